@@ -1,0 +1,53 @@
+# A folder of src/ as a library.
+#
+#   wren_module(capture SOURCES ... USES nam dsp library [LINKS Some::Package] [OPTIMISED])
+#
+# The test includes_of_<name> holds the folder's includes to what USES names. OPTIMISED folders are compiled for speed
+# in debug builds too, because sound that is rendered late is not sound.
+function(wren_module name)
+    cmake_parse_arguments(ARG "OPTIMISED" "" "SOURCES;USES;LINKS" ${ARGN})
+
+    if(ARG_SOURCES)
+        add_library(wren_${name} STATIC ${ARG_SOURCES})
+        set(scope PUBLIC)
+        target_link_libraries(wren_${name} PRIVATE wren_warnings)
+        if(ARG_OPTIMISED)
+            target_compile_options(wren_${name} PRIVATE $<$<CONFIG:Debug>:-O2>)
+        endif()
+    else()
+        add_library(wren_${name} INTERFACE)
+        set(scope INTERFACE)
+    endif()
+
+    target_include_directories(wren_${name} ${scope} ${PROJECT_SOURCE_DIR}/src)
+    target_link_libraries(wren_${name} ${scope} ${ARG_LINKS})
+    foreach(lower IN LISTS ARG_USES)
+        target_link_libraries(wren_${name} ${scope} wren_${lower})
+    endforeach()
+
+    list(JOIN ARG_USES "|" allowed)
+    add_test(NAME includes_of_${name}
+        WORKING_DIRECTORY ${CMAKE_CURRENT_SOURCE_DIR}
+        COMMAND sh -c "! grep -rn '#include \"' . | grep -vE '\"(${name}|${allowed})/'")
+endfunction()
+
+# The tests of one module, all linked into the one test binary.
+function(wren_tests)
+    cmake_parse_arguments(ARG "" "" "SOURCES;USES;LINKS" ${ARGN})
+    list(TRANSFORM ARG_SOURCES PREPEND ${CMAKE_CURRENT_SOURCE_DIR}/)
+    target_sources(wrenamp-tests PRIVATE ${ARG_SOURCES})
+    list(TRANSFORM ARG_USES PREPEND wren_)
+    target_link_libraries(wrenamp-tests PRIVATE ${ARG_USES} ${ARG_LINKS})
+endfunction()
+
+# The measurements of one module, all linked into wrenamp-bench.
+function(wren_bench)
+    cmake_parse_arguments(ARG "" "" "SOURCES;USES;LINKS" ${ARGN})
+    list(TRANSFORM ARG_SOURCES PREPEND ${CMAKE_CURRENT_SOURCE_DIR}/)
+    target_sources(wrenamp-bench PRIVATE ${ARG_SOURCES})
+    list(TRANSFORM ARG_USES PREPEND wren_)
+    target_link_libraries(wrenamp-bench PRIVATE ${ARG_USES} ${ARG_LINKS})
+endfunction()
+
+add_library(wren_warnings INTERFACE)
+target_link_libraries(wren_warnings INTERFACE juce::juce_recommended_warning_flags)

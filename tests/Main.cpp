@@ -1,0 +1,14 @@
+#include <clocale>
+#include <gtest/gtest.h>
+#include <juce_gui_basics/juce_gui_basics.h>
+
+int main (int argc, char** argv)
+{
+    std::setlocale (LC_NUMERIC, "C");
+    testing::InitGoogleTest (&argc, argv);
+
+    // Without an application object the framework treats an X error as harmless; with one it ends the run.
+    juce::JUCEApplicationBase::createInstance = []() -> juce::JUCEApplicationBase* { return nullptr; };
+    const juce::ScopedJuceInitialiser_GUI framework;
+    return RUN_ALL_TESTS();
+}

@@ -1,0 +1,63 @@
+#include "probe/Probe.h"
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+#include <clocale>
+#include <iostream>
+
+namespace
+{
+
+struct Subcommand
+{
+    const char* name;
+    const char* usage;
+    int numFiles;
+    juce::StringArray options;
+    juce::var (*run) (const wrenamp::probe::Arguments&);
+};
+
+const Subcommand subcommands[] = {
+    { "model", "CAPTURE IN.wav OUT.wav [--block=64]", 3, { "block" }, wrenamp::probe::runModel },
+    { "chain",
+      "IN.wav OUT.wav [--home=DIR] [--block=64] [--set=ID=VALUE]... [--state=FILE] [--settle=1.0] [--save-state=FILE] "
+      "[--change=SECONDS:ID=VALUE]...",
+      2,
+      { "home", "block", "set", "state", "settle", "save-state", "change" },
+      wrenamp::probe::runChain },
+    { "cab", "DESIGN.toml OUT.wav", 2, {}, wrenamp::probe::runCab },
+    { "tuner", "IN.wav [--set=KEY=VALUE]... [--display=0..3]", 1, { "set", "display" }, wrenamp::probe::runTuner },
+};
+
+} // namespace
+
+int main (int argc, char** argv)
+{
+    std::setlocale (LC_NUMERIC, "C");
+    const juce::StringArray words (argv + 1, argc - 1);
+
+    for (const auto& subcommand : subcommands)
+    {
+        if (words[0] != subcommand.name)
+            continue;
+
+        try
+        {
+            const juce::ScopedJuceInitialiser_GUI framework;
+            const wrenamp::probe::Arguments arguments (
+                juce::StringArray (argv + 2, argc - 2), subcommand.numFiles, subcommand.options);
+            std::cout << juce::JSON::toString (subcommand.run (arguments)) << std::endl;
+            return 0;
+        }
+        catch (const std::exception& refusal)
+        {
+            std::cerr << refusal.what() << std::endl;
+            return 1;
+        }
+    }
+
+    std::cerr << "Usage:\n";
+    for (const auto& subcommand : subcommands)
+        std::cerr << "  wrenamp-probe " << subcommand.name << ' ' << subcommand.usage << '\n';
+    return 1;
+}

@@ -1,0 +1,11 @@
+#include "probe/Probe.h"
+
+namespace wrenamp::probe
+{
+
+juce::var runModel (const Arguments&)
+{
+    throw Refusal ("not built yet");
+}
+
+} // namespace wrenamp::probe

@@ -1,0 +1,111 @@
+#include "probe/Probe.h"
+
+#include <juce_audio_formats/juce_audio_formats.h>
+
+#include <cmath>
+
+namespace wrenamp::probe
+{
+
+Arguments::Arguments (const juce::StringArray& words, int numFiles, const juce::StringArray& knownOptions)
+{
+    for (const auto& word : words)
+    {
+        if (! word.startsWith ("--"))
+        {
+            files.add (word);
+            continue;
+        }
+
+        const auto name = word.substring (2).upToFirstOccurrenceOf ("=", false, false);
+        if (! knownOptions.contains (name) || ! word.contains ("="))
+            throw Refusal ("unknown option " + word);
+        options.emplace_back (name, word.fromFirstOccurrenceOf ("=", false, false));
+    }
+
+    if (files.size() != numFiles)
+        throw Refusal ("expected " + juce::String (numFiles) + " files, got " + juce::String (files.size()));
+}
+
+juce::File Arguments::file (int index) const
+{
+    return juce::File::getCurrentWorkingDirectory().getChildFile (files[index]);
+}
+
+juce::String Arguments::option (const juce::String& name, const juce::String& fallback) const
+{
+    const auto values = all (name);
+    return values.isEmpty() ? fallback : values[values.size() - 1];
+}
+
+double Arguments::number (const juce::String& name, double fallback, double lowest, double highest) const
+{
+    const auto text = option (name, {});
+    if (text.isEmpty())
+        return fallback;
+
+    const auto value = text.getDoubleValue();
+    if (! text.containsOnly ("0123456789.-+eE") || value < lowest || value > highest)
+        throw Refusal ("--" + name + " takes a number from " + juce::String (lowest) + " to " + juce::String (highest));
+    return value;
+}
+
+juce::StringArray Arguments::all (const juce::String& name) const
+{
+    juce::StringArray values;
+    for (const auto& [given, value] : options)
+        if (given == name)
+            values.add (value);
+    return values;
+}
+
+Sound readWav (const juce::File& file)
+{
+    juce::WavAudioFormat format;
+    const std::unique_ptr<juce::AudioFormatReader> reader (
+        format.createReaderFor (file.createInputStream().release(), true));
+    if (reader == nullptr || reader->lengthInSamples > std::numeric_limits<int>::max())
+        throw Refusal ("not a readable WAV file: " + file.getFullPathName());
+
+    Sound sound { { static_cast<int> (reader->numChannels), static_cast<int> (reader->lengthInSamples) },
+                  reader->sampleRate };
+    if (! reader->read (&sound.samples, 0, sound.samples.getNumSamples(), 0, true, true))
+        throw Refusal ("cannot read all of " + file.getFullPathName());
+    return sound;
+}
+
+void writeWav (const juce::File& file, const Sound& sound)
+{
+    juce::TemporaryFile unfinished (file);
+    {
+        auto stream = unfinished.getFile().createOutputStream();
+        juce::WavAudioFormat format;
+        const std::unique_ptr<juce::AudioFormatWriter> writer (
+            stream == nullptr ? nullptr
+                              : format.createWriterFor (stream.get(),
+                                                        sound.sampleRate,
+                                                        static_cast<unsigned> (sound.samples.getNumChannels()),
+                                                        32,
+                                                        {},
+                                                        0));
+        if (writer == nullptr)
+            throw Refusal ("cannot write " + file.getFullPathName());
+
+        stream.release(); // the writer owns it now
+        if (! writer->writeFromAudioSampleBuffer (sound.samples, 0, sound.samples.getNumSamples()))
+            throw Refusal ("cannot write all of " + file.getFullPathName());
+    }
+
+    if (! unfinished.overwriteTargetFileWithTemporary())
+        throw Refusal ("cannot write " + file.getFullPathName());
+}
+
+juce::var object (std::initializer_list<std::pair<const char*, juce::var>> properties)
+{
+    auto result = std::make_unique<juce::DynamicObject>();
+    for (const auto& [name, value] : properties)
+        result->setProperty (name, value.isDouble() && ! std::isfinite (static_cast<double> (value)) ? juce::var() : value);
+    return result.release();
+}
+
+} // namespace wrenamp::probe
