@@ -81,13 +81,10 @@ void writeWav (const juce::File& file, const Sound& sound)
         auto stream = unfinished.getFile().createOutputStream();
         juce::WavAudioFormat format;
         const std::unique_ptr<juce::AudioFormatWriter> writer (
-            stream == nullptr ? nullptr
-                              : format.createWriterFor (stream.get(),
-                                                        sound.sampleRate,
-                                                        static_cast<unsigned> (sound.samples.getNumChannels()),
-                                                        32,
-                                                        {},
-                                                        0));
+            stream == nullptr
+                ? nullptr
+                : format.createWriterFor (
+                    stream.get(), sound.sampleRate, static_cast<unsigned> (sound.samples.getNumChannels()), 32, {}, 0));
         if (writer == nullptr)
             throw Refusal ("cannot write " + file.getFullPathName());
 
@@ -104,7 +101,8 @@ juce::var object (std::initializer_list<std::pair<const char*, juce::var>> prope
 {
     auto result = std::make_unique<juce::DynamicObject>();
     for (const auto& [name, value] : properties)
-        result->setProperty (name, value.isDouble() && ! std::isfinite (static_cast<double> (value)) ? juce::var() : value);
+        result->setProperty (name,
+                             value.isDouble() && ! std::isfinite (static_cast<double> (value)) ? juce::var() : value);
     return result.release();
 }
 

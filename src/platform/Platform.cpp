@@ -1,0 +1,169 @@
+#include "platform/Platform.h"
+
+#include <atomic>
+#include <cerrno>
+#include <csignal>
+#include <fcntl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace wrenamp::platform
+{
+namespace
+{
+
+juce::File ampsFolder (juce::File::SpecialLocationType location, const juce::String& editionName)
+{
+    return juce::File::getSpecialLocation (location)
+        .getChildFile ("Application Support")
+        .getChildFile ("Tamsin's Owl")
+        .getChildFile ("Amps/" + editionName);
+}
+
+/** Starts a program of the user's desktop, on its own and without a shell; says whether it could be started. */
+bool startDetached (const char* program, const juce::String& argument)
+{
+    int report[2];
+    if (pipe (report) != 0)
+        return false;
+    fcntl (report[1], F_SETFD, FD_CLOEXEC);
+
+    const auto* text = argument.toRawUTF8();
+    const auto child = fork();
+    if (child == 0)
+    {
+        // A grandchild belongs to the system, so nobody has to wait for it.
+        if (fork() == 0)
+        {
+            setsid();
+            execlp (program, program, text, static_cast<char*> (nullptr));
+            [[maybe_unused]] const auto written = write (report[1], "x", 1);
+        }
+        _exit (0);
+    }
+
+    close (report[1]);
+    char failed = 0;
+    const auto started = child > 0 && read (report[0], &failed, 1) == 0;
+    close (report[0]);
+    if (child > 0)
+        while (waitpid (child, nullptr, 0) < 0 && errno == EINTR)
+        {
+        }
+    return started;
+}
+
+#if JUCE_MAC
+constexpr auto desktopOpener = "open";
+#else
+constexpr auto desktopOpener = "xdg-open";
+#endif
+
+std::atomic<bool> quitSignal { false };
+static_assert (std::atomic<bool>::is_always_lock_free); // a signal handler may touch nothing else
+
+} // namespace
+
+juce::File ampDataFolder (const juce::String& editionName)
+{
+    return ampsFolder (juce::File::userApplicationDataDirectory, editionName);
+}
+
+juce::File factoryFolder (const juce::String& editionName)
+{
+    return ampsFolder (juce::File::commonApplicationDataDirectory, editionName).getChildFile ("Factory");
+}
+
+juce::File childNamed (const juce::File& folder, const juce::String& name)
+{
+    return juce::File (juce::File::addTrailingSeparator (folder.getFullPathName()) + name);
+}
+
+bool moveToTrash (const juce::File& file)
+{
+    if (! file.exists() && ! file.isSymbolicLink())
+        return false;
+
+#if JUCE_MAC
+    return file.moveToTrash();
+#else
+    const auto dataHome = juce::SystemStats::getEnvironmentVariable ("XDG_DATA_HOME", {});
+    const auto trash = juce::File::isAbsolutePath (dataHome) ? juce::File (dataHome).getChildFile ("Trash")
+                                                             : juce::File ("~/.local/share/Trash");
+    const auto files = trash.getChildFile ("files");
+    const auto notes = trash.getChildFile ("info");
+    if (! files.createDirectory() || ! notes.createDirectory())
+        return false;
+
+    // The note is what the desktop restores the file from, and its name reserves the place.
+    auto place = childNamed (files, file.getFileName());
+    for (int n = 2; place.exists() || childNamed (notes, place.getFileName() + ".trashinfo").exists(); ++n)
+        place =
+            childNamed (files, file.getFileNameWithoutExtension() + " " + juce::String (n) + file.getFileExtension());
+
+    const auto note = childNamed (notes, place.getFileName() + ".trashinfo");
+    const auto origin = juce::URL::addEscapeChars (file.getFullPathName(), false).replace ("%2F", "/");
+    if (! note.replaceWithText ("[Trash Info]\nPath=" + origin + "\nDeletionDate="
+                                    + juce::Time::getCurrentTime().formatted ("%Y-%m-%dT%H:%M:%S") + "\n",
+                                false,
+                                false,
+                                "\n"))
+        return false;
+
+    if (std::rename (file.getFullPathName().toRawUTF8(), place.getFullPathName().toRawUTF8()) == 0)
+        return true;
+
+    // The trash is on another disk: the original goes only after all of it has arrived.
+    if (file.isDirectory() ? file.copyDirectoryTo (place) : file.copyFileTo (place))
+        return file.deleteRecursively();
+
+    place.deleteRecursively();
+    note.deleteFile();
+    return false;
+#endif
+}
+
+bool openLink (const juce::URL& link)
+{
+    const auto scheme = link.getScheme();
+    return (scheme == "https" || scheme == "http") && startDetached (desktopOpener, link.toString (true));
+}
+
+bool openFolder (const juce::File& folder)
+{
+    return folder.isDirectory() && startDetached (desktopOpener, folder.getFullPathName());
+}
+
+juce::String systemLanguage()
+{
+#if JUCE_MAC
+    return juce::SystemStats::getDisplayLanguage();
+#else
+    for (const auto* name : { "LANGUAGE", "LC_ALL", "LC_MESSAGES", "LANG" })
+    {
+        // LANGUAGE is a list, best first.
+        const auto value =
+            juce::SystemStats::getEnvironmentVariable (name, {}).upToFirstOccurrenceOf (":", false, false);
+        if (value.isNotEmpty())
+            return value;
+    }
+    return {};
+#endif
+}
+
+void catchQuitSignals()
+{
+    struct sigaction action = {};
+    action.sa_handler = [] (int) { quitSignal.store (true, std::memory_order_relaxed); };
+    action.sa_flags = SA_RESTART;
+    sigemptyset (&action.sa_mask);
+    sigaction (SIGINT, &action, nullptr);
+    sigaction (SIGTERM, &action, nullptr);
+}
+
+bool quitSignalArrived() noexcept
+{
+    return quitSignal.load (std::memory_order_relaxed);
+}
+
+} // namespace wrenamp::platform

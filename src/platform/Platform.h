@@ -1,0 +1,34 @@
+#pragma once
+
+#include <juce_core/juce_core.h>
+
+/** All that macOS and Linux do differently. */
+namespace wrenamp::platform
+{
+
+/** The user's own files of one edition: settings, presets, devices, impulse responses. Nothing is created here. */
+juce::File ampDataFolder (const juce::String& editionName);
+
+/** The machine-wide content that an installer put there for one edition; it may not exist. */
+juce::File factoryFolder (const juce::String& editionName);
+
+/** A child whose name is taken as it is; juce::File::getChildFile reads a leading "~" as somebody's home folder. */
+juce::File childNamed (const juce::File& folder, const juce::String& name);
+
+/** Moves a file or folder to the user's trash, which is made when the account has none. Never deletes instead. */
+[[nodiscard]] bool moveToTrash (const juce::File&);
+
+/** Opens a web page in the user's browser. Addresses other than http and https are refused. */
+[[nodiscard]] bool openLink (const juce::URL&);
+
+/** Shows a folder in the user's file manager. */
+[[nodiscard]] bool openFolder (const juce::File&);
+
+/** The user's preferred language as the system writes it, such as "de_AT.UTF-8" or "pt-BR"; empty when unset. */
+juce::String systemLanguage();
+
+/** From here on SIGINT and SIGTERM only raise a flag, so that the program can save and leave by itself. */
+void catchQuitSignals();
+bool quitSignalArrived() noexcept;
+
+} // namespace wrenamp::platform

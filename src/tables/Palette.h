@@ -1,0 +1,62 @@
+#pragma once
+
+#include <juce_graphics/juce_graphics.h>
+
+#include <array>
+
+/** The colours every panel paints with. Alphas are part of the colour where they are stated here. */
+namespace wrenamp::theme
+{
+
+// Accents
+inline const juce::Colour violet { 0xff9778ff };
+inline const juce::Colour lilac { 0xffb9a6ff };
+inline const juce::Colour orange { 0xffff8a3d };
+
+// Text: values and titles, labels, hints
+inline const juce::Colour tx { 0xffece9f6 };
+inline const juce::Colour txDim { 0xffa6a2bd };
+inline const juce::Colour txFaint { 0xff6f6b86 };
+
+// Grounds, from the window's fill to the wells cut into the panels
+inline const juce::Colour ground { 0xff08080d };
+inline const juce::Colour panel { 0xff111119 };
+inline const juce::Colour panel2 { 0xff15151f };
+inline const juce::Colour bezel { 0xff050509 };
+
+// Hairlines
+inline const juce::Colour hair = violet.withAlpha (0.12f);
+inline const juce::Colour hair2 = violet.withAlpha (0.24f);
+
+// Bodies of capture and cabinet blocks, and of effect blocks
+inline const juce::Colour capTop { 0xff1b1620 };
+inline const juce::Colour capBottom { 0xff120e17 };
+inline const juce::Colour fxTop { 0xff181420 };
+inline const juce::Colour fxBottom { 0xff111019 };
+
+inline const juce::Colour spectrum { 0xff7f93b5 };
+
+/** Equaliser bands 1 to 5. */
+inline const std::array<juce::Colour, 5> eqNode { juce::Colour { 0xff5ec8ff },
+                                                  juce::Colour { 0xff62d2a2 },
+                                                  juce::Colour { 0xffb388ff },
+                                                  juce::Colour { 0xfff06292 },
+                                                  juce::Colour { 0xff4dd0e1 } };
+
+// The level meters' ramp, from the floor to full scale; violet and orange are its other stops.
+inline const juce::Colour heatFloor { 0xff443a7d };
+inline const juce::Colour heatGreen { 0xff5fc97a };
+inline const juce::Colour heatYellow { 0xffe9c94c };
+inline const juce::Colour heatRed { 0xffff4646 };
+
+inline const juce::Colour driveGreen { 0xff4fae6a };
+inline const juce::Colour chromeAccent { 0xffac93ff };
+inline const juce::Colour inTune { 0xff5fc97a };
+
+// Plot grounds and curves that belong to single graphs
+inline const juce::Colour compGraphGround { 0xff121218 };
+inline const juce::Colour compGraphNeutral { 0xff8e8e9c };
+inline const juce::Colour filterCurveGround { 0xff121218 };
+inline const juce::Colour octaveScopeGround { 0xff121218 };
+
+} // namespace wrenamp::theme

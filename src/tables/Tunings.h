@@ -1,0 +1,32 @@
+#pragma once
+
+#include <array>
+
+namespace wrenamp
+{
+
+/** The open strings of an instrument, lowest first. */
+struct Tuning
+{
+    const char* key; // what settings.json stores
+    const char* label;
+    int stringCount;
+    std::array<int, 6> notes; // MIDI note numbers; slots beyond the string count hold 0
+};
+
+inline constexpr std::array<Tuning, 9> tunings { {
+    { "guitar", "Guitar standard", 6, { 40, 45, 50, 55, 59, 64 } },
+    { "guitar-drop-d", "Guitar drop D", 6, { 38, 45, 50, 55, 59, 64 } },
+    { "guitar-half-down", "Guitar half step down", 6, { 39, 44, 49, 54, 58, 63 } },
+    { "guitar-whole-down", "Guitar whole step down", 6, { 38, 43, 48, 53, 57, 62 } },
+    { "bass-4", "Bass 4 strings", 4, { 28, 33, 38, 43 } },
+    { "bass-5", "Bass 5 strings", 5, { 23, 28, 33, 38, 43 } },
+    { "bass-6", "Bass 6 strings", 6, { 23, 28, 33, 38, 43, 48 } },
+    { "bass-drop-d", "Bass drop D", 4, { 26, 33, 38, 43 } },
+    { "bass-half-down", "Bass half step down", 4, { 27, 32, 37, 42 } },
+} };
+
+/** The rows for guitars come first, then those for basses. */
+inline constexpr int firstBassTuning = 4;
+
+} // namespace wrenamp

@@ -1,0 +1,60 @@
+#include "platform/Platform.h"
+
+#include <cstdlib>
+#include <gtest/gtest.h>
+
+namespace wrenamp::platform
+{
+namespace
+{
+
+/** An account of its own for one test. */
+class Home : public testing::Test
+{
+protected:
+    Home()
+    {
+        home.createDirectory();
+        setenv ("XDG_DATA_HOME", home.getChildFile ("data").getFullPathName().toRawUTF8(), 1);
+    }
+
+    ~Home() override
+    {
+        unsetenv ("XDG_DATA_HOME");
+        home.deleteRecursively();
+    }
+
+    juce::File home = juce::File::getSpecialLocation (juce::File::tempDirectory)
+                          .getChildFile ("wrenamp-" + juce::Uuid().toDashedString());
+};
+
+TEST_F (Home, TrashIsMadeAndKeepsBothFilesOfOneName)
+{
+    const auto file = home.getChildFile ("old amp.nam");
+    for (const auto* content : { "first", "second" })
+    {
+        ASSERT_TRUE (file.replaceWithText (content));
+        ASSERT_TRUE (moveToTrash (file));
+        EXPECT_FALSE (file.exists());
+    }
+
+    const auto trash = home.getChildFile ("data/Trash");
+    EXPECT_EQ (trash.getChildFile ("files/old amp.nam").loadFileAsString(), "first");
+    EXPECT_EQ (trash.getChildFile ("files/old amp 2.nam").loadFileAsString(), "second");
+    EXPECT_TRUE (trash.getChildFile ("info/old amp 2.nam.trashinfo").loadFileAsString().contains ("/old%20amp.nam\n"));
+    EXPECT_FALSE (moveToTrash (file)) << "a file that is not there";
+}
+
+TEST_F (Home, ChildNamesAreNeverReadAsHomeFolders)
+{
+    EXPECT_EQ (childNamed (home, "~root").getParentDirectory(), home);
+}
+
+TEST (Platform, OpensNothingButWebPages)
+{
+    EXPECT_FALSE (openLink (juce::URL ("file:///etc/passwd")));
+    EXPECT_FALSE (openLink (juce::URL ("--help")));
+}
+
+} // namespace
+} // namespace wrenamp::platform
