@@ -1,0 +1,79 @@
+#include "library/DeviceLibrary.h"
+#include "library/Trim.h"
+
+#include <algorithm>
+
+namespace wrenamp::device
+{
+
+namespace
+{
+
+std::string keyword (const std::string& text)
+{
+    auto word = mossgate::rigplayer::trim (text);
+    std::transform (word.begin(),
+                    word.end(),
+                    word.begin(),
+                    [] (char c) { return c >= 'A' && c <= 'Z' ? static_cast<char> (c - 'A' + 'a') : c; });
+    return word;
+}
+
+const DeviceLibrary::ToneControl* findControl (const std::vector<DeviceLibrary::ToneControl>& controls,
+                                               const std::string& name)
+{
+    const auto found =
+        std::find_if (controls.begin(), controls.end(), [&] (const auto& control) { return control.name == name; });
+    return found == controls.end() ? nullptr : &*found;
+}
+
+} // namespace
+
+ToneType toneTypeFromString (const std::string& text)
+{
+    const auto word = keyword (text);
+    if (word == "edge")
+        return ToneType::Edge;
+    if (word == "crunch")
+        return ToneType::Crunch;
+    if (word == "hi-gain" || word == "high-gain")
+        return ToneType::HighGain;
+    if (word == "modern")
+        return ToneType::Modern;
+    return ToneType::Clean;
+}
+
+GearType gearTypeFromString (const std::string& text)
+{
+    const auto word = keyword (text);
+    if (word.empty())
+        return GearType::Unspecified;
+    if (word == "pedal")
+        return GearType::Pedal;
+    if (word == "preamp" || word == "amp")
+        return GearType::Amp;
+    return GearType::Other;
+}
+
+std::string metadataText (const std::map<std::string, std::string>& metadata, const std::string& key)
+{
+    const auto found = metadata.find (key);
+    return found == metadata.end() ? std::string() : found->second;
+}
+
+std::vector<DeviceLibrary::ToneControl> selectedControls (const std::vector<DeviceLibrary::ToneControl>& base,
+                                                          const std::vector<DeviceLibrary::ToneControl>& overrides)
+{
+    std::vector<DeviceLibrary::ToneControl> selected;
+    for (const auto& control : base)
+    {
+        const auto* replacement = findControl (overrides, control.name);
+        selected.push_back (replacement != nullptr ? *replacement : control);
+    }
+    for (const auto& control : overrides)
+        if (findControl (base, control.name) == nullptr)
+            selected.push_back (control);
+    return selected;
+}
+
+} // namespace wrenamp::device
