@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cstddef>
+#include <new>
+#include <vector>
+
+namespace wrenamp::dsp
+{
+
+/** Hands out storage that starts on a cache line, as wide vector loads like it. */
+template <typename Element>
+struct AlignedAllocator
+{
+    using value_type = Element;
+    static constexpr std::align_val_t alignment { 64 };
+
+    AlignedAllocator() = default;
+    template <typename Other>
+    AlignedAllocator (const AlignedAllocator<Other>&) noexcept
+    {
+    }
+
+    Element* allocate (std::size_t count)
+    {
+        if (count > static_cast<std::size_t> (-1) / sizeof (Element))
+            throw std::bad_array_new_length();
+        return static_cast<Element*> (::operator new (count * sizeof (Element), alignment));
+    }
+
+    void deallocate (Element* storage, std::size_t) noexcept { ::operator delete (storage, alignment); }
+
+    template <typename Other>
+    bool operator== (const AlignedAllocator<Other>&) const noexcept
+    {
+        return true;
+    }
+};
+
+/** A vector for samples and spectra. `assign` reuses the storage when it is large enough. */
+template <typename Element>
+using AlignedVector = std::vector<Element, AlignedAllocator<Element>>;
+
+} // namespace wrenamp::dsp
