@@ -1,0 +1,38 @@
+#include "nam/JsonText.h"
+
+#include <algorithm>
+#include <cstddef>
+
+namespace nam
+{
+
+bool isJsonNestingSafe (std::string_view text) noexcept
+{
+    int depth = 0;
+    bool inString = false;
+
+    for (std::size_t i = 0; i < text.size(); ++i)
+    {
+        const auto c = text[i];
+        if (inString)
+        {
+            if (c == '\\')
+                ++i;
+            else if (c == '"')
+                inString = false;
+        }
+        else if (c == '"')
+            inString = true;
+        else if (c == '[' || c == '{')
+        {
+            if (++depth > maxJsonDepth)
+                return false;
+        }
+        else if (c == ']' || c == '}')
+            depth = std::max (0, depth - 1);
+    }
+
+    return true;
+}
+
+} // namespace nam

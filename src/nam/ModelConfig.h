@@ -1,0 +1,48 @@
+#pragma once
+
+#include "nam/DSP.h"
+
+#include <nlohmann/json.hpp>
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+namespace nam
+{
+
+/** An architecture's settings, read and checked, waiting for the weights. */
+class ModelConfig
+{
+public:
+    virtual ~ModelConfig() = default;
+    virtual std::unique_ptr<DSP> create (std::vector<float> weights, double sampleRate) = 0;
+};
+
+/** Maps each architecture name to the parser of its "config" object. */
+class ConfigParserRegistry
+{
+public:
+    using Parser = std::function<std::unique_ptr<ModelConfig> (const nlohmann::json& config, double sampleRate)>;
+
+    /** Holds the built-in architectures from the start. */
+    static ConfigParserRegistry& instance();
+
+    /** Throws when the name is taken. Not while other threads load models. */
+    void registerParser (const std::string& architecture, Parser parser);
+    /** Throws when the name is unknown. */
+    std::unique_ptr<ModelConfig>
+    parse (const std::string& architecture, const nlohmann::json& config, double sampleRate) const;
+
+private:
+    ConfigParserRegistry();
+
+    std::unordered_map<std::string, Parser> _parsers;
+};
+
+std::unique_ptr<ModelConfig>
+parse_model_config_json (const std::string& architecture, const nlohmann::json& config, double sampleRate);
+
+} // namespace nam

@@ -1,0 +1,321 @@
+#include "nam/Vodo.h"
+
+#include "nam/JsonText.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <cstdint>
+#include <cstring>
+#include <optional>
+#include <string_view>
+
+namespace vodo
+{
+
+namespace
+{
+
+using nlohmann::json;
+
+constexpr std::size_t fixedHeaderBytes = 8;
+constexpr std::size_t metaHeaderBytes = 10;
+
+std::uint32_t readInteger (const std::uint8_t* bytes, int count)
+{
+    std::uint32_t value = 0;
+    for (int i = 0; i < count; ++i)
+        value |= std::uint32_t { bytes[i] } << (8 * i);
+    return value;
+}
+
+bool hasMagic (const std::uint8_t* bytes, std::size_t size)
+{
+    return bytes != nullptr && size >= fixedHeaderBytes && std::memcmp (bytes, "VODO", 4) == 0;
+}
+
+/** A file whose sizes add up and whose document is parsed; the values still lie in the file. */
+struct Container
+{
+    json document;
+    std::vector<std::size_t> lengths;
+    const std::uint8_t* payload = nullptr;
+    std::size_t numValues = 0;
+    bool isHalf = false;
+    bool isShuffled = false;
+};
+
+/** Where the part after header and metadata starts; nothing for a header that is not ours. */
+std::optional<std::size_t> findBody (const std::uint8_t* bytes, std::size_t size)
+{
+    if (! hasMagic (bytes, size) || bytes[4] < 1 || bytes[4] > 2 || bytes[5] != 0 || bytes[6] > 1)
+        return {};
+    if (bytes[4] == 1)
+        return fixedHeaderBytes;
+    if (size < metaHeaderBytes)
+        return {};
+
+    const auto body = metaHeaderBytes + readInteger (bytes + 8, 2);
+    return body <= size ? std::optional (body) : std::nullopt;
+}
+
+std::optional<Container> open (const std::uint8_t* bytes, std::size_t size, std::size_t body, std::size_t maxValues)
+{
+    auto position = body;
+    const auto fits = [&] (std::uint64_t count) { return count <= size - position; };
+    const auto readCount = [&]() -> std::optional<std::size_t>
+    {
+        if (! fits (4))
+            return {};
+        position += 4;
+        return readInteger (bytes + position - 4, 4);
+    };
+
+    const auto textLength = readCount();
+    if (! textLength || ! fits (*textLength))
+        return {};
+    const std::string_view text (reinterpret_cast<const char*> (bytes + position), *textLength);
+    position += *textLength;
+
+    const auto numTensors = readCount();
+    if (! numTensors || ! fits (std::uint64_t { 4 } * *numTensors))
+        return {};
+    const auto* lengths = bytes + position;
+    position += 4 * *numTensors;
+
+    Container container;
+    container.isHalf = bytes[6] == 1;
+    container.isShuffled = (bytes[7] & 1) != 0;
+    container.payload = bytes + position;
+
+    const std::size_t valueSize = container.isHalf ? 2 : 4;
+    const auto payloadSize = size - position;
+    container.numValues = payloadSize / valueSize;
+    if (payloadSize % valueSize != 0 || container.numValues > maxValues)
+        return {};
+
+    std::uint64_t total = 0;
+    container.lengths.reserve (*numTensors);
+    for (std::size_t i = 0; i < *numTensors; ++i)
+    {
+        container.lengths.push_back (readInteger (lengths + 4 * i, 4));
+        total += container.lengths.back();
+    }
+    if (total != container.numValues || ! nam::isJsonNestingSafe (text))
+        return {};
+
+    container.document = json::parse (text, nullptr, false);
+    return container.document.is_discarded() ? std::nullopt : std::optional (std::move (container));
+}
+
+float halfToFloat (std::uint32_t half)
+{
+    const auto sign = (half & 0x8000u) << 16;
+    const auto exponent = (half >> 10) & 0x1fu;
+    const auto mantissa = half & 0x3ffu;
+
+    if (exponent == 31)
+        return std::bit_cast<float> (sign | 0x7f800000u | (mantissa << 13));
+    if (exponent == 0)
+        return std::bit_cast<float> (sign | std::bit_cast<std::uint32_t> (static_cast<float> (mantissa) * 0x1p-24f));
+    return std::bit_cast<float> (sign | ((exponent + 112) << 23) | (mantissa << 13));
+}
+
+/** All values in file order; nothing when one of them is not finite. */
+std::optional<std::vector<float>> readValues (const Container& container)
+{
+    const auto count = container.numValues;
+    const auto* bytes = container.payload;
+    // A value's bytes lie side by side, or in planes that are as long as the number of values.
+    const auto valueStep = container.isShuffled ? 1 : std::size_t { container.isHalf ? 2u : 4u };
+    const auto byteStep = container.isShuffled ? count : std::size_t { 1 };
+
+    std::vector<float> values (count);
+    for (std::size_t i = 0; i < count; ++i)
+    {
+        const auto* value = bytes + i * valueStep;
+        const auto low = std::uint32_t { value[0] } | std::uint32_t { value[byteStep] } << 8;
+        values[i] = container.isHalf ? halfToFloat (low)
+                                     : std::bit_cast<float> (low | std::uint32_t { value[2 * byteStep] } << 16
+                                                             | std::uint32_t { value[3 * byteStep] } << 24);
+    }
+
+    if (! std::all_of (values.begin(), values.end(), [] (float value) { return std::isfinite (value); }))
+        return {};
+    return values;
+}
+
+/** Calls visit with each integer "weights" member of a document, until it returns false. */
+template <typename Node, typename Visitor>
+bool forEachWeights (Node& node, const Visitor& visit)
+{
+    if (node.is_object())
+    {
+        for (auto member = node.begin(); member != node.end(); ++member)
+        {
+            const auto isIndex = member.key() == "weights" && member->is_number_integer();
+            if (isIndex ? ! visit (*member) : ! forEachWeights (*member, visit))
+                return false;
+        }
+    }
+    else if (node.is_array())
+    {
+        for (auto& element : node)
+            if (! forEachWeights (element, visit))
+                return false;
+    }
+    return true;
+}
+
+std::optional<std::size_t> tensorIndex (const json& value, std::size_t numTensors)
+{
+    if (! value.is_number_integer() || (! value.is_number_unsigned() && value.get<std::int64_t>() < 0)
+        || value.get<std::uint64_t>() >= numTensors)
+        return {};
+    return value.get<std::size_t>();
+}
+
+/** Whether every index names a tensor and all that is named, each time it is named, stays below the limit: a small file
+    could otherwise name one large tensor a million times. */
+bool areReferencesSound (const Container& container, std::uint64_t maxValues)
+{
+    std::uint64_t total = 0;
+    return forEachWeights (container.document,
+                           [&] (const json& value)
+                           {
+                               const auto index = tensorIndex (value, container.lengths.size());
+                               if (! index)
+                                   return false;
+                               total += container.lengths[*index];
+                               return total <= maxValues;
+                           });
+}
+
+std::string textOf (const json& value)
+{
+    if (value.is_string())
+        return value.get<std::string>();
+    if (value.is_boolean())
+        return value.get<bool>() ? "true" : "false";
+    if (value.is_number_unsigned())
+        return std::to_string (value.get<std::uint64_t>());
+    if (value.is_number_integer())
+        return std::to_string (value.get<std::int64_t>());
+    return std::to_string (value.get<double>());
+}
+
+} // namespace
+
+const std::vector<float>* Decoded::weightsOf (const json& node) const
+{
+    if (! node.is_object() || ! node.contains ("weights"))
+        return nullptr;
+    const auto index = tensorIndex (node["weights"], tensors.size());
+    return index ? &tensors[*index] : nullptr;
+}
+
+Decoded decode (const void* data, std::size_t size, std::size_t maxValues)
+try
+{
+    const auto* bytes = static_cast<const std::uint8_t*> (data);
+    const auto body = findBody (bytes, size);
+    if (! body)
+        return {};
+
+    auto container = open (bytes, size, *body, maxValues);
+    if (! container || ! areReferencesSound (*container, maxValues))
+        return {};
+
+    const auto values = readValues (*container);
+    if (! values)
+        return {};
+
+    Decoded decoded;
+    auto next = values->begin();
+    for (const auto length : container->lengths)
+    {
+        const auto end = next + static_cast<std::ptrdiff_t> (length);
+        decoded.tensors.emplace_back (next, end);
+        next = end;
+    }
+    decoded.document = std::move (container->document);
+    decoded.ok = true;
+    return decoded;
+}
+catch (const std::exception&) // out of memory
+{
+    return {};
+}
+
+std::string unpack (const void* data, std::size_t size, std::size_t maxBytes)
+try
+{
+    const auto* bytes = static_cast<const std::uint8_t*> (data);
+    const auto body = findBody (bytes, size);
+    if (! body || size - *body > std::uint64_t { maxBytes } + 4096)
+        return {};
+
+    auto container = open (bytes, size, *body, size);
+    // A value takes at least two characters, its digit and its comma.
+    if (! container || ! areReferencesSound (*container, maxBytes / 2 + 1))
+        return {};
+
+    const auto values = readValues (*container);
+    if (! values)
+        return {};
+
+    std::vector<std::size_t> starts;
+    std::size_t start = 0;
+    for (const auto length : container->lengths)
+    {
+        starts.push_back (start);
+        start += length;
+    }
+
+    forEachWeights (container->document,
+                    [&] (json& value)
+                    {
+                        const auto index = value.get<std::size_t>();
+                        const auto* first = values->data() + starts[index];
+                        value = std::vector<float> (first, first + container->lengths[index]);
+                        return true;
+                    });
+
+    auto text = container->document.dump();
+    return text.size() <= maxBytes ? text : std::string();
+}
+catch (const std::exception&) // out of memory
+{
+    return {};
+}
+
+std::map<std::string, std::string> readMeta (const void* data, std::size_t size)
+try
+{
+    const auto* bytes = static_cast<const std::uint8_t*> (data);
+    if (! hasMagic (bytes, size) || bytes[4] < 2 || size < metaHeaderBytes)
+        return {};
+
+    const std::size_t length = readInteger (bytes + 8, 2);
+    if (metaHeaderBytes + length > size)
+        return {};
+
+    const std::string_view text (reinterpret_cast<const char*> (bytes + metaHeaderBytes), length);
+    if (! nam::isJsonNestingSafe (text))
+        return {};
+    const auto meta = json::parse (text, nullptr, false);
+    if (! meta.is_object())
+        return {};
+
+    std::map<std::string, std::string> texts;
+    for (const auto& [key, value] : meta.items())
+        if (value.is_string() || value.is_boolean() || value.is_number())
+            texts[key] = textOf (value);
+    return texts;
+}
+catch (const std::exception&) // out of memory
+{
+    return {};
+}
+
+} // namespace vodo
