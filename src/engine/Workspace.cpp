@@ -1,0 +1,407 @@
+#include "engine/Workspace.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace wrenamp
+{
+namespace
+{
+
+const juce::Identifier workspaceType { "Workspace" };
+const juce::Identifier liveType { "Live" };
+const juce::Identifier snapsType { "Snaps" };
+const juce::Identifier snapType { "Snap" };
+const juce::Identifier schemaKey { "schema" };
+const juce::Identifier countKey { "count" };
+const juce::Identifier activeKey { "active" };
+const juce::Identifier indexKey { "i" };
+
+bool isSlot (int index)
+{
+    return juce::isPositiveAndBelow (index, Workspace::slotCount);
+}
+
+void trim (std::vector<Workspace::HistoryEntry>& entries)
+{
+    if (entries.size() > Workspace::historyLimit)
+        entries.erase (entries.begin(), entries.end() - Workspace::historyLimit);
+}
+
+} // namespace
+
+Workspace::Workspace (std::function<juce::ValueTree()> provider, std::function<void (const juce::ValueTree&)> applier)
+    : liveProvider (std::move (provider)), liveApplier (std::move (applier))
+{
+    commitLive();
+}
+
+void Workspace::commit (const juce::ValueTree& state)
+{
+    auto& slot = history();
+    slot.committed = slot.pending = state;
+    slot.pendingTicks = 0;
+}
+
+void Workspace::commitLive()
+{
+    commit (liveProvider());
+}
+
+void Workspace::pushHistory (Slot& slot, HistoryEntry entry)
+{
+    slot.undo.push_back (std::move (entry));
+    trim (slot.undo);
+    slot.redo.clear();
+}
+
+void Workspace::countChange()
+{
+    ++changeCount;
+    if (onChange)
+        onChange();
+}
+
+void Workspace::countChange (Change change)
+{
+    ++changeCount;
+    if (onEvent)
+        onEvent (change);
+    if (onChange)
+        onChange();
+}
+
+void Workspace::commitIfChanged()
+{
+    if (editDepth > 0)
+        return;
+
+    const auto live = liveProvider();
+    if (live.isEquivalentTo (history().committed))
+        return;
+
+    pushHistory (history(), { history().committed, {}, Change::edit });
+    commit (live);
+    countChange();
+}
+
+void Workspace::commitGesture()
+{
+    const auto label = std::exchange (gestureLabel, {});
+    if (editDepth > 0)
+        return;
+
+    const auto live = liveProvider();
+    if (live.isEquivalentTo (history().committed))
+        return;
+
+    pushHistory (history(), { history().committed, label, Change::gesture });
+    commit (live);
+    countChange();
+}
+
+/** An operation in the middle of a gesture ends it: what was turned so far is a step of its own. */
+void Workspace::closeGesture()
+{
+    if (std::exchange (gestureDepth, 0) > 0)
+        commitGesture();
+}
+
+void Workspace::beginGesture (const juce::String& label)
+{
+    if (busy)
+        return;
+
+    const juce::ScopedValueSetter<bool> guard (busy, true);
+
+    if (gestureDepth++ == 0)
+    {
+        commitIfChanged();
+        commitLive();
+        gestureLabel = label;
+    }
+}
+
+void Workspace::endGesture()
+{
+    if (busy || gestureDepth == 0)
+        return;
+
+    const juce::ScopedValueSetter<bool> guard (busy, true);
+
+    if (--gestureDepth == 0)
+        commitGesture();
+}
+
+void Workspace::beginEdit()
+{
+    if (busy)
+        return;
+
+    const juce::ScopedValueSetter<bool> guard (busy, true);
+
+    if (editDepth == 0)
+    {
+        if (gestureDepth == 0)
+            commitIfChanged();
+
+        baselineLive = liveProvider();
+        baselineSnapshots = snapshots;
+    }
+
+    ++editDepth;
+}
+
+void Workspace::endEdit()
+{
+    if (busy || editDepth == 0)
+        return;
+
+    const juce::ScopedValueSetter<bool> guard (busy, true);
+
+    if (--editDepth > 0)
+        return;
+
+    const auto liveChanged = ! liveProvider().isEquivalentTo (baselineLive);
+
+    if (liveChanged)
+        history().redo.clear();
+
+    // Within a gesture the change belongs to the user's step.
+    if (gestureDepth == 0)
+        commitLive();
+
+    if (liveChanged || snapshots != baselineSnapshots)
+        countChange();
+}
+
+void Workspace::poll()
+{
+    if (busy)
+        return;
+
+    const juce::ScopedValueSetter<bool> guard (busy, true);
+    const auto live = liveProvider();
+    auto& slot = history();
+
+    if (editDepth > 0)
+    {
+        if (gestureDepth == 0)
+            commit (live);
+        return;
+    }
+
+    if (gestureDepth > 0)
+    {
+        slot.pending = live;
+        return;
+    }
+
+    if (! live.isEquivalentTo (slot.pending))
+    {
+        slot.pending = live;
+        slot.pendingTicks = 0;
+        return;
+    }
+
+    if (live.isEquivalentTo (slot.committed) || ++slot.pendingTicks < settleTicks)
+        return;
+
+    pushHistory (slot, { slot.committed, {}, Change::edit });
+    commit (live);
+    countChange();
+}
+
+void Workspace::step (std::vector<HistoryEntry> Slot::*from, std::vector<HistoryEntry> Slot::*to, Change change)
+{
+    if (busy)
+        return;
+
+    const juce::ScopedValueSetter<bool> guard (busy, true);
+    closeGesture();
+    commitIfChanged();
+
+    auto& source = history().*from;
+    auto& target = history().*to;
+
+    if (source.empty())
+        return;
+
+    const auto entry = std::move (source.back());
+    source.pop_back();
+    target.push_back ({ liveProvider(), entry.label, entry.kind });
+    trim (target);
+
+    liveApplier (entry.tree);
+    commitLive();
+    countChange (change);
+}
+
+void Workspace::undo()
+{
+    step (&Slot::undo, &Slot::redo, Change::undo);
+}
+
+void Workspace::redo()
+{
+    step (&Slot::redo, &Slot::undo, Change::redo);
+}
+
+void Workspace::selectSnapshot (int index)
+{
+    if (busy || ! isSlot (index) || index == active)
+        return;
+
+    const juce::ScopedValueSetter<bool> guard (busy, true);
+    closeGesture();
+    commitIfChanged();
+
+    snapshots[static_cast<std::size_t> (active)] = liveProvider();
+    active = index;
+
+    if (const auto chosen = std::exchange (snapshots[static_cast<std::size_t> (active)], {}); chosen.isValid())
+        liveApplier (chosen);
+
+    commitLive();
+    countChange (Change::snapshotSwitch);
+}
+
+void Workspace::copySnapshot (int from, int to)
+{
+    if (busy || ! isSlot (from) || from == to)
+        return;
+
+    const juce::ScopedValueSetter<bool> guard (busy, true);
+    closeGesture();
+    store (to, from == active ? liveProvider() : snapshots[static_cast<std::size_t> (from)], {});
+}
+
+void Workspace::applyTree (int index, const juce::ValueTree& state, const juce::String& label)
+{
+    if (busy)
+        return;
+
+    const juce::ScopedValueSetter<bool> guard (busy, true);
+    closeGesture();
+    store (index, state, label);
+}
+
+void Workspace::store (int index, const juce::ValueTree& state, const juce::String& label)
+{
+    if (! isSlot (index) || ! state.isValid())
+        return;
+
+    commitIfChanged();
+
+    auto& slot = histories[static_cast<std::size_t> (index)];
+    juce::ValueTree before;
+
+    if (index == active)
+    {
+        before = liveProvider();
+        liveApplier (state);
+        const auto after = liveProvider();
+        if (after.isEquivalentTo (before))
+            return;
+        commit (after);
+    }
+    else
+    {
+        auto& snapshot = snapshots[static_cast<std::size_t> (index)];
+        if (snapshot.isValid() && snapshot.isEquivalentTo (state))
+            return;
+        before = std::exchange (snapshot, state.createCopy());
+    }
+
+    // Inside an edit of the program the step is counted when that ends.
+    if (editDepth > 0)
+    {
+        slot.redo.clear();
+        return;
+    }
+
+    if (before.isValid())
+        pushHistory (slot, { before, label, Change::store });
+    countChange (Change::store);
+}
+
+void Workspace::reset()
+{
+    if (busy)
+        return;
+
+    const juce::ScopedValueSetter<bool> guard (busy, true);
+    gestureDepth = editDepth = 0;
+    gestureLabel.clear();
+    active = 0;
+    snapshots = {};
+    histories = {};
+    commitLive();
+    countChange();
+}
+
+juce::ValueTree Workspace::writeWorkspaceTree() const
+{
+    juce::ValueTree live { liveType };
+    live.appendChild (liveProvider(), nullptr);
+
+    juce::ValueTree snaps { snapsType };
+    for (int i = 0; i < slotCount; ++i)
+    {
+        juce::ValueTree snap { snapType, { { indexKey, i } } };
+        if (const auto& state = snapshots[static_cast<std::size_t> (i)]; state.isValid())
+            snap.appendChild (state.createCopy(), nullptr);
+        snaps.appendChild (snap, nullptr);
+    }
+
+    return { workspaceType, { { schemaKey, 1 }, { countKey, slotCount }, { activeKey, active } }, { live, snaps } };
+}
+
+bool Workspace::load (const juce::ValueTree& tree)
+{
+    const auto live = tree.getChildWithName (liveType).getChild (0);
+    const auto stateType = liveProvider().getType();
+
+    if (busy || ! tree.hasType (workspaceType) || ! live.hasType (stateType))
+        return false;
+
+    const juce::ScopedValueSetter<bool> guard (busy, true);
+    gestureDepth = editDepth = 0;
+    gestureLabel.clear();
+
+    active = tree[activeKey];
+    if (! isSlot (active))
+        active = 0;
+
+    snapshots = {};
+    const auto snaps = tree.getChildWithName (snapsType);
+    for (const auto& snap : snaps)
+    {
+        const int index = snap.getProperty (indexKey, -1);
+        if (const auto state = snap.getChild (0); isSlot (index) && index != active && state.hasType (stateType))
+            snapshots[static_cast<std::size_t> (index)] = state.createCopy();
+    }
+
+    liveApplier (live);
+    histories = {};
+    commitLive();
+    loadedChangeCount = changeCount;
+
+    if (onEvent)
+        onEvent (Change::load);
+    if (onChange)
+        onChange();
+
+    const int storedCount = tree.getProperty (countKey, snaps.isValid() ? snaps.getNumChildren() : slotCount);
+    if (onCountChanged && storedCount != slotCount)
+        onCountChanged (storedCount, slotCount);
+    return true;
+}
+
+void Workspace::markSaved()
+{
+    if (! busy)
+        loadedChangeCount = changeCount;
+}
+
+} // namespace wrenamp
