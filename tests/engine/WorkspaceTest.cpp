@@ -205,7 +205,8 @@ TEST_F (WorkspaceTest, AStrangeFileDoesNoHarm)
 TEST_F (WorkspaceTest, ACallbackCannotStartAnotherOperation)
 {
     int calls = 0;
-    workspace.onChange = [&] {
+    workspace.onChange = [&]
+    {
         ++calls;
         workspace.undo();
         workspace.selectSnapshot (1);
