@@ -1,9 +1,14 @@
 #include "dsp/RealFft.h"
 
+#include "dsp/VectorMaths.h"
+#include "dsp/Vectors.h"
+
 #include <algorithm>
 #include <bit>
+#include <cmath>
 #include <fftw3.h>
 #include <mutex>
+#include <numbers>
 
 namespace wrenamp::dsp
 {
@@ -16,6 +21,87 @@ std::mutex& planMutex()
     static std::mutex mutex;
     return mutex;
 }
+
+// Two neighbouring samples count as one complex number, so that a complex transform of half the length does the work.
+// Its bins k and half - k together hold the wanted bins k and half - k.
+
+using Indices = int __attribute__ ((vector_size (sizeof (Vector))));
+
+/** Reads eight complex numbers, stored in pairs. */
+WREN_INLINE inline void loadPairs (Vector& real, Vector& imaginary, const float* source) noexcept
+{
+    Vector a, b;
+    load (a, source);
+    load (b, source + vectorWidth);
+    real = __builtin_shuffle (a, b, Indices { 0, 2, 4, 6, 8, 10, 12, 14 });
+    imaginary = __builtin_shuffle (a, b, Indices { 1, 3, 5, 7, 9, 11, 13, 15 });
+}
+
+WREN_INLINE inline void storePairs (float* target, const Vector& real, const Vector& imaginary) noexcept
+{
+    store (target, __builtin_shuffle (real, imaginary, Indices { 0, 8, 1, 9, 2, 10, 3, 11 }));
+    store (target + vectorWidth, __builtin_shuffle (real, imaginary, Indices { 4, 12, 5, 13, 6, 14, 7, 15 }));
+}
+
+WREN_INLINE inline void reverse (Vector& v) noexcept
+{
+    v = __builtin_shuffle (v, Indices { 7, 6, 5, 4, 3, 2, 1, 0 });
+}
+
+/** Calls `work` for the bins 1 to half - 1, eight at a time; some come twice. */
+template <typename Work>
+WREN_INLINE inline void forInnerBins (int half, Work work) noexcept
+{
+    for (int k = 1; k < half - vectorWidth; k += vectorWidth)
+        work (k);
+    work (half - vectorWidth);
+}
+
+WREN_INLINE inline void
+separateBins (const float* pairs, const float* cosines, const float* sines, float* spectrum, int half) noexcept
+{
+    forInnerBins (half,
+                  [=] (int k) WREN_INLINE
+                  {
+                      Vector ar, ai, br, bi, c, s;
+                      loadPairs (ar, ai, pairs + 2 * k);
+                      loadPairs (br, bi, pairs + 2 * (half - k - vectorWidth + 1));
+                      reverse (br);
+                      reverse (bi);
+                      load (c, cosines + k);
+                      load (s, sines + k);
+                      const Vector oddReal = ai + bi, oddImaginary = br - ar;
+                      store (spectrum + k, 0.5f * (ar + br + c * oddReal + s * oddImaginary));
+                      store (spectrum + half + k, 0.5f * (ai - bi + c * oddImaginary - s * oddReal));
+                  });
+    spectrum[0] = pairs[0] + pairs[1];
+    spectrum[half] = pairs[0] - pairs[1];
+}
+
+WREN_INLINE inline void
+joinBins (const float* spectrum, const float* cosines, const float* sines, float* pairs, int half) noexcept
+{
+    const auto scale = 0.5f / static_cast<float> (half);
+    forInnerBins (half,
+                  [=] (int k) WREN_INLINE
+                  {
+                      Vector ar, ai, br, bi, c, s;
+                      load (ar, spectrum + k);
+                      load (ai, spectrum + half + k);
+                      load (br, spectrum + half - k - vectorWidth + 1);
+                      load (bi, spectrum + 2 * half - k - vectorWidth + 1);
+                      reverse (br);
+                      reverse (bi);
+                      load (c, cosines + k);
+                      load (s, sines + k);
+                      const Vector differenceReal = ar - br, differenceImaginary = ai + bi;
+                      const Vector oddReal = c * differenceReal - s * differenceImaginary;
+                      const Vector oddImaginary = c * differenceImaginary + s * differenceReal;
+                      storePairs (pairs + 2 * k, scale * (ar + br - oddImaginary), scale * (ai - bi + oddReal));
+                  });
+    pairs[0] = scale * (spectrum[0] + spectrum[half]);
+    pairs[1] = scale * (spectrum[0] - spectrum[half]);
+}
 } // namespace
 
 bool RealFft::setSize (int newSize)
@@ -24,13 +110,24 @@ bool RealFft::setSize (int newSize)
     if (newSize < 32 || newSize > (1 << 26) || ! std::has_single_bit (static_cast<unsigned int> (newSize)))
         return false;
 
+    const auto half = newSize / 2;
     samples.assign (static_cast<size_t> (newSize), 0.0f);
-    bins.assign (static_cast<size_t> (newSize) + 2, 0.0f);
-    auto* const complexBins = reinterpret_cast<fftwf_complex*> (bins.data());
+    pairs.assign (static_cast<size_t> (newSize), 0.0f);
+    cosines.resize (static_cast<size_t> (half));
+    sines.resize (static_cast<size_t> (half));
+    for (int k = 0; k < half; ++k)
+    {
+        const auto angle = std::numbers::pi * k / half;
+        cosines[static_cast<size_t> (k)] = static_cast<float> (std::cos (angle));
+        sines[static_cast<size_t> (k)] = static_cast<float> (std::sin (angle));
+    }
+
+    auto* const time = reinterpret_cast<fftwf_complex*> (samples.data());
+    auto* const frequency = reinterpret_cast<fftwf_complex*> (pairs.data());
     {
         const std::lock_guard lock (planMutex());
-        forwardPlan = fftwf_plan_dft_r2c_1d (newSize, samples.data(), complexBins, FFTW_ESTIMATE);
-        inversePlan = fftwf_plan_dft_c2r_1d (newSize, complexBins, samples.data(), FFTW_ESTIMATE);
+        forwardPlan = fftwf_plan_dft_1d (half, time, frequency, FFTW_FORWARD, FFTW_ESTIMATE);
+        inversePlan = fftwf_plan_dft_1d (half, frequency, time, FFTW_BACKWARD, FFTW_ESTIMATE);
     }
     if (forwardPlan == nullptr || inversePlan == nullptr)
     {
@@ -52,7 +149,9 @@ void RealFft::release()
     }
     forwardPlan = inversePlan = nullptr;
     samples = {};
-    bins = {};
+    pairs = {};
+    cosines = {};
+    sines = {};
     size = 0;
 }
 
@@ -65,15 +164,8 @@ void RealFft::forward (const float* input, float* spectrum) noexcept
 
     std::copy_n (input, size, samples.data());
     fftwf_execute (forwardPlan);
-
-    const auto half = size / 2;
-    const auto* const source = bins.data();
-    for (int i = 0; i < half; ++i)
-    {
-        spectrum[i] = source[2 * i];
-        spectrum[half + i] = source[2 * i + 1];
-    }
-    spectrum[half] = source[size];
+    runVectorised ([from = pairs.data(), c = cosines.data(), s = sines.data(), spectrum, half = size / 2]() WREN_INLINE
+                   { separateBins (from, c, s, spectrum, half); });
 }
 
 void RealFft::inverse (const float* spectrum, float* output) noexcept
@@ -81,18 +173,8 @@ void RealFft::inverse (const float* spectrum, float* output) noexcept
     if (size == 0)
         return;
 
-    const auto half = size / 2;
-    const auto scale = 1.0f / static_cast<float> (size);
-    auto* const target = bins.data();
-    for (int i = 0; i < half; ++i)
-    {
-        target[2 * i] = spectrum[i] * scale;
-        target[2 * i + 1] = spectrum[half + i] * scale;
-    }
-    target[1] = 0.0f;
-    target[size] = spectrum[half] * scale;
-    target[size + 1] = 0.0f;
-
+    runVectorised ([to = pairs.data(), c = cosines.data(), s = sines.data(), spectrum, half = size / 2]() WREN_INLINE
+                   { joinBins (spectrum, c, s, to, half); });
     fftwf_execute (inversePlan);
     std::copy_n (samples.data(), size, output);
 }
@@ -105,13 +187,7 @@ void RealFft::convolveAccumulate (const float* a, const float* b, float* accumul
     const auto half = size / 2;
     const auto first = accumulator[0] + a[0] * b[0];
     const auto last = accumulator[half] + a[half] * b[half];
-    for (int i = 0; i < half; ++i)
-    {
-        const auto real = a[i] * b[i] - a[half + i] * b[half + i];
-        const auto imaginary = a[i] * b[half + i] + a[half + i] * b[i];
-        accumulator[i] += real;
-        accumulator[half + i] += imaginary;
-    }
+    addComplexProducts (a, b, accumulator, half);
     accumulator[0] = first;
     accumulator[half] = last;
 }

@@ -43,8 +43,8 @@ private:
     int size = 0;
     fftwf_plan_s* forwardPlan = nullptr;
     fftwf_plan_s* inversePlan = nullptr;
-    AlignedVector<float> samples;
-    AlignedVector<float> bins; // real and imaginary parts in turn, one bin more than a spectrum has room for
+    AlignedVector<float> samples, pairs; // both sides of the library's transform
+    AlignedVector<float> cosines, sines; // of the half circle
 };
 
 } // namespace wrenamp::dsp

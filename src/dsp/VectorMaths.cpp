@@ -1,49 +1,28 @@
 #include "dsp/VectorMaths.h"
 
+#include "dsp/Vectors.h"
+
 #include <cstddef>
-#include <cstring>
-
-// The compiler may not reorder a sum of floats, so it leaves such loops scalar: the vectors are written out. A
-// processor with shorter registers works on each one in pieces.
-#define WREN_INLINE inline __attribute__ ((always_inline))
-
-#if defined(__x86_64__)
-#define WREN_TWO_VERSIONS 1
-#define WREN_WIDE __attribute__ ((target ("avx2,fma")))
-#endif
 
 namespace wrenamp::dsp
 {
 
 namespace
 {
-constexpr int width = 8;
-using Vector = float __attribute__ ((vector_size (width * sizeof (float))));
-
-// Vectors travel by reference: as values their calling convention depends on the processor.
-WREN_INLINE void load (Vector& v, const float* source) noexcept
-{
-    std::memcpy (&v, source, sizeof (v));
-}
-WREN_INLINE void store (float* target, const Vector& v) noexcept
-{
-    std::memcpy (target, &v, sizeof (v));
-}
-
-WREN_INLINE void rowsBody (const float* rows, int numRows, int length, const float* x, float* sums) noexcept
+WREN_INLINE inline void rowsBody (const float* rows, int numRows, int length, const float* x, float* sums) noexcept
 {
     for (int r = 0; r < numRows; ++r, rows += length)
     {
         Vector sum[4] = {}, a, b;
         int i = 0;
-        for (; i + 4 * width <= length; i += 4 * width)
+        for (; i + 4 * vectorWidth <= length; i += 4 * vectorWidth)
             for (int k = 0; k < 4; ++k)
             {
-                load (a, rows + i + k * width);
-                load (b, x + i + k * width);
+                load (a, rows + i + k * vectorWidth);
+                load (b, x + i + k * vectorWidth);
                 sum[k] += a * b;
             }
-        for (; i + width <= length; i += width)
+        for (; i + vectorWidth <= length; i += vectorWidth)
         {
             load (a, rows + i);
             load (b, x + i);
@@ -59,28 +38,28 @@ WREN_INLINE void rowsBody (const float* rows, int numRows, int length, const flo
 }
 
 template <int numVectors>
-WREN_INLINE void convolveSome (const float* input, const float* taps, int numTaps, float* output) noexcept
+WREN_INLINE inline void convolveSome (const float* input, const float* taps, int numTaps, float* output) noexcept
 {
     Vector sum[size_t { numVectors }] = {}, x;
     for (int t = 0; t < numTaps; ++t)
         for (int k = 0; k < numVectors; ++k)
         {
-            load (x, input + k * width - t);
+            load (x, input + k * vectorWidth - t);
             sum[k] += x * taps[t];
         }
     for (int k = 0; k < numVectors; ++k)
-        store (output + k * width, sum[k]);
+        store (output + k * vectorWidth, sum[k]);
 }
 
-WREN_INLINE void
+WREN_INLINE inline void
 convolveBody (const float* input, const float* taps, int numTaps, float* output, int numSamples) noexcept
 {
     int i = 0;
-    for (; i + 8 * width <= numSamples; i += 8 * width)
+    for (; i + 8 * vectorWidth <= numSamples; i += 8 * vectorWidth)
         convolveSome<8> (input + i, taps, numTaps, output + i);
-    for (; i + 4 * width <= numSamples; i += 4 * width)
+    for (; i + 4 * vectorWidth <= numSamples; i += 4 * vectorWidth)
         convolveSome<4> (input + i, taps, numTaps, output + i);
-    for (; i + width <= numSamples; i += width)
+    for (; i + vectorWidth <= numSamples; i += vectorWidth)
         convolveSome<1> (input + i, taps, numTaps, output + i);
     for (; i < numSamples; ++i)
     {
@@ -91,10 +70,10 @@ convolveBody (const float* input, const float* taps, int numTaps, float* output,
     }
 }
 
-WREN_INLINE void productsBody (const float* a, const float* b, float* sums, int count) noexcept
+WREN_INLINE inline void productsBody (const float* a, const float* b, float* sums, int count) noexcept
 {
     int i = 0;
-    for (; i + width <= count; i += width)
+    for (; i + vectorWidth <= count; i += vectorWidth)
     {
         Vector ar, ai, br, bi, real, imaginary;
         load (ar, a + i);
@@ -118,51 +97,21 @@ WREN_INLINE void productsBody (const float* a, const float* b, float* sums, int 
     }
 }
 
-#ifdef WREN_TWO_VERSIONS
-WREN_WIDE void rowsWide (const float* rows, int numRows, int length, const float* x, float* sums) noexcept
-{
-    rowsBody (rows, numRows, length, x, sums);
-}
-
-WREN_WIDE void convolveWide (const float* input, const float* taps, int numTaps, float* output, int numSamples) noexcept
-{
-    convolveBody (input, taps, numTaps, output, numSamples);
-}
-
-WREN_WIDE void productsWide (const float* a, const float* b, float* sums, int count) noexcept
-{
-    productsBody (a, b, sums, count);
-}
-
-const bool wide = __builtin_cpu_supports ("avx2") && __builtin_cpu_supports ("fma");
-#endif
 } // namespace
 
 void multiplyRows (const float* rows, int numRows, int length, const float* x, float* sums) noexcept
 {
-#ifdef WREN_TWO_VERSIONS
-    if (wide)
-        return rowsWide (rows, numRows, length, x, sums);
-#endif
-    rowsBody (rows, numRows, length, x, sums);
+    runVectorised ([=]() WREN_INLINE { rowsBody (rows, numRows, length, x, sums); });
 }
 
 void convolveBlock (const float* input, const float* taps, int numTaps, float* output, int numSamples) noexcept
 {
-#ifdef WREN_TWO_VERSIONS
-    if (wide)
-        return convolveWide (input, taps, numTaps, output, numSamples);
-#endif
-    convolveBody (input, taps, numTaps, output, numSamples);
+    runVectorised ([=]() WREN_INLINE { convolveBody (input, taps, numTaps, output, numSamples); });
 }
 
 void addComplexProducts (const float* a, const float* b, float* sums, int count) noexcept
 {
-#ifdef WREN_TWO_VERSIONS
-    if (wide)
-        return productsWide (a, b, sums, count);
-#endif
-    productsBody (a, b, sums, count);
+    runVectorised ([=]() WREN_INLINE { productsBody (a, b, sums, count); });
 }
 
 } // namespace wrenamp::dsp

@@ -1,25 +1,12 @@
 #include "dsp/RealFft.h"
 
+#include "dsp/TestSignals.h"
+
 #include <cmath>
-#include <cstdint>
 #include <gtest/gtest.h>
-#include <random>
 
 namespace wrenamp::dsp
 {
-
-namespace
-{
-std::vector<float> noise (int length, unsigned int seed)
-{
-    std::mt19937 random (seed);
-    std::uniform_real_distribution<float> sample (-1.0f, 1.0f);
-    std::vector<float> result (static_cast<size_t> (length));
-    for (auto& s : result)
-        s = sample (random);
-    return result;
-}
-} // namespace
 
 TEST (RealFft, ProductOfSpectraIsCircularConvolution)
 {

@@ -1,0 +1,65 @@
+#include "cabir/DataFolders.h"
+
+#include "platform/Platform.h"
+#include "tables/ProductTable.h"
+
+namespace wrenamp
+{
+
+namespace
+{
+
+juce::String displayNameOf (const juce::String& productCode)
+{
+    const auto* product = findProduct (productCode.toStdString());
+    return product == nullptr
+               ? productCode
+               : juce::String::fromUTF8 (product->displayName.data(), static_cast<int> (product->displayName.size()));
+}
+
+} // namespace
+
+juce::File userDataRoot (const juce::String& productCode)
+{
+    return platform::ampDataFolder (displayNameOf (productCode));
+}
+
+juce::File irFolder (const juce::String& productCode)
+{
+    const auto folder = userDataRoot (productCode).getChildFile ("IRs");
+    if (! folder.isDirectory())
+        folder.createDirectory();
+    return folder;
+}
+
+juce::Array<juce::File> factoryFolderCandidates (const juce::String& productCode)
+{
+    return { platform::factoryFolder (displayNameOf (productCode)) };
+}
+
+juce::File factoryFolder (const juce::String& productCode)
+{
+    const auto candidates = factoryFolderCandidates (productCode);
+    for (const auto& folder : candidates)
+        if (folder.isDirectory())
+            return folder;
+    return candidates.getFirst();
+}
+
+juce::StringArray loadFactorySet (const juce::File& factoryFolder, const juce::String& productCode)
+{
+    juce::StringArray paths;
+    const auto list =
+        factoryFolder.getChildFile ("sets").getChildFile (juce::File::createLegalFileName (productCode) + ".txt");
+    for (const auto& line : juce::StringArray::fromLines (list.loadFileAsString()))
+        if (const auto path = line.trim(); path.isNotEmpty() && ! path.startsWithChar ('#'))
+            paths.add (path);
+    return paths;
+}
+
+juce::String irResourcePath (const juce::String& category, const juce::String& fileName)
+{
+    return "IRs/" + category + "/" + fileName;
+}
+
+} // namespace wrenamp

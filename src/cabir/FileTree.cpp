@@ -1,0 +1,116 @@
+#include "cabir/FileTree.h"
+
+#include "platform/Platform.h"
+
+#include <filesystem>
+#include <set>
+
+namespace wrenamp
+{
+
+namespace
+{
+
+std::filesystem::path pathOf (const juce::File& file)
+{
+    return file.getFullPathName().toStdString();
+}
+
+juce::String realPathOf (const juce::File& file)
+{
+    std::error_code failed;
+    const auto path = std::filesystem::canonical (pathOf (file), failed);
+    return failed ? file.getFullPathName() : juce::String::fromUTF8 (path.c_str());
+}
+
+struct CopyPlan
+{
+    const std::function<bool (const juce::File&)>& wanted;
+    std::set<juce::String> seen; // real paths of the folders that are done or left out
+    std::vector<FileCopy> files;
+
+    void add (const juce::File& folder, const juce::File& target)
+    {
+        if (! seen.insert (realPathOf (folder)).second)
+            return;
+
+        for (const auto& child : childrenOf (folder))
+        {
+            if (! wanted (child))
+                continue;
+            const auto place = platform::childNamed (target, child.getFileName());
+            if (child.isDirectory())
+                add (child, place);
+            else
+                files.push_back ({ child, place });
+        }
+    }
+};
+
+} // namespace
+
+bool isRegularFile (const juce::File& file)
+{
+    std::error_code failed;
+    return std::filesystem::is_regular_file (pathOf (file), failed);
+}
+
+juce::Array<juce::File> childrenOf (const juce::File& folder)
+{
+    return folder.findChildFiles (juce::File::findFilesAndDirectories, false, "*", juce::File::FollowSymlinks::yes);
+}
+
+OpenFolder::OpenFolder (const juce::File& folder, const OpenFolder* parentFolder)
+    : parent (parentFolder), realPath (realPathOf (folder))
+{
+}
+
+bool OpenFolder::isInsideItself() const
+{
+    for (const auto* above = parent; above != nullptr; above = above->parent)
+        if (above->realPath == realPath)
+            return true;
+    return false;
+}
+
+std::vector<FileCopy> planFolderCopy (const juce::File& folder,
+                                      const juce::File& target,
+                                      const std::function<bool (const juce::File&)>& wanted)
+{
+    CopyPlan plan { wanted, { realPathOf (target) }, {} };
+    plan.add (folder, target);
+    return std::move (plan.files);
+}
+
+bool copyWhole (const FileCopy& copy)
+{
+    juce::FileInputStream source (copy.source);
+    return source.openedOk() && writeWhole (source, source.getTotalLength(), copy.target);
+}
+
+bool writeWhole (juce::InputStream& source, juce::int64 length, const juce::File& target)
+{
+    const auto folder = target.getParentDirectory();
+    if (! folder.createDirectory())
+        return false;
+
+    const auto unfinished = folder.getChildFile ("." + juce::Uuid().toString() + ".part");
+    const auto written = [&]
+    {
+        juce::FileOutputStream output (unfinished);
+        return output.openedOk() ? output.writeFromInputStream (source, length) : -1;
+    }();
+
+    // The stream does not report a full disk, the size of the file does.
+    std::error_code failed;
+    if (written == length && unfinished.getSize() == length)
+    {
+        std::filesystem::rename (pathOf (unfinished), pathOf (target), failed);
+        if (! failed)
+            return true;
+    }
+    unfinished.deleteFile();
+    return false;
+}
+
+} // namespace wrenamp

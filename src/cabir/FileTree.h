@@ -1,0 +1,50 @@
+#pragma once
+
+#include <juce_core/juce_core.h>
+
+#include <functional>
+#include <vector>
+
+/** What scans and imports of the user's folders share. Links are followed, but never in a circle. */
+namespace wrenamp
+{
+
+/** False for folders and for what only looks like a file, such as a pipe that would block its reader. */
+bool isRegularFile (const juce::File&);
+
+/** Files and folders directly in a folder, hidden ones included, in the order of the file system. */
+juce::Array<juce::File> childrenOf (const juce::File& folder);
+
+/** A folder that a scan has entered; it lives as long as the scan is inside. */
+class OpenFolder
+{
+public:
+    explicit OpenFolder (const juce::File& folder, const OpenFolder* parent = nullptr);
+
+    /** Whether a link has led back to a folder that the scan is already in. */
+    bool isInsideItself() const;
+
+private:
+    const OpenFolder* parent;
+    juce::String realPath;
+};
+
+struct FileCopy
+{
+    juce::File source;
+    juce::File target;
+};
+
+/** The files to copy so that `target` becomes like `folder`: those that `wanted` accepts, in folders that it accepts.
+   The list is complete before anything is written, since the target may lie inside the source. */
+std::vector<FileCopy> planFolderCopy (const juce::File& folder,
+                                      const juce::File& target,
+                                      const std::function<bool (const juce::File&)>& wanted);
+
+/** Copies a file and makes the folder for it. A file is at `target` only once it is complete. */
+[[nodiscard]] bool copyWhole (const FileCopy&);
+
+/** The same for a stream of known length. */
+[[nodiscard]] bool writeWhole (juce::InputStream&, juce::int64 length, const juce::File& target);
+
+} // namespace wrenamp

@@ -1,0 +1,128 @@
+#include "cabir/IrImport.h"
+
+#include "cabir/FileTree.h"
+#include "cabir/IrLibrary.h"
+#include "platform/Platform.h"
+
+#include <algorithm>
+#include <memory>
+
+namespace wrenamp
+{
+
+namespace
+{
+
+constexpr auto packExtension = ".wrenrig.zip";
+
+/** The folder for what a source holds. The library shows no hidden folders, so its name loses leading dots. */
+juce::File newFolder (const juce::File& destination, const juce::String& sourceName)
+{
+    const auto name = sourceName.trim().trimCharactersAtStart (". ");
+    return uniqueChildFile (destination, name.isEmpty() ? "IRs" : name);
+}
+
+struct ArchivedIr
+{
+    int index;
+    juce::StringArray path; // folders and file name, outermost first
+};
+
+/** The impulse responses of an archive, without hidden ones and without names that would lead out of the target. */
+std::vector<ArchivedIr> listArchivedIrs (const juce::ZipFile& archive)
+{
+    std::vector<ArchivedIr> found;
+    for (int i = 0; i < archive.getNumEntries(); ++i)
+    {
+        const auto& entry = *archive.getEntry (i);
+        const auto name = entry.filename.toLowerCase();
+        if (entry.isSymbolicLink || ! (name.endsWith (".wav") || name.endsWith (".aif") || name.endsWith (".aiff")))
+            continue;
+
+        auto path = juce::StringArray::fromTokens (entry.filename.replaceCharacter ('\\', '/'), "/", {});
+        path.trim();
+        if (std::none_of (path.begin(),
+                          path.end(),
+                          [] (const auto& part) { return part.isEmpty() || part.startsWithChar ('.'); }))
+            found.push_back ({ i, path });
+    }
+    return found;
+}
+
+/** The one top folder that holds everything, or an empty text. */
+juce::String commonRoot (const std::vector<ArchivedIr>& irs)
+{
+    const auto& root = irs.front().path[0];
+    const auto shared = std::all_of (
+        irs.begin(), irs.end(), [&] (const auto& ir) { return ir.path.size() >= 2 && ir.path[0] == root; });
+    return shared ? root : juce::String();
+}
+
+int importIrArchive (const juce::File& source, const juce::File& destination)
+{
+    juce::ZipFile archive (source);
+    const auto irs = listArchivedIrs (archive);
+    if (irs.empty())
+        return 0;
+
+    const auto root = commonRoot (irs);
+    const auto target = newFolder (destination, root.isNotEmpty() ? root : source.getFileName().dropLastCharacters (4));
+
+    int count = 0;
+    for (const auto& [index, path] : irs)
+    {
+        auto folder = target;
+        for (int part = root.isNotEmpty() ? 1 : 0; part < path.size() - 1; ++part)
+            folder = platform::childNamed (folder, path[part]);
+
+        // An archive may hold two entries of one name.
+        const std::unique_ptr<juce::InputStream> stream (archive.createStreamForEntry (index));
+        if (stream != nullptr
+            && writeWhole (
+                *stream, archive.getEntry (index)->uncompressedSize, uniqueChildFile (folder, path[path.size() - 1])))
+            ++count;
+    }
+    return count;
+}
+
+} // namespace
+
+juce::File uniqueChildFile (const juce::File& folder, const juce::String& name)
+{
+    const auto isTaken = [] (const juce::File& file) { return file.exists() || file.isSymbolicLink(); };
+
+    auto file = platform::childNamed (folder, name);
+    const auto dot = name.endsWithIgnoreCase (packExtension) ? name.length() - juce::String (packExtension).length()
+                                                             : name.lastIndexOfChar ('.');
+    const auto base = dot < 0 ? name : name.substring (0, dot);
+    const auto extension = dot < 0 ? juce::String() : name.substring (dot);
+    for (int number = 2; isTaken (file); ++number)
+        file = platform::childNamed (folder, base + " " + juce::String (number) + extension);
+    return file;
+}
+
+bool isIrSource (const juce::File& file)
+{
+    return device::IrLibrary::isIrFile (file) || file.isDirectory()
+           || (file.hasFileExtension ("zip") && isRegularFile (file));
+}
+
+int importIrSource (const juce::File& source, const juce::File& destination)
+{
+    if (source.isDirectory())
+        return copyIrFolder (source, newFolder (destination, source.getFileName()));
+    if (device::IrLibrary::isIrFile (source))
+        return copyWhole ({ source, uniqueChildFile (destination, source.getFileName()) }) ? 1 : 0;
+    return isIrSource (source) ? importIrArchive (source, destination) : 0;
+}
+
+int copyIrFolder (const juce::File& folder, const juce::File& target)
+{
+    const auto isWanted = [] (const juce::File& child)
+    { return ! child.isHidden() && (child.isDirectory() || device::IrLibrary::isIrFile (child)); };
+
+    const auto files = planFolderCopy (folder, target, isWanted);
+    return static_cast<int> (std::count_if (files.begin(), files.end(), copyWhole));
+}
+
+} // namespace wrenamp

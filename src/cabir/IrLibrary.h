@@ -1,0 +1,47 @@
+#pragma once
+
+#include <juce_core/juce_core.h>
+
+#include <vector>
+
+namespace wrenamp
+{
+
+class OpenFolder;
+
+namespace device
+{
+
+/** The impulse responses in a folder of the user's. It keeps nothing: each scan reads the disk. */
+class IrLibrary
+{
+public:
+    struct Node
+    {
+        juce::File file;
+        bool isFolder = false;
+        std::vector<Node> children; // folders first, then files, each in natural order
+    };
+
+    /** A regular WAV or AIFF file whose name does not begin with a dot. */
+    static bool isIrFile (const juce::File&);
+
+    /** The folder with all its sub-folders and impulse responses. Hidden items are left out, empty folders are not. */
+    static Node scanIrFolder (const juce::File& folder);
+
+    /** Every impulse response below the folder, in the order of the scan. */
+    static juce::Array<juce::File> allFiles (const juce::File& folder);
+
+    /** How many impulse responses a node holds at any depth; 1 for a file. */
+    static int countLeaves (const Node&);
+
+    /** The text that stands for dragged impulse responses, and its files again; none for any other text. */
+    static juce::String dragText (const juce::Array<juce::File>&);
+    static juce::Array<juce::File> filesOfDragText (const juce::String&);
+
+private:
+    static Node scan (const juce::File& folder, const OpenFolder& open);
+};
+
+} // namespace device
+} // namespace wrenamp

@@ -1,0 +1,67 @@
+#pragma once
+
+#include <array>
+#include <string>
+
+namespace cabir
+{
+
+/**
+ * One cabinet design: a cabinet model with the parts that replace its own, two microphones with their mix, and a small
+ * equaliser. A plain value: every render job and every list holds its own copy.
+ */
+struct State
+{
+    struct Mic
+    {
+        bool on = false;
+        std::string model; // empty: the cabinet's own
+        double x = 0.0;    // from the centre of the first speaker, in cone radii
+        double y = 0.0;
+        double distance = 0.05; // metres
+        double angle = 0.0;     // degrees
+
+        bool operator== (const Mic&) const = default;
+    };
+
+    struct Bell
+    {
+        double hz = 0.0;
+        double db = 0.0;
+        double q = 1.0;
+
+        bool operator== (const Bell&) const = default;
+    };
+
+    struct Eq
+    {
+        bool on = false;
+        double high_pass = 0.0; // hertz; 0 is off
+        double low_pass = 0.0;
+        int high_pass_slope = 12; // dB per octave: 6, 12, 24 or 48
+        int low_pass_slope = 12;
+        std::array<Bell, 3> bells { { { 250.0, 0.0, 1.0 }, { 800.0, 0.0, 1.0 }, { 3500.0, 0.0, 1.0 } } };
+
+        bool operator== (const Eq&) const = default;
+    };
+
+    std::string box;     // the cabinet model
+    int back = -1;       // -1 the model's own, 0 closed, 1 ported, 2 open, 3 half open
+    std::string speaker; // empty texts keep the model's own
+    bool wall = false;   // a wall behind the cabinet
+    std::string cone;
+    std::string room;
+    bool horn = true; // heard when the model has one
+    double horn_db = 0.0;
+    Mic mic_a { true, {}, -0.3, 0.0, 0.05, 0.0 };
+    Mic mic_b { false, "u87", 0.4, 0.0, 0.25, 0.0 };
+    double blend = 0.5; // share of microphone b
+    bool align = true;  // both microphones start at their own first sound
+    bool invert = false;
+    double shift = 0.0; // milliseconds: later microphone b, or later microphone a when negative
+    Eq eq;
+
+    bool operator== (const State&) const = default;
+};
+
+} // namespace cabir

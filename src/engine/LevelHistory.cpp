@@ -1,0 +1,109 @@
+#include "engine/LevelHistory.h"
+
+#include <juce_audio_basics/juce_audio_basics.h>
+
+#include <algorithm>
+
+namespace wrenamp
+{
+namespace
+{
+
+constexpr double pictureSeconds = 3.0;
+constexpr auto relaxed = std::memory_order_relaxed;
+
+/** Widens the range from `low` to `high` to hold the samples, or starts it with them. */
+void take (float& low, float& high, const float* samples, int numSamples, bool first) noexcept
+{
+    const auto range = juce::FloatVectorOperations::findMinAndMax (samples, numSamples);
+    low = first ? range.getStart() : std::min (low, range.getStart());
+    high = first ? range.getEnd() : std::max (high, range.getEnd());
+}
+
+} // namespace
+
+void LevelHistory::SharedColumn::store (const Column& column) noexcept
+{
+    outputMin.store (column.outputMin, relaxed);
+    outputMax.store (column.outputMax, relaxed);
+    inputMin.store (column.inputMin, relaxed);
+    inputMax.store (column.inputMax, relaxed);
+}
+
+LevelHistory::Column LevelHistory::SharedColumn::load() const noexcept
+{
+    return { outputMin.load (relaxed), outputMax.load (relaxed), inputMin.load (relaxed), inputMax.load (relaxed) };
+}
+
+void LevelHistory::prepare (double newSampleRate) noexcept
+{
+    sampleRate = newSampleRate;
+    restart (wanted.load (relaxed));
+}
+
+void LevelHistory::request (int numColumns) noexcept
+{
+    wanted.store (std::clamp (numColumns, 64, maxColumns), relaxed);
+}
+
+void LevelHistory::restart (int numColumns) noexcept
+{
+    for (auto& column : columns)
+        column.store ({});
+
+    samplesPerColumn.store (std::max (1, static_cast<int> (pictureSeconds * sampleRate / std::max (1, numColumns))),
+                            relaxed);
+    finished.store (0, relaxed);
+    gathered.store (0, relaxed);
+    count.store (numColumns, std::memory_order_release);
+}
+
+void LevelHistory::write (const float* input, const float* output, int numSamples) noexcept
+{
+    if (const auto numColumns = wanted.load (relaxed); numColumns != count.load (relaxed))
+        restart (numColumns);
+
+    const auto numColumns = count.load (relaxed);
+    if (numColumns == 0)
+        return;
+
+    const auto width = samplesPerColumn.load (relaxed);
+
+    for (int done = 0; done < numSamples;)
+    {
+        const auto have = gathered.load (relaxed);
+        const auto chunk = std::min (numSamples - done, width - have);
+        take (current.inputMin, current.inputMax, input + done, chunk, have == 0);
+        take (current.outputMin, current.outputMax, output + done, chunk, have == 0);
+        done += chunk;
+
+        if (have + chunk < width)
+        {
+            gathered.store (have + chunk, relaxed);
+            continue;
+        }
+
+        const auto index = finished.load (relaxed);
+        columns[static_cast<std::size_t> (index % numColumns)].store (current);
+        finished.store (index + 1 < 2 * numColumns ? index + 1 : numColumns, relaxed);
+        gathered.store (0, relaxed);
+    }
+}
+
+bool LevelHistory::read (std::vector<Column>& destination, float& nextFilled) const
+{
+    const auto numColumns = count.load (std::memory_order_acquire);
+    const auto last = finished.load (relaxed);
+
+    if (numColumns == 0 || numColumns != wanted.load (relaxed) || last == 0)
+        return false;
+
+    destination.resize (static_cast<std::size_t> (numColumns));
+    for (int i = 0; i < numColumns; ++i)
+        destination[static_cast<std::size_t> (i)] = columns[static_cast<std::size_t> ((last + i) % numColumns)].load();
+
+    nextFilled = static_cast<float> (gathered.load (relaxed)) / static_cast<float> (samplesPerColumn.load (relaxed));
+    return true;
+}
+
+} // namespace wrenamp

@@ -1,0 +1,156 @@
+#include "engine/SettingsStore.h"
+
+#include "platform/Platform.h"
+#include "tables/ProductTable.h"
+
+#include <map>
+#include <memory>
+#include <mutex>
+#include <string>
+
+namespace mossgate::appkit
+{
+namespace
+{
+
+constexpr int lockTimeoutMs = 2000;
+
+/** All stores share it: the framework's file locks do not keep threads of one process apart. */
+juce::CriticalSection& processLock()
+{
+    static juce::CriticalSection lock;
+    return lock;
+}
+
+/** The file's settings: none when it is missing or holds something else, null when it exists and cannot be read. */
+juce::DynamicObject::Ptr load (const juce::File& file)
+{
+    juce::String text;
+
+    if (file.exists())
+    {
+        juce::FileInputStream stream { file };
+        if (stream.failedToOpen())
+            return nullptr;
+        text = stream.readEntireStreamAsString();
+        if (stream.getStatus().failed())
+            return nullptr;
+    }
+
+    const auto settings = juce::JSON::parse (text);
+    if (auto* object = settings.getDynamicObject())
+        return object;
+    return new juce::DynamicObject();
+}
+
+} // namespace
+
+/** Keeps other threads and other copies of the program out, unless they take too long. */
+class SettingsStore::Lock
+{
+public:
+    explicit Lock (juce::InterProcessLock& lockOfFile) : fileLock (lockOfFile)
+    {
+        const auto deadline = juce::Time::getMillisecondCounterHiRes() + lockTimeoutMs;
+
+        while (! processLock().tryEnter())
+        {
+            if (juce::Time::getMillisecondCounterHiRes() >= deadline)
+                return;
+            juce::Thread::sleep (1);
+        }
+
+        const auto remaining = static_cast<int> (deadline - juce::Time::getMillisecondCounterHiRes());
+        held = fileLock.enter (std::max (remaining, 1));
+        if (! held)
+            processLock().exit();
+    }
+
+    ~Lock()
+    {
+        if (held)
+        {
+            fileLock.exit();
+            processLock().exit();
+        }
+    }
+
+    bool isHeld() const noexcept { return held; }
+
+private:
+    juce::InterProcessLock& fileLock;
+    bool held = false;
+
+    JUCE_DECLARE_NON_COPYABLE (Lock)
+};
+
+SettingsStore::SettingsStore (const juce::File& settingsFile)
+    : file (settingsFile),
+      fileLock ("mossgate.settings." + juce::String::toHexString (settingsFile.getFullPathName().hashCode64()))
+{
+}
+
+const SettingsStore& SettingsStore::forProduct (const wrenamp::Product& product)
+{
+    static std::mutex mutex;
+    static std::map<std::string, std::unique_ptr<SettingsStore>> stores;
+
+    const std::lock_guard lock { mutex };
+    auto& store = stores[product.codeName];
+
+    if (store == nullptr)
+    {
+        const auto* info = wrenamp::findProduct (product.codeName);
+        const juce::String edition = info != nullptr ? std::string (info->displayName) : product.codeName;
+        store =
+            std::make_unique<SettingsStore> (wrenamp::platform::ampDataFolder (edition).getChildFile ("settings.json"));
+    }
+
+    return *store;
+}
+
+juce::var SettingsStore::getValue (const juce::Identifier& key, const juce::var& fallback) const
+{
+    // Writers replace the file whole, so reading without the lock is better than not reading.
+    const Lock lock { fileLock };
+    const auto settings = load (file);
+    return settings != nullptr && settings->hasProperty (key) ? settings->getProperty (key) : fallback;
+}
+
+bool SettingsStore::set (const juce::Identifier& key, const juce::var& value) const
+{
+    return update ([&] (auto& settings) { settings.setProperty (key, value); });
+}
+
+bool SettingsStore::update (const std::function<void (juce::DynamicObject&)>& updater) const
+{
+    const Lock lock { fileLock };
+    if (! lock.isHeld())
+        return false;
+
+    const auto settings = load (file);
+    if (settings == nullptr)
+        return false;
+
+    updater (*settings);
+
+    if (file.getParentDirectory().createDirectory().failed())
+        return false;
+
+    const juce::TemporaryFile replacement { file };
+
+    {
+        juce::FileOutputStream stream { replacement.getFile(), 16384 };
+        if (stream.failedToOpen())
+            return false;
+        stream.setNewLineString ("\n");
+        juce::JSON::writeToStream (stream, settings.get(), false, 15);
+        stream.flush();
+        if (stream.getStatus().failed())
+            return false;
+    }
+
+    return replacement.overwriteTargetFileWithTemporary();
+}
+
+} // namespace mossgate::appkit

@@ -1,0 +1,119 @@
+#include "cabir/IrImport.h"
+
+#include "TemporaryHome.h"
+
+#include <gtest/gtest.h>
+
+namespace wrenamp
+{
+
+namespace
+{
+
+/** A home with a library folder in it and something to import. */
+class IrImport : public testing::Test
+{
+protected:
+    juce::File zip (const juce::String& name, const std::vector<std::pair<const char*, const char*>>& entries)
+    {
+        juce::ZipFile::Builder builder;
+        for (const auto& [path, content] : entries)
+            builder.addEntry (new juce::MemoryInputStream (content, std::strlen (content), true), 9, path, {});
+
+        const auto file = sources.getChildFile (name);
+        file.deleteFile();
+        juce::FileOutputStream output (file);
+        builder.writeToStream (output, nullptr);
+        return file;
+    }
+
+    const TemporaryHome home;
+    const juce::File library = home.folder.getChildFile ("IRs");
+    const juce::File sources = makeFile (home.folder, "sources/notes.txt").getParentDirectory();
+};
+
+TEST_F (IrImport, NumbersWhatHasTheSameName)
+{
+    const auto room = makeFile (sources, "Room.wav");
+    for (int i = 0; i < 3; ++i)
+        EXPECT_EQ (importIrSource (room, library), 1);
+    EXPECT_EQ (filesBelow (library), "Room 2.wav, Room 3.wav, Room.wav");
+
+    makeFile (library, "Loud.2.WrenRig.zip");
+    EXPECT_EQ (uniqueChildFile (library, "Loud.2.WrenRig.zip").getFileName(), "Loud.2 2.WrenRig.zip");
+    EXPECT_EQ (uniqueChildFile (library, "~root.wav").getParentDirectory(), library);
+}
+
+TEST_F (IrImport, KnowsItsSources)
+{
+    EXPECT_TRUE (isIrSource (makeFile (sources, "a.AIFF")));
+    EXPECT_TRUE (isIrSource (makeFile (sources, "a.zip")));
+    EXPECT_TRUE (isIrSource (sources));
+    EXPECT_FALSE (isIrSource (makeFile (sources, ".a.wav")));
+    EXPECT_FALSE (isIrSource (makeFile (sources, "a.txt")));
+    EXPECT_EQ (importIrSource (makeFile (sources, "a.txt"), library), 0);
+    EXPECT_EQ (importIrSource (makeFile (sources, "broken.zip", "no archive"), library), 0);
+    EXPECT_FALSE (library.exists());
+}
+
+TEST_F (IrImport, CopiesAFolderWithoutHiddenAndOtherFiles)
+{
+    for (const auto* path : { "a.wav", "deep/er/b.wav", ".c.wav", ".d/e.wav", "~f.wav", "text only/g.txt" })
+        makeFile (sources, path);
+    EXPECT_EQ (importIrSource (sources, library), 3);
+    EXPECT_EQ (filesBelow (library), "sources/a.wav, sources/deep/er/b.wav, sources/~f.wav");
+    EXPECT_FALSE (library.getChildFile ("sources/text only").exists());
+}
+
+TEST_F (IrImport, CopiesAFolderThatHoldsTheLibraryOnce)
+{
+    makeFile (library, "a.wav");
+    home.folder.createSymbolicLink (home.folder.getChildFile ("round"), true);
+    EXPECT_EQ (importIrSource (home.folder, library), 1);
+    EXPECT_EQ (copyIrFolder (library, library), 0);
+    EXPECT_EQ (filesBelow (library), "a.wav, " + home.folder.getFileName() + "/IRs/a.wav");
+}
+
+TEST_F (IrImport, UnpacksArchivesUnderOneFolder)
+{
+    const auto rooted = zip (
+        "any.zip",
+        { { "Cabs/a.wav", "1" }, { "Cabs/in/b.aif", "2" }, { "Cabs/readme.txt", "3" }, { "__MACOSX/._a.wav", "4" } });
+    EXPECT_EQ (importIrSource (rooted, library), 2);
+    EXPECT_EQ (importIrSource (rooted, library), 2);
+    const auto flat = zip ("Flat.zip", { { "a.wav", "1" }, { "a.wav", "2" }, { "in\\b.wav", "3" } });
+    EXPECT_EQ (importIrSource (flat, library), 3);
+
+    EXPECT_EQ (filesBelow (library),
+               "Cabs 2/a.wav, Cabs 2/in/b.aif, Cabs/a.wav, Cabs/in/b.aif, Flat/a 2.wav, Flat/a.wav, Flat/in/b.wav");
+    EXPECT_EQ (library.getChildFile ("Flat/a 2.wav").loadFileAsString(), "2");
+}
+
+TEST_F (IrImport, WritesNothingOutsideTheLibrary)
+{
+    const auto hostile = zip ("..zip",
+                              { { "../up.wav", "" },
+                                { "a/../../up.wav", "" },
+                                { "/abs.wav", "" },
+                                { "..\\up.wav", "" },
+                                { "~/home.wav", "h" },
+                                { "~root/home.wav", "h" } });
+    EXPECT_EQ (importIrSource (hostile, library), 2);
+    EXPECT_EQ (filesBelow (home.folder),
+               "IRs/IRs/~/home.wav, IRs/IRs/~root/home.wav, sources/..zip, sources/notes.txt");
+}
+
+TEST_F (IrImport, CountsOnlyFilesThatArriveWhole)
+{
+    const auto archive = zip ("cut.zip", { { "a.wav", "a text that is long enough to be cut" }, { "b.wav", "whole" } });
+    juce::MemoryBlock bytes;
+    archive.loadFileAsData (bytes);
+    bytes[35] = 7; // the first packed byte, behind the name: now a block of no known kind
+    archive.replaceWithData (bytes.getData(), bytes.getSize());
+
+    EXPECT_EQ (importIrSource (archive, library), 1);
+    EXPECT_EQ (filesBelow (library), "cut/b.wav");
+}
+
+} // namespace
+} // namespace wrenamp

@@ -1,0 +1,81 @@
+#include "cabir/IrLibrary.h"
+
+#include "TemporaryHome.h"
+#include "cabir/DataFolders.h"
+
+#include <gtest/gtest.h>
+
+namespace wrenamp
+{
+
+using device::IrLibrary;
+
+namespace
+{
+
+juce::String shown (const juce::File& folder)
+{
+    juce::StringArray paths;
+    for (const auto& file : IrLibrary::allFiles (folder))
+        paths.add (file.getRelativePathFrom (folder));
+    return paths.joinIntoString (", ");
+}
+
+} // namespace
+
+TEST (DataFolders, FollowTheNameOfTheEdition)
+{
+    const TemporaryHome home;
+    const auto amps = home.folder.getChildFile (".config/Application Support/Tamsin's Owl/Amps");
+    EXPECT_EQ (userDataRoot ("WrenAmp"), amps.getChildFile ("Guitar Amp"));
+    EXPECT_EQ (userDataRoot ("Other Amp"), amps.getChildFile ("Other Amp"));
+    EXPECT_FALSE (amps.exists());
+
+    EXPECT_TRUE (irFolder ("WrenAmp").isDirectory());
+    EXPECT_EQ (irFolder ("WrenAmp"), amps.getChildFile ("Guitar Amp/IRs"));
+    EXPECT_EQ (factoryFolder ("WrenAmp").getFileName(), "Factory");
+}
+
+TEST (DataFolders, ReadsTheSetListOfAnEdition)
+{
+    const TemporaryHome home;
+    makeFile (home.folder, "sets/WrenAmp.txt", "  IRs/Other/a b.wav \r\n\n# a remark\nPack.wrenrig.zip");
+    EXPECT_EQ (loadFactorySet (home.folder, "WrenAmp"), juce::StringArray ("IRs/Other/a b.wav", "Pack.wrenrig.zip"));
+    EXPECT_TRUE (loadFactorySet (home.folder, "OtherAmp").isEmpty());
+}
+
+TEST (IrLibrary, ListsFoldersFirstAndNumbersByValue)
+{
+    const TemporaryHome home;
+    for (const auto* name :
+         { "IR 10.wav", "IR 2.wav", "b.wav", "A.WAV", "z/c.aif", ".hidden.wav", ".wav", "notes.txt" })
+        makeFile (home.folder, name);
+    home.folder.getChildFile ("empty").createDirectory();
+
+    EXPECT_EQ (shown (home.folder), "z/c.aif, A.WAV, b.wav, IR 2.wav, IR 10.wav");
+    const auto tree = IrLibrary::scanIrFolder (home.folder);
+    EXPECT_EQ (tree.children[0].file.getFileName(), "empty");
+    EXPECT_EQ (IrLibrary::countLeaves (tree), 5);
+}
+
+TEST (IrLibrary, FollowsLinksButNotInCircles)
+{
+    const TemporaryHome home;
+    const auto library = home.folder.getChildFile ("IRs");
+    makeFile (home.folder, "elsewhere/far.wav");
+    makeFile (library, "a/near.wav");
+    home.folder.getChildFile ("elsewhere").createSymbolicLink (library.getChildFile ("link"), true);
+    library.createSymbolicLink (library.getChildFile ("a/back"), true);
+
+    EXPECT_EQ (shown (library), "a/near.wav, link/far.wav");
+}
+
+TEST (IrLibrary, DragTextCarriesPaths)
+{
+    const juce::Array<juce::File> files { juce::File ("/irs/a b.wav"), juce::File ("/irs/c.wav") };
+    EXPECT_EQ (IrLibrary::dragText (files), "wrenamp-ir:/irs/a b.wav\n/irs/c.wav");
+    EXPECT_EQ (IrLibrary::filesOfDragText ("wrenamp-ir:/irs/a b.wav\n\n/irs/c.wav"), files);
+    EXPECT_TRUE (IrLibrary::filesOfDragText ("/irs/a b.wav").isEmpty());
+}
+
+} // namespace wrenamp

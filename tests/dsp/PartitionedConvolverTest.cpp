@@ -1,0 +1,135 @@
+#include "dsp/PartitionedConvolver.h"
+
+#include "dsp/TestSignals.h"
+
+#include <algorithm>
+#include <cmath>
+#include <gtest/gtest.h>
+
+namespace wrenamp::dsp
+{
+
+namespace
+{
+constexpr int fade = 2400;
+
+/** Noise that dies away and keeps the convolved noise within full scale. */
+std::vector<float> response (int length, unsigned int seed)
+{
+    auto samples = noise (length, seed);
+    auto energy = 0.0;
+    for (size_t i = 0; i < samples.size(); ++i)
+    {
+        samples[i] *= std::exp (-2.0f * static_cast<float> (i) / static_cast<float> (length));
+        energy += samples[i] * samples[i];
+    }
+    for (auto& sample : samples)
+        sample *= static_cast<float> (0.3 / std::sqrt (energy));
+    return samples;
+}
+
+/** One sample of the plain convolution. */
+double convolvedAt (const std::vector<float>& input, const std::vector<float>& taps, int position)
+{
+    auto sum = 0.0;
+    for (int t = 0; t < std::min (position + 1, static_cast<int> (taps.size())); ++t)
+        sum += static_cast<double> (taps[static_cast<size_t> (t)]) * input[static_cast<size_t> (position - t)];
+    return sum;
+}
+
+double weightAt (int samplesIntoFade)
+{
+    const auto x = std::clamp (samplesIntoFade / (fade - 1.0), 0.0, 1.0);
+    return x * x * (3.0 - 2.0 * x);
+}
+
+void process (PartitionedConvolver& convolver, std::vector<std::vector<float>>& signal, int from, int to)
+{
+    std::mt19937 random (static_cast<unsigned int> (from));
+    std::uniform_int_distribution blockSize (1, 512);
+    for (int length = 0; from < to; from += length)
+    {
+        length = std::min (to - from, blockSize (random));
+        float* const io[] = { signal.front().data() + from, signal.back().data() + from };
+        convolver.process (io, length);
+    }
+}
+} // namespace
+
+TEST (PartitionedConvolver, EqualsPlainConvolutionFromTheFirstSampleOn)
+{
+    for (const auto& [length, channels] :
+         { std::pair { 100, 2 }, { 128, 1 }, { 129, 1 }, { 1025, 1 }, { 3000, 2 }, { 24000, 1 }, { 190000, 1 } })
+    {
+        const auto numSamples = length + 9000;
+        PartitionedConvolver convolver;
+        ASSERT_TRUE (convolver.prepare (length, fade, channels));
+        const auto taps = response (length, 1);
+        ASSERT_TRUE (convolver.load (taps.data(), length));
+
+        std::vector<std::vector<float>> signal;
+        for (int c = 0; c < channels; ++c)
+            signal.push_back (noise (numSamples, 2u + static_cast<unsigned int> (c)));
+        const auto input = signal;
+        process (convolver, signal, 0, numSamples);
+
+        for (size_t c = 0; c < signal.size(); ++c)
+            for (int i = 0; i < numSamples; i += i < 6000 ? 7 : 191)
+                ASSERT_NEAR (signal[c][static_cast<size_t> (i)], weightAt (i) * convolvedAt (input[c], taps, i), 1e-5)
+                    << length << " taps, channel " << c << ", sample " << i;
+    }
+}
+
+TEST (PartitionedConvolver, FadesFromOneResponseToTheNextWithoutAGap)
+{
+    struct Case
+    {
+        const char* name;
+        int newLength, channels, wait;
+    };
+    constexpr auto start = 7013;
+    for (const auto& [name, newLength, channels, wait] : { Case { "ordinary", 24000, 1, 0 },
+                                                           { "short", 50, 2, 0 },
+                                                           { "long", 140000, 1, 2048 },
+                                                           { "long in stereo", 70000, 2, 2048 } })
+    {
+        PartitionedConvolver convolver;
+        ASSERT_TRUE (convolver.prepare (140000, fade, channels));
+        EXPECT_EQ (convolver.getLongestSwitch(), 2048 + fade);
+
+        const auto before = response (5000, 1), after = response (newLength, 2);
+        const auto end = start + wait + fade + 3000;
+        std::vector<std::vector<float>> signal (static_cast<size_t> (channels), noise (end, 3));
+        const auto input = signal.front();
+
+        ASSERT_TRUE (convolver.load (before.data(), static_cast<int> (before.size())));
+        EXPECT_FALSE (convolver.load (after.data(), newLength)) << "the first one still waits";
+        process (convolver, signal, 0, start);
+        ASSERT_TRUE (convolver.load (after.data(), newLength));
+        process (convolver, signal, start, start + wait + fade - 1);
+        EXPECT_FALSE (convolver.load (before.data(), 1)) << "still fading";
+        process (convolver, signal, start + wait + fade - 1, end);
+        EXPECT_TRUE (convolver.load (before.data(), 1));
+
+        for (int i = start - 100; i < end; i += 13)
+        {
+            const auto weight = weightAt (i - start - wait);
+            const auto expected =
+                (1.0 - weight) * convolvedAt (input, before, i) + weight * convolvedAt (input, after, i);
+            for (const auto& channel : signal)
+                ASSERT_NEAR (channel[static_cast<size_t> (i)], expected, 1e-5) << name << ", sample " << i - start;
+        }
+    }
+}
+
+TEST (PartitionedConvolver, RefusesWhatItCannotHold)
+{
+    PartitionedConvolver convolver;
+    const auto tap = 1.0f;
+    EXPECT_FALSE (convolver.load (&tap, 1));
+    EXPECT_FALSE (convolver.prepare (PartitionedConvolver::longestResponse + 1, 1, 1));
+    EXPECT_FALSE (convolver.prepare (100, 1, 3));
+    EXPECT_FALSE (convolver.isPrepared());
+}
+
+} // namespace wrenamp::dsp

@@ -1,0 +1,74 @@
+#include "engine/BypassWire.h"
+
+#include <gtest/gtest.h>
+
+#include <numeric>
+#include <vector>
+
+namespace wrenamp
+{
+namespace
+{
+
+/** Sends 1, 2, 3 ... through the delay, in place and in blocks of odd lengths. */
+class LatencyDelayTest : public testing::Test
+{
+protected:
+    std::vector<float> play (int numSamples, int delaySamples)
+    {
+        std::vector<float> left (static_cast<std::size_t> (numSamples));
+        std::iota (left.begin(), left.end(), next);
+        next += static_cast<float> (numSamples);
+        auto right = left;
+
+        for (int done = 0; done < numSamples;)
+        {
+            const auto length = std::min (numSamples - done, 1 + done % 7);
+            float* lanes[] = { left.data() + done, right.data() + done };
+            delay.process (lanes, lanes, 2, length, delaySamples);
+            done += length;
+        }
+
+        EXPECT_EQ (left, right);
+        return left;
+    }
+
+    /** By how many samples the last sample played is late. */
+    float lateness (int numSamples, int delaySamples)
+    {
+        const auto last = play (numSamples, delaySamples).back();
+        return next - 1.0f - last;
+    }
+
+    BypassWire wire;
+    LatencyDelay& delay = wire.delay;
+    float next = 1.0f;
+};
+
+TEST_F (LatencyDelayTest, DelaysByWhatEachBlockAsksFor)
+{
+    delay.prepare (16);
+    for (const auto samples : { 16, 5, 0, 16 })
+        EXPECT_EQ (lateness (20, samples), static_cast<float> (samples));
+    EXPECT_FALSE (delay.hasFallenShort());
+}
+
+TEST_F (LatencyDelayTest, GrowsWithoutLosingTheSound)
+{
+    delay.prepare (8);
+    play (30, 8);
+    EXPECT_EQ (lateness (30, 20), 8.0f) << "as late as it can";
+    EXPECT_TRUE (delay.hasFallenShort());
+
+    wire.follow (20, 48000.0);
+    wire.follow (40, 48000.0); // waits until the first is taken
+    EXPECT_EQ (lateness (1, 8), 8.0f);
+    EXPECT_EQ (delay.getLongest(), 20);
+
+    wire.follow (300000, 48000.0);
+    EXPECT_EQ (lateness (1, 9), 9.0f);
+    EXPECT_EQ (delay.getLongest(), 262144);
+}
+
+} // namespace
+} // namespace wrenamp
