@@ -48,6 +48,8 @@ double get_sample_rate_from_nam_file (const nlohmann::json& document);
 /** The levels that a document's "metadata" holds; null counts as absent. */
 ModelMetadata read_model_metadata (const std::string& version, double sampleRate, const nlohmann::json& metadata);
 
+void apply_metadata (DSP& model, const ModelMetadata& metadata);
+
 std::unique_ptr<DSP>
 create_dsp (std::unique_ptr<ModelConfig> config, std::vector<float> weights, const ModelMetadata& metadata);
 

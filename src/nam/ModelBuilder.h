@@ -1,29 +1,15 @@
 #pragma once
 
+#include "nam/CaptureTraits.h"
 #include "nam/DSP.h"
-#include "nam/Vodo.h"
-
-#include <nlohmann/json.hpp>
 
 #include <array>
 #include <cstddef>
 #include <memory>
-#include <string>
 
 /** From the bytes of a capture file, .nam or .vodo, to models that are ready to be reset. */
 namespace mossgate::nam::detail
 {
-
-/** What a host must know of a capture to start and to stop it cleanly. */
-struct CaptureTraits
-{
-    /** Silence that the model needs before its output is valid. */
-    int warmupSamples = 0;
-    /** Extra silence to feed once the signal has stopped. */
-    int settleSamples = 0;
-    /** The capture holds an LSTM, whose state never runs empty; it always comes as two instances. */
-    bool recurrent = false;
-};
 
 using ModelPair = std::array<std::unique_ptr<::nam::DSP>, 2>;
 

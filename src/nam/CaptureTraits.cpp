@@ -1,0 +1,274 @@
+#include "nam/CaptureTraits.h"
+
+#include "nam/JsonRead.h"
+
+#include <algorithm>
+#include <cstdint>
+#include <limits>
+#include <optional>
+
+namespace mossgate::nam::detail
+{
+
+namespace
+{
+
+using ::nam::json_read::member;
+using nlohmann::json;
+
+constexpr std::int64_t most = std::numeric_limits<int>::max();
+
+/** A sum that stays between 0 and the largest int. */
+class Total
+{
+public:
+    void add (std::int64_t samples) { value = std::clamp (value + samples, std::int64_t { 0 }, most); }
+    std::int64_t samples() const { return value; }
+    /** With the current sample, unless there is nothing to add it to. */
+    std::int64_t withCurrent() const { return value == 0 ? 0 : std::min (value, most - 1) + 1; }
+
+private:
+    std::int64_t value = 0;
+};
+
+/** Reads the numbers of a configuration and remembers whether one was none. */
+class Reader
+{
+public:
+    explicit Reader (bool& uncertainFlag) : uncertain (uncertainFlag) {}
+
+    std::optional<std::int64_t> integer (const json& value) const
+    {
+        if (value.is_boolean())
+            return value.get<bool>() ? 1 : 0;
+        if (value.is_number())
+        {
+            const auto number = value.get<double>();
+            if (number >= -static_cast<double> (most) - 1.0 && number <= static_cast<double> (most))
+                return static_cast<std::int64_t> (number);
+        }
+        uncertain = true;
+        return {};
+    }
+
+    /** How far a convolution looks back. */
+    void addTaps (Total& total, const json& kernelSize, const json& dilation) const
+    {
+        const auto kernel = integer (kernelSize);
+        const auto distance = integer (dilation);
+        if (kernel && distance)
+            total.add (std::max<std::int64_t> (*distance, 0) * std::max<std::int64_t> (*kernel - 1, 0));
+    }
+
+private:
+    bool& uncertain;
+};
+
+std::int64_t layerStack (const json& configuration, const Reader& read)
+{
+    const auto& layers = member (configuration, "layers");
+    if (! layers.is_array())
+        return 0;
+
+    Total total;
+    const json one = 1;
+    for (const auto& layer : layers)
+    {
+        const auto& head = member (layer, "head");
+        if (head.is_object() && head.contains ("kernel_size"))
+            read.addTaps (total, head["kernel_size"], one);
+
+        const auto& dilations = member (layer, "dilations");
+        if (! dilations.is_array())
+            continue;
+        const auto& kernelSizes = member (layer, "kernel_sizes");
+        if (kernelSizes.is_array())
+        {
+            for (std::size_t i = 0; i < std::min (dilations.size(), kernelSizes.size()); ++i)
+                read.addTaps (total, kernelSizes[i], dilations[i]);
+        }
+        else if (layer.contains ("kernel_size") && read.integer (layer["kernel_size"]))
+        {
+            for (const auto& dilation : dilations)
+                read.addTaps (total, layer["kernel_size"], dilation);
+        }
+    }
+
+    const auto& headKernels = member (member (configuration, "head"), "kernel_sizes");
+    if (headKernels.is_array())
+        for (const auto& kernelSize : headKernels)
+            read.addTaps (total, kernelSize, one);
+    return total.withCurrent();
+}
+
+std::int64_t dilationSum (const json& configuration, const Reader& read)
+{
+    Total total;
+    const auto& dilations = member (configuration, "dilations");
+    if (dilations.is_array())
+        for (const auto& dilation : dilations)
+            total.add (std::max<std::int64_t> (read.integer (dilation).value_or (0), 0));
+    return total.withCurrent();
+}
+
+std::int64_t receptiveField (const json& configuration, const Reader& read)
+{
+    if (! configuration.is_object() || ! configuration.contains ("receptive_field"))
+        return 0;
+    return std::max<std::int64_t> (read.integer (configuration["receptive_field"]).value_or (0) - 1, 0);
+}
+
+bool hasArchitecture (const json& model, const char* name)
+{
+    return member (model, "architecture") == name;
+}
+
+bool isOneOf (const std::string& key, std::initializer_list<const char*> keys)
+{
+    return std::find (keys.begin(), keys.end(), key) != keys.end();
+}
+
+// The keys that the estimate reads, at the three levels of a configuration.
+bool isReadConfigKey (const std::string& key)
+{
+    return isOneOf (key, { "layers", "dilations", "head", "receptive_field", "condition_dsp", "submodels" });
+}
+
+bool isReadLayerKey (const std::string& key)
+{
+    return isOneOf (key, { "dilations", "kernel_sizes", "kernel_size", "head" });
+}
+
+bool isReadSubmodelKey (const std::string& key)
+{
+    return key == "model";
+}
+
+bool looksLikeModel (const json& value)
+{
+    return member (value, "config").is_object() || member (value, "model").is_object()
+           || member (value, "layers").is_array() || member (value, "dilations").is_array()
+           || member (value, "submodels").is_array() || member (value, "condition_dsp").is_object()
+           || (value.is_object() && value.contains ("receptive_field"));
+}
+
+void offerUnread (const json& object, bool (*isRead) (const std::string&), const ModelVisitor& visitor)
+{
+    if (! object.is_object())
+        return;
+
+    for (const auto& [key, value] : object.items())
+    {
+        if (isRead (key))
+            continue;
+        if (looksLikeModel (value) || (key == "config" && value.is_object()))
+            visitor (value);
+        else if (value.is_array())
+            for (const auto& element : value)
+                if (looksLikeModel (element))
+                    visitor (element);
+    }
+}
+
+} // namespace
+
+bool isLinearArchitecture (const json& model)
+{
+    return hasArchitecture (model, "Linear");
+}
+
+bool isLstmArchitecture (const json& model)
+{
+    return hasArchitecture (model, "LSTM");
+}
+
+void visitUnreadModels (const json& configuration, const ModelVisitor& visitor)
+{
+    const auto offerElements = [&] (const char* list, bool (*isRead) (const std::string&))
+    {
+        if (const auto& elements = member (configuration, list); elements.is_array())
+            for (const auto& element : elements)
+                offerUnread (element, isRead, visitor);
+    };
+
+    offerUnread (configuration, isReadConfigKey, visitor);
+    offerElements ("layers", isReadLayerKey);
+    offerElements ("submodels", isReadSubmodelKey);
+}
+
+long estimateWarmup (const json& configuration, bool& uncertain)
+{
+    const Reader read (uncertain);
+
+    std::int64_t largestSubmodel = 0;
+    const auto& submodels = member (configuration, "submodels");
+    if (submodels.is_array())
+        for (const auto& submodel : submodels)
+            if (const auto& model = member (submodel, "model"); model.is_object() && model.contains ("config"))
+                largestSubmodel = std::max<std::int64_t> (largestSubmodel, estimateWarmup (model["config"], uncertain));
+
+    const auto stack = layerStack (configuration, read);
+    const auto filter = std::max (dilationSum (configuration, read), receptiveField (configuration, read));
+    if (stack > 0 && filter > 0)
+        uncertain = true; // a layer stack and a plain filter at once
+
+    visitUnreadModels (configuration, [&uncertain] (const json&) { uncertain = true; });
+
+    Total total;
+    const auto& condition = member (configuration, "condition_dsp");
+    if (member (configuration, "layers").is_array() && condition.is_object() && condition.contains ("config"))
+        total.add (estimateWarmup (condition["config"], uncertain));
+    total.add (stack > 0 ? stack : filter);
+
+    return static_cast<long> (std::max (total.samples(), largestSubmodel));
+}
+
+bool containsArchitecture (const json& configuration, ArchitectureTest test, int depth)
+{
+    constexpr int deepest = 32;
+    const auto passes = [test, depth] (const json& model)
+    {
+        return test (model)
+               || (model.is_object() && model.contains ("config")
+                   && containsArchitecture (model["config"], test, depth));
+    };
+
+    const auto& condition = member (configuration, "condition_dsp");
+    if (member (configuration, "layers").is_array() && condition.is_object() && passes (condition))
+        return true;
+
+    const auto& submodels = member (configuration, "submodels");
+    if (submodels.is_array())
+        for (const auto& submodel : submodels)
+            if (passes (member (submodel, "model")))
+                return true;
+
+    bool found = false;
+    visitUnreadModels (configuration,
+                       [&] (const json& model)
+                       {
+                           if (! found && depth < deepest)
+                               found = test (model) || containsArchitecture (model, test, depth + 1);
+                       });
+    return found;
+}
+
+CaptureTraits readTraits (const json& document)
+{
+    const auto hasConfig = document.is_object() && document.contains ("config");
+    const auto& configuration = member (document, "config");
+    const auto holds = [&] (ArchitectureTest test)
+    { return test (document) || (hasConfig && containsArchitecture (configuration, test, 0)); };
+
+    bool uncertain = false;
+    Total warmup;
+    warmup.add (estimateWarmup (configuration, uncertain));
+    if (uncertain)
+        warmup.add (48000);
+
+    return { static_cast<int> (warmup.samples()),
+             holds (isLinearArchitecture) || uncertain ? 2048 : 0,
+             holds (isLstmArchitecture) };
+}
+
+} // namespace mossgate::nam::detail

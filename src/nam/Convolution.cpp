@@ -1,0 +1,201 @@
+#include "nam/Convolution.h"
+
+namespace nam
+{
+
+namespace
+{
+
+void checkGroups (int in_channels, int out_channels, int groups)
+{
+    requirePositive (in_channels, "in_channels");
+    requirePositive (out_channels, "out_channels");
+    requirePositive (groups, "numGroups");
+
+    const auto require = [groups] (const char* what, int channels)
+    {
+        if (channels % groups != 0)
+            throw std::runtime_error (std::string (what) + " (" + std::to_string (channels)
+                                      + ") must be divisible by numGroups (" + std::to_string (groups) + ")");
+    };
+    require ("in_channels", in_channels);
+    require ("out_channels", out_channels);
+}
+
+bool isDepthwise (int in_channels, int out_channels, int groups)
+{
+    return in_channels == groups && out_channels == groups;
+}
+
+/** Visits the entries of a weight matrix that the file holds, in its order. */
+template <typename Visitor>
+void forEachWeight (long in_channels, long out_channels, int groups, const Visitor& visit)
+{
+    const auto groupOutputs = out_channels / groups;
+    const auto groupInputs = in_channels / groups;
+    for (long group = 0; group < groups; ++group)
+        for (long o = 0; o < groupOutputs; ++o)
+            for (long i = 0; i < groupInputs; ++i)
+                visit (group * groupOutputs + o, group * groupInputs + i);
+}
+
+} // namespace
+
+void Conv1D::measure (
+    ModelSize& size, int in_channels, int out_channels, int kernel_size, bool do_bias, int dilation, int groups)
+{
+    checkGroups (in_channels, out_channels, groups);
+    requirePositive (kernel_size, "kernel_size");
+    requirePositive (dilation, "dilation");
+
+    size.addWeights (in_channels, static_cast<double> (out_channels) / groups, kernel_size);
+    size.addWeights (do_bias ? out_channels : 0);
+    size.addMemory (in_channels, isDepthwise (in_channels, out_channels, groups) ? 1 : out_channels, kernel_size);
+    size.addMemory (2.0 * in_channels, dilation, kernel_size - 1.0);
+}
+
+void Conv1D::set_size_ (int in_channels, int out_channels, int kernel_size, bool do_bias, int dilation, int groups)
+{
+    checkGroups (in_channels, out_channels, groups);
+    _groups = groups;
+    _dilation = dilation;
+    _is_depthwise = isDepthwise (in_channels, out_channels, groups);
+
+    const auto taps = static_cast<std::size_t> (kernel_size);
+    _weight.assign (_is_depthwise ? 0 : taps, Eigen::MatrixXf::Zero (out_channels, in_channels));
+    _depthwise.assign (_is_depthwise ? taps : 0, Eigen::VectorXf::Zero (out_channels));
+    _bias = Eigen::VectorXf::Zero (do_bias ? out_channels : 0);
+}
+
+void Conv1D::set_weights_ (WeightCursor& weights)
+{
+    forEachWeight (get_in_channels(),
+                   get_out_channels(),
+                   _groups,
+                   [&] (long o, long i)
+                   {
+                       for (auto& tap : _weight)
+                           tap (o, i) = weights.next();
+                       for (auto& tap : _depthwise)
+                           tap[o] = weights.next();
+                   });
+    weights.fill (_bias);
+}
+
+void Conv1D::set_size_and_weights_ (
+    int in_channels, int out_channels, int kernel_size, int dilation, bool do_bias, int groups, WeightCursor& weights)
+{
+    set_size_ (in_channels, out_channels, kernel_size, do_bias, dilation, groups);
+    set_weights_ (weights);
+}
+
+void Conv1D::SetMaxBufferSize (int maxBufferSize)
+{
+    _history.SetMaxLookback (std::max (0L, _dilation * (get_kernel_size() - 1)));
+    _history.Reset (static_cast<int> (get_in_channels()), maxBufferSize);
+    _output.setZero (get_out_channels(), maxBufferSize);
+}
+
+void Conv1D::Process (const Eigen::Ref<const Eigen::MatrixXf>& input, int num_frames)
+{
+    _history.Write (input, num_frames);
+
+    auto output = _output.leftCols (num_frames);
+    if (_bias.size() == 0)
+        output.setZero();
+    else
+        output.colwise() = _bias;
+
+    const auto taps = get_kernel_size();
+    for (long tap = 0; tap < taps; ++tap)
+    {
+        const auto block = _history.Read (num_frames, _dilation * (taps - 1 - tap));
+        const auto index = static_cast<std::size_t> (tap);
+        // Lazy products need no memory for packing, and their sums do not depend on the block's length.
+        if (_is_depthwise)
+            output.noalias() += _depthwise[index].asDiagonal() * block;
+        else
+            output.noalias() += _weight[index].lazyProduct (block);
+    }
+
+    _history.Advance (num_frames);
+}
+
+long Conv1D::get_kernel_size() const
+{
+    return static_cast<long> (_is_depthwise ? _depthwise.size() : _weight.size());
+}
+
+long Conv1D::get_in_channels() const
+{
+    if (_is_depthwise)
+        return _depthwise.empty() ? 0 : _depthwise.front().size();
+    return _weight.empty() ? 0 : _weight.front().cols();
+}
+
+long Conv1D::get_out_channels() const
+{
+    if (_is_depthwise)
+        return get_in_channels();
+    return _weight.empty() ? 0 : _weight.front().rows();
+}
+
+float Conv1D::get_weight (long tap, long out_channel, long in_channel) const
+{
+    const auto index = static_cast<std::size_t> (tap);
+    if (! _is_depthwise)
+        return _weight[index](out_channel, in_channel);
+    return out_channel == in_channel ? _depthwise[index][out_channel] : 0.0f;
+}
+
+void Conv1x1::measure (ModelSize& size, int in_channels, int out_channels, bool bias, int groups)
+{
+    // A convolution of one tap, whose dilation is never used.
+    Conv1D::measure (size, in_channels, out_channels, 1, bias, 1, groups);
+}
+
+Conv1x1::Conv1x1 (int in_channels, int out_channels, bool bias, int groups)
+    : _is_depthwise (isDepthwise (in_channels, out_channels, groups)), _groups (groups)
+{
+    checkGroups (in_channels, out_channels, groups);
+    if (_is_depthwise)
+        _depthwise.setZero (out_channels);
+    else
+        _weight.setZero (out_channels, in_channels);
+    _bias.setZero (bias ? out_channels : 0);
+}
+
+void Conv1x1::set_weights_ (WeightCursor& weights)
+{
+    forEachWeight (get_in_channels(),
+                   get_out_channels(),
+                   _groups,
+                   [&] (long o, long i) { (_is_depthwise ? _depthwise[o] : _weight (o, i)) = weights.next(); });
+    weights.fill (_bias);
+}
+
+void Conv1x1::SetMaxBufferSize (int maxBufferSize)
+{
+    _output.setZero (get_out_channels(), maxBufferSize);
+}
+
+void Conv1x1::process_ (const Eigen::Ref<const Eigen::MatrixXf>& input, int num_frames)
+{
+    auto output = _output.leftCols (num_frames);
+    if (_is_depthwise)
+        output.noalias() = _depthwise.asDiagonal() * input.leftCols (num_frames);
+    else
+        output.noalias() = _weight.lazyProduct (input.leftCols (num_frames));
+
+    if (_bias.size() != 0)
+        output.colwise() += _bias;
+}
+
+float Conv1x1::get_weight (long out_channel, long in_channel) const
+{
+    if (! _is_depthwise)
+        return _weight (out_channel, in_channel);
+    return out_channel == in_channel ? _depthwise[out_channel] : 0.0f;
+}
+
+} // namespace nam

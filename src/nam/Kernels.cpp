@@ -1,0 +1,49 @@
+#include "nam/Kernels.h"
+
+namespace nam::kernels
+{
+
+extern const Version plainVersion;
+#if defined(__x86_64__)
+extern const Version avx2Version;
+extern const Version avx512Version;
+#endif
+
+const Version* const* available()
+{
+    struct List
+    {
+        const Version* versions[4] = { &plainVersion };
+
+        List()
+        {
+#if defined(__x86_64__)
+            __builtin_cpu_init();
+            int count = 1;
+            if (__builtin_cpu_supports ("avx2") && __builtin_cpu_supports ("fma"))
+            {
+                versions[count++] = &avx2Version;
+                if (__builtin_cpu_supports ("avx512f"))
+                    versions[count++] = &avx512Version;
+            }
+#endif
+        }
+    };
+
+    static const List list;
+    return list.versions;
+}
+
+const Version& best()
+{
+    static const Version& chosen = []() -> const Version&
+    {
+        auto* version = available();
+        while (version[1] != nullptr)
+            ++version;
+        return **version;
+    }();
+    return chosen;
+}
+
+} // namespace nam::kernels

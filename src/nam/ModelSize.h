@@ -1,0 +1,45 @@
+#pragma once
+
+#include <cstddef>
+#include <stdexcept>
+#include <string>
+
+namespace nam
+{
+
+/** Adds up what a model will need before any of it is allocated, since the sizes come from a file. In doubles, which
+    count exactly as far as any real model goes and do not wrap around beyond. */
+class ModelSize
+{
+public:
+    /** Values that are read from the file. */
+    void addWeights (double rows, double columns = 1.0, double taps = 1.0) { _weights += rows * columns * taps; }
+    /** Values that the model keeps, weights or signal. */
+    void addMemory (double rows, double columns = 1.0, double taps = 1.0) { _memory += rows * columns * taps; }
+
+    void requireSane() const
+    {
+        constexpr auto mostValues = 33554432.0; // 128 MB; captures need one or two
+        if (_memory > mostValues)
+            throw std::runtime_error ("The model is too large");
+    }
+
+    void requireWeights (std::size_t provided) const
+    {
+        if (_weights > static_cast<double> (provided))
+            throw std::runtime_error ("Weight mismatch: provided " + std::to_string (provided)
+                                      + " weights, but the model expects more.");
+    }
+
+private:
+    double _weights = 0.0;
+    double _memory = 0.0;
+};
+
+inline void requirePositive (int value, const char* what)
+{
+    if (value < 1)
+        throw std::runtime_error (std::string (what) + " must be positive, not " + std::to_string (value));
+}
+
+} // namespace nam

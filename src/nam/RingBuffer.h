@@ -1,0 +1,31 @@
+#pragma once
+
+#include <Eigen/Core>
+
+namespace nam
+{
+
+/** The latest columns of a signal, always in one piece. */
+class RingBuffer
+{
+public:
+    /** How many columns before the current block can be read; takes effect with the next Reset. */
+    void SetMaxLookback (long columns) { _max_lookback = columns; }
+    /** Forgets everything. */
+    void Reset (int channels, int max_buffer_size);
+
+    void Write (const Eigen::Ref<const Eigen::MatrixXf>& input, int num_frames);
+    /** Columns that start `lookback` before the block just written. */
+    auto Read (int num_frames, long lookback) const
+    {
+        return _storage.middleCols (_write_position - lookback, num_frames);
+    }
+    void Advance (int num_frames) { _write_position += num_frames; }
+
+private:
+    Eigen::MatrixXf _storage;
+    long _write_position = 0;
+    long _max_lookback = 0;
+};
+
+} // namespace nam

@@ -1,0 +1,158 @@
+#pragma once
+
+#include "nam/Convolution.h"
+#include "nam/WaveNetParams.h"
+
+#include <array>
+#include <memory>
+#include <optional>
+
+/** The building blocks of the convolutional architecture, for every shape that a capture may ask for. */
+namespace nam::wavenet::detail
+{
+
+using Matrix = Eigen::MatrixXf;
+using ConstSignal = Eigen::Ref<const Matrix>;
+
+/** Scales a signal, and perhaps shifts it, by what a mixer makes of the condition. */
+class FiLM
+{
+public:
+    FiLM (int condition_size, int channels, const FiLMParams& params);
+
+    static void measure (ModelSize& size, int condition_size, int channels, const FiLMParams& params);
+
+    void set_weights_ (WeightCursor& weights) { _mixer.set_weights_ (weights); }
+    void SetMaxBufferSize (int maxBufferSize);
+
+    /** Leaves the signal alone; the result lies in GetOutput. */
+    void Process (const ConstSignal& signal, const ConstSignal& condition, int num_frames);
+    void ProcessInPlace (Eigen::Ref<Matrix> signal, const ConstSignal& condition, int num_frames);
+    const Matrix& GetOutput() const { return _output; }
+
+private:
+    Conv1x1 _mixer;
+    Matrix _output;
+    bool _shift;
+};
+
+/** Turns the two halves of a layer's rows into one, which replaces the upper half. */
+class Gate
+{
+public:
+    Gate (const LayerArrayParams& params, std::size_t layer);
+    void Process (Matrix& rows, int num_frames);
+
+private:
+    std::shared_ptr<const activations::Activation> _primary;
+    std::shared_ptr<const activations::Activation> _secondary;
+    bool _is_blending;
+    Eigen::VectorXf _upper;
+    Eigen::VectorXf _lower;
+};
+
+class Layer
+{
+public:
+    Layer (const LayerArrayParams& params, std::size_t index);
+
+    /** Checks what construction relies on and adds what it needs. */
+    static void measure (ModelSize& size, const LayerArrayParams& params, std::size_t index);
+
+    void set_weights_ (WeightCursor& weights);
+    void SetMaxBufferSize (int maxBufferSize);
+    void Process (const ConstSignal& input, const ConstSignal& condition, int num_frames);
+
+    const Matrix& GetOutputNextLayer() const { return _residual_output; }
+    /** What the layer adds to the head: the first num_frames columns of its head rows. */
+    ConstSignal GetOutputHead (int num_frames) const;
+
+    const Conv1D& conv() const { return _conv; }
+    const Conv1x1& input_mixin() const { return _input_mixin; }
+    const Conv1x1* layer1x1() const { return _layer1x1 ? &*_layer1x1 : nullptr; }
+
+private:
+    enum FiLMPoint
+    {
+        convPre,
+        convPost,
+        inputMixinPre,
+        inputMixinPost,
+        activationPre,
+        activationPost,
+        layer1x1Post,
+        head1x1Post,
+        numFiLMPoints
+    };
+
+    struct PointParams
+    {
+        FiLMParams film;
+        int channels;
+    };
+
+    /** The points of a layer in their order, inactive ones included. */
+    static std::array<PointParams, numFiLMPoints> points (const LayerArrayParams& params, std::size_t index);
+
+    void modulate (FiLMPoint point, Eigen::Ref<Matrix> signal, const ConstSignal& condition, int num_frames);
+
+    Conv1D _conv;
+    Conv1x1 _input_mixin;
+    std::optional<Conv1x1> _layer1x1;
+    std::optional<Conv1x1> _head1x1;
+    Matrix _z;
+    Matrix _residual_output;
+    std::shared_ptr<const activations::Activation> _activation;
+    int _bottleneck;
+    std::optional<Gate> _gate;
+    std::array<std::optional<FiLM>, numFiLMPoints> _films;
+};
+
+class LayerArray
+{
+public:
+    explicit LayerArray (const LayerArrayParams& params);
+
+    static void measure (ModelSize& size, const LayerArrayParams& params);
+
+    void set_weights_ (WeightCursor& weights);
+    void SetMaxBufferSize (int maxBufferSize);
+
+    /** Adds each layer's share to the accumulator, which the caller has filled with what was there before. */
+    void ProcessInner (const ConstSignal& layer_inputs, const ConstSignal& condition, int num_frames);
+
+    Matrix& HeadAccumulator() { return _head_accumulator; }
+    const Matrix& GetLayerOutputs() const { return _layers.back().GetOutputNextLayer(); }
+    const Matrix& GetHeadOutputs() const { return _head_rechannel.GetOutput(); }
+
+    const Conv1x1& rechannel() const { return _rechannel; }
+    const std::vector<Layer>& layers() const { return _layers; }
+    const Conv1D& head_rechannel() const { return _head_rechannel; }
+
+private:
+    Conv1x1 _rechannel;
+    std::vector<Layer> _layers;
+    Matrix _head_accumulator;
+    Conv1D _head_rechannel;
+};
+
+/** Activations and convolutions in turn, behind the last layer array. */
+class Head
+{
+public:
+    explicit Head (const HeadParams& params);
+
+    static void measure (ModelSize& size, const HeadParams& params);
+
+    void set_weights_ (WeightCursor& weights);
+    void SetMaxBufferSize (int maxBufferSize);
+    /** Changes its input. */
+    void process (Matrix& input, int num_frames);
+    const Matrix& GetOutput() const { return _convolutions.back().GetOutput(); }
+
+private:
+    std::shared_ptr<const activations::Activation> _activation;
+    std::vector<Conv1D> _convolutions;
+};
+
+} // namespace nam::wavenet::detail

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cstddef>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+namespace nam
+{
+
+/** Hands out a capture's flat list of weights from front to back. */
+class WeightCursor
+{
+public:
+    explicit WeightCursor (const std::vector<float>& weights) : _weights (weights) {}
+
+    float next()
+    {
+        if (isAtEnd())
+            throw std::runtime_error ("Weight mismatch: provided " + std::to_string (_weights.size())
+                                      + " weights, but the model expects more.");
+        return _weights[_position++];
+    }
+
+    /** Fills anything that can be walked, in its order. */
+    template <typename Range>
+    void fill (Range&& range)
+    {
+        for (auto& value : range)
+            value = next();
+    }
+
+    bool isAtEnd() const { return _position == _weights.size(); }
+    /** How many were handed out. */
+    std::size_t position() const { return _position; }
+    std::size_t size() const { return _weights.size(); }
+
+private:
+    const std::vector<float>& _weights;
+    std::size_t _position = 0;
+};
+
+} // namespace nam
