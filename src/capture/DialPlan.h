@@ -15,6 +15,16 @@ using Choices = std::map<std::string, std::string>; // option group to value
 /** The number of a value text of one to six digits, white space around it aside; -1 for any other text. */
 int stepNumber (const std::string& value);
 
+/** The value of an option group; empty when there is none. */
+std::string settingOf (const Choices& settings, const std::string& name);
+
+struct DialSettings
+{
+    double switchPoint = 0.5;    // where between two captured steps they sound equally loud, 0 to 1
+    double crossfadeWidth = 1.0; // over how much of the way they blend; 0 is a switch
+    double excessSlopeDb = 0.05; // for each step beyond the captured ones
+};
+
 /** Where a dial stands between the captured steps. */
 struct DialPlan
 {
@@ -22,44 +32,35 @@ struct DialPlan
     {
         int file; // index into the device's files
         double step;
+
+        bool operator== (const Candidate&) const = default;
     };
 
     std::vector<Candidate> candidates;     // the captures that suit the other options, ascending, one for each step
     std::array<int, 2> indices { -1, -1 }; // the candidates below and above the position
-    std::array<int, 2> files { -1, -1 };   // their files; both -1 when nothing suits
+    std::array<int, 2> files { -1, -1 };   // their files; -1 when nothing suits
     double fraction = 0.0;                 // weight of the upper one
-    double excessDb = 0.0;                 // how far the position lies beyond the captured steps
+    double excessDb = 0.0;                 // for a position beyond the captured steps
 
-    bool hasPair() const { return files[0] >= 0; }
+    void moveTo (double position, const DialSettings& settings);
 
-    /** The same place with one captured step alone. */
-    DialPlan snappedTo (int index) const;
-
-    /** The candidate with the larger weight. */
-    int nearerIndex() const { return indices[fraction >= 0.5 ? 1 : 0]; }
+    /** Leaves one candidate alone. */
+    void snapTo (int index);
 };
 
-/** What a dial position means for the two sides. Neighbouring intervals of the dial share a file on the same side, so
-    that turning the dial exchanges one capture at a time. */
+/** Finds the captures that suit the options. A device without a dial, whose name is empty then, has one at most; with a
+    dial the plan still has to be moved to a position.
+*/
+DialPlan planDial (const wrenamp::device::PackEntry& entry, const Choices& choices, const std::string& dialName);
+
+/** What the two sides are to play. */
 struct SidePlan
 {
     std::array<int, 2> files { -1, -1 };
     double weight = 0.0; // of side 1
 };
 
+/** Candidates take the sides in turn, so a dial that turns into the next interval keeps the capture they share. */
 SidePlan sidesOf (const DialPlan& plan);
-
-struct DialSettings
-{
-    double switchPoint = 0.5;
-    double crossfadeWidth = 1.0;
-    double excessSlopeDb = 0.05; // for each step beyond the captured ones
-};
-
-DialPlan planDial (const wrenamp::device::PackEntry& entry,
-                   const Choices& choices,
-                   const std::string& dialName, // empty for a device without a dial
-                   double position,
-                   const DialSettings& settings);
 
 } // namespace mossgate::rigplayer

@@ -2,7 +2,9 @@
 
 #include "capture/Alignment.h"
 #include "capture/DialPlan.h"
+#include "capture/ModelTable.h"
 #include "capture/NamStage.h"
+#include "capture/ToneControls.h"
 #include "capture/ToneData.h"
 #include "library/DeviceLibrary.h"
 
@@ -21,6 +23,9 @@
 namespace mossgate::rigplayer
 {
 
+class RigAudio;
+struct RigStatus;
+
 /** The amplifier stage: plays the captures of one device and follows its controls.
 
     The two captures next to the position of the device's dial sound on two sides, mixed by that position, between the
@@ -33,7 +38,6 @@ class RigPlayer
 {
 public:
     using Device = wrenamp::device::DeviceLibrary::Device;
-    using ToneControl = wrenamp::device::DeviceLibrary::ToneControl;
     using Bytes = nam::NamStage::Bytes;
 
     /** Fetches the bytes of a capture file by its name in the pack; empty when there is none. Runs on the worker. */
@@ -89,7 +93,7 @@ public:
     /** The same from the text of a value. */
     bool applyEntryValues (const std::string& name, const std::string& value);
 
-    /** Sets every tone control and blend to its default, else to its reference. */
+    /** Sets every tone control to its default, else to its reference. */
     void applyDefaults();
 
     /** Where between two captured steps the sides change over (0 to 1), and over how much of the way (0 is a switch).
@@ -165,9 +169,50 @@ public:
     /** Whether anything of the captures is heard. Any thread. */
     bool isAudible() const noexcept;
 
+    /** What the stage is doing at the moment. Any thread. */
+    const RigStatus& getStatus() const noexcept;
+
 private:
-    struct Slot;
-    struct Sound;
+    enum class SlotState
+    {
+        Idle,
+        Loading,
+        Ready,
+        Failed
+    };
+
+    struct SlotKey
+    {
+        int model;
+        int side;
+
+        bool operator== (const SlotKey&) const = default;
+    };
+
+    /** A model that a side may need, with the stage that plays it. */
+    struct Slot
+    {
+        SlotKey key;
+        bool wanted = false;
+        bool used = false; // by the audio thread, at some time
+        SlotState state = SlotState::Idle;
+        std::unique_ptr<nam::NamStage> stage {};
+    };
+
+    struct Model
+    {
+        std::string name;
+        Bytes bytes;
+        bool broken = false; // or missing
+    };
+
+    /** What waits until the audio thread has moved on. */
+    template <typename Type>
+    struct Retired
+    {
+        std::unique_ptr<Type> object;
+        std::uint64_t epoch;
+    };
 
     struct Dial
     {
@@ -176,16 +221,79 @@ private:
         double position = 0.0;
     };
 
-    mutable std::recursive_mutex lock;
+    // The device
+    void forgetDevice();
+    void findDial();
+    void recomputeLevelsAndDelays();
+    DialPlan planFor (const Choices& options) const;
+    void applyStepped (DialPlan& plan);
+    void updateLevels (double excessDb);
+    bool chooseFile (const std::string& group, const std::string& value);
 
-    Device device;
+    // Its tone, on the way into the captures (0) and out of them (1)
+    void publishTone();
+    void rebuildBands (int side);
+    void renderBands (int side);
+    void rebuildCurveFilter();
+    void toneChanged (const ToneControl& control);
+    std::string toneValue (const ToneControl& control) const;
+
+    // Its models
+    int modelOf (int file) const; // 0 when there is none
+    int delayOfModel (int model) const;
+    std::int64_t warmUpOf (const nam::NamStage& stage) const;
+    void rebuildModelTable();
+    void planSlots();
+    std::vector<SlotKey> wantedSlots (const Choices& options) const;
+    void pruneSlots();
+    void releaseStage (Slot& slot);
+    Slot* findSlot (SlotKey key);
+    void followRequest();
+    void adopt (Slot& slot);
+    void updateLatency();
+    void collectGarbage();
+
+    mutable std::recursive_mutex lock;
+    std::unique_ptr<RigAudio> audio;
+    std::atomic<int> latency { 0 };
+
+    // Host settings
+    double sampleRate = 48000.0;
+    int blockSize = 512;
+    int channelCount = 2;
+    bool prepared = false;
+
+    // The device and its controls
+    Device device; // of kind Other when there is none
+    Loader loader;
     Dial dial;
-    std::map<std::string, std::string> choices;
-    std::array<int, 2> sideFiles { -1, -1 };
-    Alignment alignment;
+    Choices choices;
+    std::map<std::string, std::string> toneValues;
+    std::string blendValue;
     ToneData toneData;
 
-    std::unique_ptr<Sound> sound;
+    // The dial
+    DialSettings dialSettings;
+    DialPlan plan;
+    bool stepped = false;
+    int steppedFile = -1;
+    std::array<int, 2> sideFiles { -1, -1 };
+
+    // Models
+    std::vector<Model> models;
+    std::vector<int> fileModels; // for each capture file, counted from 1
+    std::array<int, 2> loadedModels {};
+    std::vector<Slot> slots;
+    std::optional<std::pair<std::vector<DialPlan::Candidate>, Choices>> slotsPlannedFor;
+    int generation = 0; // loads for another one are out of date
+    bool loading = false;
+
+    Alignment alignment;
+    CarriedOffset carriedOffset;
+    std::unique_ptr<const ModelTable> modelTable;
+
+    std::vector<Retired<nam::NamStage>> retiredStages;
+    std::vector<Retired<const ModelTable>> retiredTables;
 };
 
 } // namespace mossgate::rigplayer

@@ -1,0 +1,128 @@
+#include "capture/BandEqualiser.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace mossgate::rigplayer
+{
+
+using wrenamp::dsp::BiquadCoefficients;
+
+namespace
+{
+
+/** How many samples the filter rings until it has faded by 60 dB. */
+double decayLength (const BiquadCoefficients& c, double longest) noexcept
+{
+    const auto discriminant = c.a1 * c.a1 - 4.0 * c.a2;
+    const auto radius =
+        discriminant >= 0.0 ? (std::sqrt (discriminant) + std::abs (c.a1)) / 2.0 : std::sqrt (std::abs (c.a2));
+    if (radius <= 0.0)
+        return 0.0;
+    return radius >= 1.0 ? longest : -std::log (1000.0) / std::log (radius);
+}
+
+BiquadCoefficients between (const BiquadCoefficients& a, const BiquadCoefficients& b, double way) noexcept
+{
+    return { a.b0 + (b.b0 - a.b0) * way,
+             a.b1 + (b.b1 - a.b1) * way,
+             a.b2 + (b.b2 - a.b2) * way,
+             a.a1 + (b.a1 - a.a1) * way,
+             a.a2 + (b.a2 - a.a2) * way };
+}
+
+} // namespace
+
+void BandEqualiser::publish (const BandSet& set)
+{
+    // At most two are ever pending: the newest, and one that the audio thread is reading.
+    const auto free =
+        std::find_if (records.begin(),
+                      records.end(),
+                      [] (const Record& record) { return ! record.pending.load (std::memory_order_acquire); });
+    if (free == records.end())
+        return;
+
+    free->bands = set;
+    free->pending.store (true, std::memory_order_relaxed);
+    const auto unread = newest.exchange (static_cast<int> (free - records.begin()), std::memory_order_acq_rel);
+    if (unread >= 0)
+        records[static_cast<size_t> (unread)].pending.store (false, std::memory_order_release);
+}
+
+void BandEqualiser::takeRecord() noexcept
+{
+    const auto index = newest.exchange (-1, std::memory_order_acq_rel);
+    if (index < 0)
+        return;
+
+    auto& record = records[static_cast<size_t> (index)];
+    wanted = record.bands;
+    record.pending.store (false, std::memory_order_release);
+}
+
+void BandEqualiser::prepare (double sampleRate, int numChannels) noexcept
+{
+    rate = sampleRate;
+    channelCount = std::min (numChannels, maxChannels);
+    takeRecord();
+    for (size_t i = 0; i < bands.size(); ++i)
+        bands[i] = { wanted[i], wanted[i], wanted[i], 0, 0, {} };
+}
+
+int BandEqualiser::glideLength (const BiquadCoefficients& a, const BiquadCoefficients& b) const noexcept
+{
+    const auto shortest = std::max (1.0, std::trunc (rate * 0.064 / 48.0));
+    const auto longest = std::max (shortest, std::trunc (rate * 2.048 / 48.0));
+    return static_cast<int> (
+        std::clamp (std::max (decayLength (a, longest), decayLength (b, longest)), shortest, longest));
+}
+
+void BandEqualiser::process (float* const* channels, int numSamples, bool takeNewSet) noexcept
+{
+    if (takeNewSet)
+        takeRecord();
+
+    for (size_t i = 0; i < bands.size(); ++i)
+    {
+        auto& band = bands[i];
+        if (band.to != wanted[i])
+        {
+            if (band.isSilent())
+                band.states = {};
+            band.from = band.current;
+            band.to = wanted[i];
+            band.position = 0;
+            band.length = glideLength (band.from, band.to);
+        }
+    }
+
+    for (auto& band : bands)
+        if (! band.isSilent())
+            processBand (band, channels, numSamples);
+}
+
+void BandEqualiser::processBand (Band& band, float* const* channels, int numSamples) noexcept
+{
+    const auto gliding = std::clamp (band.length - band.position, 0, numSamples);
+
+    for (int channel = 0; channel < channelCount; ++channel)
+    {
+        auto* samples = channels[channel];
+        auto& state = band.states[static_cast<size_t> (channel)];
+        for (int i = 0; i < gliding; ++i)
+        {
+            const auto way = static_cast<double> (band.position + i + 1) / band.length;
+            samples[i] = static_cast<float> (state.process (between (band.from, band.to, way), samples[i]));
+        }
+        state.process (band.to, samples + gliding, numSamples - gliding);
+        state.tidy();
+    }
+
+    band.position += gliding;
+    band.current = band.position < band.length
+                       ? between (band.from, band.to, static_cast<double> (band.position) / band.length)
+                       : band.to;
+}
+
+} // namespace mossgate::rigplayer

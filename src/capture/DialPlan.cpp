@@ -1,0 +1,114 @@
+#include "capture/DialPlan.h"
+
+#include "library/Trim.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace mossgate::rigplayer
+{
+
+int stepNumber (const std::string& value)
+{
+    const auto digits = trim (value);
+    const auto isDigit = [] (char c) { return c >= '0' && c <= '9'; };
+    if (digits.empty() || digits.size() > 6 || ! std::all_of (digits.begin(), digits.end(), isDigit))
+        return -1;
+    return std::stoi (digits);
+}
+
+std::string settingOf (const Choices& settings, const std::string& name)
+{
+    const auto found = settings.find (name);
+    return found == settings.end() ? std::string() : found->second;
+}
+
+DialPlan planDial (const wrenamp::device::PackEntry& entry, const Choices& choices, const std::string& dialName)
+{
+    DialPlan plan;
+
+    if (dialName.empty())
+    {
+        for (size_t i = 0; i < entry.files.size(); ++i)
+        {
+            if (entry.files[i].settings == choices)
+            {
+                plan.files = { static_cast<int> (i), static_cast<int> (i) };
+                break;
+            }
+        }
+        return plan;
+    }
+
+    for (size_t i = 0; i < entry.files.size(); ++i)
+    {
+        const auto& settings = entry.files[i].settings;
+        const auto step = stepNumber (settingOf (settings, dialName));
+        const auto suits = [&] (const auto& group)
+        { return group.name == dialName || settingOf (settings, group.name) == settingOf (choices, group.name); };
+        const auto isTaken = std::any_of (plan.candidates.begin(),
+                                          plan.candidates.end(),
+                                          [step] (const auto& candidate) { return candidate.step == step; });
+
+        if (step >= 0 && ! isTaken && std::all_of (entry.controls.begin(), entry.controls.end(), suits))
+            plan.candidates.push_back ({ static_cast<int> (i), static_cast<double> (step) });
+    }
+
+    std::sort (
+        plan.candidates.begin(), plan.candidates.end(), [] (const auto& a, const auto& b) { return a.step < b.step; });
+    return plan;
+}
+
+void DialPlan::moveTo (double position, const DialSettings& settings)
+{
+    if (candidates.empty())
+        return;
+
+    const auto last = static_cast<int> (candidates.size()) - 1;
+    const auto stepAt = [this] (int index) { return candidates[static_cast<size_t> (index)].step; };
+    fraction = 0.0;
+    excessDb = 0.0;
+
+    if (position <= stepAt (0) || position >= stepAt (last))
+    {
+        const auto end = position <= stepAt (0) ? 0 : last;
+        excessDb = settings.excessSlopeDb * (position - stepAt (end));
+        snapTo (end);
+        return;
+    }
+
+    auto lower = 0;
+    while (stepAt (lower + 1) <= position)
+        ++lower;
+
+    const auto way = (position - stepAt (lower)) / (stepAt (lower + 1) - stepAt (lower));
+    const auto middle = std::clamp (settings.switchPoint, 0.01, 0.99);
+    const auto width = std::clamp (settings.crossfadeWidth, 0.0, 1.0);
+
+    if (width <= 0.0)
+        fraction = way < middle ? 0.0 : 1.0;
+    else if (way < middle)
+        fraction = std::clamp (0.5 + (way - middle) * 0.5 / (middle * width), 0.0, 0.5);
+    else
+        fraction = std::clamp (0.5 + (way - middle) * 0.5 / ((1.0 - middle) * width), 0.5, 1.0);
+
+    indices = { lower, lower + 1 };
+    files = { candidates[static_cast<size_t> (lower)].file, candidates[static_cast<size_t> (lower) + 1].file };
+}
+
+void DialPlan::snapTo (int index)
+{
+    const auto file = candidates[static_cast<size_t> (index)].file;
+    indices = { index, index };
+    files = { file, file };
+    fraction = 0.0;
+}
+
+SidePlan sidesOf (const DialPlan& plan)
+{
+    if (plan.indices[0] > 0 && plan.indices[0] % 2 == 1)
+        return { { plan.files[1], plan.files[0] }, 1.0 - plan.fraction };
+    return { plan.files, plan.fraction };
+}
+
+} // namespace mossgate::rigplayer

@@ -1,0 +1,108 @@
+#include "capture/ModelTable.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace mossgate::rigplayer
+{
+
+namespace
+{
+
+// Captures that do not play at 48 kHz are refused, so an alignment that names no rate counts in this one.
+double rateOf (const Alignment& alignment)
+{
+    return alignment.referenceRate > 0.0 ? alignment.referenceRate : 48000.0;
+}
+
+template <typename Value>
+Value valueFor (const std::map<std::string, Value>& values, const std::string& name)
+{
+    const auto found = values.find (name);
+    return found == values.end() ? Value() : found->second;
+}
+
+float allpassCoefficient (double hz, double hostRate)
+{
+    if (! (hz > 0.0) || hz >= 0.49 * hostRate)
+        return 1.0f;
+    const auto t = std::tan (std::numbers::pi * hz / hostRate);
+    return static_cast<float> ((t - 1.0) / (t + 1.0));
+}
+
+int roundedWithin (double samples, int longest)
+{
+    return static_cast<int> (std::lround (std::clamp (samples, 0.0, static_cast<double> (longest))));
+}
+
+} // namespace
+
+int longestMatchDelay (double hostRate)
+{
+    return static_cast<int> (std::ceil (hostRate * 2.048 / 48.0));
+}
+
+void CarriedOffset::accept (const std::string& deviceLabel, const Alignment& alignment)
+{
+    const auto& before = last.relativeLatency;
+    const auto& now = alignment.relativeLatency;
+    const auto oldReference = now.find (last.referenceModel);
+
+    const auto isSame = last.referenceModel == alignment.referenceModel && before == now;
+    const auto movedBy = [&] { return oldReference->second - valueFor (before, last.referenceModel); };
+    const auto isMoved = oldReference != now.end() && before.size() == now.size()
+                         && std::all_of (before.begin(),
+                                         before.end(),
+                                         [&] (const auto& entry)
+                                         {
+                                             const auto found = now.find (entry.first);
+                                             return found != now.end() && found->second - entry.second == movedBy();
+                                         });
+
+    if (deviceLabel != label || last.referenceRate != alignment.referenceRate || (! isSame && ! isMoved))
+        offset = 0;
+    else if (! isSame)
+        offset -= oldReference->second;
+    if (std::abs (offset) > 2048)
+        offset = 0;
+
+    label = deviceLabel;
+    last = alignment;
+}
+
+ModelMatch matchModel (const Alignment& alignment, const std::string& modelName, int carriedOffset, double hostRate)
+{
+    const auto match = alignment.cleanMatches.find (modelName);
+    const auto longest = longestMatchDelay (hostRate);
+
+    if (match != alignment.cleanMatches.end())
+    {
+        const auto& [delay, inverted, allpassHz, rate] = match->second;
+        return { roundedWithin (delay * hostRate / (rate > 0.0 ? rate : rateOf (alignment)), longest),
+                 inverted,
+                 { allpassCoefficient (allpassHz[0], hostRate), allpassCoefficient (allpassHz[1], hostRate) } };
+    }
+
+    const auto absolute = alignment.absoluteLatency.find (modelName);
+    const auto latency = absolute != alignment.absoluteLatency.end()
+                             ? absolute->second
+                             : carriedOffset + valueFor (alignment.relativeLatency, modelName);
+    return { roundedWithin (latency * hostRate / rateOf (alignment), longest),
+             valueFor (alignment.inverted, modelName),
+             { 1.0f, 1.0f } };
+}
+
+int alignmentDelay (const Alignment& alignment, const std::string& modelName, double hostRate)
+{
+    const auto& latencies = alignment.timeMode ? alignment.absoluteLatency : alignment.relativeLatency;
+    const auto own = latencies.find (modelName);
+    if (own == latencies.end())
+        return 0;
+
+    const auto latest = std::max_element (
+        latencies.begin(), latencies.end(), [] (const auto& a, const auto& b) { return a.second < b.second; });
+    return roundedWithin ((latest->second - own->second) * hostRate / rateOf (alignment), DelayHistory::longest);
+}
+
+} // namespace mossgate::rigplayer

@@ -1,0 +1,78 @@
+#include "capture/ResponseFilter.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace mossgate::rigplayer
+{
+
+void ResponseFilter::setResponse (std::vector<float> response)
+{
+    pending = std::move (response);
+    if (pending.empty())
+        wanted.store (false, std::memory_order_release);
+    else
+        commitPending();
+}
+
+void ResponseFilter::commitPending()
+{
+    if (pending.empty() || ! convolver.load (pending.data(), static_cast<int> (pending.size())))
+        return;
+
+    pending.clear();
+    wanted.store (true, std::memory_order_release);
+}
+
+void ResponseFilter::prepare (double sampleRate, int maxBlockSize, int numChannels)
+{
+    const auto crossfade = std::max (static_cast<int> (std::lround (0.05 * sampleRate)), 1);
+    channelCount = convolver.prepare (longestResponse, crossfade, numChannels) ? numChannels : 0;
+    settlingTime = convolver.getLongestSwitch() + longestResponse;
+    settled = settlingTime;
+    wanted.store (false, std::memory_order_relaxed);
+    wasWanted = false;
+    weight = 0.0f;
+    step = static_cast<float> (1.0 / std::max (0.01 * sampleRate, 1.0));
+    for (auto& buffer : filtered)
+        buffer.assign (static_cast<size_t> (maxBlockSize), 0.0f);
+}
+
+void ResponseFilter::process (float* const* channels, int numSamples) noexcept
+{
+    const auto isWanted = wanted.load (std::memory_order_acquire);
+    if (isWanted != wasWanted)
+        settled = 0;
+    wasWanted = isWanted;
+
+    // Once it is out of the sound the convolver runs on for a while, or it would never finish a fade and take no more
+    // responses.
+    if (channelCount == 0 || (! isWanted && weight == 0.0f && settled >= settlingTime))
+        return;
+
+    const Ramp weights { weight,
+                         isWanted && settled >= settlingTime
+                             ? std::min (weight + step * static_cast<float> (numSamples), 1.0f)
+                             : std::max (weight - step * static_cast<float> (numSamples), 0.0f) };
+    weight = weights.to;
+    settled = std::min (settled + numSamples, settlingTime);
+
+    if (weights.isConstant (1.0f))
+    {
+        convolver.process (channels, numSamples);
+        return;
+    }
+
+    std::array<float*, maxChannels> copies {};
+    for (size_t i = 0; i < static_cast<size_t> (channelCount); ++i)
+    {
+        copies[i] = filtered[i].data();
+        std::copy_n (channels[i], numSamples, copies[i]);
+    }
+    convolver.process (copies.data(), numSamples);
+    for (size_t i = 0; i < static_cast<size_t> (channelCount); ++i)
+        for (int k = 0; k < numSamples; ++k)
+            channels[i][k] += weights.at (k, numSamples) * (copies[i][k] - channels[i][k]);
+}
+
+} // namespace mossgate::rigplayer

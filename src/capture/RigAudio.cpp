@@ -1,0 +1,267 @@
+#include "capture/RigAudio.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace mossgate::rigplayer
+{
+
+bool RigAudio::prepare (double sampleRate, int maxBlockSize, int numChannels, Settings newSettings)
+{
+    playingStages = {};
+    playingTable = nullptr;
+    leaving = false;
+    prepared = false;
+    if (numChannels < 1 || numChannels > maxChannels)
+        return false;
+
+    rate = sampleRate;
+    maxBlock = maxBlockSize;
+    preparedChannels = numChannels;
+    lastChannels = 0;
+
+    const auto blockLength = static_cast<size_t> (maxBlock);
+    for (auto* buffers : { &cleanCopies, &sideOneCopies, &spares })
+        for (auto& buffer : *buffers)
+            buffer.assign (blockLength, 0.0f);
+    for (auto& ring : cleanDelay.rings)
+        ring.assign (static_cast<size_t> (std::max (nam::NamStage::maxLatencySamples (rate) + 1, 2)), 0.0f);
+    cleanDelay.position = 0;
+    alignment = {};
+
+    for (auto* gain : { &inputLevel, &driveLevel, &outputLevel })
+        gain->settle();
+    for (auto& gain : sideLevels)
+        gain.settle (newSettings.levelCompensation);
+    dryWeight = dryPath.dry.load (std::memory_order_relaxed);
+    wetWeight = dryPath.wet.load (std::memory_order_relaxed);
+
+    cutFilters.prepare (rate);
+    cleanBlend.prepare (rate, maxBlock, preparedChannels);
+    for (auto& equaliser : bands)
+        equaliser.prepare (rate, preparedChannels);
+    for (auto* curve : { &curves[0], &curves[1], &dryPath.curve })
+        curve->prepare (rate, maxBlock, preparedChannels);
+    sides.prepare (rate);
+
+    status.silentSamples.store (std::numeric_limits<std::int64_t>::max() / 4, std::memory_order_relaxed);
+    return prepared = true;
+}
+
+void RigAudio::process (float* const* channels, int numChannels, int numSamples, Settings newSettings) noexcept
+{
+    if (! prepared || channels == nullptr || numChannels < 0 || numChannels > preparedChannels || numSamples <= 0)
+    {
+        // The device may change in the meantime, so nothing of it is held on to.
+        epoch.fetch_add (1, std::memory_order_seq_cst);
+        playingStages = {};
+        playingTable = nullptr;
+        return;
+    }
+
+    settings = newSettings;
+    beginCall (numChannels);
+
+    for (int start = 0; start < numSamples;)
+    {
+        const auto length = std::min (numSamples - start, maxBlock);
+        Pointers chunk {};
+        for (size_t i = 0; i < static_cast<size_t> (preparedChannels); ++i)
+        {
+            const auto isGiven = static_cast<int> (i) < numChannels && channels[i] != nullptr;
+            chunk[i] = isGiven ? channels[i] + start : spares[i].data();
+            if (! isGiven)
+                std::fill_n (chunk[i], length, 0.0f);
+        }
+        processChunk (chunk, numChannels, length);
+        start += length;
+    }
+}
+
+void RigAudio::beginCall (int numChannels) noexcept
+{
+    // The epoch stands still while the old device fades out, which keeps it alive.
+    if (! leaving)
+        epoch.fetch_add (1, std::memory_order_seq_cst);
+
+    // An answer means that the model is in place, so it is taken before the place is looked at; a device that leaves
+    // says so before its models are taken away, so that is looked at last.
+    sides.beginCall();
+    const std::array found { stages[0].load (std::memory_order_seq_cst), stages[1].load (std::memory_order_seq_cst) };
+    const auto* foundTable = table.load (std::memory_order_seq_cst);
+    leaving = sides.isLeaving();
+    if (! leaving)
+    {
+        playingStages = found;
+        playingTable = foundTable;
+        sides.settle();
+    }
+
+    for (int channel = numChannels; channel < lastChannels; ++channel)
+    {
+        for (auto& side : alignment)
+            side[static_cast<size_t> (channel)].clear();
+        cleanBlend.forgetChannel (channel);
+    }
+    lastChannels = numChannels;
+}
+
+void RigAudio::processChunk (const Pointers& channels, int numChannels, int numSamples) noexcept
+{
+    const auto left = glideLeft (numSamples, rate);
+    const auto deviceIsHere = leaving || hasDevice.load (std::memory_order_relaxed);
+    const auto source = leaving          ? SideControl::Source::OldDevice
+                        : settings.muted ? SideControl::Source::Nothing
+                        : deviceIsHere   ? SideControl::Source::Captures
+                                         : SideControl::Source::CleanSignal;
+
+    inputLevel.apply (channels.data(), numChannels, numSamples, left);
+    if (! leaving)
+        cutFilters.update();
+    cutFilters.process (RigCutFilters::Place::BeforeCaptures, channels.data(), numChannels, numSamples);
+
+    Pointers clean {};
+    for (size_t i = 0; i < static_cast<size_t> (preparedChannels); ++i)
+    {
+        clean[i] = cleanCopies[i].data();
+        std::copy_n (channels[i], numSamples, clean[i]);
+    }
+    auto latency = 0;
+    for (const auto* stage : playingStages)
+        latency = std::max (latency, stage != nullptr ? stage->latencySamples() : 0);
+    cleanDelay.process (clean, preparedChannels, numSamples, latency);
+    cleanBlend.write (clean.data(), numSamples, deviceIsHere);
+
+    bands[0].process (channels.data(), numSamples, ! leaving);
+    curves[0].process (channels.data(), numSamples);
+    driveLevel.apply (channels.data(), numChannels, numSamples, left);
+    countSilence (channels, numChannels, numSamples);
+
+    const auto morph = sides.advance (numSamples, source);
+    for (size_t side = 0; side < alignment.size(); ++side)
+    {
+        if (sides.takeForgotten (static_cast<int> (side)))
+        {
+            for (auto& history : alignment[side])
+                history.clear();
+            cleanBlend.forgetSide (static_cast<int> (side));
+        }
+    }
+    runCaptures (channels, numChannels, numSamples, morph);
+
+    bands[1].process (channels.data(), numSamples, ! leaving);
+    curves[1].process (channels.data(), numSamples);
+    blendDryPath (clean, channels, morph.gain, numSamples, left);
+    if (cleanBlend.isActive())
+        cleanBlend.mixInto (channels.data(), numSamples);
+
+    cutFilters.process (RigCutFilters::Place::AfterCaptures, channels.data(), numChannels, numSamples);
+    outputLevel.apply (channels.data(), numChannels, numSamples, left);
+    sides.finishChunk (numSamples);
+}
+
+void RigAudio::runCaptures (const Pointers& channels, int numChannels, int numSamples, const Morph& morph) noexcept
+{
+    const auto left = glideLeft (numSamples, rate);
+    const std::array sideChannels { channels, Pointers { sideOneCopies[0].data(), sideOneCopies[1].data() } };
+
+    if (sides.isActive (1))
+        for (size_t i = 0; i < static_cast<size_t> (numChannels); ++i)
+            std::copy_n (channels[i], numSamples, sideChannels[1][i]);
+
+    std::array<CleanBlend::Side, 2> blendSides;
+    std::array<bool, 2> hasRun {};
+    for (size_t side = 0; side < sideChannels.size(); ++side)
+    {
+        const auto isActive = sides.isActive (static_cast<int> (side));
+        const auto sounding = isActive ? numChannels : 0;
+        const auto& buffers = sideChannels[side];
+        const auto model = sides.loadedModel (static_cast<int> (side));
+        const auto& delay = sides.getDelay (static_cast<int> (side));
+
+        sideLevels[side].apply (buffers.data(), sounding, numSamples, left, settings.levelCompensation);
+        if (auto* stage = playingStages[side])
+        {
+            const auto drained = stage->drainedSamples();
+            stage->process (buffers.data(), sounding, numSamples, true);
+            hasRun[side] = (isActive && model != 0) || stage->drainedSamples() != drained;
+        }
+        for (size_t i = 0; i < static_cast<size_t> (sounding); ++i)
+            alignment[side][i].process (buffers[i], numSamples, delay);
+
+        const auto isKnown =
+            playingTable != nullptr && model > 0 && static_cast<size_t> (model) <= playingTable->size();
+        blendSides[side] = {
+            isActive, model, isKnown ? (*playingTable)[static_cast<size_t> (model) - 1] : ModelMatch(), &delay
+        };
+    }
+
+    for (size_t i = 0; i < static_cast<size_t> (numChannels); ++i)
+        morph.apply (channels[i], sideChannels[1][i], numSamples);
+    if (cleanBlend.isActive())
+        cleanBlend.matchTo (blendSides, morph, numSamples);
+
+    for (size_t side = 0; side < hasRun.size(); ++side)
+        if (hasRun[side])
+            status.chunksRun[side].fetch_add (1, std::memory_order_relaxed);
+    if (hasRun[0] && hasRun[1])
+        status.chunksBothRun.fetch_add (1, std::memory_order_relaxed);
+}
+
+void RigAudio::blendDryPath (
+    const Pointers& clean, const Pointers& channels, Ramp heard, int numSamples, double left) noexcept
+{
+    const auto dry = glide (dryWeight, dryPath.dry.load (std::memory_order_relaxed), left);
+    const auto wet = glide (wetWeight, dryPath.wet.load (std::memory_order_relaxed), left);
+    if (dry.isConstant (0.0f) && wet.isConstant (1.0f))
+        return;
+
+    dryPath.curve.process (clean.data(), numSamples);
+    for (size_t i = 0; i < static_cast<size_t> (preparedChannels); ++i)
+    {
+        // The dry path belongs to the device: it fades with the captures.
+        applyRamp (clean[i], numSamples, heard);
+        for (auto* target : { channels[i], cleanBlend.isActive() ? cleanBlend.getClean()[i] : nullptr })
+        {
+            if (target == nullptr)
+                continue;
+            for (int k = 0; k < numSamples; ++k)
+                target[k] = wet.at (k, numSamples) * target[k] + dry.at (k, numSamples) * clean[i][k];
+        }
+    }
+}
+
+void RigAudio::countSilence (const Pointers& channels, int numChannels, int numSamples) noexcept
+{
+    const auto isSilent =
+        std::all_of (channels.begin(),
+                     channels.begin() + numChannels,
+                     [numSamples] (const float* samples)
+                     { return std::all_of (samples, samples + numSamples, [] (float x) { return x == 0.0f; }); });
+    const auto longest = std::numeric_limits<std::int64_t>::max() / 4;
+    const auto before = status.silentSamples.load (std::memory_order_relaxed);
+    status.silentSamples.store (isSilent ? std::min (before + numSamples, longest) : 0, std::memory_order_relaxed);
+}
+
+void RigAudio::CleanDelay::process (const Pointers& channels, int numChannels, int numSamples, int delay) noexcept
+{
+    const auto length = static_cast<int> (rings[0].size());
+    const auto ago = std::clamp (delay, 0, length - 1);
+
+    for (size_t i = 0; i < static_cast<size_t> (numChannels); ++i)
+    {
+        auto& ring = rings[i];
+        auto write = position;
+        auto read = position >= ago ? position - ago : position - ago + length;
+        for (int k = 0; k < numSamples; ++k)
+        {
+            ring[static_cast<size_t> (write)] = channels[i][k];
+            channels[i][k] = ring[static_cast<size_t> (read)];
+            write = write + 1 == length ? 0 : write + 1;
+            read = read + 1 == length ? 0 : read + 1;
+        }
+    }
+    position = (position + numSamples) % length;
+}
+
+} // namespace mossgate::rigplayer

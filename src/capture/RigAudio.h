@@ -1,0 +1,106 @@
+#pragma once
+
+#include "capture/BandEqualiser.h"
+#include "capture/CleanBlend.h"
+#include "capture/ModelTable.h"
+#include "capture/NamStage.h"
+#include "capture/ResponseFilter.h"
+#include "capture/RigCutFilters.h"
+#include "capture/SideControl.h"
+
+#include <array>
+#include <atomic>
+#include <cstdint>
+#include <vector>
+
+namespace mossgate::rigplayer
+{
+
+/** The audio-thread half of the rig player, with the places where the message thread leaves what it is to play. */
+class RigAudio
+{
+public:
+    /** What the audio thread plays belongs to the message thread, which frees it once nobody can be using it any more.
+        Exchange the pointer, read the epoch, and wait until `hasPassed`.
+    */
+    std::array<std::atomic<nam::NamStage*>, 2> stages { nullptr, nullptr };
+    std::atomic<const ModelTable*> table { nullptr };
+
+    std::uint64_t getEpoch() const noexcept { return epoch.load (std::memory_order_seq_cst); }
+
+    /** One call more than the next, because the old device may have to fade out in that one. */
+    bool hasPassed (std::uint64_t stamp) const noexcept { return getEpoch() > stamp + 1; }
+
+    std::atomic<bool> hasDevice { false }; // without one the clean signal is heard
+
+    LevelGain inputLevel, driveLevel, outputLevel;
+    std::array<LevelGain, 2> sideLevels; // in force with level compensation
+    std::array<BandEqualiser, 2> bands;  // before and after the captures, as the next two
+    std::array<ResponseFilter, 2> curves;
+    RigCutFilters cutFilters;
+
+    /** The device's own blend of the signal that enters its captures with the one that leaves them. */
+    struct DryPath
+    {
+        std::atomic<float> dry { 0.0f };
+        std::atomic<float> wet { 1.0f };
+        ResponseFilter curve;
+    } dryPath;
+
+    CleanBlend cleanBlend;
+    RigStatus status;
+    SideControl sides { status };
+
+    struct Settings
+    {
+        bool muted = false;
+        bool levelCompensation = false;
+    };
+
+    /** Call only while `process` is not running. Returns whether it can play at all. */
+    bool prepare (double sampleRate, int maxBlockSize, int numChannels, Settings newSettings);
+
+    void process (float* const* channels, int numChannels, int numSamples, Settings newSettings) noexcept;
+
+private:
+    static constexpr int maxChannels = 2;
+    using Buffers = std::array<std::vector<float>, maxChannels>;
+    using Pointers = std::array<float*, maxChannels>;
+
+    /** A delay for the clean signal, so that it is as late as the captures. */
+    struct CleanDelay
+    {
+        Buffers rings;
+        int position = 0;
+
+        void process (const Pointers& channels, int numChannels, int numSamples, int delay) noexcept;
+    };
+
+    void beginCall (int numChannels) noexcept;
+    void processChunk (const Pointers& channels, int numChannels, int numSamples) noexcept;
+    void runCaptures (const Pointers& channels, int numChannels, int numSamples, const Morph& morph) noexcept;
+    void
+    blendDryPath (const Pointers& clean, const Pointers& channels, Ramp heard, int numSamples, double left) noexcept;
+    void countSilence (const Pointers& channels, int numChannels, int numSamples) noexcept;
+
+    std::atomic<std::uint64_t> epoch { 0 };
+
+    bool prepared = false;
+    double rate = 48000.0;
+    int maxBlock = 0;
+    int preparedChannels = 0;
+    int lastChannels = 0;
+
+    /** What this call plays. */
+    std::array<nam::NamStage*, 2> playingStages {};
+    const ModelTable* playingTable = nullptr;
+    bool leaving = false;
+    Settings settings;
+
+    std::array<std::array<DelayHistory, maxChannels>, 2> alignment; // for each side
+    CleanDelay cleanDelay;
+    Buffers cleanCopies, sideOneCopies, spares;
+    float dryWeight = 0.0f, wetWeight = 1.0f; // of the device's own blend
+};
+
+} // namespace mossgate::rigplayer

@@ -1,0 +1,75 @@
+#pragma once
+
+#include "dsp/Biquad.h"
+#include "library/DeviceLibrary.h"
+
+#include <array>
+#include <atomic>
+#include <cstdint>
+
+namespace mossgate::rigplayer
+{
+
+/** The high-pass and the low-pass that a device may have before or after its captures. */
+class RigCutFilters
+{
+public:
+    using FilterSpec = wrenamp::device::DeviceLibrary::FilterSpec;
+
+    enum class Place : std::uint16_t
+    {
+        None,
+        BeforeCaptures,
+        AfterCaptures
+    };
+
+    /** Message thread. What makes no sense is no filter. */
+    void configure (const FilterSpec& highPass, const FilterSpec& lowPass);
+
+    /** Call only while `process` is not running. */
+    void prepare (double sampleRate) noexcept;
+
+    /** Takes over new settings; to be called before the two places are run. */
+    void update() noexcept;
+
+    void process (Place place, float* const* channels, int numChannels, int numSamples) noexcept;
+
+    /** Butterworth sections of 12 dB per octave each, and one of 6 for an odd order. */
+    struct Cascade
+    {
+        std::array<wrenamp::dsp::BiquadCoefficients, 4> sections;
+        int count = 0;
+    };
+
+    static Cascade designCutFilter (bool highPass, int order, double cornerHz, double sampleRate) noexcept;
+
+private:
+    static constexpr int maxChannels = 2;
+
+    struct Settings // small enough to change as one
+    {
+        float hz = 0.0f;
+        std::uint16_t order = 0;
+        Place place = Place::None;
+
+        bool operator== (const Settings&) const = default;
+    };
+    static_assert (std::atomic<Settings>::is_always_lock_free);
+
+    struct Filter
+    {
+        std::atomic<Settings> wanted { Settings() };
+        Settings designed;
+        Cascade cascade;
+        Place place = Place::None; // where it runs
+        std::array<std::array<wrenamp::dsp::BiquadState<double>, 4>, maxChannels> states;
+    };
+
+    static Settings settingsFrom (const FilterSpec& spec);
+    void design (Filter& filter, Settings settings) noexcept;
+
+    double rate = 48000.0;
+    std::array<Filter, 2> filters; // high-pass, low-pass
+};
+
+} // namespace mossgate::rigplayer

@@ -1,0 +1,301 @@
+#include "capture/SideControl.h"
+
+#include <cmath>
+
+namespace mossgate::rigplayer
+{
+
+namespace
+{
+
+constexpr double holdSeconds = 2.0;
+
+/** One step towards the target, so that a change takes four chunks at most. */
+Ramp stepTowards (float& value, float target) noexcept
+{
+    constexpr auto step = 0.25f;
+    const auto from = value;
+    value = std::abs (target - value) <= step ? target : value + std::copysign (step, target - value);
+    return { from, value };
+}
+
+void count (std::atomic<std::uint64_t>& counter) noexcept
+{
+    counter.fetch_add (1, std::memory_order_relaxed);
+}
+
+/** Whether a side is silent in the mix, from the first to the last sample of the chunk. */
+bool isUnheard (size_t side, Ramp mix) noexcept
+{
+    return mix.isConstant (side == 0 ? 1.0f : 0.0f);
+}
+
+} // namespace
+
+void SideControl::wantDelay (int side, int model, int delay) noexcept
+{
+    wantedDelays[static_cast<size_t> (side)].store ({ model, delay }, std::memory_order_relaxed);
+}
+
+SideControl::Request SideControl::getRequest() const noexcept
+{
+    // What stands there before the reset has been followed was meant for the old device.
+    if (resetRequested.load (std::memory_order_acquire))
+        return {};
+
+    const auto word = request.load (std::memory_order_acquire);
+    return { static_cast<int> (word / 2), static_cast<int> (word % 2) };
+}
+
+void SideControl::installed (const InstalledModel& model) noexcept
+{
+    answer = model;
+    request.store (0, std::memory_order_relaxed);
+    answered.store (true, std::memory_order_release);
+}
+
+void SideControl::failed (int side) noexcept
+{
+    request.store (0, std::memory_order_relaxed);
+    failure.store (side + 1, std::memory_order_release);
+}
+
+void SideControl::reset() noexcept
+{
+    resetRequested.store (true, std::memory_order_seq_cst);
+    answered.store (false, std::memory_order_relaxed);
+    failure.store (0, std::memory_order_relaxed);
+}
+
+void SideControl::prepare (double sampleRate) noexcept
+{
+    beginCall();
+    settle();
+
+    if (rate > 0.0)
+        for (auto& side : sides)
+            side.unheard = std::llround (static_cast<double> (side.unheard) * sampleRate / rate);
+
+    rate = sampleRate;
+    holdLength = std::llround (holdSeconds * rate);
+    fadeLength = std::max (static_cast<int> (0.01 * rate), 1);
+}
+
+void SideControl::refresh (const InstalledModel& model) noexcept
+{
+    auto& side = sides[static_cast<size_t> (model.side)];
+    side.warmed = side.warmed < side.warmUp ? 0 : model.warmUpSamples;
+    side.warmUp = model.warmUpSamples;
+    jumpTo (model.side, model.delay);
+}
+
+void SideControl::beginCall() noexcept
+{
+    hasAnswer = answered.exchange (false, std::memory_order_acq_rel) || hasAnswer;
+}
+
+bool SideControl::isLeaving() const noexcept
+{
+    return gain > 0.0f && resetRequested.load (std::memory_order_seq_cst);
+}
+
+void SideControl::settle() noexcept
+{
+    const auto hadAnswer = std::exchange (hasAnswer, false);
+
+    if (resetRequested.load (std::memory_order_acquire))
+    {
+        request.store (0, std::memory_order_relaxed);
+        resetRequested.store (false, std::memory_order_release);
+        sides = {};
+        lastWanted = {};
+        nextRequest = -1;
+        mix = gain = 0.0f;
+        jumpTo (0, 0);
+        jumpTo (1, 0);
+    }
+    else if (hadAnswer)
+        install (answer);
+}
+
+void SideControl::install (const InstalledModel& model) noexcept
+{
+    auto& side = sides[static_cast<size_t> (model.side)];
+    side = {};
+    side.model = model.model;
+    side.warmUp = model.warmUpSamples;
+    jumpTo (model.side, model.delay);
+}
+
+void SideControl::jumpTo (int side, int delay) noexcept
+{
+    delays[static_cast<size_t> (side)].jumpTo (delay);
+    delaysInUse[static_cast<size_t> (side)] = delay;
+    forgotten[static_cast<size_t> (side)] = true;
+}
+
+bool SideControl::followWanted() noexcept
+{
+    const auto now = wanted.load (std::memory_order_acquire);
+    if (now == lastWanted)
+        return false;
+
+    for (size_t i = 0; i < sides.size(); ++i)
+    {
+        auto& side = sides[i];
+        if (side.idle)
+        {
+            side.idle = false;
+            side.warmed = 0;
+            side.failedModel = 0;
+        }
+        if (now.models[i] != lastWanted.models[i])
+            side.failedModel = 0;
+    }
+
+    lastWanted = now;
+    return true;
+}
+
+float SideControl::mixTarget() const noexcept
+{
+    const std::array ready { sides[0].isReady(), sides[1].isReady() };
+    if (! ready[0] || ! ready[1])
+        return ready[0] ? 0.0f : ready[1] ? 1.0f : mix;
+
+    const std::array fits { sides[0].model == lastWanted.models[0], sides[1].model == lastWanted.models[1] };
+    if (fits[0] && fits[1])
+        return std::clamp (lastWanted.weight, 0.0f, 1.0f);
+    if (fits[0] || fits[1])
+        return fits[0] ? 0.0f : 1.0f;
+    return mix <= 0.5f ? 0.0f : 1.0f;
+}
+
+bool SideControl::wantsLoad (size_t side) const noexcept
+{
+    const int model = lastWanted.models[side];
+    return model != 0 && model != sides[side].model && model != sides[side].failedModel;
+}
+
+bool SideControl::canTakeOver (size_t side) const noexcept
+{
+    const int model = lastWanted.models[side];
+    return model != 0 && (model == sides[side].model || model != sides[side].failedModel);
+}
+
+Morph SideControl::advance (int numSamples, Source source) noexcept
+{
+    if (source == Source::OldDevice)
+        return { { mix, mix }, stepTowards (gain, 0.0f) };
+
+    if (const auto failedSide = failure.exchange (0, std::memory_order_acquire); failedSide > 0)
+    {
+        auto& side = sides[static_cast<size_t> (failedSide - 1)];
+        side.failedModel = std::exchange (side.requestedModel, 0);
+        side.loading = false;
+    }
+
+    const auto changed = followWanted();
+    const auto mixRamp = stepTowards (mix, mixTarget());
+
+    auto isHeard = true;
+    nextRequest = -1;
+    const auto isLoading = sides[0].loading || sides[1].loading;
+    for (size_t i = 0; i < sides.size(); ++i)
+    {
+        // A side that is heard is loaded only when the other one cannot take its place, and is faded out first.
+        const auto unheard = isUnheard (i, mixRamp);
+        const auto isStranded = ! unheard && wantsLoad (i) && ! canTakeOver (1 - i);
+        if (! unheard && (! sides[i].isReady() || isStranded))
+            isHeard = false;
+
+        const auto mayLoad = mix == (i == 0 ? 1.0f : 0.0f) || (isStranded && gain == 0.0f);
+        if (! isLoading && nextRequest < 0 && wantsLoad (i) && mayLoad)
+            nextRequest = static_cast<int> (i);
+    }
+
+    const auto gainRamp =
+        stepTowards (gain, source == Source::CleanSignal || (source == Source::Captures && isHeard) ? 1.0f : 0.0f);
+
+    updateIdle (mixRamp, changed, numSamples);
+    updateDelays (mixRamp);
+    updateStatus (mixRamp);
+    return { mixRamp, gainRamp };
+}
+
+void SideControl::updateIdle (Ramp mixRamp, bool changed, int numSamples) noexcept
+{
+    for (size_t i = 0; i < sides.size(); ++i)
+    {
+        auto& side = sides[i];
+        const auto mayRest = ! changed && side.isReady() && isUnheard (i, mixRamp) && ! wantsLoad (i);
+        if (mayRest && side.unheard >= holdLength && holdLength > 0)
+        {
+            side.idle = true;
+            jumpTo (static_cast<int> (i), delays[i].target);
+        }
+
+        if (side.idle)
+            count (status.chunksIdle[i]);
+        else if (side.model != 0 && ! side.loading)
+            side.warmed += numSamples;
+        side.unheard = mayRest ? side.unheard + numSamples : 0;
+    }
+}
+
+void SideControl::updateDelays (Ramp mixRamp) noexcept
+{
+    for (size_t i = 0; i < sides.size(); ++i)
+    {
+        const auto wish = wantedDelays[i].load (std::memory_order_relaxed);
+        if (wish.samples == delaysInUse[i])
+            continue;
+
+        if (isUnheard (i, mixRamp))
+            jumpTo (static_cast<int> (i), wish.samples);
+        else if (wish.model == sides[i].model)
+        {
+            delays[i].glideTo (wish.samples, fadeLength);
+            delaysInUse[i] = wish.samples;
+        }
+    }
+}
+
+void SideControl::updateStatus (Ramp mixRamp) noexcept
+{
+    status.mix.store (mix, std::memory_order_relaxed);
+    status.audible.store (gain > 0.0f, std::memory_order_relaxed);
+    for (size_t i = 0; i < sides.size(); ++i)
+    {
+        status.models[i].store (sides[i].model, std::memory_order_relaxed);
+        status.idle[i].store (sides[i].idle, std::memory_order_relaxed);
+    }
+
+    if (sides[0].warmed < sides[0].warmUp || sides[1].warmed < sides[1].warmUp)
+        count (status.chunksWarmingUp);
+
+    const auto jump = std::abs (mixRamp.to - mixRamp.from);
+    if (jump > 0.02f)
+    {
+        count (status.mixJumps);
+        if (jump > status.largestMixJump.load (std::memory_order_relaxed))
+            status.largestMixJump.store (jump, std::memory_order_relaxed);
+    }
+}
+
+void SideControl::finishChunk (int numSamples) noexcept
+{
+    for (auto& delay : delays)
+        delay.advance (numSamples);
+
+    if (nextRequest < 0 || request.load (std::memory_order_relaxed) != 0)
+        return;
+
+    auto& side = sides[static_cast<size_t> (nextRequest)];
+    side.requestedModel = lastWanted.models[static_cast<size_t> (nextRequest)];
+    side.loading = true;
+    request.store (static_cast<std::uint32_t> (side.requestedModel * 2 + nextRequest), std::memory_order_release);
+    nextRequest = -1;
+}
+
+} // namespace mossgate::rigplayer

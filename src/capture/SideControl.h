@@ -1,0 +1,183 @@
+#pragma once
+
+#include "capture/FadingDelay.h"
+#include "capture/Ramps.h"
+
+#include <array>
+#include <atomic>
+#include <cstdint>
+#include <utility>
+
+namespace mossgate::rigplayer
+{
+
+/** What the two sides are to play. Models count from 1; 0 is none. */
+struct WantedSides
+{
+    std::array<std::uint16_t, 2> models {};
+    float weight = 0.0f; // of side 1
+
+    bool operator== (const WantedSides&) const = default;
+};
+
+/** A model that was put on a side. */
+struct InstalledModel
+{
+    int side = 0;
+    int model = 0;
+    std::int64_t warmUpSamples = 0; // it is not heard before
+    int delay = 0;
+};
+
+/** Numbers for anyone who wants to know what the amplifier stage is doing. */
+struct RigStatus
+{
+    std::atomic<float> mix { 0.0f };               // weight of side 1
+    std::atomic<bool> audible { false };           // the captures are not faded out
+    std::array<std::atomic<int>, 2> models {};     // that the sides hold
+    std::array<std::atomic<bool>, 2> idle {};      // not run, because unheard for long
+    std::atomic<std::int64_t> silentSamples { 0 }; // how long the input has been silent
+
+    // Chunks of sound so far
+    std::array<std::atomic<std::uint64_t>, 2> chunksRun {};
+    std::atomic<std::uint64_t> chunksBothRun { 0 };
+    std::atomic<std::uint64_t> chunksWarmingUp { 0 };
+    std::array<std::atomic<std::uint64_t>, 2> chunksIdle {};
+    std::atomic<std::uint64_t> mixJumps { 0 }; // chunks whose mix moved by more than 0.02
+    std::atomic<float> largestMixJump { 0.0f };
+};
+
+/** Decides which side holds which capture, when a side needs another one, and how the sound moves between them: a side
+    is loaded while the other is heard, and heard once it has warmed up. The loading is done by the message thread,
+   which answers one request at a time.
+*/
+class SideControl
+{
+public:
+    explicit SideControl (RigStatus& statusToUpdate) : status (statusToUpdate) {}
+
+    // Message thread
+
+    void want (const WantedSides& newSides) noexcept { wanted.store (newSides, std::memory_order_release); }
+
+    /** How long the model is to wait for the other side's. */
+    void wantDelay (int side, int model, int delay) noexcept;
+
+    struct Request
+    {
+        int model = 0; // 0 is no request
+        int side = 0;
+    };
+
+    Request getRequest() const noexcept;
+
+    /** Answers the request. The model must already be in place. */
+    void installed (const InstalledModel& model) noexcept;
+
+    /** Answers the request of this side: its model cannot be had. */
+    void failed (int side) noexcept;
+
+    /** Has the audio thread fade out and forget what the sides hold. */
+    void reset() noexcept;
+
+    // While no audio runs
+
+    /** Takes over what is still pending. */
+    void prepare (double sampleRate) noexcept;
+
+    int loadedModel (int side) const noexcept { return sides[static_cast<size_t> (side)].model; }
+
+    /** For a model that was prepared anew. */
+    void refresh (const InstalledModel& model) noexcept;
+
+    // Audio thread
+
+    /** Takes the answer to a request. To be called before the models in place are looked up. */
+    void beginCall() noexcept;
+
+    /** Whether everything must stay as it is, because the old device is still fading out. To be called after the models
+        in place were looked up. */
+    bool isLeaving() const noexcept;
+
+    /** Follows a reset or an answer, if there is one. Only when nothing is fading out. */
+    void settle() noexcept;
+
+    enum class Source
+    {
+        Captures,
+        Nothing,     // silence
+        CleanSignal, // there is no device
+        OldDevice    // it fades out
+    };
+
+    /** Moves on by one chunk. */
+    Morph advance (int numSamples, Source source) noexcept;
+
+    bool isActive (int side) const noexcept { return ! sides[static_cast<size_t> (side)].idle; }
+    const FadingDelay& getDelay (int side) const noexcept { return delays[static_cast<size_t> (side)]; }
+
+    /** Whether what the side sounded like before is of no use any more. True once. */
+    bool takeForgotten (int side) noexcept { return std::exchange (forgotten[static_cast<size_t> (side)], false); }
+
+    /** After the captures of a chunk have run. */
+    void finishChunk (int numSamples) noexcept;
+
+private:
+    struct Side
+    {
+        int model = 0;
+        std::int64_t warmed = 0; // samples that the model has heard
+        std::int64_t warmUp = 0; // samples that it needs
+        std::int64_t unheard = 0;
+        bool loading = false;
+        bool idle = false;
+        int failedModel = 0;
+        int requestedModel = 0;
+
+        bool isReady() const noexcept { return model != 0 && ! loading && ! idle && warmed >= warmUp; }
+    };
+
+    struct WantedDelay
+    {
+        std::int32_t model = 0;
+        std::int32_t samples = 0;
+    };
+
+    static_assert (std::atomic<WantedSides>::is_always_lock_free && std::atomic<WantedDelay>::is_always_lock_free);
+
+    void install (const InstalledModel& model) noexcept;
+    void jumpTo (int side, int delay) noexcept;
+    bool followWanted() noexcept;
+    float mixTarget() const noexcept;
+    bool wantsLoad (size_t side) const noexcept;
+    bool canTakeOver (size_t side) const noexcept;
+    void updateDelays (Ramp mixRamp) noexcept;
+    void updateIdle (Ramp mixRamp, bool changed, int numSamples) noexcept;
+    void updateStatus (Ramp mixRamp) noexcept;
+
+    RigStatus& status;
+
+    std::atomic<WantedSides> wanted { WantedSides() };
+    std::array<std::atomic<WantedDelay>, 2> wantedDelays { WantedDelay(), WantedDelay() };
+    std::atomic<bool> resetRequested { false };
+    std::atomic<std::uint32_t> request { 0 }; // twice the model, plus the side
+    std::atomic<int> failure { 0 };           // side, counted from 1
+    std::atomic<bool> answered { false };
+    InstalledModel answer; // valid while answered is set
+
+    double rate = 0.0;
+    std::int64_t holdLength = 0; // samples after which an unheard side rests
+    int fadeLength = 1;
+
+    std::array<Side, 2> sides;
+    std::array<FadingDelay, 2> delays;
+    std::array<int, 2> delaysInUse {};
+    std::array<bool, 2> forgotten {};
+    WantedSides lastWanted;
+    bool hasAnswer = false;
+    int nextRequest = -1; // the side that needs a model
+    float mix = 0.0f;
+    float gain = 0.0f;
+};
+
+} // namespace mossgate::rigplayer

@@ -1,0 +1,455 @@
+#include "capture/ToneControls.h"
+
+#include "capture/DialPlan.h"
+#include "dsp/RealFft.h"
+#include "library/Trim.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <numbers>
+
+namespace mossgate::rigplayer
+{
+
+using wrenamp::device::SectionType;
+using wrenamp::dsp::BiquadCoefficients;
+
+namespace
+{
+
+constexpr double lowestMeasuredHz = 50.0; // below, the curves show the room and the hum more than the device
+
+/** Two positions of a swept control and how far the value lies from the first to the second. */
+template <typename Position>
+struct Bracket
+{
+    const Position* lower;
+    const Position* upper;
+    double way;
+};
+
+template <typename Position>
+Bracket<Position> bracketAt (const std::vector<const Position*>& unordered, double fraction)
+{
+    auto positions = unordered;
+    std::stable_sort (
+        positions.begin(), positions.end(), [] (const auto* a, const auto* b) { return a->norm < b->norm; });
+
+    const auto upper = std::find_if (
+        positions.begin(), positions.end(), [fraction] (const auto* position) { return position->norm >= fraction; });
+    if (upper == positions.begin())
+        return { positions.front(), positions.front(), 0.0 };
+    if (upper == positions.end())
+        return { positions.back(), positions.back(), 0.0 };
+
+    const auto* lower = *std::prev (upper);
+    const auto distance = (*upper)->norm - lower->norm;
+    return { lower, *upper, distance > 1e-12 ? (fraction - lower->norm) / distance : 0.0 };
+}
+
+template <typename Position>
+std::vector<const Position*> pointersTo (const std::vector<Position>& positions)
+{
+    std::vector<const Position*> pointers (positions.size());
+    std::transform (positions.begin(), positions.end(), pointers.begin(), [] (const auto& p) { return &p; });
+    return pointers;
+}
+
+template <typename Position>
+const Position* positionCalled (const std::vector<Position>& positions, const std::string& value)
+{
+    const auto found = std::find_if (
+        positions.begin(), positions.end(), [&] (const auto& position) { return position.value == value; });
+    return found == positions.end() ? nullptr : &*found;
+}
+
+bool hasBands (const ToneControl& control)
+{
+    return std::any_of (control.positions.begin(),
+                        control.positions.end(),
+                        [] (const auto& position) { return ! position.sections.empty(); });
+}
+
+bool limitsAreSet (const wrenamp::device::DeviceLibrary::Trusted& trusted)
+{
+    return trusted.levels > 1
+           && (trusted.lo_index != 0 || trusted.hi_index != 0 || trusted.lo_hz != 0.0 || trusted.hi_hz != 0.0);
+}
+
+/** A measurement whose limits run backwards was found to hold nowhere. */
+bool isUntrusted (const wrenamp::device::DeviceLibrary::Trusted& trusted)
+{
+    return limitsAreSet (trusted)
+           && (trusted.hi_index < trusted.lo_index || (trusted.hi_hz > 0.0 && trusted.lo_hz >= trusted.hi_hz));
+}
+
+std::vector<double> gridFrequencies (const wrenamp::device::DeviceLibrary::Grid& grid)
+{
+    if (! (grid.f_lo > 0.0) || ! (grid.f_hi > grid.f_lo))
+        return {};
+
+    std::vector<double> frequencies (static_cast<size_t> (std::max (grid.points, 2)));
+    for (size_t i = 0; i < frequencies.size(); ++i)
+        frequencies[i] =
+            grid.f_lo
+            * std::pow (grid.f_hi / grid.f_lo, static_cast<double> (i) / static_cast<double> (frequencies.size() - 1));
+    return frequencies;
+}
+
+/** Replaces what lies outside of the two places by the values there. */
+void holdOutside (std::vector<double>& values, size_t first, size_t last)
+{
+    std::fill (values.begin(), values.begin() + static_cast<std::ptrdiff_t> (first), values[first]);
+    std::fill (values.begin() + static_cast<std::ptrdiff_t> (last) + 1, values.end(), values[last]);
+}
+
+void keepTrusted (std::vector<double>& db, const wrenamp::device::DeviceLibrary::Trusted& trusted)
+{
+    if (isUntrusted (trusted))
+        std::fill (db.begin(), db.end(), 0.0);
+    else if (limitsAreSet (trusted))
+    {
+        const auto last = static_cast<int> (db.size()) - 1;
+        holdOutside (db,
+                     static_cast<size_t> (std::clamp (trusted.lo_index, 0, last)),
+                     static_cast<size_t> (std::clamp (trusted.hi_index, 0, last)));
+    }
+}
+
+void holdBelow (Curve& curve, double hz)
+{
+    const auto first = std::lower_bound (curve.frequencies.begin(), curve.frequencies.end(), hz);
+    if (first == curve.frequencies.end())
+        std::fill (curve.db.begin(), curve.db.end(), 0.0);
+    else
+        holdOutside (curve.db, static_cast<size_t> (first - curve.frequencies.begin()), curve.db.size() - 1);
+}
+
+/** How far a step lies from the reference towards the ends of the travel, -1 to 1. */
+double offsetFromReference (const ToneControl& control, const std::string& value)
+{
+    const auto position = positionFraction (control.sweep, value);
+    const auto reference = positionFraction (control.sweep, control.reference);
+    if (! position || ! reference || stepNumber (control.reference) > control.sweep
+        || std::abs (*position - *reference) < 1e-12)
+        return 0.0;
+
+    const auto offset = *position - *reference;
+    return offset / (offset < 0.0 ? *reference : 1.0 - *reference);
+}
+
+} // namespace
+
+std::optional<double> positionFraction (int sweep, const std::string& value)
+{
+    const auto step = stepNumber (value);
+    if (sweep <= 0 || step < 0)
+        return {};
+    return std::min (static_cast<double> (step) / sweep, 1.0);
+}
+
+bool isFrequencyControl (const ToneControl& control)
+{
+    return ! control.positions.empty() && control.sections.empty() && control.positions.front().hz > 0.0;
+}
+
+std::optional<SweepPoint> sweepAt (const ToneControl& control, const std::string& value)
+{
+    if (const auto* position = positionCalled (control.positions, value))
+        return position->hz > 0.0 ? std::optional (SweepPoint { position->hz, position->q }) : std::nullopt;
+
+    const auto fraction = positionFraction (control.sweep, value);
+    if (! fraction || control.positions.empty())
+        return {};
+
+    const auto [lower, upper, way] = bracketAt (pointersTo (control.positions), *fraction);
+    if (lower->hz <= 0.0 || upper->hz <= 0.0)
+        return {};
+    return SweepPoint { lower->hz * std::pow (upper->hz / lower->hz, way), lower->q + (upper->q - lower->q) * way };
+}
+
+bool hasCurves (const ToneControl& control)
+{
+    return ! control.positions.empty() && ! hasBands (control) && ! isFrequencyControl (control);
+}
+
+BiquadCoefficients designSection (SectionType type, double hz, double q, double gainDb, double pivot, double sampleRate)
+{
+    const auto omega = 2.0 * std::numbers::pi * std::min (std::max (hz, 10.0), 0.49 * sampleRate) / sampleRate;
+    const auto alpha = std::sin (omega) / (q < 0.05 ? 0.1 : 2.0 * std::min (q, 20.0));
+    const auto cosine = std::cos (omega);
+    const auto a = std::pow (10.0, gainDb / 40.0);
+
+    double b0, b1, b2, a0, a1, a2;
+    if (type == SectionType::Bell)
+    {
+        b0 = 1.0 + alpha * a;
+        b1 = a1 = -2.0 * cosine;
+        b2 = 1.0 - alpha * a;
+        a0 = 1.0 + alpha / a;
+        a2 = 1.0 - alpha / a;
+    }
+    else
+    {
+        // A low shelf is the high shelf with the signs of the cosine terms turned.
+        const auto c = type == SectionType::LowShelf ? -cosine : cosine;
+        const auto sign = type == SectionType::LowShelf ? -1.0 : 1.0;
+        const auto slope = 2.0 * std::sqrt (a) * alpha;
+        b0 = a * ((a + 1.0) + (a - 1.0) * c + slope);
+        b1 = -2.0 * sign * a * ((a - 1.0) + (a + 1.0) * c);
+        b2 = a * ((a + 1.0) + (a - 1.0) * c - slope);
+        a0 = (a + 1.0) - (a - 1.0) * c + slope;
+        a1 = 2.0 * sign * ((a - 1.0) - (a + 1.0) * c);
+        a2 = (a + 1.0) - (a - 1.0) * c - slope;
+    }
+
+    const auto level =
+        (type == SectionType::Tilt ? std::pow (10.0, -gainDb * std::clamp (pivot, 0.0, 1.0) / 20.0) : 1.0);
+    const BiquadCoefficients section { b0 / a0 * level, b1 / a0 * level, b2 / a0 * level, a1 / a0, a2 / a0 };
+
+    // A pack may ask for more than numbers can hold.
+    return std::isfinite (section.b0 + section.b1 + section.b2 + section.a1 + section.a2) ? section
+                                                                                          : BiquadCoefficients();
+}
+
+std::vector<BiquadCoefficients>
+sectionsAt (const ToneControl& control,
+            const std::string& value,
+            const std::function<std::optional<SweepPoint> (const std::string&)>& frequencyOf,
+            double sampleRate)
+{
+    std::vector<BiquadCoefficients> designed;
+
+    if (control.sections.empty())
+    {
+        if (const auto* position = positionCalled (control.positions, value))
+            for (const auto& band : position->sections)
+                designed.push_back (designSection (band.type, band.hz, band.q, band.gain_db, band.pivot, sampleRate));
+        return designed;
+    }
+
+    const auto offset = offsetFromReference (control, value);
+    const auto end = offset < 0.0 ? 0u : 1u;
+    const auto way = std::abs (offset);
+
+    for (const auto& section : control.sections)
+    {
+        const auto set = section.hz_by.empty() ? std::nullopt : frequencyOf (section.hz_by);
+        auto hz = section.hz, q = section.q;
+
+        if (set && set->hz > 0.0)
+            hz = set->hz;
+        else if (section.hz_at[end] > 0.0 && section.hz > 0.0)
+            hz = section.hz * std::pow (section.hz_at[end] / section.hz, way);
+
+        if (set && set->q > 0.0)
+            q = set->q;
+        else if (section.q_at[end] > 0.0)
+            q = section.q + (section.q_at[end] - section.q) * way;
+
+        designed.push_back (
+            designSection (section.type, hz, q, section.range_db[end] * way, section.pivot, sampleRate));
+    }
+    return designed;
+}
+
+double Curve::at (double hz) const
+{
+    const auto upper = std::lower_bound (frequencies.begin(), frequencies.end(), hz);
+    if (upper == frequencies.begin())
+        return db.front();
+    if (upper == frequencies.end())
+        return db.back();
+
+    const auto i = static_cast<size_t> (upper - frequencies.begin());
+    const auto way = std::log (hz / frequencies[i - 1]) / std::log (frequencies[i] / frequencies[i - 1]);
+    return db[i - 1] + (db[i] - db[i - 1]) * way;
+}
+
+Curve curveAt (const ToneControl& control, const std::string& value)
+{
+    // Before the grid is made, because its size is only a number in a file.
+    std::vector<const wrenamp::device::DeviceLibrary::ControlValue*> measured;
+    for (const auto& position : control.positions)
+        if (! position.db.empty() && position.db.size() == static_cast<size_t> (std::max (control.grid.points, 2)))
+            measured.push_back (&position);
+    if (measured.empty() || control.grid.points < 1)
+        return {};
+
+    Curve curve { gridFrequencies (control.grid), {} };
+    if (curve.frequencies.empty())
+        return {};
+
+    if (const auto fraction = positionFraction (control.sweep, value))
+    {
+        const auto [lower, upper, way] = bracketAt (measured, *fraction);
+        curve.db = lower->db;
+        for (size_t i = 0; i < curve.db.size(); ++i)
+            curve.db[i] += (upper->db[i] - lower->db[i]) * way;
+    }
+    else
+    {
+        const auto position =
+            std::find_if (measured.begin(), measured.end(), [&] (const auto* p) { return p->value == value; });
+        if (position == measured.end())
+            return {};
+        curve.db = (*position)->db;
+    }
+
+    keepTrusted (curve.db, control.trusted);
+    holdBelow (curve, lowestMeasuredHz);
+    return curve;
+}
+
+Curve dryCurve (const Blend& blend)
+{
+    if (blend.grid.points < 1 || blend.dry.size() != static_cast<size_t> (std::max (blend.grid.points, 2)))
+        return {};
+
+    Curve curve { gridFrequencies (blend.grid), blend.dry };
+    if (curve.frequencies.empty())
+        return {};
+
+    keepTrusted (curve.db, blend.trusted);
+    holdBelow (curve, lowestMeasuredHz);
+    return curve;
+}
+
+BlendGains blendGainsAt (const Blend& blend, const std::string& value)
+{
+    const auto gain = [] (double db) { return db <= -120.0 ? 0.0 : std::pow (10.0, db / 20.0); };
+    auto dry = 0.0, wet = 1.0;
+
+    if (const auto fraction = positionFraction (blend.sweep, value); fraction && ! blend.positions.empty())
+    {
+        const auto [lower, upper, way] = bracketAt (pointersTo (blend.positions), *fraction);
+        dry = gain (lower->dry_db) + (gain (upper->dry_db) - gain (lower->dry_db)) * way;
+        wet = gain (lower->wet_db) + (gain (upper->wet_db) - gain (lower->wet_db)) * way;
+    }
+    else if (const auto* position = positionCalled (blend.positions, value))
+    {
+        dry = gain (position->dry_db);
+        wet = gain (position->wet_db);
+    }
+
+    dry *= gain (blend.dry_level_db) * (blend.polarity < 0 ? -1.0 : 1.0);
+    return { static_cast<float> (std::clamp (dry, -4.0, 4.0)), static_cast<float> (std::clamp (wet, 0.0, 4.0)) };
+}
+
+std::vector<float> designCurveFilter (const Curve& curve, double sampleRate)
+{
+    constexpr size_t size = 8192, length = 1024, fadeLength = 256;
+    constexpr auto inaudibleDb = 0.05;
+
+    const auto isAudible = [] (double db) { return std::abs (db) >= inaudibleDb; };
+    if (curve.db.size() < 2 || curve.db.size() != curve.frequencies.size() || sampleRate <= 0.0
+        || std::none_of (curve.db.begin(), curve.db.end(), isAudible))
+        return {};
+
+    wrenamp::dsp::RealFft fft;
+    if (! fft.setSize (static_cast<int> (size)))
+        return {};
+    wrenamp::dsp::AlignedVector<float> values (size), spectrum (size);
+
+    std::vector<double> magnitudes (size / 2 + 1);
+    for (size_t bin = 0; bin < magnitudes.size(); ++bin)
+    {
+        magnitudes[bin] = std::pow (10.0, curve.at (static_cast<double> (bin) * sampleRate / size) / 20.0);
+        values[bin] = values[(size - bin) % size] = static_cast<float> (std::log (std::max (magnitudes[bin], 1e-5)));
+    }
+
+    // The phase of a minimum-phase filter follows from its magnitude: the cepstrum has no negative times. The
+    // logarithmic spectrum is even, so a forward transform brings it to the cepstrum as well as an inverse one.
+    fft.forward (values.data(), spectrum.data());
+    std::fill (values.begin(), values.end(), 0.0f);
+    for (size_t time = 0; time <= size / 2; ++time)
+        values[time] = fft.bin (spectrum.data(), static_cast<int> (time)).real()
+                       * (time == 0 || time == size / 2 ? 1.0f : 2.0f) / static_cast<float> (size);
+    fft.forward (values.data(), spectrum.data());
+
+    // A spectrum whose real and imaginary parts are added up transforms to the sum of both parts of its response.
+    for (size_t bin = 0; bin <= size / 2; ++bin)
+    {
+        const auto phase = bin == 0 || bin == size / 2
+                               ? 0.0
+                               : static_cast<double> (fft.bin (spectrum.data(), static_cast<int> (bin)).imag());
+        const auto real = magnitudes[bin] * std::cos (phase), imaginary = magnitudes[bin] * std::sin (phase);
+        values[bin] = static_cast<float> (real + imaginary);
+        values[(size - bin) % size] = static_cast<float> (real - imaginary);
+    }
+    values[0] = static_cast<float> (magnitudes[0]);
+    values[size / 2] = static_cast<float> (magnitudes[size / 2]);
+    fft.forward (values.data(), spectrum.data());
+
+    std::vector<float> taps (length);
+    for (size_t i = 0; i < length; ++i)
+    {
+        const auto bin = fft.bin (spectrum.data(), static_cast<int> (i));
+        taps[i] = (bin.real() + bin.imag()) / static_cast<float> (size);
+        if (i >= length - fadeLength)
+            taps[i] *= static_cast<float> (
+                0.5 + 0.5 * std::cos (std::numbers::pi * static_cast<double> (i - (length - fadeLength)) / fadeLength));
+    }
+    if (! std::all_of (taps.begin(), taps.end(), [] (float tap) { return std::isfinite (tap); }))
+        return {};
+    return taps;
+}
+
+float gainFromDb (double db)
+{
+    const auto gain = static_cast<float> (std::pow (10.0, db / 20.0));
+    return std::abs (db) < 5e-4 || ! std::isfinite (gain) ? 1.0f : gain;
+}
+
+} // namespace mossgate::rigplayer
+
+namespace wrenamp::core
+{
+
+std::string currentOptionName (const device::PackControl& group)
+{
+    using mossgate::rigplayer::stepNumber;
+
+    if (group.values.empty())
+        return {};
+
+    if (group.role == device::ControlRole::Boost)
+    {
+        const auto isOff = [] (const std::string& value)
+        {
+            const auto text = juce::String::fromUTF8 (mossgate::rigplayer::trim (value).c_str()).toLowerCase();
+            return text.isEmpty() || text == "0" || text == "no" || text == "off" || text == "false";
+        };
+        const auto off = std::find_if (group.values.begin(), group.values.end(), isOff);
+        return off == group.values.end() ? group.values.front() : *off;
+    }
+
+    if (group.role == device::ControlRole::Gain)
+    {
+        std::vector<int> steps;
+        for (const auto& value : group.values)
+            if (const auto step = stepNumber (value); step >= 0)
+                steps.push_back (step);
+        if (steps.empty())
+            return group.values.front();
+
+        const auto [smallest, largest] = std::minmax_element (steps.begin(), steps.end());
+        const auto middle = (group.sweep > 0 ? group.sweep : *largest + *smallest) / 2;
+        return *std::min_element (group.values.begin(),
+                                  group.values.end(),
+                                  [middle] (const std::string& a, const std::string& b)
+                                  {
+                                      const auto distance = [middle] (const std::string& value)
+                                      {
+                                          const auto step = stepNumber (value);
+                                          return step < 0 ? std::numeric_limits<int>::max() : std::abs (step - middle);
+                                      };
+                                      return distance (a) < distance (b);
+                                  });
+    }
+
+    return group.values.front();
+}
+
+} // namespace wrenamp::core
