@@ -1,0 +1,52 @@
+#pragma once
+
+#include "dsp/HarmonicShaper.h"
+
+namespace wrenamp::compressor
+{
+
+/** The gain stage with a sound of its own: feedback detection, a release that remembers, added harmonics. */
+class CharacterStage
+{
+public:
+    struct Settings
+    {
+        bool rms = false;
+        bool feedback = false;
+        bool remembers = false; // a long passage leaves a reduction that goes at the slow release
+        double attackMs = 1.0;
+        double releaseMs = 100.0;
+        double slowReleaseMs = 400.0;
+        double harmonics = 0.0;
+        double darkenedAboveHz = 0.0; // 0: not darkened
+        double thresholdDb = 0.0;
+        double ratio = 1.0;
+    };
+
+    void prepare (double sampleRate);
+    void configure (const Settings& newSettings) noexcept;
+
+    /** Forgets the signal and takes over from a stage that reduces by this much. */
+    void start (double currentReductionDb) noexcept;
+
+    /** Compresses in place; gainDb takes the gain of every sample, 0 or negative. */
+    void process (const float* detector, float* samples, float* gainDb, int numSamples) noexcept;
+
+private:
+    [[nodiscard]] double levelDb (double detected) noexcept;
+    void follow (double level) noexcept;
+    [[nodiscard]] double colour (double sample) noexcept;
+
+    double rate = 48000.0;
+    Settings settings;
+    double attackShare = 1.0, releaseShare = 1.0, slowReleaseShare = 0.0;
+    double chargeShare = 0.0, meanSquareShare = 0.0, darkeningShare = 0.0;
+
+    double reductionDb = 0.0;
+    double memoryDb = 0.0;
+    double meanSquare = 0.0;
+    double lows = 0.0;
+    HarmonicShaper shaper;
+};
+
+} // namespace wrenamp::compressor

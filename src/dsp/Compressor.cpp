@@ -1,0 +1,295 @@
+#include "dsp/Compressor.h"
+
+#include "dsp/Decibels.h"
+#include "dsp/Smoothing.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <utility>
+
+namespace wrenamp::compressor
+{
+
+namespace
+{
+struct Sound
+{
+    double attackMs[3]; // slow, medium, fast
+    double fastReleaseMs, slowReleaseMs;
+    bool rms;
+    bool throughCharacterStage;
+    CharacterStage::Settings stage; // what the character itself decides
+};
+
+constexpr Sound sounds[] = {
+    { { 30.0, 15.0, 5.0 }, 80.0, 400.0, true, false, {} },
+    { { 30.0, 15.0, 5.0 }, 80.0, 400.0, false, false, {} },
+    { { 20.0, 10.0, 5.0 }, 400.0, 2000.0, true, true, { .rms = true, .feedback = true, .remembers = true } },
+    { { 3.0, 1.0, 0.3 }, 50.0, 500.0, false, true, { .harmonics = 0.16 } },
+    { { 12.0, 6.0, 3.0 },
+      250.0,
+      900.0,
+      false,
+      true,
+      { .feedback = true, .harmonics = 0.08, .darkenedAboveHz = 3000.0 } },
+};
+
+constexpr double optoFastReleaseMs = 60.0;
+constexpr double lowestThresholdDb = -48.0;
+constexpr double lowestRatio = 1.5, highestRatio = 10.0;
+constexpr double glideSeconds = 0.02; // for a control to cross its whole range
+constexpr double fadeSeconds = 0.015;
+constexpr double learningGate = 0.0031622776601683794; // -50 dBFS: noise teaches the make-up nothing
+
+const Sound& soundOf (Character character) noexcept
+{
+    return sounds[std::clamp (static_cast<int> (character), 0, 4)];
+}
+
+template <typename Number>
+void zeroUnlessFinite (Number& value) noexcept
+{
+    if (! std::isfinite (value))
+        value = Number {};
+}
+} // namespace
+
+bool Compressor::prepare (double sampleRate, int maximumSamples)
+{
+    rate = sampleRate > 0.0 ? sampleRate : 48000.0;
+    prepared = rate <= 3000000.0;
+    if (! prepared)
+        return false;
+
+    maximumBlock = std::max (maximumSamples, 1);
+    controlPeriod = std::max (1, static_cast<int> (std::lround (0.001 * rate)));
+    for (auto* buffer : { &buffers.dry,
+                          &buffers.detector,
+                          &buffers.clean,
+                          &buffers.cleanGainDb,
+                          &buffers.character,
+                          &buffers.characterGainDb,
+                          &buffers.wet,
+                          &buffers.output })
+        buffer->assign (static_cast<size_t> (maximumBlock), 0.0f);
+
+    const auto rumbleHz = std::min (0.45 * rate, 30.0); // below the lowest string of any instrument
+    rumbleFilter =
+        dsp::BiquadCoefficients::highPass (2.0 * std::numbers::pi * rumbleHz / rate, std::numbers::sqrt2 / 2.0);
+    cleanStage.prepare (rate, 1, 0);
+    characterStage.prepare (rate);
+    reset();
+    return true;
+}
+
+void Compressor::reset() noexcept
+{
+    rumbleState = {};
+    cleanStage.reset();
+    characterRuns = false;
+    gliding = false;
+    blend = mix = 0.0;
+    averageReductionDb = learnedReductionDb = makeupDb = inputPeak = 0.0;
+    clock = fadeClock = 0;
+    gainReductionDb = 0.0f;
+    tapped = active = false;
+}
+
+void Compressor::startWith (double newMix) noexcept
+{
+    reset();
+    mix = std::isfinite (newMix) ? std::clamp (newMix, 0.0, 1.0) : 0.0;
+    if (mix > 0.0)
+        fadeClock = std::int64_t { 1 } << 40;
+}
+
+void Compressor::takeTargets (const Settings& settings) noexcept
+{
+    const auto take = [] (double value, double lowest, double highest, double& target)
+    {
+        if (std::isfinite (value))
+            target = std::clamp (value, lowest, highest);
+    };
+    take (settings.mix, 0.0, 1.0, mixTarget);
+    take (settings.thresholdDb, lowestThresholdDb, 0.0, thresholdTargetDb);
+    take (settings.ratio, lowestRatio, highestRatio, ratioTarget);
+}
+
+void Compressor::process (float* samples, int numSamples, const OnOffRamp& ramp, const Settings& settings) noexcept
+{
+    const auto wasTapped = std::exchange (tapped, false);
+    takeTargets (settings);
+    if (mixTarget == 0.0 && mix == 0.0)
+    {
+        if (active)
+            reset();
+        return;
+    }
+    if (! prepared || samples == nullptr || numSamples < 1 || numSamples > maximumBlock)
+        return;
+
+    active = true;
+    for (int i = 0; i < numSamples; ++i)
+    {
+        const auto at = static_cast<size_t> (i);
+        buffers.dry[at] = buffers.clean[at] = buffers.character[at] = std::isfinite (samples[i]) ? samples[i] : 0.0f;
+    }
+
+    for (int from = 0; from < numSamples;)
+    {
+        const auto sinceTick = static_cast<int> (clock % controlPeriod);
+        if (sinceTick == 0)
+            tick (settings);
+
+        const auto to = std::min (numSamples, from + controlPeriod - sinceTick);
+        runGainStages (from, to - from);
+        mixDown (samples, from, to, numSamples, ramp);
+        clock += to - from;
+        fadeClock += to - from;
+        from = to;
+    }
+    tidy();
+
+    gainReductionDb = ramp.isAudible() ? buffers.cleanGainDb[static_cast<size_t> (numSamples - 1)] : 0.0f;
+    tapped = tapsWanted && ramp.isAudible();
+    if (tapped)
+        taps = { .input = buffers.dry.data(),
+                 .wet = buffers.wet.data(),
+                 .output = buffers.output.data(),
+                 .gainDb = buffers.cleanGainDb.data(),
+                 .numSamples = numSamples,
+                 .rms = soundOf (settings.character).rms,
+                 .restarted = ! wasTapped };
+}
+
+void Compressor::tick (const Settings& settings) noexcept
+{
+    const auto& sound = soundOf (settings.character);
+    const auto attackMs = sound.attackMs[std::clamp (settings.attack, 0, 2)];
+    const auto automatic = std::clamp (averageReductionDb / 6.0, 0.0, 1.0);
+    const double slowness[] = { automatic, 0.0, 1.0 };
+    const auto releaseMs =
+        sound.fastReleaseMs
+        + (sound.slowReleaseMs - sound.fastReleaseMs) * slowness[std::clamp (settings.release, 0, 2)];
+
+    blendTarget = sound.throughCharacterStage ? 1.0 : 0.0;
+    if (gliding)
+    {
+        const auto part = controlPeriod / (glideSeconds * rate);
+        thresholdDb = dsp::moveTowards (thresholdDb, thresholdTargetDb, -lowestThresholdDb * part);
+        ratio = dsp::moveTowards (ratio, ratioTarget, (highestRatio - lowestRatio) * part);
+    }
+    else
+    {
+        thresholdDb = thresholdTargetDb;
+        ratio = ratioTarget;
+        blend = blendTarget;
+    }
+
+    if (sound.throughCharacterStage)
+    {
+        auto stage = sound.stage;
+        stage.attackMs = attackMs;
+        stage.releaseMs = stage.remembers ? optoFastReleaseMs : releaseMs;
+        stage.slowReleaseMs = releaseMs;
+        stage.thresholdDb = thresholdDb;
+        stage.ratio = ratio;
+        characterStage.configure (stage);
+    }
+    configureCleanStage (sound.rms, attackMs, releaseMs);
+    gliding = true;
+
+    makeupAttackShare = dsp::sharePerSample (attackMs * 0.001, rate);
+    makeupReleaseShare = dsp::sharePerSample (releaseMs * 0.001, rate);
+    fadeDelay = (3.0 * attackMs + 30.0) * 0.001 * rate;
+}
+
+void Compressor::configureCleanStage (bool rms, double attackMs, double releaseMs) noexcept
+{
+    const auto same = [] (double a, double b, double tolerance) { return std::abs (a - b) < tolerance; };
+    if (gliding && cleanConfig.detectorRms == rms && same (cleanConfig.thresholdDb, thresholdDb, 1e-9)
+        && same (cleanConfig.ratio, ratio, 1e-9) && same (cleanConfig.attackMs, attackMs, 1e-9)
+        && same (cleanConfig.releaseMs, releaseMs, 1.0))
+        return;
+
+    cleanConfig = { .detectorRms = rms,
+                    .thresholdDb = thresholdDb,
+                    .ratio = ratio,
+                    .kneeDb = 8.0,
+                    .rangeDb = 60.0,
+                    .attackMs = attackMs,
+                    .releaseMs = releaseMs };
+    cleanStage.configure (cleanConfig);
+}
+
+void Compressor::runGainStages (int from, int numSamples) noexcept
+{
+    auto* detector = buffers.detector.data() + from;
+    auto* clean = buffers.clean.data() + from;
+    auto* cleanGainDb = buffers.cleanGainDb.data() + from;
+
+    std::copy_n (clean, numSamples, detector);
+    rumbleState.process (rumbleFilter, detector, numSamples);
+    cleanStage.process (detector, &clean, 1, numSamples, cleanGainDb);
+
+    const auto wasRunning = std::exchange (characterRuns, blendTarget > 0.0 || blend > 0.0);
+    if (! characterRuns)
+        return;
+    if (! wasRunning)
+        characterStage.start (std::max (-cleanGainDb[0], 0.0f));
+    characterStage.process (
+        detector, buffers.character.data() + from, buffers.characterGainDb.data() + from, numSamples);
+}
+
+void Compressor::mixDown (float* samples, int from, int to, int blockLength, const OnOffRamp& ramp) noexcept
+{
+    const auto audible = ramp.isAudible();
+    const auto fadeLength = fadeSeconds * rate;
+    const auto peakDecay = dsp::decayPerSample (0.15, rate);
+    const auto learningShare = dsp::sharePerSample (0.4, rate);
+    const auto averageShare = dsp::sharePerSample (0.5, rate);
+
+    for (int i = from; i < to; ++i)
+    {
+        const auto at = static_cast<size_t> (i);
+        const double dry = buffers.dry[at];
+        double wet = buffers.clean[at];
+        double gainDb = buffers.cleanGainDb[at];
+
+        blend = dsp::moveTowards (blend, blendTarget, 1.0 / fadeLength);
+        if (blend > 0.0)
+        {
+            wet += (buffers.character[at] - wet) * blend;
+            gainDb += (buffers.characterGainDb[at] - gainDb) * blend;
+        }
+        buffers.cleanGainDb[at] = static_cast<float> (gainDb);
+
+        const auto reductionDb = std::max (-gainDb, 0.0);
+        inputPeak = std::max (inputPeak * peakDecay, std::abs (dry));
+        if (inputPeak > learningGate)
+            learnedReductionDb += (reductionDb - learnedReductionDb) * learningShare;
+        makeupDb +=
+            (learnedReductionDb - makeupDb) * (learnedReductionDb > makeupDb ? makeupAttackShare : makeupReleaseShare);
+        averageReductionDb += (reductionDb - averageReductionDb) * averageShare;
+
+        mix = dsp::moveTowards (mix, mixTarget, 1.0 / (glideSeconds * rate));
+        if (! audible)
+            continue;
+
+        const auto waited = static_cast<double> (fadeClock + i - from) - fadeDelay;
+        const auto share = std::clamp (waited / fadeLength, 0.0, 1.0) * mix * ramp.weightAt (i, blockLength);
+        samples[i] = static_cast<float> (dry + (wet * dsp::dbToGain (makeupDb) - dry) * share);
+        buffers.output[at] = static_cast<float> (dry + (wet - dry) * share);
+        buffers.wet[at] = static_cast<float> (wet);
+    }
+}
+
+void Compressor::tidy() noexcept
+{
+    rumbleState.tidy();
+    for (auto* state : { &averageReductionDb, &learnedReductionDb, &makeupDb, &inputPeak })
+        zeroUnlessFinite (*state);
+}
+
+} // namespace wrenamp::compressor

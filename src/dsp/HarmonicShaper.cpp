@@ -1,0 +1,82 @@
+#include "dsp/HarmonicShaper.h"
+
+#include "dsp/Smoothing.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace wrenamp::compressor
+{
+
+HarmonicShaper::HarmonicShaper()
+{
+    constexpr auto centre = numTaps / 2;
+    auto sum = 0.0;
+    std::array<double, numEvenTaps> design {};
+    for (size_t tap = 0; tap < numEvenTaps; ++tap)
+    {
+        const auto position = 2.0 * static_cast<double> (tap);
+        const auto angle = std::numbers::pi * (position - centre) / 2.0;
+        const auto turn = 2.0 * std::numbers::pi * position / (numTaps - 1);
+        const auto blackman = 0.42 - 0.5 * std::cos (turn) + 0.08 * std::cos (2.0 * turn);
+        design[tap] = 0.5 * std::sin (angle) / angle * blackman;
+        sum += design[tap];
+    }
+
+    for (size_t tap = 0; tap < numEvenTaps; ++tap)
+        evenTaps[tap] = static_cast<float> (design[tap] * 0.5 / sum);
+}
+
+void HarmonicShaper::prepare (double sampleRate)
+{
+    // Two steps are taken for each sample, so the envelope falls twice as fast as this says.
+    releaseShare = dsp::sharePerSample (0.1, sampleRate);
+    reset();
+}
+
+void HarmonicShaper::reset() noexcept
+{
+    inputs = {};
+    shapedBetween = {};
+    shapedOn = {};
+    envelope = 0.0;
+}
+
+double HarmonicShaper::process (double sample, double amount) noexcept
+{
+    const auto remember = [] (auto& history, double newest)
+    {
+        std::shift_right (history.begin(), history.end(), 1);
+        history.front() = static_cast<float> (newest);
+    };
+    const auto filtered = [this] (const std::array<float, numEvenTaps>& history)
+    {
+        auto sum = 0.0f;
+        for (size_t tap = 0; tap < numEvenTaps; ++tap)
+            sum += history[tap] * evenTaps[tap];
+        return double { sum };
+    };
+
+    remember (inputs, sample);
+    const auto between = shape (2.0 * filtered (inputs), amount);
+    const auto on = shape (inputs[onSample], amount);
+
+    // Of the half-band filter's odd taps only the centre is not 0.
+    remember (shapedBetween, between);
+    remember (shapedOn, on);
+    return filtered (shapedOn) + 0.5 * shapedBetween[onSample];
+}
+
+double HarmonicShaper::shape (double sample, double amount) noexcept
+{
+    const auto magnitude = std::abs (sample);
+    envelope = magnitude > envelope ? magnitude : envelope + (magnitude - envelope) * releaseShare;
+    if (envelope <= 1e-9 || amount == 0.0)
+        return 0.0;
+
+    const auto v = sample / envelope;
+    return -amount * envelope * (v * v * v - 0.75 * v);
+}
+
+} // namespace wrenamp::compressor

@@ -1,0 +1,93 @@
+#pragma once
+
+#include "dsp/DelayLine.h"
+#include "dsp/PeakGuard.h"
+#include "dsp/PolyphaseFir.h"
+#include "dsp/SlidingMaximum.h"
+
+#include <vector>
+
+namespace wrenamp::limiter
+{
+
+struct Settings
+{
+    double thresholdDb = -1.0;
+    double releaseMs = 100.0;
+    bool adaptive = false; // a reduction that lasts goes at the slow release
+    double slowReleaseMs = 200.0;
+    bool guard = false;         // clips ahead of the look-ahead
+    double guardOffsetDb = 1.0; // above the threshold, 0 to 12
+    double guardKnee = 0.0;     // 0 to 1 dB
+};
+
+/** The last stage of the chain: keeps the true peaks of all channels under the threshold with one common gain. */
+class Limiter
+{
+public:
+    static constexpr int oversampling = 4;
+
+    /** For one value each of `oversampling` times the samples; null when not wanted. */
+    struct Readings
+    {
+        float* gainReductionDb = nullptr;
+        float* peak = nullptr;
+        float* guardReductionDb = nullptr;
+        int capacity = 0;
+    };
+
+    /** Rates of up to 3 MHz and 16 channels; otherwise the limiter stays out of work and its latency is 0. */
+    [[nodiscard]] bool prepare (double sampleRate, int numChannels, int maximumSamples);
+    [[nodiscard]] int getLatencySamples() const noexcept { return prepared ? tapsPerPhase - 1 + lookAhead : 0; }
+
+    /** A higher threshold holds at once, a lower one is reached softly. */
+    void configure (const Settings& newSettings) noexcept;
+
+    /** Works in place, late by the latency. Blocks of any length. Without channels only the threshold moves on. */
+    void process (float* const* channels, int numChannels, int numSamples, const Readings& readings) noexcept;
+    void process (float* const* channels, int numChannels, int numSamples) noexcept;
+    void reset() noexcept;
+
+    /** 0 or negative. */
+    [[nodiscard]] double getGainReductionDb() const noexcept;
+    [[nodiscard]] const PeakGuard::Report& getGuardReport() const noexcept { return guard.getReport(); }
+
+private:
+    static constexpr int tapsPerPhase = 16;
+    static constexpr int largestChannelCount = 16;
+
+    void setThreshold (double newThresholdDb) noexcept;
+    void glideThreshold (int numSteps) noexcept;
+    void restartSlowRelease() noexcept;
+    void upsample (float* const* channels, int numChannels, int from, int numSamples) noexcept;
+    void findGains (int numChannels, int numSamples, int readingsFrom, const Readings& readings) noexcept;
+    [[nodiscard]] double nextReduction (float peak) noexcept;
+    void applyGains (float* const* channels, int numChannels, int from, int numSamples) noexcept;
+
+    double rate = 48000.0;
+    int preparedChannels = 0;
+    int largestChunk = 1;
+    int lookAhead = 0; // samples at the base rate
+    bool prepared = false;
+    Settings settings;
+
+    dsp::PolyphaseFir oversampler;
+    std::vector<std::vector<float>> upsampled; // one a channel
+    std::vector<float*> upsampledPointers;
+    std::vector<float> gains; // first the peaks, then what they call for
+    std::vector<dsp::DelayLine> lines;
+    int channelsInUse = 0;
+
+    double thresholdDb = -1.0, thresholdTargetDb = -1.0;
+    double threshold = 1.0; // as a gain
+    double thresholdDecay = 0.0;
+    bool mayJump = true; // nothing has sounded yet
+
+    dsp::SlidingMaximum peaks;
+    double releaseDecay = 0.0, slowReleaseDecay = 0.0;
+    double reductionDb = 0.0, slowReductionDb = 0.0; // 0 or negative
+    dsp::SlidingMaximum lightestReduction, deepestReduction;
+    PeakGuard guard;
+};
+
+} // namespace wrenamp::limiter

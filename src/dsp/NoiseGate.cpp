@@ -1,0 +1,160 @@
+#include "dsp/NoiseGate.h"
+
+#include "dsp/Smoothing.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace wrenamp::gate
+{
+
+namespace
+{
+constexpr float silence = 1e-15f;
+
+float withoutSilence (float value) noexcept
+{
+    return std::abs (value) < silence ? 0.0f : value;
+}
+
+float toGain (float db) noexcept
+{
+    return std::pow (10.0f, db * 0.05f);
+}
+} // namespace
+
+bool NoiseGate::prepare (double sampleRate, int numChannels, int maximumSamples, bool enabled)
+{
+    prepared = false;
+    if (numChannels < 1 || numChannels > 16)
+        return false;
+
+    rate = std::isfinite (sampleRate) && sampleRate > 1000.0 ? sampleRate : 48000.0;
+    maximumChannels = numChannels;
+    gainBuffer.assign (static_cast<size_t> (std::max (maximumSamples, 1)), 1.0f);
+    configure (settings);
+    state.fade = enabled ? 1.0f : 0.0f;
+    reset();
+    prepared = true;
+    return true;
+}
+
+void NoiseGate::reset() noexcept
+{
+    state = { .gateGain = floorGain, .fade = state.fade };
+    highPasses = {};
+    channelsHeard = 0;
+    validGains = 0;
+    lastGain = state.outputGain();
+}
+
+void NoiseGate::configure (const Settings& newSettings) noexcept
+{
+    settings = newSettings;
+    attackCoefficient = static_cast<float> (dsp::decayPerSample (settings.attackMs * 0.001, rate));
+    releaseCoefficient = static_cast<float> (dsp::decayPerSample (settings.releaseMs * 0.001, rate));
+    highPassCoefficient =
+        static_cast<float> (std::exp (-2.0 * std::numbers::pi * std::max (settings.sidechainHz, 0.0f) / rate));
+    holdSamples = static_cast<int> (std::lround (settings.holdMs * 0.001 * rate));
+
+    floorGain = static_cast<float> (std::pow (10.0, settings.floorDb / 20.0));
+    const auto openingSamples = std::max (settings.openMs * 0.001 * rate, 1.0);
+    const auto closingSamples = std::max (settings.closeMs * 0.001 * rate, 1.0);
+    openingStep = static_cast<float> ((1.0 - floorGain) / openingSamples);
+    closingFactor = static_cast<float> (std::pow (floorGain, 1.0 / closingSamples));
+    fadeStep = static_cast<float> (1.0 / std::max (settings.fadeMs * 0.001 * rate, 1.0));
+    state.envelope = 0.0f;
+}
+
+NoiseGate::Thresholds NoiseGate::thresholdsFor (float thresholdDb) const noexcept
+{
+    const auto opensAt = std::isfinite (thresholdDb) ? thresholdDb : -50.0f;
+    return { toGain (opensAt), toGain (opensAt - settings.hysteresisDb) };
+}
+
+void NoiseGate::hearChannels (int numChannels) noexcept
+{
+    for (auto unheard = numChannels; unheard < channelsHeard; ++unheard)
+        highPasses[static_cast<size_t> (unheard)] = {};
+    channelsHeard = numChannels;
+}
+
+float NoiseGate::detect (HighPass& highPass, float sample) const noexcept
+{
+    const auto input = std::isfinite (sample) ? std::clamp (sample, -settings.inputClamp, settings.inputClamp) : 0.0f;
+    auto output = highPassCoefficient * highPass.lastOutput + (input - highPass.lastInput);
+    if (! std::isfinite (output))
+        output = 0.0f;
+
+    highPass = { withoutSilence (input), withoutSilence (output) };
+    return std::abs (output);
+}
+
+NoiseGate::State NoiseGate::next (State now, float level, Thresholds thresholds, bool enabled) const noexcept
+{
+    const auto coefficient = level > now.envelope ? attackCoefficient : releaseCoefficient;
+    now.envelope = (now.envelope - level) * coefficient + level;
+
+    if (now.open ? now.envelope >= thresholds.close : now.envelope > thresholds.open)
+    {
+        now.open = true;
+        now.holdLeft = holdSamples;
+    }
+    else if (now.open && now.holdLeft-- <= 1)
+    {
+        now.open = false;
+    }
+
+    now.gateGain =
+        now.open ? std::min (now.gateGain + openingStep, 1.0f) : std::max (now.gateGain * closingFactor, floorGain);
+    now.fade = dsp::moveTowards (now.fade, enabled ? 1.0f : 0.0f, fadeStep);
+    return now;
+}
+
+void NoiseGate::process (
+    const float* const* channels, int numChannels, int numSamples, bool enabled, float thresholdDb) noexcept
+{
+    if (! prepared || numChannels < 0 || numChannels > maximumChannels || numSamples < 1
+        || numSamples > static_cast<int> (gainBuffer.size()))
+        return;
+
+    const auto thresholds = thresholdsFor (thresholdDb);
+    hearChannels (std::min (numChannels, 2));
+    if (numChannels == 0)
+    {
+        advanceSilent (numSamples, thresholds, enabled);
+    }
+    else
+    {
+        for (int i = 0; i < numSamples; ++i)
+        {
+            auto level = detect (highPasses[0], channels[0][i]);
+            if (channelsHeard == 2)
+            {
+                const auto second = detect (highPasses[1], channels[1][i]);
+                level = settings.stereoRms != 0 ? std::sqrt ((level * level + second * second) / 2.0f)
+                                                : std::max (level, second);
+            }
+            state = next (state, level, thresholds, enabled);
+            gainBuffer[static_cast<size_t> (i)] = state.outputGain();
+        }
+    }
+
+    validGains = numChannels == 0 ? 0 : numSamples;
+    lastGain = state.outputGain();
+    state.envelope = std::isfinite (state.envelope) ? withoutSilence (state.envelope) : 0.0f;
+}
+
+void NoiseGate::advanceSilent (int numSamples, Thresholds thresholds, bool enabled) noexcept
+{
+    for (int i = 0; i < numSamples; ++i)
+    {
+        const auto before = state;
+        state = next (before, 0.0f, thresholds, enabled);
+        if (state == before)
+            break;
+    }
+}
+
+} // namespace wrenamp::gate

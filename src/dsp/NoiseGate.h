@@ -1,0 +1,103 @@
+#pragma once
+
+#include <array>
+#include <cstddef>
+#include <span>
+#include <vector>
+
+namespace wrenamp::gate
+{
+
+struct Settings
+{
+    float hysteresisDb = 6.0f; // the gate closes this far below the threshold that opens it
+    float attackMs = 0.5f;     // detector
+    float releaseMs = 20.0f;   // detector
+    float holdMs = 40.0f;
+    float openMs = 0.3f;
+    float closeMs = 100.0f;
+    float floorDb = -90.0f;
+    float fadeMs = 25.0f; // when the gate is switched on or off
+    float sidechainHz = 75.0f;
+    float inputClamp = 16.0f;
+    int stereoRms = 0; // two channels: 0 takes the louder one, 1 their root mean square
+};
+
+/** Mutes the instrument between notes. It leaves the sound alone and writes a gain curve, which its owner multiplies in
+    where the gate is to be heard: right here or behind the amplifier. */
+class NoiseGate
+{
+public:
+    /** Leaves the gate closed, and faded in or out as `enabled` says. */
+    [[nodiscard]] bool prepare (double sampleRate, int numChannels, int maximumSamples, bool enabled);
+
+    /** Keeps the gate as open or closed as it is. */
+    void configure (const Settings& newSettings) noexcept;
+    [[nodiscard]] const Settings& getSettings() const noexcept { return settings; }
+
+    /** Listens to the first two channels. Sizes the gate was not prepared for change nothing, the curve included:
+       compare its length before you use it. Without channels the gate hears silence and the curve is empty. */
+    void
+    process (const float* const* channels, int numChannels, int numSamples, bool enabled, float thresholdDb) noexcept;
+
+    /** Closes the gate and forgets the signal. */
+    void reset() noexcept;
+
+    /** One gain for every sample of the last block. */
+    [[nodiscard]] std::span<const float> getGainCurve() const noexcept
+    {
+        return { gainBuffer.data(), static_cast<size_t> (validGains) };
+    }
+
+    /** The gain at the end of the last block, for the meter. */
+    [[nodiscard]] float getLastGain() const noexcept { return lastGain; }
+
+    [[nodiscard]] int getPreparedChannels() const noexcept { return prepared ? maximumChannels : 0; }
+
+private:
+    struct Thresholds
+    {
+        float open, close;
+    };
+
+    struct State
+    {
+        float envelope = 0.0f;
+        float gateGain = 0.0f; // the floor to 1
+        float fade = 0.0f;     // 0: switched off, 1: switched on
+        int holdLeft = 0;
+        bool open = false;
+
+        bool operator== (const State&) const = default;
+        [[nodiscard]] float outputGain() const noexcept { return (gateGain - 1.0f) * fade + 1.0f; }
+    };
+
+    struct HighPass
+    {
+        float lastInput = 0.0f, lastOutput = 0.0f;
+    };
+
+    [[nodiscard]] Thresholds thresholdsFor (float thresholdDb) const noexcept;
+    void hearChannels (int numChannels) noexcept;
+    [[nodiscard]] float detect (HighPass& highPass, float sample) const noexcept;
+    [[nodiscard]] State next (State now, float level, Thresholds thresholds, bool enabled) const noexcept;
+    void advanceSilent (int numSamples, Thresholds thresholds, bool enabled) noexcept;
+
+    Settings settings;
+    double rate = 48000.0;
+    int maximumChannels = 0;
+    bool prepared = false;
+    std::vector<float> gainBuffer;
+    int validGains = 0;
+
+    float highPassCoefficient = 0.0f, attackCoefficient = 0.0f, releaseCoefficient = 0.0f;
+    float floorGain = 0.0f, openingStep = 1.0f, closingFactor = 0.0f, fadeStep = 1.0f;
+    int holdSamples = 0;
+
+    std::array<HighPass, 2> highPasses;
+    int channelsHeard = 0;
+    State state;
+    float lastGain = 1.0f;
+};
+
+} // namespace wrenamp::gate

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+
+namespace wrenamp::dsp
+{
+
+/** What is left after one sample of a distance that shrinks by 1 / e in `seconds`. 0, meaning at once, when either
+    value is not a positive number. */
+inline double decayPerSample (double seconds, double sampleRate) noexcept
+{
+    const auto samples = seconds * sampleRate;
+    if (! (seconds > 0.0 && sampleRate > 0.0 && std::isfinite (samples)))
+        return 0.0;
+
+    constexpr auto slowest = 0.99999994; // a time that is too long must still end
+    const auto decay = std::exp (-1.0 / samples);
+    return decay < 1e-15 ? 0.0 : std::min (decay, slowest);
+}
+
+/** The other half of decayPerSample(): how much of the distance one sample covers. */
+inline double sharePerSample (double seconds, double sampleRate) noexcept
+{
+    return 1.0 - decayPerSample (seconds, sampleRate);
+}
+
+/** One step towards the target, which is never passed. */
+template <typename Number>
+Number moveTowards (Number value, Number target, Number largestStep) noexcept
+{
+    return std::clamp (target, value - largestStep, value + largestStep);
+}
+
+} // namespace wrenamp::dsp

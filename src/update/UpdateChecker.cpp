@@ -1,0 +1,286 @@
+#include "update/UpdateChecker.h"
+
+#include "tables/Services.h"
+#include "update/ReleaseAnswer.h"
+#include "update/Version.h"
+
+#include <array>
+#include <atomic>
+#include <utility>
+
+namespace mossgate::appkit
+{
+namespace
+{
+
+using wrenamp::services::codeHostApi;
+using wrenamp::services::codeHostPages;
+
+constexpr std::size_t largestAnswer = 1 << 20;
+
+class WebRequest final : public UpdateChecker::Request
+{
+public:
+    WebRequest (const juce::URL& url, const juce::String& headers, int timeoutMs) : stream (url, false)
+    {
+        stream.withExtraHeaders (headers).withConnectionTimeout (timeoutMs).withNumRedirectsToFollow (3);
+    }
+
+    // The framework reports a first connection as made even when the network is down.
+    bool connect() override { return ! cancelled && stream.connect (nullptr) && ! stream.isError(); }
+    int statusCode() override { return cancelled ? 0 : stream.getStatusCode(); }
+
+    int read (void* buffer, int maxBytes) override
+    {
+        const auto got = cancelled ? 0 : stream.read (buffer, maxBytes);
+        bytesRead += std::max (got, 0);
+        return got;
+    }
+
+    bool isComplete() override
+    {
+        const auto expected = cancelled ? 0 : stream.getTotalLength();
+        return ! cancelled && ! stream.isError() && (expected < 0 || bytesRead == expected);
+    }
+
+    void cancel() override
+    {
+        cancelled = true;
+        stream.cancel();
+    }
+
+private:
+    juce::WebInputStream stream;
+    std::atomic<bool> cancelled { false };
+    juce::int64 bytesRead = 0;
+};
+
+UpdateChecker::Config limited (UpdateChecker::Config config)
+{
+    config.timeoutMs = juce::jlimit (1000, 30000, config.timeoutMs);
+    if (! config.requestFactory)
+        config.requestFactory = [] (const auto& url, const auto& headers, int timeoutMs)
+        { return std::make_unique<WebRequest> (url, headers, timeoutMs); };
+    return config;
+}
+
+juce::String secure (const juce::String& host)
+{
+    return "https://" + host;
+}
+
+bool isServiceProduct (const juce::String& identifier)
+{
+    return identifier.isNotEmpty() && identifier.length() <= 64 && ! identifier.startsWithChar ('-')
+           && identifier.containsOnly ("abcdefghijklmnopqrstuvwxyz0123456789-");
+}
+
+} // namespace
+
+UpdateChecker::UpdateChecker (Config newConfig)
+    : Thread (newConfig.product + " UpdateChecker"), config (limited (std::move (newConfig)))
+{
+    // The user may have installed the release that was remembered.
+    if (auto* store = openStore(); store != nullptr && store->containsKey (config.lastSeenKey) && ! newerReleaseKnown())
+    {
+        store->removeValue (config.lastSeenKey);
+        store->save();
+    }
+}
+
+UpdateChecker::~UpdateChecker()
+{
+    signalThreadShouldExit();
+
+    {
+        const juce::ScopedLock lock (requestLock);
+        if (request != nullptr)
+            request->cancel();
+    }
+
+    // A cancelled request ends by its time-out at the latest.
+    waitForThreadToExit (-1);
+    cancelPendingUpdate();
+}
+
+juce::PropertiesFile* UpdateChecker::openStore() const
+{
+    auto* store = config.store ? config.store() : nullptr;
+    // Other copies of the program write the file too.
+    if (store != nullptr && ! store->needsToBeSaved())
+        store->reload();
+    return store;
+}
+
+bool UpdateChecker::newerReleaseKnown() const
+{
+    const auto* store = config.store ? config.store() : nullptr;
+    return store != nullptr && compareVersions (config.currentVersion, store->getValue (config.lastSeenKey));
+}
+
+juce::String UpdateChecker::releaseHost() const
+{
+    if (config.serviceProduct.isEmpty())
+        return config.repository.isEmpty() ? juce::String() : codeHostPages;
+    return isServiceAddress (config.serviceBase) ? config.serviceBase.fromFirstOccurrenceOf ("//", false, false)
+                                                 : juce::String();
+}
+
+void UpdateChecker::check (Callback newCallback)
+{
+    callback = std::move (newCallback);
+
+    if (isThreadRunning() || isUpdatePending() || startThread())
+        return;
+
+    if (const auto waiting = std::exchange (callback, nullptr))
+        waiting ({});
+}
+
+void UpdateChecker::checkIfDue()
+{
+    auto* store = openStore();
+    if (store == nullptr || ! store->getBoolValue (config.autoCheckKey, true))
+        return;
+
+    const auto elapsed = juce::Time::currentTimeMillis() - store->getValue (config.lastCheckKey).getLargeIntValue();
+
+    // A time in the future comes from a clock that was wrong.
+    if (elapsed < 0 || elapsed >= config.intervalMs)
+        check (nullptr);
+}
+
+void UpdateChecker::run()
+{
+    result = askService();
+
+    if (! threadShouldExit())
+        triggerAsyncUpdate();
+}
+
+void UpdateChecker::handleAsyncUpdate()
+{
+    // It has nothing left to do; a check that the callback starts must not take it for a running one.
+    waitForThreadToExit (-1);
+    remember (result);
+
+    if (const auto waiting = std::exchange (callback, nullptr))
+        waiting (Result (result));
+}
+
+/** The body of a good answer, else nothing. */
+std::string UpdateChecker::fetch (const juce::URL& url, const juce::String& accepted, bool& reached, bool& complete)
+{
+    const auto agent = config.product.removeCharacters (" ") + "-UpdateChecker";
+    const auto current =
+        config.requestFactory (url, "User-Agent: " + agent + "\r\nAccept: " + accepted, config.timeoutMs);
+    if (current == nullptr)
+        return {};
+
+    {
+        const juce::ScopedLock lock (requestLock);
+        if (threadShouldExit())
+            return {};
+        request = current.get();
+    }
+
+    std::string body;
+    reached = current->connect();
+
+    if (reached && current->statusCode() == 200)
+    {
+        const auto deadline = juce::Time::getMillisecondCounterHiRes() + 2.0 * config.timeoutMs;
+        const auto inTime = [deadline] { return juce::Time::getMillisecondCounterHiRes() < deadline; };
+        std::array<char, 1024> buffer;
+
+        while (body.size() < largestAnswer && ! threadShouldExit() && inTime())
+        {
+            const auto wanted = std::min (buffer.size(), largestAnswer - body.size());
+            const auto got = current->read (buffer.data(), static_cast<int> (wanted));
+
+            if (got <= 0)
+            {
+                complete = current->isComplete() && inTime();
+                break;
+            }
+
+            body.append (buffer.data(), static_cast<std::size_t> (got));
+        }
+    }
+
+    const juce::ScopedLock lock (requestLock);
+    request = nullptr;
+    return threadShouldExit() ? std::string() : body;
+}
+
+UpdateChecker::Result UpdateChecker::askService()
+{
+    Result answer;
+    if (releaseHost().isEmpty())
+        return answer;
+
+    std::optional<Release> release;
+    juce::String fallbackUrl;
+    bool complete = false;
+
+    if (config.serviceProduct.isNotEmpty())
+    {
+        if (! isServiceProduct (config.serviceProduct))
+            return answer;
+
+        const auto [major, minor, patch] = parseVersion (config.currentVersion);
+        const auto running = juce::String (major) + "." + juce::String (minor) + "." + juce::String (patch);
+        const auto body = fetch (config.serviceBase + "/api/latest?product=" + config.serviceProduct + "&v=" + running,
+                                 "application/json",
+                                 answer.reached,
+                                 complete);
+
+        if (complete)
+            release = readServiceAnswer (body, config.serviceBase);
+        fallbackUrl = config.downloadPage.isNotEmpty() ? config.downloadPage : config.serviceBase;
+    }
+    else
+    {
+        const auto several = config.tagPrefix.isNotEmpty();
+        const auto body = fetch (secure (codeHostApi) + "/repos/" + config.repository
+                                     + (several ? "/releases?per_page=20" : "/releases/latest"),
+                                 "application/vnd.github+json\r\nX-GitHub-Api-Version: 2022-11-28",
+                                 answer.reached,
+                                 complete);
+
+        release = readCodeHostAnswer (body, config.tagPrefix, secure (codeHostPages));
+        fallbackUrl = secure (codeHostPages) + "/" + config.repository + (several ? "/releases" : "/releases/latest");
+    }
+
+    if (release)
+    {
+        answer.ok = true;
+        answer.version = release->version;
+        answer.newer = compareVersions (config.currentVersion, release->version);
+        answer.url = release->url.isNotEmpty() ? release->url : fallbackUrl;
+        answer.text = release->text;
+    }
+
+    return answer;
+}
+
+void UpdateChecker::remember (const Result& answer)
+{
+    // An unusable answer of the makers' service still counts as today's check; being offline does not.
+    if (! answer.ok && (config.serviceProduct.isEmpty() || ! answer.reached))
+        return;
+
+    auto* store = openStore();
+    if (store == nullptr)
+        return;
+
+    if (answer.ok && answer.newer)
+        store->setValue (config.lastSeenKey, answer.version);
+    else if (answer.ok)
+        store->removeValue (config.lastSeenKey);
+
+    store->setValue (config.lastCheckKey, juce::String (juce::Time::currentTimeMillis()));
+    store->save();
+}
+
+} // namespace mossgate::appkit

@@ -1,0 +1,168 @@
+#include "dsp/Compressor.h"
+#include "support/Playing.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+namespace wrenamp::compressor
+{
+
+namespace
+{
+constexpr auto sampleRate = 48000.0;
+constexpr OnOffRamp on {};
+
+int samplesIn (double seconds)
+{
+    return static_cast<int> (seconds * sampleRate);
+}
+
+double gainOf (double db)
+{
+    return std::pow (10.0, db / 20.0);
+}
+
+/** Ready to play at full strength. */
+struct PlayingCompressor : Compressor
+{
+    PlayingCompressor()
+    {
+        EXPECT_TRUE (prepare (sampleRate, 64));
+        startWith (1.0);
+    }
+
+    std::vector<float> play (std::vector<float> sound, const Settings& settings)
+    {
+        for (size_t start = 0; start < sound.size(); start += 64)
+            process (
+                sound.data() + start, static_cast<int> (std::min<size_t> (64, sound.size() - start)), on, settings);
+        return sound;
+    }
+};
+
+double levelDb (const std::vector<float>& sound, int from, int length)
+{
+    const auto loudest = *std::max_element (sound.begin() + from, sound.begin() + from + length);
+    return 20.0 * std::log10 (loudest);
+}
+} // namespace
+
+TEST (Compressor, ReducesASteadyNoteAsItsCharacterDoes)
+{
+    // The detectors that average hear a sine 3 dB below its peak; feedback softens the knee.
+    const std::tuple<Character, double, double> notes[] = {
+        { Character::opto, -18.0, 3.0 }, { Character::opto, -12.0, 6.9 },   { Character::opto, -6.0, 11.3 },
+        { Character::opto, -40.0, 0.0 }, { Character::smooth, -18.0, 2.3 }, { Character::smooth, -6.0, 11.25 }
+    };
+
+    for (const auto& [character, peakDb, reductionDb] : notes)
+    {
+        PlayingCompressor compressor;
+        compressor.play (test::sine (1000.0, gainOf (peakDb), samplesIn (3.0)), { .mix = 1.0, .character = character });
+        EXPECT_NEAR (compressor.getGainReductionDb(), -reductionDb, 0.06)
+            << "character " << static_cast<int> (character) << " at " << peakDb << " dBFS";
+    }
+}
+
+TEST (Compressor, GivesBackOnAverageWhatItTakes)
+{
+    for (const auto character : { Character::smooth, Character::punchy, Character::opto })
+    {
+        PlayingCompressor compressor;
+        const Settings settings { .mix = 1.0, .release = 1, .character = character };
+        const auto note = compressor.play (test::sine (1000.0, 0.25, samplesIn (4.0)), settings);
+        EXPECT_NEAR (levelDb (note, samplesIn (3.9), 4000), 20.0 * std::log10 (0.25), 0.2);
+
+        // Noise in a pause teaches it nothing: it is lifted by what was learned, and by no more.
+        const auto noise = compressor.play (test::sine (1000.0, 0.001, samplesIn (5.0)), settings);
+        const auto makeupDb = levelDb (noise, samplesIn (2.0), 4000) + 60.0;
+        EXPECT_GT (makeupDb, 1.0);
+        EXPECT_NEAR (levelDb (noise, samplesIn (4.9), 4000) + 60.0, makeupDb, 0.1);
+    }
+}
+
+TEST (Compressor, RemembersALongPassageButNotAShortBurst)
+{
+    const auto recoveredAfterBurstOf = [] (double seconds)
+    {
+        PlayingCompressor compressor;
+        const Settings opto { .mix = 1.0, .release = 2, .character = Character::opto };
+        compressor.play (test::sine (1000.0, 0.5, samplesIn (seconds)), opto);
+        const auto atTheEnd = compressor.getGainReductionDb();
+        compressor.play (std::vector<float> (static_cast<size_t> (samplesIn (0.4))), opto);
+        return 1.0 - compressor.getGainReductionDb() / atTheEnd;
+    };
+    EXPECT_GT (recoveredAfterBurstOf (0.08), 0.8);
+    EXPECT_LT (recoveredAfterBurstOf (5.0), 0.4);
+}
+
+TEST (Compressor, ListensBeforeItFadesIn)
+{
+    PlayingCompressor compressor;
+    const auto note = test::sine (1000.0, 0.5, samplesIn (0.2));
+    const Settings settings { .mix = 1.0, .character = Character::fet };
+    EXPECT_NE (compressor.play (note, settings)[100], note[100]) << "starts together with its sound";
+
+    compressor.reset();
+    const auto heard = compressor.play (note, settings);
+    const auto delay = samplesIn (0.033); // three attacks of 1 ms and 30 ms
+    EXPECT_TRUE (std::equal (note.begin(), note.begin() + delay, heard.begin()));
+    EXPECT_LT (levelDb (heard, samplesIn (0.06), 100), levelDb (note, 0, 100) - 3.0);
+}
+
+TEST (Compressor, MovesBetweenCharactersWithoutAClick)
+{
+    PlayingCompressor compressor;
+    const auto note = test::sine (100.0, 0.5, samplesIn (1.0));
+    auto heard = compressor.play (note, { .mix = 1.0, .character = Character::punchy });
+    for (const auto character : { Character::squash, Character::smooth, Character::fet, Character::opto })
+    {
+        const auto next = compressor.play (note, { .mix = 1.0, .character = character });
+        heard.insert (heard.end(), next.begin(), next.end());
+    }
+
+    auto steepest = 0.0f;
+    for (size_t i = 1; i < heard.size(); ++i)
+        steepest = std::max (steepest, std::abs (heard[i] - heard[i - 1]));
+    EXPECT_LT (steepest, 0.02f) << "the note itself climbs by 0.007 a sample";
+}
+
+TEST (Compressor, RestsAtNoMixAndWhenSwitchedOff)
+{
+    const auto note = test::sine (1000.0, 0.5, 64);
+    const OnOffRamp off { .start = 0.0f, .end = 0.0f };
+    for (const auto& [ramp, mix] : { std::pair { on, 0.0 }, { off, 1.0 } })
+    {
+        Compressor compressor;
+        ASSERT_TRUE (compressor.prepare (sampleRate, 64));
+        compressor.setTapsWanted (true);
+        compressor.startWith (mix);
+        auto heard = note;
+        compressor.process (heard.data(), 64, ramp, { .mix = mix });
+        EXPECT_EQ (heard, note);
+        EXPECT_EQ (compressor.getGainReductionDb(), 0.0f);
+        EXPECT_EQ (compressor.getTaps(), nullptr);
+    }
+}
+
+TEST (Compressor, TapsWhatItHeardAndDid)
+{
+    PlayingCompressor compressor;
+    auto note = test::sine (1000.0, 0.5, 64);
+    const auto played = note;
+    compressor.setTapsWanted (true);
+    for (const auto restarted : { true, false })
+    {
+        note = played;
+        compressor.process (note.data(), 64, on, { .mix = 1.0 });
+        const auto* taps = compressor.getTaps();
+        ASSERT_NE (taps, nullptr);
+        EXPECT_EQ (taps->restarted, restarted);
+        EXPECT_TRUE (taps->rms);
+        EXPECT_TRUE (std::equal (played.begin(), played.end(), taps->input));
+        EXPECT_EQ (taps->gainDb[63], compressor.getGainReductionDb());
+    }
+}
+
+} // namespace wrenamp::compressor

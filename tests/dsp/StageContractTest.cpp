@@ -1,0 +1,128 @@
+#include "support/DspStages.h"
+#include "support/HeapWatch.h"
+#include "support/Playing.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <array>
+#include <limits>
+
+namespace wrenamp::test
+{
+
+namespace
+{
+using Sound = std::array<std::vector<float>, 2>;
+
+Sound playedFor (double seconds)
+{
+    const auto numSamples = static_cast<int> (seconds * PlayableStage::sampleRate);
+    return { plucked (numSamples, 110.0), plucked (numSamples, 146.8) };
+}
+
+/** Plays the sound in blocks of these lengths, in turn. */
+Sound through (const PlayableStage& stage, Sound sound, const std::vector<int>& blockLengths)
+{
+    const auto end = static_cast<int> (sound[0].size());
+    for (int start = 0, turn = 0; start < end; ++turn)
+    {
+        const auto length = std::min (end - start, blockLengths[static_cast<size_t> (turn) % blockLengths.size()]);
+        float* channels[] = { sound[0].data() + start, sound[1].data() + start };
+        stage.process (channels, length);
+        start += length;
+    }
+    return sound;
+}
+
+float largestDifference (const Sound& a, const Sound& b)
+{
+    auto largest = 0.0f;
+    for (size_t channel = 0; channel < 2; ++channel)
+        for (size_t i = 0; i < a[channel].size(); ++i)
+            largest = std::max (largest, std::abs (a[channel][i] - b[channel][i]));
+    return largest;
+}
+
+float loudness (const std::vector<float>& samples, size_t from)
+{
+    auto power = 0.0;
+    for (auto i = from; i < samples.size(); ++i)
+        power += samples[i] * samples[i];
+    return static_cast<float> (std::sqrt (power / static_cast<double> (samples.size() - from)));
+}
+
+std::ptrdiff_t badSamples (const Sound& sound)
+{
+    const auto count = [] (const std::vector<float>& samples)
+    { return std::count_if (samples.begin(), samples.end(), [] (float x) { return ! std::isfinite (x); }); };
+    return count (sound[0]) + count (sound[1]);
+}
+
+constexpr auto inaudible = 1e-6f;
+} // namespace
+
+class EveryStage : public testing::TestWithParam<StageRow>
+{
+protected:
+    PlayableStage stage = GetParam().make();
+};
+
+TEST_P (EveryStage, SoundsTheSameWhateverTheBlockLength)
+{
+    const auto sound = playedFor (1.0);
+    const auto whole = through (stage, sound, { PlayableStage::largestBlock });
+    const auto pieces = through (GetParam().make(), sound, { 64, 1, 7, 480, 33, 128 });
+    EXPECT_GT (loudness (whole[0], 0), 0.001f);
+    EXPECT_LT (largestDifference (whole, pieces), inaudible);
+}
+
+TEST_P (EveryStage, IsAsGoodAsNewAfterReset)
+{
+    const auto sound = playedFor (0.6);
+    const auto first = through (stage, sound, { 64 });
+    stage.reset();
+    EXPECT_LT (largestDifference (first, through (stage, sound, { 64 })), inaudible);
+}
+
+TEST_P (EveryStage, GetsOverBadSamples)
+{
+    const auto clean = playedFor (4.0);
+    auto bad = clean;
+    bad[0][5000] = std::numeric_limits<float>::quiet_NaN();
+    bad[1][5010] = std::numeric_limits<float>::infinity();
+    bad[0][5500] = -std::numeric_limits<float>::infinity();
+
+    const auto expected = through (stage, clean, { 64 });
+    const auto heard = through (GetParam().make(), bad, { 64 });
+    const auto lastSecond = clean[0].size() * 3 / 4;
+    EXPECT_LE (badSamples (heard), badSamples (bad)) << "a stage may pass one on, but not keep it";
+    for (size_t channel = 0; channel < 2; ++channel)
+    {
+        const auto wanted = loudness (expected[channel], lastSecond);
+        EXPECT_NEAR (loudness (heard[channel], lastSecond), wanted, 0.05f * wanted);
+    }
+}
+
+TEST_P (EveryStage, LeavesTheHeapAloneWhileItPlays)
+{
+    auto sound = playedFor (0.5);
+    EXPECT_EQ (heapCallsDuring (
+                   [&]
+                   {
+                       for (size_t start = 0; start + 64 <= sound[0].size(); start += 64)
+                       {
+                           float* channels[] = { sound[0].data() + start, sound[1].data() + start };
+                           stage.process (channels, 64);
+                       }
+                       stage.reset();
+                   }),
+               0);
+}
+
+INSTANTIATE_TEST_SUITE_P (Dsp,
+                          EveryStage,
+                          testing::ValuesIn (dspStages().begin(), dspStages().end()),
+                          [] (const auto& row) { return std::string (row.param.name); });
+
+} // namespace wrenamp::test

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cmath>
+#include <numbers>
+#include <random>
+#include <vector>
+
+namespace wrenamp::test
+{
+
+inline std::vector<float> sine (double hz, double peak, int numSamples, double sampleRate = 48000.0)
+{
+    std::vector<float> samples;
+    samples.reserve (static_cast<size_t> (numSamples));
+    for (int i = 0; i < numSamples; ++i)
+        samples.push_back (static_cast<float> (peak * std::sin (2.0 * std::numbers::pi * hz * i / sampleRate)));
+    return samples;
+}
+
+/** Two strings of a guitar, plucked four times a second with some noise of the pick. Peaks lie near -6 dBFS. */
+inline std::vector<float> plucked (int numSamples, double stringHz = 110.0, double sampleRate = 48000.0)
+{
+    std::mt19937 random (static_cast<unsigned> (stringHz));
+    std::uniform_real_distribution<double> noise (-1.0, 1.0);
+    std::vector<float> samples;
+    samples.reserve (static_cast<size_t> (numSamples));
+    for (int i = 0; i < numSamples; ++i)
+    {
+        const auto sincePluck = std::fmod (i / sampleRate, 0.25);
+        const auto angle = 2.0 * std::numbers::pi * stringHz * i / sampleRate;
+        const auto strings = std::sin (angle) + 0.5 * std::sin (2.0 * angle) + 0.4 * std::sin (3.0 * angle / 2.0);
+        samples.push_back (static_cast<float> (0.3 * std::exp (-12.0 * sincePluck) * strings
+                                               + 0.05 * std::exp (-300.0 * sincePluck) * noise (random)));
+    }
+    return samples;
+}
+
+} // namespace wrenamp::test
