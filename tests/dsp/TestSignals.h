@@ -1,20 +1,40 @@
 #pragma once
 
+#include <cmath>
+#include <numbers>
 #include <random>
 #include <vector>
 
 namespace wrenamp::dsp
 {
 
-/** Evenly distributed between -amplitude and amplitude; the same for the same seed. */
-inline std::vector<float> noise (int length, unsigned int seed, float amplitude = 1.0f)
+/** Evenly distributed between -1 and 1; the same for the same seed. */
+inline std::vector<float> noise (int length, unsigned int seed)
 {
     std::mt19937 random (seed);
-    std::uniform_real_distribution<float> sample (-amplitude, amplitude);
+    std::uniform_real_distribution<float> sample (-1.0f, 1.0f);
     std::vector<float> result (static_cast<size_t> (length));
     for (auto& s : result)
         s = sample (random);
     return result;
+}
+
+inline std::vector<float> sine (double hz, double sampleRate, int length)
+{
+    std::vector<float> result (static_cast<size_t> (length));
+    for (size_t i = 0; i < result.size(); ++i)
+        result[i] = static_cast<float> (std::sin (2.0 * std::numbers::pi * hz * static_cast<double> (i) / sampleRate));
+    return result;
+}
+
+/** The level from one sample on, up to another one or to the end. */
+inline double rms (const std::vector<float>& samples, int from, int to = -1)
+{
+    const auto end = to < 0 ? samples.size() : static_cast<size_t> (to);
+    auto sum = 0.0;
+    for (auto i = static_cast<size_t> (from); i < end; ++i)
+        sum += static_cast<double> (samples[i]) * samples[i];
+    return std::sqrt (sum / static_cast<double> (end - static_cast<size_t> (from)));
 }
 
 } // namespace wrenamp::dsp

@@ -1,0 +1,137 @@
+#include "dsp/CabConvolver.h"
+
+#include <algorithm>
+#include <bit>
+#include <cmath>
+#include <cstdint>
+
+namespace wrenamp::dsp
+{
+
+namespace
+{
+constexpr double longestSeconds = 5.0;
+
+bool isFinite (float x) noexcept
+{
+    // Unlike std::isfinite this is done for several samples at once.
+    constexpr std::uint32_t exponent = 0x7f800000;
+    return (std::bit_cast<std::uint32_t> (x) & exponent) != exponent;
+}
+
+bool areFinite (const float* samples, int numSamples) noexcept
+{
+    auto bad = 0;
+    for (int i = 0; i < numSamples; ++i)
+        bad += isFinite (samples[i]) ? 0 : 1;
+    return bad == 0;
+}
+} // namespace
+
+bool CabConvolver::prepare (double newSampleRate, int numChannels, int maximumSamples)
+{
+    channels = numChannels;
+    scratchA.assign (static_cast<size_t> (maximumSamples), 0.0f);
+    scratchB.assign (static_cast<size_t> (maximumSamples), 0.0f);
+    tailLeft = muteLeft = 0;
+    idle = true;
+    impulseChanged.store (false, std::memory_order_relaxed);
+    ready = newSampleRate <= 3e6 && ir.prepare (newSampleRate, numChannels, longestSeconds);
+    return ready;
+}
+
+void CabConvolver::setImpulse (const float* samples, int length, double impulseRate)
+{
+    ir.setImpulse (samples, length, impulseRate);
+    if (! ir.isPending())
+        impulseChanged.store (true, std::memory_order_release);
+}
+
+void CabConvolver::commitPending()
+{
+    if (ir.isPending() && ir.commitPending())
+        impulseChanged.store (true, std::memory_order_release);
+}
+
+void CabConvolver::process (float* const* io, int numChannels, int numSamples, bool enabled) noexcept
+{
+    if (! enabled || numSamples <= 0)
+        return;
+
+    tailLeft = 0;
+    const auto used = std::min (numChannels, channels);
+    const auto silence = [&]
+    {
+        for (int c = 0; c < used; ++c)
+            std::fill_n (io[c], numSamples, 0.0f);
+    };
+
+    if (muteLeft > 0)
+    {
+        runSilent (numSamples);
+        muteLeft -= numSamples;
+        return silence();
+    }
+
+    idle = false;
+    if (! ready || used < 1 || (used < channels && static_cast<int> (scratchA.size()) < numSamples))
+        return silence();
+
+    for (int c = 0; c < used; ++c)
+        for (int i = 0; i < numSamples; ++i)
+            io[c][i] = isFinite (io[c][i]) ? io[c][i] : 0.0f;
+    if (used < channels)
+        std::fill_n (scratchA.begin(), numSamples, 0.0f);
+
+    float* const both[] = { io[0], used == 2 ? io[1] : scratchA.data() };
+    ir.getConvolver().process (both, numSamples);
+
+    for (int c = 0; c < used; ++c)
+        if (! areFinite (io[c], numSamples))
+        {
+            const auto seconds = lengthSeconds.load (std::memory_order_relaxed);
+            muteLeft = static_cast<int> (std::lround (seconds * ir.getSampleRate()) + std::ssize (scratchA) + 1);
+            return silence();
+        }
+}
+
+void CabConvolver::drainTail (int numSamples) noexcept
+{
+    if (numSamples <= 0)
+        return;
+
+    const auto changed = impulseChanged.exchange (false, std::memory_order_acquire);
+    if (idle)
+    {
+        if (! changed)
+            return;
+        idle = false;
+        tailLeft = getSwitchSamples();
+    }
+    else if (tailLeft <= 0)
+        tailLeft = static_cast<int> (std::ceil (longestSeconds * ir.getSampleRate())) + 4097;
+    else if (changed)
+        tailLeft = std::max (tailLeft, getSwitchSamples());
+
+    runSilent (numSamples);
+    tailLeft -= numSamples;
+    idle = tailLeft <= 0;
+}
+
+int CabConvolver::getSwitchSamples() noexcept
+{
+    return static_cast<int> (scratchA.size()) + ir.getConvolver().getLongestSwitch() + 1;
+}
+
+void CabConvolver::runSilent (int numSamples) noexcept
+{
+    if (! ready || static_cast<int> (scratchA.size()) < numSamples)
+        return;
+
+    std::fill_n (scratchA.begin(), numSamples, 0.0f);
+    std::fill_n (scratchB.begin(), numSamples, 0.0f);
+    float* const both[] = { scratchA.data(), scratchB.data() };
+    ir.getConvolver().process (both, numSamples);
+}
+
+} // namespace wrenamp::dsp

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "dsp/IrConvolver.h"
+
+#include <atomic>
+#include <vector>
+
+namespace wrenamp::dsp
+{
+
+/** The loudspeaker cabinet of the chain. While it is off its last sound still dies away, and responses are exchanged,
+   so that it comes back as if it had been on.
+*/
+class CabConvolver
+{
+public:
+    /** To be called while nothing plays; the response has to be set again. Without success the cabinet is silent. */
+    [[nodiscard]] bool prepare (double newSampleRate, int numChannels, int maximumSamples);
+
+    // For the audio thread
+
+    /** Works in place; does nothing while `enabled` is false. */
+    void process (float* const* io, int numChannels, int numSamples, bool enabled) noexcept;
+
+    /** To be called instead of `process` while the cabinet is off. */
+    void drainTail (int numSamples) noexcept;
+
+    // For the thread that prepares responses
+
+    void setImpulse (const float* samples, int length, double impulseRate);
+    void commitPending();
+    double getSampleRate() const noexcept { return ir.getSampleRate(); }
+
+    /** How long the sound of a sample lasts. */
+    void setLengthSeconds (float seconds) noexcept { lengthSeconds.store (seconds, std::memory_order_relaxed); }
+
+private:
+    void runSilent (int numSamples) noexcept;
+    int getSwitchSamples() noexcept;
+
+    IrConvolver ir;
+    bool ready = false;
+    int channels = 2;
+    std::vector<float> scratchA, scratchB;
+    std::atomic<bool> impulseChanged { false };
+    std::atomic<float> lengthSeconds { 0.0f };
+
+    bool idle = true;
+    int tailLeft = 0; // samples of silence to run before the cabinet is idle
+    int muteLeft = 0; // after an overflow, until the convolver has forgotten it
+};
+
+} // namespace wrenamp::dsp

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "dsp/Biquad.h"
+
+#include <array>
+
+namespace wrenamp::dsp
+{
+
+/** A high-pass and a low-pass of 12 dB per octave. Switches fade, corners glide. */
+class CutFilter
+{
+public:
+    struct Settings
+    {
+        bool highPassOn = false;
+        double highPassHz = 50.0;
+        bool lowPassOn = false;
+        double lowPassHz = 4500.0;
+    };
+
+    /** The filter starts with its first settings in full effect. */
+    void prepare (double newSampleRate) noexcept;
+
+    /** Works in place on the first two channels at most. */
+    void process (float* const* channels, int numChannels, int numSamples, const Settings& settings) noexcept;
+
+    void reset() noexcept;
+
+private:
+    static constexpr int chunk = 32; // the corner moves once for so many samples
+
+    struct Stage
+    {
+        bool highPass;
+        float mix = 0.0f; // 0 is dry, 1 is filtered
+        double cornerHz = 1000.0;
+        int position = 0; // in the chunk
+        BiquadCoefficients coefficients {};
+        std::array<BiquadState<double>, 2> states {};
+    };
+
+    void design (Stage& stage, double cornerHz) const noexcept;
+    void glide (Stage& stage, double targetHz) const noexcept;
+    void startStage (Stage& stage, bool on, double cornerHz) const noexcept;
+    void runStage (
+        Stage& stage, float* const* channels, int numChannels, int numSamples, bool on, double targetHz) const noexcept;
+
+    Stage highPass { true }, lowPass { false };
+    double sampleRate = 48000.0;
+    double glideFactor = 0.0;
+    float mixStep = 1.0f;
+    bool started = false;
+};
+
+} // namespace wrenamp::dsp

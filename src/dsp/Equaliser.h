@@ -1,0 +1,99 @@
+#pragma once
+
+#include "dsp/Biquad.h"
+
+#include <array>
+#include <atomic>
+
+namespace wrenamp::eq
+{
+
+struct Settings
+{
+    bool highPassOn = false;
+    double highPassHz = 80.0;
+    int highPassSlope = 12; // dB per octave
+
+    double lowShelfDb = 0.0;
+    double lowShelfHz = 100.0;
+
+    struct Band
+    {
+        bool on = true;
+        double gainDb = 0.0;
+        double centreHz = 1000.0;
+        double q = 1.0;
+
+        bool operator== (const Band&) const = default;
+    };
+    std::array<Band, 3> bands {
+        { { true, 0.0, 400.0, 1.0 }, { true, 0.0, 2500.0, 1.0 }, { false, 0.0, 3000.0, 8.0 } }
+    };
+
+    double highShelfDb = 0.0;
+    double highShelfHz = 8000.0;
+
+    bool lowPassOn = false;
+    double lowPassHz = 10000.0;
+    int lowPassSlope = 12;
+
+    bool operator== (const Settings&) const = default;
+};
+
+/** The live values that settings are read from. An edition lacks some of them: null leaves the setting as it is. */
+struct Parameters
+{
+    using Value = const std::atomic<float>*;
+
+    Value highPassOn = nullptr, highPassHz = nullptr, highPassSlope = nullptr;
+    Value lowShelfDb = nullptr, lowShelfHz = nullptr;
+    std::array<Value, 3> bandDb {}, bandHz {}, bandQ {};
+    Value band3On = nullptr;
+    Value highShelfDb = nullptr, highShelfHz = nullptr;
+    Value lowPassOn = nullptr, lowPassHz = nullptr, lowPassSlope = nullptr;
+    Value mode = nullptr;
+};
+
+/** What the parameters ask for. `flat` silences the tone controls but not the cuts; a value that is not a number leaves
+    that of `last`. */
+Settings snapshotSettings (const Parameters& live, bool bassEdition, bool flat, const Settings& last) noexcept;
+
+/** High-pass, low-pass, two shelves and three bands. The editor designs one too, to draw its curve. */
+class Equaliser
+{
+public:
+    /** Slots 0 to 3 belong to the high-pass, 4 to 7 to the low-pass, 8 to the low shelf, 9 to 11 to the bands, 12 to
+       the high shelf. */
+    static constexpr int numSections = 13;
+
+    struct Section
+    {
+        bool enabled = false;
+        dsp::BiquadCoefficients coefficients;
+    };
+
+    void prepare (double newSampleRate, int numChannels) noexcept;
+
+    /** Takes over new settings at once, the states stay. */
+    void designCurve (const Settings& newSettings, bool reset) noexcept;
+
+    const Settings& getSettings() const noexcept { return settings; }
+    const std::array<Section, numSections>& getSections() const noexcept { return sections; }
+    double getSampleRate() const noexcept { return sampleRate; }
+
+    /** Works in place on the prepared channels at most. A section that is switched fades over one call. */
+    void process (float* const* channels, int numChannels, int numSamples) noexcept;
+    void reset() noexcept;
+
+private:
+    void designButterworth (size_t firstSlot, bool on, bool highPass, int slope, double cornerHz) noexcept;
+
+    std::array<Section, numSections> sections;
+    std::array<std::array<dsp::BiquadState<float>, 2>, numSections> states;
+    std::array<bool, numSections> running {};
+    Settings settings;
+    double sampleRate = 48000.0;
+    int channels = 2;
+};
+
+} // namespace wrenamp::eq

@@ -1,0 +1,57 @@
+#include "dsp/IrConvolver.h"
+
+#include "dsp/Resample.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace wrenamp::dsp
+{
+
+bool isSameRate (double a, double b) noexcept
+{
+    return std::abs (a - b) <= std::max (a, b) * 1e-6;
+}
+
+bool IrConvolver::prepare (double newSampleRate, int numChannels, double longestSeconds)
+{
+    sampleRate = newSampleRate;
+    const auto longest =
+        std::min (std::ceil (longestSeconds * sampleRate), 1.0 * PartitionedConvolver::longestResponse);
+    return convolver.prepare (
+        static_cast<int> (longest), std::max (1, static_cast<int> (std::lround (0.05 * sampleRate))), numChannels);
+}
+
+void IrConvolver::setImpulse (const float* samples, int length, double impulseRate)
+{
+    if (samples == nullptr || length <= 0)
+        return;
+
+    const auto converts =
+        std::isfinite (impulseRate) && impulseRate >= 8000.0 && ! isSameRate (impulseRate, sampleRate);
+    auto impulse =
+        converts ? resample (samples, length, impulseRate, sampleRate) : std::vector (samples, samples + length);
+    if (impulse.empty())
+        return;
+
+    // More samples for the same response would add up to more sound.
+    auto factor = converts ? impulseRate / sampleRate : 1.0;
+    if (normalise)
+        factor = level.gainFor (
+            impulse.data(), static_cast<int> (impulse.size()), sampleRate, ImpulseLevel::Weighting::guitar);
+
+    gain = static_cast<float> (factor);
+    for (auto& sample : impulse)
+        sample *= gain;
+    pending = std::move (impulse);
+    commitPending();
+}
+
+bool IrConvolver::commitPending()
+{
+    if (isPending() && convolver.load (pending.data(), static_cast<int> (pending.size())))
+        pending = {};
+    return ! isPending();
+}
+
+} // namespace wrenamp::dsp

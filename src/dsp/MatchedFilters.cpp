@@ -1,0 +1,172 @@
+#include "dsp/MatchedFilters.h"
+
+#include <algorithm>
+#include <numbers>
+
+namespace wrenamp::dsp
+{
+
+namespace
+{
+constexpr auto pi = std::numbers::pi;
+constexpr auto lowestHz = 10.0, highestShare = 0.49; // of the sample rate
+
+constexpr double square (double x) noexcept
+{
+    return x * x;
+}
+double rootOrZero (double x) noexcept
+{
+    return std::sqrt (std::max (x, 0.0));
+}
+
+/** The resonance of the analogue model, carried over by its ringing. */
+struct Poles
+{
+    double a1, a2;
+
+    Poles (double omega, double q) noexcept
+    {
+        const auto damping = 1.0 / (2.0 * q);
+        const auto swing = damping <= 1.0 ? std::cos (std::sqrt (1.0 - square (damping)) * omega)
+                                          : std::cosh (std::sqrt (square (damping) - 1.0) * omega);
+        a1 = -2.0 * std::exp (-damping * omega) * swing;
+        a2 = std::exp (-2.0 * damping * omega);
+    }
+};
+
+BiquadCoefficients secondOrderCut (bool highPass, double omega, double q) noexcept
+{
+    const Poles poles (omega, q);
+    const auto s = square (std::sin (omega / 2.0));
+    const auto atZero = 1.0 + poles.a1 + poles.a2;
+    const auto a0 = square (atZero), a1 = square (1.0 - poles.a1 + poles.a2), a2 = -4.0 * poles.a2;
+    const auto atCorner = a0 * (1.0 - s) + a1 * s + a2 * 4.0 * (1.0 - s) * s;
+
+    if (highPass)
+    {
+        const auto b = rootOrZero (atCorner) * q / (4.0 * s);
+        return { b, -2.0 * b, b, poles.a1, poles.a2 };
+    }
+    const auto b = (rootOrZero ((atCorner * square (q) - a0 * (1.0 - s)) / s) + atZero) / 2.0;
+    return { b, atZero - b, 0.0, poles.a1, poles.a2 };
+}
+
+BiquadCoefficients firstOrderCut (bool highPass, double cornerHz, double sampleRate) noexcept
+{
+    if (highPass)
+    {
+        const auto k = std::tan (pi * cornerHz / sampleRate);
+        return { 1.0 / (1.0 + k), -1.0 / (1.0 + k), 0.0, (k - 1.0) / (k + 1.0), 0.0 };
+    }
+
+    // The pole that meets the analogue slope at the corner, once the top of the spectrum has its analogue level.
+    const auto cosine = std::cos (2.0 * pi * cornerHz / sampleRate);
+    const auto top = 1.0 / std::sqrt (square (sampleRate / 2.0 / cornerHz) + 1.0);
+    const auto w = square (top) / 2.0, c0 = (cosine + 1.0) / 2.0;
+    const auto e = 2.0 * (w * (1.0 - cosine) - c0) + cosine;
+    const auto c = c0 + w * (1.0 - cosine) - 0.5;
+    const auto d = rootOrZero (square (e) - 4.0 * square (c)) - e;
+    const auto pole = d > 1e-12 ? 2.0 * c / d : 0.0;
+    return { ((1.0 - pole) + (1.0 + pole) * top) / 2.0, ((1.0 - pole) - (1.0 + pole) * top) / 2.0, 0.0, -pole, 0.0 };
+}
+} // namespace
+
+CutSections designCut (bool highPass, int slope, double cornerHz, double sampleRate) noexcept
+{
+    CutSections cut;
+    if (! std::isfinite (cornerHz))
+        return cut;
+
+    const auto corner = cornerHz < lowestHz ? lowestHz : std::min (cornerHz, highestShare * sampleRate);
+    const auto add = [&] (double q)
+    { cut.sections[static_cast<size_t> (cut.count++)] = secondOrderCut (highPass, 2.0 * pi * corner / sampleRate, q); };
+    if (slope == 6 || slope == 18)
+        cut.sections[static_cast<size_t> (cut.count++)] = firstOrderCut (highPass, corner, sampleRate);
+
+    // The resonances that add up to a Butterworth filter of the whole order.
+    switch (slope)
+    {
+    case 6:
+        break;
+    case 18:
+        add (1.0);
+        break;
+    case 24:
+        for (const auto q : { 0.5411961, 1.30656296 })
+            add (q);
+        break;
+    case 48:
+        for (const auto q : { 0.50979558, 0.60134489, 0.89997622, 2.56291545 })
+            add (q);
+        break;
+    default:
+        add (0.70710678);
+    }
+    return cut;
+}
+
+int cutSlope (float choice) noexcept
+{
+    constexpr int slopes[] = { 6, 12, 18, 24, 48 };
+    return slopes[static_cast<int> (std::fmin (std::fmax (std::nearbyint (choice), 0.0f), 4.0f))];
+}
+
+BiquadCoefficients designPeak (double centreHz, double sampleRate, double q, double gain) noexcept
+{
+    if (gain > 0.0 && gain < 1.0)
+    {
+        const auto boost = designPeak (centreHz, sampleRate, q, 1.0 / gain);
+        return { 1.0 / boost.b0, boost.a1 / boost.b0, boost.a2 / boost.b0, boost.b1 / boost.b0, boost.b2 / boost.b0 };
+    }
+
+    const auto omega = 2.0 * pi * std::clamp (centreHz, lowestHz, highestShare * sampleRate) / sampleRate;
+    const Poles poles (omega, q);
+    const auto s = square (std::sin (omega / 2.0)), c = 1.0 - s, power = square (gain);
+    const auto a0 = square (1.0 + poles.a1 + poles.a2), a1 = square (1.0 - poles.a1 + poles.a2), a2 = -4.0 * poles.a2;
+
+    // The numerator meets the analogue model at the centre, in height and in slope, and at 0 Hz.
+    const auto slopeAtCentre = power * (4.0 * (c - s) * a2 + a1 - a0);
+    const auto b2 = ((4.0 * c * s * a2 + a0 * c + a1 * s) * power - slopeAtCentre * s - a0) / (4.0 * square (s));
+    const auto b1 = std::max (4.0 * (s - c) * b2 + slopeAtCentre + a0, 0.0);
+    const auto w = (std::sqrt (a0) + std::sqrt (b1)) / 2.0;
+    const auto first = (w + rootOrZero (square (w) + b2)) / 2.0;
+    return {
+        first, (std::sqrt (a0) - std::sqrt (b1)) / 2.0, first == 0.0 ? 0.0 : -b2 / (4.0 * first), poles.a1, poles.a2
+    };
+}
+
+BiquadCoefficients designShelf (bool high, double cornerHz, double sampleRate, double gain) noexcept
+{
+    const auto x = 2.0 * std::clamp (cornerHz, lowestHz, highestShare * sampleRate) / sampleRate;
+    const auto g = std::abs (1.0 - gain) < 1e-6 ? 1.00001 : (high ? gain : 1.0 / gain);
+    const auto scale = high ? 1.0 : 1.0 / g;
+
+    // The analogue shelf, as a power ratio, at two places and at the top of the spectrum; the digital one meets all
+    // three.
+    const auto x4 = square (square (x));
+    const auto shelfAt = [&] (double place)
+    {
+        const auto p4 = square (square (place));
+        return (g * p4 + x4) / (p4 / g + x4);
+    };
+    const auto p = x / std::sqrt (1.543 * square (x) + 0.16), q = x / std::sqrt (3.806 * square (x) + 0.947);
+    const auto m = square (std::sin (p * pi / 2.0)), o = square (std::sin (q * pi / 2.0));
+    const auto lower = shelfAt (p), upper = shelfAt (1.0), middle = shelfAt (q);
+
+    const auto t0 = lower - 1.0, lx = (upper - lower) * square (m), v = (1.0 - o) * (middle - 1.0);
+    const auto w0 = (upper - middle) * square (o), w1 = -m * t0 * (1.0 - m);
+    const auto b = ((1.0 - m) * t0 * w0 - lx * v) / (square (o) * (upper - middle) * w1 + lx * o * v);
+    const auto t = (t0 * (1.0 - m) - w1 * b) / lx;
+
+    const auto d0 = (b - upper * t) / 4.0, d1 = (b - t) / 4.0;
+    const auto c0 = (1.0 + rootOrZero (upper * t)) / 2.0, c1 = (1.0 + rootOrZero (t)) / 2.0;
+    const auto e0 = (c0 + rootOrZero (square (c0) + d0)) / 2.0, e1 = (c1 + rootOrZero (square (c1) + d1)) / 2.0;
+    return { scale * e0 / e1,
+             scale * (1.0 - c0) / e1,
+             -scale * d0 / (4.0 * e0 * e1),
+             (1.0 - c1) / e1,
+             -d1 / (4.0 * square (e1)) };
+}
+
+} // namespace wrenamp::dsp
