@@ -1,9 +1,9 @@
 #include "dsp/CabConvolver.h"
 
+#include "dsp/BadSamples.h"
+
 #include <algorithm>
-#include <bit>
 #include <cmath>
-#include <cstdint>
 
 namespace wrenamp::dsp
 {
@@ -11,21 +11,6 @@ namespace wrenamp::dsp
 namespace
 {
 constexpr double longestSeconds = 5.0;
-
-bool isFinite (float x) noexcept
-{
-    // Unlike std::isfinite this is done for several samples at once.
-    constexpr std::uint32_t exponent = 0x7f800000;
-    return (std::bit_cast<std::uint32_t> (x) & exponent) != exponent;
-}
-
-bool areFinite (const float* samples, int numSamples) noexcept
-{
-    auto bad = 0;
-    for (int i = 0; i < numSamples; ++i)
-        bad += isFinite (samples[i]) ? 0 : 1;
-    return bad == 0;
-}
 } // namespace
 
 bool CabConvolver::prepare (double newSampleRate, int numChannels, int maximumSamples)
@@ -78,8 +63,7 @@ void CabConvolver::process (float* const* io, int numChannels, int numSamples, b
         return silence();
 
     for (int c = 0; c < used; ++c)
-        for (int i = 0; i < numSamples; ++i)
-            io[c][i] = isFinite (io[c][i]) ? io[c][i] : 0.0f;
+        silenceBadSamples (io[c], numSamples);
     if (used < channels)
         std::fill_n (scratchA.begin(), numSamples, 0.0f);
 
@@ -93,6 +77,12 @@ void CabConvolver::process (float* const* io, int numChannels, int numSamples, b
             muteLeft = static_cast<int> (std::lround (seconds * ir.getSampleRate()) + std::ssize (scratchA) + 1);
             return silence();
         }
+}
+
+void CabConvolver::reset() noexcept
+{
+    ir.getConvolver().reset();
+    muteLeft = 0;
 }
 
 void CabConvolver::drainTail (int numSamples) noexcept

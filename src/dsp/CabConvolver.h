@@ -25,6 +25,8 @@ public:
     /** To be called instead of `process` while the cabinet is off. */
     void drainTail (int numSamples) noexcept;
 
+    void reset() noexcept;
+
     // For the thread that prepares responses
 
     void setImpulse (const float* samples, int length, double impulseRate);

@@ -1,5 +1,7 @@
 #include "dsp/CutFilter.h"
 
+#include "dsp/BadSamples.h"
+
 #include <algorithm>
 #include <numbers>
 
@@ -89,6 +91,7 @@ void CutFilter::runStage (
         {
             auto& state = stage.states[static_cast<size_t> (c)];
             auto* const samples = channels[c] + start;
+            silenceBadSamples (samples, length);
             if (! fading)
                 state.process (stage.coefficients, samples, length);
             else

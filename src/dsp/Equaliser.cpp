@@ -1,5 +1,6 @@
 #include "dsp/Equaliser.h"
 
+#include "dsp/BadSamples.h"
 #include "dsp/MatchedFilters.h"
 
 #include <algorithm>
@@ -121,6 +122,8 @@ void Equaliser::process (float* const* io, int numChannels, int numSamples) noex
     if (numSamples <= 0)
         return;
 
+    const auto used = std::min (numChannels, channels);
+    auto checked = false;
     for (size_t i = 0; i < sections.size(); ++i)
     {
         const auto& [enabled, coefficients] = sections[i];
@@ -129,9 +132,12 @@ void Equaliser::process (float* const* io, int numChannels, int numSamples) noex
             continue;
         if (! wasRunning)
             states[i] = {};
+        for (int c = 0; ! checked && c < used; ++c)
+            dsp::silenceBadSamples (io[c], numSamples);
+        checked = true;
 
         const auto step = (enabled ? 1.0 : -1.0) / numSamples;
-        for (int c = 0; c < std::min (numChannels, channels); ++c)
+        for (int c = 0; c < used; ++c)
         {
             auto& state = states[i][static_cast<size_t> (c)];
             if (enabled == wasRunning)

@@ -36,7 +36,6 @@ bool PartitionedConvolver::SpectrumHistory::prepare (int block, int numSlots, in
         return false;
 
     slots = numSlots;
-    newest = filled = 0;
     for (int c = 0; c < 2; ++c)
         spectra[static_cast<size_t> (c)].assign (
             c < numChannels ? static_cast<size_t> (slots) * static_cast<size_t> (2 * block) : 0, 0.0f);
@@ -73,33 +72,48 @@ bool PartitionedConvolver::prepare (int maxLength, int crossfadeSamples, int num
         || ! farLoader.setSize (2 * farBlock))
         return false;
 
-    nearWindows = {};
-    for (size_t c = 0; c < 2; ++c)
-    {
-        farWindows[c].assign (2 * farBlock, 0.0f);
-        completeFarWindows[c].assign (2 * farBlock, 0.0f);
-    }
-    farWindowWaits = false;
-    nearPosition = farPosition = 0;
     scratch.assign (2 * farBlock, 0.0f);
     loaderInput.assign (2 * farBlock, 0.0f);
-
+    for (size_t c = 0; c < 2; ++c)
+    {
+        farWindows[c].resize (2 * farBlock);
+        completeFarWindows[c].resize (2 * farBlock);
+    }
     for (auto& set : sets)
     {
         set = {};
         for (auto& output : set.outputs)
         {
-            output.far.assign (farBlock, 0.0f);
-            output.farNext.assign (farBlock, 0.0f);
-            output.farSum.assign (2 * farBlock, 0.0f);
+            output.far.resize (farBlock);
+            output.farNext.resize (farBlock);
+            output.farSum.resize (2 * farBlock);
         }
     }
     active = 0;
     sets[0].running = true;
-    preRollLeft = crossfadePosition = 0;
     switchState.store (SwitchState::steady, std::memory_order_release);
+    reset();
     prepared = true;
     return true;
+}
+
+void PartitionedConvolver::reset() noexcept
+{
+    if (switchState.load (std::memory_order_acquire) == SwitchState::switching)
+        endSwitch();
+
+    nearHistory.filled = farHistory.filled = 0;
+    nearPosition = farPosition = 0;
+    farWindowWaits = false;
+    nearWindows = {};
+    for (auto& window : farWindows)
+        std::fill (window.begin(), window.end(), 0.0f);
+    for (auto& output : sets[static_cast<size_t> (active)].outputs)
+    {
+        output.near.fill (0.0f);
+        std::fill (output.far.begin(), output.far.end(), 0.0f);
+    }
+    startFarSum (sets[static_cast<size_t> (active)]);
 }
 
 bool PartitionedConvolver::load (const float* response, int length)
@@ -211,12 +225,16 @@ int PartitionedConvolver::processSwitching (float* const* io, int numSamples) no
 
     crossfadePosition += length;
     if (crossfadePosition == crossfadeLength)
-    {
-        sets[static_cast<size_t> (active)].running = false;
-        active = 1 - active;
-        switchState.store (SwitchState::steady, std::memory_order_release);
-    }
+        endSwitch();
     return length;
+}
+
+void PartitionedConvolver::endSwitch() noexcept
+{
+    sets[static_cast<size_t> (active)].running = false;
+    active = 1 - active;
+    preRollLeft = 0;
+    switchState.store (SwitchState::steady, std::memory_order_release);
 }
 
 void PartitionedConvolver::takeInput (const float* const* io, int numSamples) noexcept
@@ -290,13 +308,14 @@ void PartitionedConvolver::computeNear (IrSet& set) noexcept
     for (int c = 0; c < channels; ++c)
     {
         auto& output = set.outputs[static_cast<size_t> (c)].near;
-        if (set.nearUsed == 0)
+        const auto parts = std::min (set.nearUsed, nearHistory.filled);
+        if (parts == 0)
         {
             output.fill (0.0f);
             continue;
         }
         std::fill_n (scratch.data(), 2 * nearBlock, 0.0f);
-        for (int part = 0; part < set.nearUsed; ++part)
+        for (int part = 0; part < parts; ++part)
             fft.convolveAccumulate (
                 nearHistory.at (c, part), set.nearSpectra.data() + part * 2 * nearBlock, scratch.data());
         fft.inverse (scratch.data(), scratch.data());

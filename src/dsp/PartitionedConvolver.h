@@ -35,6 +35,9 @@ public:
     /** For the audio thread; works in place. */
     void process (float* const* io, int numSamples) noexcept;
 
+    /** Forgets the signal and keeps the response; one that is being faded in takes over at once. */
+    void reset() noexcept;
+
     /** The samples to process until a loaded response has certainly replaced the old one. */
     int getLongestSwitch() const noexcept;
 
@@ -84,6 +87,7 @@ private:
     };
 
     void beginSwitch() noexcept;
+    void endSwitch() noexcept;
     void processSteady (float* const* io, int numSamples) noexcept;
     int processSwitching (float* const* io, int numSamples) noexcept;
 

@@ -1,13 +1,18 @@
 #include "support/DspStages.h"
 
+#include "dsp/CabConvolver.h"
 #include "dsp/Compressor.h"
+#include "dsp/CutFilter.h"
 #include "dsp/Drive.h"
+#include "dsp/Equaliser.h"
 #include "dsp/Limiter.h"
 #include "dsp/NoiseGate.h"
 
 #include <array>
+#include <cmath>
 #include <memory>
 #include <stdexcept>
+#include <vector>
 
 namespace wrenamp::test
 {
@@ -84,7 +89,53 @@ PlayableStage limiter()
              [stage] { stage->reset(); } };
 }
 
+PlayableStage cutFilter()
+{
+    const auto stage = std::make_shared<dsp::CutFilter>();
+    stage->prepare (rate);
+    return { [stage] (float* const* channels, int numSamples) {
+                stage->process (channels, 2, numSamples, { true, 50.0, true, 5000.0 });
+            },
+             [stage] { stage->reset(); } };
+}
+
+PlayableStage equaliser()
+{
+    const auto stage = std::make_shared<eq::Equaliser>();
+    stage->prepare (rate, 2);
+    eq::Settings settings;
+    settings.highPassOn = settings.lowPassOn = true;
+    settings.lowShelfDb = settings.highShelfDb = 4.0;
+    for (auto& band : settings.bands)
+        band = { true, -3.0, band.centreHz, band.q };
+    stage->designCurve (settings, true);
+    return { [stage] (float* const* channels, int numSamples) { stage->process (channels, 2, numSamples); },
+             [stage] { stage->reset(); } };
+}
+
+/** With a response of 0.1 s, as most cabinets have. */
+PlayableStage cabinet()
+{
+    const auto stage = std::make_shared<dsp::CabConvolver>();
+    require (stage->prepare (rate, 2, block));
+    std::vector<float> response (4800);
+    for (size_t i = 0; i < response.size(); ++i)
+        response[i] = 0.1f * std::exp (-0.002f * static_cast<float> (i)) * std::cos (0.05f * static_cast<float> (i));
+    stage->setImpulse (response.data(), static_cast<int> (response.size()), rate);
+
+    const auto process = [stage] (float* const* channels, int numSamples)
+    { stage->process (channels, 2, numSamples, true); };
+    std::vector<float> silence (block);
+    float* const channels[] = { silence.data(), silence.data() };
+    for (int i = 0; i < 10; ++i) // the response is faded in
+        process (channels, block);
+    return { process, [stage] { stage->reset(); } };
+}
+
 constexpr StageRow rows[] = {
+    { "CutFilter", cutFilter },
+    { "Equaliser", equaliser },
+    { "Cabinet", cabinet },
     { "NoiseGate", noiseGate },
     { "CompressorSmooth", compressorOf<compressor::Character::smooth> },
     { "CompressorOpto", compressorOf<compressor::Character::opto> },
