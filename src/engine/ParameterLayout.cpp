@@ -1,6 +1,6 @@
 #include "engine/ParameterLayout.h"
 
-#include "capture/OptionGroup.h"
+#include "capture/ToneControls.h"
 #include "engine/ParameterIds.h"
 #include "tables/FactoryIrs.h"
 #include "tables/Options.h"
@@ -18,8 +18,6 @@ using Range = juce::NormalisableRange<float>;
 
 /** How far a frequency, ratio or time knob bends towards its low end. */
 constexpr float squared = 0.5f;
-
-constexpr int openingCabIr = 29;
 
 juce::ParameterID versioned (const juce::String& id)
 {
@@ -83,8 +81,7 @@ DeviceDefaults findDefaults (const juce::Array<device::DeviceLibrary::Pack>& dev
     defaults.deviceIndex = keyed.value_or (named.value_or (0));
 
     if (options.useKeyDevicePositions && defaults.deviceIndex < devices.size())
-        defaults.positions =
-            deviceDefaultPositions (devices.getReference (defaults.deviceIndex).rig.chain).positions;
+        defaults.positions = deviceDefaultPositions (devices.getReference (defaults.deviceIndex).rig.chain).positions;
 
     return defaults;
 }
@@ -198,14 +195,6 @@ void addReverb (Layout& layout, const LayoutOptions& options)
     addChoice (layout, ids::reverbPlace, "Reverb Place", effectPlaceNames, 0);
 }
 
-juce::StringArray factoryIrNames()
-{
-    juce::StringArray names;
-    for (const auto& ir : factoryIrTable)
-        names.add (ir.name);
-    return names;
-}
-
 /** The number that a step of a dial is called by: 1 to 6 digits and nothing else. */
 std::optional<int> stepNumber (const std::string& text)
 {
@@ -252,7 +241,7 @@ Layout buildParameterLayout (const juce::Array<device::DeviceLibrary::Pack>& dev
     addCabinetFilters (layout);
     addChoice (layout, ids::stereoMode, "Stereo Mode", stereoModeNames, options.stereoModeIndex);
     addSwitch (layout, ids::packLevelComp, "Pack Level Comp", true);
-    addChoice (layout, ids::cabIr, "Cabinet IR", factoryIrNames(), openingCabIr);
+    addChoice (layout, ids::cabIr, "Cabinet IR", factoryIrNames, openingCabIr);
     addDelay (layout, options);
     addReverb (layout, options);
     return layout;

@@ -13,6 +13,9 @@ namespace wrenamp
 /** The device that a new session plays when the library holds it. */
 inline const juce::String defaultDeviceName { "Soldano X88-IR Crunch" };
 
+/** The factory response that a new session starts with. */
+inline constexpr int openingCabIr = 29;
+
 /** What a new session starts with where that is not the same for every edition and host. */
 struct LayoutOptions
 {
