@@ -3,6 +3,8 @@
 #include <juce_core/juce_core.h>
 
 #include <cstdlib>
+#include <utility>
+#include <vector>
 
 namespace wrenamp
 {
@@ -39,6 +41,22 @@ inline juce::File makeFile (const juce::File& folder, const juce::String& path, 
     const juce::File file (juce::File::addTrailingSeparator (folder.getFullPathName()) + path);
     file.create();
     file.replaceWithText (content);
+    return file;
+}
+
+/** An archive below the folder with these names and contents. */
+inline juce::File makeZip (const juce::File& folder,
+                           const juce::String& path,
+                           const std::vector<std::pair<juce::String, juce::String>>& entries)
+{
+    juce::ZipFile::Builder builder;
+    for (const auto& [name, content] : entries)
+        builder.addEntry (
+            new juce::MemoryInputStream (content.toRawUTF8(), content.getNumBytesAsUTF8(), true), 9, name, {});
+
+    const auto file = makeFile (folder, path, {});
+    juce::FileOutputStream output (file);
+    builder.writeToStream (output, nullptr);
     return file;
 }
 

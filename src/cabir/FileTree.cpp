@@ -57,7 +57,14 @@ bool isRegularFile (const juce::File& file)
 
 juce::Array<juce::File> childrenOf (const juce::File& folder)
 {
-    return folder.findChildFiles (juce::File::findFilesAndDirectories, false, "*", juce::File::FollowSymlinks::yes);
+    // The framework's own listing asks the disk about every file several times, whether or not its caller wants to
+    // know.
+    juce::Array<juce::File> children;
+    std::error_code failed;
+    for (std::filesystem::directory_iterator item (pathOf (folder), failed), end; ! failed && item != end;
+         item.increment (failed))
+        children.add (platform::childNamed (folder, juce::String::fromUTF8 (item->path().filename().c_str())));
+    return children;
 }
 
 OpenFolder::OpenFolder (const juce::File& folder, const OpenFolder* parentFolder)

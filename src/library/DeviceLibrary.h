@@ -7,6 +7,7 @@
 #include <array>
 #include <cstdint>
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -225,6 +226,60 @@ public:
         /** The text that rows and menus show, and by which a saved state finds its device. */
         const std::string& nameOrAlias() const { return name.empty() ? alias : name; }
     };
+
+    /** Which entries a scan returns; entries that do not say what they are belong to every slot. */
+    enum class Slot
+    {
+        Pedal,
+        Amp,
+        Any
+    };
+
+    /** Where the user's devices of an edition live; created when missing. */
+    static juce::File devicesFolder (const juce::String& productCode);
+
+    /** The installed and the user's devices in display order. `merge` leaves one pack of those with the same rig id:
+       the installed one, or else the newest. */
+    static juce::Array<Pack> scan (const juce::String& productCode, Slot slot, bool merge);
+
+    /** Appends what lies in a folder and up to `depth` levels of sub-folders. `folders` are the names that lead there;
+        `allowed`, when given, are the only file names that count. */
+    static void readFolder (const juce::File& folder,
+                            bool factory,
+                            juce::Array<Pack>& found,
+                            const juce::StringArray& folders,
+                            int depth,
+                            const std::optional<juce::StringArray>& allowed = {});
+
+    // A list of entries arranged for menus. Members are indices into that list.
+
+    /** The entries of one family, or a single one. */
+    struct Group
+    {
+        juce::String label;
+        juce::Array<int> members; // never empty
+        juce::StringArray memberLabels;
+    };
+
+    /** A sub-folder of the user's devices. */
+    struct Folder
+    {
+        juce::String name;
+        std::vector<Group> groups;
+        std::vector<Folder> folders;
+    };
+
+    struct Listing
+    {
+        std::vector<Group> factoryGroups;
+        std::vector<Group> userGroups; // what lies in no sub-folder
+        std::vector<Folder> folders;
+    };
+
+    static Listing sortedEntries (const juce::Array<Pack>&);
+
+    /** Every index of the listing, from top to bottom. */
+    static juce::Array<int> flatOrder (const Listing&);
 };
 
 ToneType toneTypeFromString (const std::string& text);

@@ -14,19 +14,6 @@ namespace
 class IrImport : public testing::Test
 {
 protected:
-    juce::File zip (const juce::String& name, const std::vector<std::pair<const char*, const char*>>& entries)
-    {
-        juce::ZipFile::Builder builder;
-        for (const auto& [path, content] : entries)
-            builder.addEntry (new juce::MemoryInputStream (content, std::strlen (content), true), 9, path, {});
-
-        const auto file = sources.getChildFile (name);
-        file.deleteFile();
-        juce::FileOutputStream output (file);
-        builder.writeToStream (output, nullptr);
-        return file;
-    }
-
     const TemporaryHome home;
     const juce::File library = home.folder.getChildFile ("IRs");
     const juce::File sources = makeFile (home.folder, "sources/notes.txt").getParentDirectory();
@@ -76,12 +63,13 @@ TEST_F (IrImport, CopiesAFolderThatHoldsTheLibraryOnce)
 
 TEST_F (IrImport, UnpacksArchivesUnderOneFolder)
 {
-    const auto rooted = zip (
+    const auto rooted = makeZip (
+        sources,
         "any.zip",
         { { "Cabs/a.wav", "1" }, { "Cabs/in/b.aif", "2" }, { "Cabs/readme.txt", "3" }, { "__MACOSX/._a.wav", "4" } });
     EXPECT_EQ (importIrSource (rooted, library), 2);
     EXPECT_EQ (importIrSource (rooted, library), 2);
-    const auto flat = zip ("Flat.zip", { { "a.wav", "1" }, { "a.wav", "2" }, { "in\\b.wav", "3" } });
+    const auto flat = makeZip (sources, "Flat.zip", { { "a.wav", "1" }, { "a.wav", "2" }, { "in\\b.wav", "3" } });
     EXPECT_EQ (importIrSource (flat, library), 3);
 
     EXPECT_EQ (filesBelow (library),
@@ -91,13 +79,14 @@ TEST_F (IrImport, UnpacksArchivesUnderOneFolder)
 
 TEST_F (IrImport, WritesNothingOutsideTheLibrary)
 {
-    const auto hostile = zip ("..zip",
-                              { { "../up.wav", "" },
-                                { "a/../../up.wav", "" },
-                                { "/abs.wav", "" },
-                                { "..\\up.wav", "" },
-                                { "~/home.wav", "h" },
-                                { "~root/home.wav", "h" } });
+    const auto hostile = makeZip (sources,
+                                  "..zip",
+                                  { { "../up.wav", "" },
+                                    { "a/../../up.wav", "" },
+                                    { "/abs.wav", "" },
+                                    { "..\\up.wav", "" },
+                                    { "~/home.wav", "h" },
+                                    { "~root/home.wav", "h" } });
     EXPECT_EQ (importIrSource (hostile, library), 2);
     EXPECT_EQ (filesBelow (home.folder),
                "IRs/IRs/~/home.wav, IRs/IRs/~root/home.wav, sources/..zip, sources/notes.txt");
@@ -105,7 +94,8 @@ TEST_F (IrImport, WritesNothingOutsideTheLibrary)
 
 TEST_F (IrImport, CountsOnlyFilesThatArriveWhole)
 {
-    const auto archive = zip ("cut.zip", { { "a.wav", "a text that is long enough to be cut" }, { "b.wav", "whole" } });
+    const auto archive =
+        makeZip (sources, "cut.zip", { { "a.wav", "a text that is long enough to be cut" }, { "b.wav", "whole" } });
     juce::MemoryBlock bytes;
     archive.loadFileAsData (bytes);
     bytes[35] = 7; // the first packed byte, behind the name: now a block of no known kind

@@ -1,0 +1,188 @@
+#include "library/DeviceLibrary.h"
+
+#include <algorithm>
+#include <set>
+
+namespace wrenamp::device
+{
+
+namespace
+{
+
+using Group = DeviceLibrary::Group;
+using Folder = DeviceLibrary::Folder;
+using Pack = DeviceLibrary::Pack;
+
+juce::String textOf (const std::string& utf8)
+{
+    return juce::String::fromUTF8 (utf8.data(), static_cast<int> (utf8.size()));
+}
+
+juce::StringArray wordsOf (const juce::String& text)
+{
+    return juce::StringArray::fromTokens (text, " \t\r\n", {});
+}
+
+/** The words that all names begin with. */
+juce::StringArray commonWords (const juce::StringArray& names)
+{
+    auto common = wordsOf (names[0]);
+    for (const auto& name : names)
+    {
+        const auto words = wordsOf (name);
+        int shared = 0;
+        while (shared < common.size() && shared < words.size() && common[shared] == words[shared])
+            ++shared;
+        common.removeRange (shared, common.size());
+    }
+    common.removeEmptyStrings (false);
+    return common;
+}
+
+bool tellMembersApart (const juce::StringArray& aliases)
+{
+    std::set<juce::String> seen;
+    return std::all_of (aliases.begin(),
+                        aliases.end(),
+                        [&] (const auto& alias)
+                        { return alias.isNotEmpty() && seen.insert (alias.toLowerCase()).second; });
+}
+
+Group makeGroup (const juce::Array<Pack>& packs, juce::Array<int> members)
+{
+    std::stable_sort (members.begin(),
+                      members.end(),
+                      [&] (int a, int b)
+                      {
+                          const auto &first = packs.getReference (a), &second = packs.getReference (b);
+                          if (first.toneType != second.toneType)
+                              return first.toneType < second.toneType;
+                          return textOf (first.name).compareNatural (textOf (second.name)) < 0;
+                      });
+
+    juce::StringArray names, aliases;
+    for (const auto index : members)
+    {
+        names.add (textOf (packs.getReference (index).nameOrAlias()));
+        aliases.add (textOf (packs.getReference (index).alias));
+    }
+
+    Group group;
+    const auto common = commonWords (names);
+    const auto familyId = textOf (packs.getReference (members[0]).familyId);
+    group.label = ! common.isEmpty() ? common.joinIntoString (" ") : familyId.isNotEmpty() ? familyId : names[0];
+
+    if (tellMembersApart (aliases))
+        group.memberLabels = aliases;
+    else
+        for (const auto& name : names)
+        {
+            auto words = wordsOf (name);
+            words.removeEmptyStrings (false);
+            words.removeRange (0, common.size());
+            group.memberLabels.add (words.isEmpty() ? name : words.joinIntoString (" "));
+        }
+
+    group.members = std::move (members);
+    return group;
+}
+
+void sortGroups (std::vector<Group>& groups)
+{
+    std::stable_sort (groups.begin(),
+                      groups.end(),
+                      [] (const auto& a, const auto& b) { return a.label.compareNatural (b.label) < 0; });
+}
+
+/** The entries outside sub-folders, one group for each family and each entry without one. */
+std::vector<Group> groupFamilies (const juce::Array<Pack>& packs, bool factory)
+{
+    std::vector<juce::Array<int>> families;
+    std::map<std::string, std::size_t> places; // by family id
+    for (int i = 0; i < packs.size(); ++i)
+    {
+        const auto& pack = packs.getReference (i);
+        if (pack.factory != factory || ! pack.folders.isEmpty())
+            continue;
+
+        auto place = families.size();
+        if (! pack.familyId.empty())
+            place = places.try_emplace (pack.familyId, place).first->second;
+        if (place == families.size())
+            families.emplace_back();
+        families[place].add (i);
+    }
+
+    std::vector<Group> groups;
+    for (auto& family : families)
+        groups.push_back (makeGroup (packs, std::move (family)));
+    sortGroups (groups);
+    return groups;
+}
+
+Folder& findOrAdd (std::vector<Folder>& folders, const juce::String& name)
+{
+    const auto found =
+        std::find_if (folders.begin(), folders.end(), [&] (const auto& folder) { return folder.name == name; });
+    return found != folders.end() ? *found : folders.emplace_back (Folder { name, {}, {} });
+}
+
+void sortFolders (std::vector<Folder>& folders)
+{
+    std::stable_sort (folders.begin(),
+                      folders.end(),
+                      [] (const auto& a, const auto& b) { return a.name.compareNatural (b.name) < 0; });
+    for (auto& folder : folders)
+    {
+        sortGroups (folder.groups);
+        sortFolders (folder.folders);
+    }
+}
+
+void appendMembers (const std::vector<Group>& groups, juce::Array<int>& order)
+{
+    for (const auto& group : groups)
+        order.addArray (group.members);
+}
+
+void appendMembers (const std::vector<Folder>& folders, juce::Array<int>& order)
+{
+    for (const auto& folder : folders)
+    {
+        appendMembers (folder.groups, order);
+        appendMembers (folder.folders, order);
+    }
+}
+
+} // namespace
+
+DeviceLibrary::Listing DeviceLibrary::sortedEntries (const juce::Array<Pack>& packs)
+{
+    Listing listing { groupFamilies (packs, true), groupFamilies (packs, false), {} };
+
+    for (int i = 0; i < packs.size(); ++i)
+    {
+        const auto& pack = packs.getReference (i);
+        if (pack.folders.isEmpty())
+            continue;
+
+        auto* folder = &findOrAdd (listing.folders, pack.folders[0]);
+        for (int level = 1; level < pack.folders.size(); ++level)
+            folder = &findOrAdd (folder->folders, pack.folders[level]);
+        const auto label = textOf (pack.nameOrAlias());
+        folder->groups.push_back ({ label, { i }, { label } });
+    }
+    sortFolders (listing.folders);
+    return listing;
+}
+
+juce::Array<int> DeviceLibrary::flatOrder (const Listing& listing)
+{
+    juce::Array<int> order;
+    appendMembers (listing.factoryGroups, order);
+    appendMembers (listing.userGroups, order);
+    appendMembers (listing.folders, order);
+    return order;
+}
+
+} // namespace wrenamp::device

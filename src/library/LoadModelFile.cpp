@@ -1,0 +1,62 @@
+#include "library/LoadModelFile.h"
+
+#include "cabir/FileTree.h"
+#include "platform/Platform.h"
+
+#include <algorithm>
+#include <memory>
+
+namespace wrenamp::device
+{
+
+namespace
+{
+
+// Far above any capture. An archive may claim any size, and the memory is reserved before the first byte is read.
+constexpr juce::int64 maxFileBytes = 256 * 1024 * 1024;
+
+bool staysInside (const juce::String& name)
+{
+    return name.isNotEmpty() && ! name.startsWithChar ('/') && ! name.startsWithChar ('~')
+           && ! juce::StringArray::fromTokens (name, "/", {}).contains ("..");
+}
+
+juce::MemoryBlock readWhole (juce::InputStream& stream)
+{
+    const auto length = stream.getTotalLength();
+    if (length <= 0 || length > maxFileBytes)
+        return {};
+
+    juce::MemoryBlock bytes (static_cast<std::size_t> (length));
+    const auto size = stream.read (bytes.getData(), static_cast<int> (length));
+    bytes.setSize (static_cast<std::size_t> (std::max (size, 0)));
+    return bytes;
+}
+
+juce::MemoryBlock readFile (const juce::File& file)
+{
+    if (! isRegularFile (file))
+        return {};
+    juce::FileInputStream stream (file);
+    return stream.openedOk() ? readWhole (stream) : juce::MemoryBlock();
+}
+
+juce::MemoryBlock readArchived (const juce::File& archive, const juce::String& name)
+{
+    juce::ZipFile zip (archive);
+    const std::unique_ptr<juce::InputStream> stream (zip.createStreamForEntry (zip.getIndexOfFileName (name, true)));
+    return stream != nullptr ? readWhole (*stream) : juce::MemoryBlock();
+}
+
+} // namespace
+
+juce::MemoryBlock loadModelFile (const DeviceLibrary::Pack& pack, const juce::String& name)
+{
+    if (pack.loose)
+        return readFile (pack.file);
+    if (! staysInside (name))
+        return {};
+    return pack.zipped ? readArchived (pack.file, name) : readFile (platform::childNamed (pack.file, name));
+}
+
+} // namespace wrenamp::device

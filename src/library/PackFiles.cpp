@@ -1,0 +1,60 @@
+#include "library/PackFiles.h"
+
+#include "cabir/FileTree.h"
+#include "library/FileMemory.h"
+#include "library/LoadModelFile.h"
+#include "library/RigManifest.h"
+
+namespace wrenamp::device
+{
+
+namespace
+{
+
+constexpr auto manifestName = "rig.json";
+
+// Far above any manifest. Reading one takes many times its size, and the whole program waits for it.
+constexpr std::size_t maxManifestBytes = 16 * 1024 * 1024;
+
+bool isArchivedPack (const juce::File& file)
+{
+    return file.getFileName().endsWithIgnoreCase (".wrenrig.zip") && isRegularFile (file);
+}
+
+} // namespace
+
+bool isRigPack (const juce::File& file)
+{
+    return isArchivedPack (file) || isRegularFile (file.getChildFile (manifestName));
+}
+
+bool isLooseCapture (const juce::File& file)
+{
+    return file.hasFileExtension ("nam;vodo") && isRegularFile (file);
+}
+
+DeviceLibrary::Pack packAt (const juce::File& file)
+{
+    DeviceLibrary::Pack pack;
+    pack.file = file;
+    pack.zipped = isArchivedPack (file);
+    pack.loose = isLooseCapture (file);
+    return pack;
+}
+
+Manifest readManifest (const DeviceLibrary::Pack& pack)
+{
+    static FileMemory<Manifest> memory;
+    const auto read = [&]
+    {
+        const auto bytes = loadModelFile (pack, manifestName);
+        const std::string_view text (static_cast<const char*> (bytes.getData()), bytes.getSize());
+        Manifest manifest;
+        if (text.size() <= maxManifestBytes)
+            manifest.rig = readRigJson (text.substr (0, text.find ('\0')), manifest.ok);
+        return manifest;
+    };
+    return memory.get (pack.zipped ? pack.file : pack.file.getChildFile (manifestName), read);
+}
+
+} // namespace wrenamp::device

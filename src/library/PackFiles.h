@@ -1,0 +1,26 @@
+#pragma once
+
+#include "library/DeviceLibrary.h"
+
+namespace wrenamp::device
+{
+
+/** A folder with a "rig.json" in it, or a ".wrenrig.zip" archive. */
+bool isRigPack (const juce::File&);
+
+/** A single capture, .nam or .vodo. */
+bool isLooseCapture (const juce::File&);
+
+/** An entry that knows no more than where its files lie; enough to read them. */
+DeviceLibrary::Pack packAt (const juce::File&);
+
+struct Manifest
+{
+    DeviceLibrary::Rig rig;
+    bool ok = false; // whether the pack can be played
+};
+
+/** The pack's "rig.json"; a missing one is empty and not ok. */
+Manifest readManifest (const DeviceLibrary::Pack&);
+
+} // namespace wrenamp::device

@@ -1,0 +1,237 @@
+#include "library/DeviceLibrary.h"
+
+#include "TemporaryHome.h"
+#include "cabir/DataFolders.h"
+#include "library/DeviceImport.h"
+#include "library/LoadModelFile.h"
+
+#include <gtest/gtest.h>
+
+namespace wrenamp::device
+{
+
+namespace
+{
+
+constexpr auto product = "WrenAmp";
+
+juce::String manifest (const juce::String& rigId, const juce::String& slot = "amp", const juce::String& name = "Made")
+{
+    return R"({"format":"wrenrig","name":" )" + name + R"( ","rig_id":" )" + rigId
+           + R"( ","chain":[{"kind":"x","slot":"none"},{"kind":"nam","tone_type":"HIGH-GAIN","slot":")" + slot
+           + R"("}]})";
+}
+
+juce::String nam (const juce::String& metadata)
+{
+    return R"({"weights":[0.5, -1e-3,[1,2]],"metadata":{)" + metadata + R"(},"config":{"layers":[[1],"]"]}})";
+}
+
+/** A .vodo file of version 2 that holds nothing but metadata. */
+juce::MemoryBlock vodo (const juce::String& metadata)
+{
+    juce::MemoryOutputStream file;
+    file.write ("VODO\2\0\0\0", 8);
+    file.writeShort (static_cast<short> (metadata.length()));
+    file << metadata;
+    return file.getMemoryBlock();
+}
+
+class Devices : public testing::Test
+{
+protected:
+    juce::Array<DeviceLibrary::Pack> scan (bool merge = true, DeviceLibrary::Slot slot = DeviceLibrary::Slot::Any) const
+    {
+        return DeviceLibrary::scan (product, slot, merge);
+    }
+
+    juce::String names (bool merge = true, DeviceLibrary::Slot slot = DeviceLibrary::Slot::Any) const
+    {
+        juce::StringArray found;
+        for (const auto& pack : scan (merge, slot))
+            found.add (pack.nameOrAlias());
+        return found.joinIntoString (", ");
+    }
+
+    const TemporaryHome home;
+    const juce::File folder = DeviceLibrary::devicesFolder (product);
+};
+
+TEST_F (Devices, AreFoundInPacksAndAsSingleCaptures)
+{
+    makeFile (folder, "Folder Pack/rig.json", manifest ("a"));
+    makeFile (folder, "Folder Pack/inside.nam", nam (""));
+    makeZip (folder, "Crunch 2.5.WRENRIG.ZIP", { { "RIG.json", manifest ("b") } });
+    makeZip (folder, ".wrenrig.zip", { { "rig.json", manifest ("c") } });
+    makeZip (folder, "other.zip", { { "rig.json", manifest ("d") } });
+    makeFile (folder, "sub/Loose.NAM", "no document");
+    EXPECT_EQ (names(), "Crunch 2, Folder Pack, Made, Loose");
+
+    const auto packs = scan();
+    EXPECT_TRUE (packs[0].zipped);
+    EXPECT_EQ (packs[0].rigId, "b");
+    EXPECT_EQ (packs[0].toneType, ToneType::HighGain) << "the first device of a known kind tells";
+    EXPECT_EQ (packs[0].gearType, GearType::Amp);
+    EXPECT_TRUE (packs[3].loose);
+    EXPECT_EQ (packs[3].folders, juce::StringArray ("sub"));
+    EXPECT_EQ (packs[3].rig.chain.at (0).entry.files.at (0).file, "Loose.NAM");
+}
+
+TEST_F (Devices, BrokenOnesCostOnlyThemselves)
+{
+    makeFile (folder, "good.nam", nam (""));
+    makeFile (folder, "empty.wrenrig.zip", {});
+    makeFile (folder, "no manifest/rig.json", {});
+    makeFile (folder, "no devices/rig.json", R"({"format":"wrenrig","chain":[]})");
+    makeFile (folder, "nested/rig.json", juce::String::repeatedString ("[", 200000));
+    makeFile (folder, "nested.nam", R"({"metadata":)" + juce::String::repeatedString ("[", 200000));
+    folder.createSymbolicLink (folder.getChildFile ("round"), true);
+    EXPECT_EQ (names(), "good, nested");
+}
+
+TEST_F (Devices, SingleCapturesTellWhatTheyAre)
+{
+    const auto describe = [this] (const juce::File& file)
+    {
+        const auto packs = scan();
+        const auto text = packs.isEmpty() ? juce::String ("none")
+                                          : juce::String (packs[0].name) + "|" + packs[0].alias + "|"
+                                                + juce::String (static_cast<int> (packs[0].toneType))
+                                                + juce::String (static_cast<int> (packs[0].gearType));
+        file.deleteFile();
+        return text;
+    };
+
+    const std::pair<const char*, const char*> cases[] = {
+        { R"("gear_model":" Loud ","alias":" L ","tone_type":"crunch","slot":"pedal","gear_type":"amp")",
+          " Loud |L|20" },
+        { R"("gear_model":null,"gear_type":"amp")", "x||01" },
+        { R"("gear_model":5150,"slot":"")", "5150||02" },
+        { R"("gear_type":"amp_cab")", "none" },
+    };
+    for (const auto& [metadata, expected] : cases)
+    {
+        EXPECT_EQ (describe (makeFile (folder, "x.nam", nam (metadata))), expected);
+        const auto compact = makeFile (folder, "x.vodo");
+        const auto bytes = vodo ("{" + juce::String (metadata) + "}");
+        compact.replaceWithData (bytes.getData(), bytes.getSize());
+        EXPECT_EQ (describe (compact), expected);
+    }
+}
+
+TEST_F (Devices, AChangedCaptureIsReadAgain)
+{
+    const auto file = makeFile (folder, "x.nam", nam (R"("gear_model":"Old")"));
+    EXPECT_EQ (names(), "Old");
+    file.replaceWithText (nam (R"("gear_model":"New")"));
+    file.setLastModificationTime (juce::Time (2020, 1, 1, 0, 0));
+    EXPECT_EQ (names(), "New");
+}
+
+TEST_F (Devices, LieAtMostEightFoldersDeep)
+{
+    makeFile (folder, "1/2/3/4/5/6/7/8/in.nam");
+    makeFile (folder, "1/2/3/4/5/6/7/8/9/out.nam");
+    EXPECT_EQ (names(), "in");
+    EXPECT_EQ (scan()[0].folders.size(), 8);
+}
+
+TEST_F (Devices, OfTheInstallationCountOnlyWhenTheSetNamesThem)
+{
+    for (const auto* name : { "In/rig.json", "Out/rig.json", "case/rig.json", "Box/deep/rig.json" })
+        makeFile (folder, name, manifest ("a"));
+    makeFile (folder, "single.nam");
+
+    const auto found = [this] (const juce::StringArray& allowed)
+    {
+        juce::Array<DeviceLibrary::Pack> packs;
+        DeviceLibrary::readFolder (folder, true, packs, {}, 0, allowed);
+        juce::StringArray names;
+        for (const auto& pack : packs)
+            names.add (pack.name);
+        names.sort (false);
+        return names.joinIntoString (", ");
+    };
+    EXPECT_EQ (found ({ "In", "Case", "Box", "single.nam" }), "In, single");
+    EXPECT_EQ (found ({}), "");
+}
+
+TEST_F (Devices, FitTheirSlot)
+{
+    makeFile (folder, "amp.nam", nam (R"("slot":"amp")"));
+    makeFile (folder, "pedal.nam", nam (R"("slot":"pedal")"));
+    makeFile (folder, "open.nam", nam (""));
+    EXPECT_EQ (names (true, DeviceLibrary::Slot::Pedal), "open, pedal");
+    EXPECT_EQ (names (true, DeviceLibrary::Slot::Amp), "amp, open");
+}
+
+TEST_F (Devices, OfOneIdentityMergeIntoTheNewest)
+{
+    const juce::Time early (2020, 1, 1, 0, 0), late (2021, 1, 1, 0, 0);
+    const auto add = [this] (const char* name, const char* id, const juce::Time& time) {
+        makeZip (folder, name, { { "rig.json", manifest (id) } }).setLastModificationTime (time);
+    };
+    add ("b old.wrenrig.zip", "one", early);
+    add ("c new.wrenrig.zip", "one", late);
+    add ("e.wrenrig.zip", "two", late);
+    add ("d.wrenrig.zip", "two", late);
+    add ("nobody.wrenrig.zip", "", late);
+    add ("nobody else.wrenrig.zip", "", late);
+    EXPECT_EQ (names (true), "c new, d, nobody, nobody else");
+    EXPECT_EQ (names (false), "b old, c new, d, e, nobody, nobody else");
+}
+
+TEST_F (Devices, LoadOnlyFilesOfTheirPack)
+{
+    makeFile (folder, "secret.nam", "secret");
+    makeFile (folder, "pack/rig.json", manifest ("a"));
+    makeFile (folder, "pack/deep/a.nam", "inside");
+    makeZip (folder, "zip.wrenrig.zip", { { "rig.json", manifest ("b") }, { "Deep/A.nam", "packed" } });
+
+    const auto packs = scan();
+    ASSERT_EQ (packs.size(), 3);
+    const auto load = [] (const auto& pack, const juce::String& name) { return loadModelFile (pack, name).toString(); };
+    EXPECT_EQ (load (packs[0], "deep/a.nam"), "inside");
+    EXPECT_EQ (load (packs[1], "whatever"), "secret");
+    EXPECT_EQ (load (packs[2], "deep/a.nam"), "packed");
+    for (const auto& name : juce::StringArray ("../secret.nam",
+                                               "deep/../../secret.nam",
+                                               "deep/../deep/a.nam",
+                                               folder.getChildFile ("secret.nam").getFullPathName(),
+                                               "~/secret.nam",
+                                               "deep",
+                                               "gone.nam",
+                                               ""))
+        EXPECT_EQ (load (packs[0], name), "") << name;
+}
+
+TEST_F (Devices, AnImportReplacesTheOlderPack)
+{
+    const auto source = home.folder.getChildFile ("downloads");
+    makeFile (source, "Amp/rig.json", manifest ("one"));
+    makeFile (source, "Amp/captures/a.nam", "new");
+    makeFile (folder, "Amp/rig.json", manifest ("one"));
+    makeFile (folder, "Amp/old.nam", "old");
+    makeFile (folder, "Other.wrenrig.zip", "taken");
+    makeZip (source, "Other.wrenrig.zip", { { "rig.json", manifest ("two") } });
+    makeFile (source, "single.vodo", "capture");
+    makeFile (source, "notes.txt");
+
+    juce::StringArray paths;
+    for (const auto& file : source.findChildFiles (juce::File::findFilesAndDirectories, false))
+        paths.add (file.getFullPathName());
+    const auto result = importDevices (product, paths);
+    EXPECT_TRUE (result.imported);
+    EXPECT_TRUE (result.shipped.isEmpty());
+    EXPECT_EQ (filesBelow (folder),
+               "Amp/captures/a.nam, Amp/rig.json, Other 2.wrenrig.zip, Other.wrenrig.zip, single.vodo");
+    EXPECT_EQ (home.folder.getChildFile (".local/share/Trash/files/Amp/old.nam").loadFileAsString(), "old");
+
+    // Its own file is there already.
+    EXPECT_TRUE (importDevices (product, { folder.getChildFile ("Amp").getFullPathName() }).imported);
+    EXPECT_EQ (filesBelow (folder).indexOf ("Amp 2"), -1);
+    EXPECT_FALSE (importDevices (product, { source.getChildFile ("notes.txt").getFullPathName() }).imported);
+}
+
+} // namespace
+} // namespace wrenamp::device
