@@ -1,5 +1,7 @@
 #include "capture/NamRunner.h"
 
+#include "dsp/BadSamples.h"
+
 #include <juce_audio_basics/juce_audio_basics.h>
 
 #include <algorithm>
@@ -216,9 +218,8 @@ void NamStage::Runner::feedSilence (Channel& channel, int numSamples) noexcept
 
 void NamStage::Runner::run (Channel& channel, float* samples, int numSamples, float gain) noexcept
 {
-    // A recurrent model would keep a single bad sample in its state for good. The limit is 120 dB above full scale.
-    for (int i = 0; i < numSamples; ++i)
-        samples[i] = std::abs (samples[i]) < 1.0e6f ? samples[i] : 0.0f;
+    // A recurrent model would keep a single bad sample in its state for good.
+    wrenamp::dsp::silenceBadSamples (samples, numSamples);
 
     if (! rates.resample)
     {

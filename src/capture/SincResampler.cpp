@@ -1,5 +1,8 @@
 #include "capture/SincResampler.h"
 
+#include "dsp/KaiserWindow.h"
+#include "dsp/Vectors.h"
+
 #include <algorithm>
 #include <cmath>
 #include <map>
@@ -16,26 +19,10 @@ constexpr int numTaps = 64;
 constexpr int centre = 31; // the tap at the read position; there is one more behind it than before it
 constexpr int numPhases = 512;
 
-double besselI0 (double x)
-{
-    double sum = 1.0, term = 1.0;
-    for (int k = 1; k <= 64 && term > 1.0e-18 * sum; ++k)
-    {
-        term *= (x / (2.0 * k)) * (x / (2.0 * k));
-        sum += term;
-    }
-    return sum;
-}
-
-double kaiser (double x)
-{
-    constexpr double beta = 8.6; // leaves images 90 dB down
-    return std::abs (x) < 1.0 ? besselI0 (beta * std::sqrt (1.0 - x * x)) / besselI0 (beta) : 0.0;
-}
-
 /** One row of taps for each phase, and one more so that a blend with the next row always finds one. */
 std::vector<float> makeKernels (double cutoff)
 {
+    const wrenamp::dsp::KaiserWindow window (8.6); // leaves images 90 dB down
     std::vector<float> table;
     table.reserve ((numPhases + 1) * numTaps);
 
@@ -47,7 +34,7 @@ std::vector<float> makeKernels (double cutoff)
             const auto offset = tap - centre - static_cast<double> (phase) / numPhases;
             const auto angle = std::numbers::pi * cutoff * offset;
             const auto sinc = std::abs (offset) < 1.0e-12 ? 1.0 : std::sin (angle) / angle;
-            row[tap] = cutoff * sinc * kaiser (offset / 32.0);
+            row[tap] = cutoff * sinc * window (offset / (numTaps / 2));
             sum += row[tap];
         }
         for (const auto tap : row)
@@ -67,6 +54,23 @@ std::shared_ptr<const std::vector<float>> kernelsFor (double cutoff)
     if (table == nullptr)
         table = std::make_shared<const std::vector<float>> (makeKernels (cutoff));
     return table;
+}
+
+/** The input, weighed with a mixture of two neighbouring rows. */
+WREN_INLINE inline float weighedSum (const float* row, float blend, const float* input) noexcept
+{
+    using namespace wrenamp::dsp;
+    Vector sums[2] = {}, taps, next, samples;
+    for (int tap = 0; tap < numTaps; tap += 2 * vectorWidth)
+        for (int k = 0; k < 2; ++k)
+        {
+            load (taps, row + tap + k * vectorWidth);
+            load (next, row + numTaps + tap + k * vectorWidth);
+            load (samples, input + tap + k * vectorWidth);
+            sums[k] += (taps + blend * (next - taps)) * samples;
+        }
+    const Vector sum = sums[0] + sums[1];
+    return ((sum[0] + sum[4]) + (sum[1] + sum[5])) + ((sum[2] + sum[6]) + (sum[3] + sum[7]));
 }
 
 } // namespace
@@ -104,30 +108,25 @@ void SincResampler::push (const float* samples, int count) noexcept
 int SincResampler::pull (float* samples, int most) noexcept
 {
     int made = 0;
-    for (; made < most && index < fill - numTaps / 2; ++made)
-    {
-        const auto phase = fraction * numPhases;
-        const auto row = static_cast<int> (phase);
-        const auto blend = static_cast<float> (phase - row);
-        const auto* taps = kernels->data() + row * numTaps;
-        const auto* next = taps + numTaps;
-        const auto* input = fifo.data() + index - centre;
-
-        // Separate sums let the compiler use the whole width of the processor's registers.
-        float sums[8] = {};
-        for (int tap = 0; tap < numTaps; tap += 8)
-            for (int lane = 0; lane < 8; ++lane)
-                sums[lane] += (taps[tap + lane] + blend * (next[tap + lane] - taps[tap + lane])) * input[tap + lane];
-        samples[made] = ((sums[0] + sums[4]) + (sums[1] + sums[5])) + ((sums[2] + sums[6]) + (sums[3] + sums[7]));
-
-        index += wholeStep;
-        fraction += fractionStep;
-        if (fraction >= 1.0)
+    wrenamp::dsp::runVectorised (
+        [&]() WREN_INLINE
         {
-            fraction -= 1.0;
-            ++index;
-        }
-    }
+            for (; made < most && index < fill - numTaps / 2; ++made)
+            {
+                const auto phase = fraction * numPhases;
+                const auto row = static_cast<int> (phase);
+                samples[made] = weighedSum (
+                    kernels->data() + row * numTaps, static_cast<float> (phase - row), fifo.data() + index - centre);
+
+                index += wholeStep;
+                fraction += fractionStep;
+                if (fraction >= 1.0)
+                {
+                    fraction -= 1.0;
+                    ++index;
+                }
+            }
+        });
 
     discard (std::min (index - centre, fill));
     return made;

@@ -1,0 +1,255 @@
+#include "capture/CaptureFit.h"
+
+#include "capture/NamStage.h"
+
+#include <algorithm>
+#include <cmath>
+#include <complex>
+#include <numbers>
+#include <span>
+#include <vector>
+
+namespace wrenamp::core
+{
+
+namespace
+{
+
+using Response = std::complex<double>;
+using mossgate::nam::NamStage;
+
+// Notes of the guitar's and the bass's low end, and what lies between them.
+constexpr std::array<double, 15> toneHz { 30.0, 35.0,  41.2,  46.0,  55.0,  62.0,  73.4, 82.4,
+                                          98.0, 110.0, 130.0, 150.0, 180.0, 220.0, 260.0 };
+using Responses = std::array<Response, toneHz.size()>;
+
+constexpr double twoPi = 2.0 * std::numbers::pi;
+
+/** The response of the stage at one frequency, measured over whole cycles once it has settled. */
+std::optional<Response> measureTone (NamStage& stage, double hz, double rate, double amplitude)
+{
+    const auto settling = static_cast<size_t> (std::lround (0.1 * rate));
+    const auto window = static_cast<size_t> (std::max (2L, std::lround (std::ceil (0.15 * hz) * rate / hz)));
+    const auto omega = twoPi * hz / rate;
+
+    std::vector<float> input (settling + window);
+    for (size_t n = 0; n < input.size(); ++n)
+        input[n] = static_cast<float> (amplitude * std::sin (omega * static_cast<double> (n)));
+
+    auto output = input;
+    for (size_t start = 0; start < output.size(); start += 512)
+    {
+        auto* chunk = output.data() + start;
+        if (! stage.process (&chunk, 1, static_cast<int> (std::min<size_t> (512, output.size() - start)), false))
+            return {};
+    }
+
+    Response in, out;
+    for (size_t i = 0; i < window; ++i)
+    {
+        const auto hann = 0.5 - 0.5 * std::cos (twoPi * (static_cast<double> (i) + 0.5) / static_cast<double> (window));
+        const auto probe = std::polar (hann, -omega * static_cast<double> (settling + i));
+        in += probe * static_cast<double> (input[settling + i]);
+        out += probe * static_cast<double> (output[settling + i]);
+    }
+    return std::norm (in) > 0.0 ? out / in : Response();
+}
+
+/** The phase of the capture at each tone, as numbers of length 1; 0 where it passes next to nothing. */
+std::optional<Responses> measurePhases (NamStage& stage, double rate, double amplitude, const std::atomic<bool>& stop)
+{
+    Responses responses;
+    double total = 0.0;
+    for (size_t k = 0; k < toneHz.size(); ++k)
+    {
+        const auto response = measureTone (stage, toneHz[k], rate, amplitude);
+        if (! response || stop.load (std::memory_order_relaxed))
+            return {};
+        responses[k] = *response;
+        total += std::abs (*response);
+    }
+
+    if (! (std::isfinite (total) && total > 1.0e-9 * static_cast<double> (toneHz.size())))
+        return {};
+    for (auto& response : responses)
+        response = std::abs (response) > 1.0e-9 * total ? response / std::abs (response) : Response();
+    return responses;
+}
+
+/** A first-order all-pass filter, turning the phase by 90 degrees at its corner; without one nothing turns. */
+Responses allpass (double cornerHz, double rate)
+{
+    Responses responses;
+    responses.fill (1.0);
+    if (cornerHz > 0.0)
+        for (size_t k = 0; k < toneHz.size(); ++k)
+        {
+            const auto ratio =
+                std::tan (std::numbers::pi * toneHz[k] / rate) / std::tan (std::numbers::pi * cornerHz / rate);
+            responses[k] = Response (1.0 - ratio * ratio, -2.0 * ratio) / (1.0 + ratio * ratio);
+        }
+    return responses;
+}
+
+/** The phases as they would be had the capture come that much earlier. */
+Responses withoutDelay (const Responses& phases, int delay, double rate)
+{
+    auto advanced = phases;
+    for (size_t k = 0; k < toneHz.size(); ++k)
+        advanced[k] *= std::polar (1.0, twoPi * toneHz[k] / rate * delay);
+    return advanced;
+}
+
+/** How much of the phases is left when the filters are taken out: the number of tones when they explain everything,
+    negative for an inverted capture.
+*/
+double score (const Responses& phases, const Responses& filters)
+{
+    double sum = 0.0;
+    for (size_t k = 0; k < toneHz.size(); ++k)
+        sum += phases[k].real() * filters[k].real() + phases[k].imag() * filters[k].imag();
+    return sum;
+}
+
+Responses product (const Responses& a, const Responses& b)
+{
+    Responses both;
+    std::transform (a.begin(), a.end(), b.begin(), both.begin(), std::multiplies<>());
+    return both;
+}
+
+struct Candidate
+{
+    int delay;
+    double lowerHz, upperHz;
+    double score;
+
+    bool beats (const Candidate& other) const { return std::abs (score) > std::abs (other.score); }
+};
+
+/** Corners in even musical steps; the first place stands for no filter. */
+struct CornerGrid
+{
+    explicit CornerGrid (double rate) : step (std::pow (std::min (0.45 * rate, 2000.0) / 10.0, 1.0 / 39.0))
+    {
+        for (size_t i = 1; i < hz.size(); ++i)
+            hz[i] = 10.0 * std::pow (step, static_cast<double> (i - 1));
+    }
+
+    double step;
+    std::array<double, 41> hz {};
+};
+
+Candidate searchGrid (const Responses& phases,
+                      const CornerGrid& grid,
+                      Candidate best,
+                      int largestDelay,
+                      double rate,
+                      const std::atomic<bool>& stop)
+{
+    struct Pair
+    {
+        double lowerHz, upperHz;
+        Responses filters;
+    };
+    std::vector<Pair> pairs;
+    for (size_t lower = 0; lower < grid.hz.size(); ++lower)
+        for (size_t upper = lower; upper < grid.hz.size(); ++upper)
+            pairs.push_back ({ grid.hz[lower],
+                               grid.hz[upper],
+                               product (allpass (grid.hz[lower], rate), allpass (grid.hz[upper], rate)) });
+
+    for (int delay = 0; delay <= largestDelay && ! stop.load (std::memory_order_relaxed); ++delay)
+    {
+        const auto advanced = withoutDelay (phases, delay, rate);
+        for (const auto& pair : pairs)
+            if (const Candidate next { delay, pair.lowerHz, pair.upperHz, score (advanced, pair.filters) };
+                next.beats (best))
+                best = next;
+    }
+    return best;
+}
+
+/** Looks between the places of the grid, around the best of them. */
+Candidate refine (const Responses& phases, const CornerGrid& grid, Candidate coarse, int largestDelay, double rate)
+{
+    struct Corner
+    {
+        double hz;
+        Responses filter;
+    };
+    const auto around = [&] (double hz)
+    {
+        std::vector<Corner> corners;
+        for (int eighth = -8; eighth <= 8; ++eighth)
+            if (hz > 0.0 || eighth == 0)
+            {
+                const auto moved = hz * std::pow (grid.step, eighth / 8.0);
+                corners.push_back ({ moved, allpass (moved, rate) });
+            }
+        return corners;
+    };
+    const auto lowers = around (coarse.lowerHz);
+    const auto uppers = around (coarse.upperHz);
+
+    auto best = coarse;
+    for (int delay = std::max (coarse.delay - 3, 0); delay <= std::min (coarse.delay + 3, largestDelay); ++delay)
+    {
+        const auto advanced = withoutDelay (phases, delay, rate);
+        for (const auto& lower : lowers)
+            for (const auto& upper : uppers)
+                if (const Candidate next {
+                        delay, lower.hz, upper.hz, score (advanced, product (lower.filter, upper.filter)) };
+                    next.beats (best))
+                    best = next;
+    }
+    return best;
+}
+
+template <typename Value>
+Value valueOr (const std::map<std::string, Value>& map, const std::string& key, Value other)
+{
+    const auto found = map.find (key);
+    return found != map.end() ? found->second : other;
+}
+
+} // namespace
+
+std::optional<mossgate::rigplayer::CleanMatch> fitCapture (NamStage& stage,
+                                                           const std::string& modelName,
+                                                           double inputDb,
+                                                           const mossgate::rigplayer::Alignment& alignment,
+                                                           const std::atomic<bool>& stop)
+{
+    const auto rate = stage.modelSampleRate() > 0.0 ? stage.modelSampleRate() : 48000.0;
+    const auto phases = measurePhases (stage, rate, 0.1 * std::pow (10.0, inputDb / 20.0), stop);
+    if (! phases)
+        return {};
+
+    const auto recorded =
+        valueOr (alignment.absoluteLatency, modelName, valueOr (alignment.relativeLatency, modelName, 0));
+    const auto referenceRate = alignment.referenceRate > 0.0 ? alignment.referenceRate : rate;
+    const auto expected = static_cast<int> (std::max (0L, std::lround (recorded * rate / referenceRate)));
+    const auto largestDelay =
+        static_cast<int> (std::max (std::lround (0.005 * rate), std::lround (0.00125 * rate) + expected));
+
+    const auto none = allpass (0.0, rate);
+    const Candidate known { expected, 0.0, 0.0, score (withoutDelay (*phases, expected, rate), none) };
+    const auto knownScore = valueOr (alignment.inverted, modelName, false) ? -known.score : known.score;
+
+    const CornerGrid grid (rate);
+    const auto coarse = searchGrid (*phases, grid, known, largestDelay, rate, stop);
+    const auto best = refine (*phases, grid, coarse, largestDelay, rate);
+
+    if (stop.load (std::memory_order_relaxed)
+        || ! (std::abs (best.score) > knownScore + 1.0e-12 * static_cast<double> (toneHz.size())))
+        return {};
+
+    std::array<double, 2> corners { best.lowerHz, best.upperHz };
+    std::sort (corners.begin(), corners.end());
+    if (corners[0] == 0.0)
+        std::swap (corners[0], corners[1]);
+    return mossgate::rigplayer::CleanMatch { best.delay, best.score < 0.0, corners, rate };
+}
+
+} // namespace wrenamp::core

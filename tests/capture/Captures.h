@@ -1,0 +1,67 @@
+#pragma once
+
+#include "capture/NamStage.h"
+
+#include <nlohmann/json.hpp>
+
+#include <memory>
+#include <string>
+#include <vector>
+
+/** Capture files whose sound is known exactly. */
+namespace captures
+{
+
+inline std::string
+document (const char* architecture, nlohmann::json config, std::vector<float> weights, nlohmann::json extra = {})
+{
+    nlohmann::json capture { { "version", "0.5.4" },
+                             { "architecture", architecture },
+                             { "config", std::move (config) },
+                             { "weights", std::move (weights) },
+                             { "sample_rate", 48000 } };
+    capture.merge_patch (extra.is_null() ? nlohmann::json::object() : extra);
+    return capture.dump();
+}
+
+/** Plays its taps: { 1 } changes nothing, { 0, 0, -2 } doubles, inverts and comes two samples late. */
+inline std::string filter (const std::vector<float>& taps, nlohmann::json extra = {})
+{
+    return document ("Linear", { { "receptive_field", taps.size() }, { "bias", false } }, taps, std::move (extra));
+}
+
+inline std::string withLoudness (double loudnessDb)
+{
+    return filter ({ 1.0f }, { { "metadata", { { "loudness", loudnessDb } } } });
+}
+
+/** A recurrent capture with one cell that remembers most of what it held. */
+inline std::string recurrent()
+{
+    return document ("LSTM",
+                     { { "num_layers", 1 }, { "input_size", 1 }, { "hidden_size", 1 } },
+                     { 0,
+                       0,
+                       0,
+                       0,
+                       1,
+                       0,
+                       0,
+                       0, // gates: of the input and the hidden state
+                       0,
+                       4,
+                       0,
+                       2, // their biases
+                       0,
+                       0, // first states
+                       1,
+                       0 }); // output
+}
+
+inline mossgate::nam::NamStage::Bytes bytes (const std::string& text)
+{
+    const auto* data = reinterpret_cast<const std::byte*> (text.data());
+    return std::make_shared<const std::vector<std::byte>> (data, data + text.size());
+}
+
+} // namespace captures
