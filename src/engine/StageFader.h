@@ -1,0 +1,52 @@
+#pragma once
+
+#include "dsp/OnOffRamp.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace wrenamp
+{
+
+/** Fades a stage of the chain in and out within 15 ms, over as many blocks as that takes. */
+class StageFader
+{
+public:
+    /** While no block runs: the stage starts as it is, without a fade. */
+    void prepare (double sampleRate, bool on) noexcept
+    {
+        step = sampleRate > 0.0 ? static_cast<float> (1.0 / (0.015 * sampleRate)) : 1.0f;
+        weight = on ? 1.0f : 0.0f;
+    }
+
+    /** The stage's share of the next block. */
+    compressor::OnOffRamp next (bool on, int numSamples) noexcept
+    {
+        const auto target = on ? 1.0f : 0.0f;
+        const auto start = weight;
+
+        if (start == target || numSamples < 1)
+            return { start, start, false, 0 };
+
+        const auto distance = std::abs (target - start);
+        const auto length = std::clamp (static_cast<int> (std::ceil (distance / step)), 1, numSamples);
+        const auto moved = static_cast<float> (length) * step;
+
+        // The last step lands on the target itself, or the fade would never end.
+        weight = moved >= distance ? target : start + std::copysign (moved, target - start);
+        return { start, weight, true, length };
+    }
+
+private:
+    float step = 1.0f;
+    float weight = 0.0f;
+};
+
+/** Leaves the stage's sound in place, mixed with the dry sound by the ramp. */
+inline void crossfade (const float* dry, float* wet, int numSamples, const compressor::OnOffRamp& ramp) noexcept
+{
+    for (int i = 0; i < numSamples; ++i)
+        wet[i] = dry[i] + ramp.weightAt (i, numSamples) * (wet[i] - dry[i]);
+}
+
+} // namespace wrenamp
