@@ -1,6 +1,7 @@
 #include "engine/ParameterLayout.h"
 #include "cabir/Presets.h"
 #include "engine/ChainSettings.h"
+#include "engine/DefaultCab.h"
 #include "engine/GuitarEdition.h"
 #include "engine/ParameterHost.h"
 
@@ -172,10 +173,21 @@ TEST (ParameterLayout, AResetIsTheSameInEveryHost)
     }
 }
 
-TEST (GuitarEdition, OpensWithACabinetThatCanBeReadBack)
+TEST (DefaultCab, ReplacesTheUsersResponseWithTheEditionsDesign)
 {
-    const auto design = cabir::stateFromToml (guitarEdition().defaultCabDesign());
-    EXPECT_TRUE (design.ok);
+    juce::ValueTree state { "state", { { "cab_ir_user", "key" }, { "cab_ir_name", "mine" } } };
+    auto edition = guitarEdition();
+
+    const auto design = applyDefaultCabDesign (state, edition);
+    ASSERT_TRUE (design);
+    EXPECT_FALSE (state.hasProperty ("cab_ir_user"));
+    EXPECT_EQ (state["cab_ir_name"].toString(), juce::String (design->box));
+    EXPECT_TRUE (cabir::stateFromToml (state["cab_ir_from"].toString()).ok);
+
+    const auto before = state.createCopy();
+    edition.defaultCabDesign = [] { return juce::String ("no design"); };
+    EXPECT_FALSE (applyDefaultCabDesign (state, edition));
+    EXPECT_TRUE (state.isEquivalentTo (before));
 }
 
 TEST (ChainSettings, FollowTheParametersAndWhatTheEditionHas)
