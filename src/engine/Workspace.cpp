@@ -152,7 +152,7 @@ void Workspace::beginEdit()
     ++editDepth;
 }
 
-void Workspace::endEdit()
+void Workspace::endEdit (Edit edit)
 {
     if (busy || editDepth == 0)
         return;
@@ -171,8 +171,12 @@ void Workspace::endEdit()
     if (gestureDepth == 0)
         commitLive();
 
-    if (liveChanged || snapshots != baselineSnapshots)
-        countChange();
+    if (! liveChanged && snapshots == baselineSnapshots)
+        return;
+
+    if (edit == Edit::repair && ! isModified())
+        ++loadedChangeCount;
+    countChange();
 }
 
 void Workspace::poll()

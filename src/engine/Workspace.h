@@ -59,9 +59,15 @@ public:
     void beginGesture (const juce::String& label = {});
     void endGesture();
 
+    enum class Edit
+    {
+        change,
+        repair // a saved state still counts as saved
+    };
+
     /** Around changes that the program makes by itself: they join the state that the next undo step returns to. */
     void beginEdit();
-    void endEdit();
+    void endEdit (Edit = Edit::change);
 
     /** Thirty times a second: finds edits that nobody bracketed. */
     void poll();
