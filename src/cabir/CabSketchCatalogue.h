@@ -60,10 +60,6 @@ int boxStyleOf (const CabSketchCatalogue&, std::string_view id);
 namespace cabir::presets
 {
 
-/** The kinds of cabinet and of design library. An edition's kind is another number. */
-inline constexpr int bassKind = 1;
-inline constexpr int guitarKind = 2;
-
 /** The guitar catalogue. */
 const wrenamp::CabSketchCatalogue& builtinShapes();
 

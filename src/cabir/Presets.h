@@ -42,6 +42,10 @@ namespace presets
 
 using Designs = std::vector<wrenamp::device::Cabinets::Cabinet>;
 
+/** The kinds of design library. An edition's kind is another number. */
+inline constexpr int bassKind = 1;
+inline constexpr int guitarKind = 2;
+
 /** Says whose designs are meant. Libraries live until the process ends, so callers keep the pointer. */
 struct Library
 {

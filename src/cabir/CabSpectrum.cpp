@@ -1,0 +1,483 @@
+#include "cabir/CabSpectrum.h"
+
+#include "cabir/Fft.h"
+
+#include <algorithm>
+
+namespace cabir::synth
+{
+
+namespace
+{
+
+constexpr auto butterworthQ = 0.707;
+constexpr auto airImpedance = 411.6; // density times speed of sound
+
+// Filters as functions of the frequency over their corner.
+Complex lowPass1 (double x)
+{
+    return reciprocal ({ 1.0, x });
+}
+
+Complex lowPass2 (double x, double q)
+{
+    return reciprocal ({ 1.0 - x * x, x / q });
+}
+
+Complex highPass2 (double x, double q)
+{
+    return -x * x * lowPass2 (x, q);
+}
+
+Complex bandPass (double x, double q)
+{
+    return Complex (0.0, x / q) * lowPass2 (x, q);
+}
+
+/** The spectrum without delay whose level falls by half an order above the corner, as a voice coil's does. */
+std::vector<Complex> coilResponse (const Cab& cab, std::size_t size)
+{
+    std::vector<Complex> values (size, 1.0);
+    if (cab.coilCornerHz <= 0.0)
+        return values;
+
+    for (std::size_t i = 0; i < size; ++i)
+    {
+        const auto x = static_cast<double> (std::min (i, size - i)) * cab.sampleRate / static_cast<double> (size)
+                       / cab.coilCornerHz;
+        values[i] = std::max (-0.25 * logarithm (1.0 + x * x), -20.7); // down to 1e-9
+    }
+
+    // Folding the cepstrum onto its first half takes the pre-echo away.
+    fftInPlace (values, true);
+    for (std::size_t i = 0; i < size; ++i)
+        values[i] *= (i == 0 || i == size / 2 ? 1.0 : i < size / 2 ? 2.0 : 0.0) / static_cast<double> (size);
+    fftInPlace (values, false);
+    for (auto& value : values)
+        value = exponential (value.real()) * phasor (value.imag() / (2.0 * pi));
+    return values;
+}
+
+/** The earliest way from any cone. */
+double firstArrival (const Cab& cab)
+{
+    return cab.arrivalS >= 0.0 ? cab.arrivalS : micGeometry (cab);
+}
+
+/** How loud the first cone's patches reach a microphone. */
+double coneLevel (const Cab& cab, const MicFrame& mic)
+{
+    double sum = 0.0;
+    for (const auto& patch : patchesOf (cab, cab.driverXy.front()))
+        sum += patch.weight / (patch.position - mic.position).length();
+    return sum;
+}
+
+Vector apexOf (const Cab& cab, const Point& driver)
+{
+    return { driver.x, driver.y, -cab.coneDepthFractionOfRadius * cab.effectiveRadiusM };
+}
+
+} // namespace
+
+struct CabSpectrum::Frequency
+{
+    Frequency (const Cab& cab, std::size_t number, std::size_t fftSize)
+        : bin (number),
+          turnsPerSample (static_cast<double> (number) / static_cast<double> (fftSize)),
+          hz (turnsPerSample * cab.sampleRate),
+          waveNumber (2.0 * pi * hz / speedOfSound),
+          mic (cab, hz)
+    {
+    }
+
+    std::size_t bin;
+    double turnsPerSample;
+    double hz;
+    double waveNumber;
+    MicTone mic;
+};
+
+CabSpectrum::CabSpectrum (const Cab& cabToRender, std::size_t sizeOfFft)
+    : cab (cabToRender),
+      fftSize (sizeOfFft),
+      halfOpen (cab.open && cab.half),
+      coneArea (pi * cab.effectiveRadiusM * cab.effectiveRadiusM),
+      equivalentRadius (std::sqrt (cab.baffleWidthM * cab.baffleHeightM / pi)),
+      stepHz (115.0 / cab.baffleWidthM),
+      mic (placedMicrophone (cab)),
+      startS (firstArrival (cab)),
+      apexDistance ((apexOf (cab, cab.driverXy.front()) - mic.position).length()),
+      coil (coilResponse (cab, fftSize)),
+      bodyFilters (designPeaks (cab.bodyEq, cab.sampleRate)),
+      hornFilters (designPeaks (cab.hornResponseEq, cab.sampleRate)),
+      presenceFilters (designPeaks (cab.micPresenceEq, cab.sampleRate)),
+      hornAtSection (sectionMicrophone (cab),
+                     Vector { cab.hornX, cab.hornY, -cab.hornExtraAcousticDepthM } - sectionMicrophone (cab).position),
+      sectionConeLevel (coneLevel (cab, sectionMicrophone (cab)))
+{
+    for (std::size_t driver = 0; driver < cab.driverXy.size(); ++driver)
+        cones.emplace_back (cab, driver, mic, startS);
+
+    if (cab.tailTop.gain > 0.0)
+        topNoise = noiseBurst (cab, cab.tailTop.decayMs, fftSize, 0);
+    if (cab.boxTail.gain > 0.0)
+    {
+        boxNoise = noiseBurst (cab, cab.boxTail.decayMs, fftSize, 0x9e3779b9u);
+        const auto closedShare = halfOpen ? cab.halfBackClosedFraction : cab.open ? 0.0 : 1.0;
+        boxNoiseLevel = cab.boxTail.gain * closedShare + cab.boxTail.openGain * (1.0 - closedShare);
+    }
+
+    placeSources();
+    if (cab.roomWidthM > 0.0)
+        placeRoom();
+}
+
+CabSpectrum::PointSource CabSpectrum::pointSource (const Vector& position, double level, double extraPath) const
+{
+    const Direction direction (mic, position - mic.position);
+    return { direction, level, (direction.distance + extraPath) / speedOfSound - startS };
+}
+
+void CabSpectrum::placeSources()
+{
+    caps.resize (cab.driverXy.size());
+
+    const auto floorY = -cab.baffleHeightM / 2.0 - cab.floorGapM;
+    for (const auto reflected : { false, true })
+    {
+        const auto gain = reflected ? cab.floorReflection : 1.0;
+        if (gain <= 0.0)
+            break;
+        const auto height = [=] (double y) { return reflected ? 2.0 * floorY - y : y; };
+
+        for (std::size_t i = 0; i < cab.driverXy.size(); ++i)
+        {
+            const Point driver { cab.driverXy[i].x, height (cab.driverXy[i].y) };
+            auto cap = pointSource (apexOf (cab, driver), gain);
+            cap.level /= cap.direction.distance;
+            caps[i].push_back (cap);
+            if (cab.open)
+                placeRearSources (driver, cab.driverGains[i], gain);
+        }
+
+        if (cab.ported)
+            placePort ({ cab.equivalentPortX, height (cab.equivalentPortY), 0.0 }, gain);
+        if (cab.hornPresent)
+            horns.push_back (
+                pointSource ({ cab.hornX, height (cab.hornY), -cab.hornExtraAcousticDepthM }, gain * apexDistance));
+    }
+
+    const auto& driver = cab.driverXy.front();
+    const auto halfWidth = cab.baffleWidthM / 2.0, halfHeight = cab.baffleHeightM / 2.0;
+    for (const auto& edge : { Point { -halfWidth, driver.y },
+                              Point { halfWidth, driver.y },
+                              Point { driver.x, -halfHeight },
+                              Point { driver.x, halfHeight } })
+        edges.push_back (pointSource ({ edge.x, edge.y, 0.0 },
+                                      linear (cab.diffractionTotalAmplitudeDb) / 4.0,
+                                      std::abs (edge.x - driver.x) + std::abs (edge.y - driver.y)));
+}
+
+void CabSpectrum::placePort (const Vector& position, double reflection)
+{
+    if (cab.coneFixedMassFraction <= 0.0)
+    {
+        auto port = pointSource (position, reflection * apexDistance);
+        port.level *= cab.chamberDrivers * cab.equivalentPortAreaCm2 / (10000.0 * coneArea) / port.direction.distance;
+        ports.push_back (port);
+        return;
+    }
+
+    // Scaled against the near field of the cone. A port in the back reaches the front around the box.
+    const auto detour = cab.portRear ? cab.baffleWidthM / 2.0 + cab.baffleDepthM : 0.0;
+    const auto fromRim = cab.coneDepthFractionOfRadius * cab.effectiveRadiusM + cab.micDistanceM;
+    const auto rimDifference = std::sqrt (fromRim * fromRim + coneArea / pi) - fromRim;
+    auto port = pointSource (position, reflection * apexDistance * coneLevel (cab, mic), detour);
+    port.level *= (cab.portRear ? 0.35 : 1.0) * cab.chamberDrivers * cab.chamberCount * coneArea
+                  / (2.0 * pi * (port.direction.distance + detour) * rimDifference);
+    ports.push_back (port);
+}
+
+void CabSpectrum::placeRearSources (const Point& driver, double driverGain, double reflection)
+{
+    const auto distance = std::max (0.005, cab.micDistanceM);
+    const auto shadowing = (equivalentRadius - arcTangent (equivalentRadius / distance) * distance) * 2.0 / pi;
+    const auto place = [&] (double z, double gain, bool fromWall)
+    {
+        auto source = pointSource ({ driver.x, driver.y, z }, gain * reflection * driverGain * apexDistance);
+        const auto r = source.direction.distance;
+        source.level /= r;
+        rears.push_back (
+            { source, std::clamp (1.0 - shadowing * r / (cab.baffleDepthM * cab.baffleDepthM), 0.2, 1.0), fromWall });
+    };
+
+    place (-cab.baffleDepthM, 1.0, false);
+    if (cab.backWallM > 0.0)
+        place (-cab.baffleDepthM - 2.0 * cab.backWallM, cab.backWallReflection, true);
+}
+
+void CabSpectrum::placeRoom()
+{
+    const RoomBox room (cab);
+    for (const auto& driver : cab.driverXy)
+    {
+        frontImages.push_back (imageSources ({ driver.x, driver.y, 0.0 }, 1.0, room));
+        rearImages.push_back (imageSources ({ driver.x, driver.y, -cab.baffleDepthM }, -1.0, room));
+    }
+    lowTail = reverbTail (cab, cab.roomAbsorption, fftSize);
+    highTail = reverbTail (cab, cab.roomAbsorptionHigh, fftSize);
+
+    for (const auto side : { -3.0, 3.0 })
+        for (const auto& from : { Vector { side, 0.0, 0.0 }, Vector { 0.0, side, 0.0 }, Vector { 0.0, 0.0, side } })
+            allAround.emplace_back (mic, from);
+}
+
+Complex CabSpectrum::pickup (const PointSource& source, const Frequency& frequency) const
+{
+    return source.level * heard (frequency.mic, source.direction) * phasor (-frequency.hz * source.delayS);
+}
+
+CabSpectrum::BoxSound CabSpectrum::boxSound (const Frequency& frequency) const
+{
+    const auto omega = 2.0 * pi * frequency.hz, resonance = 2.0 * pi * cab.fsHz;
+    const auto x = frequency.hz / cab.fsHz;
+    const auto airStiffness = cab.chamberDrivers * cab.vasL / cab.chamberL;
+
+    if (cab.ported && ! cab.open)
+    {
+        const auto h = cab.fbHz / cab.fsHz, root = std::sqrt (h), loss = cab.portLossQ, q = cab.qts;
+        const auto tuned = std::sqrt (cab.fsHz * cab.fbHz);
+        const auto a1 = (h * q + loss) / (root * loss * q);
+        const auto a2 = ((h * h + airStiffness + 1.0) * loss * q + h) / (h * loss * q);
+        const auto a3 = (h * loss + q) / (root * loss * q);
+
+        // Everything over the tuning, so that no power of the frequency grows out of hand.
+        const Complex s (0.0, frequency.hz / tuned);
+        const auto port = cab.fbHz / tuned;
+        const auto scale = s * s * reciprocal ((((s + a1) * s + a2) * s + a3) * s + 1.0);
+        const auto air = s * (port / loss) + port * port;
+        return { scale * (s * s + air), -scale * air, 0.0 };
+    }
+
+    if (! cab.open)
+    {
+        const auto stiffer = std::sqrt (airStiffness + 1.0);
+        return { highPass2 (x / stiffer, stiffer * cab.qts * cab.boxQ), 0.0, 0.0 };
+    }
+
+    // The air behind the cone, as a short tube with losses, loads it.
+    const auto closedShare = halfOpen ? cab.halfBackClosedFraction : 0.0;
+    const auto stiffer = std::sqrt (airStiffness * closedShare + 1.0);
+    const auto cone = highPass2 (x / stiffer, stiffer * cab.qts * (halfOpen ? cab.boxQ : cab.openQ));
+
+    const auto compliance = cab.vasL / 1000.0 / (141178.8 * coneArea * coneArea);
+    const auto mass = 1.0 / (resonance * resonance * compliance);
+    const Complex driver (resonance * mass / cab.qts, omega * mass - 1.0 / (omega * compliance));
+
+    const auto tube = frequency.waveNumber * (0.6 * equivalentRadius + cab.baffleDepthM);
+    const auto [sine, cosine] = sineCosine (tube / (2.0 * pi));
+    const auto grown = exponential (cab.openBackLoss), shrunk = 1.0 / grown;
+    const auto cosh = (grown + shrunk) / 2.0, sinh = (grown - shrunk) / 2.0;
+    const Complex tubeSine (sine * cosh, -cosine * sinh), tubeCosine (cosine * cosh, sine * sinh);
+
+    const auto openArea = cab.baffleWidthM * cab.baffleHeightM / static_cast<double> (cab.driverXy.size());
+    const auto air = Complex (0.0, airImpedance / openArea * coneArea * coneArea) * tubeSine * reciprocal (tubeCosine);
+    const auto load = driver * reciprocal (driver + air);
+    return { cone * (1.0 + (load - 1.0) * (1.0 - closedShare)), 0.0, reciprocal (tubeCosine) };
+}
+
+Complex CabSpectrum::colouring (const Frequency& frequency) const
+{
+    const auto closedShare = halfOpen ? cab.halfBackClosedFraction : 0.0;
+    Complex colour = 1.0;
+    for (const auto& mode : cab.cavityModes)
+    {
+        double level = 1.0;
+        if (cab.open)
+        {
+            // The wave between front and back needs a back.
+            const auto alongDepth = std::abs (mode.hz - speedOfSound / (2.0 * cab.baffleDepthM)) < 0.08 * mode.hz;
+            level = alongDepth ? closedShare : 1.0 - (1.0 - closedShare) * (1.0 - cab.openBackCavityShare);
+        }
+        colour += level * mode.gain * bandPass (frequency.hz / mode.hz, mode.q);
+    }
+    for (const auto& mode : cab.panelModes)
+        colour += mode.gain * bandPass (frequency.hz / mode.hz, mode.q);
+
+    return colour * responseOf (bodyFilters, frequency.turnsPerSample) * boxEcho (frequency);
+}
+
+Complex CabSpectrum::boxEcho (const Frequency& frequency) const
+{
+    const auto gain = cab.echoGain * (halfOpen ? cab.halfBackClosedFraction : cab.open ? 0.0 : 1.0);
+    if (gain == 0.0)
+        return 1.0;
+
+    const auto there = [&] (double width, double height, double depth)
+    {
+        const auto length = std::sqrt (width * width + height * height + depth * depth);
+        return phasor (-2.0 * length * frequency.hz / speedOfSound);
+    };
+    const auto w = cab.baffleWidthM, h = cab.baffleHeightM, d = cab.baffleDepthM;
+    const auto band =
+        highPass2 (frequency.hz / cab.echoLowHz, butterworthQ) * lowPass2 (frequency.hz / cab.echoHighHz, butterworthQ);
+    if (cab.echoOrder == 1)
+        return reciprocal (1.0 - gain * magnitude (band) * there (0.0, 0.0, d));
+
+    auto echoes = there (0.0, 0.0, d) + there (w, 0.0, 0.0) + there (0.0, h, 0.0);
+    if (cab.echoOrder == 7)
+        echoes += there (w, 0.0, d) + there (0.0, h, d) + there (w, h, 0.0) + there (w, h, d);
+    return reciprocal (1.0 - gain / cab.echoOrder * band * echoes);
+}
+
+double CabSpectrum::rearLevel (const RearSource& rear, double belowStep) const
+{
+    if (! rear.fromWall && ! cab.openBackFullBelowStep)
+        return 0.5 * rear.shadow;
+    return ((1.0 - rear.shadow) * belowStep + rear.shadow) * (0.5 + 0.5 * belowStep);
+}
+
+Complex CabSpectrum::rearFilter (const Frequency& frequency) const
+{
+    if (! halfOpen)
+        return lowPass1 (frequency.hz / cab.openBackLowpassHz);
+
+    // The gap of a half-open back and the air behind it resonate.
+    const auto gap = cab.baffleWidthM * cab.baffleHeightM * (1.0 - cab.halfBackClosedFraction);
+    const auto neck = 1.7 * std::sqrt (gap / pi) + 0.015;
+    const auto air = cab.baffleWidthM * cab.baffleHeightM * cab.baffleDepthM;
+    return lowPass2 (frequency.hz / (speedOfSound / (2.0 * pi) * std::sqrt (gap / (neck * air))), cab.halfBackQ);
+}
+
+Complex CabSpectrum::hornSound (const Frequency& frequency) const
+{
+    const auto horn = highPass2 (frequency.hz / cab.hornCrossoverHz, cab.hornFilterQ)
+                      * lowPass2 (frequency.hz / cab.hornLowpassHz, butterworthQ) * linear (cab.hornAtMicDb)
+                      * responseOf (hornFilters, frequency.turnsPerSample);
+    Complex sum;
+    for (const auto& source : horns)
+    {
+        if (! cab.hornAtMicGiven)
+        {
+            sum += pickup (source, frequency) / source.direction.distance;
+            continue;
+        }
+
+        const auto here = magnitude (heard (frequency.mic, source.direction)) / source.direction.distance;
+        const auto there = magnitude (heard (frequency.mic, hornAtSection)) / hornAtSection.distance;
+        sum += source.level * sectionConeLevel * here / there * phasor (-frequency.hz * source.delayS);
+    }
+    return horn * sum;
+}
+
+Complex CabSpectrum::diffuseRoom (const Frequency& frequency, double sourcePower, double coneSize) const
+{
+    double sensitivity = 0.0;
+    for (const auto& direction : allAround)
+        sensitivity += std::norm (heard (frequency.mic, direction)) / static_cast<double> (allAround.size());
+
+    const auto efficiency =
+        coneSize < 0.05 ? 1.0 : std::sqrt (2.0 * (1.0 - besselJ1 (2.0 * coneSize) / coneSize)) / coneSize;
+    const auto highShare = std::clamp (wrenamp::dsp::fastLog2 (frequency.hz / 500.0) / 3.0, 0.0, 1.0);
+    return std::sqrt (sensitivity * sourcePower) * efficiency
+           * (highShare * highTail[frequency.bin] + (1.0 - highShare) * lowTail[frequency.bin]);
+}
+
+Complex CabSpectrum::microphoneFilter (const Frequency& frequency) const
+{
+    const auto top = cab.micTopCornerHz > 0.0 ? lowPass1 (frequency.hz / cab.micTopCornerHz)
+                                              : lowPass2 (frequency.hz / cab.micLowpassHz, butterworthQ);
+    return highPass2 (frequency.hz / cab.micHighpassHz, butterworthQ) * top
+           * responseOf (presenceFilters, frequency.turnsPerSample);
+}
+
+Complex CabSpectrum::renderBin (std::size_t bin) const
+{
+    const Frequency frequency (cab, bin, fftSize);
+    const auto hz = frequency.hz;
+    const auto box = boxSound (frequency);
+    const auto belowStep = 1.0 / (1.0 + hz * hz / (stepHz * stepHz));
+    const auto baffleStep = linear (-cab.baffleStepDepthDb * belowStep);
+    const auto drive = box.cone * coil[bin];
+
+    auto woofer = lowPass2 (hz / cab.wooferLowpassHz, cab.wooferEnvelopeQ);
+    if (cab.wooferLowpassSecondHz > 0.0)
+        woofer *= lowPass2 (hz / cab.wooferLowpassSecondHz, cab.wooferLowpassSecondQ);
+
+    Complex cap;
+    if (cab.capTop.gain > 0.0)
+    {
+        const auto from = highPass2 (hz / cab.capTop.fromHz, butterworthQ);
+        cap = cab.capTop.gain * from * from * lowPass2 (hz / cab.capTop.toHz, cab.capTop.q);
+    }
+
+    // The cones. What still moves of each carries the whole drive.
+    const ConeTone tone (cab, hz);
+    const auto fixed = std::max (0.0, cab.coneFixedMassFraction);
+    const auto velocity = woofer / (fixed + (1.0 - fixed) * tone.movingShare);
+    const auto coneSize = std::sqrt (tone.movingShare) * cab.effectiveRadiusM * frequency.waveNumber;
+    const auto coloured = drive * colouring (frequency) * baffleStep;
+
+    Complex output, radiated;
+    for (std::size_t i = 0; i < cones.size(); ++i)
+    {
+        const auto cone = cones[i].at (tone, frequency.mic);
+        auto sound = velocity * cone.heard;
+        if (cap != 0.0)
+            for (const auto& source : caps[i])
+                sound += cap * pickup (source, frequency);
+        output += sound * cab.driverGains[i] * coloured;
+
+        if (! frontImages.empty())
+        {
+            const auto sent = velocity * cone.room * cab.driverGains[i] * coloured;
+            output += sent * imageSum (cab, mic, startS, frontImages[i], coneSize, hz);
+            radiated += sent;
+        }
+    }
+    output *= apexDistance; // moving the microphone away does not make the cones quieter
+
+    auto port = box.port * lowPass2 (hz / cab.portHighFrequencyLeakageLowpassHz, butterworthQ);
+    if (cab.coneFixedMassFraction > 0.0)
+        port *= coil[bin];
+    for (const auto& source : ports)
+        output += port * pickup (source, frequency);
+
+    auto sourcePower = std::norm (radiated);
+    if (cab.open)
+    {
+        const auto rear = drive * box.rear * rearFilter (frequency);
+        for (const auto& source : rears)
+            output -= rearLevel (source, belowStep) * rear * pickup (source.source, frequency);
+
+        for (std::size_t i = 0; i < rearImages.size(); ++i)
+        {
+            const auto level = cab.openBackFullBelowStep ? 0.5 + 0.5 * belowStep : 0.5;
+            const auto sent = level * cab.driverGains[i] * rear;
+            output -= apexDistance * sent * imageSum (cab, mic, startS, rearImages[i], coneSize, hz);
+            sourcePower += std::norm (sent);
+        }
+    }
+
+    if (cab.hornPresent)
+        output += hornSound (frequency);
+
+    const auto edge = drive * woofer * lowPass2 (hz / cab.diffractionLowpassHz, butterworthQ);
+    for (const auto& source : edges)
+        output -= edge * pickup (source, frequency);
+
+    const auto level = magnitude (output);
+    if (! topNoise.empty())
+        output += cab.tailTop.gain * level * topNoise[bin] * highPass2 (hz / cab.tailTop.fromHz, butterworthQ);
+    if (! boxNoise.empty())
+        output += boxNoiseLevel * level * boxNoise[bin]
+                  * magnitude (highPass2 (hz / cab.boxTail.lowHz, butterworthQ)
+                               * lowPass2 (hz / cab.boxTail.highHz, butterworthQ));
+
+    if (! allAround.empty())
+        output += diffuseRoom (frequency, sourcePower, coneSize);
+    return output * microphoneFilter (frequency);
+}
+
+} // namespace cabir::synth

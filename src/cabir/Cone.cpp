@@ -1,0 +1,223 @@
+#include "cabir/Cone.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace cabir::synth
+{
+
+namespace
+{
+
+double jitterOf (std::size_t driver, std::size_t patch)
+{
+    auto h = static_cast<std::uint32_t> (1 + 0x1eef * driver + 0x19919 * patch);
+    h ^= h >> 16;
+    h *= 0x7feb352du;
+    h ^= h >> 15;
+    h *= 0x846ca68bu;
+    h ^= h >> 16;
+    return h * 0x1p-32;
+}
+
+double shapeAt (const Mode& mode, const ConePatch& patch)
+{
+    const auto radial = sineCosine (mode.radialOrder * patch.rho / 2.0 + mode.radialPhase / (2.0 * pi)).cosine;
+    if (mode.angularOrder == 0)
+        return radial;
+    return radial
+           * (sineCosine (mode.angularOrder * patch.azimuth + mode.angularPhase / (2.0 * pi)).cosine + mode.asymmetry);
+}
+
+/** Sums in a fixed order that still fills the processor's vectors. */
+double sumOf (const std::array<double, conePatches>& values)
+{
+    std::array<double, 4> lanes {};
+    for (std::size_t i = 0; i < conePatches; i += 4)
+        for (std::size_t lane = 0; lane < 4; ++lane)
+            lanes[lane] += values[i + lane];
+    return (lanes[0] + lanes[1]) + (lanes[2] + lanes[3]);
+}
+
+} // namespace
+
+std::array<ConePatch, conePatches> patchesOf (const Cab& cab, const Point& driver)
+{
+    std::array<ConePatch, conePatches> patches;
+    for (std::size_t ring = 0; ring < coneRings; ++ring)
+    {
+        const auto inner = static_cast<double> (ring) / coneRings, outer = static_cast<double> (ring + 1) / coneRings;
+        const auto rho = (inner + outer) / 2.0;
+        for (std::size_t sector = 0; sector < coneSectors; ++sector)
+        {
+            // Every other ring is turned by half a sector.
+            const auto azimuth = (static_cast<double> (ring % 2) * 0.5 + static_cast<double> (sector)) / coneSectors;
+            const auto [sine, cosine] = sineCosine (azimuth);
+            patches[ring * coneSectors + sector] = { { driver.x + cosine * rho * cab.effectiveRadiusM,
+                                                       driver.y + sine * rho * cab.effectiveRadiusM,
+                                                       -cab.coneDepthFractionOfRadius * cab.effectiveRadiusM
+                                                           * (1.0 - rho) },
+                                                     (outer * outer - inner * inner) / coneSectors,
+                                                     rho,
+                                                     azimuth };
+        }
+    }
+    return patches;
+}
+
+double micGeometry (const Cab& cab)
+{
+    if (cab.driverXy.empty())
+        return 0.0;
+
+    const auto mic = placedMicrophone (cab).position;
+    auto nearest = std::numeric_limits<double>::max();
+    for (const auto& driver : cab.driverXy)
+        for (const auto& patch : patchesOf (cab, driver))
+            nearest = std::min (nearest, (patch.position - mic).length());
+    return nearest / speedOfSound;
+}
+
+ConeTone::ConeTone (const Cab& cab, double frequency) : hz (frequency)
+{
+    const auto ratio = hz / cab.coneDecoupleHz;
+    movingShare = 0.0;
+    for (std::size_t ring = 0; ring < coneRings; ++ring)
+    {
+        const auto rho = (static_cast<double> (ring) + 0.5) / coneRings;
+        coupling[ring] = 1.0 / (1.0 + rho * ratio * rho * ratio);
+        movingShare += coupling[ring] * static_cast<double> (2 * ring + 1) / (coneRings * coneRings);
+    }
+
+    if (cab.coneDecoupleFloor > 0.0)
+    {
+        const auto lowpassed = hz / cab.coneFloorLowpassHz;
+        floor = cab.coneDecoupleFloor / (1.0 + lowpassed * lowpassed);
+    }
+}
+
+Cone::Cone (const Cab& cab, std::size_t driver, const MicFrame& mic, double startS) : hasRoom (cab.roomWidthM > 0.0)
+{
+    const auto patches = patchesOf (cab, cab.driverXy[driver]);
+    for (std::size_t i = 0; i < conePatches; ++i)
+    {
+        weight[i] = patches[i].weight;
+        jitterS[i] = jitterOf (driver, i) * cab.coneFloorJitterMs * 0.001;
+        depth[i / coneSectors] = patches[i].position.z;
+    }
+
+    const auto floorY = -cab.baffleHeightM / 2.0 - cab.floorGapM;
+    for (const auto reflected : { false, true })
+    {
+        if (reflected && cab.floorReflection <= 0.0)
+            break;
+
+        auto& side = sides.emplace_back();
+        for (std::size_t i = 0; i < conePatches; ++i)
+        {
+            auto position = patches[i].position;
+            if (reflected)
+                position.y = 2.0 * floorY - position.y;
+
+            const Direction source (mic, position - mic.position);
+            const auto level = (reflected ? cab.floorReflection : 1.0) / source.distance;
+            const auto share = cab.figure8 ? 1.0 : 0.5;
+            side.pressure[i] = level * (1.0 - share + share * source.cosine);
+            side.gradient[i] = level * share * source.cosine / (source.distance + 0.02);
+            side.offAxis[i] = source.offAxis;
+            side.delayS[i] = source.distance / speedOfSound - startS;
+        }
+    }
+
+    for (const auto& mode : cab.driverModes[driver])
+    {
+        if (mode.angularOrder == 0)
+        {
+            auto& added = ringModes.emplace_back (ModeShape<coneRings> { mode.freqHz, mode.q, mode.residue, {} });
+            for (std::size_t ring = 0; ring < coneRings; ++ring)
+                added.shape[ring] = shapeAt (mode, patches[ring * coneSectors]);
+            continue;
+        }
+
+        auto& added = patchModes.emplace_back (ModeShape<conePatches> { mode.freqHz, mode.q, mode.residue, {} });
+        for (std::size_t i = 0; i < conePatches; ++i)
+            added.shape[i] = shapeAt (mode, patches[i]);
+    }
+}
+
+template <std::size_t size>
+void Cone::ModeShape<size>::addTo (std::array<double, size>& re, std::array<double, size>& im, double hz) const
+{
+    // A band-pass of gain 1 at its centre.
+    const auto x = hz / freqHz;
+    const auto real = 1.0 - x * x, imaginary = x / q;
+    const auto scale = residue * imaginary / (real * real + imaginary * imaginary);
+    const auto levelRe = scale * imaginary, levelIm = scale * real;
+    for (std::size_t i = 0; i < size; ++i)
+    {
+        re[i] += shape[i] * levelRe;
+        im[i] += shape[i] * levelIm;
+    }
+}
+
+ConeSound Cone::at (const ConeTone& tone, const MicTone& mic) const
+{
+    // How the cone moves, real and imaginary parts apart.
+    auto ringRe = tone.coupling;
+    std::array<double, coneRings> ringIm {};
+    for (const auto& mode : ringModes)
+        mode.addTo (ringRe, ringIm, tone.hz);
+
+    Row moveRe, moveIm;
+    for (std::size_t i = 0; i < conePatches; ++i)
+    {
+        moveRe[i] = ringRe[i / coneSectors];
+        moveIm[i] = ringIm[i / coneSectors];
+    }
+    for (const auto& mode : patchModes)
+        mode.addTo (moveRe, moveIm, tone.hz);
+
+    if (tone.floor > 0.0)
+    {
+        for (std::size_t i = 0; i < conePatches; ++i)
+        {
+            const auto late = (1.0 - tone.coupling[i / coneSectors]) * tone.floor;
+            const auto [sine, cosine] = sineCosine (tone.hz * jitterS[i]);
+            moveRe[i] += late * cosine;
+            moveIm[i] -= late * sine;
+        }
+    }
+
+    Row heardRe {}, heardIm {};
+    for (const auto& side : sides)
+    {
+        for (std::size_t i = 0; i < conePatches; ++i)
+        {
+            const auto re = side.pressure[i] + side.gradient[i] * mic.proximity.real();
+            const auto im = side.gradient[i] * mic.proximity.imag();
+            const auto loss = exponential (-side.offAxis[i] * mic.loss);
+            const auto [sine, cosine] = sineCosine (tone.hz * side.delayS[i]);
+            heardRe[i] += loss * (re * cosine + im * sine);
+            heardIm[i] += loss * (im * cosine - re * sine);
+        }
+    }
+
+    ConeSound sound;
+    if (hasRoom)
+    {
+        for (std::size_t i = 0; i < conePatches; ++i)
+            sound.room +=
+                weight[i] * Complex (moveRe[i], moveIm[i]) * phasor (tone.hz / speedOfSound * depth[i / coneSectors]);
+    }
+
+    for (std::size_t i = 0; i < conePatches; ++i)
+    {
+        const auto re = weight[i] * (moveRe[i] * heardRe[i] - moveIm[i] * heardIm[i]);
+        heardIm[i] = weight[i] * (moveRe[i] * heardIm[i] + moveIm[i] * heardRe[i]);
+        heardRe[i] = re;
+    }
+    sound.heard = { sumOf (heardRe), sumOf (heardIm) };
+    return sound;
+}
+
+} // namespace cabir::synth
