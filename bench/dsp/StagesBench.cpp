@@ -5,7 +5,9 @@
 
 #include <algorithm>
 #include <array>
+#include <chrono>
 #include <string>
+#include <vector>
 
 namespace wrenamp
 {
@@ -13,7 +15,7 @@ namespace wrenamp
 namespace
 {
 /** Plays stereo sound in blocks of 64. "core_%" is what playing live takes of one processor core. */
-void play (benchmark::State& state, std::span<const test::StageRow> rows)
+void play (benchmark::State& state, const std::vector<test::StageRow>& rows)
 {
     constexpr auto blockLength = 64;
     constexpr auto loopLength = blockLength * 1500;
@@ -25,6 +27,7 @@ void play (benchmark::State& state, std::span<const test::StageRow> rows)
     for (const auto& row : rows)
         stages.push_back (row.make());
 
+    const auto start = std::chrono::steady_clock::now();
     auto position = 0;
     for (auto _ : state)
     {
@@ -35,16 +38,21 @@ void play (benchmark::State& state, std::span<const test::StageRow> rows)
         position = (position + blockLength) % loopLength;
     }
 
-    constexpr auto percentOfBlock = blockLength / test::PlayableStage::sampleRate / 100.0;
-    state.counters["core_%"] = benchmark::Counter (
-        percentOfBlock, benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
+    const std::chrono::duration<double> taken = std::chrono::steady_clock::now() - start;
+    const auto played = static_cast<double> (state.iterations()) * blockLength / test::PlayableStage::sampleRate;
+    state.counters["core_%"] = 100.0 * taken.count() / played;
 }
 
 const auto registered = []
 {
+    std::vector<test::StageRow> together;
     for (const auto& row : test::dspStages())
-        benchmark::RegisterBenchmark ((std::string ("dsp/") + row.name).c_str(), play, std::span (&row, 1));
-    benchmark::RegisterBenchmark ("dsp/AllStages", play, test::dspStages());
+    {
+        benchmark::RegisterBenchmark ((std::string ("dsp/") + row.name).c_str(), play, std::vector { row });
+        if (! row.alternative)
+            together.push_back (row);
+    }
+    benchmark::RegisterBenchmark ("dsp/AllStages", play, together);
     return true;
 }();
 } // namespace

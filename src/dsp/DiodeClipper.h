@@ -1,7 +1,10 @@
 #pragma once
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
+#include <cstdint>
+#include <numbers>
 
 namespace wrenamp::drive
 {
@@ -45,22 +48,41 @@ inline ClipBounds clipBounds (Diodes diodes, double current, double resistance) 
     return bounds;
 }
 
+struct Exponentials
+{
+    double growing, falling; // e^x and e^-x
+};
+
+/** Both at once and to eleven digits. The search waits for these in every step, so they are short and need no call. */
+inline Exponentials exponentials (double x) noexcept
+{
+    const auto limited = std::clamp (x, -80.0, 80.0);
+
+    // Adding this leaves the nearest whole number in the lowest bits.
+    constexpr auto roundingShift = 6755399441055744.0;
+    const auto shifted = limited * std::numbers::log2e + roundingShift;
+    const auto power = std::bit_cast<std::int64_t> (shifted);
+    const auto r = limited - (shifted - roundingShift) * std::numbers::ln2;
+
+    // Constants that are multiplied: a division would take longer than all the rest.
+    const auto r2 = r * r, r4 = r2 * r2;
+    const auto even = (1.0 + r2 * 0.5) + r4 * ((1.0 / 24.0 + r2 * (1.0 / 720.0)) + r4 * (1.0 / 40320.0));
+    const auto odd =
+        r * ((1.0 + r2 * (1.0 / 6.0)) + r4 * ((1.0 / 120.0 + r2 * (1.0 / 5040.0)) + r4 * (1.0 / 362880.0)));
+    const auto powerOfTwo = [] (std::int64_t exponent) { return std::bit_cast<double> ((exponent + 1023) << 52); };
+    return { (even + odd) * powerOfTwo (power), (even - odd) * powerOfTwo (-power) };
+}
+
 /** One step of Newton's method towards the voltage at which resistor and diodes carry the current together. */
 inline double newtonStep (Diodes diodes, double current, double conductance, double voltage) noexcept
 {
-    const auto exponential = [] (double x) { return std::exp (std::clamp (x, -80.0, 80.0)); };
     constexpr auto steepness = saturationAmperes / thermalVolts;
+    const auto each = exponentials (voltage * (1.0 / thermalVolts));
+    const auto forward = diodes == Diodes::pair ? each.growing : exponentials (voltage * (0.5 / thermalVolts)).growing;
+    const auto forwardSlope = diodes == Diodes::pair ? forward : forward / 2.0;
 
-    if (diodes == Diodes::pair)
-    {
-        const auto forward = exponential (voltage / thermalVolts), backward = 1.0 / forward;
-        const auto error = saturationAmperes * (forward - backward) + voltage * conductance - current;
-        return voltage - error / (steepness * (forward + backward) + conductance);
-    }
-
-    const auto forward = exponential (voltage / (2.0 * thermalVolts)), backward = exponential (-voltage / thermalVolts);
-    const auto error = saturationAmperes * (forward - backward) + voltage * conductance - current;
-    return voltage - error / (steepness * (0.5 * forward + backward) + conductance);
+    const auto error = saturationAmperes * (forward - each.falling) + voltage * conductance - current;
+    return voltage - error / (steepness * (forwardSlope + each.falling) + conductance);
 }
 
 inline double

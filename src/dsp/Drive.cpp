@@ -85,7 +85,7 @@ bool Drive::prepare (double sampleRate, int oversamplingFactor)
     rate = std::isfinite (sampleRate) && sampleRate > 0.0 ? sampleRate : 48000.0;
     const auto chosen = rate <= 50000.0 ? 8 : rate <= 100000.0 ? 4 : 2;
     oversampling = oversamplingFactor > 0 ? oversamplingFactor : chosen;
-    if (oversampling < 2 || oversampling > 8 || ! oversampler.design (oversampling, 2, tapsPerPhase))
+    if (oversampling < 2 || oversampling > largestOversampling || ! oversampler.design (oversampling, 2, tapsPerPhase))
         return false;
 
     for (auto& signal : upsampled)
@@ -213,36 +213,39 @@ void Drive::processChunk (float* samples, int numSamples) noexcept
     }
 }
 
-double Drive::ToneStack::process (double input) noexcept
-{
-    const auto blocked = input - dcBlocker.process (input);
-    const auto lows = body.process (blocked);
-    const auto lifted = lows + (lows - presence.process (lows)) * presenceShelf;
-    const auto below = tone.process (lifted);
-    return smoothing.process (toneOffCentre ? below + (lifted - below) * toneShelf : lifted);
-}
-
 void Drive::clipAndColour (float* clean, const float* driven, int numSteps) noexcept
 {
-    // Local copies stay in registers, where the next step finds them sooner.
+    struct Step
+    {
+        double current, conductance;
+        ClipBounds bounds;
+    };
+    std::array<Step, chunkLength * largestOversampling> steps;
+    const auto progressAt = [numSteps] (int step) { return static_cast<double> (step + 1) / numSteps; };
+    for (int i = 0; i < numSteps; ++i)
+    {
+        const auto ohms = resistance.at (progressAt (i));
+        const auto current = driven[i] / gainResistorOhms;
+        steps[static_cast<size_t> (i)] = { current, 1.0 / ohms, clipBounds (Diodes::pair, current, ohms) };
+    }
+
+    // Each step waits for the one before. Without a call in the loop and with local copies, all states stay in
+    // registers.
     auto tones = toneStack;
     auto voltage = diodeVoltage;
     for (int i = 0; i < numSteps; ++i)
     {
-        const auto progress = static_cast<double> (i + 1) / numSteps;
-        const auto ohms = resistance.at (progress);
-        const auto current = driven[i] / gainResistorOhms;
-        const auto bounds = clipBounds (Diodes::pair, current, ohms);
+        const auto& [current, conductance, bounds] = steps[static_cast<size_t> (i)];
         for (int tries = 0; tries < 4; ++tries)
         {
             const auto before =
-                std::exchange (voltage, clipWithin (bounds, Diodes::pair, current, 1.0 / ohms, voltage));
+                std::exchange (voltage, clipWithin (bounds, Diodes::pair, current, conductance, voltage));
             if (std::abs (voltage - before) < 0.001)
                 break;
         }
 
-        const auto sample = tones.process (clean[i] + voltage) * samplePerVolt;
-        clean[i] = static_cast<float> (softlyLimited (sample * outputGain.at (progress)));
+        const auto gain = samplePerVolt * outputGain.at (progressAt (i));
+        clean[i] = static_cast<float> (softlyLimited (tones.process (clean[i] + voltage) * gain));
     }
     toneStack = tones;
     diodeVoltage = voltage;

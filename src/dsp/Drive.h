@@ -36,6 +36,7 @@ public:
 
 private:
     static constexpr int chunkLength = 64;
+    static constexpr int largestOversampling = 8;
     static constexpr int tapsPerPhase = 64;
 
     /** A trapezoidal one-pole low-pass; the input less its output is the high-pass. */
@@ -62,7 +63,14 @@ private:
         double toneShelf = 1.0;
         bool toneOffCentre = false;
 
-        double process (double input) noexcept;
+        double process (double input) noexcept
+        {
+            const auto blocked = input - dcBlocker.process (input);
+            const auto lows = body.process (blocked);
+            const auto lifted = lows + (lows - presence.process (lows)) * presenceShelf;
+            const auto below = tone.process (lifted);
+            return smoothing.process (toneOffCentre ? below + (lifted - below) * toneShelf : lifted);
+        }
     };
 
     struct Ramp

@@ -137,10 +137,10 @@ constexpr StageRow rows[] = {
     { "Equaliser", equaliser },
     { "Cabinet", cabinet },
     { "NoiseGate", noiseGate },
-    { "CompressorSmooth", compressorOf<compressor::Character::smooth> },
+    { "CompressorSmooth", compressorOf<compressor::Character::smooth>, true },
     { "CompressorOpto", compressorOf<compressor::Character::opto> },
-    { "CompressorFet", compressorOf<compressor::Character::fet> },
-    { "CompressorSquash", compressorOf<compressor::Character::squash> },
+    { "CompressorFet", compressorOf<compressor::Character::fet>, true },
+    { "CompressorSquash", compressorOf<compressor::Character::squash>, true },
     { "Drive", drive },
     { "Limiter", limiter },
 };

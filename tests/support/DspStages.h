@@ -19,7 +19,8 @@ struct PlayableStage
 struct StageRow
 {
     const char* name;
-    PlayableStage (*make)(); // with controls as a player has them
+    PlayableStage (*make)();  // with controls as a player has them
+    bool alternative = false; // another sound of a stage that has a row already
 };
 
 /** Every effect stage. What is expected of all of them is tested, and measured, over these rows. */
