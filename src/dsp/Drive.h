@@ -25,7 +25,6 @@ public:
 
     /** Without an oversampling factor (2 to 8) the rate decides. */
     [[nodiscard]] bool prepare (double sampleRate, int oversamplingFactor = 0);
-    [[nodiscard]] bool isPrepared() const noexcept { return prepared; }
 
     /** In place, blocks of any length. After prepare() the knobs are taken as they are, later they glide. */
     void process (float* samples, int numSamples, const Knobs& knobs) noexcept;

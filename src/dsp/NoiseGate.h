@@ -33,7 +33,6 @@ public:
 
     /** Keeps the gate as open or closed as it is. */
     void configure (const Settings& newSettings) noexcept;
-    [[nodiscard]] const Settings& getSettings() const noexcept { return settings; }
 
     /** Listens to the first two channels. Sizes the gate was not prepared for change nothing, the curve included:
        compare its length before you use it. Without channels the gate hears silence and the curve is empty. */
@@ -51,8 +50,6 @@ public:
 
     /** The gain at the end of the last block, for the meter. */
     [[nodiscard]] float getLastGain() const noexcept { return lastGain; }
-
-    [[nodiscard]] int getPreparedChannels() const noexcept { return prepared ? maximumChannels : 0; }
 
 private:
     struct Thresholds

@@ -65,6 +65,24 @@ TEST (Compressor, ReducesASteadyNoteAsItsCharacterDoes)
     }
 }
 
+TEST (Compressor, ColoursWhatItReduces)
+{
+    // With 12 dB of reduction and more, in parts of the note itself.
+    const std::tuple<Character, double, double> sounds[] = { { Character::smooth, 0.0, 0.0005 },
+                                                             { Character::opto, 0.0, 0.0005 },
+                                                             { Character::fet, 0.04, 0.002 },
+                                                             { Character::squash, 0.02, 0.002 } };
+    for (const auto& [character, thirdHarmonic, tolerance] : sounds)
+    {
+        PlayingCompressor compressor;
+        const Settings settings { .mix = 1.0, .thresholdDb = -40.0, .ratio = 10.0, .character = character };
+        const auto heard = compressor.play (test::sine (500.0, 0.5, samplesIn (3.0)), settings);
+        EXPECT_LT (compressor.getGainReductionDb(), -12.0f);
+        EXPECT_NEAR (std::abs (test::partial (heard, 1500.0) / test::partial (heard, 500.0)), thirdHarmonic, tolerance)
+            << "character " << static_cast<int> (character);
+    }
+}
+
 TEST (Compressor, GivesBackOnAverageWhatItTakes)
 {
     for (const auto character : { Character::smooth, Character::punchy, Character::opto })

@@ -13,6 +13,7 @@ namespace wrenamp::drive
 namespace
 {
 using Complex = std::complex<double>;
+using test::partial;
 
 std::vector<float> play (Drive& drive, std::vector<float> sound, const Knobs& knobs)
 {
@@ -26,18 +27,6 @@ std::vector<float> playFresh (std::vector<float> sound, const Knobs& knobs, doub
     Drive drive;
     EXPECT_TRUE (drive.prepare (rate));
     return play (drive, std::move (sound), knobs);
-}
-
-/** Amplitude and phase of one frequency, from a whole number of its periods at the end. */
-Complex partial (const std::vector<float>& sound, double hz, double rate)
-{
-    const auto length = static_cast<size_t> (rate / 10.0);
-    Complex sum;
-    for (auto i = sound.size() - length; i < sound.size(); ++i)
-        sum += std::polar (2.0 / static_cast<double> (length),
-                           -2.0 * std::numbers::pi * hz * static_cast<double> (i) / rate)
-               * double { sound[i] };
-    return sum;
 }
 
 /** The circuit on paper, for signals that leave the diodes alone. */

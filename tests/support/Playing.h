@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cmath>
+#include <complex>
 #include <numbers>
 #include <random>
 #include <vector>
@@ -15,6 +16,17 @@ inline std::vector<float> sine (double hz, double peak, int numSamples, double s
     for (int i = 0; i < numSamples; ++i)
         samples.push_back (static_cast<float> (peak * std::sin (2.0 * std::numbers::pi * hz * i / sampleRate)));
     return samples;
+}
+
+/** Amplitude and phase of one frequency, from a whole number of its periods at the end: a multiple of 10 Hz. */
+inline std::complex<double> partial (const std::vector<float>& sound, double hz, double sampleRate = 48000.0)
+{
+    const auto length = static_cast<size_t> (sampleRate / 10.0);
+    const auto omega = 2.0 * std::numbers::pi * hz / sampleRate;
+    std::complex<double> sum;
+    for (auto i = sound.size() - length; i < sound.size(); ++i)
+        sum += std::polar (2.0 / static_cast<double> (length), -omega * static_cast<double> (i)) * double { sound[i] };
+    return sum;
 }
 
 /** Two strings of a guitar, plucked four times a second with some noise of the pick. Peaks lie near -6 dBFS. */
