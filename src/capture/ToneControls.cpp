@@ -174,6 +174,13 @@ bool hasCurves (const ToneControl& control)
     return ! control.positions.empty() && ! hasBands (control) && ! isFrequencyControl (control);
 }
 
+bool changesSound (const ToneControl& control)
+{
+    if (control.sweep <= 0)
+        return hasBands (control);
+    return ! control.sections.empty() || ! isUntrusted (control.trusted);
+}
+
 BiquadCoefficients designSection (SectionType type, double hz, double q, double gainDb, double pivot, double sampleRate)
 {
     const auto omega = 2.0 * std::numbers::pi * std::min (std::max (hz, 10.0), 0.49 * sampleRate) / sampleRate;

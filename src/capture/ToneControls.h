@@ -33,6 +33,9 @@ std::optional<SweepPoint> sweepAt (const ToneControl& control, const std::string
 /** Whether the control has measured curves instead of sections. */
 bool hasCurves (const ToneControl& control);
 
+/** Whether turning the control does anything to the sound. */
+bool changesSound (const ToneControl& control);
+
 wrenamp::dsp::BiquadCoefficients
 designSection (wrenamp::device::SectionType type, double hz, double q, double gainDb, double pivot, double sampleRate);
 
