@@ -3,6 +3,7 @@
 #include "dsp/CabConvolver.h"
 #include "dsp/Compressor.h"
 #include "dsp/CutFilter.h"
+#include "dsp/Delay.h"
 #include "dsp/Drive.h"
 #include "dsp/Equaliser.h"
 #include "dsp/Limiter.h"
@@ -80,6 +81,15 @@ PlayableStage drive()
              } };
 }
 
+PlayableStage delay()
+{
+    const auto stage = std::make_shared<delay::Delay>();
+    require (stage->prepare (rate, 2));
+    const auto process = [stage] (float* const* channels, int numSamples)
+    { stage->process (channels, 2, numSamples, { .offsetMs = 12.0f, .synced = false, .timeMs = 150.0f }); };
+    return { process, [stage] { stage->reset(); } };
+}
+
 PlayableStage limiter()
 {
     const auto stage = std::make_shared<limiter::Limiter>();
@@ -142,6 +152,7 @@ constexpr StageRow rows[] = {
     { "CompressorFet", compressorOf<compressor::Character::fet>, true },
     { "CompressorSquash", compressorOf<compressor::Character::squash>, true },
     { "Drive", drive },
+    { "Delay", wrenamp::test::delay },
     { "Limiter", limiter },
 };
 } // namespace

@@ -1,0 +1,88 @@
+#pragma once
+
+#include "dsp/FractionalDelayLine.h"
+
+#include <atomic>
+#include <vector>
+
+namespace wrenamp::delay
+{
+
+struct Settings
+{
+    bool enabled = true;   // off: nothing new goes in, and the echoes ring out
+    float mix = 25.0f;     // percent, on top of the dry sound
+    float repeats = 35.0f; // percent of an echo that comes back as the next one
+    float dark = 45.0f;    // 0 to 100: how much of the treble each repeat loses
+    float offsetMs = 0.0f; // holds back the echoes on the right, or on the left when it is negative
+
+    bool synced = true;      // the time is a division of the tempo, not timeMs
+    int division = 5;        // a position in delayDivisionNames
+    bool followsHost = true; // when the host has a tempo
+    double hostBpm = 0.0;    // 0: unknown
+    float bpm = 120.0f;
+    float timeMs = 350.0f;
+
+    bool operator== (const Settings&) const = default;
+};
+
+/** Echoes that get darker and softer with every repeat. A new time is reached in a glide that bends their pitch, as on
+    a tape machine. */
+class Delay
+{
+public:
+    /** For one or two channels. */
+    [[nodiscard]] bool prepare (double sampleRate, int numChannels);
+
+    /** Works in place. More channels than prepared are left as they are. */
+    void process (float* const* channels, int numChannels, int numSamples, const Settings& settings) noexcept;
+
+    /** Forgets the echoes. The next block starts with its settings in full effect. */
+    void reset() noexcept;
+
+    // On any thread
+    [[nodiscard]] float getTailSeconds() const noexcept { return tailSeconds.load (std::memory_order_relaxed); }
+    /** What is heard right now, also while it glides. */
+    [[nodiscard]] float getTimeMs() const noexcept { return heardTimeMs.load (std::memory_order_relaxed); }
+    [[nodiscard]] float getOffsetMs() const noexcept { return heardOffsetMs.load (std::memory_order_relaxed); }
+    /** Of the first channel in the last block. */
+    [[nodiscard]] float getInputPeak() const noexcept { return inputPeak.load (std::memory_order_relaxed); }
+
+private:
+    struct Lane
+    {
+        dsp::FractionalDelayLine loop;
+        dsp::FractionalDelayLine offsetLine; // behind the loop: all echoes are held back alike
+        float tone = 0.0f;                   // state of the filter in the loop
+        double offset = 0.0;                 // samples
+        bool inUse = false;
+
+        void clear() noexcept;
+    };
+
+    void takeSettings (const Settings& newSettings) noexcept;
+    [[nodiscard]] double offsetTarget (size_t lane) const noexcept;
+    void startLanes (size_t numLanes) noexcept;
+    [[nodiscard]] float echo (Lane& lane, float input) const noexcept;
+    void publishTimes() noexcept;
+
+    double rate = 48000.0;
+    std::vector<Lane> lanes;
+    Settings settings;
+
+    double timeMs = 350.0, offsetMs = 0.0, toneHz = 4000.0;
+    float feedback = 0.35f, toneShare = 1.0f, mix = 0.25f;
+    double timeShare = 1.0, offsetShare = 1.0; // how much of a glide one sample covers
+
+    bool started = false;
+    double delay = 0.0;     // samples
+    float inputGain = 0.0f; // 0: switched off, 1: switched on
+    float inputGainStep = 1.0f;
+
+    std::atomic<float> tailSeconds { 0.0f };
+    std::atomic<float> heardTimeMs { 350.0f };
+    std::atomic<float> heardOffsetMs { 0.0f };
+    std::atomic<float> inputPeak { 0.0f };
+};
+
+} // namespace wrenamp::delay

@@ -1,0 +1,182 @@
+#include "dsp/Delay.h"
+
+#include "dsp/TestSignals.h"
+#include "support/Playing.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <vector>
+
+namespace wrenamp::delay
+{
+
+namespace
+{
+constexpr auto rate = 48000.0;
+
+struct Player
+{
+    explicit Player (int channels) : numChannels (channels) { EXPECT_TRUE (delay.prepare (rate, channels)); }
+
+    /** What the delay adds to the same sound on every channel. */
+    std::vector<std::vector<float>> echoesOf (const std::vector<float>& sound, const Settings& settings)
+    {
+        std::vector<std::vector<float>> wet (static_cast<size_t> (numChannels), sound);
+        std::vector<float*> channels;
+        for (auto& channel : wet)
+            channels.push_back (channel.data());
+        delay.process (channels.data(), numChannels, static_cast<int> (sound.size()), settings);
+        for (auto& channel : wet)
+            for (size_t i = 0; i < sound.size(); ++i)
+                channel[i] -= sound[i];
+        return wet;
+    }
+
+    Delay delay;
+    int numChannels;
+};
+
+std::vector<float> click (int numSamples)
+{
+    std::vector<float> samples (static_cast<size_t> (numSamples));
+    samples[0] = 0.5f;
+    return samples;
+}
+
+std::ptrdiff_t firstSound (const std::vector<float>& samples)
+{
+    return std::find_if (samples.begin(), samples.end(), [] (float x) { return x != 0.0f; }) - samples.begin();
+}
+} // namespace
+
+TEST (Delay, PutsTheFirstEchoWhereTheTempoOrTheTimeSays)
+{
+    struct Row
+    {
+        const char* name;
+        Settings settings;
+        int left, right;
+    };
+    const Row rows[] = {
+        { "a quarter at 120 beats", {}, 24000, 24000 },
+        { "the host leads", { .hostBpm = 100.0 }, 28800, 28800 },
+        { "the host is not asked", { .followsHost = false, .hostBpm = 100.0 }, 24000, 24000 },
+        { "dotted eighth", { .division = 7 }, 18000, 18000 },
+        { "a division past the list", { .division = 99 }, 4000, 4000 },
+        { "free", { .synced = false, .timeMs = 20.0f }, 960, 960 },
+        { "no tempo keeps the time", { .bpm = 0.0f }, 24000, 24000 },
+        { "right later", { .offsetMs = 10.0f }, 24000, 24480 },
+        { "left later", { .offsetMs = -10.0f }, 24480, 24000 },
+    };
+    for (const auto& [name, settings, left, right] : rows)
+    {
+        Player player (2);
+        const auto wet = player.echoesOf (click (30000), settings);
+        EXPECT_NEAR (static_cast<double> (firstSound (wet[0])), left, 1.0) << name;
+        EXPECT_NEAR (static_cast<double> (firstSound (wet[1])), right, 1.0) << name;
+        EXPECT_NEAR (player.delay.getOffsetMs(), settings.offsetMs, 0.001) << name;
+    }
+}
+
+TEST (Delay, RepeatsGetQuieterAndDarker)
+{
+    // A tone that lasts for less than the delay: each echo stands alone.
+    const auto levels = [] (double hz, const Settings& settings)
+    {
+        auto sound = test::sine (hz, 0.05, 4800);
+        sound.resize (24000);
+        const auto wet = Player (1).echoesOf (sound, settings)[0];
+        const auto level = [&] (int echo) { return dsp::rms (wet, echo * 4800 + 2400, echo * 4800 + 4800); };
+        return std::pair { level (1), level (2) / level (1) };
+    };
+    Settings settings { .mix = 100.0f, .repeats = 50.0f, .dark = 100.0f, .synced = false, .timeMs = 100.0f };
+    const auto [lowFirst, lowRepeat] = levels (100.0, settings);
+    EXPECT_NEAR (lowFirst, 0.05 / std::sqrt (2.0), 0.001);
+    EXPECT_NEAR (lowRepeat, 0.5, 0.01);
+
+    // One pole at 800 Hz
+    const auto [highFirst, highRepeat] = levels (1600.0, settings);
+    EXPECT_NEAR (highFirst / lowFirst, 1.0 / std::sqrt (5.0), 0.02);
+    EXPECT_NEAR (highRepeat, 0.5 / std::sqrt (5.0), 0.02);
+
+    settings.dark = 0.0f;
+    EXPECT_GT (levels (1600.0, settings).second, 0.49);
+}
+
+TEST (Delay, RingsOutWhenSwitchedOff)
+{
+    Player player (1);
+    Settings settings { .mix = 100.0f, .repeats = 80.0f, .synced = false, .timeMs = 100.0f };
+    player.echoesOf (test::sine (200.0, 0.5, 4800), settings);
+    settings.enabled = false;
+
+    const auto wet = player.echoesOf (test::sine (200.0, 0.5, 48000), settings)[0];
+    EXPECT_GT (dsp::rms (wet, 2400, 4800), 0.3) << "the echo of what was played before";
+    EXPECT_GT (dsp::rms (wet, 4800 + 2400, 9600), 0.2) << "and its repeat";
+    EXPECT_LT (dsp::rms (wet, 43200), 0.1) << "nothing new came in";
+}
+
+TEST (Delay, GlidesToANewTime)
+{
+    Player player (1);
+    Settings settings { .synced = false, .timeMs = 100.0f };
+    const auto tone = test::sine (200.0, 0.5, 7200); // 150 ms
+    player.echoesOf (tone, settings);
+    player.echoesOf (tone, settings);
+    settings.timeMs = 1000.0f;
+    player.echoesOf (tone, settings);
+    EXPECT_NEAR (player.delay.getTimeMs(), 1000.0 - 900.0 / std::exp (1.0), 1.0);
+    player.delay.reset();
+    EXPECT_EQ (player.delay.getTimeMs(), 1000.0f);
+}
+
+TEST (Delay, StaysBoundedWhenEveryEchoComesBackWhole)
+{
+    Player player (1);
+    const Settings settings { .mix = 100.0f, .repeats = 100.0f, .dark = 0.0f, .synced = false, .timeMs = 50.0f };
+    std::vector<float> wet;
+    for (int second = 0; second < 5; ++second)
+        wet = player.echoesOf (test::sine (220.0, 1.0, 48000), settings)[0];
+    EXPECT_LT (*std::max_element (wet.begin(), wet.end()), 0.84f);
+    EXPECT_GT (dsp::rms (wet, 0), 0.3);
+    EXPECT_EQ (player.delay.getTailSeconds(), 1e6f);
+}
+
+TEST (Delay, TellsHowLongItRingsOut)
+{
+    Player player (1);
+    player.echoesOf (click (64), { .repeats = 50.0f, .offsetMs = -20.0f });
+    // Half a second for each halving, down to a thousandth, and once for the first echo
+    EXPECT_NEAR (player.delay.getTailSeconds(), 0.5 * (std::log2 (1000.0) + 1.0) + 0.02, 1e-4);
+    player.echoesOf (click (64), { .repeats = 0.0f });
+    EXPECT_NEAR (player.delay.getTailSeconds(), 0.5, 1e-6);
+}
+
+TEST (Delay, ForgetsAChannelThatWentAway)
+{
+    Player player (2);
+    const Settings settings { .synced = false, .timeMs = 20.0f };
+    player.echoesOf (click (480), settings);
+    auto mono = click (480);
+    float* const one[] = { mono.data() };
+    player.delay.process (one, 1, 480, settings);
+    const auto wet = player.echoesOf (std::vector<float> (960), settings);
+    EXPECT_LT (firstSound (wet[0]), 960);
+    EXPECT_EQ (firstSound (wet[1]), 960);
+}
+
+TEST (Delay, IsPreparedForItsLanesOnly)
+{
+    Delay delay;
+    EXPECT_FALSE (delay.prepare (rate, 3));
+    EXPECT_FALSE (delay.prepare (500.0, 2));
+    auto sound = click (100);
+    float* const channels[] = { sound.data() };
+    delay.process (channels, 1, 100, {});
+    EXPECT_EQ (sound, click (100));
+}
+
+} // namespace wrenamp::delay
