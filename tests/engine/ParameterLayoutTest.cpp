@@ -3,9 +3,12 @@
 #include "engine/ChainSettings.h"
 #include "engine/DefaultCab.h"
 #include "engine/GuitarEdition.h"
+#include "engine/ParameterGuard.h"
 #include "engine/ParameterHost.h"
 
 #include <gtest/gtest.h>
+
+#include <limits>
 
 namespace wrenamp
 {
@@ -170,6 +173,29 @@ TEST (ParameterLayout, AResetIsTheSameInEveryHost)
         const auto& parameter = *host.parameters.getParameter (id);
         EXPECT_NEAR (parameter.convertFrom0to1 (parameter.getValue()), opening, 1.0e-3f) << id;
         EXPECT_NEAR (parameter.convertFrom0to1 (parameterResetValue (parameter, 12)), reset, 1.0e-3f) << id;
+    }
+}
+
+TEST (ParameterGuard, ABadValueNeverReachesTheStages)
+{
+    auto host = guitarParameters();
+    ParameterGuard guard { host, host.parameters, 7 };
+    host.set ("comp_ratio", 8);
+    host.set ("in_trim", 12);
+    guard.check();
+
+    const std::tuple<const char*, float> cases[] = {
+        { "comp_ratio", 8.0f }, { "in_trim", 0.0f }, { "preamp_device", 7.0f }, { "reverb_type", 3.0f }
+    };
+    for (const auto& [id, expected] : cases)
+    {
+        auto& value = *host.parameters.getRawParameterValue (id);
+        for (const auto bad : { std::numeric_limits<float>::quiet_NaN(), -std::numeric_limits<float>::infinity() })
+        {
+            value = bad;
+            guard.check();
+            EXPECT_NEAR (value.load(), expected, 1.0e-4f) << id;
+        }
     }
 }
 
