@@ -22,6 +22,7 @@ inline constexpr auto stereoMode = "stereo_mode";
 inline constexpr auto bypass = "bypass"; // the host's, outside the parameter tree
 
 // Amplifier
+inline constexpr auto preamp = "preamp"; // what core::CapturedBlock::selectionKey makes the selectors' names from
 inline constexpr auto preampOn = "preamp_on";
 inline constexpr auto preampDevice = "preamp_device";
 inline constexpr auto preampGain = "preamp_gain";
@@ -160,12 +161,6 @@ inline juce::String bandQId (int band)
 inline juce::String dialId (int dial)
 {
     return "preamp_meas" + juce::String (dial + 1);
-}
-
-/** The chosen option of one of the device's selectors. */
-inline juce::String selectorId (int selector)
-{
-    return "preamp_sel" + juce::String (selector + 1);
 }
 
 } // namespace wrenamp

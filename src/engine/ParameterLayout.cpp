@@ -1,5 +1,6 @@
 #include "engine/ParameterLayout.h"
 
+#include "capture/CapturedBlock.h"
 #include "capture/ToneControls.h"
 #include "engine/ParameterIds.h"
 #include "tables/FactoryIrs.h"
@@ -106,7 +107,7 @@ void addAmplifier (Layout& layout, const DeviceDefaults& defaults)
 
     for (int i = 0; i < selectorCount; ++i)
         addInteger (layout,
-                    selectorId (i),
+                    core::CapturedBlock::selectionKey (ids::preamp, i),
                     "Amp Select " + juce::String (i + 1),
                     15,
                     defaults.selections[static_cast<std::size_t> (i)]);

@@ -1,0 +1,308 @@
+#include "engine/DeviceSelection.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace wrenamp
+{
+namespace
+{
+
+using Pack = device::DeviceLibrary::Pack;
+
+constexpr int settleTime = 150; // ticks, five seconds
+
+juce::String toString (const std::string& text)
+{
+    return juce::String::fromUTF8 (text.c_str());
+}
+
+bool same (float a, float b)
+{
+    return std::abs (a - b) < 1.0e-6f;
+}
+
+} // namespace
+
+int findDevice (const juce::Array<Pack>& devices, const juce::String& text)
+{
+    const auto indexOf = [&] (auto&& matches)
+    {
+        const auto found = std::find_if (devices.begin(), devices.end(), matches);
+        return found == devices.end() ? -1 : static_cast<int> (found - devices.begin());
+    };
+
+    const auto named = indexOf ([&] (const Pack& pack) { return toString (pack.nameOrAlias()) == text; });
+    if (named >= 0 || text.isEmpty())
+        return named;
+    return indexOf ([&] (const Pack& pack) { return toString (pack.rigId) == text; });
+}
+
+DeviceSelection::DeviceSelection (juce::AudioProcessorValueTreeState& tree,
+                                  core::CapturedBlock& captures,
+                                  Workspace& ws)
+    : parameters (tree), block (captures), workspace (ws), device (*tree.getRawParameterValue (ids::preampDevice))
+{
+    for (int i = 0; i < dialCount; ++i)
+        dials[static_cast<std::size_t> (i)] = tree.getRawParameterValue (dialId (i));
+    takeNumbers();
+}
+
+int DeviceSelection::deviceIndex() const
+{
+    return juce::roundToInt (device.load (std::memory_order_relaxed));
+}
+
+float DeviceSelection::dialValue (int dial) const
+{
+    return dials[static_cast<std::size_t> (dial)]->load (std::memory_order_relaxed);
+}
+
+void DeviceSelection::takeNumbers()
+{
+    stampedDevice = device.load (std::memory_order_relaxed);
+    for (int i = 0; i < dialCount; ++i)
+        stampedDials[static_cast<std::size_t> (i)] = dialValue (i);
+}
+
+bool DeviceSelection::isPlaying (const juce::String& text) const
+{
+    const auto& pack = block.selectedPack();
+    return pack != nullptr && text.isNotEmpty() && (block.deviceName() == text || toString (pack->rigId) == text);
+}
+
+/** Silence until the library has the device, rather than the sound of another one. */
+void DeviceSelection::await (const juce::String& missingDevice)
+{
+    if (block.missingDeviceId == missingDevice && block.currentIndex() == deviceIndex())
+        return;
+
+    block.missingDeviceId = missingDevice;
+    block.select (deviceIndex());
+}
+
+juce::String DeviceSelection::dialPositionName (int dial, float value) const
+{
+    const auto controls = block.rig.selectedControls();
+    if (! juce::isPositiveAndBelow (dial, static_cast<int> (controls.size())))
+        return {};
+
+    const auto& [sweep, positions] =
+        std::tie (controls[static_cast<std::size_t> (dial)].sweep, controls[static_cast<std::size_t> (dial)].positions);
+    if (sweep > 0 || positions.empty())
+        return {};
+
+    const auto last = static_cast<int> (positions.size()) - 1;
+    const auto position = juce::jlimit (0, last, juce::roundToInt (value * static_cast<float> (last)));
+    return toString (positions[static_cast<std::size_t> (position)].value);
+}
+
+void DeviceSelection::stampDeviceName (const juce::String& name)
+{
+    if (name.isEmpty())
+        parameters.state.removeProperty (properties::deviceName, nullptr);
+    else
+        parameters.state.setProperty (properties::deviceName, name, nullptr);
+}
+
+void DeviceSelection::stampDialPosition (int dial)
+{
+    const auto value = dialValue (dial);
+    const auto key = properties::dialPosition (dial);
+
+    if (const auto name = dialPositionName (dial, value); name.isEmpty())
+        parameters.state.removeProperty (key, nullptr);
+    else
+        parameters.state.setProperty (key, name, nullptr);
+
+    stampedDials[static_cast<std::size_t> (dial)] = value;
+}
+
+bool DeviceSelection::stampDeviceSelection (bool moveToEnd)
+{
+    if (deviceIndex() != block.currentIndex())
+        return false;
+
+    if (block.missingDeviceId.isNotEmpty())
+    {
+        // Only the device itself could tell what its dials stand on.
+        stampDeviceName (block.missingDeviceId);
+        takeNumbers();
+        return true;
+    }
+
+    stampDeviceName (block.deviceName());
+    stampedDevice = device.load (std::memory_order_relaxed);
+
+    for (int i = 0; i < dialCount; ++i)
+    {
+        if (moveToEnd)
+            parameters.state.removeProperty (properties::dialPosition (i), nullptr);
+        stampDialPosition (i);
+    }
+
+    return true;
+}
+
+void DeviceSelection::apply (const std::vector<Repair>& repairs)
+{
+    for (const auto& [id, value, stamped] : repairs)
+    {
+        auto* parameter = parameters.getParameter (id);
+        parameter->setValueNotifyingHost (parameter->convertTo0to1 (value));
+        stamped = parameters.getRawParameterValue (id)->load (std::memory_order_relaxed);
+    }
+}
+
+bool DeviceSelection::rescanDevices (juce::Array<Pack> devices)
+{
+    const auto wanted = block.missingDeviceId;
+    const auto playing = block.deviceName();
+    const auto index = deviceIndex();
+    const auto& name = wanted.isNotEmpty() ? wanted : playing;
+
+    block.devices = std::move (devices);
+    const auto found = name.isEmpty() ? -1 : findDevice (block.devices, name);
+
+    if (found >= 0)
+        block.missingDeviceId.clear();
+    else
+        block.missingDeviceId = name; // it plays again when it reappears
+    block.select (found >= 0 ? found : index);
+
+    const auto mustMove = found >= 0 && found != index && found < 128;
+    const auto mustStamp = ! parameters.state.hasProperty (properties::deviceName) && playing.isNotEmpty();
+
+    if (mustMove || mustStamp)
+    {
+        workspace.beginEdit();
+        if (mustMove)
+            apply ({ { ids::preampDevice, static_cast<float> (found), stampedDevice } });
+        if (mustStamp)
+            stampDeviceSelection (false);
+        workspace.endEdit (Workspace::Edit::repair);
+    }
+
+    const auto stored = parameters.state[properties::deviceName].toString();
+    return isPlaying (wanted)
+           || (stored.isNotEmpty() && ! isPlaying (stored) && findDevice (block.devices, stored) >= 0);
+}
+
+void DeviceSelection::followState()
+{
+    settleTicks = settleTime;
+    takeNumbers();
+
+    const auto name = parameters.state[properties::deviceName].toString();
+    if (name.isNotEmpty() && findDevice (block.devices, name) < 0)
+        await (name);
+    else if (block.missingDeviceId.isNotEmpty())
+        block.forgetMissingDevice();
+}
+
+/** True once the device that the state names is the one that plays, or there is nothing to wait for. */
+bool DeviceSelection::resolveDevice (const juce::String& name, std::vector<Repair>& repairs)
+{
+    if (name.isEmpty())
+    {
+        if (block.missingDeviceId.isNotEmpty())
+            block.forgetMissingDevice();
+        return true;
+    }
+
+    const auto found = findDevice (block.devices, name);
+    if (found < 0)
+    {
+        await (name);
+        return false;
+    }
+
+    if (found != deviceIndex() && found < 128)
+        repairs.push_back ({ ids::preampDevice, static_cast<float> (found), stampedDevice });
+
+    return isPlaying (name);
+}
+
+/** True unless the device that could tell is still to come. */
+bool DeviceSelection::resolveDial (int dial, std::vector<Repair>& repairs)
+{
+    const auto name = parameters.state[properties::dialPosition (dial)].toString();
+    if (name.isEmpty() || dialPositionName (dial, dialValue (dial)) == name)
+        return true;
+
+    const auto controls = block.rig.selectedControls();
+    if (! juce::isPositiveAndBelow (dial, static_cast<int> (controls.size())))
+        return block.rig.isActive();
+
+    const auto& positions = controls[static_cast<std::size_t> (dial)].positions;
+    for (std::size_t i = 0; i < positions.size(); ++i)
+        if (toString (positions[i].value) == name)
+        {
+            const auto last = static_cast<float> (std::max<std::size_t> (positions.size() - 1, 1));
+            repairs.push_back (
+                { dialId (dial), static_cast<float> (i) / last, stampedDials[static_cast<std::size_t> (dial)] });
+            break;
+        }
+
+    return true;
+}
+
+void DeviceSelection::syncDeviceParameters()
+{
+    if (settleTicks == 0)
+        return;
+    --settleTicks;
+
+    if (! same (device.load (std::memory_order_relaxed), stampedDevice))
+    {
+        // Somebody chose another device meanwhile, and that counts.
+        if (block.missingDeviceId.isNotEmpty())
+            block.forgetMissingDevice();
+        if (block.currentIndex() != deviceIndex())
+            block.select (deviceIndex());
+        stampDeviceSelection (true);
+        settleTicks = 0;
+        return;
+    }
+
+    std::vector<Repair> repairs;
+    auto resolved = resolveDevice (parameters.state[properties::deviceName].toString(), repairs);
+
+    // Until then nobody knows what the dials' positions are called.
+    for (int i = 0; i < dialCount && resolved; ++i)
+    {
+        if (! same (dialValue (i), stampedDials[static_cast<std::size_t> (i)]))
+            stampDialPosition (i);
+        else
+            resolved = resolveDial (i, repairs);
+    }
+
+    if (! repairs.empty())
+    {
+        workspace.beginEdit();
+        apply (repairs);
+        workspace.endEdit (Workspace::Edit::repair);
+    }
+
+    if (resolved)
+        settleTicks = 0;
+}
+
+void DeviceSelection::readDeviceSelection()
+{
+    // Until a new state has settled, a difference means that somebody has turned something since.
+    if (settleTicks > 0)
+        return;
+
+    if (! same (device.load (std::memory_order_relaxed), stampedDevice))
+    {
+        stampDeviceSelection (true);
+        return;
+    }
+
+    for (int i = 0; i < dialCount; ++i)
+        if (! same (dialValue (i), stampedDials[static_cast<std::size_t> (i)]))
+            stampDialPosition (i);
+}
+
+} // namespace wrenamp

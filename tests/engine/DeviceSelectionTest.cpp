@@ -1,0 +1,158 @@
+#include "engine/DeviceSelection.h"
+#include "engine/ParameterHost.h"
+#include "engine/ParameterLayout.h"
+
+#include <gtest/gtest.h>
+
+namespace wrenamp
+{
+namespace
+{
+
+using Pack = device::DeviceLibrary::Pack;
+
+/** A device whose first dial stands on named positions. */
+Pack amp (const std::string& name, std::initializer_list<const char*> positions = { "off", "low", "high" })
+{
+    device::DeviceLibrary::Device unit;
+    unit.kind = device::DeviceKind::Nam;
+    unit.entry.files.emplace_back().file = "capture.nam";
+
+    auto& dial = unit.tone.emplace_back();
+    dial.name = "bright";
+    dial.reference = *positions.begin();
+    for (const auto* position : positions)
+        dial.positions.emplace_back().value = position;
+
+    Pack pack;
+    pack.name = name;
+    pack.rigId = name + "-id";
+    pack.rig.chain = { unit };
+    return pack;
+}
+
+class DeviceSelectionTest : public testing::Test
+{
+protected:
+    DeviceSelectionTest()
+    {
+        EXPECT_FALSE (selection.rescanDevices ({ amp ("Alder"), amp ("Birch"), amp ("Cedar") }));
+        selection.stampDeviceSelection (false);
+        workspace.reset();
+    }
+
+    /** The processor's timer, as far as the device goes. */
+    void tick (int times = 1)
+    {
+        while (--times >= 0)
+        {
+            workspace.poll();
+            selection.syncDeviceParameters();
+            if (number ("preamp_device") != block.currentIndex())
+                block.select (number ("preamp_device"));
+            selection.readDeviceSelection();
+        }
+    }
+
+    int number (const char* id) const { return juce::roundToInt (value (id)); }
+    float value (const char* id) const { return host.parameters.getRawParameterValue (id)->load(); }
+    juce::String text (const char* property) const { return host.parameters.state[property].toString(); }
+
+    void load (const juce::ValueTree& state)
+    {
+        EXPECT_TRUE (workspace.load ({ "Workspace", {}, { { "Live", {}, { state.createCopy() } } } }));
+    }
+
+    ParameterHost host { buildParameterLayout ({}, {}) };
+    core::CapturedBlock block;
+    Workspace workspace { [this] { return host.parameters.copyState(); },
+                          [this] (const auto& state)
+                          {
+                              host.parameters.replaceState (state.createCopy());
+                              selection.followState();
+                          } };
+    DeviceSelection selection { host.parameters, block, workspace };
+};
+
+TEST_F (DeviceSelectionTest, TheStateNamesWhatTheUserChooses)
+{
+    host.set ("preamp_device", 1);
+    tick();
+    EXPECT_EQ (text ("preamp_device_dev"), "Birch");
+    EXPECT_EQ (text ("preamp_meas1_pos"), "low") << "halfway";
+
+    host.set ("preamp_meas1", 0.8f);
+    host.set ("preamp_meas2", 0.8f);
+    tick();
+    EXPECT_EQ (text ("preamp_meas1_pos"), "high");
+    EXPECT_FALSE (host.parameters.state.hasProperty ("preamp_meas2_pos")) << "there is no second dial";
+}
+
+TEST_F (DeviceSelectionTest, ASavedStateFindsItsDeviceAndDialsInAnotherLibrary)
+{
+    host.set ("preamp_device", 2);
+    tick();
+    host.set ("preamp_meas1", 1.0f);
+    tick();
+    const auto saved = host.parameters.copyState();
+
+    host.set ("preamp_device", 0);
+    tick();
+    EXPECT_FALSE (selection.rescanDevices ({ amp ("Cedar", { "high", "mid", "low", "off", "more" }), amp ("Alder") }));
+    EXPECT_EQ (number ("preamp_device"), 1) << "the playing device moved down the list";
+
+    load (saved);
+    tick (3);
+    EXPECT_EQ (number ("preamp_device"), 0);
+    EXPECT_EQ (block.deviceName(), "Cedar");
+    EXPECT_EQ (value ("preamp_meas1"), 0.0f) << "high comes first on this one";
+    EXPECT_FALSE (workspace.isModified()) << "nobody has changed the sound";
+
+    tick (Workspace::settleTicks + 1);
+    EXPECT_TRUE (workspace.getHistory (0).undo.empty());
+}
+
+TEST_F (DeviceSelectionTest, AMissingDeviceIsSilentUntilItReturns)
+{
+    host.set ("preamp_device", 2);
+    tick();
+    EXPECT_FALSE (selection.rescanDevices ({ amp ("Alder"), amp ("Birch") }));
+    tick (200);
+    EXPECT_TRUE (block.rig.muted);
+    EXPECT_EQ (text ("preamp_device_dev"), "Cedar");
+    const auto saved = host.parameters.copyState();
+
+    EXPECT_TRUE (selection.rescanDevices ({ amp ("Cedar"), amp ("Alder"), amp ("Birch") }));
+    EXPECT_EQ (block.deviceName(), "Cedar");
+    EXPECT_EQ (number ("preamp_device"), 0);
+
+    EXPECT_FALSE (selection.rescanDevices ({ amp ("Alder") }));
+    load (saved);
+    tick();
+    EXPECT_TRUE (block.rig.muted);
+    host.set ("preamp_device", 0);
+    tick (2);
+    EXPECT_EQ (block.deviceName(), "Alder") << "the user does not wait";
+    EXPECT_EQ (text ("preamp_device_dev"), "Alder");
+}
+
+TEST_F (DeviceSelectionTest, WhatIsTurnedRightAfterLoadingStays)
+{
+    const auto saved = host.parameters.copyState();
+    load (saved);
+    host.set ("preamp_device", 1);
+    host.set ("preamp_meas1", 0.0f);
+    tick (3);
+    EXPECT_EQ (text ("preamp_device_dev"), "Birch");
+    EXPECT_EQ (text ("preamp_meas1_pos"), "off");
+
+    load (saved);
+    host.set ("preamp_meas1", 1.0f);
+    tick (3);
+    EXPECT_EQ (text ("preamp_device_dev"), "Alder");
+    EXPECT_EQ (text ("preamp_meas1_pos"), "high");
+    EXPECT_EQ (value ("preamp_meas1"), 1.0f);
+}
+
+} // namespace
+} // namespace wrenamp
