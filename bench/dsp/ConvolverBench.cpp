@@ -1,49 +1,57 @@
+#include "dsp/CabResponse.h"
 #include "dsp/PartitionedConvolver.h"
+#include "dsp/Resample.h"
+
+#include <benchmark/benchmark.h>
 
 #include <algorithm>
-#include <benchmark/benchmark.h>
 #include <chrono>
 #include <random>
+
+#ifdef WREN_HAS_ZITA_CONVOLVER
+#include <map>
+#include <sched.h>
+#include <zita-convolver.h>
+#endif
 
 namespace
 {
 using wrenamp::dsp::PartitionedConvolver;
 
-/** A callback of the audio thread is late or not: the mean says little. The cost repeats with the convolver's blocks,
-   so the shortest time of each place in the pattern is its true cost and the longest of these is the worst callback. */
-void worstCallback (benchmark::State& state)
+std::vector<float> noise (int length, float amplitude)
 {
-    const auto length = static_cast<int> (state.range (0)), blockSize = static_cast<int> (state.range (1));
-    constexpr auto maximumLength = 240000; // as the cabinet is prepared, however short its response is
-    constexpr auto pattern = 2048;
-
-    PartitionedConvolver convolver;
     std::minstd_rand random;
-    std::uniform_real_distribution<float> sample (-0.01f, 0.01f);
-    std::vector<float> response (static_cast<size_t> (length)), block (static_cast<size_t> (blockSize));
-    for (auto& tap : response)
-        tap = sample (random);
-    if (! convolver.prepare (maximumLength, 1, 1) || ! convolver.load (response.data(), length))
-        return state.SkipWithError ("cannot prepare");
+    std::uniform_real_distribution<float> sample (-amplitude, amplitude);
+    std::vector<float> samples (static_cast<size_t> (length));
+    for (auto& s : samples)
+        s = sample (random);
+    return samples;
+}
+
+/** The cost of a convolver that is called with blocks of one length. A mean says little about live sound, where the
+    longest callback counts. The work repeats with the convolvers' blocks, so the shortest time of each place in that
+    pattern is its true cost, and the longest of these is the worst callback. The time column is processor time and
+   counts the threads that a convolver may have of its own.
+*/
+template <typename Process>
+void measure (benchmark::State& state, int length, int blockSize, Process process)
+{
+    constexpr auto pattern = 8192;
+    const auto input = noise (blockSize, 0.01f);
+    auto block = input;
 
     // Blocks that no input has reached yet cost nothing.
     for (int done = 0; done < length + 2 * pattern; done += blockSize)
-    {
-        float* const io[] = { block.data() };
-        convolver.process (io, blockSize);
-    }
+        process (block.data());
 
     std::vector<double> nanoseconds (static_cast<size_t> (pattern / blockSize), 1e12);
     size_t place = 0;
     for ([[maybe_unused]] auto _ : state)
     {
-        for (auto& s : block)
-            s = sample (random);
-        float* const io[] = { block.data() };
+        block = input;
         const auto start = std::chrono::steady_clock::now();
-        convolver.process (io, blockSize);
+        process (block.data());
         const std::chrono::duration<double, std::nano> taken = std::chrono::steady_clock::now() - start;
-        state.SetIterationTime (taken.count() * 1e-9);
         nanoseconds[place] = std::min (nanoseconds[place], taken.count());
         place = (place + 1) % nanoseconds.size();
     }
@@ -54,10 +62,99 @@ void worstCallback (benchmark::State& state)
     state.counters["worst_us"] = nanoseconds.back() / 1000.0;
     state.counters["worst/median"] = nanoseconds.back() / median;
 }
-BENCHMARK (worstCallback)
-    ->Name ("PartitionedConvolver/worstCallback")
-    ->ArgNames ({ "taps", "block" })
-    ->ArgsProduct ({ { 4800, 24000, 240000 }, { 32, 64, 512 } })
-    ->UseManualTime()
-    ->MinTime (0.2);
+
+void convolve (benchmark::State& state)
+{
+    const auto length = static_cast<int> (state.range (0)), blockSize = static_cast<int> (state.range (1));
+    const auto response = noise (length, 0.01f);
+    constexpr auto maximumLength = 240000; // as the cabinet is prepared, however short its response is
+    PartitionedConvolver convolver;
+    if (! convolver.prepare (maximumLength, 1, 1) || ! convolver.load (response.data(), length))
+        return state.SkipWithError ("cannot prepare");
+
+    measure (state, length, blockSize, [&] (float* block) { convolver.process (&block, blockSize); });
+}
+
+void arguments (benchmark::internal::Benchmark* convolver)
+{
+    convolver->ArgNames ({ "taps", "block" })
+        ->ArgsProduct ({ { 4800, 24000, 240000 }, { 32, 64, 512 } })
+        ->MeasureProcessCPUTime()
+        ->MinTime (0.2);
+}
+BENCHMARK (convolve)->Name ("Convolver/ours")->Apply (arguments);
+
+#ifdef WREN_HAS_ZITA_CONVOLVER
+/** The yardstick: an established convolver, which gives its long blocks to threads. Each one lives on until the program
+    ends, because the library sometimes waits forever for its threads to stop. */
+Convproc* zitaConvolver (int length, unsigned int blockSize)
+{
+    static std::map<std::pair<int, unsigned int>, Convproc*> convolvers;
+    auto*& convolver = convolvers[{ length, blockSize }];
+    if (convolver != nullptr)
+        return convolver;
+
+    auto response = noise (length, 0.01f);
+    convolver = new Convproc;
+    const auto shortestBlock = std::max (blockSize, 64u);
+    const auto failed = convolver->configure (
+                            1, 1, static_cast<unsigned int> (length), blockSize, shortestBlock, Convproc::MAXPART, 0.0f)
+                            != 0
+                        || convolver->impdata_create (0, 0, 1, response.data(), 0, length) != 0
+                        || convolver->start_process (0, SCHED_OTHER) != 0;
+    return failed ? nullptr : convolver;
+}
+
+void convolveWithZita (benchmark::State& state)
+{
+    const auto length = static_cast<int> (state.range (0)), blockSize = static_cast<int> (state.range (1));
+    auto* const convolver = zitaConvolver (length, static_cast<unsigned int> (blockSize));
+    if (convolver == nullptr)
+        return state.SkipWithError ("cannot prepare");
+
+    measure (state,
+             length,
+             blockSize,
+             [&] (float* block)
+             {
+                 std::copy_n (block, blockSize, convolver->inpdata (0));
+                 convolver->process (true);
+                 std::copy_n (convolver->outdata (0), blockSize, block);
+             });
+}
+BENCHMARK (convolveWithZita)->Name ("Convolver/zita")->Apply (arguments);
+#endif
+
+void convertRate (benchmark::State& state)
+{
+    const auto response = noise (5 * 44100, 0.1f);
+    for ([[maybe_unused]] auto _ : state)
+        benchmark::DoNotOptimize (
+            wrenamp::dsp::resample (response.data(), static_cast<int> (response.size()), 44100.0, 48000.0));
+}
+BENCHMARK (convertRate)->Name ("resample/fiveSeconds")->Unit (benchmark::kMillisecond);
+
+/** One step of a knob that shapes the response. */
+void shapeResponse (benchmark::State& state)
+{
+    wrenamp::dsp::CabConvolver cabinet;
+    wrenamp::dsp::CabResponse response (cabinet);
+    if (! cabinet.prepare (48000.0, 2, 512))
+        return state.SkipWithError ("cannot prepare");
+
+    response.load (noise (static_cast<int> (state.range (0)), 0.1f), 44100.0);
+    wrenamp::dsp::CabSettings settings;
+    settings.highPassOn = true;
+    for ([[maybe_unused]] auto _ : state)
+    {
+        settings.highPassHz = settings.highPassHz < 500.0f ? settings.highPassHz + 1.0f : 80.0f;
+        response.setSettings (settings);
+    }
+}
+BENCHMARK (shapeResponse)
+    ->Name ("CabResponse/knobStep")
+    ->ArgName ("taps")
+    ->Arg (4410)
+    ->Arg (220500)
+    ->Unit (benchmark::kMillisecond);
 } // namespace

@@ -44,13 +44,13 @@ bool PartitionedConvolver::SpectrumHistory::prepare (int block, int numSlots, in
 
 void PartitionedConvolver::SpectrumHistory::advance() noexcept
 {
-    newest = newest + 1 == slots ? 0 : newest + 1;
+    newest = (newest == 0 ? slots : newest) - 1;
     filled = std::min (filled + 1, slots);
 }
 
 float* PartitionedConvolver::SpectrumHistory::at (int channel, int age) noexcept
 {
-    const auto slot = newest - age + (newest < age ? slots : 0);
+    const auto slot = newest + age - (newest + age < slots ? 0 : slots);
     return spectra[static_cast<size_t> (channel)].data()
            + static_cast<size_t> (slot) * static_cast<size_t> (fft.getSize());
 }
@@ -315,9 +315,12 @@ void PartitionedConvolver::computeNear (IrSet& set) noexcept
             continue;
         }
         std::fill_n (scratch.data(), 2 * nearBlock, 0.0f);
-        for (int part = 0; part < parts; ++part)
-            fft.convolveAccumulate (
-                nearHistory.at (c, part), set.nearSpectra.data() + part * 2 * nearBlock, scratch.data());
+        const auto inARow = std::min (parts, nearHistory.slots - nearHistory.newest);
+        fft.convolveAccumulate (nearHistory.at (c, 0), set.nearSpectra.data(), scratch.data(), inARow);
+        fft.convolveAccumulate (nearHistory.spectra[static_cast<size_t> (c)].data(),
+                                set.nearSpectra.data() + inARow * 2 * nearBlock,
+                                scratch.data(),
+                                parts - inARow);
         fft.inverse (scratch.data(), scratch.data());
         std::copy_n (scratch.data() + nearBlock, nearBlock, output.data());
     }

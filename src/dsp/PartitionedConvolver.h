@@ -42,7 +42,7 @@ public:
     int getLongestSwitch() const noexcept;
 
 private:
-    static constexpr int nearBlock = 64, farBlock = 512, farStart = 2 * farBlock;
+    static constexpr int nearBlock = 64, farBlock = 1024, farStart = 2 * farBlock;
     static constexpr int nearParts = farStart / nearBlock - 1;
 
     // A very long response cannot be summed up within one callback. Its sums are built up for so long before the fade.
@@ -55,7 +55,8 @@ private:
         switching
     };
 
-    /** The spectra of the latest blocks of input, each over the block and its predecessor. */
+    /** The spectra of the latest blocks of input, each over the block and its predecessor. Older ones follow newer
+       ones, from the end on at the start. */
     struct SpectrumHistory
     {
         RealFft fft;

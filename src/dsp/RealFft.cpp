@@ -1,6 +1,5 @@
 #include "dsp/RealFft.h"
 
-#include "dsp/VectorMaths.h"
 #include "dsp/Vectors.h"
 
 #include <algorithm>
@@ -9,6 +8,7 @@
 #include <fftw3.h>
 #include <mutex>
 #include <numbers>
+#include <type_traits>
 
 namespace wrenamp::dsp
 {
@@ -102,6 +102,37 @@ joinBins (const float* spectrum, const float* cosines, const float* sines, float
     pairs[0] = scale * (spectrum[0] + spectrum[half]);
     pairs[1] = scale * (spectrum[0] - spectrum[half]);
 }
+
+template <int numPairs>
+WREN_INLINE inline void addProducts (const float* a, const float* b, float* sums, int half) noexcept
+{
+    for (int i = 0; i < half; i += vectorWidth)
+    {
+        Vector reals = {}, imaginaries = {}, mixed, mixedToo = {}, ar, ai, br, bi, sum;
+        load (sum, sums + i);
+        load (mixed, sums + half + i);
+        const auto first = sum[0], last = mixed[0];
+        for (int pair = 0; pair < numPairs; ++pair)
+        {
+            const auto offset = pair * 2 * half + i;
+            load (ar, a + offset);
+            load (ai, a + offset + half);
+            load (br, b + offset);
+            load (bi, b + offset + half);
+            reals += ar * br;
+            imaginaries += ai * bi;
+            mixed += ar * bi;
+            mixedToo += ai * br;
+        }
+        store (sums + i, sum + (reals - imaginaries));
+        store (sums + half + i, mixed + mixedToo);
+        if (i == 0)
+        {
+            sums[0] = first + reals[0];
+            sums[half] = last + imaginaries[0];
+        }
+    }
+}
 } // namespace
 
 bool RealFft::setSize (int newSize)
@@ -179,17 +210,34 @@ void RealFft::inverse (const float* spectrum, float* output) noexcept
     std::copy_n (samples.data(), size, output);
 }
 
-void RealFft::convolveAccumulate (const float* a, const float* b, float* accumulator) const noexcept
+void RealFft::convolveAccumulate (const float* a, const float* b, float* accumulator, int numPairs) const noexcept
 {
     if (size == 0)
         return;
 
-    const auto half = size / 2;
-    const auto first = accumulator[0] + a[0] * b[0];
-    const auto last = accumulator[half] + a[half] * b[half];
-    addComplexProducts (a, b, accumulator, half);
-    accumulator[0] = first;
-    accumulator[half] = last;
+    runVectorised (
+        [=, half = size / 2]() WREN_INLINE
+        {
+            auto pair = 0;
+            const auto addNext = [&]<int count> (std::integral_constant<int, count>) WREN_INLINE
+            {
+                addProducts<count> (a + pair * 2 * half, b + pair * 2 * half, accumulator, half);
+                pair += count;
+            };
+
+            // Several at once save loads and stores of the sums. Long spectra would push each other out of the cache.
+            if (half <= 256)
+            {
+                while (numPairs - pair >= 8)
+                    addNext (std::integral_constant<int, 8>());
+                if (numPairs - pair >= 4)
+                    addNext (std::integral_constant<int, 4>());
+                if (numPairs - pair >= 2)
+                    addNext (std::integral_constant<int, 2>());
+            }
+            while (pair < numPairs)
+                addNext (std::integral_constant<int, 1>());
+        });
 }
 
 std::complex<float> RealFft::bin (const float* spectrum, int index) const noexcept

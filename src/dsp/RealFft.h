@@ -33,8 +33,9 @@ public:
     /** Undoes `forward`, scale included. */
     void inverse (const float* spectrum, float* output) noexcept;
 
-    /** Adds the product of two spectra, which is the circular convolution of their blocks. */
-    void convolveAccumulate (const float* a, const float* b, float* accumulator) const noexcept;
+    /** Adds the product of two spectra, which is the circular convolution of their blocks. With `numPairs` it goes on
+       to the spectra that follow each of them. */
+    void convolveAccumulate (const float* a, const float* b, float* accumulator, int numPairs = 1) const noexcept;
 
     /** The value at bin 0 to size / 2. */
     std::complex<float> bin (const float* spectrum, int index) const noexcept;

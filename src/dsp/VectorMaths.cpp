@@ -70,33 +70,6 @@ convolveBody (const float* input, const float* taps, int numTaps, float* output,
     }
 }
 
-WREN_INLINE inline void productsBody (const float* a, const float* b, float* sums, int count) noexcept
-{
-    int i = 0;
-    for (; i + vectorWidth <= count; i += vectorWidth)
-    {
-        Vector ar, ai, br, bi, real, imaginary;
-        load (ar, a + i);
-        load (ai, a + count + i);
-        load (br, b + i);
-        load (bi, b + count + i);
-        load (real, sums + i);
-        load (imaginary, sums + count + i);
-        real += ar * br;
-        imaginary += ar * bi;
-        real -= ai * bi;
-        imaginary += ai * br;
-        store (sums + i, real);
-        store (sums + count + i, imaginary);
-    }
-    for (; i < count; ++i)
-    {
-        const auto ar = a[i], ai = a[count + i], br = b[i], bi = b[count + i];
-        sums[i] += ar * br - ai * bi;
-        sums[count + i] += ar * bi + ai * br;
-    }
-}
-
 } // namespace
 
 void multiplyRows (const float* rows, int numRows, int length, const float* x, float* sums) noexcept
@@ -107,11 +80,6 @@ void multiplyRows (const float* rows, int numRows, int length, const float* x, f
 void convolveBlock (const float* input, const float* taps, int numTaps, float* output, int numSamples) noexcept
 {
     runVectorised ([=]() WREN_INLINE { convolveBody (input, taps, numTaps, output, numSamples); });
-}
-
-void addComplexProducts (const float* a, const float* b, float* sums, int count) noexcept
-{
-    runVectorised ([=]() WREN_INLINE { productsBody (a, b, sums, count); });
 }
 
 } // namespace wrenamp::dsp

@@ -12,7 +12,4 @@ void multiplyRows (const float* rows, int numRows, int length, const float* x, f
     is another buffer. */
 void convolveBlock (const float* input, const float* taps, int numTaps, float* output, int numSamples) noexcept;
 
-/** Adds the products of complex numbers. Each buffer holds `count` real parts, then `count` imaginary parts. */
-void addComplexProducts (const float* a, const float* b, float* sums, int count) noexcept;
-
 } // namespace wrenamp::dsp
