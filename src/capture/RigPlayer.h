@@ -4,6 +4,7 @@
 #include "capture/DialPlan.h"
 #include "capture/ModelTable.h"
 #include "capture/NamStage.h"
+#include "capture/RigStatus.h"
 #include "capture/ToneControls.h"
 #include "capture/ToneData.h"
 #include "library/DeviceLibrary.h"
@@ -24,7 +25,6 @@ namespace mossgate::rigplayer
 {
 
 class RigAudio;
-struct RigStatus;
 
 /** The amplifier stage: plays the captures of one device and follows its controls.
 

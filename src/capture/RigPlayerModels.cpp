@@ -265,6 +265,9 @@ bool RigPlayer::install (Loaded loaded)
     else
     {
         models[static_cast<size_t> (job.model) - 1].broken = true;
+        for (auto& other : slots) // the other side need not try
+            if (other.key.model == job.model && other.state == SlotState::Idle)
+                other.state = SlotState::Failed;
         recomputeLevelsAndDelays();
     }
     return isPlayable;

@@ -1,0 +1,132 @@
+#pragma once
+
+#include "capture/RigPlayer.h"
+
+#include "Captures.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+
+/** Devices with captures that are known exactly, and ears for what the player makes of them. */
+namespace captures
+{
+
+using mossgate::nam::NamStage;
+using mossgate::rigplayer::RigPlayer;
+using namespace wrenamp::device;
+
+using Taps = std::vector<float>;
+
+/** A device, the files of its pack, and everything that the program does for the player. */
+struct Amp
+{
+    explicit Amp (double rate = 48000.0, int block = 64) : sampleRate (rate), blockSize (block)
+    {
+        device.kind = DeviceKind::Nam;
+        player.prepare (sampleRate, blockSize, 1);
+    }
+
+    RigFile& add (const std::string& name, std::map<std::string, std::string> settings, const Taps& taps)
+    {
+        files[name] = taps;
+        RigFile file;
+        file.file = name;
+        file.settings = std::move (settings);
+        return device.entry.files.emplace_back (file);
+    }
+
+    /** Captured at three steps, each a different gain. */
+    void addDial()
+    {
+        device.entry.controls.push_back ({ "gain", ControlRole::Gain, { "0", "4", "8" }, {}, 10 });
+        add ("clean", { { "gain", "0" } }, { 1.0f });
+        add ("crunch", { { "gain", "4" } }, { 2.0f });
+        add ("lead", { { "gain", "8" } }, { 4.0f });
+    }
+
+    void select()
+    {
+        player.select (device,
+                       [this] (const std::string& name)
+                       {
+                           const auto found = files.find (name);
+                           const auto text = found == files.end() ? std::string() : captures::filter (found->second);
+                           return *captures::bytes (text);
+                       });
+    }
+
+    /** What the program's worker does. */
+    static RigPlayer::Loaded load (RigPlayer::LoadJob job)
+    {
+        if (job.bytes == nullptr)
+            job.bytes = std::make_shared<const std::vector<std::byte>> (job.loader (job.name));
+        auto model = job.bytes->empty()
+                         ? nullptr
+                         : NamStage::prepareModel (
+                             job.bytes, job.sampleRate, job.blockSize, 0.0f, job.numChannels, NamStage::Warm::Light);
+        return { std::move (job), std::move (model) };
+    }
+
+    /** What the program's timer does, as if the worker took no time. */
+    void tick()
+    {
+        player.activatePending();
+        if (auto job = player.nextLoad())
+        {
+            loads.push_back (job->name);
+            (void) player.install (load (std::move (*job)));
+        }
+    }
+
+    std::vector<float> play (
+        std::vector<float> samples, const std::function<void (int)>& beforeBlock = [] (int) {})
+    {
+        const auto length = static_cast<int> (samples.size());
+        for (int block = 0; block * blockSize < length; ++block)
+        {
+            beforeBlock (block);
+            auto* channel = samples.data() + block * blockSize;
+            player.process (&channel, 1, std::min (blockSize, length - block * blockSize));
+        }
+        return samples;
+    }
+
+    float playLevel (float level) { return play (std::vector<float> (static_cast<size_t> (blockSize), level)).back(); }
+
+    /** The gain of the whole stage once everything has come to rest. */
+    float settledGain()
+    {
+        for (int i = 0; i < 300; ++i)
+        {
+            tick();
+            playLevel (0.1f);
+        }
+        return playLevel (0.1f) / 0.1f;
+    }
+
+    double sampleRate;
+    int blockSize;
+    DeviceLibrary::Device device;
+    std::map<std::string, Taps> files;
+    std::vector<std::string> loads;
+    RigPlayer player;
+};
+
+inline float largestStep (const std::vector<float>& samples)
+{
+    auto largest = 0.0f;
+    for (size_t i = 1; i < samples.size(); ++i)
+        largest = std::max (largest, std::abs (samples[i] - samples[i - 1]));
+    return largest;
+}
+
+inline float peak (const std::vector<float>& samples)
+{
+    auto largest = 0.0f;
+    for (const auto sample : samples)
+        largest = std::max (largest, std::abs (sample));
+    return largest;
+}
+
+} // namespace captures

@@ -1,0 +1,236 @@
+#include "Amp.h"
+#include "support/Playing.h"
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+using namespace captures;
+using wrenamp::test::sine;
+
+TEST (RigPlayer, MixesTheCapturesNextToTheDial)
+{
+    Amp amp;
+    amp.addDial();
+    amp.select();
+    EXPECT_EQ (amp.player.getDialName(), "gain");
+    EXPECT_EQ (amp.player.getCapturedSteps(), (std::vector { 0.0, 4.0, 8.0 }));
+
+    struct Case
+    {
+        double position;
+        float gain, mix;
+        std::array<int, 2> files;
+    };
+    for (const auto& [position, gain, mix, files] :
+         { Case { 0.0, 1.0f, 0.0f, { 0, 0 } },
+           Case { 1.0, 1.25f, 0.25f, { 0, 1 } },
+           Case { 2.0, 1.5f, 0.5f, { 0, 1 } },
+           Case { 4.0, 2.0f, 1.0f, { 2, 1 } },
+           Case { 6.0, 3.0f, 0.5f, { 2, 1 } },
+           Case { 10.0, 4.0f * std::pow (10.0f, 0.1f / 20.0f), 0.0f, { 2, 2 } } })
+    {
+        ASSERT_TRUE (amp.player.applyEntry ("gain", position));
+        EXPECT_EQ (amp.player.getPlayingFile (0), files[0]) << position;
+        EXPECT_EQ (amp.player.getPlayingFile (1), files[1]) << position;
+        EXPECT_NEAR (amp.settledGain(), gain, 1e-4f) << position;
+        EXPECT_FLOAT_EQ (amp.player.getMix(), mix) << position;
+    }
+
+    amp.player.setCrossfade (0.5, 0.0);
+    for (const auto& [position, gain] : { std::pair (1.9, 1.0f), { 2.0, 2.0f }, { 5.9, 2.0f }, { 6.1, 4.0f } })
+    {
+        amp.player.applyEntry ("gain", position);
+        EXPECT_NEAR (amp.settledGain(), gain, 1e-4f) << "as a switch, at " << position;
+    }
+}
+
+TEST (RigPlayer, SweepsTheDialWithoutAGapOrAJump)
+{
+    Amp amp;
+    amp.addDial();
+    amp.select();
+    amp.player.applyEntry ("gain", 0.0);
+    amp.settledGain();
+
+    constexpr auto seconds = 4;
+    const auto heard = amp.play (sine (200.0, 0.1, seconds * 48000),
+                                 [&] (int block)
+                                 {
+                                     if (block % 25 == 0) // as often as the program's timer
+                                     {
+                                         amp.player.applyEntry ("gain", 8.0 * block / (seconds * 750));
+                                         amp.tick();
+                                     }
+                                 });
+
+    // The gain rises from 1 to 4, and no faster than the dial asks for.
+    auto last = 0.1f;
+    for (size_t start = 0; start + 240 <= heard.size(); start += 240)
+    {
+        const auto level = peak ({ heard.begin() + static_cast<std::ptrdiff_t> (start),
+                                   heard.begin() + static_cast<std::ptrdiff_t> (start) + 240 });
+        EXPECT_GT (level, last * 0.98f) << "at " << static_cast<double> (start) / 48000.0 << " s";
+        EXPECT_LT (level, last * 1.1f) << "at " << static_cast<double> (start) / 48000.0 << " s";
+        last = level;
+    }
+    EXPECT_NEAR (last, 0.4f, 0.01f);
+    EXPECT_LT (largestStep (heard), 0.4f * 2.0f * std::numbers::pi_v<float> * 200.0f / 48000.0f * 1.5f);
+}
+
+TEST (RigPlayer, PlaysOnWhenACaptureIsMissing)
+{
+    for (const auto position : { 6.0, 8.0, 10.0 })
+    {
+        Amp amp;
+        amp.addDial();
+        amp.files.erase ("lead");
+        amp.select();
+        amp.player.applyEntry ("gain", 4.0);
+        EXPECT_NEAR (amp.settledGain(), 2.0f, 1e-4f);
+        amp.player.applyEntry ("gain", position);
+        EXPECT_NEAR (amp.settledGain(), 2.0f, 0.1f) << position;
+    }
+
+    for (const auto position : { 6.0, 8.0 })
+    {
+        Amp fresh;
+        fresh.addDial();
+        fresh.files.erase ("lead");
+        fresh.select();
+        fresh.player.applyEntry ("gain", position);
+        EXPECT_NEAR (fresh.settledGain(), 2.0f, 0.1f) << position << ", at the start";
+        EXPECT_EQ (std::count (fresh.loads.begin(), fresh.loads.end(), "lead"), 1) << "it is asked for again and again";
+    }
+}
+
+TEST (RigPlayer, PassesTheSoundOfAPlayerWithoutADevice)
+{
+    Amp amp;
+    const auto input = sine (200.0, 0.1, 4800, 48000.0);
+    amp.play (input); // fades in
+    EXPECT_EQ (amp.play (input), input);
+
+    amp.player.muted = true;
+    amp.play (input);
+    EXPECT_EQ (peak (amp.play (input)), 0.0f);
+
+    amp.player.muted = false;
+    amp.addDial();
+    amp.select();
+    amp.device.entry.files.clear();
+    amp.select();
+    amp.play (input);
+    EXPECT_EQ (amp.play (input), input) << "a device without captures is none";
+}
+
+TEST (RigPlayer, ChangesDevicesWithoutAClickOrTheBareGuitar)
+{
+    Amp amp;
+    amp.add ("a", {}, { 0.5f });
+    amp.select();
+    EXPECT_FLOAT_EQ (amp.settledGain(), 0.5f);
+
+    // The next device is set up in the middle of a note and takes a while to load.
+    amp.device.entry.files.clear();
+    amp.device.output_db = -6.0;
+    amp.device.high_pass = { 100.0, 12, "pre" };
+    amp.add ("b", {}, { 0.5f });
+
+    const auto heard = amp.play (sine (200.0, 0.1, 400 * 64),
+                                 [&] (int block)
+                                 {
+                                     if (block == 100)
+                                         amp.select();
+                                     if (block >= 200)
+                                         amp.tick();
+                                 });
+
+    EXPECT_LE (peak (heard), 0.0501f) << "the guitar was heard without the amplifier";
+    EXPECT_EQ (peak ({ heard.begin() + 64 * 110, heard.begin() + 64 * 200 }), 0.0f);
+    EXPECT_GT (peak ({ heard.end() - 64 * 10, heard.end() }), 0.02f);
+    EXPECT_LT (largestStep (heard), 1.5f * 0.05f * 2.0f * std::numbers::pi_v<float> * 200.0f / 48000.0f);
+}
+
+TEST (RigPlayer, KeepsAnOldCaptureUntilTheNewOneHasWarmedUp)
+{
+    Amp amp;
+    amp.device.entry.controls.push_back ({ "channel", ControlRole::Channel, { "clean", "dirty" }, {}, 0 });
+    amp.add ("clean", { { "channel", "clean" } }, { 0.5f });
+    amp.add ("dirty", { { "channel", "dirty" } }, Taps (3000, 1.0f / 3000.0f)); // that long it must listen first
+    amp.select();
+    EXPECT_FLOAT_EQ (amp.settledGain(), 0.5f);
+
+    ASSERT_TRUE (amp.player.applyEntryValues ("channel", "dirty"));
+    EXPECT_FALSE (amp.player.applyEntryValues ("channel", "broken"));
+    auto last = 0.05f;
+    for (int i = 0; i < 300; ++i)
+    {
+        amp.tick();
+        const auto level = amp.playLevel (0.1f);
+        EXPECT_GE (level, last - 1e-6f) << "after " << i << " blocks";
+        last = level;
+    }
+    EXPECT_NEAR (last, 0.1f, 1e-4f);
+}
+
+TEST (RigPlayer, RestsASideThatIsNotHeard)
+{
+    Amp amp;
+    amp.addDial();
+    amp.select();
+    amp.player.applyEntry ("gain", 0.0);
+    amp.settledGain();
+    EXPECT_FALSE (amp.player.getStatus().idle[1]);
+
+    amp.play (std::vector<float> (96000, 0.1f));
+    EXPECT_TRUE (amp.player.getStatus().idle[1]);
+    EXPECT_FALSE (amp.player.getStatus().idle[0]);
+
+    amp.player.applyEntry ("gain", 2.0);
+    EXPECT_NEAR (amp.settledGain(), 1.5f, 1e-4f);
+}
+
+TEST (RigPlayer, BringsCapturesOfDifferentLatencyTogether)
+{
+    for (const auto rate : { 48000.0, 96000.0 })
+    {
+        Amp amp (rate);
+        amp.device.entry.controls.push_back ({ "gain", ControlRole::Gain, { "0", "8" }, {}, 8 });
+        amp.add ("early", { { "gain", "0" } }, { 1.0f }).lag_samples = 0;
+        amp.add ("late", { { "gain", "8" } }, Taps { 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1 })
+            .lag_samples = 20;
+        amp.select();
+        amp.player.applyEntry ("gain", 4.0);
+        amp.settledGain();
+
+        // Half a period apart they would cancel.
+        amp.play (sine (1200.0, 0.1, 9600, rate));
+        EXPECT_NEAR (peak (amp.play (sine (1200.0, 0.1, 9600, rate))), 0.1f, 0.002f) << rate;
+    }
+}
+
+TEST (RigPlayer, BlendsTheCleanSignalInTimeWithTheCapture)
+{
+    for (const auto rate : { 48000.0, 44100.0 })
+    {
+        Amp amp (rate);
+        auto& file = amp.add ("inverted", {}, Taps { 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, -1 });
+        file.input_lag_samples = 20;
+        file.polarity = -1;
+        amp.select();
+
+        for (const auto& [share, crossover, hz] : { std::tuple (0.5f, 20000.0f, 1200.0),
+                                                    { 0.5f, 200.0f, 60.0 },
+                                                    { 1.0f, 200.0f, 60.0 },
+                                                    { 1.0f, 200.0f, 1200.0 } })
+        {
+            amp.player.setCleanBlend (share, crossover);
+            amp.settledGain();
+            const auto tone = sine (hz, 0.1, static_cast<int> (rate / 2), rate); // whole periods
+            amp.play (tone);
+            EXPECT_NEAR (peak (amp.play (tone)), 0.1f, 0.002f)
+                << share << " below " << crossover << " Hz, at " << hz << " Hz";
+        }
+    }
+}

@@ -1,0 +1,125 @@
+#include "Amp.h"
+#include "support/HeapWatch.h"
+#include "support/Playing.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+#include <future>
+#include <thread>
+
+using namespace captures;
+
+namespace
+{
+
+/** Everything a player can do to a device while it sounds. */
+void disturb (Amp& amp, int step)
+{
+    switch (step % 11)
+    {
+    case 0:
+        amp.player.applyEntry ("gain", step % 97 / 9.7);
+        break;
+    case 3:
+        amp.player.applyEntryValues ("bright", step % 2 == 0 ? "on" : "off");
+        break;
+    case 5:
+        amp.player.applyEntry ("depth", step % 10);
+        break;
+    case 7:
+        amp.player.setCleanBlend (step % 3 == 0 ? 0.5f : 0.0f, step % 2 == 0 ? 200.0f : 20000.0f);
+        break;
+    case 9:
+        amp.player.levelCompensation = step % 2 == 0;
+        break;
+    default:
+        break;
+    }
+    if (step % 150 == 149)
+        amp.player.clear();
+    if (step % 50 == 0)
+        amp.select();
+}
+
+void addTone (Amp& amp)
+{
+    DeviceLibrary::ToneControl bright, depth;
+    bright.name = "bright";
+    bright.positions = { { "off", "", 0.0, 0.0, {}, {}, 0.0, 0.0 },
+                         { "on", "", 0.0, 0.0, {}, { { SectionType::HighShelf, 2000.0, 0.7, 6.0, 0.5 } }, 0.0, 0.0 } };
+    depth.name = "depth";
+    depth.sweep = 10;
+    depth.grid.points = 2;
+    depth.positions = { { "0", "", 0.0, 0.0, { 0.0, 0.0 }, {}, 0.0, 0.0 },
+                        { "10", "", 1.0, 0.0, { 6.0, 6.0 }, {}, 0.0, 0.0 } };
+    amp.device.tone = { bright, depth };
+    amp.device.high_pass = { 50.0, 12, "pre" };
+}
+
+} // namespace
+
+TEST (RigThreads, PlaysWhileDevicesLoadsAndDialsChange)
+{
+    Amp amp;
+    amp.addDial();
+    addTone (amp);
+
+    std::atomic<bool> stop { false };
+    std::atomic<int> blocks { 0 };
+    std::thread audio (
+        [&]
+        {
+            while (! stop)
+            {
+                std::array<float, 64> samples;
+                samples.fill (0.1f);
+                auto* channel = samples.data();
+                amp.player.process (&channel, 1, 64);
+                ++blocks;
+            }
+        });
+
+    std::future<RigPlayer::Loaded> load;
+    for (int step = 0; step < 1000; ++step)
+    {
+        disturb (amp, step);
+        amp.player.activatePending();
+        if (load.valid())
+            (void) amp.player.install (load.get());
+        if (auto job = amp.player.nextLoad())
+            load = std::async (std::launch::async,
+                               [&amp, work = std::move (*job)]() mutable { return amp.load (std::move (work)); });
+
+        for (const auto start = blocks.load(); blocks < start + 2;)
+            std::this_thread::yield();
+    }
+    if (load.valid())
+        (void) amp.player.install (load.get());
+    stop = true;
+    audio.join();
+
+    amp.player.setCleanBlend (0.0f, 200.0f);
+    amp.device.tone.clear();
+    amp.device.high_pass = {};
+    amp.select();
+    amp.player.applyEntry ("gain", 4.0);
+    EXPECT_NEAR (amp.settledGain(), 2.0f, 1e-4f);
+}
+
+TEST (RigThreads, TheAudioThreadStaysAwayFromTheHeap)
+{
+    Amp amp;
+    amp.addDial();
+    addTone (amp);
+    auto samples = wrenamp::test::sine (200.0, 0.1, 64);
+    auto* channel = samples.data();
+    auto heapCalls = 0;
+    for (int step = 0; step < 1000; ++step)
+    {
+        disturb (amp, step);
+        amp.tick();
+        heapCalls += wrenamp::test::heapCallsDuring ([&] { amp.player.process (&channel, 1, 64); });
+    }
+    EXPECT_EQ (heapCalls, 0);
+}

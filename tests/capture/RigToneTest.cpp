@@ -1,0 +1,171 @@
+#include "Amp.h"
+#include "support/Playing.h"
+
+#include <gtest/gtest.h>
+
+#include <numbers>
+
+using namespace captures;
+using wrenamp::test::sine;
+
+namespace
+{
+
+using Tone = DeviceLibrary::ToneControl;
+
+/** A switch between no sections and some. */
+Tone bright()
+{
+    Tone control;
+    control.name = "bright";
+    control.reference = "off";
+    control.positions = { { "off", "", 0.0, 0.0, {}, {}, 0.0, 0.0 },
+                          { "on", "", 0.0, 0.0, {}, { { SectionType::HighShelf, 2000.0, 0.7, 6.0, 0.5 } }, 0.0, 0.0 } };
+    return control;
+}
+
+/** A knob with a measured response, level at 0 and 6 dB louder at 10. */
+Tone depth()
+{
+    Tone control;
+    control.name = "depth";
+    control.sweep = 10;
+    control.reference = "0";
+    control.grid.points = 3;
+    control.positions = { { "0", "", 0.0, 0.0, { 0.0, 0.0, 0.0 }, {}, 0.0, 0.0 },
+                          { "10", "", 1.0, 0.0, { 6.0, 6.0, 6.0 }, {}, 0.0, 0.0 } };
+    return control;
+}
+
+/** A knob that moves a bell by 12 dB each way, and one that moves its frequency. */
+std::vector<Tone> mid()
+{
+    Tone gain, frequency;
+    gain.name = "mid";
+    gain.sweep = 10;
+    gain.reference = "5";
+    gain.placement = "pre";
+    gain.sections = { { SectionType::Bell, 500.0, 1.0, { -12.0, 12.0 }, 0.5, {}, {}, "mid freq" } };
+    frequency.name = "mid freq";
+    frequency.sweep = 4;
+    frequency.reference = "0";
+    frequency.positions = { { "0", "", 0.0, 0.0, {}, {}, 500.0, 0.0 }, { "4", "", 1.0, 0.0, {}, {}, 2000.0, 0.0 } };
+    return { gain, frequency };
+}
+
+float gainAt (Amp& amp, double hz)
+{
+    amp.settledGain();
+    const auto tone = sine (hz, 0.1, 24000); // whole periods
+    amp.play (tone);
+    return 20.0f * std::log10 (peak (amp.play (tone)) / 0.1f);
+}
+
+} // namespace
+
+TEST (RigPlayer, FollowsTheToneControls)
+{
+    Amp amp;
+    amp.add ("amp", {}, { 1.0f });
+    amp.device.tone = mid();
+    amp.device.tone.push_back (bright());
+    amp.device.tone.push_back (depth());
+    amp.select();
+    EXPECT_NEAR (gainAt (amp, 1000.0), 0.0f, 0.01f);
+
+    struct Step
+    {
+        const char* control;
+        double value;
+        const char* text;
+        double hz;
+        float db;
+    };
+    for (const auto& [control, value, text, hz, db] : { Step { "bright", 0, "on", 15000.0, 6.0f },
+                                                        Step { "bright", 0, "off", 15000.0, 0.0f },
+                                                        Step { "depth", 10, nullptr, 1000.0, 6.0f },
+                                                        Step { "depth", 5, nullptr, 1000.0, 3.0f },
+                                                        Step { "depth", 0, nullptr, 1000.0, 0.0f },
+                                                        Step { "mid", 10, nullptr, 500.0, 12.0f },
+                                                        Step { "mid freq", 2, nullptr, 1000.0, 12.0f },
+                                                        Step { "mid", 4, nullptr, 1000.0, -2.4f } })
+    {
+        EXPECT_TRUE (text != nullptr ? amp.player.applyEntryValues (control, text)
+                                     : amp.player.applyEntry (control, value));
+        EXPECT_NEAR (gainAt (amp, hz), db, 0.05f) << control << " at " << value;
+    }
+
+    EXPECT_FALSE (amp.player.applyEntryValues ("bright", "half"));
+    EXPECT_FALSE (amp.player.applyEntry ("treble", 3.0));
+    amp.player.applyDefaults();
+    EXPECT_NEAR (gainAt (amp, 1000.0), 0.0f, 0.01f);
+}
+
+TEST (RigPlayer, MovesToneControlsWithoutAClick)
+{
+    for (const auto& [name, value] : { std::pair ("bright", "on"), { "depth", "10" }, { "mid", "10" } })
+    {
+        Amp amp;
+        amp.add ("amp", {}, { 1.0f });
+        amp.device.tone = mid();
+        amp.device.tone.push_back (bright());
+        amp.device.tone.push_back (depth());
+        amp.select();
+        amp.settledGain();
+        amp.play (sine (100.0, 0.1, 9600));
+
+        const auto heard = amp.play (sine (100.0, 0.1, 19200),
+                                     [&] (int block)
+                                     {
+                                         amp.tick();
+                                         if (block == 50)
+                                             amp.player.applyEntryValues (name, value);
+                                         if (block == 180)
+                                             amp.player.applyDefaults();
+                                     });
+
+        // 6 dB more at the very most, and never less than before
+        EXPECT_LT (largestStep (heard), 0.2f * 2.0f * std::numbers::pi_v<float> * 100.0f / 48000.0f * 1.05f) << name;
+        for (size_t period = 0; period < heard.size(); period += 480)
+            EXPECT_GT (peak ({ heard.begin() + static_cast<std::ptrdiff_t> (period),
+                               heard.begin() + static_cast<std::ptrdiff_t> (period) + 480 }),
+                       0.098f)
+                << name << " after " << period << " samples";
+    }
+}
+
+TEST (RigPlayer, AppliesTheLevelsAndFiltersOfTheDevice)
+{
+    Amp amp;
+    amp.device.input_db = 6.0;
+    amp.device.output_db = -12.0;
+    amp.device.high_pass = { 1000.0, 24, "pre" };
+    amp.device.low_pass = { 4000.0, 12, "post" };
+    amp.add ("amp", {}, { 1.0f }).input_db = 3.0;
+    amp.select();
+    EXPECT_NEAR (gainAt (amp, 2000.0), -6.0f, 0.35f);
+    EXPECT_NEAR (gainAt (amp, 1000.0), -9.0f, 0.1f);
+    EXPECT_NEAR (gainAt (amp, 250.0), -6.0f - 48.0f, 0.5f);
+    EXPECT_NEAR (gainAt (amp, 4000.0), -9.0f, 0.1f);
+
+    amp.player.levelCompensation = true;
+    EXPECT_NEAR (gainAt (amp, 1000.0), -6.0f, 0.1f);
+}
+
+TEST (RigPlayer, MixesTheDryPathOfTheDevice)
+{
+    Amp amp;
+    amp.add ("amp", {}, { 0.5f });
+    DeviceLibrary::Blend blend;
+    blend.name = "blend";
+    blend.sweep = 10;
+    blend.reference = "10";
+    blend.positions = { { "0", "", 0.0, 0.0, -120.0 }, { "10", "", 1.0, -120.0, 0.0 } };
+    amp.device.blend = { blend };
+    amp.select();
+    for (const auto& [value, gain] : { std::pair (10.0, 0.5f), { 0.0, 1.0f }, { 5.0, 0.75f } })
+    {
+        EXPECT_TRUE (amp.player.applyEntry ("blend", value));
+        EXPECT_NEAR (amp.settledGain(), gain, 1e-5f) << value;
+    }
+}
