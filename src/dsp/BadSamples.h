@@ -1,6 +1,8 @@
 #pragma once
 
+#include <algorithm>
 #include <bit>
+#include <cmath>
 #include <cstdint>
 
 namespace wrenamp::dsp
@@ -26,6 +28,14 @@ inline void silenceBadSamples (float* samples, int numSamples) noexcept
 {
     for (int i = 0; i < numSamples; ++i)
         samples[i] = isFinite (samples[i]) ? samples[i] : 0.0f;
+}
+
+/** Takes a new value for a setting, within its limits. One that is not a number leaves the setting as it is. */
+template <typename Number>
+void takeIfFinite (Number& setting, double value, double lowest, double highest) noexcept
+{
+    if (std::isfinite (value))
+        setting = static_cast<Number> (std::clamp (value, lowest, highest));
 }
 
 } // namespace wrenamp::dsp

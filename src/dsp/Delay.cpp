@@ -27,14 +27,6 @@ double timeOf (const Settings& settings) noexcept
     return quarters * 60000.0 / bpm;
 }
 
-/** A value that is not a number leaves the setting as it is. */
-template <typename Number>
-void take (Number& setting, double value, double lowest, double highest) noexcept
-{
-    if (std::isfinite (value))
-        setting = static_cast<Number> (std::clamp (value, lowest, highest));
-}
-
 /** Until the echoes have fallen by 60 dB. */
 double tailOf (double timeSeconds, double feedback) noexcept
 {
@@ -103,12 +95,12 @@ void Delay::reset() noexcept
 void Delay::takeSettings (const Settings& newSettings) noexcept
 {
     settings = newSettings;
-    take (timeMs, timeOf (settings), 1.0, longestTimeMs);
-    take (offsetMs, settings.offsetMs, -longestOffsetMs, longestOffsetMs);
-    take (feedback, settings.repeats * 0.01, 0.0, 1.0);
-    take (mix, settings.mix * 0.01, 0.0, 1.0);
+    dsp::takeIfFinite (timeMs, timeOf (settings), 1.0, longestTimeMs);
+    dsp::takeIfFinite (offsetMs, settings.offsetMs, -longestOffsetMs, longestOffsetMs);
+    dsp::takeIfFinite (feedback, settings.repeats * 0.01, 0.0, 1.0);
+    dsp::takeIfFinite (mix, settings.mix * 0.01, 0.0, 1.0);
 
-    take (toneHz, 16000.0 * std::pow (0.05, settings.dark * 0.01), 1.0, 100000.0); // down to 800 Hz
+    dsp::takeIfFinite (toneHz, 16000.0 * std::pow (0.05, settings.dark * 0.01), 1.0, 100000.0); // down to 800 Hz
     toneShare = static_cast<float> (dsp::sharePerSample (0.5 / (std::numbers::pi * toneHz), rate));
 
     const auto tail = tailOf (timeMs * 0.001, feedback) + std::abs (offsetMs) * 0.001;

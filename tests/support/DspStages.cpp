@@ -8,6 +8,7 @@
 #include "dsp/Equaliser.h"
 #include "dsp/Limiter.h"
 #include "dsp/NoiseGate.h"
+#include "dsp/Reverb.h"
 
 #include <array>
 #include <cmath>
@@ -90,6 +91,16 @@ PlayableStage delay()
     return { process, [stage] { stage->reset(); } };
 }
 
+template <int type>
+PlayableStage reverbOf()
+{
+    const auto stage = std::make_shared<reverb::Reverb>();
+    require (stage->prepare (rate, 2, block));
+    const auto process = [stage] (float* const* channels, int numSamples)
+    { stage->process (channels, 2, numSamples, { .type = type, .preDelayMs = 10.0f }); };
+    return { process, [stage] { stage->reset(); } };
+}
+
 PlayableStage limiter()
 {
     const auto stage = std::make_shared<limiter::Limiter>();
@@ -153,6 +164,8 @@ constexpr StageRow rows[] = {
     { "CompressorSquash", compressorOf<compressor::Character::squash>, true },
     { "Drive", drive },
     { "Delay", wrenamp::test::delay },
+    { "ReverbRoom", reverbOf<1> },
+    { "ReverbModulated", reverbOf<5>, true },
     { "Limiter", limiter },
 };
 } // namespace

@@ -1,0 +1,202 @@
+#include "dsp/Reverb.h"
+
+#include "dsp/BadSamples.h"
+#include "dsp/FastMaths.h"
+#include "dsp/Smoothing.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numbers>
+
+namespace wrenamp::reverb
+{
+
+namespace
+{
+struct Character
+{
+    Tank::Room room;
+    bool sweeps = false; // the tail wavers in pitch
+};
+
+/** In the order of reverbTypeNames. */
+constexpr std::array<Character, 6> characters { {
+    { { 0.15f, 0.85f, 0.9f } },
+    { { 0.35f, 0.5f, 0.8f } },
+    { { 0.85f, 0.3f, 1.0f } },
+    { { 0.6f, 0.15f, 1.0f } },
+    { { 0.25f, 0.7f, 0.45f } },
+    { { 0.7f, 0.25f, 1.0f }, true },
+} };
+
+const Character& characterOf (int type) noexcept
+{
+    return characters[static_cast<size_t> (std::clamp (type, 0, static_cast<int> (characters.size()) - 1))];
+}
+
+constexpr auto longestPreDelayMs = 100.0;
+constexpr auto sweepHz = 0.45, sweepCentreSeconds = 0.012, sweepDepthSeconds = 0.003;
+constexpr auto longestPart = 8192;
+} // namespace
+
+bool Reverb::prepare (double sampleRate, int numChannels, int usualSamples)
+{
+    lanes.clear();
+    wet = {};
+    if (numChannels < 1 || numChannels > 2 || usualSamples < 1 || ! (sampleRate >= 1000.0 && sampleRate <= 768000.0))
+        return false;
+
+    rate = sampleRate;
+    lanes.resize (static_cast<size_t> (numChannels));
+    for (auto& lane : lanes)
+    {
+        lane.buffer.resize (static_cast<size_t> (std::min (usualSamples, longestPart)));
+        lane.sweep.prepare ((sweepCentreSeconds + sweepDepthSeconds) * rate);
+        lane.preDelay.prepare (longestPreDelayMs * 0.001 * rate);
+    }
+    tank.prepare (rate);
+    inputGainStep = static_cast<float> (1.0 / std::max (0.005 * rate, 1.0));
+    sweepPhase = 0.0f;
+    started = false;
+    takeSettings (settings);
+    return true;
+}
+
+void Reverb::reset() noexcept
+{
+    for (size_t i = 0; i < lanes.size(); ++i)
+        clear (i);
+    sweepPhase = 0.0f;
+    started = false;
+}
+
+void Reverb::clear (size_t index) noexcept
+{
+    auto& lane = lanes[index];
+    if (! lane.inUse)
+        return;
+
+    tank.clear (index);
+    lane.sweep.clear();
+    lane.preDelay.clear();
+    lane.lowCut = {};
+    lane.inUse = false;
+}
+
+void Reverb::takeSettings (const Settings& newSettings) noexcept
+{
+    settings = newSettings;
+    dsp::takeIfFinite (mix, settings.mix * 0.01, 0.0, 1.0);
+    dsp::takeIfFinite (decay, settings.decay, 0.5, 2.0);
+    dsp::takeIfFinite (preDelayMs, settings.preDelayMs, 0.0, longestPreDelayMs);
+    dsp::takeIfFinite (lowCutHz, settings.lowCutHz, 1.0, 0.49 * rate);
+    lowCut = dsp::SvfCoefficients::highPass (std::tan (std::numbers::pi * lowCutHz / rate), 1.0 / 0.7071);
+
+    auto room = characterOf (settings.type).room;
+    room.size = std::clamp (room.size + 0.25f * std::log2 (decay), 0.05f, 0.98f);
+    tank.setRoom (room);
+
+    // Until the longest loop has fallen by 60 dB
+    const auto rounds = std::log (0.001) / std::log (Tank::feedbackOf (room)) + 1.0;
+    tailSeconds.store (static_cast<float> (preDelayMs * 0.001 + rounds * Tank::longestLoopSeconds),
+                       std::memory_order_relaxed);
+}
+
+void Reverb::process (float* const* channels, int numChannels, int numSamples, const Settings& newSettings) noexcept
+{
+    wet = {};
+    const auto numLanes = static_cast<size_t> (std::max (numChannels, 0));
+    if (numLanes > lanes.size() || numSamples < 1)
+        return;
+
+    if (newSettings != settings)
+        takeSettings (newSettings);
+
+    for (auto unused = numLanes; unused < lanes.size(); ++unused)
+        clear (unused);
+    if (numLanes == 0)
+        return;
+
+    const auto longest = static_cast<int> (lanes[0].buffer.size());
+    for (int start = 0; start < numSamples; start += longest)
+    {
+        std::array<float*, 2> part {};
+        for (size_t i = 0; i < numLanes; ++i)
+            part[i] = channels[i] + start;
+        processPart (part.data(), numLanes, std::min (longest, numSamples - start));
+    }
+}
+
+void Reverb::processPart (float* const* channels, size_t numLanes, int numSamples) noexcept
+{
+    const auto inputGainTarget = settings.enabled ? 1.0f : 0.0f;
+    if (! started)
+    {
+        tank.settle();
+        inputGain = inputGainTarget;
+        started = true;
+    }
+
+    std::array<float*, 2> buffers {};
+    for (size_t i = 0; i < numLanes; ++i)
+    {
+        lanes[i].inUse = true;
+        buffers[i] = lanes[i].buffer.data();
+    }
+
+    for (int i = 0; i < numSamples; ++i)
+    {
+        inputGain = dsp::moveTowards (inputGain, inputGainTarget, inputGainStep);
+        for (size_t lane = 0; lane < numLanes; ++lane)
+            buffers[lane][i] = dsp::isFinite (channels[lane][i]) ? channels[lane][i] * inputGain : 0.0f;
+    }
+    tank.process (buffers.data(), numLanes, numSamples);
+    shapeTail (numLanes, numSamples);
+
+    wet = { buffers[0], static_cast<size_t> (numSamples) };
+    const auto isSound = [&] (const float* buffer) { return buffer == nullptr || dsp::areFinite (buffer, numSamples); };
+    if (! std::all_of (buffers.begin(), buffers.end(), isSound))
+    {
+        std::fill_n (buffers[0], numSamples, 0.0f);
+        reset();
+        return;
+    }
+    for (size_t lane = 0; lane < numLanes; ++lane)
+        for (int i = 0; i < numSamples; ++i)
+            channels[lane][i] += buffers[lane][i];
+}
+
+void Reverb::shapeTail (size_t numLanes, int numSamples) noexcept
+{
+    const auto sweeps = characterOf (settings.type).sweeps;
+    const auto preDelay = std::floor (preDelayMs * 0.001 * rate);
+    for (int i = 0; i < numSamples; ++i)
+    {
+        if (sweeps)
+        {
+            sweepPhase += static_cast<float> (sweepHz / rate);
+            sweepPhase -= sweepPhase >= 1.0f ? 1.0f : 0.0f;
+        }
+        for (size_t index = 0; index < numLanes; ++index)
+        {
+            auto& lane = lanes[index];
+            auto& sample = lane.buffer[static_cast<size_t> (i)];
+            lane.sweep.push (sample); // always: the sweep finds a tail when it is switched on
+            if (sweeps)
+            {
+                // The right side is a quarter of a turn ahead.
+                const auto turns = sweepPhase + 0.25f * static_cast<float> (index);
+                const auto seconds =
+                    sweepCentreSeconds + sweepDepthSeconds * dsp::polySin (2.0 * std::numbers::pi * turns);
+                sample = lane.sweep.read (seconds * rate);
+            }
+            lane.preDelay.push (sample);
+            sample = mix * static_cast<float> (lane.lowCut.process (lowCut, lane.preDelay.read (preDelay)));
+        }
+    }
+    for (size_t index = 0; index < numLanes; ++index)
+        lanes[index].lowCut.tidy();
+}
+
+} // namespace wrenamp::reverb

@@ -1,0 +1,77 @@
+#pragma once
+
+#include "dsp/FractionalDelayLine.h"
+#include "dsp/ReverbTank.h"
+#include "dsp/StateVariableFilter.h"
+
+#include <atomic>
+#include <span>
+#include <vector>
+
+namespace wrenamp::reverb
+{
+
+struct Settings
+{
+    bool enabled = true;     // off: nothing new goes in, and the tail rings out
+    int type = 1;            // a position in reverbTypeNames
+    float mix = 20.0f;       // percent, on top of the dry sound
+    float decay = 1.0f;      // 0.5 to 2: how long the room rings, compared with its own character
+    float preDelayMs = 0.0f; // up to 100
+    float lowCutHz = 120.0f;
+
+    bool operator== (const Settings&) const = default;
+};
+
+/** Puts the sound into a room, a plate or a spring. */
+class Reverb
+{
+public:
+    /** For one or two channels. Longer blocks than this are possible, and are worked on in parts. */
+    [[nodiscard]] bool prepare (double sampleRate, int numChannels, int usualSamples);
+
+    /** Works in place. More channels than prepared are left as they are. */
+    void process (float* const* channels, int numChannels, int numSamples, const Settings& settings) noexcept;
+
+    /** Forgets the tail. The next block starts with its settings in full effect. */
+    void reset() noexcept;
+
+    /** On any thread. */
+    [[nodiscard]] float getTailSeconds() const noexcept { return tailSeconds.load (std::memory_order_relaxed); }
+
+    /** What the last block added to the first channel; only the last part of a longer block than prepared for. */
+    [[nodiscard]] std::span<const float> getWet() const noexcept { return wet; }
+
+private:
+    struct Lane
+    {
+        std::vector<float> buffer;
+        dsp::FractionalDelayLine sweep;
+        dsp::FractionalDelayLine preDelay;
+        dsp::SvfState<float> lowCut;
+        bool inUse = false;
+    };
+
+    void takeSettings (const Settings& newSettings) noexcept;
+    void clear (size_t lane) noexcept;
+    void processPart (float* const* channels, size_t numLanes, int numSamples) noexcept;
+    void shapeTail (size_t numLanes, int numSamples) noexcept;
+
+    double rate = 48000.0;
+    std::vector<Lane> lanes;
+    Tank tank;
+    Settings settings;
+
+    float mix = 0.2f, decay = 1.0f, preDelayMs = 0.0f, lowCutHz = 120.0f;
+    dsp::SvfCoefficients lowCut;
+
+    bool started = false;
+    float inputGain = 0.0f; // 0: switched off, 1: switched on
+    float inputGainStep = 1.0f;
+    float sweepPhase = 0.0f; // 0 to 1
+
+    std::span<const float> wet;
+    std::atomic<float> tailSeconds { 0.0f };
+};
+
+} // namespace wrenamp::reverb
