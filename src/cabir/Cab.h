@@ -197,6 +197,8 @@ struct Cab
     double tailFadeMs = 30.0;
     double arrivalS = -1.0; // taken off the start of the response; negative: the earliest arrival
     double sampleRate = 48000.0;
+
+    double floorY() const { return -baffleHeightM / 2.0 - floorGapM; }
 };
 
 // How the values of a text read. None of these can fail: what is absent or no number gives the fallback or 0.

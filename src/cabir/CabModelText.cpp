@@ -65,7 +65,7 @@ Sections parseTable (std::string_view text, const std::vector<std::string>& swit
         }
     }
 
-    const auto firstOption = std::ranges::stable_partition (sections, std::not_fn (isOption)).begin();
+    const auto firstOption = std::stable_partition (sections.begin(), sections.end(), std::not_fn (isOption));
     const Sections options (std::make_move_iterator (firstOption), std::make_move_iterator (sections.end()));
     sections.erase (firstOption, sections.end());
 

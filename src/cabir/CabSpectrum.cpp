@@ -45,7 +45,7 @@ std::vector<Complex> coilResponse (const Cab& cab, std::size_t size)
     {
         const auto x = static_cast<double> (std::min (i, size - i)) * cab.sampleRate / static_cast<double> (size)
                        / cab.coilCornerHz;
-        values[i] = std::max (-0.25 * logarithm (1.0 + x * x), -20.7); // down to 1e-9
+        values[i] = -0.25 * logarithm (1.0 + x * x);
     }
 
     // Folding the cepstrum onto its first half takes the pre-echo away.
@@ -102,6 +102,9 @@ CabSpectrum::CabSpectrum (const Cab& cabToRender, std::size_t sizeOfFft)
     : cab (cabToRender),
       fftSize (sizeOfFft),
       halfOpen (cab.open && cab.half),
+      closedShare (halfOpen   ? cab.halfBackClosedFraction
+                   : cab.open ? 0.0
+                              : 1.0),
       coneArea (pi * cab.effectiveRadiusM * cab.effectiveRadiusM),
       equivalentRadius (std::sqrt (cab.baffleWidthM * cab.baffleHeightM / pi)),
       stepHz (115.0 / cab.baffleWidthM),
@@ -124,7 +127,6 @@ CabSpectrum::CabSpectrum (const Cab& cabToRender, std::size_t sizeOfFft)
     if (cab.boxTail.gain > 0.0)
     {
         boxNoise = noiseBurst (cab, cab.boxTail.decayMs, fftSize, 0x9e3779b9u);
-        const auto closedShare = halfOpen ? cab.halfBackClosedFraction : cab.open ? 0.0 : 1.0;
         boxNoiseLevel = cab.boxTail.gain * closedShare + cab.boxTail.openGain * (1.0 - closedShare);
     }
 
@@ -143,13 +145,12 @@ void CabSpectrum::placeSources()
 {
     caps.resize (cab.driverXy.size());
 
-    const auto floorY = -cab.baffleHeightM / 2.0 - cab.floorGapM;
     for (const auto reflected : { false, true })
     {
         const auto gain = reflected ? cab.floorReflection : 1.0;
         if (gain <= 0.0)
             break;
-        const auto height = [=] (double y) { return reflected ? 2.0 * floorY - y : y; };
+        const auto height = [&] (double y) { return reflected ? 2.0 * cab.floorY() - y : y; };
 
         for (std::size_t i = 0; i < cab.driverXy.size(); ++i)
         {
@@ -267,7 +268,6 @@ CabSpectrum::BoxSound CabSpectrum::boxSound (const Frequency& frequency) const
     }
 
     // The air behind the cone, as a short tube with losses, loads it.
-    const auto closedShare = halfOpen ? cab.halfBackClosedFraction : 0.0;
     const auto stiffer = std::sqrt (airStiffness * closedShare + 1.0);
     const auto cone = highPass2 (x / stiffer, stiffer * cab.qts * (halfOpen ? cab.boxQ : cab.openQ));
 
@@ -289,7 +289,6 @@ CabSpectrum::BoxSound CabSpectrum::boxSound (const Frequency& frequency) const
 
 Complex CabSpectrum::colouring (const Frequency& frequency) const
 {
-    const auto closedShare = halfOpen ? cab.halfBackClosedFraction : 0.0;
     Complex colour = 1.0;
     for (const auto& mode : cab.cavityModes)
     {
@@ -310,7 +309,7 @@ Complex CabSpectrum::colouring (const Frequency& frequency) const
 
 Complex CabSpectrum::boxEcho (const Frequency& frequency) const
 {
-    const auto gain = cab.echoGain * (halfOpen ? cab.halfBackClosedFraction : cab.open ? 0.0 : 1.0);
+    const auto gain = cab.echoGain * closedShare;
     if (gain == 0.0)
         return 1.0;
 

@@ -65,6 +65,7 @@ private:
     const Cab& cab;
     const std::size_t fftSize;
     const bool halfOpen;
+    const double closedShare; // of the back
     const double coneArea;
     const double equivalentRadius; // of a round front of the same size
     const double stepHz;           // below it, the front no longer carries the sound

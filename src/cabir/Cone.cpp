@@ -106,7 +106,6 @@ Cone::Cone (const Cab& cab, std::size_t driver, const MicFrame& mic, double star
         depth[i / coneSectors] = patches[i].position.z;
     }
 
-    const auto floorY = -cab.baffleHeightM / 2.0 - cab.floorGapM;
     for (const auto reflected : { false, true })
     {
         if (reflected && cab.floorReflection <= 0.0)
@@ -117,7 +116,7 @@ Cone::Cone (const Cab& cab, std::size_t driver, const MicFrame& mic, double star
         {
             auto position = patches[i].position;
             if (reflected)
-                position.y = 2.0 * floorY - position.y;
+                position.y = 2.0 * cab.floorY() - position.y;
 
             const Direction source (mic, position - mic.position);
             const auto level = (reflected ? cab.floorReflection : 1.0) / source.distance;

@@ -22,9 +22,8 @@ inline constexpr auto speedOfSound = 343.0; // metres a second
 
 /** Sums coefficient * x^n, the highest power first. */
 template <typename... Coefficients>
-constexpr double polynomial (double x, Coefficients... coefficients)
+constexpr double polynomial (double x, double sum, Coefficients... coefficients)
 {
-    double sum = 0.0;
     ((sum = sum * x + coefficients), ...);
     return sum;
 }
@@ -81,22 +80,14 @@ inline double exponential (double x)
     const auto rest = x - (shifted - wholeShift) * std::numbers::ln2;
     // The whole power of two stands in the last bits of the shifted number and moves into the exponent of 1.
     const auto scale = std::bit_cast<double> ((std::bit_cast<std::uint64_t> (shifted) + 1023) << 52);
-    return scale
-           * polynomial (rest,
-                         1.0 / 6227020800.0,
-                         1.0 / 479001600.0,
-                         1.0 / 39916800.0,
-                         1.0 / 3628800.0,
-                         1.0 / 362880.0,
-                         1.0 / 40320.0,
-                         1.0 / 5040.0,
-                         1.0 / 720.0,
-                         1.0 / 120.0,
-                         1.0 / 24.0,
-                         1.0 / 6.0,
-                         0.5,
-                         1.0,
-                         1.0);
+
+    // The even and the odd powers apart, so that the processor can work on both at once.
+    const auto z = rest * rest;
+    const auto even =
+        polynomial (z, 1.0 / 479001600.0, 1.0 / 3628800.0, 1.0 / 40320.0, 1.0 / 720.0, 1.0 / 24.0, 0.5, 1.0);
+    const auto odd =
+        polynomial (z, 1.0 / 6227020800.0, 1.0 / 39916800.0, 1.0 / 362880.0, 1.0 / 5040.0, 1.0 / 120.0, 1.0 / 6.0, 1.0);
+    return scale * (even + rest * odd);
 }
 
 inline double logarithm (double x)

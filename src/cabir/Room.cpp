@@ -62,9 +62,7 @@ double pistonFactor (double x)
 } // namespace
 
 RoomBox::RoomBox (const Cab& cab)
-    : low { cab.roomSideM - cab.roomWidthM / 2.0,
-            -cab.baffleHeightM / 2.0 - cab.floorGapM,
-            -cab.baffleDepthM - cab.roomBackM },
+    : low { cab.roomSideM - cab.roomWidthM / 2.0, cab.floorY(), -cab.baffleDepthM - cab.roomBackM },
       high { cab.roomSideM + cab.roomWidthM / 2.0, low.y + cab.roomHeightM, low.z + cab.roomLengthM }
 {
 }

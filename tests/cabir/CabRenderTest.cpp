@@ -112,6 +112,18 @@ TEST (CabRender, GivesTheSameSamplesHoweverManyWorkersShareIt)
     EXPECT_GT (peakOf (alone), 0.0);
 }
 
+TEST (CabRender, PreviewsWhatTheFinalRenderSoundsLike)
+{
+    for (const auto* box : { "4x12-closed", "2x10-open", "8x10-classic" })
+    {
+        PairRenderer renderer;
+        const auto preview = samplesOf (wrenamp::renderCabIr (renderer, designOf (box), true));
+        const auto finished = samplesOf (wrenamp::renderCabIr (renderer, designOf (box), false));
+        for (const auto hz : { 60.0, 120.0, 400.0, 1000.0, 2500.0, 5000.0 })
+            EXPECT_NEAR (levelAt (preview, hz), levelAt (finished, hz), 1.0) << box << ' ' << hz;
+    }
+}
+
 TEST (CabRender, KeepsLengthFadeAndArrival)
 {
     EXPECT_EQ (render (Cab(), previewSize), std::vector<double> (previewSize));
