@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <cmath>
 #include <complex>
+#include <functional>
 #include <numbers>
-#include <span>
 #include <vector>
 
 namespace wrenamp::core
@@ -29,7 +29,7 @@ constexpr double twoPi = 2.0 * std::numbers::pi;
 std::optional<Response> measureTone (NamStage& stage, double hz, double rate, double amplitude)
 {
     const auto settling = static_cast<size_t> (std::lround (0.1 * rate));
-    const auto window = static_cast<size_t> (std::max (2L, std::lround (std::ceil (0.15 * hz) * rate / hz)));
+    const auto window = static_cast<size_t> (std::lround (std::ceil (0.15 * hz) * rate / hz));
     const auto omega = twoPi * hz / rate;
 
     std::vector<float> input (settling + window);

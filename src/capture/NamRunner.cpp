@@ -124,7 +124,7 @@ void NamStage::Runner::sizeBuffers()
     auto modelBlock = static_cast<double> (blockSize);
     if (rates.resample)
         modelBlock = std::ceil (rates.modelRate / hostRate * blockSize);
-    if (! (hostRate > 0.0 && modelBlock < largestBlock && blockSize < largestBlock))
+    if (! (std::isfinite (hostRate) && hostRate > 0.0 && modelBlock < largestBlock && blockSize < largestBlock))
         throw std::length_error ("no such block size");
     modelBlockSize = static_cast<int> (modelBlock) + 16;
 
