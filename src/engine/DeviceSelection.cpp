@@ -87,9 +87,9 @@ juce::String DeviceSelection::dialPositionName (int dial, float value) const
     if (! juce::isPositiveAndBelow (dial, static_cast<int> (controls.size())))
         return {};
 
-    const auto& [sweep, positions] =
-        std::tie (controls[static_cast<std::size_t> (dial)].sweep, controls[static_cast<std::size_t> (dial)].positions);
-    if (sweep > 0 || positions.empty())
+    const auto& control = controls[static_cast<std::size_t> (dial)];
+    const auto& positions = control.positions;
+    if (control.sweep > 0 || positions.empty())
         return {};
 
     const auto last = static_cast<int> (positions.size()) - 1;
@@ -294,15 +294,28 @@ void DeviceSelection::readDeviceSelection()
     if (settleTicks > 0)
         return;
 
-    if (! same (device.load (std::memory_order_relaxed), stampedDevice))
-    {
-        stampDeviceSelection (true);
-        return;
-    }
-
+    const auto deviceChanged = ! same (device.load (std::memory_order_relaxed), stampedDevice);
+    std::vector<int> turned;
     for (int i = 0; i < dialCount; ++i)
         if (! same (dialValue (i), stampedDials[static_cast<std::size_t> (i)]))
-            stampDialPosition (i);
+            turned.push_back (i);
+
+    if (! deviceChanged && turned.empty())
+        return;
+
+    // The names belong to the edit that changed the numbers. Once that is over, they would become a step of their own.
+    const auto editIsOver = workspace.isSettled();
+    if (editIsOver)
+        workspace.beginEdit();
+
+    if (deviceChanged)
+        stampDeviceSelection (true);
+    else
+        for (const auto dial : turned)
+            stampDialPosition (dial);
+
+    if (editIsOver)
+        workspace.endEdit (Workspace::Edit::repair);
 }
 
 } // namespace wrenamp

@@ -402,6 +402,11 @@ bool Workspace::load (const juce::ValueTree& tree)
     return true;
 }
 
+bool Workspace::isSettled() const
+{
+    return liveProvider().isEquivalentTo (getHistory (active).committed);
+}
+
 void Workspace::markSaved()
 {
     if (! busy)

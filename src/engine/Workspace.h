@@ -91,6 +91,9 @@ public:
     void markSaved();
     bool isModified() const noexcept { return changeCount != loadedChangeCount; }
 
+    /** Every change so far is part of a step: nobody is in the middle of an edit. */
+    bool isSettled() const;
+
     /** One of the operations above is running. */
     bool isBusy() const noexcept { return busy; }
 

@@ -88,6 +88,26 @@ TEST_F (DeviceSelectionTest, TheStateNamesWhatTheUserChooses)
     EXPECT_FALSE (host.parameters.state.hasProperty ("preamp_meas2_pos")) << "there is no second dial";
 }
 
+TEST_F (DeviceSelectionTest, OneTurnOfADialIsOneStepWithItsName)
+{
+    for (const auto quick : { true, false })
+    {
+        workspace.beginGesture();
+        host.set ("preamp_meas1", 1.0f);
+        tick (quick ? 0 : 2);
+        workspace.endGesture();
+        tick (2 * Workspace::settleTicks);
+        EXPECT_EQ (text ("preamp_meas1_pos"), "high");
+        EXPECT_EQ (workspace.getHistory (0).undo.size(), 1u);
+
+        workspace.undo();
+        tick (2 * Workspace::settleTicks);
+        EXPECT_EQ (text ("preamp_meas1_pos"), "low");
+        EXPECT_EQ (value ("preamp_meas1"), 0.5f);
+        EXPECT_EQ (workspace.getHistory (0).redo.size(), 1u);
+    }
+}
+
 TEST_F (DeviceSelectionTest, ASavedStateFindsItsDeviceAndDialsInAnotherLibrary)
 {
     host.set ("preamp_device", 2);
