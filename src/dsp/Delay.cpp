@@ -38,12 +38,6 @@ double tailOf (double timeSeconds, double feedback) noexcept
     return timeSeconds * (std::log (0.001) / std::log (feedback) + 1.0);
 }
 
-double glide (double value, double target, double share) noexcept
-{
-    const auto next = value + (target - value) * share;
-    return next == value || std::abs (next) < 1e-15 ? target : next;
-}
-
 float saturate (float x) noexcept
 {
     return 0.8333333f * std::tanh (1.2f * x);
@@ -163,7 +157,7 @@ void Delay::process (float* const* channels, int numChannels, int numSamples, co
     auto peak = 0.0f;
     for (int i = 0; i < numSamples; ++i)
     {
-        delay = glide (delay, delayTarget, timeShare);
+        delay = dsp::glideTowards (delay, delayTarget, timeShare);
         inputGain = dsp::moveTowards (inputGain, inputGainTarget, inputGainStep);
         for (size_t channel = 0; channel < numLanes; ++channel)
         {
@@ -172,7 +166,7 @@ void Delay::process (float* const* channels, int numChannels, int numSamples, co
             if (channel == 0 && dsp::isFinite (sample))
                 peak = std::max (peak, std::abs (sample));
 
-            lane.offset = glide (lane.offset, offsetTarget (channel), offsetShare);
+            lane.offset = dsp::glideTowards (lane.offset, offsetTarget (channel), offsetShare);
             sample += mix * echo (lane, sample);
         }
     }

@@ -14,7 +14,7 @@ class FractionalDelayLine
 public:
     void prepare (double longestDelay)
     {
-        buffer.assign (static_cast<size_t> (std::ceil (longestDelay)) + 2, 0.0f);
+        buffer.assign (static_cast<size_t> (std::ceil (longestDelay)) + 4, 0.0f);
         newest = 0;
     }
 
@@ -30,14 +30,31 @@ public:
     [[nodiscard]] float read (double delay) const noexcept
     {
         const auto whole = static_cast<size_t> (delay);
-        const auto later = newest >= whole ? newest - whole : newest + buffer.size() - whole;
-        const auto earlier = later == 0 ? buffer.size() - 1 : later - 1;
         const auto share = static_cast<float> (delay - static_cast<double> (whole));
-        return buffer[later] + share * (buffer[earlier] - buffer[later]);
+        const auto later = samplesAgo (whole), earlier = samplesAgo (whole + 1);
+        return later + share * (earlier - later);
+    }
+
+    /** The same along a curve, which keeps the treble while the delay moves. From 1 sample on. */
+    [[nodiscard]] float readSmooth (double delay) const noexcept
+    {
+        const auto whole = static_cast<size_t> (delay);
+        const auto share = static_cast<float> (delay - static_cast<double> (whole));
+        const auto a = samplesAgo (whole - 1), b = samplesAgo (whole);
+        const auto c = samplesAgo (whole + 1), d = samplesAgo (whole + 2);
+        const auto slope = 0.5f * (c - a);
+        const auto bend = a - 2.5f * b + 2.0f * c - 0.5f * d;
+        const auto twist = 0.5f * (d - a) + 1.5f * (b - c);
+        return ((twist * share + bend) * share + slope) * share + b;
     }
 
 private:
-    std::vector<float> buffer { 0.0f, 0.0f };
+    [[nodiscard]] float samplesAgo (size_t count) const noexcept
+    {
+        return buffer[newest >= count ? newest - count : newest + buffer.size() - count];
+    }
+
+    std::vector<float> buffer = std::vector<float> (4);
     size_t newest = 0;
 };
 

@@ -25,6 +25,13 @@ inline double sharePerSample (double seconds, double sampleRate) noexcept
     return 1.0 - decayPerSample (seconds, sampleRate);
 }
 
+/** One sample of a glide that covers this share of the distance, and arrives in the end. */
+inline double glideTowards (double value, double target, double share) noexcept
+{
+    const auto next = value + (target - value) * share;
+    return next == value || std::abs (target - next) < 1e-9 ? target : next;
+}
+
 /** One step towards the target, which is never passed. */
 template <typename Number>
 Number moveTowards (Number value, Number target, Number largestStep) noexcept

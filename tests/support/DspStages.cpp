@@ -1,6 +1,7 @@
 #include "support/DspStages.h"
 
 #include "dsp/CabConvolver.h"
+#include "dsp/Chorus.h"
 #include "dsp/Compressor.h"
 #include "dsp/CutFilter.h"
 #include "dsp/Delay.h"
@@ -8,6 +9,7 @@
 #include "dsp/Equaliser.h"
 #include "dsp/Limiter.h"
 #include "dsp/NoiseGate.h"
+#include "dsp/Phaser.h"
 #include "dsp/Reverb.h"
 
 #include <array>
@@ -82,13 +84,33 @@ PlayableStage drive()
              } };
 }
 
+template <typename Stage, typename Settings>
+PlayableStage playing (std::shared_ptr<Stage> stage, const Settings& settings)
+{
+    return { [stage, settings] (float* const* channels, int numSamples)
+             { stage->process (channels, 2, numSamples, settings); },
+             [stage] { stage->reset(); } };
+}
+
+PlayableStage chorus()
+{
+    const auto stage = std::make_shared<chorus::Chorus>();
+    require (stage->prepare (rate, 2));
+    return playing (stage, chorus::Settings {});
+}
+
+PlayableStage phaser()
+{
+    const auto stage = std::make_shared<phaser::Phaser>();
+    stage->prepare (rate);
+    return playing (stage, phaser::Settings {});
+}
+
 PlayableStage delay()
 {
     const auto stage = std::make_shared<delay::Delay>();
     require (stage->prepare (rate, 2));
-    const auto process = [stage] (float* const* channels, int numSamples)
-    { stage->process (channels, 2, numSamples, { .offsetMs = 12.0f, .synced = false, .timeMs = 150.0f }); };
-    return { process, [stage] { stage->reset(); } };
+    return playing (stage, delay::Settings { .offsetMs = 12.0f, .synced = false, .timeMs = 150.0f });
 }
 
 template <int type>
@@ -96,9 +118,7 @@ PlayableStage reverbOf()
 {
     const auto stage = std::make_shared<reverb::Reverb>();
     require (stage->prepare (rate, 2, block));
-    const auto process = [stage] (float* const* channels, int numSamples)
-    { stage->process (channels, 2, numSamples, { .type = type, .preDelayMs = 10.0f }); };
-    return { process, [stage] { stage->reset(); } };
+    return playing (stage, reverb::Settings { .type = type, .preDelayMs = 10.0f });
 }
 
 PlayableStage limiter()
@@ -163,6 +183,8 @@ constexpr StageRow rows[] = {
     { "CompressorFet", compressorOf<compressor::Character::fet>, true },
     { "CompressorSquash", compressorOf<compressor::Character::squash>, true },
     { "Drive", drive },
+    { "Chorus", wrenamp::test::chorus },
+    { "Phaser", wrenamp::test::phaser },
     { "Delay", wrenamp::test::delay },
     { "ReverbRoom", reverbOf<1> },
     { "ReverbModulated", reverbOf<5>, true },

@@ -1,0 +1,176 @@
+#include "dsp/Chorus.h"
+
+#include "dsp/BadSamples.h"
+#include "dsp/FastMaths.h"
+#include "dsp/Smoothing.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace wrenamp::chorus
+{
+
+namespace
+{
+constexpr auto longestDepthMs = 10.0;
+constexpr auto longestDelayMs = 25.0;
+
+/** The smaller value, with a rounded corner where the two meet. */
+double softMinimum (double a, double b, double width) noexcept
+{
+    const auto overlap = std::max (0.0, width - std::abs (a - b)) / width;
+    return std::min (a, b) - 0.25 * width * overlap * overlap;
+}
+} // namespace
+
+void Chorus::SoftGlide::follow (double target, double share) noexcept
+{
+    first = dsp::glideTowards (first, target, share);
+    value = dsp::glideTowards (value, first, share);
+}
+
+bool Chorus::prepare (double sampleRate, int numChannels)
+{
+    lanes.clear();
+    if (numChannels < 1 || numChannels > 2 || ! (sampleRate >= 8000.0 && sampleRate <= 768000.0))
+        return false;
+
+    rate = sampleRate;
+    lanes.resize (static_cast<size_t> (numChannels));
+    for (auto& lane : lanes)
+        lane.line.prepare ((longestDelayMs + longestDepthMs) * 0.001 * rate);
+
+    depthShare = dsp::sharePerSample (0.075, rate);
+    delayShare = dsp::sharePerSample (0.08, rate);
+    rateShare = dsp::sharePerSample (0.05, rate);
+    crossoverShare = dsp::sharePerSample (0.03, rate);
+    inputGainStep = static_cast<float> (1.0 / (0.01 * rate));
+    mix.reset (rate, 0.02);
+    trail.prepare (rate);
+    takeSettings (settings);
+    reset();
+    return true;
+}
+
+void Chorus::reset() noexcept
+{
+    for (auto& lane : lanes)
+        clear (lane);
+    resting = true;
+}
+
+void Chorus::clear (Lane& lane) const noexcept
+{
+    if (! lane.inUse)
+        return;
+
+    lane.line.clear();
+    lane.highPass = {};
+    lane.inputGain = 0.0f;
+    lane.inUse = false;
+}
+
+void Chorus::takeSettings (const Settings& newSettings) noexcept
+{
+    settings = newSettings;
+    auto newMix = mix.getTargetValue();
+    dsp::takeIfFinite (newMix, settings.mix, 0.0, 1.0);
+    mix.setTargetValue (newMix);
+
+    const auto samplesPerMs = rate * 0.001;
+    dsp::takeIfFinite (depthTarget, settings.depthMs * samplesPerMs, 0.0, longestDepthMs * samplesPerMs);
+    dsp::takeIfFinite (delayTarget, settings.delayMs * samplesPerMs, 5.0 * samplesPerMs, longestDelayMs * samplesPerMs);
+    dsp::takeIfFinite (rateTargetHz, settings.rateHz, 0.05, 10.0);
+    dsp::takeIfFinite (crossoverTargetHz, settings.crossoverHz, 100.0, 1000.0);
+}
+
+void Chorus::start() noexcept
+{
+    reset();
+    resting = false;
+    mix.setCurrentAndTargetValue (mix.getTargetValue());
+    depth = { depthTarget, depthTarget };
+    delay = { delayTarget, delayTarget };
+    rateHz = rateTargetHz;
+    phase = 0.0;
+    trail.restart();
+    tuneCrossover (crossoverTargetHz);
+}
+
+void Chorus::tuneCrossover (double hz) noexcept
+{
+    crossoverHz = hz;
+    crossover = dsp::SvfCoefficients::highPass (dsp::polyTan (std::numbers::pi * hz / rate), std::numbers::sqrt2);
+}
+
+void Chorus::advance() noexcept
+{
+    depth.follow (depthTarget, depthShare);
+    delay.follow (delayTarget, delayShare);
+    rateHz = dsp::glideTowards (rateHz, rateTargetHz, rateShare);
+    if (crossoverHz != crossoverTargetHz)
+        tuneCrossover (dsp::glideTowards (crossoverHz, crossoverTargetHz, crossoverShare));
+
+    phase += rateHz / rate;
+    phase -= phase >= 1.0 ? 1.0 : 0.0;
+    trail.follow (phase);
+}
+
+float Chorus::secondVoice (Lane& lane, float input, double delaySamples) const noexcept
+{
+    lane.inputGain = std::min (lane.inputGain + inputGainStep, 1.0f);
+    double highs = dsp::isFinite (input) ? input * lane.inputGain : 0.0f;
+    for (auto& filter : lane.highPass)
+        highs = filter.process (crossover, highs);
+
+    const auto sample = static_cast<float> (highs);
+    lane.line.push (dsp::isFinite (sample) ? sample : 0.0f);
+    return lane.line.readSmooth (delaySamples);
+}
+
+void Chorus::process (float* const* channels, int numChannels, int numSamples, const Settings& newSettings) noexcept
+{
+    const auto numLanes = static_cast<size_t> (std::max (numChannels, 0));
+    if (lanes.empty() || numLanes > lanes.size() || numSamples < 1)
+        return;
+
+    if (newSettings != settings)
+        takeSettings (newSettings);
+    if (resting && mix.getTargetValue() <= 0.0f)
+        return;
+    if (resting)
+        start();
+
+    for (size_t i = 0; i < lanes.size(); ++i)
+    {
+        if (i >= numLanes)
+            clear (lanes[i]);
+        else
+            lanes[i].inUse = true;
+    }
+
+    const auto oneMs = 0.001 * rate;
+    for (int i = 0; i < numSamples; ++i)
+    {
+        advance();
+        const auto wet = mix.getNextValue();
+        const auto swing = softMinimum (depth.value, delay.value - oneMs, oneMs); // never closer than 1 ms to now
+        for (size_t index = 0; index < numLanes; ++index)
+        {
+            // The right side is a quarter of a turn ahead.
+            const auto turns = phase + 0.25 * static_cast<double> (index);
+            const auto delaySamples = delay.value + swing * dsp::polySin (2.0 * std::numbers::pi * turns);
+            auto& sample = channels[index][i];
+            sample += wet * secondVoice (lanes[index], sample, delaySamples);
+        }
+    }
+    for (auto& lane : lanes)
+        for (auto& filter : lane.highPass)
+            filter.tidy();
+
+    if (! mix.isSmoothing() && mix.getTargetValue() <= 0.0f)
+        reset();
+}
+
+} // namespace wrenamp::chorus

@@ -1,0 +1,83 @@
+#pragma once
+
+#include "dsp/FractionalDelayLine.h"
+#include "dsp/StateVariableFilter.h"
+#include "dsp/SweepTrail.h"
+
+#include <juce_audio_basics/juce_audio_basics.h>
+
+#include <array>
+#include <vector>
+
+namespace wrenamp::chorus
+{
+
+struct Settings
+{
+    float mix = 0.5f;     // 0 puts the chorus to rest
+    float depthMs = 1.5f; // to each side of the delay
+    float delayMs = 8.0f;
+    float rateHz = 0.7f;
+    float crossoverHz = 200.0f; // the lows below stay dry
+
+    bool operator== (const Settings&) const = default;
+};
+
+/** Adds a second voice that wavers in time, each side in its own way. */
+class Chorus
+{
+public:
+    /** For one or two channels. */
+    [[nodiscard]] bool prepare (double sampleRate, int numChannels);
+
+    /** Works in place. More channels than prepared are left as they are. */
+    void process (float* const* channels, int numChannels, int numSamples, const Settings& settings) noexcept;
+
+    /** Forgets the signal. The next block starts with its settings in full effect. */
+    void reset() noexcept;
+
+    /** The place in the sweep, 0 to 1, for its picture. */
+    dsp::SweepTrail trail;
+
+private:
+    struct Lane
+    {
+        dsp::FractionalDelayLine line;
+        std::array<dsp::SvfState<float>, 2> highPass;
+        float inputGain = 0.0f; // softens the start
+        bool inUse = false;
+    };
+
+    /** Two glides in a row: the speed changes softly too, and with it the pitch. */
+    struct SoftGlide
+    {
+        double first = 0.0, value = 0.0;
+
+        void follow (double target, double share) noexcept;
+    };
+
+    void takeSettings (const Settings& newSettings) noexcept;
+    void start() noexcept;
+    void clear (Lane& lane) const noexcept;
+    void tuneCrossover (double hz) noexcept;
+    void advance() noexcept;
+    [[nodiscard]] float secondVoice (Lane& lane, float input, double delaySamples) const noexcept;
+
+    double rate = 48000.0;
+    std::vector<Lane> lanes;
+    Settings settings;
+    float inputGainStep = 1.0f;
+    double depthShare = 1.0, delayShare = 1.0, rateShare = 1.0, crossoverShare = 1.0;
+
+    double depthTarget = 0.0, delayTarget = 0.0; // samples
+    double rateTargetHz = 0.7, crossoverTargetHz = 200.0;
+    juce::SmoothedValue<float> mix { 0.5f };
+
+    bool resting = true;
+    SoftGlide depth, delay;
+    double rateHz = 0.7, crossoverHz = 200.0;
+    dsp::SvfCoefficients crossover;
+    double phase = 0.0; // 0 to 1
+};
+
+} // namespace wrenamp::chorus
