@@ -25,80 +25,49 @@ std::mutex& planMutex()
 // Two neighbouring samples count as one complex number, so that a complex transform of half the length does the work.
 // Its bins k and half - k together hold the wanted bins k and half - k.
 
-using Indices = int __attribute__ ((vector_size (sizeof (Vector))));
-
-/** Reads eight complex numbers, stored in pairs. */
-WREN_INLINE inline void loadPairs (Vector& real, Vector& imaginary, const float* source) noexcept
+/** `scratch` has room for all of it. */
+WREN_INLINE inline void separateBins (const float* __restrict pairs,
+                                      const float* __restrict cosines,
+                                      const float* __restrict sines,
+                                      float* __restrict scratch,
+                                      float* __restrict spectrum,
+                                      int half) noexcept
 {
-    Vector a, b;
-    load (a, source);
-    load (b, source + vectorWidth);
-    real = __builtin_shuffle (a, b, Indices { 0, 2, 4, 6, 8, 10, 12, 14 });
-    imaginary = __builtin_shuffle (a, b, Indices { 1, 3, 5, 7, 9, 11, 13, 15 });
+    auto* const __restrict real = scratch;
+    auto* const __restrict imaginary = scratch + half;
+    for (int k = 0; k < half; ++k)
+    {
+        real[k] = pairs[2 * k];
+        imaginary[k] = pairs[2 * k + 1];
+    }
+    for (int k = 1; k < half; ++k)
+    {
+        const auto oddReal = imaginary[k] + imaginary[half - k], oddImaginary = real[half - k] - real[k];
+        spectrum[k] = 0.5f * (real[k] + real[half - k] + cosines[k] * oddReal + sines[k] * oddImaginary);
+        spectrum[half + k] =
+            0.5f * (imaginary[k] - imaginary[half - k] + cosines[k] * oddImaginary - sines[k] * oddReal);
+    }
+    spectrum[0] = real[0] + imaginary[0];
+    spectrum[half] = real[0] - imaginary[0];
 }
 
-WREN_INLINE inline void storePairs (float* target, const Vector& real, const Vector& imaginary) noexcept
-{
-    store (target, __builtin_shuffle (real, imaginary, Indices { 0, 8, 1, 9, 2, 10, 3, 11 }));
-    store (target + vectorWidth, __builtin_shuffle (real, imaginary, Indices { 4, 12, 5, 13, 6, 14, 7, 15 }));
-}
-
-WREN_INLINE inline void reverse (Vector& v) noexcept
-{
-    v = __builtin_shuffle (v, Indices { 7, 6, 5, 4, 3, 2, 1, 0 });
-}
-
-/** Calls `work` for the bins 1 to half - 1, eight at a time; some come twice. */
-template <typename Work>
-WREN_INLINE inline void forInnerBins (int half, Work work) noexcept
-{
-    for (int k = 1; k < half - vectorWidth; k += vectorWidth)
-        work (k);
-    work (half - vectorWidth);
-}
-
-WREN_INLINE inline void
-separateBins (const float* pairs, const float* cosines, const float* sines, float* spectrum, int half) noexcept
-{
-    forInnerBins (half,
-                  [=] (int k) WREN_INLINE
-                  {
-                      Vector ar, ai, br, bi, c, s;
-                      loadPairs (ar, ai, pairs + 2 * k);
-                      loadPairs (br, bi, pairs + 2 * (half - k - vectorWidth + 1));
-                      reverse (br);
-                      reverse (bi);
-                      load (c, cosines + k);
-                      load (s, sines + k);
-                      const Vector oddReal = ai + bi, oddImaginary = br - ar;
-                      store (spectrum + k, 0.5f * (ar + br + c * oddReal + s * oddImaginary));
-                      store (spectrum + half + k, 0.5f * (ai - bi + c * oddImaginary - s * oddReal));
-                  });
-    spectrum[0] = pairs[0] + pairs[1];
-    spectrum[half] = pairs[0] - pairs[1];
-}
-
-WREN_INLINE inline void
-joinBins (const float* spectrum, const float* cosines, const float* sines, float* pairs, int half) noexcept
+WREN_INLINE inline void joinBins (const float* __restrict spectrum,
+                                  const float* __restrict cosines,
+                                  const float* __restrict sines,
+                                  float* __restrict pairs,
+                                  int half) noexcept
 {
     const auto scale = 0.5f / static_cast<float> (half);
-    forInnerBins (half,
-                  [=] (int k) WREN_INLINE
-                  {
-                      Vector ar, ai, br, bi, c, s;
-                      load (ar, spectrum + k);
-                      load (ai, spectrum + half + k);
-                      load (br, spectrum + half - k - vectorWidth + 1);
-                      load (bi, spectrum + 2 * half - k - vectorWidth + 1);
-                      reverse (br);
-                      reverse (bi);
-                      load (c, cosines + k);
-                      load (s, sines + k);
-                      const Vector differenceReal = ar - br, differenceImaginary = ai + bi;
-                      const Vector oddReal = c * differenceReal - s * differenceImaginary;
-                      const Vector oddImaginary = c * differenceImaginary + s * differenceReal;
-                      storePairs (pairs + 2 * k, scale * (ar + br - oddImaginary), scale * (ai - bi + oddReal));
-                  });
+    const auto* const real = spectrum;
+    const auto* const imaginary = spectrum + half;
+    for (int k = 1; k < half; ++k)
+    {
+        const auto differenceReal = real[k] - real[half - k], differenceImaginary = imaginary[k] + imaginary[half - k];
+        const auto oddReal = cosines[k] * differenceReal - sines[k] * differenceImaginary;
+        const auto oddImaginary = cosines[k] * differenceImaginary + sines[k] * differenceReal;
+        pairs[2 * k] = scale * (real[k] + real[half - k] - oddImaginary);
+        pairs[2 * k + 1] = scale * (imaginary[k] - imaginary[half - k] + oddReal);
+    }
     pairs[0] = scale * (spectrum[0] + spectrum[half]);
     pairs[1] = scale * (spectrum[0] - spectrum[half]);
 }
@@ -195,8 +164,9 @@ void RealFft::forward (const float* input, float* spectrum) noexcept
 
     std::copy_n (input, size, samples.data());
     fftwf_execute (forwardPlan);
-    runVectorised ([from = pairs.data(), c = cosines.data(), s = sines.data(), spectrum, half = size / 2]() WREN_INLINE
-                   { separateBins (from, c, s, spectrum, half); });
+    runVectorised (
+        [from = pairs.data(), c = cosines.data(), s = sines.data(), free = samples.data(), spectrum, half = size / 2]()
+            WREN_INLINE { separateBins (from, c, s, free, spectrum, half); });
 }
 
 void RealFft::inverse (const float* spectrum, float* output) noexcept

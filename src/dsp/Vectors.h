@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-// For the sources that write their vectors out, because the compiler may not reorder a sum of floats by itself.
+// For the inner loops. The compiler may not reorder a sum of floats, so those write their vectors out.
 
 #define WREN_INLINE __attribute__ ((always_inline))
 

@@ -1,5 +1,7 @@
 #include "dsp/RealFft.h"
 
+#include "dsp/ComplexFft.h"
+
 #include "dsp/TestSignals.h"
 
 #include <cmath>
@@ -64,6 +66,25 @@ TEST (RealFft, RefusesOtherLengthsAndThenDoesNothing)
         fft.forward (input.data(), spectrum.data());
         EXPECT_EQ (spectrum, std::vector<float> (32, 7.0f));
     }
+}
+
+TEST (ComplexFft, AgreesWithTheRealOneAndComesBackTimesItsLength)
+{
+    constexpr auto size = 256;
+    const auto samples = noise (size, 3);
+    RealFft fft;
+    ASSERT_TRUE (fft.setSize (size));
+    std::vector<float> spectrum (size);
+    fft.forward (samples.data(), spectrum.data());
+
+    std::vector<std::complex<float>> values (samples.begin(), samples.end());
+    fftInPlace (values.data(), size, false);
+    for (int k = 0; k <= size / 2; ++k)
+        ASSERT_NEAR (std::abs (values[static_cast<size_t> (k)] - fft.bin (spectrum.data(), k)), 0.0, 1e-4) << k;
+
+    fftInPlace (values.data(), size, true);
+    for (size_t i = 0; i < size; ++i)
+        ASSERT_NEAR (std::abs (values[i] - samples[i] * size), 0.0, 1e-3) << i;
 }
 
 } // namespace wrenamp::dsp
