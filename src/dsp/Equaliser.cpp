@@ -122,35 +122,48 @@ void Equaliser::process (float* const* io, int numChannels, int numSamples) noex
     if (numSamples <= 0)
         return;
 
-    const auto used = std::min (numChannels, channels);
-    auto checked = false;
+    struct Active
+    {
+        const dsp::BiquadCoefficients* coefficients;
+        std::array<dsp::BiquadState<float>, 2>* states;
+        double weight, step; // 1 and 0, but for a section that is being switched
+    };
+    std::array<Active, numSections> active;
+    size_t numActive = 0;
     for (size_t i = 0; i < sections.size(); ++i)
     {
-        const auto& [enabled, coefficients] = sections[i];
-        const auto wasRunning = std::exchange (running[i], enabled);
+        const auto enabled = sections[i].enabled, wasRunning = std::exchange (running[i], enabled);
         if (! enabled && ! wasRunning)
             continue;
         if (! wasRunning)
             states[i] = {};
-        for (int c = 0; ! checked && c < used; ++c)
-            dsp::silenceBadSamples (io[c], numSamples);
-        checked = true;
+        active[numActive++] = { &sections[i].coefficients,
+                                &states[i],
+                                wasRunning ? 1.0 : 0.0,
+                                (static_cast<double> (enabled) - static_cast<double> (wasRunning)) / numSamples };
+    }
+    if (numActive == 0)
+        return;
 
-        const auto step = (enabled ? 1.0 : -1.0) / numSamples;
-        for (int c = 0; c < used; ++c)
+    for (size_t c = 0; c < static_cast<size_t> (std::min (numChannels, channels)); ++c)
+    {
+        dsp::silenceBadSamples (io[c], numSamples);
+
+        // Sample by sample through all sections: a section has to wait for its own last result, but not for the others.
+        for (int k = 0; k < numSamples; ++k)
         {
-            auto& state = states[i][static_cast<size_t> (c)];
-            if (enabled == wasRunning)
-                state.process (coefficients, io[c], numSamples);
-            else
-                for (int k = 0; k < numSamples; ++k)
-                {
-                    const double x = io[c][k], filtered = state.process (coefficients, x);
-                    const auto weight = (enabled ? 0.0 : 1.0) + step * (k + 1);
-                    io[c][k] = static_cast<float> (x + (filtered - x) * weight);
-                }
-            state.tidy();
+            auto sample = io[c][k];
+            for (size_t i = 0; i < numActive; ++i)
+            {
+                const auto& section = active[i];
+                const auto filtered = (*section.states)[c].process (*section.coefficients, sample);
+                const auto weight = section.weight + section.step * (k + 1);
+                sample = static_cast<float> (sample + (filtered - sample) * weight);
+            }
+            io[c][k] = sample;
         }
+        for (size_t i = 0; i < numActive; ++i)
+            (*active[i].states)[c].tidy();
     }
 }
 
