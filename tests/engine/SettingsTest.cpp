@@ -1,6 +1,6 @@
+#include "TemporaryHome.h"
 #include "engine/ProductSettings.h"
 #include "engine/SettingsStore.h"
-#include "engine/TemporaryHome.h"
 
 #include <gtest/gtest.h>
 #include <sys/wait.h>
