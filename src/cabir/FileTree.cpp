@@ -2,6 +2,7 @@
 
 #include "platform/Platform.h"
 
+#include <cstring>
 #include <filesystem>
 #include <set>
 
@@ -16,17 +17,17 @@ std::filesystem::path pathOf (const juce::File& file)
     return file.getFullPathName().toStdString();
 }
 
-juce::String realPathOf (const juce::File& file)
+std::string realPathOf (const juce::File& file)
 {
     std::error_code failed;
     const auto path = std::filesystem::canonical (pathOf (file), failed);
-    return failed ? file.getFullPathName() : juce::String::fromUTF8 (path.c_str());
+    return failed ? file.getFullPathName().toStdString() : path.string();
 }
 
 struct CopyPlan
 {
     const std::function<bool (const juce::File&)>& wanted;
-    std::set<juce::String> seen; // real paths of the folders that are done or left out
+    std::set<std::string> seen; // real paths of the folders that are done or left out
     std::vector<FileCopy> files;
 
     void add (const juce::File& folder, const juce::File& target)
@@ -55,6 +56,11 @@ bool isRegularFile (const juce::File& file)
     return std::filesystem::is_regular_file (pathOf (file), failed);
 }
 
+juce::String fileNameFromBytes (const char* name)
+{
+    return juce::String::createStringFromData (name, static_cast<int> (std::strlen (name)));
+}
+
 juce::Array<juce::File> childrenOf (const juce::File& folder)
 {
     // The framework's own listing asks the disk about every file several times, whether or not its caller wants to
@@ -63,7 +69,7 @@ juce::Array<juce::File> childrenOf (const juce::File& folder)
     std::error_code failed;
     for (std::filesystem::directory_iterator item (pathOf (folder), failed), end; ! failed && item != end;
          item.increment (failed))
-        children.add (platform::childNamed (folder, juce::String::fromUTF8 (item->path().filename().c_str())));
+        children.add (platform::childNamed (folder, fileNameFromBytes (item->path().filename().c_str())));
     return children;
 }
 

@@ -3,6 +3,7 @@
 #include <juce_core/juce_core.h>
 
 #include <functional>
+#include <string>
 #include <vector>
 
 /** What scans and imports of the user's folders share. Links are followed, but never in a circle. */
@@ -11,6 +12,10 @@ namespace wrenamp
 
 /** False for folders and for what only looks like a file, such as a pipe that would block its reader. */
 bool isRegularFile (const juce::File&);
+
+/** A file name that came from outside, as text. The framework reads past the end of names that are not valid UTF-8,
+   such as old archives hold; these are taken as Western European ones. */
+juce::String fileNameFromBytes (const char* name);
 
 /** Files and folders directly in a folder, hidden ones included, in the order of the file system. */
 juce::Array<juce::File> childrenOf (const juce::File& folder);
@@ -26,7 +31,7 @@ public:
 
 private:
     const OpenFolder* parent;
-    juce::String realPath;
+    std::string realPath;
 };
 
 struct FileCopy

@@ -35,11 +35,13 @@ std::vector<ArchivedIr> listArchivedIrs (const juce::ZipFile& archive)
     for (int i = 0; i < archive.getNumEntries(); ++i)
     {
         const auto& entry = *archive.getEntry (i);
-        const auto name = entry.filename.toLowerCase();
-        if (entry.isSymbolicLink || ! (name.endsWith (".wav") || name.endsWith (".aif") || name.endsWith (".aiff")))
+        const auto name = fileNameFromBytes (entry.filename.toRawUTF8());
+        if (entry.isSymbolicLink
+            || ! (name.endsWithIgnoreCase (".wav") || name.endsWithIgnoreCase (".aif")
+                  || name.endsWithIgnoreCase (".aiff")))
             continue;
 
-        auto path = juce::StringArray::fromTokens (entry.filename.replaceCharacter ('\\', '/'), "/", {});
+        auto path = juce::StringArray::fromTokens (name.replaceCharacter ('\\', '/'), "/", {});
         path.trim();
         if (std::none_of (path.begin(),
                           path.end(),

@@ -44,8 +44,13 @@ juce::MemoryBlock readFile (const juce::File& file)
 juce::MemoryBlock readArchived (const juce::File& archive, const juce::String& name)
 {
     juce::ZipFile zip (archive);
-    const std::unique_ptr<juce::InputStream> stream (zip.createStreamForEntry (zip.getIndexOfFileName (name, true)));
-    return stream != nullptr ? readWhole (*stream) : juce::MemoryBlock();
+    for (int i = 0; i < zip.getNumEntries(); ++i)
+        if (fileNameFromBytes (zip.getEntry (i)->filename.toRawUTF8()).equalsIgnoreCase (name))
+        {
+            const std::unique_ptr<juce::InputStream> stream (zip.createStreamForEntry (i));
+            return readWhole (*stream);
+        }
+    return {};
 }
 
 } // namespace

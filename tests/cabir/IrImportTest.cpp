@@ -92,6 +92,20 @@ TEST_F (IrImport, WritesNothingOutsideTheLibrary)
                "IRs/IRs/~/home.wav, IRs/IRs/~root/home.wav, sources/..zip, sources/notes.txt");
 }
 
+TEST_F (IrImport, ReadsNamesOfOldArchives)
+{
+    const auto archive = makeZip (sources, "old.zip", { { "Caf__.wav", "1" } });
+    juce::MemoryBlock bytes;
+    archive.loadFileAsData (bytes);
+    for (std::size_t i = 0; i + 1 < bytes.getSize(); ++i)
+        if (bytes[i] == '_' && bytes[i + 1] == '_')
+            bytes[i] = bytes[i + 1] = static_cast<char> (0xe9);
+    archive.replaceWithData (bytes.getData(), bytes.getSize());
+
+    EXPECT_EQ (importIrSource (archive, library), 1);
+    EXPECT_EQ (filesBelow (library), juce::String::fromUTF8 ("old/Caféé.wav"));
+}
+
 TEST_F (IrImport, CountsOnlyFilesThatArriveWhole)
 {
     const auto archive =
