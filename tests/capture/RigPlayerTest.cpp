@@ -234,3 +234,52 @@ TEST (RigPlayer, BlendsTheCleanSignalInTimeWithTheCapture)
         }
     }
 }
+
+TEST (RigPlayer, KeepsItsCapturesWhenTheSoundDeviceChanges)
+{
+    Amp amp;
+    amp.addDial();
+    amp.select();
+    amp.player.applyEntry ("gain", 2.0);
+    amp.settledGain();
+    const auto loads = amp.loads.size();
+
+    for (const auto& [rate, block, latency] :
+         { std::tuple (44100.0, 100, 61), { 192000.0, 512, 160 }, { 48000.0, 1, 0 } })
+    {
+        amp.sampleRate = rate;
+        amp.blockSize = block;
+        amp.player.prepare (rate, block, 1);
+        EXPECT_NEAR (amp.settledGain(), 1.5f, 1e-3f) << rate;
+        EXPECT_EQ (amp.player.latencySamples(), latency) << rate;
+    }
+    EXPECT_EQ (amp.loads.size(), loads);
+}
+
+TEST (RigPlayer, LeavesWhatItCannotPlayAlone)
+{
+    Amp amp;
+    amp.add ("amp", {}, { 0.5f });
+    amp.player.prepare (48000.0, 64, 2);
+    amp.select();
+    amp.settledGain();
+
+    std::array<std::vector<float>, 3> samples;
+    const auto play = [&] (int channels, bool firstIsThere = true)
+    {
+        for (auto& channel : samples)
+            channel.assign (100, 0.1f); // longer than it was prepared for
+        std::array pointers { firstIsThere ? samples[0].data() : nullptr, samples[1].data(), samples[2].data() };
+        amp.player.process (pointers.data(), channels, 100);
+        return std::array { samples[0].back(), samples[1].back(), samples[2].back() };
+    };
+    play (2);
+    EXPECT_EQ (play (2), (std::array { 0.05f, 0.05f, 0.1f }));
+    EXPECT_EQ (play (2, false), (std::array { 0.1f, 0.05f, 0.1f }));
+    EXPECT_EQ (play (1), (std::array { 0.05f, 0.1f, 0.1f }));
+    EXPECT_EQ (play (0), (std::array { 0.1f, 0.1f, 0.1f }));
+    EXPECT_EQ (play (3), (std::array { 0.1f, 0.1f, 0.1f }));
+
+    amp.player.prepare (48000.0, 64, 3);
+    EXPECT_EQ (play (1), (std::array { 0.1f, 0.1f, 0.1f }));
+}

@@ -169,3 +169,42 @@ TEST (RigPlayer, MixesTheDryPathOfTheDevice)
         EXPECT_NEAR (amp.settledGain(), gain, 1e-5f) << value;
     }
 }
+
+TEST (RigPlayer, SoundsTheSameInBlocksOfAnySize)
+{
+    const auto play = [] (double rate, const std::vector<int>& blocks)
+    {
+        Amp amp (rate, 512);
+        amp.addDial();
+        amp.device.tone = mid();
+        amp.device.tone.push_back (bright());
+        amp.device.tone.push_back (depth());
+        amp.device.high_pass = { 80.0, 18, "pre" };
+        amp.select();
+        amp.player.setCleanBlend (0.3f, 300.0f);
+        for (const auto& [control, value] :
+             { std::pair ("bright", "on"), { "depth", "7" }, { "mid", "8" }, { "gain", "3" } })
+            amp.player.applyEntryValues (control, value);
+        amp.settledGain();
+        amp.play (std::vector<float> (512 * 100, 0.0f));
+
+        auto sound = wrenamp::test::plucked (10000);
+        for (size_t start = 0, i = 0; start < sound.size(); ++i)
+        {
+            const auto length = std::min (static_cast<size_t> (blocks[i % blocks.size()]), sound.size() - start);
+            auto* channel = sound.data() + start;
+            amp.player.process (&channel, 1, static_cast<int> (length));
+            start += length;
+        }
+        return sound;
+    };
+
+    for (const auto rate : { 48000.0, 44100.0 })
+    {
+        const auto whole = play (rate, { 512 });
+        const auto pieces = play (rate, { 1, 63, 64, 200, 17, 512 });
+        ASSERT_GT (peak (whole), 0.1f);
+        for (size_t i = 0; i < whole.size(); ++i)
+            ASSERT_NEAR (whole[i], pieces[i], 1e-6f) << i << " at " << rate;
+    }
+}
