@@ -96,8 +96,11 @@ FastStack::FastArray::FastArray (const LayerArrayParams& params, const LayerArra
         layers.emplace_back (params, i, array.layers()[i]);
 }
 
-FastStack::FastStack (const std::vector<LayerArrayParams>& params, const std::vector<LayerArray>& arrays)
-    : _input (params.front().input_size, 0, blockFrames),
+FastStack::FastStack (const std::vector<LayerArrayParams>& params,
+                      const std::vector<LayerArray>& arrays,
+                      const kernels::Version& version)
+    : _kernels (version),
+      _input (params.front().input_size, 0, blockFrames),
       _condition (params.front().condition_size, 0, blockFrames),
       _output (params.back().head_size, 0, blockFrames)
 {
@@ -155,15 +158,9 @@ void FastStack::processBlock (int num_frames)
         const auto isLast = i + 1 == _arrays.size();
 
         auto& first = array.layers.front().input;
-        _kernels.multiply ({ array.rechannel_weights.data(),
-                             &arrayInput,
-                             1,
-                             nullptr,
-                             0,
-                             first.block(),
-                             first.stride(),
-                             first.numRows() },
-                           num_frames);
+        _kernels.multiply (
+            { array.rechannel_weights.data(), &arrayInput, 1, first.block(), first.stride(), first.numRows() },
+            num_frames);
 
         for (std::size_t j = 0; j + 1 < array.layers.size(); ++j)
             processLayer (array, array.layers[j], &array.layers[j + 1].input, num_frames);
@@ -176,8 +173,6 @@ void FastStack::processBlock (int num_frames)
         _kernels.multiply ({ array.head_weights.data(),
                              _taps.data(),
                              static_cast<int> (end - _taps.data()),
-                             nullptr,
-                             0,
                              head.block(),
                              head.stride(),
                              head.numRows() },
@@ -195,17 +190,17 @@ void FastStack::processLayer (FastArray& array, FastLayer& layer, RowHistory* ne
     auto* end = addTaps (_taps.data(), layer.input, layer.kernel_size, layer.dilation);
     *end++ = _condition.before (0);
     const auto gateRows = layer.gating_mode == GatingMode::none ? array.head.numRows() : z.numRows();
-    _kernels.multiply ({ layer.conv_weights.data(),
-                         _taps.data(),
-                         static_cast<int> (end - _taps.data()),
-                         nullptr,
-                         0,
-                         z.block(),
-                         z.stride(),
-                         gateRows },
-                       num_frames);
-
-    activate (array, layer, num_frames);
+    kernels::Product convolution {
+        layer.conv_weights.data(), _taps.data(), static_cast<int> (end - _taps.data()), z.block(), z.stride(), gateRows
+    };
+    if (layer.is_plain_tanh)
+    {
+        convolution.tanhSums = array.head.block();
+        convolution.tanhSumsStride = array.head.stride();
+    }
+    _kernels.multiply (convolution, num_frames);
+    if (! layer.is_plain_tanh)
+        activate (array, layer, num_frames);
 
     if (next == nullptr)
         return;
@@ -220,11 +215,11 @@ void FastStack::processLayer (FastArray& array, FastLayer& layer, RowHistory* ne
     _kernels.multiply ({ layer.layer1x1_weights.data(),
                          &activated,
                          1,
-                         layer.input.block(),
-                         layer.input.stride(),
                          next->block(),
                          next->stride(),
-                         next->numRows() },
+                         next->numRows(),
+                         layer.input.block(),
+                         layer.input.stride() },
                        num_frames);
 }
 
@@ -232,12 +227,6 @@ void FastStack::activate (FastArray& array, const FastLayer& layer, int num_fram
 {
     auto& z = array.z;
     auto& head = array.head;
-    if (layer.is_plain_tanh)
-    {
-        _kernels.tanhAndAdd (z.block(), z.stride(), head.block(), head.stride(), head.numRows(), num_frames);
-        return;
-    }
-
     for (int row = 0; row < head.numRows(); ++row)
     {
         auto* values = z.row (row);

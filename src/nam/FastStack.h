@@ -15,7 +15,9 @@ public:
     static bool supports (const std::vector<LayerArrayParams>& params);
 
     /** Copies its weights from the arrays. */
-    FastStack (const std::vector<LayerArrayParams>& params, const std::vector<LayerArray>& arrays);
+    FastStack (const std::vector<LayerArrayParams>& params,
+               const std::vector<LayerArray>& arrays,
+               const kernels::Version& version = kernels::best());
 
     /** Forgets the past. */
     void reset();
@@ -56,7 +58,7 @@ private:
     void processLayer (FastArray& array, FastLayer& layer, RowHistory* next, int num_frames);
     void activate (FastArray& array, const FastLayer& layer, int num_frames) const;
 
-    const kernels::Version& _kernels = kernels::best();
+    const kernels::Version& _kernels;
     std::vector<FastArray> _arrays;
     RowHistory _input;
     RowHistory _condition;

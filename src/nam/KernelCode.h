@@ -4,6 +4,11 @@
 
 #include "nam/Kernels.h"
 
+#ifndef LOWER
+#define LOWER(a, b) ((a) < (b) ? (a) : (b))
+#define HIGHER(a, b) ((b) < (a) ? (a) : (b))
+#endif
+
 namespace nam::kernels
 {
 
@@ -30,88 +35,11 @@ inline Vector splat (float value)
     return value - Vector {};
 }
 
-/** As many neighbouring registers of each output as keep the multipliers busy and fit into the register file. */
-constexpr int widthFor (int outputs)
-{
-    return outputs >= SUMS ? 1 : SUMS / outputs > 8 ? 8 : SUMS / outputs;
-}
-
-template <int Outputs, int Width>
-void runTile (const Product& product, int firstOutput, int frame)
-{
-    const float* weights = product.weights + firstOutput;
-    Vector sums[std::size_t { Outputs }][std::size_t { Width }];
-    for (int o = 0; o < Outputs; ++o)
-        for (int w = 0; w < Width; ++w)
-            sums[o][w] = splat (weights[o]);
-
-    for (int i = 0; i < product.numInputs; ++i)
-    {
-        const auto rows = product.inputs[i];
-        const float* row = rows.first + frame;
-        for (int r = 0; r < rows.count; ++r, row += rows.stride)
-        {
-            weights += product.numOutputs;
-            Vector samples[std::size_t { Width }];
-            for (int w = 0; w < Width; ++w)
-                samples[w] = load (row + w * LANES);
-            for (int o = 0; o < Outputs; ++o)
-            {
-                const auto weight = splat (weights[o]);
-                for (int w = 0; w < Width; ++w)
-                    sums[o][w] += weight * samples[w];
-            }
-        }
-    }
-
-    for (int o = 0; o < Outputs; ++o)
-    {
-        const auto row = firstOutput + o;
-        for (int w = 0; w < Width; ++w)
-        {
-            const auto offset = frame + w * LANES;
-            if (product.addend != nullptr)
-                sums[o][w] += load (product.addend + row * product.addendStride + offset);
-            store (product.output + row * product.outputStride + offset, sums[o][w]);
-        }
-    }
-}
-
-template <int Outputs, int Width>
-void runTiles (const Product& product, int firstOutput, int frame, int numFrames)
-{
-    for (; frame + (Width - 1) * LANES < numFrames; frame += Width * LANES)
-        runTile<Outputs, Width> (product, firstOutput, frame);
-    if constexpr (Width > 1)
-        if (frame < numFrames)
-            runTiles<Outputs, Width / 2> (product, firstOutput, frame, numFrames);
-}
-
-/** Runs up to Outputs outputs together and returns how many. */
-template <int Outputs>
-int runOutputs (const Product& product, int firstOutput, int numFrames)
-{
-    if constexpr (Outputs > 1)
-        if (product.numOutputs - firstOutput < Outputs)
-            return runOutputs<Outputs - 1> (product, firstOutput, numFrames);
-    runTiles<Outputs, widthFor (Outputs)> (product, firstOutput, 0, numFrames);
-    return Outputs;
-}
-
-void multiply (const Product& product, int numFrames)
-{
-    // A block that fits one register leaves room for more outputs at a time.
-    for (int output = 0; output < product.numOutputs;)
-        output += numFrames <= LANES ? runOutputs<SHORT_OUTPUTS> (product, output, numFrames)
-                                     : runOutputs<OUTPUTS> (product, output, numFrames);
-}
-
 /** x P(x^2) / Q(x^2), the smallest relative error (1.7e-8) up to 8.8, where tanh has become 1. */
 inline Vector tanhOf (Vector x)
 {
     constexpr float limit = 8.8f;
-    x = x > limit ? splat (limit) : x; // not-a-number passes both
-    x = x < -limit ? splat (-limit) : x;
+    x = HIGHER (splat (-limit), LOWER (splat (limit), x)); // in this order not-a-number stays what it is
 
     const auto u = x * x;
     auto p = u * 1.37147395402e-8f + 2.08654382297e-5f;
@@ -130,6 +58,158 @@ inline Vector sigmoidOf (Vector x)
     return 0.5f + 0.5f * tanhOf (0.5f * x);
 }
 
+// Without these the compiler leaves some loops over the sums as loops, and then keeps the sums in memory.
+#define FOR_EACH_OUTPUT _Pragma ("GCC unroll 16") for (int o = 0; o < Outputs; ++o)
+#define FOR_EACH_REGISTER _Pragma ("GCC unroll 8") for (int w = 0; w < Width; ++w)
+
+template <int Outputs, int Width>
+void runTile (const Product& product, int firstOutput, int frame)
+{
+    const float* weights = product.weights + firstOutput;
+    Vector sums[std::size_t { Outputs }][std::size_t { Width }];
+    FOR_EACH_OUTPUT
+    FOR_EACH_REGISTER
+    sums[o][w] = splat (weights[o]);
+
+    for (int i = 0; i < product.numInputs; ++i)
+    {
+        const auto rows = product.inputs[i];
+        const float* row = rows.first + frame;
+        for (int r = 0; r < rows.count; ++r, row += rows.stride)
+        {
+            weights += product.numOutputs;
+            Vector samples[std::size_t { Width }];
+            FOR_EACH_REGISTER
+            samples[w] = load (row + w * LANES);
+            FOR_EACH_OUTPUT
+            {
+                const auto weight = splat (weights[o]);
+                FOR_EACH_REGISTER
+                sums[o][w] += weight * samples[w];
+            }
+        }
+    }
+
+    // The strides are copied, or else the compiler would read them anew after each store.
+    if (product.addend != nullptr)
+    {
+        const auto stride = product.addendStride;
+        const float* addend = product.addend + firstOutput * stride + frame;
+        FOR_EACH_OUTPUT
+        FOR_EACH_REGISTER
+        sums[o][w] += load (addend + o * stride + w * LANES);
+    }
+
+    const auto stride = product.outputStride;
+    float* output = product.output + firstOutput * stride + frame;
+    if (product.tanhSums == nullptr)
+    {
+        FOR_EACH_OUTPUT
+        FOR_EACH_REGISTER
+        store (output + o * stride + w * LANES, sums[o][w]);
+        return;
+    }
+
+    const auto totalStride = product.tanhSumsStride;
+    float* totals = product.tanhSums + firstOutput * totalStride + frame;
+    if constexpr (LANES < 16)
+    {
+        // These processors have too few registers for the sums and the function at once.
+        FOR_EACH_OUTPUT
+        FOR_EACH_REGISTER
+        store (output + o * stride + w * LANES, sums[o][w]);
+    }
+    FOR_EACH_OUTPUT
+    FOR_EACH_REGISTER
+    {
+        float* value = output + o * stride + w * LANES;
+        float* total = totals + o * totalStride + w * LANES;
+        const auto result = tanhOf (LANES < 16 ? load (value) : sums[o][w]);
+        store (value, result);
+        store (total, load (total) + result);
+    }
+}
+
+/** The tiles of one width, by their number of outputs. */
+template <int Width>
+struct Tiles
+{
+    using Tile = void (*) (const Product&, int firstOutput, int frame);
+
+    static constexpr int mostOutputs = SUMS / Width;
+    Tile tiles[std::size_t { mostOutputs + 1 }] = {};
+
+    constexpr Tiles() { add<mostOutputs>(); }
+
+    template <int Outputs>
+    constexpr void add()
+    {
+        tiles[Outputs] = runTile<Outputs, Width>;
+        if constexpr (Outputs > 1)
+            add<Outputs - 1>();
+    }
+};
+
+/** The next piece of a length that is cut into pieces of at most `most`, the last two of about the same size. */
+constexpr int nextPiece (int left, int most)
+{
+    return left <= most ? left : left < 2 * most ? (left + 1) / 2 : most;
+}
+
+/** Runs all outputs over neighbouring registers. */
+template <int Width>
+void runStrip (const Product& product, int frame)
+{
+    static constexpr Tiles<Width> all;
+    for (int output = 0; output < product.numOutputs;)
+    {
+        const auto size = nextPiece (product.numOutputs - output, all.mostOutputs);
+        all.tiles[size](product, output, frame);
+        output += size;
+    }
+}
+
+void multiply (const Product& product, int numFrames)
+{
+    // Few outputs need wide strips to keep the multipliers busy.
+    const auto widest = product.numOutputs <= SUMS / 8 ? 8 : product.numOutputs <= SUMS / 4 ? 4 : 3;
+
+    const auto registers = (numFrames + LANES - 1) / LANES;
+    for (int done = 0; done < registers;)
+    {
+        const auto width = nextPiece (registers - done, widest);
+        const auto frame = done * LANES;
+        done += width;
+        switch (width)
+        {
+        case 1:
+            runStrip<1> (product, frame);
+            break;
+        case 2:
+            runStrip<2> (product, frame);
+            break;
+        case 3:
+            runStrip<3> (product, frame);
+            break;
+        case 4:
+            runStrip<4> (product, frame);
+            break;
+        case 5:
+            runStrip<5> (product, frame);
+            break;
+        case 6:
+            runStrip<6> (product, frame);
+            break;
+        case 7:
+            runStrip<7> (product, frame);
+            break;
+        default:
+            runStrip<8> (product, frame);
+            break;
+        }
+    }
+}
+
 template <Vector (*function) (Vector)>
 void apply (float* values, std::size_t count)
 {
@@ -146,20 +226,9 @@ void apply (float* values, std::size_t count)
     }
 }
 
-void tanhAndAdd (float* rows, std::ptrdiff_t stride, float* sums, std::ptrdiff_t sumStride, int numRows, int numFrames)
-{
-    for (int row = 0; row < numRows; ++row, rows += stride, sums += sumStride)
-        for (int frame = 0; frame < numFrames; frame += LANES)
-        {
-            const auto result = tanhOf (load (rows + frame));
-            store (rows + frame, result);
-            store (sums + frame, load (sums + frame) + result);
-        }
-}
-
 } // namespace
 
 extern const Version VERSION;
-const Version VERSION { NAME, multiply, apply<tanhOf>, apply<sigmoidOf>, tanhAndAdd };
+const Version VERSION { NAME, multiply, apply<tanhOf>, apply<sigmoidOf> };
 
 } // namespace nam::kernels

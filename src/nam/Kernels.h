@@ -17,17 +17,23 @@ struct Rows
     int count;
 };
 
-/** output[o] = bias[o] + the sum of weight[o][i] * input[i] + addend[o], for whole rows. */
+/** output[o] = bias[o] + the sum of weight[o][i] * input[i], for whole rows; then perhaps more. */
 struct Product
 {
     const float* weights; // the biases of all outputs, then for each input row the weights of all outputs
     const Rows* inputs;
     int numInputs;
-    const float* addend; // null for none
-    std::ptrdiff_t addendStride;
     float* output;
     std::ptrdiff_t outputStride;
     int numOutputs;
+
+    /** Rows that are added to the output; null for none. */
+    const float* addend = nullptr;
+    std::ptrdiff_t addendStride = 0;
+
+    /** Rows to which the output's tanh is added, which then also replaces the output; null for neither. */
+    float* tanhSums = nullptr;
+    std::ptrdiff_t tanhSumsStride = 0;
 };
 
 struct Version
@@ -37,9 +43,6 @@ struct Version
     void (*multiply) (const Product&, int numFrames);
     void (*tanh) (float* values, std::size_t count);
     void (*sigmoid) (float* values, std::size_t count);
-    /** Replaces rows by their tanh and adds the result to other rows. */
-    void (*tanhAndAdd) (
-        float* rows, std::ptrdiff_t stride, float* sums, std::ptrdiff_t sumStride, int numRows, int numFrames);
 };
 
 /** Whole registers are read and written, so rows need room for this many samples behind the last frame. */

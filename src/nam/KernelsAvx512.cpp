@@ -1,7 +1,10 @@
+#include <immintrin.h>
+
 #define NAME "AVX-512"
 #define VERSION avx512Version
 #define LANES 16
-#define SUMS 16
-#define OUTPUTS 8
-#define SHORT_OUTPUTS 16
+#define SUMS 24
+// The compiler finds these two by itself for the shorter registers only.
+#define LOWER(a, b) Vector (_mm512_min_ps (a, b))
+#define HIGHER(a, b) Vector (_mm512_max_ps (a, b))
 #include "nam/KernelCode.h"

@@ -8,14 +8,20 @@ namespace nam
 namespace
 {
 
-std::ptrdiff_t strideFor (int lookback, int longestBlock)
-{
-    constexpr std::ptrdiff_t lineSamples = 16; // a cache line
-    constexpr int rarelyRewound = 256;
+constexpr std::ptrdiff_t lineSamples = 16;
 
-    const auto samples = lookback + std::max (lookback, rarelyRewound) + longestBlock + kernels::maxLanes;
-    // An odd number of lines: otherwise all rows would compete for a few places in the cache.
-    return (samples / lineSamples | 1) * lineSamples + 2 * lineSamples;
+std::ptrdiff_t toWholeLines (std::ptrdiff_t samples)
+{
+    return (samples + lineSamples - 1) / lineSamples * lineSamples;
+}
+
+std::ptrdiff_t strideFor (std::ptrdiff_t start, int longestBlock)
+{
+    constexpr std::ptrdiff_t rarelyRewound = 256;
+    const auto lines =
+        toWholeLines (start + std::max (start, rarelyRewound) + longestBlock + kernels::maxLanes) / lineSamples;
+    // An odd number: otherwise all rows would compete for a few places in the cache.
+    return (lines | 1) * lineSamples;
 }
 
 } // namespace
@@ -24,15 +30,16 @@ RowHistory::RowHistory (int numRows, int lookback, int longestBlock)
     : _num_rows (numRows),
       _lookback (lookback),
       _longest_block (longestBlock),
-      _stride (strideFor (lookback, longestBlock)),
-      _position (lookback),
-      _storage (static_cast<std::size_t> (_stride * numRows))
+      _start (toWholeLines (lookback)),
+      _stride (strideFor (_start, longestBlock)),
+      _position (_start),
+      _storage (static_cast<std::size_t> (_stride / lineSamples * numRows))
 {
 }
 
 void RowHistory::clear()
 {
-    std::fill (_storage.begin(), _storage.end(), 0.0f);
+    std::fill (_storage.begin(), _storage.end(), Line {});
 }
 
 void RowHistory::advance (int num_frames)
@@ -46,10 +53,10 @@ void RowHistory::advance (int num_frames)
 
     for (int row = 0; row < _num_rows; ++row)
     {
-        auto* start = _storage.data() + row * _stride;
-        std::copy_n (start + _position - _lookback, _lookback, start);
+        auto* first = _storage.data()->samples + row * _stride;
+        std::copy_n (first + _position - _lookback, _lookback, first + _start - _lookback);
     }
-    _position = _lookback;
+    _position = _start;
 }
 
 } // namespace nam

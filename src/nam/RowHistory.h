@@ -17,7 +17,7 @@ public:
     void clear();
 
     /** Where the current block starts in the first row. */
-    float* block() { return _storage.data() + _position; }
+    float* block() { return _storage.data()->samples + _position; }
     std::ptrdiff_t stride() const { return _stride; }
     float* row (int index) { return block() + index * _stride; }
     int numRows() const { return _num_rows; }
@@ -28,12 +28,19 @@ public:
     void advance (int num_frames);
 
 private:
+    // Blocks of a usual length then always start with a cache line, which saves the processor many a second access.
+    struct alignas (64) Line
+    {
+        float samples[16];
+    };
+
     int _num_rows;
     int _lookback;
     int _longest_block;
+    std::ptrdiff_t _start; // of the first block
     std::ptrdiff_t _stride;
     std::ptrdiff_t _position;
-    std::vector<float> _storage;
+    std::vector<Line> _storage;
 };
 
 } // namespace nam

@@ -172,7 +172,7 @@ void WaveNet::SetMaxBufferSize (int maxBufferSize)
     const auto conditionChannels = _condition_dsp != nullptr ? _condition_dsp->NumOutputChannels() : _in_channels;
     _input.setZero (_in_channels, maxBufferSize);
     _condition.setZero (conditionChannels, maxBufferSize);
-    _head_input.setZero (_layer_arrays.back().GetHeadOutputs().rows(), maxBufferSize);
+    _head_input.setZero (_layer_arrays.back().head_rechannel().get_out_channels(), maxBufferSize);
     for (auto& array : _layer_arrays)
         array.SetMaxBufferSize (maxBufferSize);
     if (_head)
