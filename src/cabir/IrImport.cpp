@@ -22,6 +22,14 @@ juce::File newFolder (const juce::File& destination, const juce::String& sourceN
     return uniqueChildFile (destination, name.isEmpty() ? "IRs" : name);
 }
 
+/** Takes away the new folder of an import that brought nothing. */
+int settle (const juce::File& target, int count)
+{
+    if (count == 0)
+        target.deleteRecursively();
+    return count;
+}
+
 struct ArchivedIr
 {
     int index;
@@ -84,7 +92,7 @@ int importIrArchive (const juce::File& source, const juce::File& destination)
                 *stream, archive.getEntry (index)->uncompressedSize, uniqueChildFile (folder, path[path.size() - 1])))
             ++count;
     }
-    return count;
+    return settle (target, count);
 }
 
 } // namespace
@@ -112,7 +120,10 @@ bool isIrSource (const juce::File& file)
 int importIrSource (const juce::File& source, const juce::File& destination)
 {
     if (source.isDirectory())
-        return copyIrFolder (source, newFolder (destination, source.getFileName()));
+    {
+        const auto target = newFolder (destination, source.getFileName());
+        return settle (target, copyIrFolder (source, target));
+    }
     if (device::IrLibrary::isIrFile (source))
         return copyWhole ({ source, uniqueChildFile (destination, source.getFileName()) }) ? 1 : 0;
     return isIrSource (source) ? importIrArchive (source, destination) : 0;

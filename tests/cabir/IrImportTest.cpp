@@ -108,14 +108,18 @@ TEST_F (IrImport, ReadsNamesOfOldArchives)
 
 TEST_F (IrImport, CountsOnlyFilesThatArriveWhole)
 {
-    const auto archive =
-        makeZip (sources, "cut.zip", { { "a.wav", "a text that is long enough to be cut" }, { "b.wav", "whole" } });
-    juce::MemoryBlock bytes;
-    archive.loadFileAsData (bytes);
-    bytes[35] = 7; // the first packed byte, behind the name: now a block of no known kind
-    archive.replaceWithData (bytes.getData(), bytes.getSize());
-
-    EXPECT_EQ (importIrSource (archive, library), 1);
+    const auto cut = [this] (const std::vector<std::pair<juce::String, juce::String>>& entries)
+    {
+        const auto archive = makeZip (sources, "cut.zip", entries);
+        juce::MemoryBlock bytes;
+        archive.loadFileAsData (bytes);
+        bytes[35] = 7; // the first packed byte, behind the name: now a block of no known kind
+        archive.replaceWithData (bytes.getData(), bytes.getSize());
+        return archive;
+    };
+    EXPECT_EQ (importIrSource (cut ({ { "a.wav", "spoiled" } }), library), 0);
+    EXPECT_FALSE (library.getChildFile ("cut").exists());
+    EXPECT_EQ (importIrSource (cut ({ { "a.wav", "spoiled" }, { "b.wav", "whole" } }), library), 1);
     EXPECT_EQ (filesBelow (library), "cut/b.wav");
 }
 
