@@ -1,0 +1,159 @@
+#include "kit/Drawing.h"
+
+#include "tables/Palette.h"
+
+#include <FontData.h>
+
+#include <array>
+#include <unordered_map>
+
+namespace wrenamp
+{
+namespace
+{
+
+/** A line of text with its letters spaced, starting at 0 on the baseline. */
+struct SpacedLine
+{
+    SpacedLine (const juce::String& text, const juce::Font& font, float tracking)
+    {
+        glyphs.addLineOfText (font, text, 0.0f, 0.0f);
+        const auto count = glyphs.getNumGlyphs();
+        if (count == 0)
+            return;
+
+        const auto left = glyphs.getGlyph (0).getLeft();
+        const auto gap = tracking * font.getHeight();
+        for (int i = 0; i < count; ++i)
+            glyphs.moveRangeOfGlyphs (i, 1, (float) i * gap - left, 0.0f);
+        width = glyphs.getGlyph (count - 1).getRight();
+    }
+
+    juce::GlyphArrangement glyphs;
+    float width = 0.0f;
+};
+
+/** Panels write the same few hundred lines again and again, and laying one out costs more than drawing it. */
+class SpacedLines final : private juce::DeletedAtShutdown
+{
+public:
+    ~SpacedLines() override { clearSingletonInstance(); }
+
+    const SpacedLine& get (const juce::String& text, const juce::Font& font, float tracking)
+    {
+        Key key { text, font, tracking };
+        if (const auto known = lines.find (key); known != lines.end())
+            return known->second;
+
+        // Changing numbers would fill it without end; what is still on screen comes back with the next paint.
+        if (lines.size() >= 2000)
+            lines.clear();
+        return lines.try_emplace (std::move (key), text, font, tracking).first->second;
+    }
+
+    JUCE_DECLARE_SINGLETON_SINGLETHREADED_MINIMAL (SpacedLines)
+
+private:
+    struct Key
+    {
+        juce::String text;
+        juce::Font font;
+        float tracking;
+
+        bool operator== (const Key& other) const
+        {
+            return tracking == other.tracking && text == other.text && font == other.font;
+        }
+    };
+
+    struct Hash
+    {
+        size_t operator() (const Key& key) const
+        {
+            return key.text.hash() ^ (std::hash<float>() (key.font.getHeight()) * 31)
+                   ^ (std::hash<float>() (key.tracking) * 127);
+        }
+    };
+
+    std::unordered_map<Key, SpacedLine, Hash> lines;
+};
+
+JUCE_IMPLEMENT_SINGLETON (SpacedLines)
+
+} // namespace
+
+juce::Typeface::Ptr uiTypeface()
+{
+    static const auto typeface =
+        juce::Typeface::createSystemTypefaceFor (FontData::MichromaRegular_ttf, FontData::MichromaRegular_ttfSize);
+    return typeface;
+}
+
+juce::Font makeUiFont (const juce::Typeface::Ptr& typeface, float height)
+{
+    return typeface != nullptr ? juce::Font (typeface).withHeight (height) : juce::Font (height, juce::Font::bold);
+}
+
+juce::Font makeUiFont (float height)
+{
+    return makeUiFont (uiTypeface(), height);
+}
+
+float trackedTextWidth (const juce::String& text, const juce::Font& font, float tracking)
+{
+    return SpacedLines::getInstance()->get (text, font, tracking).width;
+}
+
+void drawTrackedText (juce::Graphics& g,
+                      const juce::String& text,
+                      const juce::Font& font,
+                      juce::Justification justification,
+                      juce::Rectangle<float> area,
+                      float tracking)
+{
+    const auto& line = SpacedLines::getInstance()->get (text, font, tracking);
+    if (line.glyphs.getNumGlyphs() == 0)
+        return;
+
+    auto x = area.getX();
+    if (justification.testFlags (juce::Justification::horizontallyCentred))
+        x += (area.getWidth() - line.width) / 2.0f;
+    else if (justification.testFlags (juce::Justification::right))
+        x = area.getRight() - line.width;
+
+    auto baseline = area.getCentreY() + (font.getAscent() - font.getDescent()) / 2.0f;
+    if (justification.testFlags (juce::Justification::top))
+        baseline = area.getY() + font.getAscent();
+    else if (justification.testFlags (juce::Justification::bottom))
+        baseline = area.getBottom() - font.getDescent();
+
+    line.glyphs.draw (g, juce::AffineTransform::translation (x, baseline));
+}
+
+void showPopupMenu (juce::PopupMenu menu, const juce::PopupMenu::Options& options, std::function<void (int)> callback)
+{
+    menu.showMenuAsync (options, std::move (callback));
+}
+
+juce::Colour levelGradient (float position)
+{
+    static const auto gradient = []
+    {
+        auto scale =
+            juce::ColourGradient::horizontal (juce::Colour (0xff4d7cf0), 0.0f, juce::Colour (0xffff3b30), 1.0f);
+        scale.addColour (0.45, theme::violet);
+        scale.addColour (0.8, theme::orange);
+        return scale;
+    }();
+    return gradient.getColourAtPosition (juce::jlimit (0.0f, 1.0f, position));
+}
+
+juce::Colour levelColour (int level)
+{
+    static const std::array<juce::Colour, 5> steps {
+        levelGradient (0.0f), levelGradient (0.25f), levelGradient (0.5f), levelGradient (0.75f), levelGradient (1.0f)
+    };
+    return steps[(size_t) juce::jlimit (0, 4, level)];
+}
+
+} // namespace wrenamp

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+#include <functional>
+
+/** What all panels share to write and colour. For the message thread. */
+namespace wrenamp
+{
+
+/** The interface's embedded typeface, or null when it can't be read. */
+juce::Typeface::Ptr uiTypeface();
+
+/** Without a typeface the framework's sans serif in bold. */
+juce::Font makeUiFont (const juce::Typeface::Ptr& typeface, float height);
+
+/** The interface font. */
+juce::Font makeUiFont (float height);
+
+/** Tracking is the space added between two letters, as a fraction of the font's height. */
+float trackedTextWidth (const juce::String& text, const juce::Font& font, float tracking);
+
+/** Writes one line in the context's colour. It is neither clipped to the area nor shortened. */
+void drawTrackedText (juce::Graphics& g,
+                      const juce::String& text,
+                      const juce::Font& font,
+                      juce::Justification justification,
+                      juce::Rectangle<float> area,
+                      float tracking);
+
+/** The callback gets the chosen item, or 0 when the menu was dismissed. */
+void showPopupMenu (juce::PopupMenu menu, const juce::PopupMenu::Options& options, std::function<void (int)> callback);
+
+/** The level scale from quiet blue (0) to hot red (1). */
+juce::Colour levelGradient (float position);
+
+/** One of the level scale's five steps, 0 to 4. */
+juce::Colour levelColour (int level);
+
+} // namespace wrenamp

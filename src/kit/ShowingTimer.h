@@ -1,0 +1,31 @@
+#pragma once
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+#include <functional>
+
+namespace wrenamp
+{
+
+/** Ticks for a component while it can be seen, and rests while it or a parent is hidden. */
+class ShowingTimer final : private juce::Timer, private juce::ComponentMovementWatcher
+{
+public:
+    /** Make it a member of the watched component. The first tick comes one period after the component is shown. */
+    ShowingTimer (juce::Component& watched, int hz, std::function<void()> onTick);
+
+    bool isTicking() const noexcept { return isTimerRunning(); }
+
+private:
+    using ComponentMovementWatcher::componentMovedOrResized;
+    using ComponentMovementWatcher::componentVisibilityChanged;
+    void componentMovedOrResized (bool, bool) override {}
+    void componentPeerChanged() override {}
+    void componentVisibilityChanged() override;
+    void timerCallback() override;
+
+    const int ticksPerSecond;
+    const std::function<void()> tick;
+};
+
+} // namespace wrenamp

@@ -1,0 +1,71 @@
+#include "kit/Drawing.h"
+
+#include <gtest/gtest.h>
+
+namespace wrenamp
+{
+namespace
+{
+
+/** The columns that a text covers on a strip of 200 pixels, when its area is 80 to 120. */
+juce::Range<int> inkOf (const juce::String& text, juce::Justification justification)
+{
+    const juce::Image strip (juce::Image::ARGB, 200, 20, true);
+    {
+        juce::Graphics g (strip);
+        g.setColour (juce::Colours::white);
+        drawTrackedText (g, text, makeUiFont (12.0f), justification, { 80.0f, 0.0f, 40.0f, 20.0f }, 0.15f);
+    }
+
+    juce::Range<int> ink;
+    for (int x = 0; x < strip.getWidth(); ++x)
+        for (int y = 0; y < strip.getHeight(); ++y)
+            if (strip.getPixelAt (x, y).getAlpha() > 40)
+                ink = ink.isEmpty() ? juce::Range<int> (x, x + 1) : ink.getUnionWith ({ x, x + 1 });
+    return ink;
+}
+
+TEST (Drawing, WritesInTheEmbeddedTypeface)
+{
+    ASSERT_NE (uiTypeface(), nullptr);
+    EXPECT_EQ (makeUiFont (12.0f).getTypefaceName(), "Michroma");
+    EXPECT_FLOAT_EQ (makeUiFont (12.0f).getHeight(), 12.0f);
+    EXPECT_TRUE (makeUiFont (nullptr, 12.0f).isBold());
+}
+
+TEST (Drawing, SpacesLettersByAShareOfTheFontHeight)
+{
+    const auto font = makeUiFont (10.0f);
+    EXPECT_FLOAT_EQ (trackedTextWidth ({}, font, 0.2f), 0.0f);
+    EXPECT_FLOAT_EQ (trackedTextWidth ("A", font, 0.2f), trackedTextWidth ("A", font, 0.0f));
+    EXPECT_NEAR (trackedTextWidth ("GAIN", font, 0.2f), trackedTextWidth ("GAIN", font, 0.0f) + 6.0f, 0.001f);
+    EXPECT_NEAR (
+        trackedTextWidth ("GAIN", makeUiFont (20.0f), 0.2f), 2.0f * trackedTextWidth ("GAIN", font, 0.2f), 0.1f);
+}
+
+TEST (Drawing, PlacesTextInItsAreaAndLetsLongTextOverhang)
+{
+    const auto left = inkOf ("DB", juce::Justification::centredLeft);
+    const auto centred = inkOf ("DB", juce::Justification::centred);
+    const auto right = inkOf ("DB", juce::Justification::centredRight);
+    EXPECT_NEAR (left.getStart(), 81, 1);
+    EXPECT_NEAR (centred.getStart() + centred.getEnd(), 200, 3);
+    EXPECT_NEAR (right.getEnd(), 119, 1);
+
+    const auto wide = inkOf ("MASTER", juce::Justification::centred);
+    EXPECT_LT (wide.getStart(), 78);
+    EXPECT_GT (wide.getEnd(), 122);
+    EXPECT_TRUE (inkOf ({}, juce::Justification::centred).isEmpty());
+}
+
+TEST (Drawing, ColoursLevelsFromBlueToRed)
+{
+    EXPECT_EQ (levelColour (0), juce::Colour (0xff4d7cf0));
+    EXPECT_EQ (levelColour (4), juce::Colour (0xffff3b30));
+    EXPECT_EQ (levelColour (-3), levelColour (0));
+    EXPECT_EQ (levelColour (9), levelColour (4));
+    EXPECT_EQ (levelGradient (0.45f), juce::Colour (0xff9778ff));
+}
+
+} // namespace
+} // namespace wrenamp
