@@ -73,8 +73,8 @@ void CabConvolver::process (float* const* io, int numChannels, int numSamples, b
     for (int c = 0; c < used; ++c)
         if (! areFinite (io[c], numSamples))
         {
-            const auto seconds = lengthSeconds.load (std::memory_order_relaxed);
-            muteLeft = static_cast<int> (std::lround (seconds * ir.getSampleRate()) + std::ssize (scratchA) + 1);
+            muteLeft =
+                static_cast<int> (std::lround (getLengthSeconds() * ir.getSampleRate()) + std::ssize (scratchA) + 1);
             return silence();
         }
 }

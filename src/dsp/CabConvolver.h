@@ -33,7 +33,8 @@ public:
     void commitPending();
     double getSampleRate() const noexcept { return ir.getSampleRate(); }
 
-    /** How long the sound of a sample lasts. */
+    /** How long the sound of a sample lasts. May be asked from any thread. */
+    float getLengthSeconds() const noexcept { return lengthSeconds.load (std::memory_order_relaxed); }
     void setLengthSeconds (float seconds) noexcept { lengthSeconds.store (seconds, std::memory_order_relaxed); }
 
 private:

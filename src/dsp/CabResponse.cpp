@@ -97,8 +97,7 @@ void CabResponse::prepareCabIr()
                                static_cast<int> (response.size()),
                                rawRate,
                                bassWeighting ? ImpulseLevel::Weighting::bass : ImpulseLevel::Weighting::guitar);
-    lengthSeconds = static_cast<float> (static_cast<double> (response.size()) / std::max (rawRate, 1.0));
-    cabinet.setLengthSeconds (lengthSeconds);
+    cabinet.setLengthSeconds (static_cast<float> (static_cast<double> (response.size()) / std::max (rawRate, 1.0)));
 
     const auto deviceRate = cabinet.getSampleRate();
     if (! isSameRate (rawRate, deviceRate))

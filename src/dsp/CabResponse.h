@@ -46,9 +46,6 @@ public:
     /** To be called again after the cabinet was prepared. Does nothing before a response was loaded. */
     void prepareCabIr();
 
-    /** Of the shaped response. */
-    float getLengthSeconds() const noexcept { return lengthSeconds; }
-
 private:
     CabConvolver& cabinet;
     CabSettings settings;
@@ -60,7 +57,6 @@ private:
     double resampledRate = 0.0;
 
     ImpulseLevel level;
-    float lengthSeconds = 0.0f;
 };
 
 } // namespace wrenamp::dsp

@@ -83,6 +83,12 @@ void Equaliser::prepare (double newSampleRate, int numChannels) noexcept
     designCurve (settings, true);
 }
 
+void Equaliser::update (const Settings& newSettings) noexcept
+{
+    if (settings != newSettings)
+        designCurve (newSettings, false);
+}
+
 void Equaliser::designCurve (const Settings& newSettings, bool shouldReset) noexcept
 {
     settings = newSettings;

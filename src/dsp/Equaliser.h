@@ -74,7 +74,9 @@ public:
 
     void prepare (double newSampleRate, int numChannels) noexcept;
 
-    /** Takes over new settings at once, the states stay. */
+    /** For every block: takes the settings over if they differ from the last ones. */
+    void update (const Settings& newSettings) noexcept;
+
     void designCurve (const Settings& newSettings, bool reset) noexcept;
 
     const Settings& getSettings() const noexcept { return settings; }

@@ -36,6 +36,7 @@ bool PartitionedConvolver::SpectrumHistory::prepare (int block, int numSlots, in
         return false;
 
     slots = numSlots;
+    newest = 0;
     for (int c = 0; c < 2; ++c)
         spectra[static_cast<size_t> (c)].assign (
             c < numChannels ? static_cast<size_t> (slots) * static_cast<size_t> (2 * block) : 0, 0.0f);
@@ -196,19 +197,17 @@ void PartitionedConvolver::beginSwitch() noexcept
 
 int PartitionedConvolver::processSwitching (float* const* io, int numSamples) noexcept
 {
-    auto& next = sets[static_cast<size_t> (1 - active)];
     if (preRollLeft > 0)
     {
         const auto length = std::min (numSamples, preRollLeft);
         processSteady (io, length);
         preRollLeft -= length;
-        if (preRollLeft == 0)
-            computeNear (next);
         return length;
     }
 
     const auto length = std::min (numSamples, crossfadeLength - crossfadePosition);
     takeInput (io, length);
+    auto& next = sets[static_cast<size_t> (1 - active)];
     const auto step = 1.0f / static_cast<float> (std::max (1, crossfadeLength - 1));
     for (int c = 0; c < channels; ++c)
     {
@@ -279,7 +278,7 @@ void PartitionedConvolver::advance (int numSamples) noexcept
             std::copy_n (window.data() + nearBlock, nearBlock, window.data());
         }
         for (auto& set : sets)
-            if (set.running && ! (preRollLeft > 0 && &set != &sets[static_cast<size_t> (active)]))
+            if (set.running)
                 computeNear (set);
     }
 

@@ -146,6 +146,49 @@ TEST (CabResponse, ShapesTheResponseAsThePlayerAsks)
     EXPECT_NEAR (std::accumulate (high.begin(), high.end(), 0.0), 0.0, 1e-4) << "nothing left at 0 Hz";
 }
 
+TEST (IrConvolver, ConvertsAndLevelsOnRequest)
+{
+    const auto gainOf = [] (double impulseRate, float amplitude, bool normalise)
+    {
+        IrConvolver ir;
+        EXPECT_TRUE (ir.prepare (48000.0, 1, 0.2));
+        ir.setNormalise (normalise);
+        const auto impulse = recording (impulseRate, 400.0, amplitude);
+        ir.setImpulse (impulse.data(), static_cast<int> (impulse.size()), impulseRate);
+        EXPECT_FALSE (ir.isPending());
+
+        auto tone = sine (400.0, 48000.0, 24000);
+        auto* const io = tone.data();
+        ir.getConvolver().process (&io, 24000);
+        return 20.0 * std::log10 (rms (tone, 12000));
+    };
+    const auto plain = gainOf (48000.0, 0.01f, false);
+    EXPECT_NEAR (gainOf (44100.0, 0.01f, false), plain - 20.0 * std::log10 (48000.0 / 44100.0), 0.01);
+    EXPECT_NEAR (gainOf (48000.0, 0.02f, false), plain + 6.02, 0.01);
+    EXPECT_NEAR (gainOf (48000.0, 0.02f, true), gainOf (48000.0, 0.01f, true), 0.01);
+}
+
+TEST (IrConvolver, KeepsAResponseUntilItCanBeTaken)
+{
+    IrConvolver ir;
+    const auto tap = 0.5f;
+    ir.setImpulse (&tap, 1, 48000.0);
+    EXPECT_FALSE (ir.commitPending()) << "not prepared";
+    ASSERT_TRUE (ir.prepare (48000.0, 1, 0.1));
+    EXPECT_TRUE (ir.commitPending());
+
+    ir.setImpulse (nullptr, 5, 48000.0);
+    EXPECT_FALSE (ir.isPending()) << "nothing to load";
+    ir.setImpulse (&tap, 1, 48000.0);
+    EXPECT_TRUE (ir.isPending()) << "the first one has not been heard yet";
+
+    std::vector<float> samples (4800, 1.0f);
+    auto* const io = samples.data();
+    ir.getConvolver().process (&io, 4800);
+    EXPECT_EQ (samples.back(), 0.5f);
+    EXPECT_TRUE (ir.commitPending());
+}
+
 TEST (CabConvolver, ChangesResponsesWhileItIsOff)
 {
     Cabinet cabinet (48000.0);

@@ -110,8 +110,7 @@ TEST (Equaliser, PlaysItsCurveAndSwitchesSoftly)
     process (samples);
     EXPECT_EQ (samples, dry) << "everything at zero";
 
-    equaliser.designCurve (with ([] (auto& s) { s.lowPassOn = true, s.lowPassHz = 100.0, s.bands[0].gainDb = 3.0; }),
-                           false);
+    equaliser.update (with ([] (auto& s) { s.lowPassOn = true, s.lowPassHz = 100.0, s.bands[0].gainDb = 3.0; }));
     process (samples);
     EXPECT_NEAR (dsp::rms (samples, 4800) / dsp::rms (dry, 4800), 0.7071 * 1.026, 0.02);
     for (size_t i = 1; i < samples.size(); ++i)

@@ -122,6 +122,24 @@ TEST (PartitionedConvolver, FadesFromOneResponseToTheNextWithoutAGap)
     }
 }
 
+TEST (PartitionedConvolver, StartsAfreshWithAnotherLength)
+{
+    PartitionedConvolver convolver;
+    const auto taps = response (3000, 1);
+    for (const auto maxLength : { 50000, 3000 })
+    {
+        ASSERT_TRUE (convolver.prepare (maxLength, 1, 1));
+        std::vector<std::vector<float>> signal { noise (30000, 2) };
+        const auto input = signal.front();
+        process (convolver, signal, 0, 5000);
+        EXPECT_EQ (signal.front()[4999], 0.0f) << "no response yet";
+        ASSERT_TRUE (convolver.load (taps.data(), 3000));
+        process (convolver, signal, 5000, 30000);
+        for (int i = 5001; i < 30000; i += 101)
+            ASSERT_NEAR (signal.front()[static_cast<size_t> (i)], convolvedAt (input, taps, i), 1e-5) << i;
+    }
+}
+
 TEST (PartitionedConvolver, RefusesWhatItCannotHold)
 {
     PartitionedConvolver convolver;
