@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 namespace wrenamp::delay
 {
@@ -95,7 +94,7 @@ void Delay::takeSettings (const Settings& newSettings) noexcept
     dsp::takeIfFinite (mix, settings.mix * 0.01, 0.0, 1.0);
 
     dsp::takeIfFinite (toneHz, 16000.0 * std::pow (0.05, settings.dark * 0.01), 1.0, 100000.0); // down to 800 Hz
-    toneShare = static_cast<float> (dsp::sharePerSample (0.5 / (std::numbers::pi * toneHz), rate));
+    toneShare = static_cast<float> (dsp::onePoleShare (toneHz, rate));
 
     const auto tail = tailOf (timeMs * 0.001, feedback) + std::abs (offsetMs) * 0.001;
     tailSeconds.store (static_cast<float> (tail), std::memory_order_relaxed);

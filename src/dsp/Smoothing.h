@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 namespace wrenamp::dsp
 {
@@ -23,6 +24,12 @@ inline double decayPerSample (double seconds, double sampleRate) noexcept
 inline double sharePerSample (double seconds, double sampleRate) noexcept
 {
     return 1.0 - decayPerSample (seconds, sampleRate);
+}
+
+/** The same for a low-pass of one pole. */
+inline double onePoleShare (double cornerHz, double sampleRate) noexcept
+{
+    return sharePerSample (0.5 / (std::numbers::pi * cornerHz), sampleRate);
 }
 
 /** One sample of a glide that covers this share of the distance, and arrives in the end. */

@@ -22,6 +22,7 @@ struct SvfCoefficients
     static SvfCoefficients lowPass (double g, double k) noexcept { return make (g, k, 0.0, 0.0, 1.0); }
     static SvfCoefficients highPass (double g, double k) noexcept { return make (g, k, 1.0, -k, -1.0); }
     static SvfCoefficients bandPass (double g, double k) noexcept { return make (g, k, 0.0, 1.0, 0.0); }
+    static SvfCoefficients allPass (double g, double k) noexcept { return make (g, k, 1.0, -2.0 * k, 0.0); }
 
 private:
     static SvfCoefficients make (double g, double k, double input, double band, double low) noexcept

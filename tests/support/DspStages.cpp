@@ -6,9 +6,11 @@
 #include "dsp/CutFilter.h"
 #include "dsp/Delay.h"
 #include "dsp/Drive.h"
+#include "dsp/EnvelopeFilter.h"
 #include "dsp/Equaliser.h"
 #include "dsp/Limiter.h"
 #include "dsp/NoiseGate.h"
+#include "dsp/Octave.h"
 #include "dsp/Phaser.h"
 #include "dsp/Reverb.h"
 
@@ -90,6 +92,32 @@ PlayableStage playing (std::shared_ptr<Stage> stage, const Settings& settings)
     return { [stage, settings] (float* const* channels, int numSamples)
              { stage->process (channels, 2, numSamples, settings); },
              [stage] { stage->reset(); } };
+}
+
+PlayableStage octave()
+{
+    const auto stage = std::make_shared<octave::Octave>();
+    require (stage->prepare (rate));
+    return playing (stage, octave::Settings {});
+}
+
+template <bool bandPass>
+PlayableStage envelopeFilterOf()
+{
+    const auto pair = std::make_shared<std::array<envfilter::EnvelopeFilter, 2>>();
+    for (auto& channel : *pair)
+        require (channel.prepare (rate));
+    const auto process = [pair] (float* const* channels, int numSamples)
+    {
+        for (size_t channel = 0; channel < 2; ++channel)
+            (*pair)[channel].process (channels[channel], nullptr, numSamples, { .bandPass = bandPass });
+    };
+    return { process,
+             [pair]
+             {
+                 for (auto& channel : *pair)
+                     channel.reset();
+             } };
 }
 
 PlayableStage chorus()
@@ -183,6 +211,9 @@ constexpr StageRow rows[] = {
     { "CompressorFet", compressorOf<compressor::Character::fet>, true },
     { "CompressorSquash", compressorOf<compressor::Character::squash>, true },
     { "Drive", drive },
+    { "Octave", wrenamp::test::octave },
+    { "EnvelopeFilterLowPass", envelopeFilterOf<false> },
+    { "EnvelopeFilterBandPass", envelopeFilterOf<true>, true },
     { "Chorus", wrenamp::test::chorus },
     { "Phaser", wrenamp::test::phaser },
     { "Delay", wrenamp::test::delay },

@@ -1,0 +1,280 @@
+#include "dsp/EnvelopeFilter.h"
+
+#include "dsp/BadSamples.h"
+#include "dsp/FastMaths.h"
+#include "dsp/Smoothing.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace wrenamp::envfilter
+{
+
+namespace
+{
+struct Range
+{
+    double lowestHz, highestHz;
+};
+
+/** In the order of filterRangeNames. */
+constexpr std::array<Range, 3> ranges { { { 100.0, 1500.0 }, { 150.0, 3000.0 }, { 300.0, 6000.0 } } };
+
+constexpr auto windowDb = 30.0; // the levels from one end of the sweep to the other
+
+int samplesOf (double seconds, double rate) noexcept
+{
+    return std::max (static_cast<int> (std::lround (seconds * rate)), 1);
+}
+
+int stepTowards (int value, int target) noexcept
+{
+    return dsp::moveTowards (value, target, 1);
+}
+
+double part (int position, int length) noexcept
+{
+    return static_cast<double> (std::clamp (position, 0, length)) / length;
+}
+} // namespace
+
+void EnvelopeFilter::Crossfade::place (bool on, bool toBandPass) noexcept
+{
+    lowPass = on && ! toBandPass ? lowPassLength : 0;
+    bandPass = on && toBandPass ? end() : 0;
+}
+
+void EnvelopeFilter::Crossfade::advance (bool on, bool toBandPass) noexcept
+{
+    // The low-pass stays until the band-pass has taken over, and is back before that leaves.
+    const auto lowPassStays = toBandPass && bandPass < end() && lowPass == lowPassLength;
+    const auto lowPassTarget = on && (! toBandPass || lowPassStays) ? lowPassLength : 0;
+    const auto bandPassTarget = on && toBandPass ? end() : 0;
+
+    const auto blendStart = turnLength + blendLength;
+    const auto isBlending = bandPass > blendStart && bandPass < end();
+    if (bandPass < bandPassTarget || lowPass == lowPassTarget || isBlending)
+    {
+        bandPass = stepTowards (bandPass, bandPassTarget);
+        if (bandPass > blendStart && bandPass < end())
+            return;
+    }
+    lowPass = stepTowards (lowPass, lowPassTarget);
+}
+
+double EnvelopeFilter::Crossfade::lowPassHeard() const noexcept
+{
+    return part (lowPass, lowPassLength);
+}
+
+double EnvelopeFilter::Crossfade::turnHeard() const noexcept
+{
+    return part (bandPass, blendLength);
+}
+
+double EnvelopeFilter::Crossfade::turned() const noexcept
+{
+    return part (bandPass - blendLength, turnLength);
+}
+
+double EnvelopeFilter::Crossfade::bandPassHeard() const noexcept
+{
+    return part (bandPass - turnLength - blendLength, blendLength);
+}
+
+bool EnvelopeFilter::prepare (double sampleRate)
+{
+    rate = 0.0;
+    if (! (sampleRate >= 8000.0 && sampleRate <= 768000.0))
+        return false;
+
+    rate = sampleRate;
+    highestLog2 = std::log2 (0.45 * rate);
+    controlShare = dsp::sharePerSample (0.02, rate);
+    cutoffShare = dsp::sharePerSample (0.004, rate);
+    attack = static_cast<float> (dsp::decayPerSample (0.003, rate));
+    crossfade.lowPassLength = samplesOf (0.01, rate);
+    crossfade.blendLength = samplesOf (0.025, rate);
+    crossfade.turnLength = samplesOf (0.2, rate);
+    trail.prepare (rate);
+    takeSettings (settings);
+    reset();
+    return true;
+}
+
+void EnvelopeFilter::reset() noexcept
+{
+    fresh = true;
+    resting = true;
+}
+
+void EnvelopeFilter::takeSettings (const Settings& newSettings) noexcept
+{
+    settings = newSettings;
+    if (std::isfinite (settings.amount))
+    {
+        const auto amount = std::clamp (settings.amount, 0.0f, 1.0f);
+        targets.sensitivityDb = 24.0 * amount - 6.0;
+        targets.mix = std::min (2.0 * amount, 1.0);
+    }
+    dsp::takeIfFinite (targets.resonance, settings.resonance, 0.5, 12.0);
+    dsp::takeIfFinite (targets.keep, std::log2 (settings.keepHz), std::log2 (80.0), std::log2 (300.0));
+    targets.keepLows = settings.keepLows ? 1.0 : 0.0;
+    targets.down = settings.down ? 1.0 : 0.0;
+
+    const auto& range = ranges[static_cast<size_t> (std::clamp (settings.range, 0, 2))];
+    targets.lowest = std::log2 (range.lowestHz);
+    targets.highest = std::log2 (range.highestHz);
+
+    dsp::takeIfFinite (releaseMs, settings.releaseMs, 5.0, 2000.0);
+    release = static_cast<float> (dsp::decayPerSample (releaseMs * 0.001, rate));
+}
+
+void EnvelopeFilter::start (bool atOnce) noexcept
+{
+    resting = false;
+    envelope = 0.0f;
+    states = {};
+    controls = targets;
+    crossfade.place (atOnce, settings.bandPass);
+    if (! atOnce)
+        controls.mix = 0.0;
+
+    cutoff = sweepTarget();
+    tuneCrossover();
+    tuneTurn();
+    tuneCutoff();
+    trail.restart();
+}
+
+double EnvelopeFilter::warped (double hz) const noexcept
+{
+    return dsp::polyTan (std::numbers::pi * hz / rate);
+}
+
+void EnvelopeFilter::tuneCrossover() noexcept
+{
+    const auto g = warped (dsp::fastPow2 (controls.keep));
+    split = dsp::SvfCoefficients::highPass (g, 2.0);
+    lows = dsp::SvfCoefficients::lowPass (g, std::numbers::sqrt2);
+    highs = dsp::SvfCoefficients::highPass (g, std::numbers::sqrt2);
+}
+
+void EnvelopeFilter::tuneTurn() noexcept
+{
+    // From the top down to the crossover, fast at first
+    const auto way = (1.0 - std::exp (-4.0 * crossfade.turned())) / (1.0 - std::exp (-4.0));
+    const auto log2Hz = highestLog2 + way * (controls.keep - highestLog2);
+    turn = dsp::SvfCoefficients::allPass (warped (dsp::fastPow2 (log2Hz)), std::numbers::sqrt2);
+}
+
+void EnvelopeFilter::tuneCutoff() noexcept
+{
+    cutoffHz = dsp::fastPow2 (std::min (cutoff, highestLog2));
+    const auto g = warped (cutoffHz);
+    lowPass = dsp::SvfCoefficients::lowPass (g, 1.0 / controls.resonance);
+    bandPass = dsp::SvfCoefficients::bandPass (g, 1.0 / controls.resonance);
+    makeup = 1.0 / std::sqrt (std::max (controls.resonance, 1.0));
+}
+
+double EnvelopeFilter::sweepTarget() const noexcept
+{
+    constexpr auto dbPerOctave = 6.020599913279624; // of amplitude
+    const auto levelDb = envelope > 0.0f ? dbPerOctave * dsp::fastLog2 (envelope) : -1000.0;
+    const auto opened = std::clamp ((levelDb + controls.sensitivityDb) / windowDb + 1.0, 0.0, 1.0);
+    const auto position = opened + controls.down * (1.0 - 2.0 * opened);
+    return controls.lowest + position * (controls.highest - controls.lowest);
+}
+
+void EnvelopeFilter::followControls() noexcept
+{
+    const auto lastKeep = controls.keep;
+    for (const auto control : { &Controls::mix,
+                                &Controls::sensitivityDb,
+                                &Controls::resonance,
+                                &Controls::keepLows,
+                                &Controls::down,
+                                &Controls::lowest,
+                                &Controls::highest,
+                                &Controls::keep })
+        controls.*control = dsp::glideTowards (controls.*control, targets.*control, controlShare);
+
+    const auto lastTurn = crossfade.bandPass;
+    crossfade.advance (targets.mix > 0.0, settings.bandPass);
+    if (controls.keep != lastKeep)
+        tuneCrossover();
+    if (controls.keep != lastKeep || crossfade.bandPass != lastTurn)
+        tuneTurn();
+}
+
+void EnvelopeFilter::follow (float keyLevel) noexcept
+{
+    const auto lastResonance = controls.resonance, lastCutoff = cutoff;
+    followControls();
+    envelope = (envelope - keyLevel) * (keyLevel > envelope ? attack : release) + keyLevel;
+    cutoff = dsp::glideTowards (cutoff, sweepTarget(), cutoffShare);
+    if (cutoff != lastCutoff || controls.resonance != lastResonance)
+        tuneCutoff();
+
+    // The picture keeps its last curves while the filter stands still.
+    const auto moves = std::abs (cutoff - trailCutoff) >= 0.001;
+    trailCutoff = moves ? cutoff : trailCutoff;
+    stillSamples = moves ? 0 : stillSamples + 1;
+    if (stillSamples < rate / 4.0)
+        trail.follow (cutoffHz);
+}
+
+float EnvelopeFilter::filter (float sample) noexcept
+{
+    if (! dsp::isFinite (sample))
+        return sample;
+
+    const double x = sample;
+    const auto kept = controls.keepLows * (x - states.split.process (split, x));
+    const auto filtered = makeup * states.lowPass.process (lowPass, x - kept) + kept;
+    const auto straight = x + crossfade.lowPassHeard() * controls.mix * (filtered - x);
+    const auto turned = states.turn.process (turn, straight);
+    const auto lowPassPath = straight + crossfade.turnHeard() * (turned - straight);
+
+    const auto below = states.lows[1].process (lows, states.lows[0].process (lows, x));
+    const auto above = states.highs[1].process (highs, states.highs[0].process (highs, x));
+    const auto dry = below + above;
+    const auto band = makeup * states.bandPass.process (bandPass, (1.0 - controls.keepLows) * below + above);
+    const auto bandPassPath = dry + controls.mix * (controls.keepLows * below + band - dry);
+
+    return static_cast<float> (lowPassPath + crossfade.bandPassHeard() * (bandPassPath - lowPassPath));
+}
+
+void EnvelopeFilter::process (float* samples, const float* key, int numSamples, const Settings& newSettings) noexcept
+{
+    if (rate == 0.0)
+        return;
+
+    if (newSettings != settings)
+        takeSettings (newSettings);
+    if (resting && targets.mix > 0.0)
+        start (fresh);
+    fresh = false;
+
+    for (int i = 0; i < numSamples && ! resting; ++i)
+    {
+        const auto keySample = key != nullptr ? key[i] : samples[i];
+        follow (dsp::isFinite (keySample) ? std::abs (keySample) : 0.0f);
+        samples[i] = filter (samples[i]);
+        resting = targets.mix <= 0.0 && crossfade.lowPass == 0 && crossfade.bandPass == 0;
+    }
+    if (resting)
+        return;
+
+    for (auto* state : { &states.split, &states.lowPass, &states.turn, &states.bandPass })
+        state->tidy();
+    for (size_t i = 0; i < 2; ++i)
+    {
+        states.lows[i].tidy();
+        states.highs[i].tidy();
+    }
+    shownHz.store (static_cast<float> (cutoffHz), std::memory_order_relaxed);
+}
+
+} // namespace wrenamp::envfilter

@@ -1,0 +1,114 @@
+#pragma once
+
+#include "dsp/StateVariableFilter.h"
+#include "dsp/SweepTrail.h"
+
+#include <array>
+#include <atomic>
+
+namespace wrenamp::envfilter
+{
+
+struct Settings
+{
+    float amount = 0.5f;   // 0 to 1; 0 puts the filter to rest
+    bool bandPass = false; // not a low-pass
+    bool down = false;     // louder notes close the filter
+    float resonance = 4.0f;
+    int range = 1; // a position in filterRangeNames
+    bool keepLows = true;
+    float keepHz = 150.0f; // the lows below stay dry
+    float releaseMs = 120.0f;
+
+    bool operator== (const Settings&) const = default;
+};
+
+/** An automatic wah: how hard a note is played moves a resonant filter. */
+class EnvelopeFilter
+{
+public:
+    [[nodiscard]] bool prepare (double sampleRate);
+
+    /** Works in place on one channel. `key` is the sound whose level moves the filter; without one it is the channel
+        itself. */
+    void process (float* samples, const float* key, int numSamples, const Settings& settings) noexcept;
+
+    /** Forgets the signal. The next block starts with its settings in full effect. */
+    void reset() noexcept;
+
+    /** On any thread: where the filter stands. */
+    [[nodiscard]] float getCutoffHz() const noexcept { return shownHz.load (std::memory_order_relaxed); }
+
+    /** The same over the last second, for the picture. It rests with the filter. */
+    dsp::SweepTrail trail;
+
+private:
+    /** What moves towards the settings from sample to sample. Frequencies are logarithms to base 2. */
+    struct Controls
+    {
+        double mix = 1.0, sensitivityDb = 6.0, resonance = 4.0;
+        double keepLows = 1.0; // 0 or 1
+        double down = 0.0;     // 0 or 1
+        double lowest = 7.2, highest = 11.6, keep = 7.2;
+    };
+
+    /** The way from the low-pass to the band-pass and back. The band-pass splits the sound, which turns its phase. So
+       the low-pass path is turned slowly by as much before the two are blended. */
+    struct Crossfade
+    {
+        int lowPassLength = 1, blendLength = 1, turnLength = 1; // samples
+        int lowPass = 0;                                        // up to lowPassLength
+        int bandPass = 0;                                       // up to end()
+
+        [[nodiscard]] int end() const noexcept { return turnLength + 2 * blendLength; }
+        void place (bool on, bool toBandPass) noexcept;
+        void advance (bool on, bool toBandPass) noexcept;
+
+        // Each from 0 to 1
+        [[nodiscard]] double lowPassHeard() const noexcept;
+        [[nodiscard]] double turnHeard() const noexcept;
+        [[nodiscard]] double turned() const noexcept;
+        [[nodiscard]] double bandPassHeard() const noexcept;
+    };
+
+    struct States
+    {
+        dsp::SvfState<float> split, lowPass, turn, bandPass;
+        std::array<dsp::SvfState<float>, 2> lows, highs;
+    };
+
+    void takeSettings (const Settings& newSettings) noexcept;
+    void start (bool atOnce) noexcept;
+    void follow (float keyLevel) noexcept;
+    void followControls() noexcept;
+    [[nodiscard]] double sweepTarget() const noexcept;
+    void tuneCutoff() noexcept;
+    void tuneCrossover() noexcept;
+    void tuneTurn() noexcept;
+    [[nodiscard]] double warped (double hz) const noexcept;
+    [[nodiscard]] float filter (float sample) noexcept;
+
+    double rate = 0.0; // 0: not prepared
+    Settings settings;
+    double highestLog2 = 14.0;
+    double controlShare = 1.0, cutoffShare = 1.0; // how much of a glide one sample covers
+    double releaseMs = 120.0;
+    float attack = 0.0f, release = 0.0f;
+
+    bool fresh = true; // nothing was played yet: there is no need to fade in
+    bool resting = true;
+    Controls targets, controls;
+    Crossfade crossfade;
+    float envelope = 0.0f;
+    double cutoff = 7.2, cutoffHz = 150.0;
+    double makeup = 1.0; // a resonant filter is louder
+
+    dsp::SvfCoefficients split, lowPass, bandPass, turn, lows, highs;
+    States states;
+
+    std::atomic<float> shownHz { 150.0f };
+    double trailCutoff = 0.0;
+    int stillSamples = 0;
+};
+
+} // namespace wrenamp::envfilter

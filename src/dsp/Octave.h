@@ -1,0 +1,58 @@
+#pragma once
+
+#include "dsp/PitchCycles.h"
+#include "dsp/StateVariableFilter.h"
+
+#include <juce_audio_basics/juce_audio_basics.h>
+
+#include <atomic>
+
+namespace wrenamp::octave
+{
+
+struct Settings
+{
+    float amount = 0.5f; // 0 to 1; 0 puts the octave to rest
+    float toneHz = 120.0f;
+    float thresholdDb = -50.0f; // quieter notes get no octave
+
+    bool operator== (const Settings&) const = default;
+};
+
+/** Adds a voice an octave below single notes. It is made anew from their cycles, as in an analogue pedal. */
+class Octave
+{
+public:
+    [[nodiscard]] bool prepare (double sampleRate);
+
+    /** Hears the mean of one or two channels, and adds the same voice to each. */
+    void process (float* const* channels, int numChannels, int numSamples, const Settings& settings) noexcept;
+
+    /** Forgets the signal. The next block starts with its settings in full effect. */
+    void reset() noexcept;
+
+    /** On any thread: the voice followed a note at the end of the last block. */
+    [[nodiscard]] bool isTracking() const noexcept { return tracking.load (std::memory_order_relaxed); }
+
+private:
+    void takeSettings (const Settings& newSettings) noexcept;
+    void start() noexcept;
+    void tuneTone (double hz) noexcept;
+    [[nodiscard]] float nextVoiceSample (float input) noexcept;
+
+    double rate = 0.0; // 0: not prepared
+    Settings settings;
+
+    bool resting = true;
+    juce::SmoothedValue<float> level, inputGain;
+    juce::SmoothedValue<float, juce::ValueSmoothingTypes::Multiplicative> toneHz { 120.0f };
+    PitchCycles cycles;
+
+    dsp::SvfCoefficients tone, rumbleFilter;
+    dsp::SvfState<float> toneState, rumbleState;
+    bool voiceCleared = true;
+
+    std::atomic<bool> tracking { false };
+};
+
+} // namespace wrenamp::octave

@@ -1,0 +1,244 @@
+#include "dsp/PitchCycles.h"
+
+#include "dsp/FastMaths.h"
+#include "dsp/Smoothing.h"
+
+#include <cmath>
+#include <numbers>
+
+namespace wrenamp::octave
+{
+
+namespace
+{
+constexpr auto highestHz = 480.0, lowestHz = 22.0;
+
+float followPeak (float peak, float level, float decay) noexcept
+{
+    return level > peak ? level : peak * decay;
+}
+
+int samplesOf (double seconds, double rate) noexcept
+{
+    return std::max (static_cast<int> (std::lround (seconds * rate)), 1);
+}
+} // namespace
+
+void PitchCycles::prepare (double sampleRate) noexcept
+{
+    const auto warped = [sampleRate] (double hz) { return dsp::polyTan (std::numbers::pi * hz / sampleRate); };
+    const auto share = [sampleRate] (double seconds)
+    { return static_cast<float> (dsp::sharePerSample (seconds, sampleRate)); };
+    const auto decay = [sampleRate] (double seconds)
+    { return static_cast<float> (dsp::decayPerSample (seconds, sampleRate)); };
+    const auto onePole = [sampleRate] (double hz) { return static_cast<float> (dsp::onePoleShare (hz, sampleRate)); };
+
+    highPass = dsp::SvfCoefficients::highPass (warped (20.0), std::numbers::sqrt2);
+    lowPass = dsp::SvfCoefficients::lowPass (warped (400.0), std::numbers::sqrt2);
+    attack = decay (0.001);
+    release = decay (0.03);
+    waveShare = onePole (50.0);
+    wavePeakDecay = decay (0.04);
+    averageShare = onePole (5.0);
+    swingPeakDecay = decay (0.05);
+    amplitudeShare = share (0.01);
+    lostAmplitudeShare = share (0.005);
+    holdSamples = samplesOf (0.05, sampleRate);
+    fadeSamples = samplesOf (0.004, sampleRate);
+    shortestPeriod = static_cast<int> (sampleRate / highestHz);
+    longestPeriod = static_cast<int> (std::ceil (sampleRate / lowestHz));
+    reset();
+}
+
+void PitchCycles::setThreshold (double db) noexcept
+{
+    threshold = static_cast<float> (std::pow (10.0, db / 20.0));
+}
+
+void PitchCycles::reset() noexcept
+{
+    highPassState = lowPassState = {};
+    swings = {};
+    envelope = 0.0f;
+    gateOpen = false;
+    holdLeft = 0;
+    wave = lastWave = crest = trough = 0.0f;
+    aboveZero = troughSeen = false;
+    cyclePeak = {};
+    note = {};
+    sinceCycle = longestPeriod + 1;
+    noteEnds = longestPeriod;
+    voiceEnds = longestPeriod + 2;
+    sign = -1.0f;
+    loudest = cycleAmplitude = amplitude = 0.0f;
+    fade = 0;
+}
+
+bool PitchCycles::isLocked() const noexcept
+{
+    return gateOpen && note.certainty == Note::certain && note.troughs >= 2 && sinceCycle < voiceEnds
+           && sinceCycle <= noteEnds;
+}
+
+void PitchCycles::followSwings (float input) noexcept
+{
+    swings.average += (input - swings.average) * averageShare;
+    const auto swing = input - swings.average;
+    swings.peak = followPeak (swings.peak, std::abs (swing), swingPeakDecay);
+
+    const auto wide = std::max (0.25f * swings.peak, 0.5f * threshold);
+    if (swing > wide && swings.side <= 0)
+    {
+        swings.side = 1;
+        swings.up = true;
+    }
+    else if (swing < -wide && swings.side >= 0)
+    {
+        swings.side = -1;
+        swings.down = true;
+    }
+}
+
+void PitchCycles::followGate (float level) noexcept
+{
+    envelope = (envelope - level) * (level > envelope ? attack : release) + level;
+    if (envelope >= threshold || (gateOpen && envelope >= 0.5f * threshold))
+    {
+        gateOpen = true;
+        holdLeft = holdSamples;
+    }
+    else if (gateOpen && holdLeft-- < 1)
+    {
+        gateOpen = false;
+    }
+}
+
+void PitchCycles::followPeaks (float level) noexcept
+{
+    crest = followPeak (crest, wave, wavePeakDecay);
+    trough = followPeak (trough, -wave, wavePeakDecay);
+    loudest = std::max (level, loudest);
+
+    cyclePeak.running = std::max (level, cyclePeak.running);
+    if (cyclePeak.largest() > 0.0f && ++cyclePeak.position >= (longestPeriod + 1) / 2)
+        cyclePeak = { 0.0f, cyclePeak.running, 0 };
+}
+
+void PitchCycles::followTime (float level) noexcept
+{
+    if (sinceCycle > longestPeriod)
+        return;
+
+    const auto isOver = sinceCycle == noteEnds;
+    if (++sinceCycle == voiceEnds || isOver)
+        loudest = level;
+    if (isOver)
+    {
+        note = {};
+        crest = trough = 0.0f;
+        aboveZero = troughSeen = false;
+        swings = { .average = swings.average };
+    }
+}
+
+void PitchCycles::followTroughs (float lowest) noexcept
+{
+    if (wave >= -std::max (lowest, 0.88f * trough))
+        return;
+
+    aboveZero = false;
+    const auto isNew = note.troughs < 2;
+    if (! gateOpen || troughSeen || (isNew && ! (swings.down && cyclePeak.largest() >= threshold)))
+        return;
+
+    troughSeen = true;
+    swings.down = false;
+    note.troughs += isNew ? 1 : 0;
+}
+
+std::optional<float> PitchCycles::findCycle (float lowest) noexcept
+{
+    const auto high = std::max (lowest, 0.88f * crest);
+    const auto isHeard = note.certainty == Note::certain || (swings.up && cyclePeak.largest() >= threshold);
+    if (aboveZero || ! gateOpen || wave <= high || ! isHeard)
+        return {};
+
+    aboveZero = true;
+    swings.up = false;
+    if (sinceCycle < shortestPeriod)
+        return {};
+
+    return wave > lastWave ? std::clamp ((wave - high) / (wave - lastWave), 0.0f, 1.0f) : 1.0f;
+}
+
+void PitchCycles::measurePeriod() noexcept
+{
+    auto& periods = note.periods;
+    if (note.certainty == Note::none)
+    {
+        note.certainty = Note::oneCycle;
+    }
+    else
+    {
+        periods = { sinceCycle, periods[0], periods[1] };
+        note.certainty = Note::certain;
+    }
+
+    const auto [shorter, longer] = std::minmax (periods[0], periods[1]);
+    if (shorter < 1 || longer < 4 * (longer - shorter))
+    {
+        noteEnds = longestPeriod;
+        voiceEnds = longestPeriod + 2;
+    }
+    else
+    {
+        const auto longest = std::max (longer, periods[2]);
+        noteEnds = std::min (longestPeriod, 2 * longest);
+        voiceEnds = longest + longest / 4 + 1;
+    }
+    sinceCycle = 0;
+    troughSeen = false;
+}
+
+PitchCycles::Voice PitchCycles::process (float input) noexcept
+{
+    const auto withoutRumble = static_cast<float> (highPassState.process (highPass, input));
+    const auto lows = static_cast<float> (lowPassState.process (lowPass, withoutRumble));
+    const auto level = std::abs (lows);
+    followSwings (input);
+    followGate (level);
+    lastWave = wave;
+    wave += (lows - wave) * waveShare;
+    followPeaks (level);
+    followTime (level);
+
+    const auto lowest = std::max (0.1f * envelope, 0.01f * threshold);
+    followTroughs (lowest);
+
+    auto square = sign;
+    auto jumps = fade == 0; // an amplitude that nobody hears needs no glide
+    if (const auto sinceCrossing = findCycle (lowest))
+    {
+        jumps = jumps || sinceCycle >= voiceEnds;
+        measurePeriod();
+        sign = -sign;
+        square = (2.0f * *sinceCrossing - 1.0f) * sign; // the edge lies between two samples
+        cycleAmplitude = loudest;
+        loudest = 0.0f;
+    }
+    else
+    {
+        cycleAmplitude = note.certainty == Note::none ? 0.0f : std::max (cycleAmplitude, loudest);
+    }
+    const auto share = note.certainty == Note::none ? lostAmplitudeShare : amplitudeShare;
+    amplitude = jumps ? cycleAmplitude : amplitude + (cycleAmplitude - amplitude) * share;
+
+    const auto locked = isLocked();
+    const auto sounding = fade > 0 || locked;
+    fade = std::clamp (fade + (locked ? 1 : -1), 0, fadeSamples);
+    return {
+        amplitude * square, -amplitude * sign, static_cast<float> (fade) / static_cast<float> (fadeSamples), sounding
+    };
+}
+
+} // namespace wrenamp::octave
