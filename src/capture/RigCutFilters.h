@@ -34,6 +34,9 @@ public:
 
     void process (Place place, float* const* channels, int numChannels, int numSamples) noexcept;
 
+private:
+    static constexpr int maxChannels = 2;
+
     /** Butterworth sections of 12 dB per octave each, and one of 6 for an odd order. */
     struct Cascade
     {
@@ -42,9 +45,6 @@ public:
     };
 
     static Cascade designCutFilter (bool highPass, int order, double cornerHz, double sampleRate) noexcept;
-
-private:
-    static constexpr int maxChannels = 2;
 
     struct Settings // small enough to change as one
     {

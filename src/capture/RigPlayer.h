@@ -32,7 +32,8 @@ class RigAudio;
     device's own filters and tone controls. Captures are loaded ahead by the owner, who asks for the next load, prepares
     it on a worker thread and hands the model back. Without a device the sound passes unchanged.
 
-    The message-thread half may be called from any thread but the audio thread: every call takes the same lock.
+    The message-thread half may be called from any thread but the audio thread: every call takes the same lock. What
+   comes back by reference is valid for as long as the caller holds it too.
 */
 class RigPlayer
 {
@@ -115,7 +116,7 @@ public:
     /** The file of the model that a side was given last; empty when none. */
     std::string getLoadedName (int side) const;
 
-    /** The side's model, for what it says of itself; null when it has none. Valid while the lock is held. */
+    /** The side's model, for what it says of itself; null when it has none. */
     const nam::NamStage* getStage (int side) const;
 
     /** What the tone controls do to the sound, for display. */

@@ -139,6 +139,45 @@ double offsetFromReference (const ToneControl& control, const std::string& value
     return offset / (offset < 0.0 ? *reference : 1.0 - *reference);
 }
 
+BiquadCoefficients designSection (SectionType type, double hz, double q, double gainDb, double pivot, double sampleRate)
+{
+    const auto omega = 2.0 * std::numbers::pi * std::min (std::max (hz, 10.0), 0.49 * sampleRate) / sampleRate;
+    const auto alpha = std::sin (omega) / (q < 0.05 ? 0.1 : 2.0 * std::min (q, 20.0));
+    const auto cosine = std::cos (omega);
+    const auto a = std::pow (10.0, gainDb / 40.0);
+
+    double b0, b1, b2, a0, a1, a2;
+    if (type == SectionType::Bell)
+    {
+        b0 = 1.0 + alpha * a;
+        b1 = a1 = -2.0 * cosine;
+        b2 = 1.0 - alpha * a;
+        a0 = 1.0 + alpha / a;
+        a2 = 1.0 - alpha / a;
+    }
+    else
+    {
+        // A low shelf is the high shelf with the signs of the cosine terms turned.
+        const auto c = type == SectionType::LowShelf ? -cosine : cosine;
+        const auto sign = type == SectionType::LowShelf ? -1.0 : 1.0;
+        const auto slope = 2.0 * std::sqrt (a) * alpha;
+        b0 = a * ((a + 1.0) + (a - 1.0) * c + slope);
+        b1 = -2.0 * sign * a * ((a - 1.0) + (a + 1.0) * c);
+        b2 = a * ((a + 1.0) + (a - 1.0) * c - slope);
+        a0 = (a + 1.0) - (a - 1.0) * c + slope;
+        a1 = 2.0 * sign * ((a - 1.0) - (a + 1.0) * c);
+        a2 = (a + 1.0) - (a - 1.0) * c - slope;
+    }
+
+    const auto level =
+        (type == SectionType::Tilt ? std::pow (10.0, -gainDb * std::clamp (pivot, 0.0, 1.0) / 20.0) : 1.0);
+    const BiquadCoefficients section { b0 / a0 * level, b1 / a0 * level, b2 / a0 * level, a1 / a0, a2 / a0 };
+
+    // A pack may ask for more than numbers can hold.
+    return std::isfinite (section.b0 + section.b1 + section.b2 + section.a1 + section.a2) ? section
+                                                                                          : BiquadCoefficients();
+}
+
 } // namespace
 
 std::optional<double> positionFraction (int sweep, const std::string& value)
@@ -179,45 +218,6 @@ bool changesSound (const ToneControl& control)
     if (control.sweep <= 0)
         return hasBands (control);
     return ! control.sections.empty() || ! isUntrusted (control.trusted);
-}
-
-BiquadCoefficients designSection (SectionType type, double hz, double q, double gainDb, double pivot, double sampleRate)
-{
-    const auto omega = 2.0 * std::numbers::pi * std::min (std::max (hz, 10.0), 0.49 * sampleRate) / sampleRate;
-    const auto alpha = std::sin (omega) / (q < 0.05 ? 0.1 : 2.0 * std::min (q, 20.0));
-    const auto cosine = std::cos (omega);
-    const auto a = std::pow (10.0, gainDb / 40.0);
-
-    double b0, b1, b2, a0, a1, a2;
-    if (type == SectionType::Bell)
-    {
-        b0 = 1.0 + alpha * a;
-        b1 = a1 = -2.0 * cosine;
-        b2 = 1.0 - alpha * a;
-        a0 = 1.0 + alpha / a;
-        a2 = 1.0 - alpha / a;
-    }
-    else
-    {
-        // A low shelf is the high shelf with the signs of the cosine terms turned.
-        const auto c = type == SectionType::LowShelf ? -cosine : cosine;
-        const auto sign = type == SectionType::LowShelf ? -1.0 : 1.0;
-        const auto slope = 2.0 * std::sqrt (a) * alpha;
-        b0 = a * ((a + 1.0) + (a - 1.0) * c + slope);
-        b1 = -2.0 * sign * a * ((a - 1.0) + (a + 1.0) * c);
-        b2 = a * ((a + 1.0) + (a - 1.0) * c - slope);
-        a0 = (a + 1.0) - (a - 1.0) * c + slope;
-        a1 = 2.0 * sign * ((a - 1.0) - (a + 1.0) * c);
-        a2 = (a + 1.0) - (a - 1.0) * c - slope;
-    }
-
-    const auto level =
-        (type == SectionType::Tilt ? std::pow (10.0, -gainDb * std::clamp (pivot, 0.0, 1.0) / 20.0) : 1.0);
-    const BiquadCoefficients section { b0 / a0 * level, b1 / a0 * level, b2 / a0 * level, a1 / a0, a2 / a0 };
-
-    // A pack may ask for more than numbers can hold.
-    return std::isfinite (section.b0 + section.b1 + section.b2 + section.a1 + section.a2) ? section
-                                                                                          : BiquadCoefficients();
 }
 
 std::vector<BiquadCoefficients>

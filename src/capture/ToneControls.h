@@ -36,9 +36,6 @@ bool hasCurves (const ToneControl& control);
 /** Whether turning the control does anything to the sound. */
 bool changesSound (const ToneControl& control);
 
-wrenamp::dsp::BiquadCoefficients
-designSection (wrenamp::device::SectionType type, double hz, double q, double gainDb, double pivot, double sampleRate);
-
 /** The sections of a control at a value. `frequencyOf` says what the frequency control of that name is set to. */
 std::vector<wrenamp::dsp::BiquadCoefficients>
 sectionsAt (const ToneControl& control,

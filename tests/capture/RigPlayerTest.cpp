@@ -235,6 +235,29 @@ TEST (RigPlayer, BlendsTheCleanSignalInTimeWithTheCapture)
     }
 }
 
+TEST (RigPlayer, TurnsThePhaseOfTheCleanSignalAsTheCaptureDoes)
+{
+    // A first-order all-pass filter, which turns its corner by a quarter of a period and the highest notes by half of
+    // one
+    constexpr auto cornerHz = 480.0;
+    const auto t = std::tan (std::numbers::pi * cornerHz / 48000.0);
+    const auto coefficient = (t - 1.0) / (t + 1.0);
+    Taps taps { static_cast<float> (coefficient) };
+    for (auto tap = 1.0 - coefficient * coefficient; taps.size() < 2000; tap *= -coefficient)
+        taps.push_back (static_cast<float> (tap));
+
+    Amp amp;
+    amp.add ("turned", {}, taps).clean_match = RecordedMatch { 0, 1, { cornerHz } };
+    amp.select();
+    amp.player.setCleanBlend (0.5f, 20000.0f);
+    amp.settledGain();
+    for (const auto hz : { 100.0, 480.0, 4800.0 })
+    {
+        amp.play (sine (hz, 0.1, 24000));
+        EXPECT_NEAR (peak (amp.play (sine (hz, 0.1, 24000))), 0.1f, 0.001f) << hz;
+    }
+}
+
 TEST (RigPlayer, KeepsItsCapturesWhenTheSoundDeviceChanges)
 {
     Amp amp;

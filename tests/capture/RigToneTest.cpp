@@ -101,9 +101,22 @@ TEST (RigPlayer, FollowsTheToneControls)
     EXPECT_NEAR (gainAt (amp, 1000.0), 0.0f, 0.01f);
 }
 
-TEST (RigPlayer, MovesToneControlsWithoutAClick)
+TEST (RigPlayer, MovesItsControlsWithoutAClick)
 {
-    for (const auto& [name, value] : { std::pair ("bright", "on"), { "depth", "10" }, { "mid", "10" } })
+    using Change = std::function<void (RigPlayer&, bool isOn)>;
+    const auto control = [] (const char* name, const char* on, const char* off) -> std::pair<const char*, Change> {
+        return { name, [=] (RigPlayer& player, bool isOn) { player.applyEntryValues (name, isOn ? on : off); } };
+    };
+    const auto blend = [] (float crossover) -> std::pair<const char*, Change> {
+        return { "blend",
+                 [=] (RigPlayer& player, bool isOn) { player.setCleanBlend (isOn ? 0.5f : 0.0f, crossover); } };
+    };
+
+    for (const auto& [name, change] : { control ("bright", "on", "off"),
+                                        control ("depth", "10", "0"),
+                                        control ("mid", "10", "5"),
+                                        blend (200.0f),
+                                        blend (20000.0f) })
     {
         Amp amp;
         amp.add ("amp", {}, { 1.0f });
@@ -119,19 +132,33 @@ TEST (RigPlayer, MovesToneControlsWithoutAClick)
                                      {
                                          amp.tick();
                                          if (block == 50)
-                                             amp.player.applyEntryValues (name, value);
+                                             change (amp.player, true);
                                          if (block == 180)
-                                             amp.player.applyDefaults();
+                                             change (amp.player, false);
                                      });
 
-        // 6 dB more at the very most, and never less than before
+        // 6 dB more at the very most, and no gap; the clean blend turns the phase on its way in
         EXPECT_LT (largestStep (heard), 0.2f * 2.0f * std::numbers::pi_v<float> * 100.0f / 48000.0f * 1.05f) << name;
         for (size_t period = 0; period < heard.size(); period += 480)
             EXPECT_GT (peak ({ heard.begin() + static_cast<std::ptrdiff_t> (period),
                                heard.begin() + static_cast<std::ptrdiff_t> (period) + 480 }),
-                       0.098f)
+                       0.08f)
                 << name << " after " << period << " samples";
     }
+}
+
+TEST (RigPlayer, ShowsSectionsThatAreTooManyToBePlayed)
+{
+    Amp amp;
+    amp.add ("amp", {}, { 1.0f });
+    auto control = bright();
+    control.default_value = "on";
+    control.positions.back().sections.assign (25, { SectionType::Bell, 1000.0, 1.0, 0.5, 0.5 });
+    amp.device.tone = { control };
+    amp.select();
+    EXPECT_EQ (amp.player.getToneData().sections[1].size(), 25u);
+    EXPECT_EQ (amp.player.getToneData().droppedSections, 1);
+    EXPECT_NEAR (gainAt (amp, 1000.0), 12.0f, 0.05f);
 }
 
 TEST (RigPlayer, AppliesTheLevelsAndFiltersOfTheDevice)
