@@ -1,0 +1,170 @@
+#include "analysis/PitchEstimator.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <numeric>
+
+namespace wrenamp::analysis
+{
+namespace
+{
+
+constexpr double wantedRate = 12000.0;
+constexpr double highestHz = 1600.0;
+constexpr double cornerHz = 1500.0;
+constexpr std::size_t longestSignal = 3072;
+constexpr int mostPeriods = 8;
+constexpr double leastClarity = 0.85;
+
+double productSum (const double* a, const double* b, int length) noexcept
+{
+    // Eight sums at once, because the additions of a single one would wait for each other.
+    std::array<double, 8> sums {};
+    int i = 0;
+    for (; i + 8 <= length; i += 8)
+        for (int k = 0; k < 8; ++k)
+            sums[static_cast<std::size_t> (k)] += a[i + k] * b[i + k];
+    for (; i < length; ++i)
+        sums[0] += a[i] * b[i];
+    return std::accumulate (sums.begin(), sums.end(), 0.0);
+}
+
+/** Where a cosine through three samples peaks, from the middle one. On the highest notes, whose periods are ten samples
+    long, a parabola would be a fifth of a cent off. */
+double cosineOffset (double before, double at, double after) noexcept
+{
+    const auto omega = std::acos (std::clamp ((before + after) / (2.0 * at), -1.0, 1.0));
+    return omega > 1e-6 ? std::atan ((after - before) / (2.0 * at * std::sin (omega))) / omega : 0.0;
+}
+
+} // namespace
+
+void PitchEstimator::prepare (double sampleRate)
+{
+    const auto analysisRate = std::max (sampleRate, 8000.0);
+    const auto factor = std::max (1.0, std::round (analysisRate / wantedRate));
+    decimation = factor <= 128.0 ? static_cast<int> (factor) : 0;
+    rate = analysisRate / factor;
+
+    // Together a Butterworth filter of the fourth order.
+    const auto omega = 2.0 * std::numbers::pi * cornerHz / analysisRate;
+    lowPass = { dsp::BiquadCoefficients::lowPass (omega, 0.5411961),
+                dsp::BiquadCoefficients::lowPass (omega, 1.30656296) };
+}
+
+void PitchEstimator::decimate (const AnalysisRing::Snapshot& snapshot)
+{
+    signal.clear();
+    std::array<dsp::BiquadState<double>, 2> states;
+    int phase = 0;
+
+    for (const auto sample : snapshot)
+    {
+        const auto filtered = states[1].process (lowPass[1], states[0].process (lowPass[0], sample));
+        if (++phase == decimation)
+        {
+            phase = 0;
+            signal.push_back (filtered);
+        }
+    }
+
+    if (signal.size() > longestSignal)
+        signal.erase (signal.begin(), signal.end() - longestSignal);
+}
+
+float PitchEstimator::estimate (const AnalysisRing::Snapshot& snapshot, double lowestHz, double floorAmplitude)
+{
+    if (decimation == 0)
+        return 0.0f;
+
+    decimate (snapshot);
+    const auto length = static_cast<int> (signal.size());
+    const auto mean = std::accumulate (signal.begin(), signal.end(), 0.0) / length;
+
+    energyBefore.assign (1, 0.0);
+    for (auto& sample : signal)
+    {
+        sample -= mean;
+        energyBefore.push_back (energyBefore.back() + sample * sample);
+    }
+
+    if (std::sqrt (energyBefore.back() / length) < floorAmplitude)
+        return 0.0f;
+
+    const auto shortest = std::max (2, static_cast<int> (rate / highestHz));
+    const auto longest = std::min (length / 2, static_cast<int> (rate / lowestHz));
+    if (shortest + 2 >= longest)
+        return 0.0f;
+
+    likenesses.clear();
+    for (int lag = 0; lag <= longest; ++lag)
+        likenesses.push_back (likeness (lag));
+
+    // Every signal is like itself until it first turns against itself; what follows counts.
+    const auto turn = std::find_if (likenesses.begin(), likenesses.end(), [] (double value) { return value <= 0.0; });
+    const auto start = std::max (shortest, static_cast<int> (turn - likenesses.begin()));
+
+    const auto at = [this] (int lag) { return likenesses[static_cast<std::size_t> (lag)]; };
+    const auto isPeak = [&at] (int lag) { return at (lag) > at (lag - 1) && at (lag) >= at (lag + 1); };
+
+    double highest = 0.0;
+    for (int lag = start; lag < longest; ++lag)
+        if (isPeak (lag))
+            highest = std::max (highest, at (lag));
+    if (highest <= 0.0)
+        return 0.0f;
+
+    // Multiples of the period are as good a match; the first good one is the period.
+    auto lag = start;
+    while (! isPeak (lag) || at (lag) < 0.9 * highest)
+        ++lag;
+
+    const auto peak = interpolate (lag, at (lag - 1), at (lag), at (lag + 1));
+    return peak.height < leastClarity ? 0.0f : static_cast<float> (rate / refine (peak));
+}
+
+/** 1 when the signal repeats itself after this many samples, -1 when it comes back upside down. */
+double PitchEstimator::likeness (int lag) const
+{
+    const auto length = static_cast<int> (signal.size());
+    const auto energy = energyBefore[static_cast<std::size_t> (length - lag)] + energyBefore.back()
+                        - energyBefore[static_cast<std::size_t> (lag)];
+    return energy > 1e-12 ? 2.0 * productSum (signal.data(), signal.data() + lag, length - lag) / energy : 0.0;
+}
+
+PitchEstimator::Peak PitchEstimator::interpolate (int lag, double before, double at, double after) const
+{
+    const auto curvature = before - 2.0 * at + after;
+    const auto offset = std::abs (curvature) > 1e-12 ? std::clamp (0.5 * (before - after) / curvature, -1.0, 1.0) : 0.0;
+    return { lag + offset, std::min (1.0, at - 0.25 * (before - after) * offset) };
+}
+
+/** The same peak several periods further on tells the period that much more exactly. */
+double PitchEstimator::refine (Peak peak)
+{
+    const auto length = static_cast<int> (signal.size());
+    const auto periods = std::min (mostPeriods, static_cast<int> (length / (2.0 * peak.lag)));
+    if (periods < 2)
+        return peak.lag;
+
+    const auto centre = static_cast<int> (std::lround (peak.lag * periods));
+    const auto reach = std::max (2, static_cast<int> (0.25 * peak.lag));
+    if (centre + reach >= length - 1 || centre - reach < 2)
+        return peak.lag;
+
+    // With one more on either side, to interpolate.
+    const auto first = centre - reach - 1;
+    likenesses.clear();
+    for (int lag = first; lag <= centre + reach + 1; ++lag)
+        likenesses.push_back (likeness (lag));
+
+    const auto best = std::max_element (likenesses.begin() + 1, likenesses.end() - 1);
+    if (best[0] <= best[-1] || best[0] < best[1] || best[0] <= 0.75 * peak.height)
+        return peak.lag;
+
+    const auto lag = first + static_cast<int> (best - likenesses.begin());
+    return (lag + cosineOffset (best[-1], best[0], best[1])) / periods;
+}
+
+} // namespace wrenamp::analysis

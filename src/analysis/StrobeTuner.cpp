@@ -1,0 +1,311 @@
+#include "analysis/StrobeTuner.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace wrenamp::analysis
+{
+namespace
+{
+
+constexpr int blockLength = 16;
+constexpr double fullTurn = 2.0 * std::numbers::pi;
+
+double fraction (double x) noexcept
+{
+    const auto rest = x - std::floor (x);
+    return rest < 1.0 ? rest : 0.0; // just below a whole number, the rest rounds to 1
+}
+
+double noteHz (int note, double referenceHz) noexcept
+{
+    return referenceHz * std::exp2 ((note - 69) / 12.0);
+}
+
+} // namespace
+
+//======================================================================================================================
+
+void StrobeTuner::Harmonic::demodulate (double sample, double smoothing, bool exactPhasor) noexcept
+{
+    auto real = sample * phasor.real(), imaginary = sample * phasor.imag();
+    for (auto& stage : stages)
+    {
+        real = stage.real() + (real - stage.real()) * smoothing;
+        imaginary = stage.imag() + (imaginary - stage.imag()) * smoothing;
+        stage = { real, imaginary };
+    }
+
+    phase += step;
+    if (phase >= 1.0)
+        phase -= 1.0;
+
+    if (exactPhasor)
+        phasor = std::polar (1.0, -fullTurn * phase);
+    else
+        phasor = { phasor.real() * rotation.real() - phasor.imag() * rotation.imag(),
+                   phasor.real() * rotation.imag() + phasor.imag() * rotation.real() };
+}
+
+void StrobeTuner::Harmonic::moveOn (double samples) noexcept
+{
+    if (! enabled)
+        return;
+    phase = fraction (phase + std::fmod (step * samples, 1.0));
+    phasor = std::polar (1.0, -fullTurn * phase);
+}
+
+void StrobeTuner::Harmonic::forget() noexcept
+{
+    weight = 0.0f;
+    driftRate = 0.0;
+    stages.fill ({});
+    previous = {};
+    magnitude = 0.0;
+    settled = 0;
+    valid = false;
+}
+
+/** At the end of a block whose level was high enough. */
+void StrobeTuner::Harmonic::follow (double driftScale, int settleLength, int number) noexcept
+{
+    if (settled < settleLength)
+    {
+        settled = std::min (settled + blockLength, settleLength);
+        valid = false;
+        return;
+    }
+
+    // The first phase after settling has nothing to be compared with.
+    if (valid)
+    {
+        const auto turned = std::arg (stages.back() * std::conj (previous)) / fullTurn / number;
+        drift += turned;
+        position = fraction (position + turned * driftScale);
+    }
+    valid = true;
+}
+
+//======================================================================================================================
+
+void StrobeTuner::prepare (double sampleRate)
+{
+    rate = sampleRate;
+    decay = std::pow (10.0, -24.0 / rate); // 30 dB per second
+    fastCoefficient = 1.0 - std::exp (-blockLength / (0.005 * rate));
+    slowCoefficient = 1.0 - std::exp (-blockLength / (0.02 * rate));
+    waitLength = static_cast<int> (std::lround (0.1 * rate));
+    reset();
+    resetPending = true;
+}
+
+void StrobeTuner::reset() noexcept
+{
+    heldNote = -1;
+    heldReferenceHz = 0.0f;
+    targetHz = 0.0;
+    hasPitch = running = false;
+
+    harmonics = {};
+    gate = {};
+    peakMagnitude = blockSum = 0.0;
+    sampleCount = 0;
+    settleLength = 0;
+}
+
+void StrobeTuner::run (
+    const AnalysisRing& ring, AnalysisRing::Scratch& scratch, float pitchHz, float referenceHz, double floorDb)
+{
+    if (rate <= 0.0)
+        return;
+    if (resetPending)
+    {
+        reset();
+        readCount = ring.written();
+        resetPending = false;
+    }
+
+    floorPower = std::pow (10.0, floorDb / 10.0);
+    holdNote (pitchHz, referenceHz);
+
+    const auto taken = ring.takeNew (readCount, scratch);
+    running = heldNote >= 0 && hasPitch;
+    if (! running)
+        return skip (taken.skipped + taken.count);
+
+    if (taken.skipped > 0)
+        skip (taken.skipped);
+    process (taken.samples, taken.count);
+}
+
+void StrobeTuner::holdNote (float pitchHz, float newReferenceHz) noexcept
+{
+    const auto hadPitch = hasPitch;
+    hasPitch = pitchHz > 0.0f;
+    if (! hasPitch)
+        return;
+
+    auto note = static_cast<int> (std::lround (12.0f * std::log2 (pitchHz / newReferenceHz) + 69.0f));
+    if (heldNote >= 0 && hadPitch
+        && std::abs (1200.0 * std::log2 (pitchHz / noteHz (heldNote, newReferenceHz))) <= 65.0)
+        note = heldNote;
+
+    if (note != heldNote || std::abs (newReferenceHz - heldReferenceHz) >= 0.001f)
+        tune (note, newReferenceHz);
+}
+
+void StrobeTuner::tune (int note, float newReferenceHz) noexcept
+{
+    heldNote = note;
+    heldReferenceHz = newReferenceHz;
+    targetHz = noteHz (note, newReferenceHz);
+
+    const auto bandwidth = fullTurn * std::clamp (targetHz / 8.0, 2.0, 12.0);
+    smoothing = 1.0 - std::exp (-bandwidth / rate);
+    settleLength = static_cast<int> (std::ceil (12.0 / bandwidth * rate)); // twelve time constants
+
+    for (std::size_t i = 0; i < harmonics.size(); ++i)
+    {
+        auto& harmonic = harmonics[i];
+        const auto hz = harmonicNumbers[i] * targetHz;
+        harmonic.enabled = hz < 0.45 * rate;
+        harmonic.step = harmonic.enabled ? hz / rate : 0.0;
+        harmonic.rotation = std::polar (1.0, -fullTurn * harmonic.step);
+        harmonic.phasor = std::polar (1.0, -fullTurn * harmonic.phase);
+    }
+    forgetBands();
+}
+
+void StrobeTuner::forgetBands() noexcept
+{
+    peakMagnitude = 0.0;
+    for (auto& harmonic : harmonics)
+        harmonic.forget();
+}
+
+/** Passes over samples as if they had been heard, so that the bands go on where they would be. */
+void StrobeTuner::skip (std::uint64_t numSamples) noexcept
+{
+    sampleCount += numSamples;
+    for (auto& harmonic : harmonics)
+        harmonic.moveOn (static_cast<double> (numSamples));
+
+    forgetBands();
+    gate = {};
+    blockSum = 0.0;
+}
+
+void StrobeTuner::process (const float* samples, std::size_t count) noexcept
+{
+    std::array<double, 3> driftBefore {};
+    for (std::size_t i = 0; i < harmonics.size(); ++i)
+        driftBefore[i] = harmonics[i].drift;
+
+    for (std::size_t i = 0; i < count; ++i)
+    {
+        const double sample = samples[i];
+        ++sampleCount;
+        blockSum += sample * sample;
+        const auto endsBlock = sampleCount % blockLength == 0;
+
+        if (endsBlock)
+        {
+            updateGate (blockSum / blockLength);
+            blockSum = 0.0;
+        }
+
+        for (auto& harmonic : harmonics)
+            if (harmonic.enabled)
+                harmonic.demodulate (sample, smoothing, sampleCount % 256 == 0);
+
+        if (endsBlock)
+            followHarmonics();
+    }
+
+    double strongest = 0.0;
+    for (const auto& harmonic : harmonics)
+        if (harmonic.enabled && harmonic.valid)
+            strongest = std::max (strongest, harmonic.magnitude);
+
+    for (std::size_t i = 0; i < harmonics.size(); ++i)
+    {
+        auto& harmonic = harmonics[i];
+        if (! harmonic.enabled || ! harmonic.valid || strongest <= 0.0)
+        {
+            harmonic.weight = 0.0f;
+            harmonic.driftRate = 0.0;
+            continue;
+        }
+
+        harmonic.weight = static_cast<float> (harmonic.magnitude / strongest);
+        if (count > 0)
+        {
+            const auto seconds = static_cast<double> (count) / rate;
+            const auto newRate = (harmonic.drift - driftBefore[i]) * 440.0 / targetHz / seconds;
+            harmonic.driftRate += (newRate - harmonic.driftRate) * 0.4;
+        }
+    }
+}
+
+void StrobeTuner::updateGate (double power) noexcept
+{
+    peakMagnitude *= decay;
+    gate.fastPower += (power - gate.fastPower) * fastCoefficient;
+    gate.slowPower += (power - gate.slowPower) * slowCoefficient;
+    gate.peakPower = std::max (gate.fastPower, decay * decay * gate.peakPower);
+
+    if (gate.fastPower < 0.004 * gate.peakPower) // 24 dB
+    {
+        forgetBands();
+        gate.peakPower = gate.fastPower;
+        if (! gate.isWaiting)
+        {
+            gate.isWaiting = true;
+            gate.quietPower = gate.fastPower;
+            gate.settled = 0;
+        }
+    }
+
+    if (gate.isWaiting)
+    {
+        if (gate.fastPower < 0.5 * gate.quietPower)
+        {
+            gate.quietPower = gate.fastPower;
+            gate.settled = 0;
+        }
+        else
+        {
+            gate.settled = gate.slowPower >= floorPower ? gate.settled + blockLength : 0;
+        }
+        gate.isWaiting = gate.fastPower <= 4.0 * gate.quietPower && gate.settled < waitLength;
+    }
+
+    gate.isOpen = ! gate.isWaiting && gate.slowPower >= floorPower * (gate.isOpen ? 0.794 : 1.0);
+}
+
+void StrobeTuner::followHarmonics() noexcept
+{
+    for (std::size_t i = 0; i < harmonics.size(); ++i)
+    {
+        auto& harmonic = harmonics[i];
+        if (! harmonic.enabled)
+            continue;
+
+        harmonic.magnitude = std::abs (harmonic.stages.back());
+        peakMagnitude = std::max (peakMagnitude, harmonic.magnitude);
+
+        if (gate.isOpen && harmonic.magnitude >= 0.063 * peakMagnitude)
+        {
+            harmonic.follow (440.0 / targetHz, settleLength, harmonicNumbers[i]);
+        }
+        else
+        {
+            harmonic.settled = 0;
+            harmonic.valid = false;
+        }
+        harmonic.previous = harmonic.stages.back();
+    }
+}
+
+} // namespace wrenamp::analysis

@@ -1,0 +1,95 @@
+#pragma once
+
+#include "analysis/AnalysisRing.h"
+
+#include <array>
+#include <complex>
+#include <cstddef>
+#include <cstdint>
+
+namespace wrenamp::analysis
+{
+
+/** What the strobe shows: bands that stand still while the string is in tune with the note that is held. */
+class StrobeTuner
+{
+public:
+    struct Harmonic
+    {
+        bool enabled = false;   // it lies within reach of the device rate
+        double position = 0.0;  // of the band, from 0 to 1
+        double driftRate = 0.0; // about a quarter per second for every cent, at any note
+        float weight = 0.0f;    // against the strongest one
+
+    private:
+        friend class StrobeTuner;
+
+        void demodulate (double sample, double smoothing, bool exactPhasor) noexcept;
+        void moveOn (double samples) noexcept;
+        void forget() noexcept;
+        void follow (double driftScale, int settleLength, int number) noexcept;
+
+        double phase = 0.0, step = 0.0; // of the demodulator, in cycles
+        std::complex<double> phasor { 1.0 }, rotation { 1.0 };
+        std::array<std::complex<double>, 4> stages {};
+        std::complex<double> previous;
+        double magnitude = 0.0;
+        int settled = 0; // samples above the gate
+        bool valid = false;
+        double drift = 0.0; // in cycles of the fundamental
+    };
+
+    static constexpr std::array harmonicNumbers { 1, 2, 4 };
+
+    bool strobeShown = false; // set by the owner: the strobe is the display and the tuner is at work
+    int heldNote = -1;        // a MIDI note number; -1 is none
+    double targetHz = 0.0;    // of that note
+    bool running = false;     // the bands move with the string
+    std::array<Harmonic, 3> harmonics;
+
+    void prepare (double sampleRate);
+
+    /** The next run starts afresh with the newest samples. */
+    void startAfresh() noexcept { resetPending = true; }
+
+    /** Once per tick while the strobe is the display. `pitchHz` is 0 while there is none. */
+    void run (const AnalysisRing&, AnalysisRing::Scratch&, float pitchHz, float referenceHz, double floorDb);
+
+private:
+    /** Whether there is a signal worth showing. Powers are means over blocks of 16 samples. */
+    struct Gate
+    {
+        bool isOpen = false;
+        bool isWaiting = false; // the note died away: only a new one opens the gate
+        double fastPower = 0.0, slowPower = 0.0, peakPower = 0.0, quietPower = 0.0;
+        int settled = 0;
+    };
+
+    void reset() noexcept;
+    void holdNote (float pitchHz, float newReferenceHz) noexcept;
+    void tune (int note, float newReferenceHz) noexcept;
+    void process (const float* samples, std::size_t count) noexcept;
+    void updateGate (double power) noexcept;
+    void followHarmonics() noexcept;
+    void skip (std::uint64_t numSamples) noexcept;
+    void forgetBands() noexcept;
+
+    double rate = 0.0;
+    double decay = 0.0, fastCoefficient = 0.0, slowCoefficient = 0.0;
+    double floorPower = 0.0;
+    int waitLength = 0;
+
+    bool resetPending = true;
+    bool hasPitch = false;
+    float heldReferenceHz = 0.0f;
+    double smoothing = 0.0;
+    int settleLength = 0;
+
+    std::uint64_t readCount = 0; // of the ring
+    std::uint64_t sampleCount = 0;
+    double blockSum = 0.0;
+    double peakMagnitude = 0.0;
+    Gate gate;
+};
+
+} // namespace wrenamp::analysis

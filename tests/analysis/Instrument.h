@@ -1,0 +1,103 @@
+#pragma once
+
+#include "analysis/Tuner.h"
+
+#include <algorithm>
+#include <cmath>
+#include <complex>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <numbers>
+#include <vector>
+
+/** Sounds for the tuner, and a clock that lets it hear them as it would hear a guitar. */
+namespace wrenamp::analysis::test
+{
+
+constexpr double fullTurn = 2.0 * std::numbers::pi;
+
+inline double noteHz (double note, double referenceHz = 440.0)
+{
+    return referenceHz * std::exp2 ((note - 69.0) / 12.0);
+}
+
+struct Pluck
+{
+    double hz;
+    double startSeconds = 0.0;
+    double level = 0.1;
+    double inharmonicity = 0.0;    // real strings: about 0.0001
+    double dampingPerSecond = 0.6; // of the fundamental, in nepers; higher partials die faster
+    double position = 0.14;        // along the string
+};
+
+/** Adds the string to the sound: stiff, plucked, and ringing until the end. */
+inline void pluck (std::vector<float>& sound, double sampleRate, const Pluck& string)
+{
+    for (int k = 1; k <= 40; ++k)
+    {
+        const auto hz = k * string.hz * std::sqrt ((1.0 + string.inharmonicity * k * k) / (1.0 + string.inharmonicity));
+        if (hz > std::min (6000.0, 0.45 * sampleRate))
+            break;
+
+        const auto damping = string.dampingPerSecond * (1.0 + 0.02 * k * k);
+        const auto next = std::polar (std::exp (-damping / sampleRate), fullTurn * hz / sampleRate);
+        std::complex<double> partial { string.level * std::sin (k * std::numbers::pi * string.position) / k };
+
+        const auto attack = 0.002 * sampleRate;
+        const auto start = static_cast<std::size_t> (string.startSeconds * sampleRate);
+        for (auto i = start; i < sound.size(); ++i, partial *= next)
+            sound[i] += static_cast<float> (partial.imag() * std::min (1.0, static_cast<double> (i - start) / attack));
+    }
+}
+
+inline std::vector<float> silence (double seconds, double sampleRate)
+{
+    return std::vector<float> (static_cast<std::size_t> (seconds * sampleRate));
+}
+
+inline std::vector<float> sine (double hz, double level, double seconds, double sampleRate = 48000.0)
+{
+    auto sound = silence (seconds, sampleRate);
+    for (std::size_t i = 0; i < sound.size(); ++i)
+        sound[i] = static_cast<float> (level * std::sin (fullTurn * hz * static_cast<double> (i) / sampleRate));
+    return sound;
+}
+
+/** Plays a sound to the tuner in the blocks of an audio device, with a tick every thirtieth of a second. */
+struct TunerBench
+{
+    explicit TunerBench (double rate = 48000.0) : sampleRate (rate) {}
+
+    void hear (
+        const std::vector<float>& sound, const std::function<void()>& afterTick = [] {})
+    {
+        std::size_t position = 0;
+        while (position < sound.size())
+        {
+            ++numTicks;
+            const auto end =
+                static_cast<std::uint64_t> (std::llround (static_cast<double> (numTicks) * sampleRate / 30.0));
+            while (ring.written() < end && position < sound.size())
+            {
+                const auto block = std::min<std::size_t> ({ 128, sound.size() - position, end - ring.written() });
+                ring.write (sound.data() + position, static_cast<int> (block));
+                position += block;
+            }
+            tuner.tick (
+                settings, isActive, sampleRate, startMs + static_cast<std::uint32_t> (numTicks * 1000 / 30), ring);
+            afterTick();
+        }
+    }
+
+    double sampleRate;
+    bool isActive = true;
+    std::uint32_t startMs = 0xffffff00u; // the counter wraps soon
+    std::uint64_t numTicks = 0;
+    analysis::Tuner::Settings settings;
+    analysis::AnalysisRing ring;
+    analysis::Tuner tuner;
+};
+
+} // namespace wrenamp::analysis::test
