@@ -1,10 +1,10 @@
-#include <clocale>
+#include "platform/Platform.h"
 #include <gtest/gtest.h>
 #include <juce_gui_basics/juce_gui_basics.h>
 
 int main (int argc, char** argv)
 {
-    std::setlocale (LC_NUMERIC, "C");
+    wrenamp::platform::keepNumbersPlain();
     testing::InitGoogleTest (&argc, argv);
 
     // Without an application object the framework treats an X error as harmless; with one it ends the run.

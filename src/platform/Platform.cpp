@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cerrno>
+#include <clocale>
 #include <csignal>
 #include <fcntl.h>
 #include <sys/wait.h>
@@ -149,6 +150,19 @@ juce::String systemLanguage()
     }
     return {};
 #endif
+}
+
+void keepNumbersPlain()
+{
+    // LC_ALL would win over LC_NUMERIC: what it says is said for the others instead.
+    if (const juce::String all (juce::SystemStats::getEnvironmentVariable ("LC_ALL", {})); all.isNotEmpty())
+    {
+        for (const auto* category : { "LC_CTYPE", "LC_MESSAGES", "LC_TIME", "LC_COLLATE", "LC_MONETARY" })
+            setenv (category, all.toRawUTF8(), 1);
+        unsetenv ("LC_ALL");
+    }
+    setenv ("LC_NUMERIC", "C", 1);
+    std::setlocale (LC_ALL, "");
 }
 
 void catchQuitSignals()

@@ -27,6 +27,10 @@ juce::File childNamed (const juce::File& folder, const juce::String& name);
 /** The user's preferred language as the system writes it, such as "de_AT.UTF-8" or "pt-BR"; empty when unset. */
 juce::String systemLanguage();
 
+/** First thing in main: numbers in files are read with a point, whatever the user's language says. The framework takes
+    the locale from the environment again at key presses, while other threads may be reading, so it is set there. */
+void keepNumbersPlain();
+
 /** From here on SIGINT and SIGTERM only raise a flag, so that the program can save and leave by itself. */
 void catchQuitSignals();
 bool quitSignalArrived() noexcept;

@@ -44,6 +44,14 @@ const ProductInfo* findProduct (std::string_view codeName) noexcept
     return found == products.end() ? nullptr : &*found;
 }
 
+std::string windowTitle (const ProductInfo& info)
+{
+    std::string title;
+    for (const auto character : std::string (info.vendor) + " " + std::string (info.displayName))
+        title += character == '\'' ? std::string ("\u2019") : std::string (1, character);
+    return title;
+}
+
 const ProductInfo& firstProduct() noexcept
 {
     return products.front();

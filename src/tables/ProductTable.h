@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 namespace wrenamp
@@ -22,6 +23,9 @@ struct ProductInfo
 
 /** The row of the edition with exactly this code name, or null. */
 const ProductInfo* findProduct (std::string_view codeName) noexcept;
+
+/** The edition's name as a window shows it, in UTF-8 and with a typographic apostrophe. */
+std::string windowTitle (const ProductInfo&);
 
 /** The first row: the edition that this program runs. */
 const ProductInfo& firstProduct() noexcept;

@@ -2,7 +2,7 @@
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
-#include <clocale>
+#include "platform/Platform.h"
 #include <iostream>
 
 namespace
@@ -33,7 +33,7 @@ const Subcommand subcommands[] = {
 
 int main (int argc, char** argv)
 {
-    std::setlocale (LC_NUMERIC, "C");
+    wrenamp::platform::keepNumbersPlain();
     const juce::StringArray words (argv + 1, argc - 1);
 
     for (const auto& subcommand : subcommands)
