@@ -66,6 +66,9 @@ public:
 
     int currentIndex() const { return index; } // as it was asked for, -1 for none
     const juce::String& deviceName() const { return name; }
+    /** Something is being loaded or measured. */
+    bool isBusy() const { return loading || runningFit != nullptr; }
+
     const std::shared_ptr<const Pack>& selectedPack() const { return pack; } // null without a device
 
     /** Whether a tone control of the device can change its sound. */

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "capture/CapturedBlock.h"
+#include "dsp/Equaliser.h"
+#include "engine/BypassWire.h"
+#include "engine/ChainMeters.h"
+#include "engine/Lanes.h"
+#include "engine/LevelHistory.h"
+#include "engine/ScopeRing.h"
+#include "engine/StageClock.h"
+#include "engine/StageFader.h"
+
+#include <atomic>
+
+namespace wrenamp
+{
+
+/** The amplifier in the chain: the device's captures, then the player's equaliser. */
+class AmpSection
+{
+public:
+    AmpSection (core::CapturedBlock&, const eq::Parameters&, bool isBass);
+
+    void prepare (double sampleRate, int maximumSamples, int numLanes, bool on);
+
+    void process (const Lanes& block, bool on, StageClock& clock, ChainMeters& meters) noexcept;
+
+    /** The delay that the captures bring. Any thread. */
+    int latencySamples() const noexcept { return captures.rig.latencySamples(); }
+
+    /** What passes while the amplifier is off. */
+    BypassWire wire;
+
+    // Set by whoever keeps the controls.
+    std::atomic<float> inputGain { 1.0f };
+    std::atomic<float> inputBoostDb { 0.0f };
+    std::atomic<bool> deviceShapesTone { false }; // the equaliser's tone controls then stay flat
+
+    // For the interface
+    TransferScope transferScope;
+    LevelHistory levelHistory;
+    SpectrumTap beforeEqualiser, afterEqualiser;
+    std::atomic<int> spectrumOrder { quickSpectrum };
+
+private:
+    void play (const Lanes& block, StageClock& clock) noexcept;
+
+    core::CapturedBlock& captures;
+    eq::Parameters parameters;
+    bool bass;
+    eq::Equaliser equaliser;
+    StageFader fader;
+    LaneBuffer dry;
+    double rate = 48000.0;
+    std::vector<float> beforeAmp;
+    BlockGain gainBefore, gainAfter;
+};
+
+} // namespace wrenamp

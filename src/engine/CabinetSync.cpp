@@ -1,0 +1,436 @@
+#include "engine/CabinetSync.h"
+
+#include "cabir/DataFolders.h"
+#include "cabir/DesignText.h"
+#include "cabir/IrLibrary.h"
+#include "cabir/Presets.h"
+#include "engine/DefaultCab.h"
+#include "engine/DrawnCabs.h"
+#include "engine/FactoryIrFiles.h"
+#include "engine/IrDecoding.h"
+#include "engine/ParameterIds.h"
+#include "engine/ParameterLayout.h"
+#include "tables/FactoryIrs.h"
+#include "tables/Options.h"
+
+namespace wrenamp
+{
+namespace
+{
+
+std::shared_ptr<const juce::MemoryBlock> copyOf (const juce::MemoryBlock& bytes)
+{
+    return std::make_shared<const juce::MemoryBlock> (bytes);
+}
+
+bool hasResponse (const CabJobRefs& cab)
+{
+    return cab.wav != nullptr && ! cab.wav->isEmpty();
+}
+
+/** The bytes of an impulse-response file; empty when it holds none that a cabinet can play. */
+juce::MemoryBlock readIrFile (const juce::File& file)
+{
+    juce::MemoryBlock bytes;
+    if (! file.existsAsFile() || file.getSize() > static_cast<juce::int64> (UserIrStore::maxBytes)
+        || ! file.loadFileAsData (bytes) || ! decodeIr (bytes.getData(), bytes.getSize()))
+        return {};
+    return bytes;
+}
+
+void setUserIrFileKeys (juce::ValueTree state,
+                        const juce::File& file,
+                        const juce::File& library,
+                        const juce::String& key)
+{
+    state.setProperty (properties::cabIrName, file.getFileNameWithoutExtension(), nullptr);
+    state.setProperty (properties::cabIrFrom, file.getRelativePathFrom (library).replaceCharacter ('\\', '/'), nullptr);
+    state.setProperty (properties::cabIrUser, key, nullptr);
+}
+
+} // namespace
+
+juce::String CabIrChoice::label() const
+{
+    if (missing.isNotEmpty())
+        return "missing:" + missing;
+    return userBytes == nullptr ? "factory:" + juce::String (factoryIndex) : "user:" + userKey;
+}
+
+CabinetSync::CabinetSync (const Product& edition,
+                          juce::AudioProcessorValueTreeState& liveParameters,
+                          Workspace& editHistory,
+                          CabSection& cabToServe)
+    : product (edition),
+      parameters (liveParameters),
+      workspace (editHistory),
+      cab (cabToServe),
+      response (cab.convolver)
+{
+    response.setBassWeighting (product.isBass());
+}
+
+CabinetSync::~CabinetSync()
+{
+    ++synthGeneration; // what has not begun yet need not begin
+    pool.removeAllJobs (true, -1);
+}
+
+void CabinetSync::prepare()
+{
+    const juce::ScopedLock hold (responseLock);
+    response.setSettings (readSettings());
+    response.prepareCabIr();
+    cab.convolver.commitPending();
+}
+
+float CabinetSync::value (const char* id) const
+{
+    const auto* live = parameters.getRawParameterValue (id);
+    return live == nullptr ? 0.0f : live->load (std::memory_order_relaxed);
+}
+
+dsp::CabSettings CabinetSync::readSettings() const
+{
+    const auto slope = [this] (const char* id)
+    { return filterSlopeNames[optionIndex (filterSlopeNames, value (id))].getIntValue(); };
+
+    // The cabinet of a bass edition has its cuts in the chain.
+    const auto guitar = ! product.isBass();
+    dsp::CabSettings settings;
+    settings.trimOn = guitar && value (ids::cabTrimOn) > 0.5f;
+    settings.trim = value (ids::cabTrim);
+    settings.highPassOn = guitar && value (ids::cabHpfOn) > 0.5f;
+    settings.highPassHz = value (ids::cabHpfHz);
+    settings.highPassSlope = slope (ids::cabHpfSlope);
+    settings.lowPassOn = guitar && value (ids::cabLpfOn) > 0.5f;
+    settings.lowPassHz = value (ids::cabLpfHz);
+    settings.lowPassSlope = slope (ids::cabLpfSlope);
+    settings.phaseInvert = value (ids::cabPhase) > 0.5f;
+    return settings;
+}
+
+float CabinetSync::getLengthSeconds() const
+{
+    const juce::ScopedLock hold (responseLock);
+    return response.getLengthSeconds();
+}
+
+// --- The choice ---
+
+bool CabinetSync::namesDesign (const juce::String& text) const
+{
+    // Asked thirty times a second, nearly always for the same text.
+    if (lastDesignTest.first != text)
+        lastDesignTest = { text, cabir::stateFromToml (text).ok };
+    return lastDesignTest.second;
+}
+
+CabIrChoice CabinetSync::readCabIrChoice() const
+{
+    CabIrChoice choice;
+    choice.factoryIndex = optionIndex (factoryIrNames, value (ids::cabIr));
+
+    const auto& state = parameters.state;
+    const auto key = state[properties::cabIrUser].toString();
+    if (key.isNotEmpty())
+    {
+        choice.userBytes = findUserIrBytes (userIrs, key);
+        const auto name = state[properties::cabIrName].toString();
+        if (choice.userBytes == nullptr)
+        {
+            choice.missing = name.isNotEmpty() ? name : key;
+            return choice;
+        }
+        choice.userKey = key;
+        choice.name = name;
+        choice.from = state[properties::cabIrFrom].toString();
+        return choice;
+    }
+
+    // While a drawn cabinet is still being rendered nothing is missing.
+    const auto file = factoryIrBytes (product, choice.factoryIndex);
+    if (! product.isBass() && file.bytes == nullptr && file.listed
+        && ! namesDesign (state[properties::cabIrFrom].toString()))
+        choice.missing = factoryIrTable[static_cast<std::size_t> (choice.factoryIndex)].fileName;
+    return choice;
+}
+
+void CabinetSync::clearUserIr (juce::ValueTree state)
+{
+    for (const auto& key : { properties::cabIrUser, properties::cabIrName, properties::cabIrFrom })
+        state.removeProperty (key, nullptr);
+}
+
+bool CabinetSync::holdsBytes (const juce::ValueTree& state) const
+{
+    const auto key = state[properties::cabIrUser].toString();
+    return key.isNotEmpty() && findUserIrBytes (userIrs, key) != nullptr;
+}
+
+void CabinetSync::applyParameters()
+{
+    {
+        const juce::ScopedLock hold (responseLock);
+        response.setSettings (readSettings());
+    }
+
+    const auto cabIr = juce::roundToInt (value (ids::cabIr));
+    if (! keepUserIr && cabIr != lastCabIr)
+    {
+        // A row of the factory table takes the place of the user's own response, also of one still being rendered.
+        ++synthGeneration;
+        clearUserIr (parameters.state);
+        applyCabIrFromState (parameters.state);
+    }
+    keepUserIr = false;
+    lastCabIr = cabIr;
+
+    const auto choice = readCabIrChoice();
+    const auto userIrMissing =
+        choice.userBytes == nullptr && parameters.state[properties::cabIrUser].toString().isNotEmpty();
+    cab.silent.store (userIrMissing, std::memory_order_relaxed);
+
+    if (std::exchange (reinstall, false) || choice.label() != loadedLabel)
+        install (choice);
+
+    const juce::ScopedLock hold (responseLock);
+    cab.convolver.commitPending();
+}
+
+void CabinetSync::afterStateReplaced()
+{
+    ++restoreEpoch;
+    keepUserIr = true;
+    if (! installed.fromState)
+        reinstall = true; // a preview belongs to the state before
+
+    drawNamedCabinet();
+
+    const auto choice = readCabIrChoice();
+    if (choice.missing.isNotEmpty() && parameters.state[properties::cabIrUser].toString().isEmpty())
+        retryFactoryIr (product, choice.factoryIndex);
+}
+
+// --- What the cabinet plays ---
+
+void CabinetSync::install (const CabIrChoice& choice)
+{
+    loadedLabel = choice.label();
+
+    if (choice.userBytes != nullptr)
+    {
+        if (load (*choice.userBytes))
+            record ({ copyOf (*choice.userBytes),
+                      choice.userKey == lastStoredKey ? storedParts : nullptr,
+                      loadedLabel,
+                      true });
+        return;
+    }
+
+    const auto userIrMissing = parameters.state[properties::cabIrUser].toString().isNotEmpty();
+    const auto factory = userIrMissing ? FactoryIrFile() : factoryIrBytes (product, choice.factoryIndex);
+    if (factory.bytes != nullptr)
+    {
+        if (load (*factory.bytes))
+            record ({ factory.bytes, nullptr, loadedLabel, true });
+    }
+    else if (userIrMissing || product.isBass())
+    {
+        playSilence();
+        record ({ nullptr, nullptr, loadedLabel, true });
+    }
+}
+
+bool CabinetSync::load (const juce::MemoryBlock& bytes)
+{
+    auto ir = decodeIr (bytes.getData(), bytes.getSize());
+    if (! ir)
+        return false;
+
+    const juce::ScopedLock hold (responseLock);
+    response.load (std::move (ir->samples), ir->sampleRate);
+    return true;
+}
+
+void CabinetSync::playSilence()
+{
+    const juce::ScopedLock hold (responseLock);
+    response.load ({ 0.0f }, 48000.0);
+}
+
+void CabinetSync::record (InstalledIr now)
+{
+    now.changes = installed.changes + 1;
+    installed = std::move (now);
+}
+
+bool CabinetSync::loadUserIrFile (const juce::File& file)
+{
+    const auto key = userIrs.add (readIrFile (file));
+    if (key.isEmpty())
+        return false;
+
+    ++synthGeneration;
+    setUserIrFileKeys (parameters.state, file, irFolder (product.codeName), key);
+    onStateChanged();
+    return true;
+}
+
+void CabinetSync::applyCabIrFromState (juce::ValueTree state)
+{
+    if (! product.isBass() || ! state.isValid())
+        return;
+
+    if (! state.hasType ("state"))
+    {
+        for (auto child : state)
+            applyCabIrFromState (child);
+        return;
+    }
+
+    if (state[properties::cabIrUser].toString().isNotEmpty())
+        return;
+
+    const auto library = irFolder (product.codeName);
+    for (const auto& file : device::IrLibrary::allFiles (library))
+        if (const auto key = userIrs.add (readIrFile (file)); key.isNotEmpty())
+        {
+            setUserIrFileKeys (state, file, library, key);
+            return;
+        }
+}
+
+// --- Drawn cabinets ---
+
+void CabinetSync::applyDefaultCabinet (juce::ValueTree state)
+{
+    const auto design = applyDefaultCabDesign (state, product);
+    if (! design)
+        applyCabIrFromState (state);
+    else if (const auto drawn = findDrawnCab (state[properties::cabIrFrom].toString()); hasResponse (drawn))
+        storeCabIrResult (state, *design, drawn);
+}
+
+/** The live state may name a drawn cabinet whose sound did not come with it. */
+void CabinetSync::drawNamedCabinet()
+{
+    const auto text = parameters.state[properties::cabIrFrom].toString();
+    if (text.isEmpty() || holdsBytes (parameters.state))
+        return;
+
+    const auto [design, ok] = cabir::stateFromToml (text);
+    if (! ok)
+        return;
+
+    if (const auto drawn = findDrawnCab (text); hasResponse (drawn))
+    {
+        storeRepair (design, drawn);
+        return;
+    }
+
+    const auto wanted = [] { return true; };
+    render (wanted,
+            design,
+            false,
+            text,
+            [this, drawn = design, text] (const CabJobRefs& result)
+            {
+                if (! holdsBytes (parameters.state) && parameters.state[properties::cabIrFrom].toString() == text)
+                    storeRepair (drawn, result);
+            });
+}
+
+void CabinetSync::requestCabSynth (const cabir::State& design, bool live)
+{
+    const auto generation = ++synthGeneration;
+    const auto epoch = restoreEpoch;
+    const auto wanted = [this, generation] { return synthGeneration.load() == generation; };
+
+    render (wanted,
+            design,
+            live,
+            {},
+            [this, generation, epoch, drawn = design, live] (const CabJobRefs& result)
+            {
+                const auto superseded = live ? generation <= acceptedGeneration : generation != synthGeneration.load();
+                if (superseded || epoch != restoreEpoch)
+                    return;
+
+                acceptedGeneration = generation;
+                if (! live)
+                {
+                    storeCabIrResult (parameters.state, drawn, result);
+                    onStateChanged();
+                }
+                else if (load (*result.wav))
+                {
+                    record ({ result.wav, result.parts, "live:" + juce::String (generation), false });
+                }
+            });
+}
+
+void CabinetSync::render (
+    std::function<bool()> stillWanted, const cabir::State& design, bool fast, juce::String cacheKey, Reply reply)
+{
+    ++repliesUnderWay;
+    pool.addJob (
+        [this,
+         stillWanted = std::move (stillWanted),
+         design,
+         fast,
+         cacheKey,
+         reply = std::move (reply),
+         token = std::weak_ptr (alive)]
+        {
+            auto result = cacheKey.isEmpty() ? CabJobRefs() : findDrawnCab (cacheKey);
+            if (! hasResponse (result) && stillWanted())
+            {
+                try
+                {
+                    result = renderCabIr (renderer, design, fast);
+                }
+                catch (const std::exception&)
+                {
+                    result = {}; // out of memory or threads: the cabinet stays as it is
+                }
+                if (cacheKey.isNotEmpty() && hasResponse (result))
+                    keepDrawnCab (cacheKey, result);
+            }
+
+            juce::MessageManager::callAsync (
+                [this, token, reply, result]
+                {
+                    if (token.expired())
+                        return;
+                    --repliesUnderWay;
+                    if (hasResponse (result))
+                        reply (result);
+                });
+        });
+}
+
+void CabinetSync::storeCabIrResult (juce::ValueTree state, const cabir::State& design, const CabJobRefs& result)
+{
+    reinstall = true;
+    const auto key = userIrs.add (*result.wav);
+    if (key.isEmpty())
+        return;
+
+    lastStoredKey = key;
+    storedParts = result.parts;
+    state.setProperty (properties::cabIrUser, key, nullptr);
+    state.setProperty (properties::cabIrName, juce::String (design.box), nullptr);
+    state.setProperty (properties::cabIrFrom, juce::String (cabir::toToml (design)), nullptr);
+}
+
+/** Fills in what was missing from the live state, which does not count as a change. */
+void CabinetSync::storeRepair (const cabir::State& design, const CabJobRefs& result)
+{
+    workspace.beginEdit();
+    storeCabIrResult (parameters.state, design, result);
+    workspace.endEdit (Workspace::Edit::repair);
+    onStateChanged();
+}
+
+} // namespace wrenamp

@@ -1,0 +1,125 @@
+#pragma once
+
+#include "cabir/CabRender.h"
+#include "cabir/UserIrStore.h"
+#include "dsp/CabResponse.h"
+#include "engine/CabSection.h"
+#include "engine/Product.h"
+#include "engine/Workspace.h"
+
+#include <juce_audio_processors/juce_audio_processors.h>
+
+#include <atomic>
+
+namespace wrenamp
+{
+
+/** What the state says the cabinet is to play. */
+struct CabIrChoice
+{
+    int factoryIndex = 0;
+    const juce::MemoryBlock* userBytes = nullptr; // the user's own response; it wins
+    juce::String userKey, name, from;             // of the user's own response
+    juce::String missing;                         // the name of what cannot be had
+
+    /** Two choices with one label sound the same. */
+    juce::String label() const;
+};
+
+/** What the cabinet plays, for the interface. */
+struct InstalledIr
+{
+    std::shared_ptr<const juce::MemoryBlock> bytes; // null for silence
+    std::shared_ptr<const CabParts> parts;          // what each microphone adds, for a drawn cabinet of two
+    juce::String label;
+    bool fromState = false; // false: a preview that the state does not know
+    int changes = 0;
+};
+
+/** Keeps the cabinet in step with the state: finds the chosen response, renders drawn cabinets in the background.
+    Message thread, but for prepare().
+*/
+class CabinetSync
+{
+public:
+    CabinetSync (const Product&, juce::AudioProcessorValueTreeState&, Workspace&, CabSection&);
+    ~CabinetSync();
+
+    /** While no block runs, after the cabinet was prepared; any thread. */
+    void prepare();
+
+    /** Thirty times a second. */
+    void applyParameters();
+
+    /** A state has become the live one. */
+    void afterStateReplaced();
+
+    /** Renders a design. A live one is a preview; another one becomes the state's response. */
+    void requestCabSynth (const cabir::State& design, bool live);
+
+    /** Makes a file the state's response. False when it holds none. */
+    bool loadUserIrFile (const juce::File&);
+
+    /** Gives a state the edition's default cabinet; its response follows when it has to be rendered first. */
+    void applyDefaultCabinet (juce::ValueTree state);
+
+    /** For bass editions: a state without a response takes the first one of the user's library. */
+    void applyCabIrFromState (juce::ValueTree state);
+
+    CabIrChoice readCabIrChoice() const;
+    const InstalledIr& getInstalledIr() const noexcept { return installed; }
+    float getLengthSeconds() const;
+    bool isRendering() const { return pool.getNumJobs() > 0 || repliesUnderWay.load() > 0; }
+
+    UserIrStore userIrs;
+
+    /** Told after something other than a parameter has changed by itself. */
+    std::function<void()> onStateChanged;
+
+private:
+    using Reply = std::function<void (const CabJobRefs&)>;
+
+    float value (const char* id) const;
+    dsp::CabSettings readSettings() const;
+    void install (const CabIrChoice&);
+    bool load (const juce::MemoryBlock& bytes);
+    void playSilence();
+    void record (InstalledIr);
+    void clearUserIr (juce::ValueTree state);
+    bool holdsBytes (const juce::ValueTree& state) const;
+    bool namesDesign (const juce::String& text) const;
+
+    void drawNamedCabinet();
+    void storeCabIrResult (juce::ValueTree state, const cabir::State& design, const CabJobRefs&);
+    void storeRepair (const cabir::State& design, const CabJobRefs&);
+    void
+    render (std::function<bool()> stillWanted, const cabir::State& design, bool fast, juce::String cacheKey, Reply);
+
+    const Product& product;
+    juce::AudioProcessorValueTreeState& parameters;
+    Workspace& workspace;
+    CabSection& cab;
+
+    juce::CriticalSection responseLock; // prepare() may come from the device's thread
+    dsp::CabResponse response;
+
+    InstalledIr installed;
+    juce::String loadedLabel;   // of the state's choice that was installed last
+    juce::String lastStoredKey; // the drawn cabinet that was stored last, and its parts
+    std::shared_ptr<const CabParts> storedParts;
+    int lastCabIr = -1;
+    bool keepUserIr = true; // the next change of cab_ir came with the state
+    bool reinstall = true;
+    mutable std::pair<juce::String, bool> lastDesignTest;
+
+    // Renders: a result counts only while nothing newer was asked for and the same state is live.
+    std::atomic<int> synthGeneration { 0 };
+    int acceptedGeneration = 0;
+    int restoreEpoch = 0;
+    std::atomic<int> repliesUnderWay { 0 };
+    cabir::synth::PairRenderer renderer; // the pool thread's
+    std::shared_ptr<const bool> alive = std::make_shared<const bool> (true);
+    juce::ThreadPool pool { 1 };
+};
+
+} // namespace wrenamp

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "engine/Lanes.h"
+
+#include <atomic>
+
+namespace wrenamp
+{
+
+/** A recorded riff that plays in place of the guitar. */
+class DemoRiff
+{
+public:
+    /** Message thread. An empty buffer takes the riff away. */
+    void set (juce::AudioBuffer<float> newSamples, double newSampleRate)
+    {
+        while (busy.exchange (true, std::memory_order_acquire))
+            juce::Thread::yield(); // the audio thread holds it for a part of one block
+
+        std::swap (samples, newSamples);
+        sampleRate = newSampleRate;
+        position = 0.0;
+        busy.store (false, std::memory_order_release);
+    }
+
+    std::atomic<bool> playing { false };
+
+    /** Audio thread. Leaves the block alone while nothing plays, or while the riff is being exchanged. */
+    void process (const Lanes& block, double deviceRate) noexcept
+    {
+        if (! playing.load (std::memory_order_relaxed) || busy.exchange (true, std::memory_order_acquire))
+            return;
+
+        if (const auto length = samples.getNumSamples(); length > 0)
+        {
+            const auto step = sampleRate > 0.0 && deviceRate > 0.0 ? sampleRate / deviceRate : 1.0;
+            for (int i = 0; i < block.numSamples; ++i)
+            {
+                const auto index = static_cast<int> (position) % length;
+                for (int lane = 0; lane < block.count; ++lane)
+                    block[lane][i] = samples.getSample (std::min (lane, samples.getNumChannels() - 1), index);
+
+                position += step;
+                if (position >= length)
+                    position -= length;
+            }
+        }
+        busy.store (false, std::memory_order_release);
+    }
+
+private:
+    juce::AudioBuffer<float> samples;
+    double sampleRate = 0.0;
+    double position = 0.0;
+    std::atomic<bool> busy { false };
+};
+
+} // namespace wrenamp

@@ -1,0 +1,196 @@
+#include "engine/DeviceControls.h"
+
+#include <algorithm>
+#include <cmath>
+#include <mutex>
+
+namespace wrenamp
+{
+namespace
+{
+
+/** Where a level lies among the captured ones, counted in their places: 1.5 is half way between the second and third.
+ */
+double placeAmong (const std::vector<double>& levels, double level)
+{
+    const auto next = std::upper_bound (levels.begin() + 1, levels.end() - 1, level);
+    const auto from = *(next - 1);
+    return static_cast<double> (next - 1 - levels.begin()) + (level - from) / (*next - from);
+}
+
+struct BoostedLevel
+{
+    double level;
+    float boostDb; // what the captures cannot give
+};
+
+/** Two captured steps further up the dial; from its end on the input is boosted instead. */
+BoostedLevel boostLevel (const std::vector<double>& levels, double level)
+{
+    if (levels.size() < 2)
+        return { levels.empty() ? level : levels.front(), 6.0f };
+
+    const auto place = placeAmong (levels, level) + 2.0;
+    const auto last = static_cast<double> (levels.size() - 1);
+    if (place >= last)
+        return { levels.back(), static_cast<float> (3.0 * (place - last)) };
+
+    const auto below = static_cast<std::size_t> (std::max (0.0, std::floor (place)));
+    return { levels[below] + (place - static_cast<double> (below)) * (levels[below + 1] - levels[below]), 0.0f };
+}
+
+double nearest (const std::vector<double>& levels, double level)
+{
+    const auto closer = [level] (double a, double b) { return std::abs (a - level) < std::abs (b - level); };
+    return levels.empty() ? level : *std::min_element (levels.begin(), levels.end(), closer);
+}
+
+} // namespace
+
+DeviceControls::DeviceControls (const Product& edition,
+                                const juce::AudioProcessorValueTreeState& liveParameters,
+                                core::CapturedBlock& capturesToServe,
+                                SignalChain& chainToServe)
+    : product (edition), parameters (liveParameters), captures (capturesToServe), chain (chainToServe)
+{
+}
+
+float DeviceControls::value (const juce::String& id) const
+{
+    const auto* live = parameters.getRawParameterValue (id);
+    return live == nullptr ? 0.0f : live->load (std::memory_order_relaxed);
+}
+
+void DeviceControls::applyParameters (juce::ThreadPool& capturePool)
+{
+    const std::lock_guard hold (captures.rig.getLock());
+    if (const auto index = juce::roundToInt (value (ids::preampDevice)); index != captures.currentIndex())
+        captures.select (index);
+
+    const auto deviceBoosts = applySelectors();
+    const auto eqWasUniversal = std::exchange (universalEq, juce::roundToInt (value (ids::preampEqMode)) == 1);
+    if (universalEq && ! eqWasUniversal)
+        captures.reapplyRigEntries();
+    else if (eqWasUniversal && ! universalEq)
+        captures.applied.tone.fill (-1.0f);
+
+    applyLevel (! deviceBoosts && ! product.isBass() && value (ids::preampBoost) > 0.5f);
+    if (! universalEq)
+        applyDials();
+    applyBlend();
+
+    captures.rig.activatePending();
+    captures.applyEntryLevels();
+    captures.pump (&capturePool);
+    captures.serveFit (&capturePool);
+    chain.amp.deviceShapesTone.store (captures.hasAudibleTone(), std::memory_order_relaxed);
+}
+
+/** True when one of the selectors is the device's own boost switch. */
+bool DeviceControls::applySelectors()
+{
+    const auto groups = captures.selectorChoices();
+    auto boostSelector = -1;
+    for (int i = 0; i < std::min (selectorCount, groups.size()); ++i)
+    {
+        const auto& group = groups.getReference (i);
+        if (boostSelector < 0 && group.name.trim().equalsIgnoreCase ("boost"))
+            boostSelector = i;
+
+        const auto option = juce::jlimit (
+            0, group.options.size() - 1, juce::roundToInt (value (core::CapturedBlock::selectionKey (ids::preamp, i))));
+        auto& applied = captures.applied.selectors[static_cast<std::size_t> (i)];
+        if (option != applied)
+        {
+            applied = option;
+            captures.rig.applyEntryValues (group.name.toStdString(), group.options[option].toStdString());
+        }
+    }
+
+    chain.boostSelector.store (boostSelector, std::memory_order_relaxed);
+    return boostSelector >= 0;
+}
+
+void DeviceControls::applyLevel (bool shouldBoost)
+{
+    const auto shouldBeSmooth = value (ids::preampSmooth) > 0.5f;
+    if (shouldBeSmooth != smooth || shouldBoost != boosted)
+    {
+        smooth = shouldBeSmooth;
+        boosted = shouldBoost;
+        captures.setSmooth (smooth);
+        captures.applied.dial = -1.0f;
+    }
+
+    const auto level = value (ids::preampGain);
+    auto& rig = captures.rig;
+    if (! rig.isActive())
+    {
+        chain.amp.inputGain.store (1.0f, std::memory_order_relaxed);
+        chain.amp.inputBoostDb.store (0.0f, std::memory_order_relaxed);
+        return;
+    }
+
+    if (rig.getDialName().empty())
+    {
+        // No captures along a dial: the knob drives the one there is.
+        chain.amp.inputGain.store (juce::Decibels::decibelsToGain ((level - 5.0f) * 4.0f), std::memory_order_relaxed);
+        chain.amp.inputBoostDb.store (boosted ? 6.0f : 0.0f, std::memory_order_relaxed);
+        return;
+    }
+
+    chain.amp.inputGain.store (1.0f, std::memory_order_relaxed);
+    if (level == captures.applied.dial)
+        return;
+
+    captures.applied.dial = level;
+    const auto steps = rig.getCapturedSteps();
+    auto step = rig.getDialSteps() * juce::jlimit (0.0, 1.0, level / 10.0);
+    if (! smooth)
+        step = nearest (steps, step);
+
+    const auto reached = boosted ? boostLevel (steps, step) : BoostedLevel { step, 0.0f };
+    chain.amp.inputBoostDb.store (reached.boostDb, std::memory_order_relaxed);
+    rig.applyEntry (rig.getDialName(), reached.level);
+}
+
+void DeviceControls::applyDials()
+{
+    auto& rig = captures.rig;
+    if (! rig.isActive())
+        return;
+
+    const auto controls = rig.selectedControls();
+    for (std::size_t i = 0; i < std::min (controls.size(), captures.applied.tone.size()); ++i)
+    {
+        const auto dial = value (dialId (static_cast<int> (i)));
+        if (captures.applied.tone[i] == dial)
+            continue;
+
+        captures.applied.tone[i] = dial;
+        const auto& control = controls[i];
+        const auto position = juce::jlimit (0.0f, 1.0f, dial);
+        if (control.sweep > 0)
+            rig.applyEntry (control.name, static_cast<double> (control.sweep) * position);
+        else if (const auto count = control.positions.size(); count > 0)
+            rig.applyEntryValues (
+                control.name,
+                control
+                    .positions[static_cast<std::size_t> (juce::roundToInt (position * static_cast<float> (count - 1)))]
+                    .value);
+    }
+}
+
+void DeviceControls::applyBlend()
+{
+    if (parameters.getRawParameterValue (ids::ampBlendWet) == nullptr)
+        return;
+
+    const auto wet = value (ids::ampBlendWet);
+    const auto crossoverHz = product.fullBandBlend ? 20000.0f : value (ids::ampBlendHz);
+    if (std::isfinite (wet) && std::isfinite (crossoverHz))
+        captures.rig.setCleanBlend (juce::jlimit (0.0f, 1.0f, 1.0f - wet),
+                                    crossoverHz >= 20000.0f ? 20000.0f : juce::jlimit (20.0f, 2000.0f, crossoverHz));
+}
+
+} // namespace wrenamp

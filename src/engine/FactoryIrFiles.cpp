@@ -1,0 +1,79 @@
+#include "engine/FactoryIrFiles.h"
+
+#include "cabir/DataFolders.h"
+#include "engine/ParameterLayout.h"
+#include "tables/FactoryIrs.h"
+
+#include <map>
+#include <mutex>
+
+namespace wrenamp
+{
+namespace
+{
+
+using Files = std::array<FactoryIrFile, factoryIrTable.size()>;
+
+std::mutex cacheLock;
+
+juce::String pathOf (std::size_t row)
+{
+    return irResourcePath (factoryIrTable[row].category, factoryIrTable[row].fileName);
+}
+
+std::shared_ptr<const juce::MemoryBlock> readFile (const juce::File& file)
+{
+    auto bytes = std::make_shared<juce::MemoryBlock>();
+    return file.loadFileAsData (*bytes) && ! bytes->isEmpty() ? bytes : nullptr;
+}
+
+/** Call with the lock held. */
+Files& filesOf (const juce::String& productCode)
+{
+    static std::map<juce::String, Files> cache;
+    if (const auto known = cache.find (productCode); known != cache.end())
+        return known->second;
+
+    const auto folder = factoryFolder (productCode);
+    const auto set = loadFactorySet (folder, productCode);
+    auto& files = cache[productCode];
+    for (std::size_t row = 0; row < files.size(); ++row)
+    {
+        const auto inSet = set.contains (pathOf (row));
+        files[row].listed = inSet || set.isEmpty();
+        if (inSet)
+            files[row].bytes = readFile (folder.getChildFile (pathOf (row)));
+    }
+    return files;
+}
+
+std::size_t rowFor (int index)
+{
+    return static_cast<std::size_t> (juce::jlimit (0, static_cast<int> (factoryIrTable.size()) - 1, index));
+}
+
+} // namespace
+
+FactoryIrFile factoryIrBytes (const Product& product, int index)
+{
+    if (product.isBass())
+        return {};
+
+    const std::lock_guard hold (cacheLock);
+    const auto& files = filesOf (product.codeName);
+    const auto& file = files[rowFor (index)];
+    return file.listed ? file : files[openingCabIr];
+}
+
+void retryFactoryIr (const Product& product, int index)
+{
+    if (product.isBass())
+        return;
+
+    const std::lock_guard hold (cacheLock);
+    auto& file = filesOf (product.codeName)[rowFor (index)];
+    if (file.listed && file.bytes == nullptr)
+        file.bytes = readFile (factoryFolder (product.codeName).getChildFile (pathOf (rowFor (index))));
+}
+
+} // namespace wrenamp

@@ -1,0 +1,109 @@
+#pragma once
+
+#include "dsp/Compressor.h"
+#include "dsp/CutFilter.h"
+#include "dsp/NoiseGate.h"
+#include "dsp/ScopeHistory.h"
+#include "engine/AmpSection.h"
+#include "engine/CabSection.h"
+#include "engine/ChainSettings.h"
+#include "engine/DemoRiff.h"
+#include "engine/DriveSection.h"
+#include "engine/GuitarGlow.h"
+#include "engine/InputMixer.h"
+#include "engine/OutputSection.h"
+#include "engine/TimeEffects.h"
+
+namespace wrenamp
+{
+
+/** Every stage of the amplifier in its order: guitar in, amplifier out. */
+class SignalChain
+{
+    core::CapturedBlock& captures;
+
+public:
+    /** All of these outlive the chain. */
+    SignalChain (core::CapturedBlock&,
+                 const juce::AudioProcessorValueTreeState&,
+                 const juce::AudioParameterBool& hostBypass,
+                 const Product&);
+
+    /** While no block runs. */
+    void prepare (double sampleRate, int maximumSamples, int numLanes);
+
+    /** Works in place on at most the prepared lanes and samples. */
+    void process (const Lanes& block, double hostBpm) noexcept;
+
+    /** Message thread, whenever the latency may have changed: the samples by which the sound comes late. */
+    int followLatency();
+
+    /** A position in inputChannelKeys. */
+    std::atomic<int> inputChoice { 0 };
+    /** Which of the device's first two selectors is its boost switch; -1 when the chain's own one boosts. */
+    std::atomic<int> boostSelector { -1 };
+
+    DemoRiff demoRiff;
+    AmpSection amp;
+    TimeEffects effects;
+    CabSection cab;
+
+    // For the interface
+    ChainMeters meters;
+    LoadMeter load;
+    compressor::ScopeHistory compressorHistory;
+    std::atomic<bool> compressorHistoryWanted { false };
+
+private:
+    using Value = const std::atomic<float>*;
+
+    static float read (Value value, float missing = 0.0f) noexcept
+    {
+        return value == nullptr ? missing : value->load (std::memory_order_relaxed);
+    }
+
+    bool isBoosted() const noexcept;
+    int lanesOfAmp (int numLanes) const noexcept;
+    int lanesOfEffects (int numLanes) const noexcept;
+
+    void foldInputs (const Lanes& block) noexcept;
+    void runGate (const Lanes& block, const ChainSettings& settings) noexcept;
+    void applyGate (const Lanes& block) noexcept;
+    void runCompressor (const Lanes& block, const ChainSettings& settings) noexcept;
+    void runDrive (const Lanes& block) noexcept;
+    void finish (const Lanes& block) noexcept;
+
+    const Product& product;
+    StageSwitches switches;
+    ChainSettingsReader settingsReader;
+    const juce::AudioParameterBool& hostBypassOn;
+    const std::atomic<bool>& glowWanted;
+
+    Value stereoMode, inTrim, outTrim, outBoost, preampBoost, limiterCeiling, tunerMute, packLevelComp;
+    Value driveGain, driveTone, driveVolume;
+    std::array<Value, selectorCount> selectors;
+
+    double rate = 48000.0;
+
+    InputMixer inputMixer;
+    std::vector<float> folded;
+    bool folding = false;
+    HostBypass hostBypass;
+    BlockGain inputGain;
+    GuitarGlow glow;
+
+    dsp::CutFilter rumbleFilter;
+    gate::NoiseGate gate;
+    bool gateDecaysFast = false;
+    std::array<compressor::Compressor, Lanes::most> compressors;
+    StageFader compressorFader;
+    int compressorsRunning = 0;
+    DriveSection drive;
+
+    juce::SmoothedValue<float> boostGain;
+    BlockGain outputGain;
+    LimiterSection limiter;
+    BlockGain tunerGain;
+};
+
+} // namespace wrenamp

@@ -1,0 +1,72 @@
+#include "engine/StateBlock.h"
+
+#include "tables/Options.h"
+
+namespace wrenamp
+{
+
+StateBlock::StateBlock (const Product& edition,
+                        juce::AudioProcessorValueTreeState& liveParameters,
+                        const Workspace& snapshots,
+                        const UserIrStore& userIrs,
+                        const std::atomic<int>& liveInputChoice)
+    : product (edition),
+      parameters (liveParameters),
+      workspace (snapshots),
+      inputChoice (liveInputChoice),
+      writer (userIrs)
+{
+    parameters.state.addListener (this);
+}
+
+StateBlock::~StateBlock()
+{
+    parameters.state.removeListener (this);
+}
+
+juce::ValueTree StateBlock::makeTree() const
+{
+    auto tree = workspace.writeWorkspaceTree();
+    writeProductStamp (tree, product);
+    tree.setProperty ("input", inputChannelKeys[inputChoice.load (std::memory_order_relaxed)], nullptr);
+    return tree;
+}
+
+void StateBlock::refresh (bool force)
+{
+    if (isRestorePending())
+        return;
+
+    constexpr auto ticksBetweenWrites = 10;
+    ticksSinceWrite = std::min (ticksSinceWrite + 1, ticksBetweenWrites);
+    const auto input = inputChoice.load (std::memory_order_relaxed);
+    const auto stale = changed.load() || writtenActive != workspace.getActive() || writtenInput != input
+                       || writtenSnapshots != workspace.getSnapshots();
+    if (! force && (! stale || ticksSinceWrite < ticksBetweenWrites))
+        return;
+
+    auto written = writer.toBlock (makeTree());
+    changed = false; // making the tree has just moved the parameters' values into it
+    ticksSinceWrite = 0;
+    writtenActive = workspace.getActive();
+    writtenInput = input;
+    writtenSnapshots = workspace.getSnapshots();
+
+    const juce::ScopedLock hold (lock);
+    block.swapWith (written);
+}
+
+juce::MemoryBlock StateBlock::get() const
+{
+    const juce::ScopedLock hold (lock);
+    return block;
+}
+
+void StateBlock::beginRestore (const void* data, std::size_t size)
+{
+    ++pendingRestores;
+    const juce::ScopedLock hold (lock);
+    block.replaceAll (data, size);
+}
+
+} // namespace wrenamp

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "engine/StateTree.h"
+#include "engine/Workspace.h"
+
+#include <juce_audio_processors/juce_audio_processors.h>
+
+#include <array>
+#include <atomic>
+
+namespace wrenamp
+{
+
+/** A ready-made copy of the whole state as bytes, so that a host may ask for it from any thread at any time. */
+class StateBlock final : private juce::ValueTree::Listener
+{
+public:
+    StateBlock (const Product&,
+                juce::AudioProcessorValueTreeState&,
+                const Workspace&,
+                const UserIrStore&,
+                const std::atomic<int>& inputChoice);
+    ~StateBlock() override;
+
+    /** Message thread. Without force it writes at most three times a second, and only what has changed. Nothing is
+        written while a restore is pending. */
+    void refresh (bool force);
+
+    /** The state as sessions and presets store it. Message thread. */
+    juce::ValueTree makeTree() const;
+
+    /** Any thread. */
+    juce::MemoryBlock get() const;
+
+    /** Any thread: what the host has set is what it gets back, also before it was applied. */
+    void beginRestore (const void* data, std::size_t size);
+    void endRestore() noexcept { --pendingRestores; }
+    bool isRestorePending() const noexcept { return pendingRestores.load() > 0; }
+
+private:
+    void valueTreePropertyChanged (juce::ValueTree&, const juce::Identifier&) override { changed = true; }
+    void valueTreeChildAdded (juce::ValueTree&, juce::ValueTree&) override { changed = true; }
+    void valueTreeChildRemoved (juce::ValueTree&, juce::ValueTree&, int) override { changed = true; }
+    void valueTreeChildOrderChanged (juce::ValueTree&, int, int) override { changed = true; }
+    void valueTreeRedirected (juce::ValueTree&) override { changed = true; }
+
+    const Product& product;
+    juce::AudioProcessorValueTreeState& parameters;
+    const Workspace& workspace;
+    const std::atomic<int>& inputChoice;
+    StateWriter writer;
+
+    juce::CriticalSection lock;
+    juce::MemoryBlock block;
+    std::atomic<int> pendingRestores { 0 };
+    std::atomic<bool> changed { true };
+
+    int ticksSinceWrite = 0;
+    int writtenActive = -1;
+    int writtenInput = -1;
+    std::array<juce::ValueTree, Workspace::slotCount> writtenSnapshots; // compared by identity
+};
+
+} // namespace wrenamp

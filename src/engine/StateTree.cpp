@@ -1,0 +1,170 @@
+#include "engine/StateTree.h"
+
+#include "engine/ParameterIds.h"
+#include "engine/ParameterLayout.h"
+#include "tables/FactoryIrs.h"
+
+namespace wrenamp
+{
+namespace
+{
+
+const juce::Identifier productKey { "product" };
+const juce::Identifier chainKey { "chain" };
+const juce::Identifier stateType { "state" };
+const juce::Identifier embeddedIrsType { "EmbeddedIRs" };
+const juce::Identifier idKey { "id" };
+const juce::Identifier valueKey { "value" };
+const juce::Identifier dataKey { "data" };
+
+juce::ValueTree parameterIn (const juce::ValueTree& state, const char* id)
+{
+    return state.getChildWithProperty (idKey, juce::String (id));
+}
+
+void moveParameter (const juce::ValueTree& state, const char* id, int offset, double lowest, double highest)
+{
+    if (auto parameter = parameterIn (state, id); parameter.isValid())
+        parameter.setProperty (
+            valueKey, juce::jlimit (lowest, highest, static_cast<double> (parameter[valueKey]) + offset), nullptr);
+}
+
+/** The user responses that the states in a tree name, each once. */
+void collectIrKeys (const juce::ValueTree& tree, juce::StringArray& keys)
+{
+    if (tree.hasType (stateType))
+    {
+        if (const auto key = tree[properties::cabIrUser].toString(); key.isNotEmpty())
+            keys.addIfNotAlreadyThere (key);
+        return;
+    }
+
+    for (const auto& child : tree)
+        collectIrKeys (child, keys);
+}
+
+} // namespace
+
+bool isStateTree (const juce::ValueTree& tree)
+{
+    return tree.hasType (stateType)
+           || (tree.hasType ("Workspace") && tree.getChildWithName ("Live").getNumChildren() > 0);
+}
+
+void writeProductStamp (juce::ValueTree& tree, const Product& product)
+{
+    tree.setProperty (productKey, product.codeName, nullptr);
+    tree.setProperty (chainKey, product.isBass() ? "bass" : "guitar", nullptr);
+}
+
+bool readProductStamp (const juce::ValueTree& tree, const Product& product)
+{
+    return (tree[chainKey].toString() == "bass") == product.isBass();
+}
+
+void stripProductStamp (juce::ValueTree& tree)
+{
+    tree.removeProperty (productKey, nullptr);
+    tree.removeProperty (chainKey, nullptr);
+}
+
+void extractEmbeddedIrs (UserIrStore& store, juce::ValueTree& tree)
+{
+    for (int i = tree.getNumChildren(); --i >= 0;)
+    {
+        const auto embedded = tree.getChild (i);
+        if (! embedded.hasType (embeddedIrsType))
+            continue;
+
+        for (const auto& ir : embedded)
+            if (const auto* bytes = ir[dataKey].getBinaryData())
+                store.add (*bytes);
+        tree.removeChild (i, nullptr);
+    }
+}
+
+void readInputTrimAndGate (juce::ValueTree tree, const Product& product)
+{
+    if (product.legacyInputOffsetKey == nullptr)
+        return;
+
+    const juce::Identifier key (product.legacyInputOffsetKey);
+    if (tree.hasType (stateType) && tree.hasProperty (key))
+    {
+        const auto offset = static_cast<int> (tree[key]);
+        moveParameter (tree, ids::inTrim, -offset, -24.0, 24.0);
+        moveParameter (tree, ids::gateThreshold, -offset, -80.0, -10.0);
+        tree.removeProperty (key, nullptr);
+    }
+
+    for (auto child : tree)
+        readInputTrimAndGate (child, product);
+}
+
+void readCabinetState (juce::ValueTree tree)
+{
+    if (tree.hasType (stateType))
+    {
+        const auto opening = tree.hasProperty (properties::cabOpening) ? static_cast<int> (tree[properties::cabOpening])
+                                                                       : factoryIrNames.indexOf ("DARK MATTER");
+        auto cabIr = parameterIn (tree, ids::cabIr);
+        if (juce::isPositiveAndBelow (opening, factoryIrNames.size()) && opening != openingCabIr && cabIr.isValid()
+            && std::nearbyint (static_cast<double> (cabIr[valueKey])) == opening)
+            cabIr.setProperty (valueKey, openingCabIr, nullptr);
+
+        tree.setProperty (properties::cabOpening, openingCabIr, nullptr);
+    }
+
+    for (auto child : tree)
+        readCabinetState (child);
+}
+
+// --- Writing ---
+
+std::string StateWriter::embeddedIrs (const juce::ValueTree& tree)
+{
+    juce::StringArray keys;
+    collectIrKeys (tree, keys);
+
+    std::map<juce::String, std::string> used;
+    std::string text;
+    for (const auto& key : keys)
+    {
+        const auto* bytes = findUserIrBytes (userIrs, key);
+        if (bytes == nullptr)
+            continue;
+
+        auto known = encoded.extract (key);
+        auto& element = used[key];
+        element = known ? std::move (known.mapped())
+                        : "<IR base64:data=\"" + bytes->toBase64Encoding().toStdString() + "\"/>";
+        text += element;
+    }
+
+    encoded = std::move (used); // what no state names any more would only take room
+    return text.empty() ? text : "<EmbeddedIRs>" + text + "</EmbeddedIRs>";
+}
+
+std::string StateWriter::toText (const juce::ValueTree& tree)
+{
+    auto text = tree.toXmlString (juce::XmlElement::TextFormat().singleLine()).toStdString();
+
+    // Placed into the finished text: an XML tree would copy and escape megabytes at every turn of a knob.
+    const auto end = text.rfind ("</" + tree.getType().toString().toStdString() + ">");
+    if (const auto irs = embeddedIrs (tree); end != std::string::npos)
+        text.insert (end, irs);
+    return text;
+}
+
+juce::MemoryBlock StateWriter::toBlock (const juce::ValueTree& tree)
+{
+    const auto text = toText (tree);
+    juce::MemoryBlock block (text.size() + 9);
+    block.copyFrom ("VC2!", 0, 4);
+    const auto length = juce::ByteOrder::swapIfBigEndian (static_cast<juce::uint32> (text.size()));
+    block.copyFrom (&length, 4, 4);
+    block.copyFrom (text.c_str(), 8, text.size() + 1);
+    return block;
+}
+
+} // namespace wrenamp

@@ -1,0 +1,238 @@
+#include "engine/AmpProcessor.h"
+#include "MessageLoop.h"
+#include "TemporaryHome.h"
+#include "capture/Captures.h"
+#include "engine/GuitarEdition.h"
+#include "support/HeapWatch.h"
+#include "support/Playing.h"
+
+#include <gtest/gtest.h>
+#include <limits>
+#include <tuple>
+
+namespace wrenamp
+{
+namespace
+{
+
+/** The whole amplifier on a new account. */
+class AmpProcessorTest : public testing::Test
+{
+protected:
+    AmpProcessor& start (double sampleRate = 48000.0, int blockSize = 64)
+    {
+        amp = std::make_unique<AmpProcessor> (edition);
+        amp->setRateAndBufferSizeDetails (sampleRate, blockSize);
+        amp->prepareToPlay (sampleRate, blockSize);
+        return *amp;
+    }
+
+    void set (const juce::String& id, float value)
+    {
+        auto* parameter = amp->parameters.getParameter (id);
+        ASSERT_NE (parameter, nullptr) << id;
+        parameter->setValueNotifyingHost (parameter->convertTo0to1 (value));
+    }
+
+    float get (const juce::String& id) const { return amp->parameters.getRawParameterValue (id)->load(); }
+
+    /** Silence, ticks and messages in turn, until all captures and cabinets are in place. */
+    void settle()
+    {
+        std::vector<float> silence (4800);
+        for (int calm = 0; calm < 5; ++calm)
+        {
+            amp->tick();
+            silence = play (std::vector<float> (4800));
+            if (! serveMessagesUntil ([this] { return amp->isIdle(); }))
+                FAIL() << "never idle";
+        }
+    }
+
+    /** Plays the same sound into both inputs and returns the left output. */
+    std::vector<float> play (std::vector<float> sound, int blockSize = 64)
+    {
+        auto right = sound;
+        juce::MidiBuffer noMidi;
+        for (std::size_t start = 0; start < sound.size(); start += static_cast<std::size_t> (blockSize))
+        {
+            float* channels[] = { sound.data() + start, right.data() + start };
+            juce::AudioBuffer<float> block (channels, 2, std::min (blockSize, static_cast<int> (sound.size() - start)));
+            amp->processBlock (block, noMidi);
+        }
+        return sound;
+    }
+
+    static std::vector<float> click (std::size_t length)
+    {
+        std::vector<float> sound (length);
+        sound[0] = 0.5f;
+        return sound;
+    }
+
+    static int loudest (const std::vector<float>& sound)
+    {
+        const auto quieter = [] (float a, float b) { return std::abs (a) < std::abs (b); };
+        return static_cast<int> (std::max_element (sound.begin(), sound.end(), quieter) - sound.begin());
+    }
+
+    const TemporaryHome home;
+    const Product edition = guitarEdition();
+    std::unique_ptr<AmpProcessor> amp;
+};
+
+TEST_F (AmpProcessorTest, ReportsItsLatencyAndKeepsToIt)
+{
+    const std::tuple<double, bool, int, int> cases[] = {
+        // rate, a capture plays, latency, with the drive in the chain
+        { 44100.0, false, 59, 122 }, { 48000.0, false, 63, 126 }, { 96000.0, false, 111, 174 },
+        { 44100.0, true, 120, 183 }, { 48000.0, true, 63, 126 },  { 96000.0, true, 207, 270 },
+    };
+
+    for (const auto& [rate, captured, latency, withDrive] : cases)
+    {
+        if (captured)
+            makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "one.nam", captures::filter ({ 1.0f }));
+        start (rate);
+        set (ids::cabOn, 0.0f);
+        set (ids::gateOn, 0.0f);
+        set (ids::driveOn, 0.0f);
+
+        for (const auto drivePresent : { false, true })
+        {
+            set (ids::drivePresent, drivePresent ? 1.0f : 0.0f);
+            settle();
+            const auto expected = drivePresent ? withDrive : latency;
+            EXPECT_EQ (amp->getLatencySamples(), expected) << rate << (captured ? " with a capture" : "");
+            EXPECT_EQ (loudest (play (click (4800))), expected) << rate << (captured ? " with a capture" : "");
+        }
+    }
+}
+
+TEST_F (AmpProcessorTest, CutsLongBlocksWithoutATrace)
+{
+    const auto sound = test::plucked (24000);
+    start (48000.0, 256);
+    settle();
+    const auto whole = play (sound, 1000);
+
+    start (48000.0, 256);
+    settle();
+    std::vector<float> parts;
+    for (std::size_t position = 0; position < sound.size();)
+        for (const auto length : { 256, 256, 256, 232 })
+        {
+            const auto* from = sound.data() + position;
+            const auto part = play ({ from, from + length }, length);
+            parts.insert (parts.end(), part.begin(), part.end());
+            position += static_cast<std::size_t> (length);
+        }
+    EXPECT_EQ (whole, parts);
+}
+
+TEST_F (AmpProcessorTest, NeitherAllocatesNorLetsBadNumbersThrough)
+{
+    makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "one.nam", captures::filter ({ 1.0f }));
+    start();
+    for (const auto* stage : { ids::compPresent, ids::drivePresent, ids::delayOn, ids::reverbOn })
+        set (stage, 1.0f);
+    set (ids::delayMix, 30.0f);
+    settle();
+
+    const auto sound = test::plucked (9600);
+    auto playing = sound;
+    float* channels[] = { playing.data(), playing.data() };
+    juce::MidiBuffer noMidi;
+    EXPECT_EQ (test::heapCallsDuring (
+                   [&]
+                   {
+                       for (int start = 0; start + 64 <= 9600; start += 64)
+                       {
+                           float* part[] = { channels[0] + start, channels[1] + start };
+                           juce::AudioBuffer<float> block (part, 2, 64);
+                           amp->processBlock (block, noMidi);
+                       }
+                   }),
+               0);
+
+    amp->parameters.getRawParameterValue (ids::compRatio)->store (std::numeric_limits<float>::quiet_NaN());
+    auto broken = sound;
+    broken[100] = std::numeric_limits<float>::infinity();
+    broken[101] = std::numeric_limits<float>::quiet_NaN();
+    for (const auto sample : play (broken))
+        ASSERT_TRUE (std::isfinite (sample));
+    EXPECT_GT (std::abs (test::partial (play (sound), 110.0)), 0.001) << "it plays on";
+}
+
+TEST_F (AmpProcessorTest, BringsAWholeSessionBack)
+{
+    start();
+    settle();
+    set (ids::inTrim, -7.5f);
+    amp->chain.inputChoice = 2;
+    juce::MemoryBlock session;
+    amp->getStateInformation (session);
+    const auto cabinet = amp->cabinet.readCabIrChoice().userKey;
+    ASSERT_TRUE (cabinet.isNotEmpty()) << "a new session plays through a drawn cabinet";
+
+    start();
+    amp->setStateInformation (session.getData(), static_cast<int> (session.getSize()));
+    EXPECT_EQ (get (ids::inTrim), -7.5f);
+    EXPECT_EQ (amp->chain.inputChoice, 2);
+    EXPECT_EQ (amp->cabinet.readCabIrChoice().userKey, cabinet);
+    EXPECT_TRUE (amp->cabinet.readCabIrChoice().missing.isEmpty());
+    EXPECT_FALSE (amp->workspace.isModified());
+}
+
+TEST_F (AmpProcessorTest, LeavesStatesOfBassesAndNonsenseAlone)
+{
+    start();
+    set (ids::inTrim, -7.5f);
+    auto bass = juce::ValueTree::fromXml (juce::String (amp->writeState()));
+    bass.setProperty ("chain", "bass", nullptr);
+    EXPECT_FALSE (amp->readState (bass));
+    EXPECT_FALSE (amp->readState (juce::ValueTree ("Workspace")));
+
+    set (ids::inTrim, 3.0f);
+    juce::MemoryBlock block;
+    juce::AudioProcessor::copyXmlToBinary (*bass.createXml(), block);
+    amp->setStateInformation (block.getData(), static_cast<int> (block.getSize()));
+    amp->setStateInformation ("VC2!nonsense", 12);
+    EXPECT_EQ (get (ids::inTrim), 3.0f);
+}
+
+TEST_F (AmpProcessorTest, RendersADrawnCabinetAgainWhenItsSoundIsMissing)
+{
+    start();
+    settle();
+    auto state = juce::ValueTree::fromXml (juce::String (amp->writeState()));
+    state.removeChild (state.getChildWithName ("EmbeddedIRs"), nullptr);
+
+    start();
+    ASSERT_TRUE (amp->readState (state));
+    settle();
+    EXPECT_TRUE (amp->cabinet.readCabIrChoice().missing.isEmpty());
+    EXPECT_NE (amp->cabinet.readCabIrChoice().userBytes, nullptr);
+    EXPECT_FALSE (amp->workspace.isModified());
+    EXPECT_GT (std::abs (test::partial (play (test::sine (200.0, 0.3, 9600)), 200.0)), 0.01);
+}
+
+TEST_F (AmpProcessorTest, AFactoryResponseTakesThePlaceOfTheUsersOwn)
+{
+    start();
+    settle();
+    set (ids::cabIr, 5.0f);
+    amp->tick();
+    for (const auto& key : { properties::cabIrUser, properties::cabIrName, properties::cabIrFrom })
+        EXPECT_FALSE (amp->parameters.state.hasProperty (key)) << key.toString();
+    EXPECT_TRUE (amp->cabinet.readCabIrChoice().missing.isNotEmpty()) << "no factory content is installed here";
+
+    amp->resetToDefault();
+    settle();
+    EXPECT_NE (amp->cabinet.readCabIrChoice().userBytes, nullptr);
+    amp->workspace.undo();
+    EXPECT_FALSE (amp->parameters.state.hasProperty (properties::cabIrFrom));
+}
+
+} // namespace
+} // namespace wrenamp
