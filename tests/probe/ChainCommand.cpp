@@ -1,11 +1,197 @@
+#include "MessageLoop.h"
+#include "engine/AmpProcessor.h"
+#include "engine/GuitarEdition.h"
 #include "probe/Probe.h"
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+#include <cstdlib>
 
 namespace wrenamp::probe
 {
-
-juce::var runChain (const Arguments&)
+namespace
 {
-    throw Refusal ("not built yet");
+
+/** A parameter and the value that it is to have, from "id=value". */
+struct Setting
+{
+    juce::RangedAudioParameter* parameter;
+    float normalised;
+
+    void apply() const { parameter->setValueNotifyingHost (normalised); }
+};
+
+Setting parseSetting (AmpProcessor& amp, const juce::String& text)
+{
+    const auto id = text.upToFirstOccurrenceOf ("=", false, false);
+    const auto value = text.fromFirstOccurrenceOf ("=", false, false);
+    auto* parameter = id == ids::bypass ? dynamic_cast<juce::RangedAudioParameter*> (amp.getBypassParameter())
+                                        : amp.parameters.getParameter (id);
+    if (parameter == nullptr || value.isEmpty())
+        throw Refusal ("no such parameter: " + text);
+
+    if (const auto* choice = dynamic_cast<const juce::AudioParameterChoice*> (parameter))
+        if (const auto index = choice->choices.indexOf (value); index >= 0)
+            return { parameter, parameter->convertTo0to1 (static_cast<float> (index)) };
+
+    if (! value.containsOnly ("0123456789.-+eE"))
+        throw Refusal ("no such value: " + text);
+    return { parameter, parameter->convertTo0to1 (value.getFloatValue()) };
+}
+
+/** A folder of its own for one run, gone afterwards. */
+class Home
+{
+public:
+    explicit Home (const juce::String& given)
+        : folder (given.isNotEmpty() ? juce::File::getCurrentWorkingDirectory().getChildFile (given)
+                                     : juce::File::createTempFile ("home")),
+          temporary (given.isEmpty())
+    {
+        folder.createDirectory();
+        setenv ("HOME", folder.getFullPathName().toRawUTF8(), 1);
+        unsetenv ("XDG_CONFIG_HOME");
+    }
+
+    ~Home()
+    {
+        if (temporary)
+            folder.deleteRecursively();
+    }
+
+private:
+    juce::File folder;
+    bool temporary;
+};
+
+/** The processor with the clock of the sound: its timer runs thirty times in each second that is played. */
+class Player
+{
+public:
+    Player (AmpProcessor& ampToPlay, double sampleRate, int samplesPerBlock)
+        : amp (ampToPlay), rate (sampleRate), blockSize (samplesPerBlock)
+    {
+    }
+
+    void play (juce::AudioBuffer<float>& sound, int start, int length)
+    {
+        juce::MidiBuffer noMidi;
+        for (int done = 0; done < length; done += blockSize)
+        {
+            juce::AudioBuffer<float> block (sound.getArrayOfWritePointers(),
+                                            sound.getNumChannels(),
+                                            start + done,
+                                            std::min (blockSize, length - done));
+            amp.processBlock (block, noMidi);
+            for (samplesToTick -= block.getNumSamples(); samplesToTick <= 0; samplesToTick += rate / 30.0)
+                amp.tick();
+        }
+    }
+
+    /** Silence and messages in turn, until nothing is being loaded or rendered. */
+    void settle()
+    {
+        juce::AudioBuffer<float> silence (2, static_cast<int> (rate / 30.0) + 1);
+        for (int calmRounds = 0; calmRounds < 3; ++calmRounds)
+        {
+            amp.tick();
+            silence.clear();
+            play (silence, 0, silence.getNumSamples());
+            serveMessages();
+            if (! amp.isIdle())
+            {
+                juce::Thread::sleep (1);
+                calmRounds = -1;
+            }
+        }
+    }
+
+private:
+    AmpProcessor& amp;
+    double rate;
+    int blockSize;
+    double samplesToTick = 0.0;
+};
+
+juce::var describe (const AmpProcessor& amp)
+{
+    auto values = std::make_unique<juce::DynamicObject>();
+    for (const auto* parameter : amp.getParameters())
+        if (const auto* ranged = dynamic_cast<const juce::RangedAudioParameter*> (parameter))
+            values->setProperty (ranged->getParameterID(), ranged->convertFrom0to1 (ranged->getValue()));
+
+    auto texts = std::make_unique<juce::DynamicObject>();
+    const auto& state = amp.parameters.state;
+    for (int i = 0; i < state.getNumProperties(); ++i)
+        if (const auto name = state.getPropertyName (i); state[name].isString())
+            texts->setProperty (name, state[name]);
+
+    const auto& device = amp.captures.deviceName();
+    const auto missing = amp.captures.missingDeviceId.isNotEmpty() ? amp.captures.missingDeviceId
+                                                                   : amp.cabinet.readCabIrChoice().missing;
+    return object ({ { "latencySamples", amp.getLatencySamples() },
+                     { "parameters", values.release() },
+                     { "state", texts.release() },
+                     { "device", device.isEmpty() ? juce::var() : juce::var (device) },
+                     { "missing", missing } });
+}
+
+} // namespace
+
+juce::var runChain (const Arguments& arguments)
+{
+    auto sound = readWav (arguments.file (0));
+    const auto blockSize = static_cast<int> (arguments.number ("block", 64, 1, 65536));
+    const auto settleSeconds = arguments.number ("settle", 1.0, 0.0, 600.0);
+
+    const Home home (arguments.option ("home", {}));
+    const auto edition = guitarEdition();
+    AmpProcessor amp (edition);
+    const auto layout =
+        sound.samples.getNumChannels() == 1 ? juce::AudioChannelSet::mono() : juce::AudioChannelSet::stereo();
+    if (! amp.setBusesLayout ({ { layout }, { layout } }))
+        throw Refusal ("mono and stereo files only");
+    amp.setRateAndBufferSizeDetails (sound.sampleRate, blockSize);
+    amp.prepareToPlay (sound.sampleRate, blockSize);
+
+    if (const auto state = arguments.option ("state", {}); state.isNotEmpty())
+        if (! amp.readState (juce::ValueTree::fromXml (
+                juce::File::getCurrentWorkingDirectory().getChildFile (state).loadFileAsString())))
+            throw Refusal ("not a state of this edition: " + state);
+
+    for (const auto& text : arguments.all ("set"))
+        parseSetting (amp, text).apply();
+
+    std::vector<std::pair<int, Setting>> changes; // by sample
+    for (const auto& text : arguments.all ("change"))
+        changes.emplace_back (
+            juce::roundToInt (text.upToFirstOccurrenceOf (":", false, false).getDoubleValue() * sound.sampleRate),
+            parseSetting (amp, text.fromFirstOccurrenceOf (":", false, false)));
+    std::stable_sort (changes.begin(), changes.end(), [] (const auto& a, const auto& b) { return a.first < b.first; });
+
+    Player player (amp, sound.sampleRate, blockSize);
+    player.settle();
+    juce::AudioBuffer<float> silence (sound.samples.getNumChannels(),
+                                      juce::roundToInt (settleSeconds * sound.sampleRate));
+    silence.clear();
+    player.play (silence, 0, silence.getNumSamples());
+
+    int position = 0;
+    for (const auto& [sample, setting] : changes)
+    {
+        const auto until = juce::jlimit (position, sound.samples.getNumSamples(), sample);
+        player.play (sound.samples, position, until - position);
+        position = until;
+        setting.apply();
+        serveMessages();
+    }
+    player.play (sound.samples, position, sound.samples.getNumSamples() - position);
+
+    writeWav (arguments.file (1), sound);
+    if (const auto file = arguments.option ("save-state", {}); file.isNotEmpty())
+        if (! juce::File::getCurrentWorkingDirectory().getChildFile (file).replaceWithText (amp.writeState()))
+            throw Refusal ("cannot write " + file);
+    return describe (amp);
 }
 
 } // namespace wrenamp::probe
