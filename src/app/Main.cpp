@@ -1,4 +1,9 @@
-int main()
+#include "app/StandaloneApp.h"
+#include "platform/Platform.h"
+
+int main (int argc, char** argv)
 {
-    return 0;
+    wrenamp::platform::keepNumbersPlain();
+    juce::JUCEApplicationBase::createInstance = [] { return wrenamp::createStandaloneApp().release(); };
+    return juce::JUCEApplicationBase::main (argc, const_cast<const char**> (argv));
 }

@@ -1,0 +1,78 @@
+# Writes the framework's stand-alone holder and window with three things added: an input picker that chooses among the
+# device's inputs, a current holder that can be found without a window, and a player that is offered the picked lanes
+# only. Every edit must find its place exactly once, so that another version of the framework stops here and not in the
+# sound.
+function(derive_holder source destination)
+    file(READ ${source} text)
+
+    function(edit old new)
+        string(REPLACE "${old}" "" rest "${text}")
+        string(LENGTH "${old}" old_length)
+        string(LENGTH "${text}" text_length)
+        string(LENGTH "${rest}" rest_length)
+        math(EXPR removed "${text_length} - ${rest_length}")
+        if(NOT removed EQUAL old_length)
+            message(FATAL_ERROR "${source} should hold this exactly once:\n${old}")
+        endif()
+        string(REPLACE "${old}" "${new}" text "${text}")
+        set(text "${text}" PARENT_SCOPE)
+    endfunction()
+
+    edit("#include \"../utility/juce_CreatePluginFilter.h\""
+         "#include \"standalone/PickedLanes.h\"\n#include <juce_audio_utils/juce_audio_utils.h>\n#include <juce_gui_extra/juce_gui_extra.h>\n#include <juce_audio_plugin_client/utility/juce_CreatePluginFilter.h>")
+
+    edit("    static StandalonePluginHolder* getInstance();"
+         "    static StandalonePluginHolder* getInstance() { return currentInstance; }
+    inline static StandalonePluginHolder* currentInstance = nullptr;
+
+    using InputPicker = wrenamp::InputPicker;
+    InputPicker* inputPicker = nullptr; // set it only under the device manager's callback lock
+    AudioBuffer<float> pickedInputBuffer;")
+    edit("inline StandalonePluginHolder* StandalonePluginHolder::getInstance()"
+         "inline StandalonePluginHolder* holderOfFirstWindow()")
+
+    edit("        shouldMuteInput.addListener (this);"
+         "        currentInstance = this;
+        shouldMuteInput.addListener (this);")
+    edit("        deletePlugin();
+        shutDownAudioDevices();"
+         "        deletePlugin();
+        shutDownAudioDevices();
+        currentInstance = nullptr;")
+
+    edit("            inputChannelData = emptyBuffer.getArrayOfReadPointers();
+        }"
+         "            inputChannelData = emptyBuffer.getArrayOfReadPointers();
+        }
+
+        if (inputPicker != nullptr && pickedInputBuffer.getNumSamples() >= numSamples)
+        {
+            inputPicker->pickInputs (inputChannelData, numInputChannels,
+                                     pickedInputBuffer.getArrayOfWritePointers(), pickedInputBuffer.getNumChannels(),
+                                     numSamples);
+            inputChannelData = pickedInputBuffer.getArrayOfReadPointers();
+            numInputChannels = pickedInputBuffer.getNumChannels();
+        }")
+    edit("        player.audioDeviceAboutToStart (device);"
+         "        if (inputPicker != nullptr)
+            inputPicker->audioDeviceStarting (device);
+
+        wrenamp::PickedLanes lanes (*device);
+        player.audioDeviceAboutToStart (&lanes);
+
+        // Only now: the player may have changed the processor between mono and stereo.
+        pickedInputBuffer.setSize (getNumInputChannels(), device->getCurrentBufferSizeSamples());
+        pickedInputBuffer.clear();")
+    edit("        emptyBuffer.setSize (0, 0);"
+         "        emptyBuffer.setSize (0, 0);
+        pickedInputBuffer.setSize (0, 0);")
+
+    set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${source})
+    if(EXISTS ${destination})
+        file(READ ${destination} written)
+        if(written STREQUAL text)
+            return()
+        endif()
+    endif()
+    file(WRITE ${destination} "${text}")
+endfunction()

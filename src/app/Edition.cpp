@@ -1,0 +1,11 @@
+#include "engine/AmpProcessor.h"
+#include "engine/GuitarEdition.h"
+
+/** The framework's way to ask for the processor that this program plays. */
+juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter();
+
+juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter()
+{
+    static const auto edition = wrenamp::guitarEdition();
+    return new wrenamp::AmpProcessor (edition);
+}

@@ -1,0 +1,303 @@
+#include "standalone/InputPicker.h"
+
+#include "engine/AmpProcessor.h"
+#include "engine/InputMixer.h"
+#include "kit/InputList.h"
+#include "standalone/InputPick.h"
+#include "standalone/StandaloneHolder.h"
+#include "tables/Options.h"
+
+#include <algorithm>
+#include <array>
+
+namespace wrenamp::standaloneInputs
+{
+namespace
+{
+
+using juce::StandalonePluginHolder;
+
+constexpr int listItemId = 0x7f000000;
+constexpr int hintItemId = 0x7f000001;
+
+InputMask maskOf (const juce::BigInteger& channels)
+{
+    InputMask mask = 0;
+    for (int input = 0; input < maxInputs; ++input)
+        if (channels[input])
+            mask |= InputMask { 1 } << input;
+    return mask;
+}
+
+juce::String stereoKeyName (const juce::String& deviceName)
+{
+    return deviceName + " (STEREO)";
+}
+
+/** Holds the list inside a menu, which stays open while inputs are clicked. */
+class ListItem final : public juce::PopupMenu::CustomComponent
+{
+public:
+    explicit ListItem (std::unique_ptr<juce::Component> listToHold)
+        : CustomComponent (false), list (std::move (listToHold))
+    {
+        addAndMakeVisible (*list);
+    }
+
+    void getIdealSize (int& width, int& height) override
+    {
+        width = list->getWidth();
+        height = list->getHeight();
+    }
+
+private:
+    std::unique_ptr<juce::Component> list;
+};
+
+class Picker final : public StandalonePluginHolder::InputPicker, public juce::DeletedAtShutdown, private juce::Timer
+{
+public:
+    Picker()
+    {
+        mixer.prepare (~InputMask { 0 }, 48000.0);
+        refresh();
+
+        auto& manager = StandalonePluginHolder::getInstance()->deviceManager;
+        {
+            const juce::ScopedLock callbackRests (manager.getAudioCallbackLock());
+            if (auto* device = manager.getCurrentAudioDevice())
+                audioDeviceStarting (device);
+            StandalonePluginHolder::getInstance()->inputPicker = this;
+        }
+        startTimerHz (30);
+    }
+
+    ~Picker() override { current = nullptr; }
+
+    inline static Picker* current = nullptr;
+
+    void audioDeviceStarting (juce::AudioIODevice* device) override
+    {
+        mixer.prepare (maskOf (device->getActiveInputChannels()), device->getCurrentSampleRate());
+    }
+
+    void pickInputs (const float* const* deviceInputs,
+                     int numDeviceInputs,
+                     float* const* picked,
+                     int numPicked,
+                     int numSamples) override
+    {
+        mixer.process (deviceInputs, numDeviceInputs, picked, numPicked, numSamples);
+    }
+
+    bool addTo (juce::PopupMenu& menu)
+    {
+        if (inputCount == 0)
+            return false;
+
+        mossgate::appkit::InputList::Callbacks callbacks;
+        callbacks.isOn = [this] (int input) { return isPicked (input); };
+        callbacks.label = [this] (int input) { return tag (input); };
+        callbacks.level = [this] (int input) { return displayLevels[static_cast<std::size_t> (input)]; };
+        callbacks.onClick = [this] (int input, juce::ModifierKeys modifiers)
+        { click (input, modifiers.isShiftDown()); };
+
+        menu.addSectionHeader ("IN  " + description());
+        menu.addCustomItem (listItemId,
+                            std::make_unique<ListItem> (std::make_unique<mossgate::appkit::InputList> (
+                                deviceName, inputCount, mossgate::appkit::InputListStyle(), std::move (callbacks))));
+        menu.addItem (hintItemId,
+                      stereo ? "Click: the left amp's input, Shift-click: the right one's"
+                             : "Shift-click adds a second input: the two together, which combs a DI with a mic",
+                      false);
+        return true;
+    }
+
+private:
+    static const AmpProcessor* processor()
+    {
+        const auto* holder = StandalonePluginHolder::getInstance();
+        return holder == nullptr ? nullptr : dynamic_cast<AmpProcessor*> (holder->processor.get());
+    }
+
+    static juce::PropertySet* settings()
+    {
+        auto* holder = StandalonePluginHolder::getInstance();
+        return holder == nullptr ? nullptr : holder->settings.get();
+    }
+
+    static std::optional<InputPick> savedPick (const juce::String& name)
+    {
+        const auto* file = settings();
+        return file == nullptr ? std::nullopt : parsePick (file->getValue ("inputOf " + name));
+    }
+
+    static void savePick (const juce::String& name, const InputPick& pick)
+    {
+        if (auto* file = settings())
+            file->setValue ("inputOf " + name, toText (pick));
+    }
+
+    void timerCallback() override
+    {
+        for (int input = 0; input < inputCount; ++input)
+        {
+            auto& shown = displayLevels[static_cast<std::size_t> (input)];
+            shown = std::max (shown * 0.85f, mixer.takeLevel (input));
+        }
+        refresh();
+    }
+
+    void refresh()
+    {
+        auto* holder = StandalonePluginHolder::getInstance();
+        auto* device = holder == nullptr ? nullptr : holder->deviceManager.getCurrentAudioDevice();
+        if (device == nullptr)
+        {
+            inputCount = 0;
+            return;
+        }
+
+        inputCount = std::min (maxInputs, device->getInputChannelNames().size());
+        active = maskOf (device->getActiveInputChannels());
+        const auto name = holder->deviceManager.getAudioDeviceSetup().inputDeviceName;
+        if (name != deviceName)
+            meetDevice (name);
+
+        const auto* amp = processor();
+        stereo = amp != nullptr && (playsInStereo (*amp) || amp->getTotalNumInputChannels() < 2);
+        pick = playable (stereo ? stereoPick : monoPick, active);
+        mixer.route (static_cast<InputMixer::Mode> (pick.mode), pick.first, pick.second);
+    }
+
+    static bool playsInStereo (const AmpProcessor& amp)
+    {
+        return ! amp.product.isBass()
+               && optionIndex (stereoModeNames, amp.parameters.getRawParameterValue (ids::stereoMode)->load()) == 1;
+    }
+
+    void meetDevice (const juce::String& name)
+    {
+        deviceName = name;
+        if (! savedPick (name))
+        {
+            const auto* amp = processor();
+            savePick (name, defaultMonoPick (active, amp == nullptr ? 0 : amp->chain.inputChoice.load()));
+            savePick (stereoKeyName (name), defaultStereoPick (active));
+            ensureInputsActive (inputCount >= maxInputs ? ~InputMask { 0 } : (InputMask { 1 } << inputCount) - 1);
+        }
+
+        monoPick = savedPick (name).value_or (InputPick());
+        stereoPick = savedPick (stereoKeyName (name)).value_or (InputPick { InputPick::Mode::Stereo, 0, 1 });
+    }
+
+    /** False when the device refuses; it then runs on as before. */
+    bool ensureInputsActive (InputMask wanted)
+    {
+        auto* holder = StandalonePluginHolder::getInstance();
+        if (holder == nullptr)
+            return false;
+        if ((wanted & ~active) == 0)
+            return true;
+
+        const auto before = holder->deviceManager.getAudioDeviceSetup();
+        auto setup = before;
+        setup.useDefaultInputChannels = false;
+        for (int input = 0; input < inputCount; ++input)
+            if (isActive (wanted, input))
+                setup.inputChannels.setBit (input);
+
+        if (holder->deviceManager.setAudioDeviceSetup (setup, true).isNotEmpty())
+        {
+            // The manager has closed the device over this.
+            holder->deviceManager.setAudioDeviceSetup (before, true);
+            return false;
+        }
+
+        holder->saveAudioDeviceState();
+        if (auto* device = holder->deviceManager.getCurrentAudioDevice())
+            active = maskOf (device->getActiveInputChannels());
+        return true;
+    }
+
+    void click (int input, bool addSecond)
+    {
+        if (input >= inputCount || ! ensureInputsActive (InputMask { 1 } << input))
+            return;
+
+        const auto playing = playable (stereo ? stereoPick : monoPick, active);
+        const auto second = playing.mode == InputPick::Mode::Single ? playing.first : playing.second;
+        if (stereo)
+        {
+            stereoPick = { InputPick::Mode::Stereo, addSecond ? playing.first : input, addSecond ? input : second };
+            savePick (stereoKeyName (deviceName), stereoPick);
+        }
+        else
+        {
+            const auto both = addSecond && input != playing.first;
+            monoPick = both ? InputPick { InputPick::Mode::Sum,
+                                          std::min (input, playing.first),
+                                          std::max (input, playing.first) }
+                            : InputPick { InputPick::Mode::Single, input, 0 };
+            savePick (deviceName, monoPick);
+        }
+        refresh();
+    }
+
+    bool isPicked (int input) const
+    {
+        return input == pick.first || (pick.mode != InputPick::Mode::Single && input == pick.second);
+    }
+
+    juce::String tag (int input) const
+    {
+        if (pick.mode == InputPick::Mode::Single || ! isPicked (input))
+            return {};
+        if (pick.mode == InputPick::Mode::Sum)
+            return "+";
+        if (pick.first == pick.second)
+            return "LR";
+        return input == pick.first ? "L" : "R";
+    }
+
+    juce::String description() const
+    {
+        const auto first = "IN " + juce::String (pick.first + 1);
+        const auto second = "IN " + juce::String (pick.second + 1);
+        switch (pick.mode)
+        {
+        case InputPick::Mode::Sum:
+            return first + " + " + second;
+        case InputPick::Mode::Stereo:
+            return first + ", " + second;
+        case InputPick::Mode::Single:
+            break;
+        }
+        return first;
+    }
+
+    InputMixer mixer;
+    juce::String deviceName;
+    int inputCount = 0;
+    InputMask active = 0;
+    InputPick monoPick;
+    InputPick stereoPick { InputPick::Mode::Stereo, 0, 1 };
+    InputPick pick; // the one in force
+    bool stereo = false;
+    std::array<float, maxInputs> displayLevels {};
+};
+
+} // namespace
+
+void install()
+{
+    if (Picker::current == nullptr && StandalonePluginHolder::getInstance() != nullptr)
+        Picker::current = new Picker; // the framework deletes it at shutdown, after the holder
+}
+
+bool addToMenu (juce::PopupMenu& menu)
+{
+    return Picker::current != nullptr && Picker::current->addTo (menu);
+}
+
+} // namespace wrenamp::standaloneInputs

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+/** The stand-alone program's choice among the inputs of the sound device. Message thread. */
+namespace wrenamp::standaloneInputs
+{
+
+/** Puts the picker into the running holder. Without a holder, or with a picker in place, nothing happens. */
+void install();
+
+/** Adds the device's inputs to a menu. False when there is nothing to choose from. */
+bool addToMenu (juce::PopupMenu&);
+
+} // namespace wrenamp::standaloneInputs

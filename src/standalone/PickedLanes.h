@@ -1,0 +1,67 @@
+#pragma once
+
+#include <juce_audio_devices/juce_audio_devices.h>
+
+namespace wrenamp
+{
+
+/** Decides which of a device's inputs reach the processor, and how. */
+class InputPicker
+{
+public:
+    virtual ~InputPicker() = default;
+
+    /** Comes before the player learns of the device. */
+    virtual void audioDeviceStarting (juce::AudioIODevice*) = 0;
+
+    /** Fills every picked channel. Audio thread. */
+    virtual void pickInputs (
+        const float* const* deviceInputs, int numDeviceInputs, float* const* picked, int numPicked, int numSamples) = 0;
+};
+
+/** A device as the player is to see it: with an input lane for each output that the processor can fill.
+
+    The player shapes the processor after the device. Seeing eight inputs it would find no layout that fits, and seeing
+    one it would make a stereo amplifier mono, though the picker fills whatever lanes there are.
+*/
+class PickedLanes final : public juce::AudioIODevice
+{
+public:
+    explicit PickedLanes (juce::AudioIODevice& deviceToShow)
+        : AudioIODevice (deviceToShow.getName(), deviceToShow.getTypeName()), device (deviceToShow)
+    {
+    }
+
+    juce::BigInteger getActiveInputChannels() const override
+    {
+        juce::BigInteger lanes;
+        lanes.setRange (0, juce::jlimit (1, 2, device.getActiveOutputChannels().countNumberOfSetBits()), true);
+        return lanes;
+    }
+
+    juce::BigInteger getActiveOutputChannels() const override { return device.getActiveOutputChannels(); }
+    juce::StringArray getOutputChannelNames() override { return device.getOutputChannelNames(); }
+    juce::StringArray getInputChannelNames() override { return device.getInputChannelNames(); }
+    juce::Array<double> getAvailableSampleRates() override { return device.getAvailableSampleRates(); }
+    juce::Array<int> getAvailableBufferSizes() override { return device.getAvailableBufferSizes(); }
+    int getDefaultBufferSize() override { return device.getDefaultBufferSize(); }
+    bool isOpen() override { return device.isOpen(); }
+    bool isPlaying() override { return device.isPlaying(); }
+    juce::String getLastError() override { return device.getLastError(); }
+    int getCurrentBufferSizeSamples() override { return device.getCurrentBufferSizeSamples(); }
+    double getCurrentSampleRate() override { return device.getCurrentSampleRate(); }
+    int getCurrentBitDepth() override { return device.getCurrentBitDepth(); }
+    int getOutputLatencyInSamples() override { return device.getOutputLatencyInSamples(); }
+    int getInputLatencyInSamples() override { return device.getInputLatencyInSamples(); }
+
+    // The holder runs the device; whoever looks at it through here does not.
+    juce::String open (const juce::BigInteger&, const juce::BigInteger&, double, int) override { return "in use"; }
+    void close() override {}
+    void start (juce::AudioIODeviceCallback*) override {}
+    void stop() override {}
+
+private:
+    juce::AudioIODevice& device;
+};
+
+} // namespace wrenamp
