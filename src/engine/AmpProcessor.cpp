@@ -154,7 +154,7 @@ void AmpProcessor::reportLatency()
 
 double AmpProcessor::getTailLengthSeconds() const
 {
-    return juce::jlimit (8.0, 30.0, 0.1 + chain.effects.getTailSeconds() + cabinet.getLengthSeconds());
+    return juce::jlimit (8.0, 30.0, 0.1 + chain.effects.getTailSeconds() + chain.cab.convolver.getLengthSeconds());
 }
 
 // --- State ---

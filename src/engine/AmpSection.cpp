@@ -74,8 +74,7 @@ void AmpSection::play (const Lanes& block, StageClock& clock) noexcept
     feed (beforeEqualiser, block, spectrumOrder.load (std::memory_order_relaxed), rate);
     const auto wanted = eq::snapshotSettings (
         parameters, bass, deviceShapesTone.load (std::memory_order_relaxed), equaliser.getSettings());
-    if (wanted != equaliser.getSettings())
-        equaliser.designCurve (wanted, false);
+    equaliser.update (wanted);
     equaliser.process (block.channels, block.count, block.numSamples);
 }
 

@@ -110,12 +110,6 @@ dsp::CabSettings CabinetSync::readSettings() const
     return settings;
 }
 
-float CabinetSync::getLengthSeconds() const
-{
-    const juce::ScopedLock hold (responseLock);
-    return response.getLengthSeconds();
-}
-
 // --- The choice ---
 
 bool CabinetSync::namesDesign (const juce::String& text) const

@@ -68,7 +68,6 @@ public:
 
     CabIrChoice readCabIrChoice() const;
     const InstalledIr& getInstalledIr() const noexcept { return installed; }
-    float getLengthSeconds() const;
     bool isRendering() const { return pool.getNumJobs() > 0 || repliesUnderWay.load() > 0; }
 
     UserIrStore userIrs;
