@@ -1,0 +1,70 @@
+#pragma once
+
+#include "kit/BrandBlister.h"
+#include "tables/ProductTable.h"
+
+#include <functional>
+#include <optional>
+
+namespace mossgate::appkit::chrome
+{
+
+/** The logo beside the makers' name and the product's; a click opens the product's page. */
+class BrandMark final : public BlisterMark
+{
+public:
+    /** Where everything goes for a height; nothing is drawn when it is too small or a text is missing. */
+    struct Layout
+    {
+        struct Line
+        {
+            float height = 0.0f; // of the font
+            float width = 0.0f;  // of the ink
+            float baseline = 0.0f;
+        };
+
+        bool isValid = false;
+        juce::Rectangle<float> logo, badge;
+        float textX = 0.0f;
+        Line line1, line2;
+    };
+
+    explicit BrandMark (const wrenamp::ProductInfo&);
+
+    Layout layout (int height) const;
+    int preferredWidth (int height) const override;
+    const juce::String& getLink() const noexcept { return link; }
+
+    void paint (juce::Graphics&) override;
+    void mouseEnter (const juce::MouseEvent&) override { setHover (true); }
+    void mouseExit (const juce::MouseEvent&) override { setHover (false); }
+    void mouseUp (const juce::MouseEvent&) override;
+
+    std::function<void (const juce::URL&)> onClick; // opens the page in the browser unless replaced
+    std::function<void (juce::Graphics&, juce::Rectangle<float>, bool hover)> badgePainter;
+    bool compact = false; // without the badge
+    juce::Colour line1Colour = juce::Colours::white;
+    juce::Colour line2Colour = juce::Colours::white;
+    juce::Colour logoColour = juce::Colours::white;
+    std::optional<juce::Colour> hoverLine1Colour, hoverLine2Colour; // unset: a little brighter
+    float ratioLimit = 1.6f;                                        // of line 2's size to line 1's
+
+private:
+    /** A text at 100 pixels; every other size is scaled from it. */
+    struct Ink
+    {
+        explicit Ink (const juce::String& text);
+
+        juce::Path outline; // its left edge at 0, its baseline at 0
+        float width = 0.0f, above = 0.0f, below = 0.0f;
+    };
+
+    void setHover (bool isOver);
+
+    juce::String link;
+    Ink ink1, ink2;
+    float ascent, descent; // of the typeface's letters, per pixel of height
+    bool hover = false;
+};
+
+} // namespace mossgate::appkit::chrome

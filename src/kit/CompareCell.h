@@ -1,0 +1,51 @@
+#pragma once
+
+#include "kit/HistoryArrowButton.h"
+#include "kit/RegisterButton.h"
+
+#include <array>
+#include <functional>
+#include <memory>
+#include <vector>
+
+namespace mossgate::appkit::chrome
+{
+
+/** Undo, redo and the compare slots. */
+class CompareCell final : public juce::Component, public juce::DragAndDropContainer
+{
+public:
+    static constexpr int maxRegisters = 8;
+
+    struct State
+    {
+        int selected = -1;
+        std::array<bool, maxRegisters> marked {};
+        bool canUndo = false, canRedo = false;
+        juce::String undoLabel, redoLabel;
+    };
+
+    /** Makes at least one register and at most eight. */
+    CompareCell (int numRegisters, const ChromeTheme&);
+
+    int getNumRegisters() const noexcept { return (int) registers.size(); }
+    RegisterButton& getRegister (int index) { return *registers[(size_t) index]; }
+
+    /** Shows the state on the buttons, without a callback. Their tooltips are the owner's. */
+    void setState (const State&);
+    const State& getState() const noexcept { return state; }
+
+    void resized() override;
+
+    std::function<void (int)> onSelect, onRegisterMenu;
+    std::function<void (int from, int to)> onCopy;
+    std::function<void()> onUndo, onRedo;
+
+    detail::HistoryArrowButton undoButton, redoButton;
+
+private:
+    std::vector<std::unique_ptr<RegisterButton>> registers;
+    State state;
+};
+
+} // namespace mossgate::appkit::chrome

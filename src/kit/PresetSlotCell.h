@@ -1,0 +1,38 @@
+#pragma once
+
+#include "kit/FlatItem.h"
+#include "kit/PresetSteps.h"
+#include "kit/StepArrow.h"
+
+#include <functional>
+
+namespace mossgate::appkit::chrome
+{
+
+/** The preset's name between the arrows to its neighbours and the dot that marks changes. */
+class PresetSlotCell final : public juce::Component
+{
+public:
+    explicit PresetSlotCell (const ChromeTheme&);
+
+    void paint (juce::Graphics&) override;
+    void resized() override;
+
+    std::function<void (FlatItem& name)> onNameClick;
+    std::function<void (presetmenu::Step)> onStep;
+
+    presetmenu::Model model;
+    int widestNameWidth = 0; // of all names it may have to show
+    int wantedNameWidth = 0; // of the current name
+    int maxNameWidth = 48;   // what the header has room for; call resized() after changing it
+
+    StepArrow previous, next;
+    FlatItem name;
+
+private:
+    void step (int direction);
+
+    ChromeTheme theme;
+};
+
+} // namespace mossgate::appkit::chrome

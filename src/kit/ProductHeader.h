@@ -1,0 +1,62 @@
+#pragma once
+
+#include "kit/BrandMark.h"
+#include "kit/ChromeUnderline.h"
+#include "kit/CompareCell.h"
+#include "kit/MenuLook.h"
+#include "kit/PresetSlotCell.h"
+
+#include <array>
+
+namespace mossgate::appkit::chrome
+{
+
+/** The band across the top of the window: the brand, the compare slots, the preset and the owner's items at the right.
+ */
+class ProductHeader final : public juce::Component, private juce::ComponentListener
+{
+public:
+    static constexpr int numRightItems = 4;
+
+    ProductHeader (ChromeTheme, const wrenamp::ProductInfo&, int numRegisters, HeaderShape = {});
+    ~ProductHeader() override;
+
+    /** Places that the owner fills with components of its own, which it keeps; null empties a place. A hidden item
+       takes no room. Right item 4 sits at the edge. */
+    void setLeadingItem (juce::Component*, int width);
+    void setRightItem (int number, juce::Component*, int width);
+
+    /** The band and the tab take the mouse; below the band it belongs to what lies underneath. */
+    bool hitTest (int x, int y) override;
+    void paint (juce::Graphics&) override;
+    void resized() override;
+
+private:
+    struct Item
+    {
+        juce::Component* component = nullptr;
+        int width = 0;
+
+        bool isShown() const { return component != nullptr && component->isVisible(); }
+    };
+
+    void setItem (Item&, juce::Component*, int width);
+    void componentVisibilityChanged (juce::Component&) override { resized(); }
+    void componentBeingDeleted (juce::Component&) override;
+
+    ChromeTheme theme;
+    HeaderShape shape;
+
+public:
+    MenuLook menuLook; // of the header's menus
+    BrandMark brand;
+    CompareCell compareCell;
+    PresetSlotCell presetCell;
+
+private:
+    BrandBlister blister;
+    ChromeUnderline underline;
+    std::array<Item, 1 + numRightItems> items; // the leading one, then the right ones
+};
+
+} // namespace mossgate::appkit::chrome

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "kit/ChromeTheme.h"
+
+#include <functional>
+#include <optional>
+
+namespace mossgate::appkit::chrome
+{
+
+/** One compare slot: a click selects it, a drag onto another one copies it. */
+class RegisterButton final : public juce::TextButton, public juce::DragAndDropTarget
+{
+public:
+    /** Slot 0 is called "A". */
+    RegisterButton (int slot, const ChromeTheme&);
+
+    void setMarked (bool shouldBeMarked);
+    bool isMarked() const noexcept { return marked; }
+
+    void paintButton (juce::Graphics&, bool highlighted, bool down) override;
+    void mouseDown (const juce::MouseEvent&) override;
+    void mouseDrag (const juce::MouseEvent&) override;
+    void mouseUp (const juce::MouseEvent&) override;
+
+    bool isInterestedInDragSource (const SourceDetails&) override;
+    void itemDragEnter (const SourceDetails&) override { setDragOver (true); }
+    void itemDragExit (const SourceDetails&) override { setDragOver (false); }
+    void itemDropped (const SourceDetails&) override;
+
+    std::function<void (const juce::MouseEvent&)> onPopupClick;
+    std::function<void (int from, int to)> onDrop;
+
+    float fontHeight = 12.5f;
+    std::optional<juce::Colour> restText, hoverText, selectedText; // in place of the theme's
+
+private:
+    void setDragOver (bool isOver);
+
+    ChromeTheme theme;
+    int index;
+    bool dragging = false, marked = false, dragOver = false;
+};
+
+} // namespace mossgate::appkit::chrome

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "kit/ShowingTimer.h"
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+#include <functional>
+#include <vector>
+
+namespace wrenamp
+{
+
+/** Rows of switches and choices. It owns no setting: every row reads and writes through its functions. */
+class SettingsList final : public juce::Component
+{
+public:
+    static constexpr int rowHeight = 40;
+
+    /** A choice when it has choices, else a switch. Any function may be missing. */
+    struct Row
+    {
+        juce::String label;
+        juce::String note; // a second line
+        std::function<bool()> isOn;
+        std::function<void (bool)> setOn;
+        juce::Colour dotColour;
+        bool hasDot = false;
+        juce::StringArray choices;
+        std::function<int()> getChoice; // -1 for none
+        std::function<void (int)> setChoice;
+    };
+
+    SettingsList();
+
+    /** The list's height follows the number of rows; its width is the owner's. */
+    void setRows (std::vector<Row>);
+
+    /** Redraws the rows whose setting was changed elsewhere. Runs by itself while the list is on screen. */
+    void redrawChangedRows();
+
+    void paint (juce::Graphics&) override;
+    void resized() override;
+    void mouseMove (const juce::MouseEvent&) override;
+    void mouseExit (const juce::MouseEvent&) override;
+    void mouseDown (const juce::MouseEvent&) override;
+
+private:
+    void paintRow (juce::Graphics&, const Row&, juce::Rectangle<int> area) const;
+    void setHoverRow (int);
+
+    std::vector<Row> rows;
+    std::vector<int> shown; // what each row showed when it was last drawn
+    int hoverRow = -1;
+    ShowingTimer timer;
+};
+
+} // namespace wrenamp
