@@ -1,0 +1,96 @@
+#pragma once
+
+#include "dsp/Smoothing.h"
+#include "dsp/StateVariableFilter.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <numbers>
+#include <vector>
+
+namespace wrenamp::dsp
+{
+
+/** The place of a delay or a reverb in the chain of a bass: what it adds has no lows, which would blur the notes. The
+    effect fades when it is put into the chain or taken out, and rests while it is out. */
+class EffectSlot
+{
+public:
+    /** For one or two channels and a rate that the effect works at. Longer blocks are worked on in parts. */
+    void prepare (double sampleRate, int usualSamples)
+    {
+        for (auto& channel : dry)
+            channel.resize (static_cast<size_t> (std::max (usualSamples, 1)));
+        const auto cornerHz = std::min (300.0, 0.45 * sampleRate);
+        lowCut = SvfCoefficients::highPass (std::tan (std::numbers::pi * cornerHz / sampleRate), 1.0 / 0.7071);
+        states = {};
+        fadeStep = static_cast<float> (1.0 / std::max (0.015 * sampleRate, 1.0));
+        fade = 0.0f;
+        active = false;
+    }
+
+    /** Runs the effect in place on at most two channels. */
+    template <typename Effect, typename Settings>
+    void process (Effect& effect,
+                  Settings settings,
+                  bool present,
+                  float* const* channels,
+                  int numChannels,
+                  int numSamples) noexcept
+    {
+        if (! present && fade <= 0.0f)
+        {
+            if (active)
+                effect.reset();
+            states = {};
+            active = false;
+            return;
+        }
+
+        // The first block only wakes the effect, so that its input is faded in with the next one.
+        settings.enabled = settings.enabled && present && active;
+        active = true;
+
+        const auto longest = static_cast<int> (dry[0].size());
+        for (int start = 0; start < numSamples; start += longest)
+        {
+            const auto length = std::min (longest, numSamples - start);
+            std::array<float*, 2> part {};
+            const auto numLanes = static_cast<size_t> (std::clamp (numChannels, 0, 2));
+            for (size_t lane = 0; lane < numLanes; ++lane)
+            {
+                part[lane] = channels[lane] + start;
+                std::copy_n (part[lane], length, dry[lane].begin());
+            }
+            effect.process (part.data(), static_cast<int> (numLanes), length, settings);
+            add (part.data(), numLanes, length, present);
+        }
+    }
+
+private:
+    void add (float* const* channels, size_t numLanes, int numSamples, bool present) noexcept
+    {
+        for (int i = 0; i < numSamples; ++i)
+        {
+            fade = moveTowards (fade, present ? 1.0f : 0.0f, fadeStep);
+            for (size_t lane = 0; lane < numLanes; ++lane)
+            {
+                const auto before = dry[lane][static_cast<size_t> (i)];
+                const auto added = states[lane].process (lowCut, channels[lane][i] - before);
+                channels[lane][i] = before + fade * static_cast<float> (added);
+            }
+        }
+        for (auto& state : states)
+            state.tidy();
+    }
+
+    std::array<std::vector<float>, 2> dry { std::vector<float> (1), std::vector<float> (1) };
+    SvfCoefficients lowCut;
+    std::array<SvfState<float>, 2> states;
+    float fade = 0.0f; // 0: out of the chain, 1: in it
+    float fadeStep = 1.0f;
+    bool active = false;
+};
+
+} // namespace wrenamp::dsp
