@@ -30,6 +30,12 @@ inline void silenceBadSamples (float* samples, int numSamples) noexcept
         samples[i] = isFinite (samples[i]) ? samples[i] : 0.0f;
 }
 
+/** Lets a fading tail end, before its numbers get so small that the processor slows down. */
+inline float withoutDenormals (float value) noexcept
+{
+    return std::abs (value) < 1e-15f ? 0.0f : value;
+}
+
 /** Takes a new value for a setting, within its limits. One that is not a number leaves the setting as it is. */
 template <typename Number>
 void takeIfFinite (Number& setting, double value, double lowest, double highest) noexcept

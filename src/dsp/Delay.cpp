@@ -125,9 +125,7 @@ float Delay::echo (Lane& lane, float input) const noexcept
     // The sample that belongs to now has not been written yet.
     const auto repeat = lane.loop.read (delay - 1.0);
     const auto feed = dsp::isFinite (input) ? input * inputGain : 0.0f;
-    lane.tone += (repeat * feedback + feed - lane.tone) * toneShare;
-    if (std::abs (lane.tone) < 1e-15f)
-        lane.tone = 0.0f;
+    lane.tone = dsp::withoutDenormals (lane.tone + (repeat * feedback + feed - lane.tone) * toneShare);
 
     lane.loop.push (saturate (lane.tone));
     lane.offsetLine.push (repeat);

@@ -23,16 +23,6 @@ constexpr std::array<Range, 3> ranges { { { 100.0, 1500.0 }, { 150.0, 3000.0 }, 
 
 constexpr auto windowDb = 30.0; // the levels from one end of the sweep to the other
 
-int samplesOf (double seconds, double rate) noexcept
-{
-    return std::max (static_cast<int> (std::lround (seconds * rate)), 1);
-}
-
-int stepTowards (int value, int target) noexcept
-{
-    return dsp::moveTowards (value, target, 1);
-}
-
 double part (int position, int length) noexcept
 {
     return static_cast<double> (std::clamp (position, 0, length)) / length;
@@ -56,11 +46,11 @@ void EnvelopeFilter::Crossfade::advance (bool on, bool toBandPass) noexcept
     const auto isBlending = bandPass > blendStart && bandPass < end();
     if (bandPass < bandPassTarget || lowPass == lowPassTarget || isBlending)
     {
-        bandPass = stepTowards (bandPass, bandPassTarget);
+        bandPass = dsp::moveTowards (bandPass, bandPassTarget, 1);
         if (bandPass > blendStart && bandPass < end())
             return;
     }
-    lowPass = stepTowards (lowPass, lowPassTarget);
+    lowPass = dsp::moveTowards (lowPass, lowPassTarget, 1);
 }
 
 double EnvelopeFilter::Crossfade::lowPassHeard() const noexcept
@@ -94,9 +84,9 @@ bool EnvelopeFilter::prepare (double sampleRate)
     controlShare = dsp::sharePerSample (0.02, rate);
     cutoffShare = dsp::sharePerSample (0.004, rate);
     attack = static_cast<float> (dsp::decayPerSample (0.003, rate));
-    crossfade.lowPassLength = samplesOf (0.01, rate);
-    crossfade.blendLength = samplesOf (0.025, rate);
-    crossfade.turnLength = samplesOf (0.2, rate);
+    crossfade.lowPassLength = dsp::samplesIn (0.01, rate);
+    crossfade.blendLength = dsp::samplesIn (0.025, rate);
+    crossfade.turnLength = dsp::samplesIn (0.2, rate);
     trail.prepare (rate);
     takeSettings (settings);
     reset();
@@ -218,11 +208,16 @@ void EnvelopeFilter::follow (float keyLevel) noexcept
         tuneCutoff();
 
     // The picture keeps its last curves while the filter stands still.
-    const auto moves = std::abs (cutoff - trailCutoff) >= 0.001;
-    trailCutoff = moves ? cutoff : trailCutoff;
-    stillSamples = moves ? 0 : stillSamples + 1;
+    if (std::abs (cutoff - trailCutoff) >= 0.001)
+    {
+        trailCutoff = cutoff;
+        stillSamples = 0;
+    }
     if (stillSamples < rate / 4.0)
+    {
+        ++stillSamples;
         trail.follow (cutoffHz);
+    }
 }
 
 float EnvelopeFilter::filter (float sample) noexcept
@@ -256,6 +251,8 @@ void EnvelopeFilter::process (float* samples, const float* key, int numSamples, 
     if (resting && targets.mix > 0.0)
         start (fresh);
     fresh = false;
+    if (resting)
+        return;
 
     for (int i = 0; i < numSamples && ! resting; ++i)
     {
@@ -265,7 +262,10 @@ void EnvelopeFilter::process (float* samples, const float* key, int numSamples, 
         resting = targets.mix <= 0.0 && crossfade.lowPass == 0 && crossfade.bandPass == 0;
     }
     if (resting)
-        return;
+    {
+        envelope = 0.0f;
+        cutoffHz = dsp::fastPow2 (sweepTarget()); // where the next note will find it
+    }
 
     for (auto* state : { &states.split, &states.lowPass, &states.turn, &states.bandPass })
         state->tidy();

@@ -1,5 +1,6 @@
 #include "dsp/NoiseGate.h"
 
+#include "dsp/BadSamples.h"
 #include "dsp/Smoothing.h"
 
 #include <algorithm>
@@ -11,13 +12,6 @@ namespace wrenamp::gate
 
 namespace
 {
-constexpr float silence = 1e-15f;
-
-float withoutSilence (float value) noexcept
-{
-    return std::abs (value) < silence ? 0.0f : value;
-}
-
 float toGain (float db) noexcept
 {
     return std::pow (10.0f, db * 0.05f);
@@ -87,7 +81,7 @@ float NoiseGate::detect (HighPass& highPass, float sample) const noexcept
     if (! std::isfinite (output))
         output = 0.0f;
 
-    highPass = { withoutSilence (input), withoutSilence (output) };
+    highPass = { dsp::withoutDenormals (input), dsp::withoutDenormals (output) };
     return std::abs (output);
 }
 
@@ -143,7 +137,7 @@ void NoiseGate::process (
 
     validGains = numChannels == 0 ? 0 : numSamples;
     lastGain = state.outputGain();
-    state.envelope = std::isfinite (state.envelope) ? withoutSilence (state.envelope) : 0.0f;
+    state.envelope = std::isfinite (state.envelope) ? dsp::withoutDenormals (state.envelope) : 0.0f;
 }
 
 void NoiseGate::advanceSilent (int numSamples, Thresholds thresholds, bool enabled) noexcept

@@ -17,11 +17,6 @@ float followPeak (float peak, float level, float decay) noexcept
 {
     return level > peak ? level : peak * decay;
 }
-
-int samplesOf (double seconds, double rate) noexcept
-{
-    return std::max (static_cast<int> (std::lround (seconds * rate)), 1);
-}
 } // namespace
 
 void PitchCycles::prepare (double sampleRate) noexcept
@@ -43,8 +38,8 @@ void PitchCycles::prepare (double sampleRate) noexcept
     swingPeakDecay = decay (0.05);
     amplitudeShare = share (0.01);
     lostAmplitudeShare = share (0.005);
-    holdSamples = samplesOf (0.05, sampleRate);
-    fadeSamples = samplesOf (0.004, sampleRate);
+    holdSamples = dsp::samplesIn (0.05, sampleRate);
+    fadeSamples = dsp::samplesIn (0.004, sampleRate);
     shortestPeriod = static_cast<int> (sampleRate / highestHz);
     longestPeriod = static_cast<int> (std::ceil (sampleRate / lowestHz));
     reset();

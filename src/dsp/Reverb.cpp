@@ -155,8 +155,9 @@ void Reverb::processPart (float* const* channels, size_t numLanes, int numSample
     shapeTail (numLanes, numSamples);
 
     wet = { buffers[0], static_cast<size_t> (numSamples) };
-    const auto isSound = [&] (const float* buffer) { return buffer == nullptr || dsp::areFinite (buffer, numSamples); };
-    if (! std::all_of (buffers.begin(), buffers.end(), isSound))
+    if (! std::all_of (buffers.begin(),
+                       buffers.begin() + static_cast<std::ptrdiff_t> (numLanes),
+                       [numSamples] (const float* buffer) { return dsp::areFinite (buffer, numSamples); }))
     {
         std::fill_n (buffers[0], numSamples, 0.0f);
         reset();

@@ -1,7 +1,9 @@
 #include "dsp/ReverbTank.h"
 
+#include "dsp/BadSamples.h"
+
 #include <algorithm>
-#include <cmath>
+#include <cstdint>
 
 namespace wrenamp::reverb
 {
@@ -14,12 +16,6 @@ constexpr std::array scattererLengths { 556, 441, 341, 225 };
 constexpr int rightExtra = 23;
 
 constexpr auto inputGain = 0.015f;
-
-/** The interface draws its picture of a reverb on a thread where the processor would crawl through denormals. */
-float withoutDenormals (float value) noexcept
-{
-    return std::abs (value) < 1e-15f ? 0.0f : value;
-}
 
 template <typename Filter>
 void clearFilter (Filter& filter) noexcept
@@ -38,8 +34,8 @@ float Tank::Loop::process (float input, float damping, float feedback) noexcept
 {
     auto& stored = buffer[position];
     const auto output = stored;
-    damped = withoutDenormals (output * (1.0f - damping) + damped * damping);
-    stored = withoutDenormals (damped * feedback + input);
+    damped = dsp::withoutDenormals (output * (1.0f - damping) + damped * damping);
+    stored = dsp::withoutDenormals (damped * feedback + input);
     position = next (position, buffer.size());
     return output;
 }
@@ -48,7 +44,7 @@ float Tank::Scatterer::process (float input) noexcept
 {
     auto& stored = buffer[position];
     const auto output = stored;
-    stored = withoutDenormals (input + output * 0.5f);
+    stored = dsp::withoutDenormals (input + output * 0.5f);
     position = next (position, buffer.size());
     return output - input;
 }

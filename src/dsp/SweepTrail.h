@@ -1,9 +1,10 @@
 #pragma once
 
+#include "dsp/Smoothing.h"
+
 #include <algorithm>
 #include <array>
 #include <atomic>
-#include <cmath>
 #include <cstdint>
 #include <span>
 
@@ -30,7 +31,7 @@ public:
 
     void prepare (double sampleRate) noexcept
     {
-        samplesPerPoint = std::max (static_cast<int> (std::lround (0.005 * sampleRate)), 1);
+        samplesPerPoint = samplesIn (0.005, sampleRate);
         restart();
     }
 
