@@ -1,5 +1,6 @@
 #include "engine/AmpProcessor.h"
 
+#include "engine/AnalysisPump.h"
 #include "engine/ParameterLayout.h"
 #include "tables/Options.h"
 #include "tables/ProductTable.h"
@@ -178,6 +179,7 @@ void AmpProcessor::tick()
     workspace.poll();
     devices.syncDeviceParameters();
     syncChainFromState();
+    analysis::pump (*this);
     devices.readDeviceSelection();
     stateBlock.refresh (false);
 }

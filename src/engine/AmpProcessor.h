@@ -1,5 +1,6 @@
 #pragma once
 
+#include "analysis/Tuner.h"
 #include "engine/CabinetSync.h"
 #include "engine/DeviceControls.h"
 #include "engine/DeviceSelection.h"
@@ -41,6 +42,7 @@ private:
 public:
     core::CapturedBlock captures;
     SignalChain chain;
+    analysis::Tuner tuner;
     Workspace workspace;
     DeviceSelection devices;
     CabinetSync cabinet;

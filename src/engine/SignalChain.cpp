@@ -157,6 +157,8 @@ void SignalChain::process (const Lanes& block, double hostBpm) noexcept
     demoRiff.process (block, rate);
     hostBypass.remember (block);
     inputGain.process (block, juce::Decibels::decibelsToGain (read (inTrim)));
+    if (isTunerOn())
+        tunerInput.write (block[0], block.numSamples);
 
     const auto settings = settingsReader.read (hostBpm);
     captures.rig.levelCompensation.store (read (packLevelComp) > 0.5f, std::memory_order_relaxed);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "analysis/AnalysisRing.h"
 #include "dsp/Compressor.h"
 #include "dsp/CutFilter.h"
 #include "dsp/NoiseGate.h"
@@ -48,7 +49,10 @@ public:
     TimeEffects effects;
     CabSection cab;
 
+    bool isTunerOn() const noexcept { return switches.isEnabled (Stage::tuner); }
+
     // For the interface
+    analysis::AnalysisRing tunerInput;
     ChainMeters meters;
     LoadMeter load;
     compressor::ScopeHistory compressorHistory;

@@ -1,8 +1,8 @@
 #include "TemporaryHome.h"
+#include "engine/AnalysisPump.h"
 #include "engine/GuitarEdition.h"
 #include "engine/ProductSettings.h"
 #include "engine/SettingsStore.h"
-#include "engine/TunerSettings.h"
 #include "probe/Probe.h"
 #include "tables/SettingsKeys.h"
 
@@ -62,7 +62,7 @@ juce::var runTuner (const Arguments& arguments)
         saveSetting (product, assignment);
     productSettingInt (product) =
         static_cast<int> (arguments.number ("display", productSettingInt (product), 0.0, 3.0));
-    const auto settings = readTunerSettings (product);
+    const auto settings = analysis::readTunerSettings (product);
 
     const auto ring = std::make_unique<analysis::AnalysisRing>();
     const auto tuner = std::make_unique<analysis::Tuner>();

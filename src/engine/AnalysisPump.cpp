@@ -1,0 +1,27 @@
+#include "engine/AnalysisPump.h"
+
+#include "engine/AmpProcessor.h"
+#include "engine/ProductSettings.h"
+
+namespace wrenamp::analysis
+{
+
+Tuner::Settings readTunerSettings (const Product& product)
+{
+    return { .display = productSettingInt (product),
+             .referenceHz = productSettingReferenceHz (product),
+             .floorDb = productSettingFloorDb (product),
+             .lowestHz = product.lowestPitchHz };
+}
+
+void pump (AmpProcessor& processor)
+{
+    const auto isActive = processor.getActiveEditor() != nullptr && processor.chain.isTunerOn();
+    processor.tuner.tick (readTunerSettings (processor.product),
+                          isActive,
+                          processor.getSampleRate(),
+                          juce::Time::getMillisecondCounter(),
+                          processor.chain.tunerInput);
+}
+
+} // namespace wrenamp::analysis
