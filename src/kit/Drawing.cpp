@@ -132,7 +132,25 @@ void drawTrackedText (juce::Graphics& g,
 
 void showPopupMenu (juce::PopupMenu menu, const juce::PopupMenu::Options& options, std::function<void (int)> callback)
 {
-    menu.showMenuAsync (options, std::move (callback));
+    if (const auto& hook = popupMenuHook())
+        hook (menu, options, std::move (callback));
+    else
+        menu.showMenuAsync (options, std::move (callback));
+}
+
+PopupMenuHook& popupMenuHook()
+{
+    static PopupMenuHook hook;
+    return hook;
+}
+
+juce::String
+shortenedToFit (juce::String text, const juce::Font& font, float tracking, float width, int fewestCharacters)
+{
+    const auto ellipsis = juce::String::charToString (0x2026);
+    while (text.length() > fewestCharacters && trackedTextWidth (text, font, tracking) > width)
+        text = text.dropLastCharacters (text.endsWith (ellipsis) ? 2 : 1).trimEnd() + ellipsis;
+    return text;
 }
 
 juce::Colour levelGradient (float position)

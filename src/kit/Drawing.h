@@ -31,6 +31,16 @@ void drawTrackedText (juce::Graphics& g,
 /** The callback gets the chosen item, or 0 when the menu was dismissed. */
 void showPopupMenu (juce::PopupMenu menu, const juce::PopupMenu::Options& options, std::function<void (int)> callback);
 
+/** When set, menus go here and not to the screen. */
+using PopupMenuHook =
+    std::function<void (const juce::PopupMenu&, const juce::PopupMenu::Options&, std::function<void (int)> callback)>;
+PopupMenuHook& popupMenuHook();
+
+/** The text with its end replaced by an ellipsis where it is wider than allowed. It keeps at least this many
+ * characters. */
+juce::String
+shortenedToFit (juce::String text, const juce::Font& font, float tracking, float width, int fewestCharacters);
+
 /** The level scale from quiet blue (0) to hot red (1). */
 juce::Colour levelGradient (float position);
 

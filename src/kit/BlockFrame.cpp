@@ -1,0 +1,295 @@
+#include "kit/BlockFrame.h"
+
+#include "kit/Drawing.h"
+#include "kit/Pill.h"
+#include "kit/Tell.h"
+#include "tables/Palette.h"
+
+#include <algorithm>
+
+namespace wrenamp
+{
+namespace
+{
+
+constexpr float dimmed = 0.33f;
+constexpr float titleTracking = 0.15f;
+constexpr float corner = 9.0f;
+
+struct Scheme
+{
+    juce::Colour top, bottom, accent, title;
+    float outlineAlpha;
+};
+
+const Scheme& schemeOf (int kind)
+{
+    static const Scheme device { theme::capTop, theme::capBottom, theme::orange, theme::orange, 0.85f };
+    static const Scheme effect { theme::fxTop, theme::fxBottom, theme::violet, theme::lilac, 0.8f };
+    return kind == BlockFrame::device ? device : effect;
+}
+
+} // namespace
+
+BlockFrame::BlockFrame (const juce::String& titleToShow, int colourScheme) : title (titleToShow), kind (colourScheme)
+{
+    addChildComponent (offShield);
+}
+
+BlockFrame::~BlockFrame()
+{
+    // Leaving by itself, the shield would report a change of children to a block whose members are gone.
+    removeChildComponent (&offShield);
+    removeMouseListener (&rightClicks);
+}
+
+void BlockFrame::attachPower (juce::RangedAudioParameter& power)
+{
+    powerParam = &power;
+    powerAttachment =
+        std::make_unique<juce::ParameterAttachment> (power, [this] (float value) { setPowered (value > 0.5f, false); });
+    powerAttachment->sendInitialUpdate();
+}
+
+void BlockFrame::dimWhenIdle (juce::Component& target, juce::RangedAudioParameter& activity)
+{
+    idleTarget = &target;
+    idleAttachment = std::make_unique<juce::ParameterAttachment> (activity,
+                                                                  [this] (float value)
+                                                                  {
+                                                                      idle = ! (value > 0.0f);
+                                                                      dimChildren();
+                                                                  });
+    idleAttachment->sendInitialUpdate();
+}
+
+void BlockFrame::keepLit (juce::Component& child)
+{
+    liveWhenOff.emplace_back (&child);
+    child.setAlpha (1.0f);
+}
+
+void BlockFrame::setOnRightClick (std::function<void()> handler)
+{
+    onRightClick = std::move (handler);
+    if (! rightClicksInstalled)
+        addMouseListener (&rightClicks, true);
+    rightClicksInstalled = true;
+}
+
+bool BlockFrame::isLit (const juce::Component& child) const
+{
+    return std::any_of (liveWhenOff.begin(), liveWhenOff.end(), [&] (const auto& lit) { return lit == &child; });
+}
+
+void BlockFrame::dimChildren()
+{
+    for (auto* child : getChildren())
+        if (child != &offShield && ! isLit (*child))
+            child->setAlpha (powered ? 1.0f : dimmed);
+
+    if (idleTarget == nullptr)
+        return;
+    // A target further down is dimmed along with its parent.
+    const auto dim = powered ? idle : idleTarget->getParentComponent() == this;
+    idleTarget->setAlpha (dim ? dimmed : 1.0f);
+}
+
+void BlockFrame::raiseShield()
+{
+    if (reordering || getNumChildComponents() == 0 || getChildren().getLast() == &offShield)
+        return;
+    const juce::ScopedValueSetter<bool> guard (reordering, true);
+    offShield.toFront (false);
+}
+
+void BlockFrame::childrenChanged()
+{
+    dimChildren();
+    raiseShield();
+}
+
+void BlockFrame::setPowered (bool on, bool notify)
+{
+    if (on == powered)
+        return;
+
+    powered = on;
+    dimChildren();
+    powerChanged (on);
+    offShield.setVisible (! on && shieldWhenOff);
+    raiseShield();
+    repaint();
+
+    if (! notify)
+        return;
+    if (powerAttachment != nullptr)
+        powerAttachment->setValueAsCompleteGesture (on ? 1.0f : 0.0f);
+    tell (onPowerChange, on);
+}
+
+void BlockFrame::toggleFromUser()
+{
+    if (powerAttachment != nullptr)
+        powerAttachment->setValueAsCompleteGesture (powerParam->getValue() > 0.5f ? 0.0f : 1.0f);
+    else
+        setPowered (! powered, true);
+}
+
+void BlockFrame::showPowerMenu (juce::Point<int> screenPosition)
+{
+    const auto options = juce::PopupMenu::Options().withTargetScreenArea ({ screenPosition.x, screenPosition.y, 1, 1 });
+    juce::PopupMenu menu;
+    menu.addSectionHeader (title.toUpperCase());
+    if (powerParam != nullptr)
+        return onfirst::show (menu, this, options, {});
+
+    menu.addItem (1, "ON", true, powered);
+    showPopupMenu (std::move (menu),
+                   options,
+                   [block = SafePointer (this)] (int result)
+                   {
+                       if (result == 1 && block != nullptr)
+                           block->toggleFromUser();
+                   });
+}
+
+void BlockFrame::mouseDown (const juce::MouseEvent& event)
+{
+    if (event.mods.isPopupMenu())
+    {
+        if (onRightClick)
+            tell (onRightClick);
+        else if (hasPowerSwitch)
+            showPowerMenu (event.getScreenPosition());
+    }
+    else if (hasPowerSwitch && switchBounds().contains (event.getPosition()))
+    {
+        toggleFromUser();
+    }
+}
+
+juce::Rectangle<int> BlockFrame::titleBounds() const
+{
+    const auto width = trackedTextWidth (title.toUpperCase(), makeUiFont (titleFontHeight), titleTracking);
+    const auto height = std::max (headerHeight, (int) titleFontHeight + 6);
+    return { 18, headerHeight / 2 - height / 2 + 1, juce::roundToInt (width) + 1, height };
+}
+
+juce::Rectangle<int> BlockFrame::titleArea() const
+{
+    const auto left = showTitle ? titleBounds().getRight() : 18;
+    const auto right = getWidth() - 18 - (hasPowerSwitch ? switchWidth : 0);
+    const auto width = std::max (right - left - 18, 0);
+    return { (left + right) / 2 - width / 2, 1, width, headerHeight };
+}
+
+juce::Rectangle<int> BlockFrame::switchBounds() const
+{
+    return { getWidth() - switchWidth - 18, 1, switchWidth, headerHeight };
+}
+
+void BlockFrame::resized()
+{
+    offShield.setBounds (getLocalBounds());
+
+    const auto inset = headerHeight / 2;
+    juce::Rectangle<int> body (
+        12, inset + 12, std::max (getWidth() - 24, 0), std::max (getHeight() - inset - 1, 22) - 22);
+
+    const auto strip = topStripHeight();
+    layoutTopStrip (body.withHeight (std::min (body.getHeight(), strip)));
+    if (strip > 0)
+        body = { body.getX(), body.getY() + strip + 12, body.getWidth(), std::max (body.getHeight() - strip - 12, 0) };
+    layoutBody (body);
+}
+
+juce::Colour BlockFrame::accentColour() const
+{
+    const auto& scheme = schemeOf (kind);
+    return accent.value_or (scheme.accent).withMultipliedAlpha (scheme.outlineAlpha * outlineAlpha);
+}
+
+void BlockFrame::paint (juce::Graphics& g)
+{
+    if (! powered)
+        g.beginTransparencyLayer (dimmed);
+    paintPanel (g);
+    paintContent (g);
+    if (! powered)
+        g.endTransparencyLayer();
+
+    if (hasPowerSwitch)
+        paintSwitch (g);
+}
+
+void BlockFrame::paintPanel (juce::Graphics& g) const
+{
+    const auto& scheme = schemeOf (kind);
+    const auto inset = (float) (headerHeight / 2);
+    const juce::Rectangle<float> panel (0.75f,
+                                        inset + 1.75f,
+                                        std::max ((float) getWidth() - 1.5f, 0.0f),
+                                        std::max (std::max ((float) getHeight() - inset - 1.0f, 0.0f) - 1.5f, 0.0f));
+    g.setGradientFill (juce::ColourGradient::vertical (scheme.top, scheme.bottom, panel));
+    g.fillRoundedRectangle (panel, corner);
+    g.setColour (accentColour());
+    g.drawRoundedRectangle (panel, corner, 1.5f);
+
+    const auto cutOutline = [&] (juce::Rectangle<int> widget)
+    {
+        g.setColour (scheme.top);
+        g.fillRect ((float) widget.getX() - 6.0f, panel.getY() - 1.75f, (float) widget.getWidth() + 12.0f, 3.5f);
+    };
+
+    if (showTitle)
+    {
+        const auto area = titleBounds();
+        cutOutline (area);
+        g.setColour (accent.value_or (scheme.title));
+        drawTrackedText (g,
+                         title.toUpperCase(),
+                         makeUiFont (titleFontHeight),
+                         juce::Justification::centredLeft,
+                         area.toFloat(),
+                         titleTracking);
+    }
+    if (! headerNotch.isEmpty())
+        cutOutline (headerNotch);
+}
+
+void BlockFrame::paintSwitch (juce::Graphics& g) const
+{
+    const auto track = switchBounds().toFloat();
+    const auto colour = accentColour();
+    fillPill (g, track, colour.withAlpha (1.0f), powered);
+    g.setColour (colour);
+    g.drawRoundedRectangle (track.reduced (0.5f), track.getHeight() / 2.0f, 1.5f);
+
+    const auto diameter = track.getHeight() - 5.0f;
+    const auto toEdge = 2.0f + diameter / 2.0f;
+    drawPillThumb (
+        g, { powered ? track.getRight() - toEdge : track.getX() + toEdge, track.getCentreY() }, diameter, powered);
+}
+
+bool BlockFrame::OffShield::hitTest (int x, int y)
+{
+    return std::none_of (block.liveWhenOff.begin(),
+                         block.liveWhenOff.end(),
+                         [&] (const auto& lit)
+                         { return lit != nullptr && lit->isVisible() && lit->getBounds().contains (x, y); });
+}
+
+void BlockFrame::OffShield::mouseDown (const juce::MouseEvent& event)
+{
+    block.mouseDown (event.getEventRelativeTo (&block));
+}
+
+void BlockFrame::RightClicks::mouseDown (const juce::MouseEvent& event)
+{
+    // The block itself and its shield answer in the block's own handler.
+    if (event.mods.isPopupMenu() && event.eventComponent != &block && event.eventComponent != &block.offShield)
+        tell (block.onRightClick);
+}
+
+} // namespace wrenamp

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+#include <functional>
+
+namespace wrenamp
+{
+
+/** Every cabinet of a list as a tick on a line. A press or drag auditions the cabinet under the pointer, letting go
+   picks it. */
+class CabinetSlots final : public juce::Component
+{
+public:
+    void setCount (int newCount);
+
+    /** -1 for none. A press in progress stays as it is. */
+    void setSelected (int slot);
+    int getCount() const noexcept { return count; }
+    int getSelected() const noexcept { return selected; }
+    bool isPressed() const noexcept { return pressed >= 0; }
+
+    void mouseEnter (const juce::MouseEvent&) override { repaint(); }
+    void mouseExit (const juce::MouseEvent&) override { repaint(); }
+    void mouseDown (const juce::MouseEvent&) override;
+    void mouseDrag (const juce::MouseEvent&) override;
+    void mouseUp (const juce::MouseEvent&) override;
+    void paint (juce::Graphics&) override;
+
+    /** For the owner, which asks it when the choice may have changed. */
+    std::function<int()> selectedIndex;
+    std::function<void (int)> audition;
+    std::function<void (int)> pick;
+
+private:
+    float innerWidth() const;
+    float slotX (int slot) const;
+
+    int count = 0;
+    int selected = -1;
+    int pressed = -1;
+};
+
+} // namespace wrenamp

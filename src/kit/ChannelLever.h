@@ -1,0 +1,50 @@
+#pragma once
+
+#include "kit/DetentLever.h"
+
+#include <vector>
+
+namespace wrenamp
+{
+
+/** Chooses a device's channel. A choice is only a proposal: unless the owner confirms it, the handle springs back. */
+class ChannelLever final : public face::DetentLever, public juce::SettableTooltipClient
+{
+public:
+    explicit ChannelLever (int numChannels);
+
+    void setLabels (const juce::StringArray& newLabels);
+    const juce::StringArray& getLabels() const noexcept { return labels; }
+
+    /** Tells the lever which channel is applied, from within onSelect or at any other time; -1 for none. */
+    void confirm (int channel);
+
+    /** The clickable row of each channel's label. */
+    const std::vector<juce::Rectangle<float>>& getSlots() const noexcept { return slots; }
+
+    void mouseMove (const juce::MouseEvent&) override;
+    void mouseExit (const juce::MouseEvent&) override;
+    void mouseDown (const juce::MouseEvent&) override;
+    void mouseDrag (const juce::MouseEvent&) override;
+    void mouseUp (const juce::MouseEvent&) override;
+    void paint (juce::Graphics&) override;
+    void resized() override;
+
+    /** Asks the owner to apply a channel. */
+    std::function<void (int)> onSelect;
+
+private:
+    float detentToPixel (float detent) const override;
+    float pixelToDetent (float pixel) const override;
+    float cellHeight() const { return (float) getHeight() / (float) getDetents(); }
+    int slotAt (juce::Point<float> place) const;
+    void propose (int channel);
+    void paintLabel (juce::Graphics&, int channel) const;
+
+    juce::StringArray labels;
+    std::vector<juce::Rectangle<float>> slots;
+    int confirmed = -1;
+    int hover = -1;
+};
+
+} // namespace wrenamp

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+#include <functional>
+
+namespace wrenamp::face
+{
+
+/** A handle that moves between detents and glides into them on a damped spring. Subclasses draw it and say where the
+    detents are. */
+class DetentLever : public juce::Component, protected juce::Timer
+{
+public:
+    int getDetents() const noexcept { return detents; }
+    int getCurrent() const noexcept { return current; }
+    float getPosition() const noexcept { return position; }
+    bool isDragging() const noexcept { return dragging; }
+
+    /** Moves the lever for its owner, so without onChange. It jumps there when nobody can see it. */
+    void showDetent (int detent);
+
+    void mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails&) override;
+
+    /** One step of the spring, 60 times a second while the handle moves. */
+    void timerCallback() override;
+
+    std::function<void (int)> onChange;
+    std::function<void()> onRelease;
+    std::function<void (float)> onPosition; // in detents, after every step of the handle
+
+protected:
+    explicit DetentLever (int numDetents);
+
+    virtual float detentToPixel (float detent) const = 0;
+
+    /** Within the range of the detents. */
+    virtual float pixelToDetent (float pixel) const = 0;
+
+    /** Moves the lever for the user. */
+    void moveTo (int detent);
+    void grab (float pixel);
+    void drag (float pixel);
+    void release();
+
+private:
+    void glideTo (int detent);
+    int clamped (int detent) const;
+
+    const int detents;
+    int current = 0;
+    bool dragging = false;
+    float grabOffset = 0.0f; // from the pointer to the handle's centre
+    float position = 0.0f;   // in detents, as are the two below
+    float target = 0.0f;
+    float velocity = 0.0f; // per second
+};
+
+} // namespace wrenamp::face

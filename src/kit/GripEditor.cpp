@@ -1,0 +1,75 @@
+#include "kit/GripEditor.h"
+
+#include "kit/Drawing.h"
+#include "kit/Tell.h"
+#include "tables/Palette.h"
+
+namespace wrenamp::meterrail
+{
+
+void GripEditor::open (juce::Component& parent,
+                       juce::Rectangle<int> area,
+                       float value,
+                       juce::Colour accent,
+                       std::function<void (float)> commitAction,
+                       int decimals,
+                       float fontHeight)
+{
+    onCommit = std::move (commitAction);
+    if (! wired)
+        wire (parent);
+
+    setColour (outlineColourId, accent);
+    setColour (focusedOutlineColourId, accent);
+    setBounds (area);
+    setFont (makeUiFont (fontHeight));
+    setText (decimals < 1 ? juce::String (juce::roundToInt (value)) : juce::String (value, decimals), false);
+    typed = false;
+    setVisible (true);
+    selectAll();
+    grabKeyboardFocus();
+}
+
+void GripEditor::wire (juce::Component& parent)
+{
+    wired = true;
+    setJustification (juce::Justification::centred);
+    setIndents (0, 0); // the framework's push the text below the middle
+    setColour (backgroundColourId, theme::bezel);
+    setColour (textColourId, juce::Colours::white);
+    setColour (highlightColourId, theme::violet.withAlpha (0.35f));
+    parent.addChildComponent (*this);
+
+    onReturnKey = [this]
+    {
+        typed = true; // Return takes the shown value as it stands
+        commit();
+    };
+    onFocusLost = [this] { commit(); };
+    onEscapeKey = [this]
+    {
+        typed = false;
+        commit();
+    };
+}
+
+void GripEditor::insertTextAtCaret (const juce::String& text)
+{
+    typed = true;
+    TextEditor::insertTextAtCaret (text);
+}
+
+void GripEditor::commit()
+{
+    if (! isVisible())
+        return;
+
+    const auto number = getText().upToFirstOccurrenceOf (":", false, false).retainCharacters ("0123456789.+-");
+    const auto wanted = typed && number.isNotEmpty();
+    typed = false;
+    setVisible (false); // this takes the focus away, which asks to commit once more
+    if (wanted)
+        tell (onCommit, number.getFloatValue());
+}
+
+} // namespace wrenamp::meterrail

@@ -1,0 +1,275 @@
+#include "kit/Knob.h"
+
+#include "kit/Drawing.h"
+#include "kit/Rails.h"
+#include "tables/Palette.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace wrenamp
+{
+namespace
+{
+
+constexpr int valueRowHeight = 16;
+
+juce::Point<float> onCircle (juce::Point<float> centre, float radius, float angle)
+{
+    return centre.getPointOnCircumference (radius, angle);
+}
+
+void strokeArc (juce::Graphics& g,
+                juce::Point<float> centre,
+                float radius,
+                float from,
+                float to,
+                float thickness,
+                juce::PathStrokeType::EndCapStyle caps)
+{
+    juce::Path arc;
+    arc.addCentredArc (centre.x, centre.y, radius, radius, 0.0f, from, to, true);
+    g.strokePath (arc, juce::PathStrokeType (thickness, juce::PathStrokeType::curved, caps));
+}
+
+} // namespace
+
+Knob::Knob (const juce::String& labelToShow, juce::Colour arcColour, int numSteps)
+    : Slider (RotaryVerticalDrag, NoTextBox),
+      textForValue ([] (double value) { return juce::String (value, 1); }),
+      valueForText ([] (const juce::String& text) { return text.retainCharacters ("+-.0123456789").getDoubleValue(); }),
+      colour (arcColour),
+      steps (numSteps)
+{
+    setLabel (labelToShow);
+    setRotaryParameters (startAngle, endAngle, true);
+    setVelocityBasedMode (false);
+    addChildComponent (valueField);
+}
+
+void Knob::setLabel (const juce::String& newLabel)
+{
+    label = newLabel;
+    setTitle (newLabel);
+    repaint();
+}
+
+void Knob::setSteps (int newSteps)
+{
+    if (steps != newSteps)
+        repaint();
+    steps = newSteps;
+}
+
+void Knob::showValueRow()
+{
+    labelFontHeight = 10.0f;
+    labelTracking = 0.06f;
+    labelHeight = 13;
+    valueInside = false;
+    valueRow = true;
+    valueField.setVisible (true);
+    resized();
+    repaint();
+}
+
+void Knob::setRailStyle()
+{
+    railStyle = true;
+    setSliderStyle (LinearVertical);
+    setSliderSnapsToMousePosition (false);
+    setRepaintsOnMouseActivity (true);
+    resized();
+    repaint();
+}
+
+double Knob::snapValue (double attemptedValue, DragMode)
+{
+    if (! stepped || steps < 2)
+        return attemptedValue;
+
+    const auto step = (getMaximum() - getMinimum()) / (steps - 1);
+    const auto nearest = getMinimum() + step * std::round ((attemptedValue - getMinimum()) / step);
+    return juce::jlimit (getMinimum(), getMaximum(), nearest);
+}
+
+juce::Rectangle<int> Knob::controlArea() const
+{
+    auto area = getLocalBounds();
+    area.removeFromTop (labelHeight);
+    if (valueRow)
+        area.removeFromBottom (valueRowHeight - valueRowInset);
+    return area;
+}
+
+juce::Rectangle<float> Knob::railArea() const
+{
+    const auto area = controlArea();
+    return area.withY (area.getY() + 4).withHeight (std::max (area.getHeight() - 8, 0)).toFloat();
+}
+
+void Knob::resized()
+{
+    Slider::resized();
+    valueField.setBounds (getLocalBounds().removeFromBottom (valueRowHeight));
+    if (railStyle)
+        setMouseDragSensitivity (std::max (juce::roundToInt (railArea().getHeight() - 12.0f), 1));
+}
+
+void Knob::paint (juce::Graphics& g)
+{
+    g.setColour (theme::txDim);
+    drawTrackedText (g,
+                     label.toUpperCase(),
+                     makeUiFont (labelFontHeight),
+                     juce::Justification::centred,
+                     getLocalBounds().removeFromTop (labelHeight).toFloat(),
+                     labelTracking);
+
+    if (railStyle)
+        drawRailFader (g, colour, isMouseButtonDown(), railArea(), (float) valueToProportionOfLength (getValue()));
+    else
+        paintDial (g);
+}
+
+void Knob::paintDial (juce::Graphics& g)
+{
+    const auto area = controlArea();
+    const auto centre = juce::Point (area.getX() + area.getWidth() / 2, area.getY() + area.getHeight() / 2).toFloat();
+    const auto diameter = (float) std::min (area.getWidth(), area.getHeight());
+    const auto arcRadius = 0.42f * diameter;
+    const auto arcThickness = 0.055f * diameter;
+    const auto position = (float) valueToProportionOfLength (getValue());
+    const auto angle = startAngle + position * (endAngle - startAngle);
+
+    paintTicks (g, centre, diameter, angle);
+    g.setColour (theme::hair2);
+    strokeArc (g, centre, arcRadius, startAngle, endAngle, arcThickness, juce::PathStrokeType::rounded);
+    if (angle > startAngle && levelArc)
+    {
+        paintLevelArc (g, centre, diameter, position);
+    }
+    else if (angle > startAngle)
+    {
+        g.setColour (colour);
+        strokeArc (g, centre, arcRadius, startAngle, angle, arcThickness, juce::PathStrokeType::rounded);
+    }
+
+    const auto radius = 0.33f * diameter;
+    const auto body = juce::Rectangle<float> (2.0f * radius, 2.0f * radius).withCentre (centre);
+    g.setGradientFill (juce::ColourGradient::vertical (juce::Colour (0xff23222d), juce::Colour (0xff0e0e14), body));
+    g.fillEllipse (body);
+    g.setColour (theme::hair2);
+    g.drawEllipse (body, 1.0f);
+
+    g.setColour (levelArc ? levelGradient (position).brighter (0.15f) : colour.brighter (0.3f));
+    g.drawLine ({ onCircle (centre, 0.55f * radius, angle), onCircle (centre, 0.94f * radius, angle) },
+                0.035f * diameter);
+
+    if (valueRow && ! valueInside)
+        return;
+    g.setColour (juce::Colour (0xfff6f4fd));
+    drawTrackedText (
+        g, textForValue (getValue()), makeUiFont (0.19f * diameter), juce::Justification::centred, body, 0.01f);
+}
+
+void Knob::paintTicks (juce::Graphics& g, juce::Point<float> centre, float diameter, float angle) const
+{
+    for (int i = 0; steps > 1 && i < steps; ++i)
+    {
+        const auto tick = startAngle + (float) i * (endAngle - startAngle) / (float) (steps - 1);
+        g.setColour (angle + 0.0001f >= tick ? colour.withAlpha (0.75f) : theme::hair2);
+        g.drawLine ({ onCircle (centre, 0.465f * diameter, tick), onCircle (centre, 0.515f * diameter, tick) },
+                    0.018f * diameter);
+    }
+}
+
+void Knob::paintLevelArc (juce::Graphics& g, juce::Point<float> centre, float diameter, float position) const
+{
+    constexpr int segments = 72;
+    const auto paintPiece = [&] (float from, float to, float overlap, juce::PathStrokeType::EndCapStyle caps)
+    {
+        const auto sweep = endAngle - startAngle;
+        g.setColour (levelGradient ((from + to) / 2.0f));
+        strokeArc (g,
+                   centre,
+                   0.42f * diameter,
+                   startAngle + from * sweep - overlap,
+                   startAngle + to * sweep + overlap,
+                   0.055f * diameter,
+                   caps);
+    };
+
+    paintPiece (0.0f, 0.0f, 0.002f, juce::PathStrokeType::rounded);
+    for (int i = 0; i < segments && (float) i / segments < position; ++i)
+        paintPiece (
+            (float) i / segments, std::min ((float) (i + 1) / segments, position), 0.01f, juce::PathStrokeType::butt);
+    paintPiece (position, position, 0.002f, juce::PathStrokeType::rounded);
+}
+
+Knob::ValueField::ValueField (Knob& owner) : knob (owner)
+{
+    setEditable (true, false, false);
+    setJustificationType (juce::Justification::centred);
+    setFont (makeUiFont (13.0f));
+    setMouseCursor (juce::MouseCursor::IBeamCursor);
+    setRepaintsOnMouseActivity (true);
+    setColour (textWhenEditingColourId, theme::tx);
+    setColour (backgroundWhenEditingColourId, theme::bezel);
+    onTextChange = [this] { commit(); };
+}
+
+void Knob::ValueField::paint (juce::Graphics& g)
+{
+    if (isBeingEdited())
+        return;
+    g.setColour (isMouseOver() ? theme::tx : theme::txDim);
+    drawTrackedText (g,
+                     knob.textForValue (knob.getValue()),
+                     makeUiFont (13.0f),
+                     juce::Justification::centred,
+                     getLocalBounds().toFloat(),
+                     0.04f);
+}
+
+void Knob::ValueField::paintOverChildren (juce::Graphics& g)
+{
+    if (! isBeingEdited())
+        return;
+
+    juce::Path frame, dashes;
+    frame.addRectangle (getLocalBounds().toFloat().reduced (0.5f));
+    const float lengths[] = { 3.0f, 2.0f };
+    juce::PathStrokeType (1.0f).createDashedStroke (dashes, frame, lengths, 2);
+    g.setColour (knob.colour);
+    g.fillPath (dashes);
+}
+
+void Knob::ValueField::editorShown (juce::TextEditor* field)
+{
+    field->setIndents (0, 0);
+    field->setBorder ({});
+    field->setJustification (juce::Justification::centred);
+    field->setColour (juce::TextEditor::outlineColourId, juce::Colours::transparentBlack);
+    field->setColour (juce::TextEditor::focusedOutlineColourId, juce::Colours::transparentBlack);
+    field->setColour (juce::TextEditor::highlightColourId, knob.colour.withAlpha (0.4f));
+    shownText = knob.textForValue (knob.getValue());
+    field->setText (shownText, false);
+    field->selectAll();
+}
+
+void Knob::ValueField::commit()
+{
+    const auto typed = getText();
+    setText ({}, juce::dontSendNotification);
+
+    // The shown text is rounded: taking it over untouched would move the value.
+    if (typed != shownText && typed.containsAnyOf ("0123456789"))
+    {
+        const ScopedDragNotification gesture (knob);
+        knob.setValue (knob.valueForText (typed), juce::sendNotificationSync);
+    }
+    knob.repaint();
+}
+
+} // namespace wrenamp

@@ -1,0 +1,78 @@
+#pragma once
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+#include <functional>
+
+namespace wrenamp
+{
+
+/** The rotary control of every block: a caption, an arc with optional detents, and the value inside the knob or in a
+   row underneath, where it can be typed. It can also be drawn as a vertical fader. */
+class Knob final : public juce::Slider
+{
+public:
+    // Clockwise from twelve o'clock
+    static constexpr float startAngle = juce::MathConstants<float>::pi * 1.25f;
+    static constexpr float endAngle = juce::MathConstants<float>::pi * 2.75f;
+
+    Knob (const juce::String& label, juce::Colour colour, int steps);
+
+    /** The compact layout, with the value in a row of its own. */
+    void showValueRow();
+    void setRailStyle();
+    void setLabel (const juce::String& newLabel);
+    void setSteps (int newSteps);
+
+    const juce::String& getLabel() const noexcept { return label; }
+    juce::Colour getColour() const noexcept { return colour; }
+    int getSteps() const noexcept { return steps; }
+
+    void paint (juce::Graphics&) override;
+    void resized() override;
+    double snapValue (double attemptedValue, DragMode) override;
+    juce::String getTextFromValue (double value) override { return textForValue (value); }
+
+    std::function<juce::String (double)> textForValue;
+    std::function<double (const juce::String&)> valueForText;
+    bool valueInside = true; // also when there is a value row
+    bool stepped = false;    // the value snaps to the detents
+    bool levelArc = false;   // the arc has the colours of the level scale
+    int valueRowInset = 0;   // pixels taken from the value row's height
+    float labelFontHeight = 8.0f;
+    float labelTracking = 0.15f;
+    int labelHeight = 11;
+
+private:
+    /** Draws the value itself; the label's own text is empty except while a typed one is taken over. */
+    class ValueField final : public juce::Label
+    {
+    public:
+        explicit ValueField (Knob& owner);
+        void paint (juce::Graphics&) override;
+        void paintOverChildren (juce::Graphics&) override;
+        void editorShown (juce::TextEditor*) override;
+
+    private:
+        void commit();
+
+        Knob& knob;
+        juce::String shownText;
+    };
+
+    juce::Rectangle<int> controlArea() const;
+    juce::Rectangle<float> railArea() const;
+    juce::Colour colourAt (float position) const;
+    void paintTicks (juce::Graphics&, juce::Point<float> centre, float diameter, float angle) const;
+    void paintLevelArc (juce::Graphics&, juce::Point<float> centre, float diameter, float position) const;
+    void paintDial (juce::Graphics&);
+
+    juce::String label;
+    const juce::Colour colour;
+    int steps;
+    bool railStyle = false;
+    bool valueRow = false;
+    ValueField valueField { *this };
+};
+
+} // namespace wrenamp

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+#include <functional>
+
+namespace wrenamp
+{
+
+/** A rounded key with a lamp. It can have a second zone at its right end, with a text and an action of its own. The key
+    doesn't latch by itself: its owner decides. */
+class LatchKey final : public juce::Component, public juce::SettableTooltipClient
+{
+public:
+    explicit LatchKey (const juce::String& label);
+
+    void setLatched (bool shouldBeLatched);
+    bool isLatched() const noexcept { return latched; }
+
+    /** An empty text takes the second zone away. */
+    void setSecondLabel (const juce::String& newLabel);
+
+    juce::String getTooltip() override;
+    void mouseMove (const juce::MouseEvent&) override;
+    void mouseExit (const juce::MouseEvent&) override;
+    void mouseDown (const juce::MouseEvent&) override;
+    void paint (juce::Graphics&) override;
+
+    std::function<void()> onClick;
+    std::function<void()> onSecondClick;
+    std::function<void()> onRightClick;
+    juce::String secondTooltip;
+    float secondLabelWidth = 0.0f; // of the widest text that the second zone will show
+
+private:
+    int secondZoneWidth() const;
+    bool isInSecondZone (float x) const;
+    void paintSecondZone (juce::Graphics&, juce::Rectangle<float> zone, bool hovered) const;
+
+    const juce::String label;
+    juce::String secondLabel;
+    bool latched = false;
+    bool hoverSecond = false;
+};
+
+} // namespace wrenamp

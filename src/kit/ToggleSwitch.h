@@ -1,0 +1,64 @@
+#pragma once
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+#include <functional>
+
+namespace wrenamp
+{
+
+/** A switch between a few options: a pill between the first and the last option's label, or a slide switch. */
+class ToggleSwitch final : public juce::Component, public juce::SettableTooltipClient
+{
+public:
+    ToggleSwitch();
+
+    void setOptions (const juce::StringArray& newOptions);
+    void setCaption (const juce::String& newCaption);
+
+    /** Shows an option without calling onChange. */
+    void setIndex (int newIndex);
+
+    const juce::StringArray& getOptions() const noexcept { return options; }
+    int getIndex() const noexcept { return index; }
+
+    /** The slide style's width from the left edge to the track. */
+    float preferredWidth() const;
+    float optionWidth (int option) const;
+
+    void mouseDown (const juce::MouseEvent&) override;
+    void mouseDrag (const juce::MouseEvent&) override;
+    void mouseUp (const juce::MouseEvent&) override;
+    void paint (juce::Graphics&) override;
+
+    std::function<void (int)> onChange;
+    std::function<void()> onRightClick;
+    juce::Colour colour;
+    bool captionLeft = false; // beside the pill and not above it
+    bool slideStyle = false;
+    float widthOverride = -1.0f; // where the slide style's track begins, when not negative
+
+private:
+    juce::String shownCaption() const;
+    juce::String shownOption (int option) const;
+    bool isOff() const;
+    juce::Rectangle<float> pillTrack() const;
+    juce::Rectangle<float> slideTrack() const;
+    float thumbCentre() const;
+    void choose (int option);
+    void paintPill (juce::Graphics&) const;
+    void paintSlide (juce::Graphics&) const;
+
+    juce::String caption;
+    juce::StringArray options;
+    int index = 0;
+    bool dragged = false;
+    bool rightClickTaken = false;
+};
+
+/** The width of a text in the switches' interface font. */
+float switchTextWidth (const juce::String& text);
+
+juce::Font switchLabelFont();
+
+} // namespace wrenamp

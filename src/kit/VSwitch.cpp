@@ -1,0 +1,114 @@
+#include "kit/VSwitch.h"
+
+#include "kit/Drawing.h"
+#include "kit/Tell.h"
+#include "tables/Palette.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace wrenamp
+{
+namespace
+{
+
+void paintWell (juce::Graphics& g, juce::Rectangle<float> well)
+{
+    g.setColour (theme::bezel);
+    g.fillRoundedRectangle (well, 5.0f);
+    g.setColour (theme::hair2);
+    g.drawRoundedRectangle (well.reduced (0.5f), 5.0f, 1.0f);
+}
+
+} // namespace
+
+VSwitch::VSwitch() : colour (theme::orange) {}
+
+void VSwitch::setLabels (const juce::StringArray& newLabels)
+{
+    labels = newLabels;
+    setIndex (index);
+    repaint();
+}
+
+void VSwitch::setIndex (int newIndex)
+{
+    newIndex = juce::jlimit (0, std::max (labels.size() - 1, 0), newIndex);
+    if (index != newIndex)
+        repaint();
+    index = newIndex;
+}
+
+void VSwitch::mouseDown (const juce::MouseEvent& event)
+{
+    const auto length = (float) (horizontal ? getWidth() : getHeight());
+    if (labels.isEmpty() || length <= 0.0f)
+        return;
+
+    const auto place = horizontal ? event.position.x : event.position.y;
+    const auto before = index;
+    setIndex ((int) std::floor (place * (float) labels.size() / length));
+    if (index != before)
+        tell (onChange, index);
+}
+
+void VSwitch::paint (juce::Graphics& g)
+{
+    if (labels.isEmpty())
+        return;
+    if (horizontal)
+        paintLying (g);
+    else
+        paintUpright (g);
+}
+
+void VSwitch::paintUpright (juce::Graphics& g) const
+{
+    const auto width = (float) getWidth();
+    const auto cell = (float) getHeight() / (float) labels.size();
+    paintWell (g, { 1.0f, 2.0f, 12.0f, (float) getHeight() - 4.0f });
+    g.setColour (theme::hair2);
+    for (int i = 0; i < labels.size(); ++i)
+        g.fillRect (5.0f, ((float) i + 0.5f) * cell - 0.5f, 4.0f, 1.0f);
+
+    g.setColour (colour);
+    g.fillRoundedRectangle (2.5f, ((float) index + 0.5f) * cell - 6.0f, 9.0f, 12.0f, 3.5f);
+
+    for (int i = 0; i < labels.size(); ++i)
+    {
+        g.setColour (i == index ? colour : theme::txDim);
+        drawTrackedText (g,
+                         labels[i],
+                         makeUiFont (12.0f),
+                         juce::Justification::centredLeft,
+                         { 20.0f, (float) i * cell, width - 20.0f, cell },
+                         0.08f);
+    }
+}
+
+void VSwitch::paintLying (juce::Graphics& g) const
+{
+    const auto height = (float) getHeight();
+    const auto cell = (float) getWidth() / (float) labels.size();
+    const auto top = labelsBelow ? 1.0f : height / 2.0f - 6.0f;
+    paintWell (g, { 2.0f, top, (float) getWidth() - 4.0f, 12.0f });
+    g.setColour (theme::hair2);
+    for (int i = 0; i < labels.size(); ++i)
+        g.fillRect (((float) i + 0.5f) * cell - 0.5f, top + 4.0f, 1.0f, 4.0f);
+
+    g.setColour (colour);
+    g.fillRoundedRectangle (((float) index + 0.5f) * cell - 6.0f, top + 1.5f, 12.0f, 9.0f, 3.5f);
+
+    for (int i = 0; labelsBelow && i < labels.size(); ++i)
+    {
+        g.setColour (i == index ? colour : theme::txDim);
+        drawTrackedText (g,
+                         labels[i],
+                         makeUiFont (11.0f),
+                         juce::Justification::centred,
+                         { (float) i * cell, top + 13.0f, cell, height - top - 13.0f },
+                         0.06f);
+    }
+}
+
+} // namespace wrenamp

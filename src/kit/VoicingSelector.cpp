@@ -1,0 +1,150 @@
+#include "kit/VoicingSelector.h"
+
+#include "kit/BlockFrame.h"
+#include "kit/Drawing.h"
+#include "kit/OnFirst.h"
+#include "kit/Tell.h"
+#include "tables/Palette.h"
+
+#include <algorithm>
+
+namespace wrenamp
+{
+
+void VoicingSelector::setItems (std::vector<Item> newItems)
+{
+    items = std::move (newItems);
+    repaint();
+}
+
+void VoicingSelector::setSelected (int item)
+{
+    if (selected != item)
+        repaint();
+    selected = item;
+}
+
+bool VoicingSelector::hasSelection() const noexcept
+{
+    return juce::isPositiveAndBelow (selected, (int) items.size());
+}
+
+juce::String VoicingSelector::currentText() const
+{
+    return hasSelection() ? items[(size_t) selected].text : juce::String::charToString (0x2014);
+}
+
+juce::Colour VoicingSelector::colourOf (const Item& item) const
+{
+    return fixedColour.value_or (levelColour (item.level));
+}
+
+int VoicingSelector::preferredWidth() const
+{
+    const auto text = trackedTextWidth (currentText(), makeUiFont (fontHeight), tracking);
+    return juce::roundToInt (text) + (interactive ? 34 : 20);
+}
+
+void VoicingSelector::setHover (bool isOver)
+{
+    if (hover != isOver)
+        repaint();
+    hover = isOver;
+}
+
+void VoicingSelector::mouseMove (const juce::MouseEvent& event)
+{
+    setHover (interactive && getLocalBounds().contains (event.getPosition()));
+}
+
+void VoicingSelector::mouseExit (const juce::MouseEvent&)
+{
+    setHover (false);
+}
+
+void VoicingSelector::mouseDown (const juce::MouseEvent& event)
+{
+    if (! interactive || ! getLocalBounds().contains (event.getPosition()))
+        return;
+
+    // Otherwise the block would open its own menu over this one.
+    const auto* const block = findParentComponentOfClass<BlockFrame>();
+    if (event.mods.isPopupMenu() && block != nullptr && block->takesRightClicks())
+        return;
+
+    if (onClick)
+        tell (onClick);
+    else if (! items.empty())
+        showMenu();
+}
+
+void VoicingSelector::showMenu()
+{
+    juce::PopupMenu menu;
+    for (int i = 0; i < (int) items.size(); ++i)
+    {
+        const auto& item = items[(size_t) i];
+        if (i > 0 && item.separatorBefore)
+            menu.addSeparator();
+        menu.addColouredItem (i + 1, item.text, colourOf (item), true, i == selected);
+    }
+
+    onfirst::show (menu,
+                   this,
+                   juce::PopupMenu::Options().withTargetComponent (this),
+                   [selector = SafePointer (this)] (int result)
+                   {
+                       if (result < 1 || selector == nullptr)
+                           return;
+                       selector->setSelected (result - 1);
+                       tell (selector->onChange, result - 1);
+                   });
+}
+
+void VoicingSelector::paint (juce::Graphics& g)
+{
+    const auto bounds = getLocalBounds().toFloat();
+    const auto colour = hasSelection() ? colourOf (items[(size_t) selected]) : theme::txDim;
+    auto textColour = colour;
+
+    g.setColour (juce::Colour (0xff0d0d14));
+    if (boxed)
+    {
+        g.fillRoundedRectangle (bounds, 5.0f);
+        g.setColour (hover ? colour : colour.withAlpha (0.45f));
+        g.drawRoundedRectangle (bounds.reduced (0.5f), 5.0f, 1.0f);
+    }
+    else
+    {
+        g.fillRoundedRectangle (bounds, bounds.getHeight() / 2.0f);
+        textColour = hover ? colour : colour.withAlpha (0.85f);
+    }
+
+    const auto arrowRoom = interactive ? 14.0f : 0.0f;
+    const auto area = bounds.withTrimmedLeft (10.0f).withWidth (std::max (bounds.getWidth() - 20.0f - arrowRoom, 0.0f));
+    auto text = currentText();
+    auto height = fontHeight;
+    while (height > 11.0f && trackedTextWidth (text, makeUiFont (height), tracking) > area.getWidth())
+        height -= 1.0f;
+    const auto font = makeUiFont (height);
+
+    g.setColour (textColour);
+    drawTrackedText (g,
+                     shortenedToFit (text, font, tracking, area.getWidth(), 3),
+                     font,
+                     juce::Justification::centred,
+                     area,
+                     tracking);
+
+    if (! interactive)
+        return;
+    const auto x = bounds.getRight();
+    const auto y = bounds.getCentreY();
+    juce::Path chevron;
+    chevron.startNewSubPath (x - 15.0f, y - 1.0f);
+    chevron.lineTo (x - 12.0f, y + 2.0f);
+    chevron.lineTo (x - 9.0f, y - 1.0f);
+    g.strokePath (chevron, juce::PathStrokeType (1.2f));
+}
+
+} // namespace wrenamp

@@ -1,0 +1,55 @@
+#include "kit/GripEditor.h"
+
+#include "MessageLoop.h"
+#include "support/Window.h"
+
+#include <gtest/gtest.h>
+#include <tuple>
+
+namespace wrenamp::meterrail
+{
+namespace
+{
+
+TEST (GripEditor, TakesWhatWasTypedAndNothingElse)
+{
+    enum class End
+    {
+        returnKey,
+        escapeKey,
+        focusLost
+    };
+    constexpr auto none = -1000.0f;
+    const std::tuple<const char*, const char*, End, float> cases[] = {
+        { "number", "-6.5 dB", End::returnKey, -6.5f },
+        { "number and a press elsewhere", "4", End::focusLost, 4.0f },
+        { "Return on the shown value", "", End::returnKey, -3.0f },
+        { "left untouched", "", End::focusLost, none },
+        { "escaped", "12", End::escapeKey, none },
+        { "no number", "loud", End::returnKey, none },
+        { "a word before a colon", "trim: 3", End::returnKey, none },
+        { "a lone sign", "+", End::returnKey, 0.0f },
+    };
+
+    support::Window window (200, 100);
+    GripEditor editor;
+    for (const auto& [name, text, end, expected] : cases)
+    {
+        auto committed = none;
+        editor.open (
+            window, { 10, 10, 60, 22 }, -3.4f, juce::Colours::orange, [&] (float v) { committed = v; }, 0, 12.0f);
+        EXPECT_EQ (editor.getText(), "-3");
+        window.type (text);
+
+        if (end == End::focusLost)
+            editor.giveAwayKeyboardFocus();
+        else
+            window.type (end == End::returnKey ? juce::KeyPress::returnKey : juce::KeyPress::escapeKey);
+        serveMessages();
+        EXPECT_FLOAT_EQ (committed, expected) << name;
+        EXPECT_FALSE (editor.isVisible()) << name;
+    }
+}
+
+} // namespace
+} // namespace wrenamp::meterrail

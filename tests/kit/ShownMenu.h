@@ -1,0 +1,48 @@
+#pragma once
+
+#include "kit/Drawing.h"
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+namespace wrenamp
+{
+
+/** Catches the menus that controls open, and chooses in place of the user. */
+class ShownMenu
+{
+public:
+    ShownMenu()
+    {
+        popupMenuHook() = [this] (const auto& menu, const auto&, auto callback)
+        {
+            ++timesShown;
+            texts.clear();
+            ticked.clear();
+            identifiers.clear();
+            answer = std::move (callback);
+            for (juce::PopupMenu::MenuItemIterator i (menu); i.next();)
+            {
+                const auto& item = i.getItem();
+                texts.add (item.isSeparator ? "---" : item.text);
+                identifiers.push_back (item.itemID);
+                if (item.isTicked)
+                    ticked.add (item.text);
+            }
+        };
+    }
+
+    ~ShownMenu() { popupMenuHook() = {}; }
+
+    void choose (const juce::String& text) { answer (identifiers[(size_t) texts.indexOf (text)]); }
+    void dismiss() { answer (0); }
+
+    int timesShown = 0;
+    juce::StringArray texts;
+    juce::StringArray ticked;
+
+private:
+    std::vector<int> identifiers;
+    std::function<void (int)> answer;
+};
+
+} // namespace wrenamp
