@@ -68,7 +68,7 @@ bool Delay::prepare (double sampleRate, int numChannels)
 
     timeShare = dsp::sharePerSample (0.15, rate);
     offsetShare = dsp::sharePerSample (0.03, rate);
-    inputGainStep = static_cast<float> (1.0 / std::max (0.005 * rate, 1.0));
+    gainStep = static_cast<float> (1.0 / std::max (0.005 * rate, 1.0));
     takeSettings (settings);
     reset();
     return true;
@@ -147,6 +147,7 @@ void Delay::process (float* const* channels, int numChannels, int numSamples, co
     {
         delay = delayTarget;
         inputGain = inputGainTarget;
+        heardMix = mix;
         started = true;
     }
     startLanes (numLanes);
@@ -155,7 +156,8 @@ void Delay::process (float* const* channels, int numChannels, int numSamples, co
     for (int i = 0; i < numSamples; ++i)
     {
         delay = dsp::glideTowards (delay, delayTarget, timeShare);
-        inputGain = dsp::moveTowards (inputGain, inputGainTarget, inputGainStep);
+        inputGain = dsp::moveTowards (inputGain, inputGainTarget, gainStep);
+        heardMix = dsp::moveTowards (heardMix, mix, gainStep);
         for (size_t channel = 0; channel < numLanes; ++channel)
         {
             auto& lane = lanes[channel];
@@ -164,7 +166,7 @@ void Delay::process (float* const* channels, int numChannels, int numSamples, co
                 peak = std::max (peak, std::abs (sample));
 
             lane.offset = dsp::glideTowards (lane.offset, offsetTarget (channel), offsetShare);
-            sample += mix * echo (lane, sample);
+            sample += heardMix * echo (lane, sample);
         }
     }
     inputPeak.store (peak, std::memory_order_relaxed);

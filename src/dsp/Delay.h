@@ -77,7 +77,8 @@ private:
     bool started = false;
     double delay = 0.0;     // samples
     float inputGain = 0.0f; // 0: switched off, 1: switched on
-    float inputGainStep = 1.0f;
+    float gainStep = 1.0f;
+    float heardMix = 0.25f;
 
     std::atomic<float> tailSeconds { 0.0f };
     std::atomic<float> heardTimeMs { 350.0f };

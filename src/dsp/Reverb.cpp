@@ -56,7 +56,8 @@ bool Reverb::prepare (double sampleRate, int numChannels, int usualSamples)
         lane.preDelay.prepare (longestPreDelayMs * 0.001 * rate);
     }
     tank.prepare (rate);
-    inputGainStep = static_cast<float> (1.0 / std::max (0.005 * rate, 1.0));
+    gainStep = static_cast<float> (1.0 / std::max (0.005 * rate, 1.0));
+    preDelayShare = dsp::sharePerSample (0.03, rate);
     sweepPhase = 0.0f;
     started = false;
     takeSettings (settings);
@@ -82,6 +83,11 @@ void Reverb::clear (size_t index) noexcept
     lane.preDelay.clear();
     lane.lowCut = {};
     lane.inUse = false;
+}
+
+double Reverb::preDelayTarget() const noexcept
+{
+    return std::floor (preDelayMs * 0.001 * rate);
 }
 
 void Reverb::takeSettings (const Settings& newSettings) noexcept
@@ -135,6 +141,8 @@ void Reverb::processPart (float* const* channels, size_t numLanes, int numSample
     {
         tank.settle();
         inputGain = inputGainTarget;
+        heardMix = mix;
+        preDelay = preDelayTarget();
         started = true;
     }
 
@@ -147,7 +155,7 @@ void Reverb::processPart (float* const* channels, size_t numLanes, int numSample
 
     for (int i = 0; i < numSamples; ++i)
     {
-        inputGain = dsp::moveTowards (inputGain, inputGainTarget, inputGainStep);
+        inputGain = dsp::moveTowards (inputGain, inputGainTarget, gainStep);
         for (size_t lane = 0; lane < numLanes; ++lane)
             buffers[lane][i] = dsp::isFinite (channels[lane][i]) ? channels[lane][i] * inputGain : 0.0f;
     }
@@ -171,9 +179,11 @@ void Reverb::processPart (float* const* channels, size_t numLanes, int numSample
 void Reverb::shapeTail (size_t numLanes, int numSamples) noexcept
 {
     const auto sweeps = characterOf (settings.type).sweeps;
-    const auto preDelay = std::floor (preDelayMs * 0.001 * rate);
+    const auto target = preDelayTarget();
     for (int i = 0; i < numSamples; ++i)
     {
+        heardMix = dsp::moveTowards (heardMix, mix, gainStep);
+        preDelay = dsp::glideTowards (preDelay, target, preDelayShare);
         if (sweeps)
         {
             sweepPhase += static_cast<float> (sweepHz / rate);
@@ -193,7 +203,7 @@ void Reverb::shapeTail (size_t numLanes, int numSamples) noexcept
                 sample = lane.sweep.read (seconds * rate);
             }
             lane.preDelay.push (sample);
-            sample = mix * static_cast<float> (lane.lowCut.process (lowCut, lane.preDelay.read (preDelay)));
+            sample = heardMix * static_cast<float> (lane.lowCut.process (lowCut, lane.preDelay.read (preDelay)));
         }
     }
     for (size_t index = 0; index < numLanes; ++index)

@@ -53,6 +53,7 @@ private:
     };
 
     void takeSettings (const Settings& newSettings) noexcept;
+    [[nodiscard]] double preDelayTarget() const noexcept;
     void clear (size_t lane) noexcept;
     void processPart (float* const* channels, size_t numLanes, int numSamples) noexcept;
     void shapeTail (size_t numLanes, int numSamples) noexcept;
@@ -67,7 +68,10 @@ private:
 
     bool started = false;
     float inputGain = 0.0f; // 0: switched off, 1: switched on
-    float inputGainStep = 1.0f;
+    float gainStep = 1.0f;
+    float heardMix = 0.2f;
+    double preDelay = 0.0; // samples
+    double preDelayShare = 1.0;
     float sweepPhase = 0.0f; // 0 to 1
 
     std::span<const float> wet;

@@ -179,4 +179,15 @@ TEST (Delay, IsPreparedForItsLanesOnly)
     EXPECT_EQ (sound, click (100));
 }
 
+TEST (Delay, ItsMixTurnsWithoutAClick)
+{
+    Player player (1);
+    const auto sound = dsp::sine (110.0, rate, 48000);
+    auto echoes = player.echoesOf (sound, { .mix = 100.0f })[0];
+    const auto calm = dsp::steepestStep ({ echoes.begin() + 30000, echoes.end() });
+    const auto turned = player.echoesOf (sound, { .mix = 0.0f })[0];
+    echoes.insert (echoes.end(), turned.begin(), turned.end());
+    EXPECT_LT (dsp::steepestStep ({ echoes.begin() + 30000, echoes.end() }), 2.0f * calm);
+}
+
 } // namespace wrenamp::delay

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <random>
@@ -35,6 +36,15 @@ inline double rms (const std::vector<float>& samples, int from, int to = -1)
     for (auto i = static_cast<size_t> (from); i < end; ++i)
         sum += static_cast<double> (samples[i]) * samples[i];
     return std::sqrt (sum / static_cast<double> (end - static_cast<size_t> (from)));
+}
+
+/** The largest change between two neighbouring samples: what a click has more of than the sound around it. */
+inline float steepestStep (const std::vector<float>& samples)
+{
+    auto steepest = 0.0f;
+    for (size_t i = 1; i < samples.size(); ++i)
+        steepest = std::max (steepest, std::abs (samples[i] - samples[i - 1]));
+    return steepest;
 }
 
 } // namespace wrenamp::dsp
