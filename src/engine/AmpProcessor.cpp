@@ -31,6 +31,12 @@ juce::AudioParameterBool& addBypass (juce::AudioProcessor& processor)
     return parameter;
 }
 
+bool isMessageThread()
+{
+    const auto* messages = juce::MessageManager::getInstanceWithoutCreating();
+    return messages == nullptr || messages->isThisTheMessageThread();
+}
+
 } // namespace
 
 AmpProcessor::AmpProcessor (const Product& edition)
@@ -56,6 +62,9 @@ AmpProcessor::AmpProcessor (const Product& edition)
       stateBlock (product, parameters, workspace, cabinet.userIrs, chain.inputChoice),
       lastAutomaticStereoMode (automaticStereoMode())
 {
+    // The first reference makes what all others share, which only one thread may do.
+    const juce::WeakReference<AmpProcessor> first (this);
+
     captures.onModelInstalled = [this] { reportLatency(); };
     cabinet.onStateChanged = [this] { updateHostDisplay (ChangeDetails().withNonParameterStateChanged (true)); };
 
@@ -83,6 +92,7 @@ AmpProcessor::~AmpProcessor()
 
 void AmpProcessor::prepareToPlay (double newSampleRate, int maximumBlockSize)
 {
+    const juce::ScopedLock hold (preparing);
     const auto rate = newSampleRate > 0.0 ? newSampleRate : 48000.0;
     preparedSamples = std::max (1, maximumBlockSize);
     preparedLanes = juce::jlimit (1, Lanes::most, std::max (getTotalNumInputChannels(), getTotalNumOutputChannels()));
@@ -148,6 +158,7 @@ void AmpProcessor::playChunk (float* const* channels, int numChannels, int numSa
 
 void AmpProcessor::reportLatency()
 {
+    const juce::ScopedLock hold (preparing);
     const auto latency = chain.followLatency();
     if (latency != getLatencySamples())
         setLatencySamples (latency);
@@ -155,7 +166,8 @@ void AmpProcessor::reportLatency()
 
 double AmpProcessor::getTailLengthSeconds() const
 {
-    return juce::jlimit (8.0, 30.0, 0.1 + chain.effects.getTailSeconds() + chain.cab.convolver.getLengthSeconds());
+    const auto filters = product.isBass() ? 0.17101265341043473 : 0.1;
+    return juce::jlimit (8.0, 30.0, filters + chain.effects.getTailSeconds() + chain.cab.convolver.getLengthSeconds());
 }
 
 // --- State ---
@@ -186,9 +198,12 @@ void AmpProcessor::tick()
 
 void AmpProcessor::syncChainFromState()
 {
-    deviceControls.applyParameters (capturePool);
-    if (juce::MessageManager::existsAndIsCurrentThread())
+    // A device that starts on a thread of its own finds everything else in place with the next tick.
+    if (isMessageThread())
+    {
+        deviceControls.applyParameters (capturePool);
         cabinet.applyParameters();
+    }
     reportLatency();
 }
 
@@ -221,7 +236,7 @@ bool AmpProcessor::readState (const juce::ValueTree& tree)
 
 void AmpProcessor::getStateInformation (juce::MemoryBlock& destination)
 {
-    if (juce::MessageManager::existsAndIsCurrentThread() && ! stateBlock.isRestorePending())
+    if (isMessageThread() && ! stateBlock.isRestorePending())
     {
         syncChainFromState();
         devices.readDeviceSelection();
@@ -249,7 +264,7 @@ void AmpProcessor::setStateInformation (const void* data, int size)
         processor.stateBlock.refresh (true);
     };
 
-    if (juce::MessageManager::existsAndIsCurrentThread())
+    if (isMessageThread())
         apply (*this);
     else
         juce::MessageManager::callAsync (

@@ -44,6 +44,7 @@ public:
 
 private:
     void play (const Lanes& block, StageClock& clock) noexcept;
+    void equalise (const Lanes& block) noexcept;
 
     core::CapturedBlock& captures;
     eq::Parameters parameters;

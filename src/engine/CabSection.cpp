@@ -1,9 +1,20 @@
 #include "engine/CabSection.h"
 
+#include "dsp/Smoothing.h"
+
 namespace wrenamp
 {
+namespace
+{
 
-void CabSection::prepare (double sampleRate, int maximumSamples, int numLanes, bool on)
+float directShareOf (const Product& product, const ChainSettings& settings) noexcept
+{
+    return product.isBass() ? std::clamp ((100.0f - settings.cabMix) / 100.0f, 0.0f, 1.0f) : 0.0f;
+}
+
+} // namespace
+
+void CabSection::prepare (double sampleRate, int maximumSamples, int numLanes, const ChainSettings& settings)
 {
     if (! convolver.prepare (sampleRate, numLanes, maximumSamples))
         juce::Logger::writeToLog ("WrenAmp: no cabinet at " + juce::String (sampleRate) + " Hz");
@@ -12,30 +23,49 @@ void CabSection::prepare (double sampleRate, int maximumSamples, int numLanes, b
     input.resetPositions();
     output.resetPositions();
     dry.prepare (maximumSamples);
-    fader.prepare (sampleRate, on);
+    fader.prepare (sampleRate, settings.cabEnabled);
+    audible.prepare (sampleRate);
+    directShare = directShareOf (product, settings);
+    directStep = static_cast<float> (1.0 / (0.015 * sampleRate));
 }
 
-void CabSection::process (const Lanes& block, bool on, ChainMeters& meters) noexcept
+void CabSection::process (const Lanes& block, const ChainSettings& settings, ChainMeters& meters) noexcept
 {
-    const auto ramp = fader.next (on, block.numSamples);
+    const auto ramp = fader.next (settings.cabEnabled, block.numSamples);
     if (ramp.isAudible())
-    {
-        feed (input, block, quickSpectrum, rate);
-        const auto direct = ramp.ramping ? dry.copyOf (block) : dry.like (block);
-        convolver.process (block.channels, block.count, block.numSamples, true);
-        audible.process (block, silent.load (std::memory_order_relaxed) ? 0.0f : 1.0f);
-
-        if (ramp.ramping)
-            for (int lane = 0; lane < block.count; ++lane)
-                crossfade (direct[lane], block[lane], block.numSamples, ramp);
-    }
+        play (block, settings, ramp);
     else
-    {
         convolver.drainTail (block.numSamples);
-    }
 
     feed (output, block, quickSpectrum, rate);
     meters.cabDb.store (levelDb (peakOf (block[0], block.numSamples)), std::memory_order_relaxed);
+}
+
+void CabSection::play (const Lanes& block, const ChainSettings& settings, const compressor::OnOffRamp& ramp) noexcept
+{
+    feed (input, block, quickSpectrum, rate);
+
+    const auto wantedShare = directShareOf (product, settings);
+    const auto mixed = wantedShare > 0.0f || directShare > 0.0f;
+    const auto direct = ramp.ramping || mixed ? dry.copyOf (block) : dry.like (block);
+
+    convolver.process (block.channels, block.count, block.numSamples, true);
+    if (mixed)
+        addDirect (direct, block, wantedShare);
+    audible.process (block, silent.load (std::memory_order_relaxed) ? 0.0f : 1.0f);
+
+    if (ramp.ramping)
+        crossfade (direct, block, ramp);
+}
+
+void CabSection::addDirect (const Lanes& direct, const Lanes& block, float wantedShare) noexcept
+{
+    for (int i = 0; i < block.numSamples; ++i)
+    {
+        directShare = dsp::moveTowards (directShare, wantedShare, directStep);
+        for (int lane = 0; lane < block.count; ++lane)
+            block[lane][i] += directShare * (direct[lane][i] - block[lane][i]);
+    }
 }
 
 } // namespace wrenamp

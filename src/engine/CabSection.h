@@ -2,21 +2,23 @@
 
 #include "dsp/CabConvolver.h"
 #include "engine/ChainMeters.h"
+#include "engine/ChainSettings.h"
 #include "engine/Lanes.h"
-#include "engine/StageFader.h"
 
 #include <atomic>
 
 namespace wrenamp
 {
 
-/** The cabinet in the chain. */
+/** The cabinet in the chain. A bass hears some of its amplifier directly beside it. */
 class CabSection
 {
 public:
-    void prepare (double sampleRate, int maximumSamples, int numLanes, bool on);
+    explicit CabSection (const Product& productToPlay) : product (productToPlay) {}
 
-    void process (const Lanes& block, bool on, ChainMeters& meters) noexcept;
+    void prepare (double sampleRate, int maximumSamples, int numLanes, const ChainSettings& settings);
+
+    void process (const Lanes& block, const ChainSettings& settings, ChainMeters& meters) noexcept;
 
     dsp::CabConvolver convolver;
 
@@ -27,10 +29,16 @@ public:
     SpectrumTap input, output;
 
 private:
+    void play (const Lanes& block, const ChainSettings& settings, const compressor::OnOffRamp& ramp) noexcept;
+    void addDirect (const Lanes& direct, const Lanes& block, float wantedShare) noexcept;
+
+    const Product& product;
     StageFader fader;
     LaneBuffer dry;
     double rate = 48000.0;
     BlockGain audible;
+    float directShare = 0.0f;
+    float directStep = 1.0f;
 };
 
 } // namespace wrenamp

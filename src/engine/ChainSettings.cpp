@@ -38,6 +38,15 @@ constexpr std::array sources {
     Source { ids::chorus, &ChainSettings::chorus },
     Source { ids::chorusRateHz, &ChainSettings::chorusRateHz },
     Source { ids::chorusCrossoverHz, &ChainSettings::chorusCrossoverHz },
+    Source { ids::driveGain, &ChainSettings::driveGain },
+    Source { ids::driveTone, &ChainSettings::driveTone },
+    Source { ids::driveVolume, &ChainSettings::driveVolumeDb },
+    Source { ids::phaserPlace, &ChainSettings::phaserAfterCab },
+    Source { ids::phaserMix, &ChainSettings::phaserMix },
+    Source { ids::phaserRate, &ChainSettings::phaserRateHz },
+    Source { ids::phaserDepth, &ChainSettings::phaserDepth },
+    Source { ids::phaserFeedback, &ChainSettings::phaserFeedback },
+    Source { ids::phaserStages, &ChainSettings::phaserSixStages },
     Source { ids::delayPlace, &ChainSettings::delayAfterCab },
     Source { ids::delaySync, &ChainSettings::delaySync },
     Source { ids::delayHostTempo, &ChainSettings::delayHostTempo },
@@ -85,7 +94,8 @@ void assign (bool& field, float value) noexcept
 ChainSettingsReader::ChainSettingsReader (const juce::AudioProcessorValueTreeState& parameters, const Product& product)
     : switches (parameters, product),
       hasCompressor (product.isBass() || product.hasCompressor),
-      hasOctave (product.isBass() || product.hasOctave)
+      hasOctave (product.isBass() || product.hasOctave),
+      hasPhaser (! product.isBass() && product.hasPhaser && parameters.getParameter (ids::phaserMix) != nullptr)
 {
     static_assert (sources.size() == sourceCount);
     std::transform (sources.begin(),
@@ -112,6 +122,7 @@ ChainSettings ChainSettingsReader::read (double hostBpm) const noexcept
     settings.octaveEnabled = hasOctave && switches.isEnabled (Stage::octave);
     settings.filterEnabled = switches.isEnabled (Stage::envelope);
     settings.chorusEnabled = switches.isEnabled (Stage::chorus);
+    settings.phaserEnabled = hasPhaser && switches.isEnabled (Stage::phaser);
     settings.delayPresent = switches.isPresent (Stage::delay);
     settings.delayEnabled = switches.isEnabled (Stage::delay);
     settings.reverbPresent = switches.isPresent (Stage::reverb);

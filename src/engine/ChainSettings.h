@@ -37,10 +37,22 @@ struct ChainSettings
     float filterKeepHz = 150.0f;
     float filterReleaseMs = 120.0f;
 
+    float driveGain = 5.0f;
+    float driveTone = 5.0f;
+    float driveVolumeDb = 0.0f;
+
     bool chorusEnabled = true;
     float chorus = 0.0f;
     float chorusRateHz = 0.7f;
     float chorusCrossoverHz = 200.0f;
+
+    bool phaserEnabled = false;
+    bool phaserAfterCab = false;
+    float phaserMix = 0.0f;
+    float phaserRateHz = 0.5f;
+    float phaserDepth = 0.7f;
+    float phaserFeedback = 0.3f;
+    bool phaserSixStages = false;
 
     bool delayPresent = false;
     bool delayEnabled = false;
@@ -87,11 +99,12 @@ public:
     ChainSettings read (double hostBpm) const noexcept;
 
 private:
-    static constexpr std::size_t sourceCount = 47;
+    static constexpr std::size_t sourceCount = 56;
 
     StageSwitches switches;
     bool hasCompressor;
     bool hasOctave;
+    bool hasPhaser;
     std::array<const std::atomic<float>*, sourceCount> values;
 };
 

@@ -68,7 +68,9 @@ void DeviceControls::applyParameters (juce::ThreadPool& capturePool)
         captures.select (index);
 
     const auto deviceBoosts = applySelectors();
-    const auto eqWasUniversal = std::exchange (universalEq, juce::roundToInt (value (ids::preampEqMode)) == 1);
+    const auto wantsUniversalEq =
+        product.isBass() ? ! captures.hasAudibleTone() : juce::roundToInt (value (ids::preampEqMode)) == 1;
+    const auto eqWasUniversal = std::exchange (universalEq, wantsUniversalEq);
     if (universalEq && ! eqWasUniversal)
         captures.reapplyRigEntries();
     else if (eqWasUniversal && ! universalEq)

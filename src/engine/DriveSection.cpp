@@ -2,20 +2,8 @@
 
 namespace wrenamp
 {
-namespace
-{
 
-float loudestOf (const Lanes& block) noexcept
-{
-    auto peak = 0.0f;
-    for (int lane = 0; lane < block.count; ++lane)
-        peak = std::max (peak, peakOf (block[lane], block.numSamples));
-    return peak;
-}
-
-} // namespace
-
-void DriveSection::prepare (double sampleRate, int maximumSamples, bool on)
+void DriveSection::prepare (double sampleRate, int maximumSamples, bool present, bool on)
 {
     rate = sampleRate;
     for (auto& circuit : drives)
@@ -24,27 +12,36 @@ void DriveSection::prepare (double sampleRate, int maximumSamples, bool on)
 
     dryDelay.prepare (drive::Drive::latencySamples);
     dry.prepare (maximumSamples);
+    direct.prepare (maximumSamples);
+    presence.prepare (sampleRate, present);
     fader.prepare (sampleRate, on);
     lanesInUse = 0;
-    resting = ! on;
 }
 
-void DriveSection::rest() noexcept
+void DriveSection::process (
+    const Lanes& block, bool present, bool on, const drive::Knobs& knobs, ChainMeters& meters) noexcept
 {
-    if (resting)
+    const auto place = presence.next (present, block.numSamples);
+    if (! place.isAudible())
+    {
+        // The delay listens on, so that the pedal can come back without a gap.
+        dryDelay.process (block.channels, nullptr, block.count, block.numSamples, 0);
+        fader.prepare (rate, false);
+        lanesInUse = 0;
         return;
+    }
 
-    fader.prepare (rate, false);
-    dryDelay.reset();
-    lanesInUse = 0;
-    resting = true;
+    const auto around = place.ramping ? direct.copyOf (block) : direct.like (block);
+    raisePeak (meters.drivePeakIn, peakOf (block));
+    playPedal (block, on, knobs);
+    raisePeak (meters.drivePeakOut, peakOf (block));
+
+    if (place.ramping)
+        crossfade (around, block, place);
 }
 
-void DriveSection::process (const Lanes& block, bool on, const drive::Knobs& knobs, ChainMeters& meters) noexcept
+void DriveSection::playPedal (const Lanes& block, bool on, const drive::Knobs& knobs) noexcept
 {
-    resting = false;
-    raisePeak (meters.drivePeakIn, loudestOf (block));
-
     const auto delayed = dry.like (block);
     dryDelay.process (block.channels, delayed.channels, block.count, block.numSamples, drive::Drive::latencySamples);
 
@@ -54,23 +51,17 @@ void DriveSection::process (const Lanes& block, bool on, const drive::Knobs& kno
         for (int lane = 0; lane < block.count; ++lane)
             juce::FloatVectorOperations::copy (block[lane], delayed[lane], block.numSamples);
         lanesInUse = 0;
-    }
-    else
-    {
-        if (block.count > lanesInUse)
-            for (auto& circuit : drives)
-                circuit.reset();
-        lanesInUse = block.count;
-
-        for (int lane = 0; lane < block.count; ++lane)
-        {
-            drives[static_cast<std::size_t> (lane)].process (block[lane], block.numSamples, knobs);
-            if (ramp.ramping)
-                crossfade (delayed[lane], block[lane], block.numSamples, ramp);
-        }
+        return;
     }
 
-    raisePeak (meters.drivePeakOut, loudestOf (block));
+    for (int lane = lanesInUse; lane < block.count; ++lane)
+        drives[static_cast<std::size_t> (lane)].reset();
+    lanesInUse = block.count;
+
+    for (int lane = 0; lane < block.count; ++lane)
+        drives[static_cast<std::size_t> (lane)].process (block[lane], block.numSamples, knobs);
+    if (ramp.ramping)
+        crossfade (delayed, block, ramp);
 }
 
 } // namespace wrenamp

@@ -13,21 +13,19 @@ namespace wrenamp
 class DriveSection
 {
 public:
-    void prepare (double sampleRate, int maximumSamples, bool on);
+    void prepare (double sampleRate, int maximumSamples, bool present, bool on);
 
-    void process (const Lanes& block, bool on, const drive::Knobs& knobs, ChainMeters& meters) noexcept;
-
-    /** Instead of process, while the pedal is out of the chain. */
-    void rest() noexcept;
+    void process (const Lanes& block, bool present, bool on, const drive::Knobs& knobs, ChainMeters& meters) noexcept;
 
 private:
+    void playPedal (const Lanes& block, bool on, const drive::Knobs& knobs) noexcept;
+
     std::array<drive::Drive, Lanes::most> drives;
     LatencyDelay dryDelay;
-    LaneBuffer dry;
-    StageFader fader;
+    LaneBuffer dry, direct;
+    StageFader presence, fader;
     double rate = 48000.0;
     int lanesInUse = 0; // 0: what the circuits remember is out of date
-    bool resting = true;
 };
 
 } // namespace wrenamp

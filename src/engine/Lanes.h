@@ -1,6 +1,8 @@
 #pragma once
 
 #include "dsp/RollingSpectrumTap.h"
+#include "engine/Levels.h"
+#include "engine/StageFader.h"
 
 #include <juce_audio_basics/juce_audio_basics.h>
 
@@ -22,7 +24,47 @@ struct Lanes
 
     float* operator[] (int lane) const noexcept { return channels[lane]; }
     Lanes first (int lanes) const noexcept { return { channels, std::min (lanes, count), numSamples }; }
+
+    /** Does the work on one part after another. */
+    template <typename Work>
+    void inParts (int longest, Work&& work) const
+    {
+        for (int start = 0; start < numSamples; start += longest)
+        {
+            std::array<float*, most> part {};
+            for (int lane = 0; lane < count; ++lane)
+                part[static_cast<std::size_t> (lane)] = channels[lane] + start;
+            work (Lanes { part.data(), count, std::min (longest, numSamples - start) });
+        }
+    }
 };
+
+inline float peakOf (const Lanes& block) noexcept
+{
+    auto peak = 0.0f;
+    for (int lane = 0; lane < block.count; ++lane)
+        peak = std::max (peak, peakOf (block[lane], block.numSamples));
+    return peak;
+}
+
+/** Leaves the wet sound in place, mixed with the dry one by the ramp. */
+inline void crossfade (const Lanes& dry, const Lanes& wet, const compressor::OnOffRamp& ramp) noexcept
+{
+    for (int lane = 0; lane < wet.count; ++lane)
+        crossfade (dry[lane], wet[lane], wet.numSamples, ramp);
+}
+
+/** Leaves in the second lane its own sound by the ramp, and otherwise that of the first. */
+inline void spread (const Lanes& block, const compressor::OnOffRamp& ramp) noexcept
+{
+    if (block.count < 2 || (! ramp.ramping && ramp.end == 1.0f))
+        return;
+
+    if (ramp.ramping)
+        crossfade (block[0], block[1], block.numSamples, ramp);
+    else
+        juce::FloatVectorOperations::copy (block[1], block[0], block.numSamples);
+}
 
 /** The order of the spectra behind pictures that have none of their own. */
 inline constexpr int quickSpectrum = 11;
@@ -61,37 +103,42 @@ private:
     std::array<float*, Lanes::most> pointers {};
 };
 
-/** A gain that reaches a new value in the course of one block. */
+/** A gain that reaches a new value in the course of one block, or of 10 ms where blocks are shorter: a faster change
+    would tick. */
 class BlockGain
 {
 public:
-    explicit BlockGain (float startGain = 1.0f) : last (startGain) {}
+    /** While no block runs. */
+    void prepare (double sampleRate) noexcept { shortestRamp = static_cast<int> (0.01 * sampleRate); }
 
-    void process (const Lanes& block, float gain) noexcept
+    void process (const Lanes& block, float wanted) noexcept
     {
+        if (wanted != target)
+        {
+            target = wanted;
+            samplesLeft = std::max (block.numSamples, shortestRamp);
+            step = (target - gain) / static_cast<float> (samplesLeft);
+        }
+
+        const auto ramp = std::min (samplesLeft, block.numSamples);
         for (int lane = 0; lane < block.count; ++lane)
-            multiply (block[lane], block.numSamples, gain);
-        last = gain;
+        {
+            for (int i = 0; i < ramp; ++i)
+                block[lane][i] *= gain + static_cast<float> (i) * step;
+            if (target != 1.0f)
+                juce::FloatVectorOperations::multiply (block[lane] + ramp, target, block.numSamples - ramp);
+        }
+
+        samplesLeft -= ramp;
+        gain = samplesLeft == 0 ? target : gain + static_cast<float> (ramp) * step;
     }
 
 private:
-    void multiply (float* samples, int numSamples, float gain) const noexcept
-    {
-        if (gain == 1.0f && last == 1.0f)
-            return;
-
-        if (gain == last)
-        {
-            juce::FloatVectorOperations::multiply (samples, gain, numSamples);
-            return;
-        }
-
-        const auto step = (gain - last) / static_cast<float> (numSamples);
-        for (int i = 0; i < numSamples; ++i)
-            samples[i] *= last + static_cast<float> (i) * step;
-    }
-
-    float last;
+    float gain = 1.0f;
+    float target = 1.0f;
+    float step = 0.0f;
+    int samplesLeft = 0;
+    int shortestRamp = 480;
 };
 
 } // namespace wrenamp

@@ -33,8 +33,7 @@ void LimiterSection::process (const Lanes& block, bool on, float ceilingDb, Chai
         limiter.process (block.channels, block.count, block.numSamples);
 
         if (ramp.ramping)
-            for (int lane = 0; lane < block.count; ++lane)
-                crossfade (delayed[lane], block[lane], block.numSamples, ramp);
+            crossfade (delayed, block, ramp);
     }
     else
     {
@@ -71,9 +70,7 @@ void HostBypass::process (const Lanes& block, bool bypassed) noexcept
     if (! ramp.ramping && ramp.end == 1.0f)
         return;
 
-    const auto input = dry.like (block);
-    for (int lane = 0; lane < block.count; ++lane)
-        crossfade (input[lane], block[lane], block.numSamples, ramp);
+    crossfade (dry.like (block), block, ramp);
 }
 
 } // namespace wrenamp

@@ -36,20 +36,6 @@ eq::Parameters equaliserParameters (const juce::AudioProcessorValueTreeState& pa
     return eq;
 }
 
-void copyFirstLane (const Lanes& block, int from) noexcept
-{
-    for (int lane = from; lane < block.count; ++lane)
-        juce::FloatVectorOperations::copy (block[lane], block[0], block.numSamples);
-}
-
-float peakOfAll (const Lanes& block) noexcept
-{
-    auto peak = 0.0f;
-    for (int lane = 0; lane < block.count; ++lane)
-        peak = std::max (peak, peakOf (block[lane], block.numSamples));
-    return peak;
-}
-
 } // namespace
 
 SignalChain::SignalChain (core::CapturedBlock& capturesToPlay,
@@ -57,7 +43,10 @@ SignalChain::SignalChain (core::CapturedBlock& capturesToPlay,
                           const juce::AudioParameterBool& hostBypassParameter,
                           const Product& productToPlay)
     : captures (capturesToPlay),
+      pedals (productToPlay),
       amp (captures, equaliserParameters (parameters), productToPlay.isBass()),
+      effects (productToPlay),
+      cab (productToPlay),
       product (productToPlay),
       switches (parameters, product),
       settingsReader (parameters, product),
@@ -70,10 +59,7 @@ SignalChain::SignalChain (core::CapturedBlock& capturesToPlay,
       preampBoost (parameters.getRawParameterValue (ids::preampBoost)),
       limiterCeiling (parameters.getRawParameterValue (ids::limiterCeiling)),
       tunerMute (parameters.getRawParameterValue (ids::tunerMute)),
-      packLevelComp (parameters.getRawParameterValue (ids::packLevelComp)),
-      driveGain (parameters.getRawParameterValue (ids::driveGain)),
-      driveTone (parameters.getRawParameterValue (ids::driveTone)),
-      driveVolume (parameters.getRawParameterValue (ids::driveVolume))
+      packLevelComp (parameters.getRawParameterValue (ids::packLevelComp))
 {
     for (int i = 0; i < selectorCount; ++i)
         selectors[static_cast<std::size_t> (i)] =
@@ -84,31 +70,30 @@ void SignalChain::prepare (double sampleRate, int maximumSamples, int numLanes)
 {
     rate = sampleRate;
     const auto isOn = [this] (Stage stage) { return switches.isEnabled (stage); };
+    const auto settings = settingsReader.read (0.0);
 
     folded.assign (static_cast<std::size_t> (maximumSamples), 0.0f);
-    folding = false;
+    inputMixer.prepare (0b11, rate);
+    secondAmp.prepare (rate, isStereo());
+    secondSide.prepare (rate, ! isMono());
     hostBypass.prepare (rate, maximumSamples, hostBypassOn.get());
     glow.prepare (rate);
 
-    rumbleFilter.prepare (rate);
+    for (auto* gain : { &inputGain, &outputGain, &tunerGain })
+        gain->prepare (rate);
+    for (auto* cut : { &rumbleFilter, &bassAmpCut, &bassOutputCut })
+        cut->prepare (rate);
     gateDecaysFast = false;
     gate.configure ({});
     if (! gate.prepare (rate, numLanes, maximumSamples, isOn (Stage::gate)))
         juce::Logger::writeToLog ("WrenAmp: no noise gate at " + juce::String (rate) + " Hz");
 
-    const auto settings = settingsReader.read (0.0);
-    for (auto& compressor : compressors)
-        if (! compressor.prepare (rate, maximumSamples))
-            juce::Logger::writeToLog ("WrenAmp: no compressor at " + juce::String (rate) + " Hz");
-    compressorFader.prepare (rate, settings.compEnabled && settings.comp > 0.0f);
-    compressorHistory.prepare (rate);
-    compressorsRunning = 0;
-
-    drive.prepare (rate, maximumSamples, isOn (Stage::drive));
+    pedals.prepare (rate, maximumSamples, settings, switches);
     amp.prepare (rate, maximumSamples, numLanes, isOn (Stage::amp));
-    effects.prepare (rate, maximumSamples, numLanes);
-    cab.prepare (rate, maximumSamples, numLanes, isOn (Stage::cabIr));
+    effects.prepare (rate, maximumSamples, numLanes, settings);
+    cab.prepare (rate, maximumSamples, numLanes, settings);
     boostGain.reset (rate, 0.02);
+    boostGain.setCurrentAndTargetValue (boostGainFor (isOn (Stage::amp)));
     limiter.prepare (rate, maximumSamples, numLanes, isOn (Stage::limit));
 }
 
@@ -123,25 +108,25 @@ int SignalChain::followLatency()
     return total;
 }
 
-int SignalChain::lanesOfAmp (int numLanes) const noexcept
+/** Both inputs have an amplifier of their own. */
+bool SignalChain::isStereo() const noexcept
 {
-    const auto stereo = ! product.isBass() && optionIndex (stereoModeNames, read (stereoMode)) == 1;
-    return stereo ? numLanes : std::min (numLanes, 1);
+    return ! product.isBass() && optionIndex (stereoModeNames, read (stereoMode)) == 1;
 }
 
-int SignalChain::lanesOfEffects (int numLanes) const noexcept
+/** Both sides sound the same to the end. */
+bool SignalChain::isMono() const noexcept
 {
-    const auto mono = ! product.isBass() && optionIndex (stereoModeNames, read (stereoMode)) == 0;
-    return mono ? std::min (numLanes, 1) : numLanes;
+    return ! product.isBass() && optionIndex (stereoModeNames, read (stereoMode)) == 0;
 }
 
-bool SignalChain::isBoosted() const noexcept
+float SignalChain::boostGainFor (bool ampOn) const noexcept
 {
-    if (! switches.isEnabled (Stage::amp) || product.isBass())
-        return false;
-
+    // A bass has no boost switch: its amplifier always plays with the boost.
     const auto selector = boostSelector.load (std::memory_order_relaxed);
-    return selector < 0 ? read (preampBoost) > 0.5f : read (selectors[static_cast<std::size_t> (selector)]) > 0.5f;
+    const auto* boostSwitch = selector < 0 ? preampBoost : selectors[static_cast<std::size_t> (selector)];
+    const auto boosted = ampOn && (product.isBass() || read (boostSwitch) > 0.5f);
+    return boosted ? juce::Decibels::decibelsToGain (read (outBoost)) : 1.0f;
 }
 
 void SignalChain::process (const Lanes& block, double hostBpm) noexcept
@@ -149,67 +134,45 @@ void SignalChain::process (const Lanes& block, double hostBpm) noexcept
     StageClock clock;
     const auto started = std::chrono::steady_clock::now();
 
-    // One bad sample from a driver would otherwise stay in the filters.
-    for (int lane = 0; lane < block.count; ++lane)
-        dsp::silenceBadSamples (block[lane], block.numSamples);
-
-    foldInputs (block);
-    demoRiff.process (block, rate);
-    hostBypass.remember (block);
-    inputGain.process (block, juce::Decibels::decibelsToGain (read (inTrim)));
+    takeInput (block);
     if (isTunerOn())
+    {
+        const auto timer = clock.measure (LoadMeter::tuner);
         tunerInput.write (block[0], block.numSamples);
+    }
 
     const auto settings = settingsReader.read (hostBpm);
-    captures.rig.levelCompensation.store (read (packLevelComp) > 0.5f, std::memory_order_relaxed);
 
-    const auto ampLanes = block.first (lanesOfAmp (block.count));
-    const auto effectLanes = block.first (lanesOfEffects (block.count));
+    // A second lane that nobody hears takes no time.
+    const auto ownAmp = secondAmp.next (isStereo(), block.numSamples);
+    const auto ownSide = secondSide.next (! isMono(), block.numSamples);
+    const auto ampLanes = block.first (ownAmp.isAudible() ? block.count : 1);
+    const auto effectLanes = block.first (ownSide.isAudible() ? block.count : 1);
 
     {
         const auto timer = clock.measure (LoadMeter::gate);
         runGate (ampLanes, settings);
     }
-    {
-        const auto timer = clock.measure (LoadMeter::comp);
-        runCompressor (ampLanes, settings);
-    }
-    {
-        const auto timer = clock.measure (LoadMeter::drive);
-        runDrive (ampLanes);
-    }
+    const auto lateGate = settings.gateAtEnd ? gate.getGainCurve() : std::span<const float>();
+    pedals.process (ampLanes, lateGate, settings, switches, clock, meters);
+    playAmp (ampLanes, settings, clock);
 
-    amp.process (ampLanes, switches.isEnabled (Stage::amp), clock, meters);
-    if (settings.gateAtEnd)
-        applyGate (ampLanes);
-    if (ampLanes.count < effectLanes.count)
-        copyFirstLane (effectLanes, ampLanes.count);
-
+    spread (effectLanes, ownAmp);
     effects.process (effectLanes, settings, TimeEffects::Place::beforeCab, clock);
-    {
-        const auto timer = clock.measure (LoadMeter::cab);
-        cab.process (effectLanes, settings.cabEnabled, meters);
-    }
+    playCab (effectLanes, settings, clock);
     effects.process (effectLanes, settings, TimeEffects::Place::afterCab, clock);
+    spread (block, ownSide);
+
     {
         const auto timer = clock.measure (LoadMeter::out);
-        boostGain.setTargetValue (isBoosted() ? juce::Decibels::decibelsToGain (read (outBoost)) : 1.0f);
-        if (boostGain.isSmoothing() || boostGain.getTargetValue() != 1.0f)
-            for (int i = 0; i < block.numSamples; ++i)
-            {
-                const auto gain = boostGain.getNextValue();
-                for (int lane = 0; lane < block.count; ++lane)
-                    block[lane][i] *= gain;
-            }
-        outputGain.process (block, juce::Decibels::decibelsToGain (read (outTrim)));
+        applyOutputGain (block);
     }
     {
         const auto timer = clock.measure (LoadMeter::limit);
-        limiter.process (effectLanes, switches.isEnabled (Stage::limit), read (limiterCeiling), meters);
+        limiter.process (block, switches.isEnabled (Stage::limit), read (limiterCeiling), meters);
     }
     {
         const auto timer = clock.measure (LoadMeter::out);
-        copyFirstLane (block, effectLanes.count);
         finish (block);
     }
 
@@ -218,23 +181,29 @@ void SignalChain::process (const Lanes& block, double hostBpm) noexcept
     load.report (times, block.numSamples, rate);
 }
 
+void SignalChain::takeInput (const Lanes& block) noexcept
+{
+    // One bad sample from a driver would otherwise stay in the filters.
+    for (int lane = 0; lane < block.count; ++lane)
+        dsp::silenceBadSamples (block[lane], block.numSamples);
+
+    foldInputs (block);
+    demoRiff.process (block, rate);
+    hostBypass.remember (block);
+    inputGain.process (block, juce::Decibels::decibelsToGain (read (inTrim)));
+}
+
+/** Puts the chosen input into the first lane. In stereo each lane keeps its own. */
 void SignalChain::foldInputs (const Lanes& block) noexcept
 {
-    const auto stereo = ! product.isBass() && optionIndex (stereoModeNames, read (stereoMode)) == 1;
-    if (block.count < 2 || stereo)
-    {
-        folding = false;
+    if (block.count < 2)
         return;
-    }
 
-    if (! std::exchange (folding, true))
-        inputMixer.prepare (0b11, rate);
-
-    const auto choice = inputChoice.load (std::memory_order_relaxed);
+    const auto choice = isStereo() ? 0 : inputChoice.load (std::memory_order_relaxed);
     if (choice == 2)
         inputMixer.route (InputMixer::Mode::sum, 0, 1);
     else
-        inputMixer.route (InputMixer::Mode::one, choice == 1 ? 1 : 0);
+        inputMixer.route (InputMixer::Mode::one, choice);
 
     auto* mono = folded.data();
     inputMixer.process (block.channels, 2, &mono, 1, block.numSamples);
@@ -243,7 +212,7 @@ void SignalChain::foldInputs (const Lanes& block) noexcept
 
 void SignalChain::runGate (const Lanes& block, const ChainSettings& settings) noexcept
 {
-    const auto peak = peakOfAll (block);
+    const auto peak = peakOf (block);
     const auto inputDb = levelDb (peak);
     meters.inputDb.store (inputDb, std::memory_order_relaxed);
     if (peak > 1.0f)
@@ -254,8 +223,10 @@ void SignalChain::runGate (const Lanes& block, const ChainSettings& settings) no
         raisePeak (meters.guitarTransient, glow.process (block[0], block.numSamples));
     }
 
-    // 50 Hz: below the lowest string, above the rumble.
-    rumbleFilter.process (block.channels, block.count, block.numSamples, { .highPassOn = true, .highPassHz = 50.0 });
+    // 50 Hz: below the lowest string of a guitar, above the rumble.
+    const dsp::CutFilter::Settings guitarCut { .highPassOn = true, .highPassHz = 50.0 };
+    rumbleFilter.process (
+        block.channels, block.count, block.numSamples, product.isBass() ? bassRumbleCut (settings) : guitarCut);
 
     if (settings.gateDecayFast != gateDecaysFast)
     {
@@ -282,38 +253,37 @@ void SignalChain::applyGate (const Lanes& block) noexcept
         juce::FloatVectorOperations::multiply (block[lane], curve.data(), block.numSamples);
 }
 
-void SignalChain::runCompressor (const Lanes& block, const ChainSettings& settings) noexcept
+void SignalChain::playAmp (const Lanes& block, const ChainSettings& settings, StageClock& clock) noexcept
 {
-    const auto ramp = compressorFader.next (settings.compEnabled && settings.comp > 0.0f, block.numSamples);
-    const compressor::Settings wanted { settings.comp,
-                                        settings.compThresholdDb,
-                                        settings.compRatio,
-                                        std::clamp (settings.compAttack, 0, 2),
-                                        std::clamp (settings.compRelease, 0, 2),
-                                        static_cast<compressor::Character> (
-                                            std::clamp (settings.compCharacter, 0, 4)) };
+    captures.rig.levelCompensation.store (read (packLevelComp) > 0.5f, std::memory_order_relaxed);
+    amp.process (block, switches.isEnabled (Stage::amp), clock, meters);
 
-    // A lane that joins the others must not listen before it plays.
-    if (block.count > compressorsRunning && compressorsRunning > 0 && settings.comp > 0.0f)
-        compressors[1].startWith (std::min (1.0f, settings.comp));
-    compressorsRunning = block.count;
-
-    compressors[0].setTapsWanted (compressorHistoryWanted.load (std::memory_order_relaxed));
-    for (int lane = 0; lane < block.count; ++lane)
-        compressors[static_cast<std::size_t> (lane)].process (block[lane], block.numSamples, ramp, wanted);
-
-    if (const auto* taps = compressors[0].getTaps())
-        compressorHistory.push (*taps);
-    meters.compReductionDb.store (compressors[0].getGainReductionDb(), std::memory_order_relaxed);
+    const auto timer = clock.measure (LoadMeter::ampEq);
+    if (product.isBass())
+        bassAmpCut.process (block.channels, block.count, block.numSamples, bassRumbleCut (settings));
+    if (settings.gateAtEnd)
+        applyGate (block);
 }
 
-void SignalChain::runDrive (const Lanes& block) noexcept
+void SignalChain::playCab (const Lanes& block, const ChainSettings& settings, StageClock& clock) noexcept
 {
-    if (driveGain == nullptr || ! product.hasDrive || product.isBass() || ! switches.isPresent (Stage::drive))
-        drive.rest();
-    else
-        drive.process (
-            block, switches.isOn (Stage::drive), { read (driveGain), read (driveTone), read (driveVolume) }, meters);
+    const auto timer = clock.measure (LoadMeter::cab);
+    cab.process (block, settings, meters);
+    if (product.isBass())
+        bassOutputCut.process (block.channels, block.count, block.numSamples, bassOutputCuts (settings));
+}
+
+void SignalChain::applyOutputGain (const Lanes& block) noexcept
+{
+    boostGain.setTargetValue (boostGainFor (switches.isEnabled (Stage::amp)));
+    if (boostGain.isSmoothing() || boostGain.getTargetValue() != 1.0f)
+        for (int i = 0; i < block.numSamples; ++i)
+        {
+            const auto gain = boostGain.getNextValue();
+            for (int lane = 0; lane < block.count; ++lane)
+                block[lane][i] *= gain;
+        }
+    outputGain.process (block, juce::Decibels::decibelsToGain (read (outTrim)));
 }
 
 void SignalChain::finish (const Lanes& block) noexcept
@@ -324,7 +294,7 @@ void SignalChain::finish (const Lanes& block) noexcept
     for (int lane = 0; lane < block.count; ++lane)
         dsp::silenceBadSamples (block[lane], block.numSamples);
 
-    const auto peak = peakOfAll (block);
+    const auto peak = peakOf (block);
     meters.outputDb.store (levelDb (peak), std::memory_order_relaxed);
     if (peak > 1.0f)
         meters.outputClipped.store (true, std::memory_order_relaxed);

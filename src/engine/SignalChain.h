@@ -1,18 +1,14 @@
 #pragma once
 
 #include "analysis/AnalysisRing.h"
-#include "dsp/Compressor.h"
-#include "dsp/CutFilter.h"
 #include "dsp/NoiseGate.h"
-#include "dsp/ScopeHistory.h"
 #include "engine/AmpSection.h"
 #include "engine/CabSection.h"
-#include "engine/ChainSettings.h"
 #include "engine/DemoRiff.h"
-#include "engine/DriveSection.h"
 #include "engine/GuitarGlow.h"
 #include "engine/InputMixer.h"
 #include "engine/OutputSection.h"
+#include "engine/PedalSection.h"
 #include "engine/TimeEffects.h"
 
 namespace wrenamp
@@ -45,6 +41,7 @@ public:
     std::atomic<int> boostSelector { -1 };
 
     DemoRiff demoRiff;
+    PedalSection pedals;
     AmpSection amp;
     TimeEffects effects;
     CabSection cab;
@@ -55,8 +52,6 @@ public:
     analysis::AnalysisRing tunerInput;
     ChainMeters meters;
     LoadMeter load;
-    compressor::ScopeHistory compressorHistory;
-    std::atomic<bool> compressorHistoryWanted { false };
 
 private:
     using Value = const std::atomic<float>*;
@@ -66,15 +61,17 @@ private:
         return value == nullptr ? missing : value->load (std::memory_order_relaxed);
     }
 
-    bool isBoosted() const noexcept;
-    int lanesOfAmp (int numLanes) const noexcept;
-    int lanesOfEffects (int numLanes) const noexcept;
+    float boostGainFor (bool ampOn) const noexcept;
+    bool isStereo() const noexcept;
+    bool isMono() const noexcept;
 
+    void takeInput (const Lanes& block) noexcept;
     void foldInputs (const Lanes& block) noexcept;
     void runGate (const Lanes& block, const ChainSettings& settings) noexcept;
     void applyGate (const Lanes& block) noexcept;
-    void runCompressor (const Lanes& block, const ChainSettings& settings) noexcept;
-    void runDrive (const Lanes& block) noexcept;
+    void playAmp (const Lanes& block, const ChainSettings& settings, StageClock& clock) noexcept;
+    void playCab (const Lanes& block, const ChainSettings& settings, StageClock& clock) noexcept;
+    void applyOutputGain (const Lanes& block) noexcept;
     void finish (const Lanes& block) noexcept;
 
     const Product& product;
@@ -84,14 +81,13 @@ private:
     const std::atomic<bool>& glowWanted;
 
     Value stereoMode, inTrim, outTrim, outBoost, preampBoost, limiterCeiling, tunerMute, packLevelComp;
-    Value driveGain, driveTone, driveVolume;
     std::array<Value, selectorCount> selectors;
 
     double rate = 48000.0;
 
     InputMixer inputMixer;
     std::vector<float> folded;
-    bool folding = false;
+    StageFader secondAmp, secondSide; // the second lane's own sound in front of the effects, and behind them
     HostBypass hostBypass;
     BlockGain inputGain;
     GuitarGlow glow;
@@ -99,10 +95,8 @@ private:
     dsp::CutFilter rumbleFilter;
     gate::NoiseGate gate;
     bool gateDecaysFast = false;
-    std::array<compressor::Compressor, Lanes::most> compressors;
-    StageFader compressorFader;
-    int compressorsRunning = 0;
-    DriveSection drive;
+
+    dsp::CutFilter bassAmpCut, bassOutputCut;
 
     juce::SmoothedValue<float> boostGain;
     BlockGain outputGain;

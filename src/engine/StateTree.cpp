@@ -48,7 +48,7 @@ void collectIrKeys (const juce::ValueTree& tree, juce::StringArray& keys)
 bool isStateTree (const juce::ValueTree& tree)
 {
     return tree.hasType (stateType)
-           || (tree.hasType ("Workspace") && tree.getChildWithName ("Live").getNumChildren() > 0);
+           || (tree.hasType ("Workspace") && tree.getChildWithName ("Live").getChild (0).hasType (stateType));
 }
 
 void writeProductStamp (juce::ValueTree& tree, const Product& product)

@@ -2,61 +2,147 @@
 
 namespace wrenamp
 {
-
-void TimeEffects::prepare (double sampleRate, int maximumSamples, int numLanes)
+namespace
 {
-    rate = sampleRate;
-    delayReady = delay.prepare (rate, numLanes);
-    reverbReady = reverb.prepare (rate, numLanes, maximumSamples);
-    if (! delayReady || ! reverbReady)
-        juce::Logger::writeToLog ("WrenAmp: no delay or reverb at " + juce::String (rate) + " Hz");
 
-    reverbInput.resetPositions();
-    reverbTail.resetPositions();
+chorus::Settings chorusSettings (const ChainSettings& chain) noexcept
+{
+    const auto amount = chain.chorusEnabled ? std::clamp (chain.chorus, 0.0f, 1.0f) : 0.0f;
+    return { .mix = amount,
+             .depthMs = 3.0f * amount,
+             .delayMs = 8.0f,
+             .rateHz = chain.chorusRateHz,
+             .crossoverHz = chain.chorusCrossoverHz };
 }
 
-delay::Settings TimeEffects::delaySettings (const ChainSettings& chain) noexcept
+phaser::Settings phaserSettings (const ChainSettings& chain) noexcept
 {
-    delay::Settings settings;
-    settings.enabled = chain.delayEnabled;
-    settings.mix = chain.delayMix;
-    settings.repeats = chain.delayRepeats;
-    settings.dark = chain.delayDark;
-    settings.offsetMs = chain.delayOffsetMs;
-    settings.synced = chain.delaySync;
-    settings.division = chain.delayDivision;
-    settings.followsHost = chain.delayHostTempo;
-    settings.hostBpm = chain.hostBpm;
-    settings.bpm = chain.delayBpm;
-    settings.timeMs = chain.delayTimeMs;
-    return settings;
+    return { chain.phaserEnabled, chain.phaserMix,      chain.phaserRateHz,
+             chain.phaserDepth,   chain.phaserFeedback, chain.phaserSixStages };
 }
 
-reverb::Settings TimeEffects::reverbSettings (const ChainSettings& chain) noexcept
+delay::Settings delaySettings (const ChainSettings& chain) noexcept
+{
+    return { .enabled = chain.delayEnabled,
+             .mix = chain.delayMix,
+             .repeats = chain.delayRepeats,
+             .dark = chain.delayDark,
+             .offsetMs = chain.delayOffsetMs,
+             .synced = chain.delaySync,
+             .division = chain.delayDivision,
+             .followsHost = chain.delayHostTempo,
+             .hostBpm = chain.hostBpm,
+             .bpm = chain.delayBpm,
+             .timeMs = chain.delayTimeMs };
+}
+
+reverb::Settings reverbSettings (const ChainSettings& chain) noexcept
 {
     return { chain.reverbEnabled, chain.reverbType,       chain.reverbMix,
              chain.reverbDecay,   chain.reverbPredelayMs, chain.reverbLowCutHz };
 }
 
+} // namespace
+
+void TimeEffects::Side::prepare (double sampleRate, bool afterCab) noexcept
+{
+    isAfter = afterCab;
+    heard = 1.0f;
+    fader.prepare (sampleRate, true);
+}
+
+template <typename Effect>
+void TimeEffects::Side::process (
+    const Lanes& block, const LaneBuffer& spare, bool wantsAfterCab, Place here, Effect&& effect) noexcept
+{
+    // Only between two blocks, or the effect would run twice in one or not at all.
+    if (here == Place::beforeCab && heard == 0.0f)
+        isAfter = wantsAfterCab;
+    if (isAfter != (here == Place::afterCab))
+        return;
+
+    const auto ramp = fader.next (isAfter == wantsAfterCab, block.numSamples);
+    heard = ramp.end;
+    if (! ramp.ramping && heard == 1.0f)
+        return effect();
+
+    const auto dry = spare.copyOf (block);
+    effect();
+    crossfade (dry, block, ramp);
+}
+
+void TimeEffects::prepare (double sampleRate, int maximumSamples, int numLanes, const ChainSettings& settings)
+{
+    rate = sampleRate;
+    chorusReady = chorus.prepare (rate, numLanes);
+    phaser.prepare (rate);
+    delayReady = delay.prepare (rate, numLanes);
+    reverbReady = reverb.prepare (rate, numLanes, maximumSamples);
+    if (! chorusReady || ! delayReady || ! reverbReady)
+        juce::Logger::writeToLog ("WrenAmp: not all effects work at " + juce::String (rate) + " Hz");
+
+    delaySlot.prepare (rate, maximumSamples);
+    reverbSlot.prepare (rate, maximumSamples);
+    phaserSide.prepare (rate, settings.phaserAfterCab);
+    delaySide.prepare (rate, settings.delayAfterCab);
+    reverbSide.prepare (rate, settings.reverbAfterCab);
+    spare.prepare (maximumSamples);
+
+    reverbInput.resetPositions();
+    reverbTail.resetPositions();
+}
+
 void TimeEffects::process (const Lanes& block, const ChainSettings& settings, Place here, StageClock& clock) noexcept
 {
-    const auto after = here == Place::afterCab;
-    if (delayReady && settings.delayAfterCab == after)
+    if (product.isBass() && here == Place::beforeCab && chorusReady)
+    {
+        const auto timer = clock.measure (LoadMeter::chorus);
+        chorus.process (block.channels, block.count, block.numSamples, chorusSettings (settings));
+    }
+    if (! product.isBass() && product.hasPhaser)
+    {
+        const auto timer = clock.measure (LoadMeter::phaser);
+        phaserSide.process (
+            block,
+            spare,
+            settings.phaserAfterCab,
+            here,
+            [&] { phaser.process (block.channels, block.count, block.numSamples, phaserSettings (settings)); });
+    }
+    if (delayReady)
     {
         const auto timer = clock.measure (LoadMeter::delay);
-        delay.process (block.channels, block.count, block.numSamples, delaySettings (settings));
+        delaySide.process (block, spare, settings.delayAfterCab, here, [&] { runDelay (block, settings); });
     }
-
-    if (reverbReady && settings.reverbAfterCab == after)
+    if (reverbReady)
     {
         const auto timer = clock.measure (LoadMeter::reverb);
-        feed (reverbInput, block, quickSpectrum, rate);
-        reverb.process (block.channels, block.count, block.numSamples, reverbSettings (settings));
-
-        const auto wet = reverb.getWet();
-        reverbTail.append (wet.data(), static_cast<int> (wet.size()));
-        reverbTail.publishWhenDue (quickSpectrum, rate);
+        reverbSide.process (block, spare, settings.reverbAfterCab, here, [&] { runReverb (block, settings); });
     }
+}
+
+void TimeEffects::runDelay (const Lanes& block, const ChainSettings& settings) noexcept
+{
+    const auto wanted = delaySettings (settings);
+    if (product.isBass())
+        delaySlot.process (delay, wanted, settings.delayPresent, block.channels, block.count, block.numSamples);
+    else
+        delay.process (block.channels, block.count, block.numSamples, wanted);
+}
+
+void TimeEffects::runReverb (const Lanes& block, const ChainSettings& settings) noexcept
+{
+    feed (reverbInput, block, quickSpectrum, rate);
+
+    const auto wanted = reverbSettings (settings);
+    if (product.isBass())
+        reverbSlot.process (reverb, wanted, settings.reverbPresent, block.channels, block.count, block.numSamples);
+    else
+        reverb.process (block.channels, block.count, block.numSamples, wanted);
+
+    const auto wet = reverb.getWet();
+    reverbTail.append (wet.data(), static_cast<int> (wet.size()));
+    reverbTail.publishWhenDue (quickSpectrum, rate);
 }
 
 } // namespace wrenamp

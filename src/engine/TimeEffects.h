@@ -1,8 +1,10 @@
 #pragma once
 
+#include "dsp/Chorus.h"
 #include "dsp/Delay.h"
+#include "dsp/EffectSlot.h"
+#include "dsp/Phaser.h"
 #include "dsp/Reverb.h"
-#include "dsp/RollingSpectrumTap.h"
 #include "engine/ChainSettings.h"
 #include "engine/Lanes.h"
 #include "engine/StageClock.h"
@@ -10,7 +12,7 @@
 namespace wrenamp
 {
 
-/** Delay and reverb in the chain. Each has its place before or behind the cabinet. */
+/** Chorus, phaser, delay and reverb in the chain. All but the chorus have their place before or behind the cabinet. */
 class TimeEffects
 {
 public:
@@ -20,7 +22,9 @@ public:
         afterCab
     };
 
-    void prepare (double sampleRate, int maximumSamples, int numLanes);
+    explicit TimeEffects (const Product& productToPlay) : product (productToPlay) {}
+
+    void prepare (double sampleRate, int maximumSamples, int numLanes, const ChainSettings& settings);
 
     /** To be called at both places of each block. */
     void process (const Lanes& block, const ChainSettings& settings, Place here, StageClock& clock) noexcept;
@@ -30,16 +34,40 @@ public:
 
     const delay::Delay& getDelay() const noexcept { return delay; }
 
-    /** What goes into the reverb and what it adds, for its picture. */
+    // For the interface
     SpectrumTap reverbInput, reverbTail;
+    chorus::Chorus chorus;
 
 private:
-    static delay::Settings delaySettings (const ChainSettings&) noexcept;
-    static reverb::Settings reverbSettings (const ChainSettings&) noexcept;
+    /** On which side of the cabinet an effect is heard. When it moves, what it adds fades out here and in there. */
+    class Side
+    {
+    public:
+        void prepare (double sampleRate, bool afterCab) noexcept;
 
+        /** Runs the effect if this is its side. */
+        template <typename Effect>
+        void process (const Lanes& block, const LaneBuffer& spare, bool wantsAfterCab, Place here, Effect&&) noexcept;
+
+    private:
+        bool isAfter = false;
+        float heard = 1.0f; // at the end of the last block
+        StageFader fader;
+    };
+
+    void runDelay (const Lanes& block, const ChainSettings& settings) noexcept;
+    void runReverb (const Lanes& block, const ChainSettings& settings) noexcept;
+
+    const Product& product;
+    phaser::Phaser phaser;
     delay::Delay delay;
     reverb::Reverb reverb;
+    dsp::EffectSlot delaySlot, reverbSlot; // of a bass
+    Side phaserSide, delaySide, reverbSide;
+    LaneBuffer spare;
+
     double rate = 48000.0;
+    bool chorusReady = false;
     bool delayReady = false;
     bool reverbReady = false;
 };

@@ -1,8 +1,5 @@
-#include "engine/AmpProcessor.h"
-#include "MessageLoop.h"
-#include "TemporaryHome.h"
 #include "capture/Captures.h"
-#include "engine/GuitarEdition.h"
+#include "engine/PlayedAmp.h"
 #include "support/HeapWatch.h"
 #include "support/Playing.h"
 
@@ -15,71 +12,7 @@ namespace wrenamp
 namespace
 {
 
-/** The whole amplifier on a new account. */
-class AmpProcessorTest : public testing::Test
-{
-protected:
-    AmpProcessor& start (double sampleRate = 48000.0, int blockSize = 64)
-    {
-        amp = std::make_unique<AmpProcessor> (edition);
-        amp->setRateAndBufferSizeDetails (sampleRate, blockSize);
-        amp->prepareToPlay (sampleRate, blockSize);
-        return *amp;
-    }
-
-    void set (const juce::String& id, float value)
-    {
-        auto* parameter = amp->parameters.getParameter (id);
-        ASSERT_NE (parameter, nullptr) << id;
-        parameter->setValueNotifyingHost (parameter->convertTo0to1 (value));
-    }
-
-    float get (const juce::String& id) const { return amp->parameters.getRawParameterValue (id)->load(); }
-
-    /** Silence, ticks and messages in turn, until all captures and cabinets are in place. */
-    void settle()
-    {
-        std::vector<float> silence (4800);
-        for (int calm = 0; calm < 5; ++calm)
-        {
-            amp->tick();
-            silence = play (std::vector<float> (4800));
-            if (! serveMessagesUntil ([this] { return amp->isIdle(); }))
-                FAIL() << "never idle";
-        }
-    }
-
-    /** Plays the same sound into both inputs and returns the left output. */
-    std::vector<float> play (std::vector<float> sound, int blockSize = 64)
-    {
-        auto right = sound;
-        juce::MidiBuffer noMidi;
-        for (std::size_t start = 0; start < sound.size(); start += static_cast<std::size_t> (blockSize))
-        {
-            float* channels[] = { sound.data() + start, right.data() + start };
-            juce::AudioBuffer<float> block (channels, 2, std::min (blockSize, static_cast<int> (sound.size() - start)));
-            amp->processBlock (block, noMidi);
-        }
-        return sound;
-    }
-
-    static std::vector<float> click (std::size_t length)
-    {
-        std::vector<float> sound (length);
-        sound[0] = 0.5f;
-        return sound;
-    }
-
-    static int loudest (const std::vector<float>& sound)
-    {
-        const auto quieter = [] (float a, float b) { return std::abs (a) < std::abs (b); };
-        return static_cast<int> (std::max_element (sound.begin(), sound.end(), quieter) - sound.begin());
-    }
-
-    const TemporaryHome home;
-    const Product edition = guitarEdition();
-    std::unique_ptr<AmpProcessor> amp;
-};
+using AmpProcessorTest = PlayedAmp;
 
 TEST_F (AmpProcessorTest, ReportsItsLatencyAndKeepsToIt)
 {

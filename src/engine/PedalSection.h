@@ -1,0 +1,60 @@
+#pragma once
+
+#include "dsp/Compressor.h"
+#include "dsp/EnvelopeFilter.h"
+#include "dsp/Octave.h"
+#include "dsp/ScopeHistory.h"
+#include "engine/BassCuts.h"
+#include "engine/DriveSection.h"
+#include "engine/OctaveScope.h"
+#include "engine/StageClock.h"
+
+#include <span>
+
+namespace wrenamp
+{
+
+/** The pedals between the instrument and the amplifier, as far as the edition has them: octave, compressor and drive
+    for a guitar; compressor, octave and envelope filter for a bass. */
+class PedalSection
+{
+public:
+    explicit PedalSection (const Product& productToPlay) : product (productToPlay) {}
+
+    void prepare (double sampleRate, int maximumSamples, const ChainSettings& settings, const StageSwitches& switches);
+
+    /** `lateGate` is the gate's gain where that is only heard behind the amplifier: the envelope filter must not follow
+        what nobody will hear. */
+    void process (const Lanes& block,
+                  std::span<const float> lateGate,
+                  const ChainSettings& settings,
+                  const StageSwitches& switches,
+                  StageClock& clock,
+                  ChainMeters& meters) noexcept;
+
+    // For the interface
+    compressor::ScopeHistory compressorHistory;
+    std::atomic<bool> compressorHistoryWanted { false };
+    OctaveScope octaveScope;
+    const octave::Octave& getOctave() const noexcept { return octave; }
+    envfilter::EnvelopeFilter envelopeFilter;
+
+private:
+    void runCompressor (const Lanes& block, const ChainSettings& settings, ChainMeters& meters) noexcept;
+    void runOctave (const Lanes& block, const ChainSettings& settings) noexcept;
+
+    const Product& product;
+
+    std::array<compressor::Compressor, Lanes::most> compressors;
+    StageFader compressorFader;
+    int compressorsRunning = 0;
+
+    octave::Octave octave;
+    DriveSection drive;
+
+    std::array<dsp::CutFilter, 2> rumbleCuts; // behind the compressor and behind the octave of a bass
+    std::vector<float> before;                // the octave added its voice, for its picture
+    std::vector<float> envelopeKey;
+};
+
+} // namespace wrenamp

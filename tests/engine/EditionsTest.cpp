@@ -1,0 +1,174 @@
+#include "engine/PlayedAmp.h"
+#include "support/Playing.h"
+
+#include <juce_audio_formats/juce_audio_formats.h>
+
+namespace wrenamp
+{
+namespace
+{
+
+using Layout = Product::ParameterLayout;
+
+void addSwitch (Layout& layout, const char* id)
+{
+    layout.add (std::make_unique<juce::AudioParameterBool> (juce::ParameterID (id, 1), id, false));
+}
+
+void addNumber (Layout& layout, const char* id, float most, float value)
+{
+    layout.add (std::make_unique<juce::AudioParameterFloat> (juce::ParameterID (id, 1), id, 0.0f, most, value));
+}
+
+void addOctave (Layout& layout)
+{
+    addNumber (layout, ids::octave, 1.0f, 0.0f);
+    addNumber (layout, ids::octaveToneHz, 2000.0f, 120.0f);
+}
+
+Product bassEdition()
+{
+    Product edition { "WrenBass" };
+    edition.kind = Product::Kind::bass;
+    edition.addParameters = [] (Layout& layout)
+    {
+        addOctave (layout);
+        addNumber (layout, ids::filter, 1.0f, 0.0f);
+        addNumber (layout, ids::chorus, 1.0f, 0.0f);
+        addNumber (layout, ids::cabMix, 100.0f, 100.0f);
+        addSwitch (layout, ids::bassHpfOn);
+        addNumber (layout, ids::bassHpfHz5, 100.0f, 60.0f);
+        addSwitch (layout, ids::bassLpfOn);
+        addNumber (layout, ids::bassLpfHzFingers, 10000.0f, 500.0f);
+        addSwitch (layout, ids::reverbPresent);
+    };
+    return edition;
+}
+
+Product pedalEdition()
+{
+    auto edition = guitarEdition();
+    edition.hasOctave = edition.hasPhaser = true;
+    edition.addParameters = [] (Layout& layout)
+    {
+        guitarEdition().addParameters (layout);
+        addOctave (layout);
+        addSwitch (layout, ids::phaserOn);
+        addNumber (layout, ids::phaserMix, 100.0f, 100.0f);
+        addSwitch (layout, ids::phaserPlace);
+    };
+    return edition;
+}
+
+struct BassEdition : PlayedAmp
+{
+    BassEdition() : PlayedAmp (bassEdition()) {}
+};
+
+struct PedalEdition : PlayedAmp
+{
+    PedalEdition() : PlayedAmp (pedalEdition()) {}
+};
+
+/** Two notes of a bass with a tone of the pick. */
+std::vector<float> note (double hz)
+{
+    auto sound = test::sine (hz, 0.2, 48000);
+    const auto overtone = test::sine (10.0 * hz, 0.05, 48000);
+    std::transform (sound.begin(), sound.end(), overtone.begin(), sound.begin(), std::plus());
+    return sound;
+}
+
+TEST_F (BassEdition, HasItsOwnStages)
+{
+    start();
+    set (ids::outBoost, 0.0f);
+    set (ids::gateOn, 0.0f);
+    set (ids::cabOn, 0.0f);
+    settle();
+    EXPECT_EQ (amp->getLatencySamples(), 63) << "no drive";
+
+    const auto level = [&] (double noteHz, double hz, std::size_t side = 0) {
+        return std::abs (test::partial (playStereo ({ note (noteHz), note (noteHz) })[side], hz));
+    };
+    EXPECT_NEAR (level (100.0, 100.0), 0.2, 0.002);
+    EXPECT_NEAR (level (100.0, 1000.0), 0.05, 0.002);
+
+    const std::tuple<const char*, const char*, float, double, double, double, double> cases[] = {
+        // what happens, parameter, value, note, listened to, least, most
+        { "an octave below joins in", ids::octave, 1.0f, 100.0, 50.0, 0.05, 1.0 },
+        { "the filter takes the pick away", ids::filter, 0.6f, 100.0, 1000.0, 0.0, 0.04 },
+        { "the low cut takes the lowest notes", ids::bassHpfOn, 1.0f, 30.0, 30.0, 0.0, 0.06 },
+        { "the high cut takes the pick away", ids::bassLpfOn, 1.0f, 100.0, 1000.0, 0.0, 0.02 },
+        { "the boost is always on", ids::outBoost, 6.0f, 100.0, 100.0, 0.39, 0.41 },
+    };
+    for (const auto& [what, id, value, noteHz, hz, least, most] : cases)
+    {
+        const auto before = get (id);
+        set (id, value);
+        const auto heard = level (noteHz, hz);
+        EXPECT_GE (heard, least) << what;
+        EXPECT_LE (heard, most) << what;
+        set (id, before);
+        play (note (100.0));
+    }
+
+    set (ids::chorus, 1.0f);
+    const auto [left, right] = playStereo ({ note (100.0), note (100.0) });
+    EXPECT_GT (std::abs (left[40000] - right[40000]), 1.0e-3f) << "the chorus is wide";
+}
+
+TEST_F (BassEdition, BlendsTheCabinetWithTheBareAmplifier)
+{
+    start();
+    set (ids::outBoost, 0.0f);
+    set (ids::gateOn, 0.0f);
+    settle();
+    EXPECT_EQ (std::abs (test::partial (play (note (100.0)), 100.0)), 0.0) << "there is no cabinet yet";
+
+    // A cabinet that halves the sound.
+    juce::AudioBuffer<float> response (1, 1);
+    response.setSample (0, 0, 0.5f);
+    const auto file = home.folder.getChildFile ("half.wav");
+    juce::WavAudioFormat wav;
+    std::unique_ptr<juce::AudioFormatWriter> writer (
+        wav.createWriterFor (new juce::FileOutputStream (file), 48000.0, 1, 32, {}, 0));
+    writer->writeFromAudioSampleBuffer (response, 0, 1);
+    writer.reset();
+    ASSERT_TRUE (amp->cabinet.loadUserIrFile (file));
+    settle();
+
+    const auto whole = std::abs (test::partial (play (note (100.0)), 100.0));
+    set (ids::cabMix, 0.0f);
+    EXPECT_NEAR (std::abs (test::partial (play (note (100.0)), 100.0)), 0.2, 0.002);
+    set (ids::cabMix, 50.0f);
+    EXPECT_NEAR (std::abs (test::partial (play (note (100.0)), 100.0)), 0.5 * (0.2 + whole), 0.002);
+}
+
+TEST_F (PedalEdition, HasAnOctaveAndAPhaser)
+{
+    start();
+    set (ids::gateOn, 0.0f);
+    set (ids::cabOn, 0.0f);
+    settle();
+    const auto tone = test::sine (200.0, 0.2, 96000);
+    EXPECT_LT (std::abs (test::partial (play (tone), 100.0)), 1.0e-4);
+
+    set (ids::octave, 1.0f);
+    EXPECT_GT (std::abs (test::partial (play (tone), 100.0)), 0.05);
+    set (ids::octave, 0.0f);
+    play (tone);
+
+    for (const auto place : { 0.0f, 1.0f })
+    {
+        set (ids::phaserPlace, place);
+        set (ids::phaserOn, 1.0f);
+        const auto [left, right] = playStereo ({ tone, tone });
+        EXPECT_GT (std::abs (left[90000] - right[90000]), 1.0e-3f) << "the phaser is wide";
+        set (ids::phaserOn, 0.0f);
+        play (tone);
+    }
+}
+
+} // namespace
+} // namespace wrenamp

@@ -1,0 +1,87 @@
+#pragma once
+
+#include "MessageLoop.h"
+#include "TemporaryHome.h"
+#include "engine/AmpProcessor.h"
+#include "engine/GuitarEdition.h"
+
+#include <gtest/gtest.h>
+
+namespace wrenamp
+{
+
+/** The whole amplifier on a new account. */
+class PlayedAmp : public testing::Test
+{
+protected:
+    explicit PlayedAmp (Product editionToPlay = guitarEdition()) : edition (editionToPlay) {}
+
+    AmpProcessor& start (double sampleRate = 48000.0, int blockSize = 64)
+    {
+        amp = std::make_unique<AmpProcessor> (edition);
+        amp->setRateAndBufferSizeDetails (sampleRate, blockSize);
+        amp->prepareToPlay (sampleRate, blockSize);
+        return *amp;
+    }
+
+    void set (const juce::String& id, float value)
+    {
+        auto* parameter = amp->parameters.getParameter (id);
+        ASSERT_NE (parameter, nullptr) << id;
+        parameter->setValueNotifyingHost (parameter->convertTo0to1 (value));
+    }
+
+    float get (const juce::String& id) const { return amp->parameters.getRawParameterValue (id)->load(); }
+
+    /** Silence, ticks and messages in turn, until all captures and cabinets are in place. */
+    void settle()
+    {
+        for (int calm = 0; calm < 5; ++calm)
+        {
+            amp->tick();
+            play (std::vector<float> (4800));
+            if (! serveMessagesUntil ([this] { return amp->isIdle(); }))
+                FAIL() << "never idle";
+        }
+    }
+
+    using Stereo = std::array<std::vector<float>, 2>;
+
+    Stereo playStereo (Stereo sound, int blockSize = 64)
+    {
+        juce::MidiBuffer noMidi;
+        for (std::size_t start = 0; start < sound[0].size(); start += static_cast<std::size_t> (blockSize))
+        {
+            float* channels[] = { sound[0].data() + start, sound[1].data() + start };
+            const auto left = static_cast<int> (sound[0].size() - start);
+            juce::AudioBuffer<float> block (channels, 2, std::min (blockSize, left));
+            amp->processBlock (block, noMidi);
+        }
+        return sound;
+    }
+
+    /** Plays the same sound into both inputs and returns the left output. */
+    std::vector<float> play (const std::vector<float>& sound, int blockSize = 64)
+    {
+        return playStereo ({ sound, sound }, blockSize)[0];
+    }
+
+    static std::vector<float> click (std::size_t length)
+    {
+        std::vector<float> sound (length);
+        sound[0] = 0.5f;
+        return sound;
+    }
+
+    static int loudest (const std::vector<float>& sound)
+    {
+        const auto quieter = [] (float a, float b) { return std::abs (a) < std::abs (b); };
+        return static_cast<int> (std::max_element (sound.begin(), sound.end(), quieter) - sound.begin());
+    }
+
+    const TemporaryHome home;
+    const Product edition;
+    std::unique_ptr<AmpProcessor> amp;
+};
+
+} // namespace wrenamp

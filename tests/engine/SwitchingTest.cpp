@@ -1,0 +1,77 @@
+#include "capture/Captures.h"
+#include "engine/PlayedAmp.h"
+#include "support/Playing.h"
+
+namespace wrenamp
+{
+namespace
+{
+
+/** How rough the sound is at its roughest: in smooth tones a jump stands out from everything else. */
+float roughness (const std::vector<float>& sound)
+{
+    auto most = 0.0f;
+    for (std::size_t i = 3; i < sound.size(); ++i)
+        most = std::max (most, std::abs (sound[i] - 3.0f * sound[i - 1] + 3.0f * sound[i - 2] - sound[i - 3]));
+    return most;
+}
+
+struct Switching : PlayedAmp
+{
+    /** Two different tones, so that it matters which input is heard where. They go on where they stopped. */
+    float playOn (int numTicks)
+    {
+        Stereo all;
+        for (int i = 0; i < numTicks; ++i)
+        {
+            Stereo part { test::sine (240.0, 0.2, 1600), test::sine (360.0, 0.1, 1600) };
+            part = playStereo (part);
+            for (std::size_t side = 0; side < 2; ++side)
+                all[side].insert (all[side].end(), part[side].begin(), part[side].end());
+            amp->tick();
+            serveMessages();
+        }
+        return std::max (roughness (all[0]), roughness (all[1]));
+    }
+};
+
+TEST_F (Switching, IsHeardAsAChangeAndNeverAsAClick)
+{
+    makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "one.nam", captures::filter ({ 1.0f }));
+    start();
+    set (ids::drivePresent, 1.0f);
+    set (ids::compPresent, 1.0f);
+    set (ids::delayMix, 30.0f);
+    settle();
+
+    for (auto* parameter : amp->getParameters())
+    {
+        auto& changed = dynamic_cast<juce::RangedAudioParameter&> (*parameter);
+        const auto id = changed.getParameterID();
+        if (id == ids::delayDiv || id == ids::delayBpm || id == ids::delayTimeMs)
+            continue; // the echoes bend their pitch, as on a tape machine
+
+        const auto before = changed.getValue();
+        const auto* choice = dynamic_cast<const juce::AudioParameterChoice*> (parameter);
+        std::vector<float> values { 0.0f, 1.0f };
+        if (choice != nullptr && choice->choices.size() == 3)
+            values.push_back (0.5f);
+
+        playOn (3);
+        const auto smooth = playOn (1);
+        for (const auto value : values)
+        {
+            changed.setValueNotifyingHost (value);
+            const auto there = playOn (3);
+            const auto stays = playOn (1);
+            changed.setValueNotifyingHost (before);
+            const auto back = playOn (3);
+            const auto limit = 3.0f * std::max (smooth, stays);
+            EXPECT_LT (there, limit) << id << " to " << value;
+            EXPECT_LT (back, limit) << id << " from " << value;
+        }
+    }
+}
+
+} // namespace
+} // namespace wrenamp
