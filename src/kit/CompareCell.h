@@ -22,7 +22,7 @@ public:
         int selected = -1;
         std::array<bool, maxRegisters> marked {};
         bool canUndo = false, canRedo = false;
-        juce::String undoLabel, redoLabel;
+        juce::String undoLabel {}, redoLabel {};
     };
 
     /** Makes at least one register and at most eight. */

@@ -13,8 +13,8 @@ public:
 
     juce::Font font() const { return theme.font (fontHeight); }
 
-    /** The room a text takes in this item. */
-    float textWidth (const juce::String& text) const;
+    /** The room a line of text takes in this item. */
+    float textWidth (const juce::String& line) const;
 
     void paintButton (juce::Graphics&, bool highlighted, bool down) override;
 

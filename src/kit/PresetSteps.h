@@ -30,18 +30,18 @@ struct Model
     struct Entry
     {
         int group = 0; // index into groups
-        juce::String name;
+        juce::String name {};
 
         bool operator== (const Entry&) const = default;
     };
 
-    std::vector<juce::String> groups;
-    std::vector<Entry> items;
-    std::vector<juce::String> stored;
-    Step current;
-    juce::String currentName;
+    std::vector<juce::String> groups {};
+    std::vector<Entry> items {};
+    std::vector<juce::String> stored {};
+    Step current {};
+    juce::String currentName {};
     bool modified = false;
-    juce::String titleLabel, defaultLabel { "Default" }, tagLabel;
+    juce::String titleLabel {}, defaultLabel { "Default" }, tagLabel {};
 };
 
 /** The preset after (+1) or before (-1) the current one. The list is a ring that starts with the default state; from a

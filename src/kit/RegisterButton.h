@@ -28,7 +28,7 @@ public:
     void itemDragExit (const SourceDetails&) override { setDragOver (false); }
     void itemDropped (const SourceDetails&) override;
 
-    std::function<void (const juce::MouseEvent&)> onPopupClick;
+    std::function<void()> onPopupClick;
     std::function<void (int from, int to)> onDrop;
 
     float fontHeight = 12.5f;

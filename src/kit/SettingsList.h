@@ -19,15 +19,15 @@ public:
     /** A choice when it has choices, else a switch. Any function may be missing. */
     struct Row
     {
-        juce::String label;
-        juce::String note; // a second line
-        std::function<bool()> isOn;
-        std::function<void (bool)> setOn;
-        juce::Colour dotColour;
+        juce::String label {};
+        juce::String note {}; // a second line
+        std::function<bool()> isOn {};
+        std::function<void (bool)> setOn {};
+        juce::Colour dotColour {};
         bool hasDot = false;
-        juce::StringArray choices;
-        std::function<int()> getChoice; // -1 for none
-        std::function<void (int)> setChoice;
+        juce::StringArray choices {};
+        std::function<int()> getChoice {}; // -1 for none
+        std::function<void (int)> setChoice {};
     };
 
     SettingsList();
@@ -49,7 +49,7 @@ private:
     void setHoverRow (int);
 
     std::vector<Row> rows;
-    std::vector<int> shown; // what each row showed when it was last drawn
+    std::vector<int> shown; // the value that each row was last drawn with
     int hoverRow = -1;
     ShowingTimer timer;
 };

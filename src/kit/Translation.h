@@ -12,14 +12,11 @@ namespace mossgate::appkit
 
 struct LanguageTable
 {
-    struct Pair
-    {
-        const char* english;
-        const char* translated;
-    };
+    /** The translation of exactly this text, or null. */
+    const char* find (std::string_view english) const noexcept;
 
-    std::string_view code; // two lower-case letters
-    std::span<const Pair> pairs;
+    std::string_view code;              // two lower-case letters
+    std::span<const char* const> texts; // empty for English
 };
 
 /** Null when there is no table for exactly this code. */
@@ -34,6 +31,11 @@ juce::String currentLanguage();
 /** The text in the user's language, or as it is. Fill in values after translating. */
 juce::String tr (const char* text);
 juce::String tr (const char* text, std::string_view language);
+
+/** What a check for updates shows to the code-hosting service; "{site}" is its host. */
+inline constexpr const char* codeHostCheckDetails =
+    "The request goes to {site}, which sees your IP address and this product's name and version. Nothing reaches the "
+    "maker, and the versions are compared here on your machine.";
 
 struct Placeholder
 {

@@ -37,8 +37,6 @@ ActivationType typeNamed (const std::string& name)
     throw std::runtime_error ("Unknown activation type: " + name);
 }
 
-constexpr float defaultSlope = 0.01f;
-
 class ActivationTanh final : public Activation
 {
 public:

@@ -25,6 +25,9 @@ enum class ActivationType
     Softsign
 };
 
+/** Of the leaky functions below 0, unless a capture says otherwise. */
+inline constexpr float defaultSlope = 0.01f;
+
 /** An activation as a capture names it; what it leaves out takes the function's default. */
 struct ActivationConfig
 {

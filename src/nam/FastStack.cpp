@@ -51,6 +51,32 @@ kernels::Rows* addTaps (kernels::Rows* taps, RowHistory& signal, int kernel_size
     return taps;
 }
 
+std::optional<kernels::Curve> curveOf (const activations::ActivationConfig& config)
+{
+    using activations::ActivationType;
+    if (config.type == ActivationType::Tanh)
+        return kernels::Curve::tanh;
+    if (config.type == ActivationType::ReLU || config.type == ActivationType::LeakyReLU)
+        return kernels::Curve::leaky;
+    return std::nullopt;
+}
+
+float slopeOf (const activations::ActivationConfig& config)
+{
+    return config.type == activations::ActivationType::ReLU
+               ? 0.0f
+               : config.negative_slope.value_or (activations::defaultSlope);
+}
+
+/** From the rows between inputs and end into a signal's current block. */
+kernels::Product
+product (const std::vector<float>& weights, const kernels::Rows* inputs, const kernels::Rows* end, RowHistory& output)
+{
+    return { weights.data(),       inputs,          static_cast<int> (end - inputs),
+             output.block(),       output.stride(), output.numRows(),
+             output.copyDistance() };
+}
+
 } // namespace
 
 bool FastStack::supports (const std::vector<LayerArrayParams>& params)
@@ -73,8 +99,8 @@ FastStack::FastLayer::FastLayer (const LayerArrayParams& params, std::size_t ind
       dilation (params.dilations[index]),
       conv_weights (pack (layer.conv())),
       gating_mode (params.gating_modes[index]),
-      is_plain_tanh (gating_mode == GatingMode::none
-                     && params.activation_configs[index].type == activations::ActivationType::Tanh),
+      curve (gating_mode == GatingMode::none ? curveOf (params.activation_configs[index]) : std::nullopt),
+      slope (slopeOf (params.activation_configs[index])),
       activation (activations::Activation::get_activation (params.activation_configs[index])),
       secondary_activation (activations::Activation::get_activation (params.secondary_activation_configs[index]))
 {
@@ -157,10 +183,8 @@ void FastStack::processBlock (int num_frames)
         auto& array = _arrays[i];
         const auto isLast = i + 1 == _arrays.size();
 
-        auto& first = array.layers.front().input;
-        _kernels.multiply (
-            { array.rechannel_weights.data(), &arrayInput, 1, first.block(), first.stride(), first.numRows() },
-            num_frames);
+        _kernels.multiply (product (array.rechannel_weights, &arrayInput, &arrayInput + 1, array.layers.front().input),
+                           num_frames);
 
         for (std::size_t j = 0; j + 1 < array.layers.size(); ++j)
             processLayer (array, array.layers[j], &array.layers[j + 1].input, num_frames);
@@ -168,14 +192,9 @@ void FastStack::processBlock (int num_frames)
         processLayer (array, array.layers.back(), isLast ? nullptr : &array.output, num_frames);
         arrayInput = array.output.before (0);
 
-        auto& head = isLast ? _output : _arrays[i + 1].head;
+        array.head.copyBlock (num_frames);
         const auto* end = addTaps (_taps.data(), array.head, array.head_kernel_size, 1);
-        _kernels.multiply ({ array.head_weights.data(),
-                             _taps.data(),
-                             static_cast<int> (end - _taps.data()),
-                             head.block(),
-                             head.stride(),
-                             head.numRows() },
+        _kernels.multiply (product (array.head_weights, _taps.data(), end, isLast ? _output : _arrays[i + 1].head),
                            num_frames);
 
         array.head.advance (num_frames);
@@ -186,20 +205,20 @@ void FastStack::processBlock (int num_frames)
 
 void FastStack::processLayer (FastArray& array, FastLayer& layer, RowHistory* next, int num_frames)
 {
-    auto& z = array.z;
     auto* end = addTaps (_taps.data(), layer.input, layer.kernel_size, layer.dilation);
     *end++ = _condition.before (0);
-    const auto gateRows = layer.gating_mode == GatingMode::none ? array.head.numRows() : z.numRows();
-    kernels::Product convolution {
-        layer.conv_weights.data(), _taps.data(), static_cast<int> (end - _taps.data()), z.block(), z.stride(), gateRows
-    };
-    if (layer.is_plain_tanh)
+    auto convolution = product (layer.conv_weights, _taps.data(), end, array.z);
+    if (layer.gating_mode == GatingMode::none)
+        convolution.numOutputs = array.head.numRows();
+    if (layer.curve)
     {
-        convolution.tanhSums = array.head.block();
-        convolution.tanhSumsStride = array.head.stride();
+        convolution.bentSums = array.head.block();
+        convolution.bentSumsStride = array.head.stride();
+        convolution.curve = *layer.curve;
+        convolution.slope = layer.slope;
     }
     _kernels.multiply (convolution, num_frames);
-    if (! layer.is_plain_tanh)
+    if (! layer.curve)
         activate (array, layer, num_frames);
 
     if (next == nullptr)
@@ -208,19 +227,16 @@ void FastStack::processLayer (FastArray& array, FastLayer& layer, RowHistory* ne
     {
         for (int row = 0; row < next->numRows(); ++row)
             std::copy_n (layer.input.row (row), num_frames, next->row (row));
+        next->copyBlock (num_frames);
         return;
     }
 
-    const kernels::Rows activated { z.block(), z.stride(), array.head.numRows() };
-    _kernels.multiply ({ layer.layer1x1_weights.data(),
-                         &activated,
-                         1,
-                         next->block(),
-                         next->stride(),
-                         next->numRows(),
-                         layer.input.block(),
-                         layer.input.stride() },
-                       num_frames);
+    auto activated = array.z.before (0);
+    activated.count = array.head.numRows();
+    auto residual = product (layer.layer1x1_weights, &activated, &activated + 1, *next);
+    residual.addend = layer.input.block();
+    residual.addendStride = layer.input.stride();
+    _kernels.multiply (residual, num_frames);
 }
 
 void FastStack::activate (FastArray& array, const FastLayer& layer, int num_frames) const

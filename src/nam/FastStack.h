@@ -36,7 +36,9 @@ private:
         std::vector<float> conv_weights;     // followed by those of the input mixer
         std::vector<float> layer1x1_weights; // empty for none
         GatingMode gating_mode;
-        bool is_plain_tanh; // which has a faster way
+        /** The activation where it is part of the product, which the most common ones are. */
+        std::optional<kernels::Curve> curve;
+        float slope;
         std::shared_ptr<const activations::Activation> activation;
         std::shared_ptr<const activations::Activation> secondary_activation;
     };

@@ -16,18 +16,16 @@ namespace
 {
 
 using Vector = float __attribute__ ((vector_size (LANES * sizeof (float))));
-using Mask = int __attribute__ ((vector_size (LANES * sizeof (int))));
+using LooseVector = float __attribute__ ((vector_size (LANES * sizeof (float)), aligned (4))); // as it lies in rows
 
 inline Vector load (const float* from)
 {
-    Vector v;
-    __builtin_memcpy (&v, from, sizeof v);
-    return v;
+    return *reinterpret_cast<const LooseVector*> (from);
 }
 
 inline void store (float* to, Vector v)
 {
-    __builtin_memcpy (to, &v, sizeof v);
+    *reinterpret_cast<LooseVector*> (to) = v;
 }
 
 inline Vector splat (float value)
@@ -90,43 +88,47 @@ void runTile (const Product& product, int firstOutput, int frame)
         }
     }
 
-    // The strides are copied, or else the compiler would read them anew after each store.
     if (product.addend != nullptr)
     {
-        const auto stride = product.addendStride;
-        const float* addend = product.addend + firstOutput * stride + frame;
+        const float* addend = product.addend + firstOutput * product.addendStride + frame;
         FOR_EACH_OUTPUT
         FOR_EACH_REGISTER
-        sums[o][w] += load (addend + o * stride + w * LANES);
+        sums[o][w] += load (addend + o * product.addendStride + w * LANES);
+    }
+    if (product.bentSums != nullptr)
+    {
+        if (product.curve == Curve::tanh)
+        {
+            FOR_EACH_OUTPUT
+            FOR_EACH_REGISTER
+            sums[o][w] = tanhOf (sums[o][w]);
+        }
+        else
+        {
+            FOR_EACH_OUTPUT
+            FOR_EACH_REGISTER
+            sums[o][w] = sums[o][w] > 0.0f ? sums[o][w] : sums[o][w] * product.slope;
+        }
+
+        float* bentSums = product.bentSums + firstOutput * product.bentSumsStride + frame;
+        FOR_EACH_OUTPUT
+        FOR_EACH_REGISTER
+        {
+            float* sum = bentSums + o * product.bentSumsStride + w * LANES;
+            store (sum, load (sum) + sums[o][w]);
+        }
     }
 
-    const auto stride = product.outputStride;
-    float* output = product.output + firstOutput * stride + frame;
-    if (product.tanhSums == nullptr)
-    {
-        FOR_EACH_OUTPUT
-        FOR_EACH_REGISTER
-        store (output + o * stride + w * LANES, sums[o][w]);
-        return;
-    }
-
-    const auto totalStride = product.tanhSumsStride;
-    float* totals = product.tanhSums + firstOutput * totalStride + frame;
-    if constexpr (LANES < 16)
-    {
-        // These processors have too few registers for the sums and the function at once.
-        FOR_EACH_OUTPUT
-        FOR_EACH_REGISTER
-        store (output + o * stride + w * LANES, sums[o][w]);
-    }
+    float* output = product.output + firstOutput * product.outputStride + frame;
     FOR_EACH_OUTPUT
     FOR_EACH_REGISTER
+    store (output + o * product.outputStride + w * LANES, sums[o][w]);
+    if (product.copyDistance != 0)
     {
-        float* value = output + o * stride + w * LANES;
-        float* total = totals + o * totalStride + w * LANES;
-        const auto result = tanhOf (LANES < 16 ? load (value) : sums[o][w]);
-        store (value, result);
-        store (total, load (total) + result);
+        output += product.copyDistance;
+        FOR_EACH_OUTPUT
+        FOR_EACH_REGISTER
+        store (output + o * product.outputStride + w * LANES, sums[o][w]);
     }
 }
 
@@ -171,8 +173,9 @@ void runStrip (const Product& product, int frame)
 
 void multiply (const Product& product, int numFrames)
 {
-    // Few outputs need wide strips to keep the multipliers busy.
-    const auto widest = product.numOutputs <= SUMS / 8 ? 8 : product.numOutputs <= SUMS / 4 ? 4 : 3;
+    // Each weight and each sample that is loaded should serve several sums; few outputs need wide strips for that.
+    constexpr int usual = SUMS / 4 < 3 ? SUMS / 4 : 3;
+    const auto widest = product.numOutputs <= SUMS / 8 ? 8 : product.numOutputs <= SUMS / 4 ? 4 : usual;
 
     const auto registers = (numFrames + LANES - 1) / LANES;
     for (int done = 0; done < registers;)

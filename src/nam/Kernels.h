@@ -17,6 +17,12 @@ struct Rows
     int count;
 };
 
+enum class Curve
+{
+    tanh,
+    leaky // times the slope below 0
+};
+
 /** output[o] = bias[o] + the sum of weight[o][i] * input[i], for whole rows; then perhaps more. */
 struct Product
 {
@@ -26,14 +32,18 @@ struct Product
     float* output;
     std::ptrdiff_t outputStride;
     int numOutputs;
+    /** Where the output is written once more, as a distance from its first place; 0 for nowhere. */
+    std::ptrdiff_t copyDistance = 0;
 
     /** Rows that are added to the output; null for none. */
     const float* addend = nullptr;
     std::ptrdiff_t addendStride = 0;
 
-    /** Rows to which the output's tanh is added, which then also replaces the output; null for neither. */
-    float* tanhSums = nullptr;
-    std::ptrdiff_t tanhSumsStride = 0;
+    /** Rows to which the output is added once the curve has bent it; null for neither. */
+    float* bentSums = nullptr;
+    std::ptrdiff_t bentSumsStride = 0;
+    Curve curve = Curve::tanh;
+    float slope = 0.0f;
 };
 
 struct Version

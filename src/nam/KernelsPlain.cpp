@@ -1,5 +1,10 @@
 #define NAME "plain"
 #define VERSION plainVersion
 #define LANES 4
-#define SUMS 12
+#define SUMS 8
+#if defined(__SSE__)
+#include <xmmintrin.h>
+#define LOWER(a, b) Vector (_mm_min_ps (a, b))
+#define HIGHER(a, b) Vector (_mm_max_ps (a, b))
+#endif
 #include "nam/KernelCode.h"

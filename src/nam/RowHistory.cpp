@@ -8,20 +8,17 @@ namespace nam
 namespace
 {
 
-constexpr std::ptrdiff_t lineSamples = 16;
+constexpr int lineSamples = 16;
 
 std::ptrdiff_t toWholeLines (std::ptrdiff_t samples)
 {
     return (samples + lineSamples - 1) / lineSamples * lineSamples;
 }
 
-std::ptrdiff_t strideFor (std::ptrdiff_t start, int longestBlock)
+/** An odd number of lines: otherwise all rows would compete for a few places in the cache. */
+std::ptrdiff_t toOddLines (std::ptrdiff_t samples)
 {
-    constexpr std::ptrdiff_t rarelyRewound = 256;
-    const auto lines =
-        toWholeLines (start + std::max (start, rarelyRewound) + longestBlock + kernels::maxLanes) / lineSamples;
-    // An odd number: otherwise all rows would compete for a few places in the cache.
-    return (lines | 1) * lineSamples;
+    return (toWholeLines (samples) / lineSamples | 1) * lineSamples;
 }
 
 } // namespace
@@ -29,10 +26,11 @@ std::ptrdiff_t strideFor (std::ptrdiff_t start, int longestBlock)
 RowHistory::RowHistory (int numRows, int lookback, int longestBlock)
     : _num_rows (numRows),
       _lookback (lookback),
-      _longest_block (longestBlock),
-      _start (toWholeLines (lookback)),
-      _stride (strideFor (_start, longestBlock)),
-      _position (_start),
+      // A block's second place must lie before all that the block looks back at.
+      _length (toWholeLines (std::max (lookback, 256) + longestBlock + kernels::maxLanes)),
+      _end (_length + longestBlock + lookback),
+      _stride (toOddLines (_end + longestBlock + kernels::maxLanes)),
+      _position (toWholeLines (lookback)),
       _storage (static_cast<std::size_t> (_stride / lineSamples * numRows))
 {
 }
@@ -42,21 +40,21 @@ void RowHistory::clear()
     std::fill (_storage.begin(), _storage.end(), Line {});
 }
 
+void RowHistory::copyBlock (int num_frames)
+{
+    if (const auto distance = copyDistance(); distance != 0)
+        for (int index = 0; index < _num_rows; ++index)
+            std::copy_n (row (index), num_frames, row (index) + distance);
+}
+
 void RowHistory::advance (int num_frames)
 {
     if (_lookback == 0)
         return;
 
     _position += num_frames;
-    if (_position + _longest_block + kernels::maxLanes <= _stride)
-        return;
-
-    for (int row = 0; row < _num_rows; ++row)
-    {
-        auto* first = _storage.data()->samples + row * _stride;
-        std::copy_n (first + _position - _lookback, _lookback, first + _start - _lookback);
-    }
-    _position = _start;
+    if (_position >= _end)
+        _position -= _length;
 }
 
 } // namespace nam

@@ -7,7 +7,10 @@
 namespace nam
 {
 
-/** Channels as rows of samples, whose past lies in one piece before the current block. */
+/** Channels as rows of samples, whose past lies in one piece before the current block.
+
+    The buffer starts over now and then. What will then be past is written in both places from the start, because moving
+    it all at once would make one block in a hundred far more expensive than the others. */
 class RowHistory
 {
 public:
@@ -24,6 +27,11 @@ public:
     /** All rows, some samples back. */
     kernels::Rows before (int samples) { return { block() - samples, _stride, _num_rows }; }
 
+    /** How far from the block its second place is; 0 when it needs none. */
+    std::ptrdiff_t copyDistance() const { return _position < _length ? 0 : -_length; }
+    /** For blocks that were not written in both places. */
+    void copyBlock (int num_frames);
+
     /** Turns the block into past. Without a lookback the next block takes its place. */
     void advance (int num_frames);
 
@@ -36,8 +44,8 @@ private:
 
     int _num_rows;
     int _lookback;
-    int _longest_block;
-    std::ptrdiff_t _start; // of the first block
+    std::ptrdiff_t _length; // from a place to its second one
+    std::ptrdiff_t _end;    // where the buffer starts over
     std::ptrdiff_t _stride;
     std::ptrdiff_t _position;
     std::vector<Line> _storage;

@@ -17,40 +17,56 @@ TEST (Kernels, EveryProcessorMultipliesTheSame)
 {
     constexpr int stride = 100 + maxLanes;
     constexpr int numInputs = 7;
+    constexpr int copyDistance = 40 * stride;
     const auto signal = noise (numInputs * stride);
     const auto addend = noise (40 * stride, 1.0f, 2);
 
-    for (auto* version = available(); *version != nullptr; ++version)
-        for (const auto numOutputs : { 1, 2, 3, 6, 8, 13, 16, 25, 40 })
-            for (const auto numFrames : { 1, 16, 33, 64, 100 })
-            {
-                const auto weights = noise (static_cast<std::size_t> (numOutputs * (numInputs + 1)), 0.5f, 3);
-                const Rows inputs[] = { { signal.data(), stride, 4 }, { signal.data() + 4 * stride, stride, 3 } };
-                std::vector<float> output (static_cast<std::size_t> (numOutputs * stride));
-                std::vector<float> sums (output.size(), 1.0f);
-                Product product { weights.data(), inputs, 2, output.data(), stride, numOutputs, addend.data(), stride };
-                (*version)->multiply (product, numFrames);
-                const auto plain = output;
-                product.tanhSums = sums.data();
-                product.tanhSumsStride = stride;
-                (*version)->multiply (product, numFrames);
+    struct Bend
+    {
+        bool isOn;
+        Curve curve;
+        double (*function) (double);
+    };
+    const Bend bends[] = { { false, Curve::tanh, [] (double x) { return x; } },
+                           { true, Curve::tanh, [] (double x) { return std::tanh (x); } },
+                           { true, Curve::leaky, [] (double x) { return x > 0.0 ? x : 0.25 * x; } } };
 
-                double worst = 0.0;
-                for (int o = 0; o < numOutputs; ++o)
-                    for (int frame = 0; frame < numFrames; ++frame)
-                    {
-                        const auto place = static_cast<std::size_t> (o * stride + frame);
-                        double expected = weights[static_cast<std::size_t> (o)] + addend[place];
-                        for (int i = 0; i < numInputs; ++i)
-                            expected += double { weights[static_cast<std::size_t> ((i + 1) * numOutputs + o)] }
-                                        * signal[static_cast<std::size_t> (i * stride + frame)];
-                        worst = std::max ({ worst,
-                                            std::abs (plain[place] - expected),
-                                            std::abs (output[place] - std::tanh (expected)),
-                                            std::abs (sums[place] - 1.0 - std::tanh (expected)) });
-                    }
-                EXPECT_LT (worst, 2e-6) << (*version)->name << ' ' << numOutputs << ' ' << numFrames;
-            }
+    for (auto* version = available(); *version != nullptr; ++version)
+        for (const auto& bend : bends)
+            for (const auto numOutputs : { 1, 2, 3, 6, 8, 13, 16, 25, 40 })
+                for (const auto numFrames : { 1, 16, 33, 64, 100 })
+                {
+                    const auto weights = noise (static_cast<std::size_t> (numOutputs * (numInputs + 1)), 0.5f, 3);
+                    const Rows inputs[] = { { signal.data(), stride, 4 }, { signal.data() + 4 * stride, stride, 3 } };
+                    std::vector<float> output (2 * copyDistance);
+                    std::vector<float> sums (copyDistance, 1.0f);
+
+                    Product product { weights.data(), inputs, 2, output.data(), stride, numOutputs, copyDistance };
+                    product.addend = addend.data();
+                    product.addendStride = stride;
+                    product.bentSums = bend.isOn ? sums.data() : nullptr;
+                    product.bentSumsStride = stride;
+                    product.curve = bend.curve;
+                    product.slope = 0.25f;
+                    (*version)->multiply (product, numFrames);
+
+                    double worst = 0.0;
+                    for (int o = 0; o < numOutputs; ++o)
+                        for (int frame = 0; frame < numFrames; ++frame)
+                        {
+                            const auto place = static_cast<std::size_t> (o * stride + frame);
+                            double expected = weights[static_cast<std::size_t> (o)] + addend[place];
+                            for (int i = 0; i < numInputs; ++i)
+                                expected += double { weights[static_cast<std::size_t> ((i + 1) * numOutputs + o)] }
+                                            * signal[static_cast<std::size_t> (i * stride + frame)];
+                            expected = bend.function (expected);
+                            worst = std::max ({ worst,
+                                                std::abs (output[place] - expected),
+                                                std::abs (output[place + copyDistance] - expected),
+                                                std::abs (sums[place] - 1.0 - (bend.isOn ? expected : 0.0)) });
+                        }
+                    EXPECT_LT (worst, 2e-6) << (*version)->name << ' ' << numOutputs << ' ' << numFrames;
+                }
 }
 
 TEST (Kernels, EveryProcessorBendsTheSame)

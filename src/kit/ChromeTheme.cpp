@@ -1,0 +1,40 @@
+#include "kit/ChromeTheme.h"
+
+#include "kit/Drawing.h"
+
+#include <FontData.h>
+
+#include <algorithm>
+
+namespace mossgate::appkit::chrome
+{
+
+juce::Font ChromeTheme::font (float height) const
+{
+    return typeface != nullptr ? juce::Font (typeface).withHeight (height) : juce::Font (height);
+}
+
+juce::Typeface::Ptr headerTypeface()
+{
+    static const auto typeface = juce::Typeface::createSystemTypefaceFor (FontData::ScienceGothicRegular_ttf,
+                                                                          FontData::ScienceGothicRegular_ttfSize);
+    return typeface;
+}
+
+void drawSpacedText (juce::Graphics& g,
+                     const juce::String& text,
+                     const juce::Font& font,
+                     juce::Justification justification,
+                     juce::Rectangle<float> area,
+                     float tracking)
+{
+    auto place = juce::Justification::centred;
+    if (justification.testFlags (juce::Justification::right))
+        place = juce::Justification::centredRight;
+    else if (justification.testFlags (juce::Justification::left))
+        place = juce::Justification::centredLeft;
+
+    wrenamp::drawTrackedText (g, text, font, place, area, std::max (tracking, 0.0f));
+}
+
+} // namespace mossgate::appkit::chrome

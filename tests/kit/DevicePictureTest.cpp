@@ -1,0 +1,68 @@
+#include "kit/DevicePicture.h"
+
+#include <gtest/gtest.h>
+#include <webp/encode.h>
+
+#include <vector>
+
+namespace wrenamp
+{
+namespace
+{
+
+using Bytes = std::vector<std::uint8_t>;
+
+/** A WebP picture that keeps its pixels; they are given as red, green, blue, alpha. */
+Bytes encoded (const Bytes& rgba, int width)
+{
+    std::uint8_t* output = nullptr;
+    const auto height = (int) rgba.size() / 4 / width;
+    const auto size = WebPEncodeLosslessRGBA (rgba.data(), width, height, 4 * width, &output);
+    const Bytes result (output, output + size);
+    WebPFree (output);
+    return result;
+}
+
+juce::Image decoded (const Bytes& bytes)
+{
+    return decodeDevicePicture (bytes.data(), bytes.size());
+}
+
+TEST (DevicePicture, KeepsColoursAndPremultipliesThem)
+{
+    const auto image = decoded (encoded ({ 10, 20, 30, 255, 255, 0, 100, 128, 50, 60, 70, 0, 255, 255, 255, 255 }, 2));
+    ASSERT_TRUE (image.isValid());
+    ASSERT_EQ (image.getBounds(), juce::Rectangle<int> (2, 2));
+
+    const juce::Image::BitmapData pixels (image, juce::Image::BitmapData::readOnly);
+    const auto at = [&pixels] (int x, int y)
+    { return reinterpret_cast<const juce::PixelARGB*> (pixels.getPixelPointer (x, y))->getNativeARGB(); };
+    EXPECT_EQ (at (0, 0), 0xff0a141eu);
+    EXPECT_EQ (at (1, 0), 0x807f0032u); // (255 * 128 + 127) >> 8 and (100 * 128 + 127) >> 8
+    EXPECT_EQ (at (0, 1), 0u);
+    EXPECT_EQ (at (1, 1), 0xffffffffu);
+}
+
+TEST (DevicePicture, TakesTheLongestSideThatWebPHas)
+{
+    EXPECT_EQ (decoded (encoded (Bytes (4 * 16383, 255), 16383)).getWidth(), 16383);
+}
+
+TEST (DevicePicture, RefusesWhatIsNoStillWebPPicture)
+{
+    const auto picture = encoded (Bytes (4 * 64 * 64, 200), 64);
+
+    // An extended header that announces an animation, 8 pixels a side.
+    const Bytes animation { 'R', 'I', 'F', 'F', 22, 0, 0, 0, 'W', 'E', 'B', 'P', 'V', 'P', '8',
+                            'X', 10,  0,   0,   0,  2, 0, 0, 0,   7,   0,   0,   7,   0,   0 };
+    const Bytes png { 0x89, 'P', 'N', 'G', 0x0d, 0x0a, 0x1a, 0x0a, 0, 0, 0, 13, 'I', 'H', 'D', 'R' };
+
+    EXPECT_FALSE (decodeDevicePicture (nullptr, 100).isValid());
+    EXPECT_FALSE (decodeDevicePicture (picture.data(), 0).isValid());
+    EXPECT_FALSE (decoded ({ picture.begin(), picture.end() - 8 }).isValid()) << "cut short";
+    EXPECT_FALSE (decoded (animation).isValid());
+    EXPECT_FALSE (decoded (png).isValid());
+}
+
+} // namespace
+} // namespace wrenamp

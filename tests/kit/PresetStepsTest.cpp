@@ -1,0 +1,40 @@
+#include "kit/PresetSteps.h"
+
+#include <gtest/gtest.h>
+#include <tuple>
+
+namespace mossgate::appkit::presetmenu
+{
+namespace
+{
+
+TEST (PresetSteps, WalkThePresetsAsARing)
+{
+    constexpr Step first { Step::defaultState, -1 };
+    const std::vector<Model::Entry> items { { 1, "Late" }, { 0, "Early" } };
+    const std::vector<juce::String> stored { "Blues", "Metal" };
+
+    const std::tuple<const char*, Step, const char*, int, Step> steps[] = {
+        { "on from the default state, by group", first, "", 1, { Step::listed, 1 } },
+        { "back from the default state", first, "", -1, { Step::stored, 1 } },
+        { "from group to group", { Step::listed, 1 }, "", 1, { Step::listed, 0 } },
+        { "from the last item to the user's own", { Step::listed, 0 }, "", 1, { Step::stored, 0 } },
+        { "round the end", { Step::stored, 1 }, "Metal", 1, first },
+        { "by name, since the list was sorted anew", { Step::stored, 1 }, "Blues", 1, { Step::stored, 1 } },
+        { "on from a deleted preset", { Step::stored, 0 }, "Gone", 1, first },
+        { "back from a deleted preset", { Step::stored, 0 }, "Gone", -1, first },
+        { "from nothing", {}, "", -1, first },
+    };
+    for (const auto& [name, current, currentName, direction, expected] : steps)
+    {
+        const Model model {
+            .groups = { "A", "B" }, .items = items, .stored = stored, .current = current, .currentName = currentName
+        };
+        EXPECT_EQ (stepTarget (model, direction), expected) << name;
+    }
+
+    EXPECT_EQ (stepTarget ({ .current = first }, 1), first) << "alone in the ring";
+}
+
+} // namespace
+} // namespace mossgate::appkit::presetmenu
