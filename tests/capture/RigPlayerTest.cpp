@@ -174,6 +174,31 @@ TEST (RigPlayer, KeepsAnOldCaptureUntilTheNewOneHasWarmedUp)
     EXPECT_NEAR (last, 0.1f, 1e-4f);
 }
 
+TEST (RigPlayer, PlaysTheNearerCaptureAloneWhenItIsToldTo)
+{
+    Amp amp;
+    amp.addDial();
+    amp.device.entry.controls.push_back ({ "bright", ControlRole::Generic, { "off", "on" }, {}, 0 });
+    for (auto& file : amp.device.entry.files)
+        file.settings["bright"] = "off";
+    amp.add ("bright", { { "gain", "0" }, { "bright", "on" } }, { 0.5f });
+    amp.select();
+    amp.player.setStepped (true);
+
+    for (const auto& [position, gain] :
+         { std::pair (0.0, 1.0f), { 1.9, 1.0f }, { 2.1, 1.0f }, { 3.0, 2.0f }, { 1.9, 2.0f }, { 0.0, 1.0f } })
+    {
+        amp.player.applyEntry ("gain", position);
+        EXPECT_NEAR (amp.settledGain(), gain, 1e-5f) << position;
+    }
+
+    // No other side can take over here, so the sound fades out for the change.
+    amp.player.applyEntryValues ("bright", "on");
+    const auto heard = amp.play (std::vector<float> (9600, 0.1f), [&amp] (int) { amp.tick(); });
+    EXPECT_NEAR (heard.back(), 0.05f, 1e-6f);
+    EXPECT_LT (largestStep (heard), 0.1f * 0.25f / 64.0f * 1.01f);
+}
+
 TEST (RigPlayer, RestsASideThatIsNotHeard)
 {
     Amp amp;
