@@ -1,9 +1,7 @@
 #include "engine/AmpProcessor.h"
 #include "engine/GuitarEdition.h"
 
-/** The framework's way to ask for the processor that this program plays. */
-juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter();
-
+/** The framework asks here for the processor that this program plays. */
 juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter()
 {
     static const auto edition = wrenamp::guitarEdition();

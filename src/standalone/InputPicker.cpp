@@ -195,12 +195,12 @@ private:
     bool ensureInputsActive (InputMask wanted)
     {
         auto* holder = StandalonePluginHolder::getInstance();
-        if (holder == nullptr)
+        if (holder == nullptr || holder->deviceManager.getCurrentAudioDevice() == nullptr)
             return false;
         if ((wanted & ~active) == 0)
             return true;
 
-        const auto before = holder->deviceManager.getAudioDeviceSetup();
+        auto before = holder->deviceManager.getAudioDeviceSetup();
         auto setup = before;
         setup.useDefaultInputChannels = false;
         for (int input = 0; input < inputCount; ++input)
@@ -209,8 +209,9 @@ private:
 
         if (holder->deviceManager.setAudioDeviceSetup (setup, true).isNotEmpty())
         {
-            // The manager has closed the device over this.
-            holder->deviceManager.setAudioDeviceSetup (before, true);
+            // The manager has closed the device over this, and now counts the refused inputs among its default ones.
+            before.useDefaultInputChannels = false;
+            holder->deviceManager.setAudioDeviceSetup (before, false);
             return false;
         }
 

@@ -1,0 +1,224 @@
+#include "standalone/InputPicker.h"
+#include "MessageLoop.h"
+#include "TemporaryHome.h"
+#include "engine/AmpProcessor.h"
+#include "engine/GuitarEdition.h"
+#include "kit/InputList.h"
+#include "standalone/FakeInterface.h"
+#include "standalone/StandaloneHolder.h"
+#include "support/Mouse.h"
+
+#include <gtest/gtest.h>
+
+juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter()
+{
+    static const auto edition = wrenamp::guitarEdition();
+    return new wrenamp::AmpProcessor (edition);
+}
+
+namespace wrenamp::standaloneInputs
+{
+namespace
+{
+
+constexpr auto shift = juce::ModifierKeys::shiftModifier;
+
+/** The program without its window, and a few sound interfaces on the desk. There is one picker in a process, so all
+    tests share them and each plugs in interfaces of its own. */
+class InputPickerTest : public testing::Test
+{
+protected:
+    struct Program
+    {
+        Program()
+        {
+            // The machine's own sound card has no part in this.
+            setenv ("ALSA_CONFIG_PATH", "/dev/null", 1);
+            setenv ("JACK_DEFAULT_SERVER", "none", 1);
+            holder = std::make_unique<juce::StandalonePluginHolder> (&settings, false);
+            holder->deviceManager.addAudioDeviceType (
+                std::make_unique<FakeDriver> (std::map<juce::String, FakeInterface> {
+                    { "Built-in", { 2, 2 } },
+                    { "Clicked", { 8, 2 } },
+                    { "Duo", { 2, 2 } },
+                    { "Mono", { 1, 1 } },
+                    { "New", { 8, 2 } },
+                    { "Picky", { 8, 2, 5 } },
+                    { "Seen", { 4, 2 } },
+                    { "Stale", { 4, 2 } },
+                    { "Wide", { 8, 2 } },
+                }));
+            holder->deviceManager.setCurrentAudioDeviceType ("Fake", false);
+            holder->getMuteInputValue() = false;
+            install();
+        }
+
+        const TemporaryHome home;
+        juce::PropertySet settings;
+        std::unique_ptr<juce::StandalonePluginHolder> holder;
+    };
+
+    static void SetUpTestSuite() { program = std::make_unique<Program>(); }
+    static void TearDownTestSuite() { program.reset(); }
+
+    static AmpProcessor& amp() { return dynamic_cast<AmpProcessor&> (*program->holder->processor); }
+    static FakeDevice* device()
+    {
+        return dynamic_cast<FakeDevice*> (program->holder->deviceManager.getCurrentAudioDevice());
+    }
+
+    static juce::String saved (const juce::String& name) { return program->settings.getValue ("inputOf " + name); }
+
+    /** Changes to another interface, whose first two inputs are on. */
+    static void plugIn (const juce::String& name)
+    {
+        auto& manager = program->holder->deviceManager;
+        auto setup = manager.getAudioDeviceSetup();
+        manager.closeAudioDevice();
+        ASSERT_TRUE (serveMessagesUntil ([] { return heading().isEmpty(); }));
+
+        // The framework switches as many inputs on as were last chosen, so they are chosen first.
+        setup.inputDeviceName = setup.outputDeviceName = name;
+        setup.inputChannels = 3;
+        setup.useDefaultInputChannels = false;
+        ASSERT_EQ (manager.setAudioDeviceSetup (setup, false), "");
+        setup.useDefaultInputChannels = true;
+        ASSERT_EQ (manager.setAudioDeviceSetup (setup, false), "");
+        ASSERT_TRUE (serveMessagesUntil ([] { return heading().isNotEmpty(); }));
+    }
+
+    /** The loudest sample that the player hands to each lane of the amplifier, once all fades are over. */
+    static std::vector<float> heard (const std::vector<float>& peaks)
+    {
+        for (int block = 0; block < 50; ++block)
+            device()->play (peaks);
+
+        std::vector<float> lanes;
+        const auto& buffer = program->holder->pickedInputBuffer;
+        for (int lane = 0; lane < buffer.getNumChannels(); ++lane)
+            lanes.push_back (buffer.getMagnitude (lane, 0, buffer.getNumSamples()));
+        return lanes;
+    }
+
+    static void playInStereo (bool stereo)
+    {
+        *dynamic_cast<juce::AudioParameterChoice*> (amp().parameters.getParameter (ids::stereoMode)) = stereo ? 1 : 0;
+    }
+
+    /** What the input menu says in its first line. */
+    static juce::String heading()
+    {
+        juce::PopupMenu menu;
+        addToMenu (menu);
+        juce::PopupMenu::MenuItemIterator items (menu);
+        return items.next() ? items.getItem().text : juce::String();
+    }
+
+    /** Clicks an input, counted from 1, in the menu. */
+    static void click (int input, juce::ModifierKeys modifiers = {})
+    {
+        juce::PopupMenu menu;
+        ASSERT_TRUE (addToMenu (menu));
+        for (juce::PopupMenu::MenuItemIterator items (menu); items.next();)
+            if (auto* custom = items.getItem().customComponent.get())
+            {
+                auto& list = dynamic_cast<mossgate::appkit::InputList&> (*custom->getChildComponent (0));
+                support::press (list, list.getCell (input - 1).getCentre(), modifiers);
+            }
+    }
+
+    inline static std::unique_ptr<Program> program;
+};
+
+TEST_F (InputPickerTest, MeetsANewInterfaceWithAllItsInputsOn)
+{
+    amp().chain.inputChoice = 2;
+    plugIn ("New");
+    EXPECT_EQ (saved ("New"), "1+2");
+    EXPECT_EQ (saved ("New (STEREO)"), "1/2");
+    EXPECT_EQ (device()->getActiveInputChannels().toString (2), "11111111");
+    EXPECT_EQ (heard ({ 0.4f, 0.2f, 0, 0, 0, 0, 0, 0.7f }), (std::vector { 0.3f, 0.3f }));
+}
+
+TEST_F (InputPickerTest, TakesAnInputThatCannotBeForMissing)
+{
+    amp().chain.inputChoice = 1;
+    program->settings.setValue ("inputOf Stale", "65");
+    program->settings.setValue ("inputOf Seen", "4");
+    plugIn ("Stale");
+    EXPECT_EQ (saved ("Stale"), "2");
+
+    plugIn ("Seen");
+    EXPECT_EQ (saved ("Seen"), "4");
+    EXPECT_EQ (device()->getActiveInputChannels().toString (2), "11") << "a known interface stays as it was set up";
+    EXPECT_EQ (heading(), "IN  IN 1") << "input 4 is off";
+}
+
+TEST_F (InputPickerTest, FollowsClicksAndShiftClicks)
+{
+    plugIn ("Clicked");
+
+    click (5);
+    EXPECT_EQ (saved ("Clicked"), "5");
+    EXPECT_EQ (heard ({ 0, 0, 0, 0, 0.5f, 0, 0, 0 }), (std::vector { 0.5f, 0.5f }));
+
+    click (3, shift);
+    EXPECT_EQ (saved ("Clicked"), "3+5");
+    EXPECT_EQ (heading(), "IN  IN 3 + IN 5");
+
+    click (3, shift);
+    EXPECT_EQ (saved ("Clicked"), "3") << "an input is no second to itself";
+
+    playInStereo (true);
+    ASSERT_TRUE (serveMessagesUntil ([] { return heading() == "IN  IN 1, IN 2"; }));
+    click (7);
+    click (4, shift);
+    EXPECT_EQ (saved ("Clicked (STEREO)"), "7/4");
+    EXPECT_EQ (saved ("Clicked"), "3");
+    EXPECT_EQ (heard ({ 0, 0, 0, 0.25f, 0, 0, 0.5f, 0 }), (std::vector { 0.5f, 0.25f }));
+
+    playInStereo (false);
+    EXPECT_TRUE (serveMessagesUntil ([] { return heading() == "IN  IN 3"; }));
+}
+
+TEST_F (InputPickerTest, PlaysOnWhenTheInterfaceRefusesAnInput)
+{
+    amp().chain.inputChoice = 1;
+    plugIn ("Picky");
+    const auto setupBefore = program->settings.getValue ("audioSetup");
+
+    click (6);
+    EXPECT_EQ (saved ("Picky"), "2");
+    EXPECT_EQ (heading(), "IN  IN 2");
+    EXPECT_EQ (program->settings.getValue ("audioSetup"), setupBefore);
+    ASSERT_NE (device(), nullptr);
+    EXPECT_EQ (heard ({ 0, 0.5f, 0, 0, 0, 0, 0, 0 }), (std::vector { 0.5f, 0.5f }));
+
+    click (4);
+    EXPECT_EQ (saved ("Picky"), "4") << "the others can still be had";
+}
+
+TEST_F (InputPickerTest, IsInStereoAgainAfterAMonoInterface)
+{
+    plugIn ("Mono");
+    EXPECT_EQ (heard ({ 0.5f }), (std::vector { 0.5f }));
+
+    for (const auto* name : { "Duo", "Wide" })
+    {
+        plugIn (name);
+        EXPECT_EQ (heard (std::vector<float> (8, 0.5f)).size(), 2u) << name;
+
+        std::vector<float> loudest (2);
+        for (int block = 0; block < 1000; ++block)
+        {
+            const auto peaks = device()->play (std::vector<float> (8, 0.5f));
+            for (std::size_t lane = 0; lane < 2; ++lane)
+                loudest[lane] = std::max (loudest[lane], peaks[lane]);
+        }
+        EXPECT_GT (loudest[0], 0.01f) << name;
+        EXPECT_GT (loudest[1], 0.01f) << name;
+    }
+}
+
+} // namespace
+} // namespace wrenamp::standaloneInputs
