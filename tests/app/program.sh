@@ -1,0 +1,62 @@
+#!/usr/bin/env bash
+# Starts and closes the program as a player would, on a display and a sound server of its own.
+# program.sh PROGRAM SOUNDCHECK
+set -euo pipefail
+trap 'echo "Failed in line $LINENO: $BASH_COMMAND" >&2; cat "$home/jackd.log" >&2' ERR
+
+program=$1
+soundcheck=$2
+home=$(mktemp -d)
+trap 'kill $(jobs -p) 2>/dev/null || true; wait; rm -rf "$home"' EXIT
+
+# Repeats a command until it succeeds.
+waitFor() {
+    timeout 30 sh -c 'until "$@"; do sleep 0.1; done' sh "$@" &>/dev/null
+}
+
+unset XDG_CONFIG_HOME XDG_DATA_HOME
+export HOME=$home LC_ALL=C.UTF-8
+settings="$home/.config/Application Support/Tamsin's Owl/Amps/Guitar Amp/standalone.settings"
+
+export ALSA_CONFIG_PATH=/dev/null # the machine's own sound card stays silent
+export JACK_DEFAULT_SERVER=wrenamp-$$ JACK_NO_AUDIO_RESERVATION=1
+jackd -r -n "$JACK_DEFAULT_SERVER" -d dummy -r 48000 -p 256 >"$home/jackd.log" 2>&1 &
+waitFor jack_lsp
+
+coproc display { exec Xvfb -displayfd 1 -nolisten tcp 2>/dev/null; }
+read -r -t 30 -u "${display[0]}" number
+export DISPLAY=:$number
+
+start() {
+    timeout --signal=KILL 100 "$program" &
+    running=$!
+}
+
+# Ends the program, which must have left these settings behind.
+finish() {
+    kill -TERM "$running"
+    wait "$running"
+    for key in "$@"; do
+        grep -q "name=\"$key\"" "$settings"
+    done
+}
+
+echo "The first start, on a new account"
+start
+waitFor xdotool search --name "^Tamsin’s Owl Guitar Amp$"
+finish filterState audioSetup shouldMuteInput windowX windowY
+
+echo "The second start, with another delay time and the input no longer muted"
+"$soundcheck" set "$settings" delay_time_ms 432
+sed -i 's/name="shouldMuteInput" val="1"/name="shouldMuteInput" val="0"/' "$settings"
+start
+"$soundcheck" listen
+finish
+[[ $("$soundcheck" get "$settings" delay_time_ms) == 432* ]]
+
+echo "A start without a display"
+unset DISPLAY
+echo '<PROPERTIES><VALUE name="shouldMuteInput" val="0"/></PROPERTIES>' >"$settings"
+start
+"$soundcheck" listen
+finish filterState audioSetup
