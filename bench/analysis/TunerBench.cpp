@@ -2,6 +2,8 @@
 
 #include <benchmark/benchmark.h>
 
+#include <chrono>
+
 namespace
 {
 using namespace wrenamp::analysis::test;
@@ -26,7 +28,32 @@ void tick (benchmark::State& state, int display)
         bench.tuner.tick (bench.settings, true, rate, bench.startMs, bench.ring);
     }
 }
-BENCHMARK_CAPTURE (tick, needle, wrenamp::analysis::Tuner::needle)->Name ("Tuner/needle")->Arg (48000)->Arg (192000);
-BENCHMARK_CAPTURE (tick, strobe, wrenamp::analysis::Tuner::strobe)->Name ("Tuner/strobe")->Arg (48000)->Arg (192000);
+BENCHMARK_CAPTURE (tick, needle, wrenamp::analysis::Tuner::Needle)->Name ("Tuner/needle")->Arg (48000)->Arg (192000);
+BENCHMARK_CAPTURE (tick, strobe, wrenamp::analysis::Tuner::Strobe)->Name ("Tuner/strobe")->Arg (48000)->Arg (192000);
+
+/** Three seconds of a strum over six strings: the longest tick is what the interface would notice. */
+void strum (benchmark::State& state)
+{
+    auto sound = silence (3.0, 48000.0);
+    for (const auto note : { 40, 45, 50, 55, 59, 64 })
+        pluck (sound, 48000.0, { .hz = noteHz (note), .startSeconds = 0.01 * (note - 40) / 5, .inharmonicity = 1e-4 });
+
+    auto longest = 0.0;
+    for ([[maybe_unused]] auto _ : state)
+    {
+        TunerBench bench;
+        bench.settings.display = wrenamp::analysis::Tuner::Poly;
+        auto last = std::chrono::steady_clock::now();
+        bench.hear (sound,
+                    [&]
+                    {
+                        const auto now = std::chrono::steady_clock::now();
+                        longest = std::max (longest, std::chrono::duration<double, std::milli> (now - last).count());
+                        last = now;
+                    });
+    }
+    state.counters["longestTickMs"] = longest;
+}
+BENCHMARK (strum)->Name ("Tuner/strum")->Unit (benchmark::kMillisecond);
 
 } // namespace

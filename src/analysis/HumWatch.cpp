@@ -1,5 +1,7 @@
 #include "analysis/HumWatch.h"
 
+#include "analysis/Pitch.h"
+
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
@@ -13,17 +15,12 @@ namespace
 constexpr std::uint32_t longWindowMs = 2500;
 constexpr std::uint32_t shortWindowMs = 800;
 
-float centsBetween (float a, float b) noexcept
-{
-    return 1200.0f * std::log2 (a / b);
-}
-
 int mainsOf (float pitchHz) noexcept
 {
     if (pitchHz > 0.0f)
         for (const auto mains : { 50, 60 })
             for (int harmonic = 1; harmonic <= 4; ++harmonic)
-                if (std::abs (centsBetween (pitchHz, static_cast<float> (harmonic * mains))) <= 3.5f)
+                if (std::abs (centsBetween (pitchHz, harmonic * mains)) <= 3.5)
                     return mains;
     return 0;
 }
@@ -174,7 +171,7 @@ bool HumWatch::hasChanged (const Moment& now) const noexcept
 
     return std::abs (now.levelDb - before->levelDb) >= 1.0f
            || (before->pitchHz > 0.0f && now.pitchHz > 0.0f
-               && std::abs (centsBetween (now.pitchHz, before->pitchHz)) > 1.0f);
+               && std::abs (centsBetween (now.pitchHz, before->pitchHz)) > 1.0);
 }
 
 void HumWatch::record (const Moment& now) noexcept

@@ -1,8 +1,9 @@
 #include "analysis/PitchEstimator.h"
 
+#include "analysis/Pitch.h"
+
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 #include <numeric>
 
 namespace wrenamp::analysis
@@ -48,7 +49,7 @@ void PitchEstimator::prepare (double sampleRate)
     rate = analysisRate / factor;
 
     // Together a Butterworth filter of the fourth order.
-    const auto omega = 2.0 * std::numbers::pi * cornerHz / analysisRate;
+    const auto omega = fullTurn * cornerHz / analysisRate;
     lowPass = { dsp::BiquadCoefficients::lowPass (omega, 0.5411961),
                 dsp::BiquadCoefficients::lowPass (omega, 1.30656296) };
 }

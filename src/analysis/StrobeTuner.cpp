@@ -1,8 +1,9 @@
 #include "analysis/StrobeTuner.h"
 
+#include "analysis/Pitch.h"
+
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 namespace wrenamp::analysis
 {
@@ -10,17 +11,11 @@ namespace
 {
 
 constexpr int blockLength = 16;
-constexpr double fullTurn = 2.0 * std::numbers::pi;
 
 double fraction (double x) noexcept
 {
     const auto rest = x - std::floor (x);
     return rest < 1.0 ? rest : 0.0; // just below a whole number, the rest rounds to 1
-}
-
-double noteHz (int note, double referenceHz) noexcept
-{
-    return referenceHz * std::exp2 ((note - 69) / 12.0);
 }
 
 } // namespace
@@ -147,8 +142,7 @@ void StrobeTuner::holdNote (float pitchHz, float newReferenceHz) noexcept
         return;
 
     auto note = static_cast<int> (std::lround (12.0f * std::log2 (pitchHz / newReferenceHz) + 69.0f));
-    if (heldNote >= 0 && hadPitch
-        && std::abs (1200.0 * std::log2 (pitchHz / noteHz (heldNote, newReferenceHz))) <= 65.0)
+    if (heldNote >= 0 && hadPitch && std::abs (centsBetween (pitchHz, noteToHz (heldNote, newReferenceHz))) <= 65.0)
         note = heldNote;
 
     if (note != heldNote || std::abs (newReferenceHz - heldReferenceHz) >= 0.001f)
@@ -159,7 +153,7 @@ void StrobeTuner::tune (int note, float newReferenceHz) noexcept
 {
     heldNote = note;
     heldReferenceHz = newReferenceHz;
-    targetHz = noteHz (note, newReferenceHz);
+    targetHz = noteToHz (note, newReferenceHz);
 
     const auto bandwidth = fullTurn * std::clamp (targetHz / 8.0, 2.0, 12.0);
     smoothing = 1.0 - std::exp (-bandwidth / rate);

@@ -8,14 +8,32 @@
 namespace wrenamp::analysis
 {
 
+Tuner::Tuner()
+{
+    polyTuner.setTargets (tunings.front(), 440.0);
+}
+
 void Tuner::tick (
     const Settings& settings, bool isActive, double sampleRate, std::uint32_t nowMs, const AnalysisRing& ring)
 {
     const juce::ScopedNoDenormals noDenormals;
 
-    strobeTuner.strobeShown = settings.display == strobe;
+    const auto referenceHz = settings.referenceHz >= 1 ? static_cast<float> (settings.referenceHz) : 440.0f;
+    if (settings.tuning != targetTuning || ! juce::approximatelyEqual (referenceHz, targetReferenceHz))
+    {
+        polyTuner.setTargets (*settings.tuning, referenceHz);
+        targetTuning = settings.tuning;
+        targetReferenceHz = referenceHz;
+    }
+
+    strobeTuner.strobeShown = settings.display == Strobe;
     if (! isActive)
-        return strobeTuner.startAfresh();
+    {
+        strobeTuner.startAfresh();
+        resetPolyTuner();
+        polyTuner.showPoly = settings.display == Poly;
+        return;
+    }
 
     if (sampleRate > 0.0 && ! juce::approximatelyEqual (sampleRate, preparedRate))
     {
@@ -24,14 +42,58 @@ void Tuner::tick (
         preparedRate = sampleRate;
     }
 
-    pitchTracker.referenceHz = settings.referenceHz >= 1 ? static_cast<float> (settings.referenceHz) : 440.0f;
+    pitchTracker.referenceHz = referenceHz;
     pitchTracker.listen (
         ring, std::clamp (settings.lowestHz, 20.0, 400.0), std::pow (10.0, settings.floorDb / 20.0), nowMs);
 
-    if (settings.display == strobe)
-        strobeTuner.run (ring, scratch, pitchTracker.pitchHz, pitchTracker.referenceHz, settings.floorDb);
+    if (settings.display == Strobe)
+        strobeTuner.run (ring, scratch, pitchTracker.pitchHz, referenceHz, settings.floorDb);
     else
         strobeTuner.startAfresh();
+
+    if (settings.display == Poly || settings.display == Auto)
+        feedPolyTuner (settings, sampleRate, ring);
+    else
+        resetPolyTuner();
+}
+
+void Tuner::feedPolyTuner (const Settings& settings, double sampleRate, const AnalysisRing& ring)
+{
+    if (sampleRate > 0.0)
+    {
+        if (! juce::approximatelyEqual (sampleRate, polyPreparedRate))
+            polyTuner.prepare (sampleRate);
+        polyPreparedRate = sampleRate;
+        polyTuner.feed (ring, scratch, settings.floorDb);
+        polyFed = true;
+    }
+
+    polyTuner.showPoly = true;
+    if (settings.display == Auto)
+        chooseView();
+}
+
+/** Two strings of one pluck show all strings, until another pluck has only one. */
+void Tuner::chooseView()
+{
+    const auto& reading = polyTuner.reading();
+    const auto numMeasured = reading.numMeasured();
+    if (reading.durationMs > 0.0f && numMeasured > 0)
+    {
+        const auto isSameAttack = autoSeen && reading.attack == autoAttack;
+        autoTwoStrings = (isSameAttack && autoTwoStrings) || numMeasured >= 2;
+        autoAttack = reading.attack;
+        autoSeen = true;
+    }
+    polyTuner.showPoly = autoTwoStrings;
+}
+
+void Tuner::resetPolyTuner()
+{
+    polyTuner.showPoly = autoSeen = autoTwoStrings = false;
+    if (polyFed)
+        polyTuner.reset();
+    polyFed = false;
 }
 
 } // namespace wrenamp::analysis

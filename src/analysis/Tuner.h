@@ -1,7 +1,9 @@
 #pragma once
 
 #include "analysis/PitchTracker.h"
+#include "analysis/PolyTuner.h"
 #include "analysis/StrobeTuner.h"
+#include "tables/Tunings.h"
 
 #include <cstdint>
 
@@ -12,15 +14,18 @@ namespace wrenamp::analysis
 class Tuner
 {
 public:
-    enum Display
+    enum TunerDisplay
     {
-        needle,
-        strobe
+        Needle,
+        Strobe,
+        Poly,
+        Auto // the strings of a strum, one note otherwise
     };
 
     struct Settings
     {
-        int display = needle;
+        int display = Needle;
+        const Tuning* tuning = &tunings.front();
         int referenceHz = 440;
         int floorDb = -60;
         double lowestHz = 40.0;
@@ -28,13 +33,30 @@ public:
 
     PitchTracker pitchTracker;
     StrobeTuner strobeTuner;
+    PolyTuner polyTuner;
+
+    Tuner();
 
     /** Thirty times a second. An inactive tuner keeps its last pitch; `nowMs` is a counter that may wrap. */
     void tick (const Settings&, bool isActive, double sampleRate, std::uint32_t nowMs, const AnalysisRing&);
 
 private:
+    void feedPolyTuner (const Settings&, double sampleRate, const AnalysisRing&);
+    void chooseView();
+    void resetPolyTuner();
+
     double preparedRate = 0.0;
     AnalysisRing::Scratch scratch {};
+
+    const Tuning* targetTuning = nullptr; // what the poly tuner was set to
+    float targetReferenceHz = 0.0f;
+    double polyPreparedRate = 0.0;
+    bool polyFed = false;
+
+    // Of the last reading that had a string
+    bool autoSeen = false;
+    bool autoTwoStrings = false;
+    int autoAttack = 0;
 };
 
 } // namespace wrenamp::analysis

@@ -9,6 +9,7 @@ namespace wrenamp::analysis
 Tuner::Settings readTunerSettings (const Product& product)
 {
     return { .display = productSettingInt (product),
+             .tuning = &tunings[static_cast<std::size_t> (productSettingTuning (product).load())],
              .referenceHz = productSettingReferenceHz (product),
              .floorDb = productSettingFloorDb (product),
              .lowestHz = product.lowestPitchHz };

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "analysis/Pitch.h"
 #include "analysis/Tuner.h"
 
 #include <algorithm>
@@ -15,11 +16,9 @@
 namespace wrenamp::analysis::test
 {
 
-constexpr double fullTurn = 2.0 * std::numbers::pi;
-
-inline double noteHz (double note, double referenceHz = 440.0)
+inline double noteHz (double note)
 {
-    return referenceHz * std::exp2 ((note - 69.0) / 12.0);
+    return noteToHz (note, 440.0);
 }
 
 struct Pluck

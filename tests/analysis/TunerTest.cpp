@@ -7,11 +7,6 @@ namespace wrenamp::analysis::test
 namespace
 {
 
-double centsFrom (double pitchHz, double wantedHz)
-{
-    return 1200.0 * std::log2 (pitchHz / wantedHz);
-}
-
 //======================================================================================================================
 
 TEST (Needle, IsRightToATenthOfACentOverTheWholeNeck)
@@ -26,7 +21,7 @@ TEST (Needle, IsRightToATenthOfACentOverTheWholeNeck)
 
                 TunerBench bench (rate);
                 bench.hear (sound);
-                EXPECT_NEAR (centsFrom (bench.tuner.pitchTracker.pitchHz, hz), 0.0, 0.1) << note << " at " << rate;
+                EXPECT_NEAR (centsBetween (bench.tuner.pitchTracker.pitchHz, hz), 0.0, 0.1) << note << " at " << rate;
                 EXPECT_NEAR (bench.tuner.pitchTracker.cents, deviation, 0.1) << note << " at " << rate;
             }
 }
@@ -72,7 +67,7 @@ TEST (Needle, MeasuresAgainstTheReferencePitch)
     EXPECT_NEAR (bench.tuner.pitchTracker.cents, 0.0, 0.01);
     bench.settings.referenceHz = 0; // none: 440
     bench.hear (sine (432.0, 0.1, 1.0));
-    EXPECT_NEAR (bench.tuner.pitchTracker.cents, centsFrom (432.0, 440.0), 0.01);
+    EXPECT_NEAR (bench.tuner.pitchTracker.cents, centsBetween (432.0, 440.0), 0.01);
 }
 
 TEST (Tuner, KeepsItsLastPitchWhileItIsInactive)
@@ -87,7 +82,7 @@ TEST (Tuner, KeepsItsLastPitchWhileItIsInactive)
 TEST (Tuner, RestsWithoutADevice)
 {
     TunerBench bench (48000.0);
-    bench.settings.display = analysis::Tuner::strobe;
+    bench.settings.display = analysis::Tuner::Strobe;
     bench.tuner.tick (bench.settings, true, 0.0, 0, bench.ring);
     EXPECT_EQ (bench.tuner.pitchTracker.pitchHz, 0.0f);
     EXPECT_FALSE (bench.tuner.strobeTuner.running);
@@ -151,7 +146,7 @@ TEST (Strobe, DriftsByTheCentsAtAnyNote)
                 pluck (sound, rate, { noteHz (note + deviation / 100.0) });
 
                 TunerBench bench (rate);
-                bench.settings.display = analysis::Tuner::strobe;
+                bench.settings.display = analysis::Tuner::Strobe;
                 bench.hear (sound);
 
                 const auto& strobe = bench.tuner.strobeTuner;
@@ -175,7 +170,7 @@ TEST (Strobe, DriftsByTheCentsAtAnyNote)
 TEST (Strobe, HoldsANoteThatIsBentAndFreezesWhenItDies)
 {
     TunerBench bench;
-    bench.settings.display = analysis::Tuner::strobe;
+    bench.settings.display = analysis::Tuner::Strobe;
     const auto& strobe = bench.tuner.strobeTuner;
 
     bench.hear (sine (noteHz (45.0), 0.1, 1.0));
@@ -191,13 +186,13 @@ TEST (Strobe, HoldsANoteThatIsBentAndFreezesWhenItDies)
 TEST (Strobe, StartsAfreshAfterAnotherDisplay)
 {
     TunerBench bench;
-    bench.settings.display = analysis::Tuner::strobe;
+    bench.settings.display = analysis::Tuner::Strobe;
     bench.hear (sine (110.0, 0.1, 1.0));
-    bench.settings.display = analysis::Tuner::needle;
+    bench.settings.display = analysis::Tuner::Needle;
     bench.hear (silence (2.0, 48000.0));
     EXPECT_FALSE (bench.tuner.strobeTuner.strobeShown);
 
-    bench.settings.display = analysis::Tuner::strobe;
+    bench.settings.display = analysis::Tuner::Strobe;
     bench.hear (silence (0.04, 48000.0));
     EXPECT_EQ (bench.tuner.strobeTuner.heldNote, -1);
     EXPECT_FALSE (bench.tuner.strobeTuner.running);

@@ -48,6 +48,27 @@ juce::var describe (const analysis::StrobeTuner& strobe)
                      { "harmonics", harmonics } });
 }
 
+juce::var describe (const analysis::PolyTuner& polyTuner)
+{
+    const auto& poly = polyTuner.reading();
+    juce::Array<juce::var> readings;
+    for (const auto& string : poly.readings)
+        readings.add (object ({ { "state", static_cast<int> (string.state) },
+                                { "cents", string.cents },
+                                { "frequencyHz", string.frequencyHz },
+                                { "targetHz", string.targetHz },
+                                { "sigmaCents", string.sigmaCents },
+                                { "levelDb", string.levelDb } }));
+
+    return object ({ { "showPoly", polyTuner.showPoly },
+                     { "stringCount", poly.stringCount },
+                     { "durationMs", poly.durationMs },
+                     { "endSeconds", poly.endSeconds },
+                     { "attack", poly.attack },
+                     { "singleString", poly.singleString },
+                     { "readings", readings } });
+}
+
 } // namespace
 
 juce::var runTuner (const Arguments& arguments)
@@ -78,11 +99,13 @@ juce::var runTuner (const Arguments& arguments)
         const auto seconds = position / sound.sampleRate;
         tuner->tick (
             settings, true, sound.sampleRate, static_cast<std::uint32_t> (std::lround (seconds * 1000.0)), *ring);
-        ticks.add (object ({ { "t", seconds },
-                             { "pitchHz", tuner->pitchTracker.pitchHz },
-                             { "cents", tuner->pitchTracker.cents },
-                             { "humHz", tuner->pitchTracker.humHz },
-                             { "strobe", describe (tuner->strobeTuner) } }));
+        ticks.add (object (
+            { { "t", seconds },
+              { "pitchHz", tuner->pitchTracker.pitchHz },
+              { "cents", tuner->pitchTracker.cents },
+              { "humHz", tuner->pitchTracker.humHz },
+              { "strobe", describe (tuner->strobeTuner) },
+              { "poly", settings.display >= analysis::Tuner::Poly ? describe (tuner->polyTuner) : juce::var() } }));
     }
 
     return object ({ { "ticks", ticks } });

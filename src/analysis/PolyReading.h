@@ -1,0 +1,50 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+
+namespace wrenamp::analysis
+{
+
+constexpr int mostStrings = 6;
+
+enum class ReadingState : std::uint8_t
+{
+    None,        // the string was not found
+    Ambiguous,   // it may sound, but another string covers it
+    Measured,    // within a semitone of its target
+    MeasuredFar, // further away
+};
+
+struct StringReading
+{
+    ReadingState state = ReadingState::None;
+    float cents = 0.0f; // from the target
+    float frequencyHz = 0.0f;
+    float targetHz = 0.0f;
+    float sigmaCents = 0.0f; // how sure the measurement is
+    float levelDb = -200.0f;
+
+    bool isMeasured() const noexcept { return state == ReadingState::Measured || state == ReadingState::MeasuredFar; }
+};
+
+/** What one stretch of sound told about every string of the tuning. */
+struct PolyReading
+{
+    int stringCount = 0;
+    std::array<StringReading, mostStrings> readings {}; // in the tuning's order
+    float durationMs = 0.0f;                            // of the stretch; 0 before the first one
+    double endSeconds = 0.0;                            // since the tuner was prepared
+    int attack = 0;                                     // plucks heard until then
+    bool singleString = false;
+
+    int numMeasured() const noexcept
+    {
+        int count = 0;
+        for (int i = 0; i < stringCount; ++i)
+            count += readings[static_cast<std::size_t> (i)].isMeasured() ? 1 : 0;
+        return count;
+    }
+};
+
+} // namespace wrenamp::analysis

@@ -1,0 +1,103 @@
+#include "analysis/SegmentSpectrum.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace wrenamp::analysis
+{
+namespace
+{
+
+constexpr double lowestHz = 18.0;
+constexpr double marginHz = 20.0; // above the band, for its last partials
+constexpr std::size_t mostPeaks = 1024;
+
+} // namespace
+
+SegmentSpectrum::SegmentSpectrum()
+{
+    peaks.reserve (mostPeaks);
+    powers.reserve (HannTransform::largestSize / 2);
+}
+
+int SegmentSpectrum::binAt (double hz) const noexcept
+{
+    return static_cast<int> (std::lround (hz * fftSize / rate));
+}
+
+bool SegmentSpectrum::analyse (
+    const float* samples, int length, double sampleRate, double floorAmplitude, double bandTopHz)
+{
+    segmentLength = length;
+    rate = sampleRate;
+    binStep = fullTurn / length;
+
+    double energy = 0.0;
+    for (int i = 0; i < length; ++i)
+        energy += static_cast<double> (samples[i]) * samples[i];
+    if (std::sqrt (energy / length) < floorAmplitude)
+        return false;
+
+    fftSize = 1;
+    while (fftSize < 2 * length)
+        fftSize *= 2;
+    workDone += hann.transform (samples, length, fftSize);
+
+    estimateNoise (bandTopHz);
+    findPeaks (bandTopHz);
+    maskSideLobes();
+    return true;
+}
+
+void SegmentSpectrum::estimateNoise (double bandTopHz)
+{
+    powers.clear();
+    const auto last = std::min (fftSize / 2 - 1, binAt (bandTopHz + marginHz));
+    for (int k = std::max (1, binAt (lowestHz)); k <= last; ++k)
+        powers.push_back (std::norm (hann.spectrum[static_cast<std::size_t> (k)]));
+
+    // Most bins hold no string. The powers of pure noise have their 30th percentile at 0.357 of their mean.
+    const auto largest = *std::max_element (powers.begin(), powers.end());
+    const auto percentile = powers.begin() + static_cast<std::ptrdiff_t> (0.3 * static_cast<double> (powers.size()));
+    std::nth_element (powers.begin(), percentile, powers.end());
+
+    noisePower = std::max (1e-14 * largest + 1e-30, *percentile / 0.357);
+    noiseAmplitude = std::sqrt (noisePower);
+    noiseVariance = std::max (1e-7 * largest, noisePower) * 0.5 * fftSize / segmentLength;
+}
+
+void SegmentSpectrum::findPeaks (double bandTopHz)
+{
+    peaks.clear();
+    const auto& magnitude = hann.magnitude;
+    const auto last = std::min (fftSize / 2 - 2, binAt (bandTopHz + marginHz));
+    for (int k = std::max (2, binAt (lowestHz)); k <= last && peaks.size() < mostPeaks; ++k)
+    {
+        const auto* at = &magnitude[static_cast<std::size_t> (k)];
+        if (at[-1] < at[0] && at[0] >= at[1] && at[0] > 2.0 * noiseAmplitude)
+        {
+            const auto peak = interpolatePeak (magnitude, k);
+            peaks.push_back ({ peak.bin * rate / fftSize, peak.magnitude, true });
+        }
+    }
+
+    double strongest = 0.0;
+    for (const auto& peak : peaks)
+        strongest = std::max (strongest, peak.amplitude);
+    peakThreshold = std::max (strongest * 0.0031622776601683794, noiseAmplitude * 5.6); // 50 dB
+}
+
+void SegmentSpectrum::maskSideLobes()
+{
+    for (auto& peak : peaks)
+        for (const auto& other : peaks)
+        {
+            const auto distance = std::abs (peak.freqHz - other.freqHz) * seconds();
+            if (distance < 2.0 || distance > 14.0 || other.amplitude <= peak.amplitude)
+                continue;
+            if (peak.amplitude < other.amplitude * 0.18 * std::pow (2.5 / std::max (2.5, distance), 3.0))
+                peak.valid = false;
+        }
+}
+
+} // namespace wrenamp::analysis

@@ -1,0 +1,163 @@
+#include "analysis/StringTracker.h"
+
+#include <cmath>
+#include <utility>
+
+namespace wrenamp::analysis
+{
+
+StringTracker::StringTracker()
+{
+    exclusions.reserve (mostPartials);
+    partials.reserve (mostPartials);
+    clusters.reserve (mostPartials);
+}
+
+void StringTracker::start (Job next)
+{
+    job = std::move (next);
+    pass = wholePass;
+    stage = Stage::spectrum;
+    passLoud = {};
+    passDamping = {};
+    redoCount = 0;
+    redoRequested = false;
+    rememberedHz = {};
+}
+
+StringTracker::Progress StringTracker::stepStringTracking()
+{
+    switch (stage)
+    {
+    case Stage::spectrum:
+        passLoud[static_cast<std::size_t> (pass)] = findStrings();
+        if (passLoud[static_cast<std::size_t> (pass)])
+        {
+            fitSweep = 0;
+            stage = Stage::clustering;
+        }
+        else if (pass == wholePass)
+        {
+            return Progress::tooQuiet;
+        }
+        else
+        {
+            stage = Stage::finished;
+        }
+        break;
+
+    case Stage::clustering:
+        buildClusters();
+        nextCluster = 0;
+        stage = Stage::fitting;
+        break;
+
+    case Stage::fitting:
+        if (nextCluster < clusters.size())
+        {
+            fitNextCluster();
+        }
+        else if (++fitSweep < 3)
+        {
+            stage = Stage::clustering;
+        }
+        else
+        {
+            finishFits();
+            nextString = 0;
+            stage = Stage::verdicts;
+        }
+        break;
+
+    case Stage::verdicts:
+        if (nextString < job.targets.count)
+        {
+            auto& reading = passReadings[static_cast<std::size_t> (pass)];
+            reading.readings[static_cast<std::size_t> (nextString)] = judge (nextString);
+            ++nextString;
+        }
+        else
+        {
+            stage = Stage::finished;
+        }
+        break;
+
+    case Stage::finished:
+        finishPass();
+        if (pass == numPasses)
+            return Progress::finished;
+        stage = Stage::spectrum;
+        break;
+    }
+    return Progress::working;
+}
+
+void StringTracker::finishPass()
+{
+    // A steady tone that was taken for a string hides the string itself: look again without it.
+    if (pass == wholePass && redoRequested && redoCount < 3)
+    {
+        ++redoCount;
+        redoRequested = false;
+        return;
+    }
+
+    if (++pass == numPasses)
+        crossCheck();
+}
+
+/** What the two halves do not confirm was no string, or not one alone. */
+void StringTracker::crossCheck()
+{
+    auto& whole = passReadings[wholePass];
+    int numStaying = 0;
+    for (int string = 0; string < job.targets.count; ++string)
+    {
+        auto& reading = whole.readings[static_cast<std::size_t> (string)];
+        if (! reading.isMeasured())
+            continue;
+
+        if (halvesAgree (string, reading.sigmaCents))
+        {
+            ++numStaying;
+        }
+        else
+        {
+            reading.state = ReadingState::None;
+            reading.cents = reading.frequencyHz = reading.sigmaCents = 0.0f;
+        }
+    }
+
+    whole.stringCount = job.targets.count;
+    whole.durationMs = static_cast<float> (1000.0 * job.seconds());
+    whole.endSeconds = job.endSeconds;
+    whole.attack = job.attack;
+    whole.singleString = numStaying == 1;
+}
+
+/** Also replaces the uncertainty of the whole by what the comparison shows. */
+bool StringTracker::halvesAgree (int string, float& sigmaCents) const noexcept
+{
+    const auto i = static_cast<std::size_t> (string);
+    const auto& early = passReadings[earlyHalf].readings[i];
+    const auto& late = passReadings[lateHalf].readings[i];
+    if (! passLoud[earlyHalf] || ! passLoud[lateHalf] || ! early.isMeasured() || ! late.isMeasured())
+        return false;
+
+    const auto tolerance = maskedPitchFit[i] ? 2.0f : 1.0f;
+    const auto drift = early.cents - late.cents;
+    const auto offset = passReadings[wholePass].readings[i].cents - 0.5f * (early.cents + late.cents);
+
+    // A string fades ever more slowly; what fades ever faster is the beating of two tones.
+    const auto dampingRise = passDamping[lateHalf][i] - passDamping[earlyHalf][i];
+
+    const auto total = std::sqrt (offset * offset + sigmaCents * sigmaCents + drift * drift);
+    const auto agree = std::abs (drift) <= tolerance && std::abs (offset) <= tolerance && std::abs (dampingRise) <= 0.3
+                       && dampingRise <= 0.1 && total <= 0.5f * tolerance
+                       && std::hypot (early.sigmaCents, late.sigmaCents) <= 0.7f * tolerance;
+    if (agree)
+        sigmaCents = total;
+    return agree;
+}
+
+} // namespace wrenamp::analysis

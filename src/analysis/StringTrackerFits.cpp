@@ -1,0 +1,251 @@
+#include "analysis/StringTracker.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace wrenamp::analysis
+{
+
+void StringTracker::buildClusters()
+{
+    if (fitSweep > 0)
+    {
+        adoptStrayPartials();
+        reseedStrayPartials();
+    }
+
+    std::sort (partials.begin(), partials.end(), [] (const auto& a, const auto& b) { return a.omega < b.omega; });
+    groupPartials();
+}
+
+/** A string that was only found where another has a partial may be what drew that partial off its place. */
+void StringTracker::adoptStrayPartials()
+{
+    for (int string = 0; string < job.targets.count; ++string)
+    {
+        if (track (string).kind != CandidateKind::Shared)
+            continue;
+
+        const Partial* stray = nullptr;
+        auto furthest = 25.0; // five standard deviations
+        auto ownLevel = 0.0;
+        for (const auto& partial : partials)
+        {
+            if (partial.owner == string && partial.harmonic == 1)
+                ownLevel = levelOf (partial);
+            if (partial.owner < 0 || partial.owner == string || partial.omegaPriorSigma <= 0.0
+                || partial.amplitude == 0.0 || std::abs (centsBetween (hzOf (partial), targetOf (string))) > 100.0)
+                continue;
+
+            const auto deviation = (partial.omega - partial.omegaPrior) / partial.omegaPriorSigma;
+            if (deviation * deviation > furthest)
+            {
+                furthest = deviation * deviation;
+                stray = &partial;
+            }
+        }
+        if (stray == nullptr || ownLevel > 0.1 * levelOf (*stray))
+            continue;
+
+        const auto omega = stray->omega;
+        for (auto& partial : partials)
+            if (partial.owner == string)
+            {
+                const auto k = partial.harmonic;
+                partial.omega = k * omega * std::sqrt ((1.0 + 1e-4 * k * k) / 1.0001);
+                partial.amplitude = 0.0;
+                partial.omegaVariance = Partial::unknown;
+            }
+    }
+}
+
+/** Puts partials that strayed from their string back where the others expect them. */
+void StringTracker::reseedStrayPartials()
+{
+    for (auto& partial : partials)
+    {
+        if (partial.owner < 0)
+            continue;
+        const auto fit = fitStringPartials (partial.owner, &partial);
+        if (! fit.valid)
+            continue;
+
+        const auto expected = partial.harmonic * std::exp (fit.logOfPartial (partial.harmonic));
+        const auto sigma = std::sqrt (fit.varianceOfPartial (partial.harmonic) + squareOfCents (3.0));
+        if (std::abs (partial.omega - expected) > std::max (0.5 * segment.binStep, 5.0 * expected * sigma))
+        {
+            partial.omega = expected;
+            partial.amplitude = 0.0;
+            partial.omegaVariance = Partial::unknown;
+        }
+    }
+}
+
+void StringTracker::groupPartials()
+{
+    clusters.clear();
+    for (int i = 0; i < static_cast<int> (partials.size()); ++i)
+    {
+        const auto* partial = &partials[static_cast<std::size_t> (i)];
+        if (! clusters.empty() && clusters.back().clusterPartials < ClusterFitter::mostPartials
+            && partial[0].omega - partial[-1].omega < 3.5 * segment.binStep)
+            ++clusters.back().clusterPartials;
+        else
+            clusters.push_back ({ .firstPartial = i, .clusterPartials = 1 });
+    }
+
+    const auto binOmega = fullTurn / segment.fftSize;
+    const auto topBin = segment.fftSize / 2 - 1;
+    for (auto& cluster : clusters)
+    {
+        auto* first = &partials[static_cast<std::size_t> (cluster.firstPartial)];
+        auto* end = first + cluster.clusterPartials;
+        const auto margin = 2.5 * segment.binStep;
+        cluster.firstBin = std::clamp (static_cast<int> (std::floor ((first->omega - margin) / binOmega)), 1, topBin);
+        cluster.lastBin = std::min ({ topBin,
+                                      static_cast<int> (std::ceil ((end[-1].omega + margin) / binOmega)),
+                                      cluster.firstBin + ClusterFitter::mostBins - 1 });
+
+        for (auto* partial = first; partial != end; ++partial)
+        {
+            partial->omegaMin = (cluster.firstBin + 0.5) * binOmega;
+            partial->omegaMax = (cluster.lastBin - 0.5) * binOmega;
+            partial->omega = std::min (std::max (partial->omega, partial->omegaMin), partial->omegaMax);
+        }
+    }
+}
+
+//======================================================================================================================
+
+void StringTracker::fitNextCluster()
+{
+    auto& cluster = clusters[nextCluster++];
+    auto* first = &partials[static_cast<std::size_t> (cluster.firstPartial)];
+    auto* end = first + cluster.clusterPartials;
+
+    auto isContested = false;
+    auto owner = -1;
+    for (auto* member = first; member != end; ++member)
+    {
+        if (member->owner < 0)
+            continue;
+
+        isContested |= member->fromShared || (owner >= 0 && owner != member->owner);
+        owner = member->owner;
+
+        const auto fit = fitStringPartials (member->owner, member);
+        member->omegaPriorSigma = 0.0;
+        if (fit.valid)
+        {
+            member->omegaPrior = member->harmonic * std::exp (fit.logOfPartial (member->harmonic));
+            member->omegaPriorSigma =
+                member->omegaPrior * std::sqrt (fit.varianceOfPartial (member->harmonic) + squareOfCents (2.0));
+        }
+    }
+
+    const auto iterations = fitSweep == 0 ? 40 : 20;
+    if (isContested)
+        fitContested (cluster, iterations);
+    else
+        fitter.fitCluster (cluster, iterations, false);
+}
+
+/** Where strings compete for the same energy, a fit may settle on the wrong share: tries two starts, keeps the better.
+ */
+void StringTracker::fitContested (Cluster& cluster, int iterations)
+{
+    const auto first = partials.begin() + cluster.firstPartial, end = first + cluster.clusterPartials;
+    std::array<Partial, ClusterFitter::mostPartials> kept;
+    auto keptCost = Partial::unknown;
+
+    if (fitSweep > 0)
+    {
+        std::copy (first, end, kept.begin());
+        fitter.fitCluster (cluster, 20, false);
+        keptCost = cluster.cost;
+        std::swap_ranges (first, end, kept.begin());
+    }
+
+    // First without the strings that may not be there at all.
+    for (auto member = first; member != end; ++member)
+    {
+        member->amplitude = 0.0;
+        if (member->fromShared)
+            member->active = false;
+        else if (member->omegaPriorSigma > 0.0)
+            member->omega = std::min (std::max (member->omegaPrior, member->omegaMin), member->omegaMax);
+    }
+    fitter.fitCluster (cluster, 0, true);
+
+    // Then with them, where most is left to explain.
+    for (auto member = first; member != end; ++member)
+    {
+        if (! member->fromShared)
+            continue;
+        member->active = true;
+        if (const auto bin = fitter.leastExplainedBin (cluster, member->omegaMin, member->omegaMax); bin >= 0)
+            member->omega = bin * fullTurn / segment.fftSize;
+    }
+    fitter.fitCluster (cluster, iterations, false);
+
+    if (cluster.cost > keptCost)
+    {
+        std::copy_n (kept.begin(), cluster.clusterPartials, first);
+        fitter.fitCluster (cluster, 0, true);
+    }
+}
+
+void StringTracker::finishFits()
+{
+    if (pass == wholePass)
+    {
+        harmonicPower = {};
+        harmonicShared = {};
+        maskedPitchFit = {};
+    }
+
+    stringLevel = {};
+    for (const auto& partial : partials)
+        if (partial.owner >= 0 && partial.harmonic <= 2)
+        {
+            auto& level = stringLevel[static_cast<std::size_t> (partial.owner)];
+            level = std::max (level, levelOf (partial));
+        }
+
+    humSuspected = suspectHum();
+}
+
+/** Whether more than two peaks look like harmonics of a hum that was never measured. */
+bool StringTracker::suspectHum() const
+{
+    const auto tolerance = 1.0 / job.seconds();
+    const auto isUnexplained = [&] (const SegmentSpectrum::Peak& peak)
+    {
+        return peak.valid && peak.amplitude >= segment.peakThreshold && ! job.hum.isMeasuredHum (peak.freqHz, tolerance)
+               && std::none_of (partials.begin(),
+                                partials.end(),
+                                [&] (const Partial& partial) {
+                                    return partial.active && partial.owner >= 0
+                                           && std::abs (hzOf (partial) - peak.freqHz) <= tolerance;
+                                });
+    };
+
+    for (const auto mainsHz : { 50.0, 60.0 })
+    {
+        int count = 0;
+        for (int k = 1; k <= HumModel::mostHarmonics && k * mainsHz <= job.targets.bandTopHz (job.sampleRate); ++k)
+            count += std::any_of (segment.peaks.begin(),
+                                  segment.peaks.end(),
+                                  [&] (const auto& peak) {
+                                      return std::abs (peak.freqHz - k * mainsHz) < std::max (0.3 * k, tolerance)
+                                             && isUnexplained (peak);
+                                  })
+                         ? 1
+                         : 0;
+        if (count > 2)
+            return true;
+    }
+    return false;
+}
+
+} // namespace wrenamp::analysis

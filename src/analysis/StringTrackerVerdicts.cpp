@@ -1,0 +1,177 @@
+#include "analysis/StringTracker.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace wrenamp::analysis
+{
+
+StringReading StringTracker::judge (int string)
+{
+    const auto i = static_cast<std::size_t> (string);
+    const auto target = targetOf (string);
+    const auto level = stringLevel[i];
+    const auto& found = track (string);
+
+    StringReading reading;
+    reading.targetHz = static_cast<float> (target);
+    reading.levelDb = level > 0.0 ? static_cast<float> (20.0 * std::log10 (level)) : -200.0f;
+    if (found.kind == CandidateKind::None)
+        return reading;
+
+    auto rejected = reading;
+    if (found.kind == CandidateKind::Shared && ! found.humOnly)
+        rejected.state = ReadingState::Ambiguous;
+
+    const auto loudest = *std::max_element (stringLevel.begin(), stringLevel.end());
+    if (level < std::max (0.01 * loudest, 0.1 * job.floorAmplitude)
+        || (found.kind == CandidateKind::Shared && ! isPresent (string)))
+        return rejected;
+
+    const auto* fundamental = findFundamentalPartial (string);
+    if (fundamental == nullptr)
+        return rejected;
+
+    auto hz = hzOf (*fundamental);
+    if (isCovered (string, hz))
+    {
+        reading.state = ReadingState::Ambiguous;
+        return reading;
+    }
+
+    const auto tolerance = 1.0 / job.seconds();
+    if (isSteadyTone (string, *fundamental, hz)
+        || (found.kind == CandidateKind::Own && isOvertoneOfLower (string, hz, tolerance)))
+        return reading;
+    if (isOffItsSeries (string, *fundamental))
+        return rejected;
+
+    // Only near the target is it sure that the partials were followed by their right numbers.
+    auto sigmaCents = std::sqrt (fundamental->omegaVariance) / fundamental->omega * centsPerLog;
+    if (std::abs (centsBetween (hz, target)) <= 3.0 * sigmaCents + 100.0)
+    {
+        const auto pitch = stringPitch (string, *fundamental);
+        hz = pitch.hz;
+        sigmaCents = pitch.sigmaCents;
+    }
+
+    const auto mostSigma = (pass == wholePass ? 0.5 : 1.415) * (maskedPitchFit[i] ? 2.0 : 1.0);
+    if (sigmaCents > mostSigma)
+        return reading;
+
+    passDamping[static_cast<std::size_t> (pass)][i] = fundamental->decay * job.sampleRate;
+    reading.cents = static_cast<float> (centsBetween (hz, target));
+    reading.frequencyHz = static_cast<float> (hz);
+    reading.sigmaCents = static_cast<float> (sigmaCents);
+    reading.state = std::abs (reading.cents) > 100.0f ? ReadingState::MeasuredFar : ReadingState::Measured;
+    return reading;
+}
+
+/** Whether the spectrum is clearly worse explained without the string. Everything is left as it was. */
+bool StringTracker::isPresent (int string)
+{
+    const auto partialsBefore = partials;
+    const auto clustersBefore = clusters;
+    const auto isOwn = [&] (const Partial& partial) { return partial.owner == string; };
+
+    double with = 0.0, without = 0.0, ownEnergy = 0.0;
+    for (auto& cluster : clusters)
+    {
+        const auto first = partials.begin() + cluster.firstPartial, end = first + cluster.clusterPartials;
+        if (std::none_of (first, end, isOwn))
+            continue;
+
+        with += cluster.residualEnergy;
+        for (auto member = first; member != end; ++member)
+            if (isOwn (*member))
+                ownEnergy += fitter.energyOf (*member, cluster);
+    }
+
+    for (auto& partial : partials)
+        partial.active = partial.active && ! isOwn (partial);
+
+    for (auto& cluster : clusters)
+    {
+        const auto first = partials.begin() + cluster.firstPartial, end = first + cluster.clusterPartials;
+        if (std::none_of (first, end, isOwn))
+            continue;
+
+        // The others may not take its place.
+        for (auto member = first; member != end; ++member)
+        {
+            if (! member->active || member->owner < 0 || member->omegaPriorSigma <= 0.0)
+                continue;
+            member->omega = std::min (std::max (member->omegaPrior, member->omegaMin), member->omegaMax);
+            member->omegaMin = std::max (member->omegaMin, member->omegaPrior - 3.0 * member->omegaPriorSigma);
+            member->omegaMax = std::min (member->omegaMax, member->omegaPrior + 3.0 * member->omegaPriorSigma);
+            member->amplitude = 0.0;
+        }
+        fitter.fitCluster (cluster, 20, false);
+        without += cluster.residualEnergy;
+    }
+
+    partials = partialsBefore;
+    clusters = clustersBefore;
+    return without - with > std::max (50.0 * segment.noiseVariance, 0.01 * ownEnergy);
+}
+
+/** Null when it is not to be measured, or not where the string was looked for. */
+const Partial* StringTracker::findFundamentalPartial (int string) const
+{
+    const auto found = std::find_if (partials.rbegin(),
+                                     partials.rend(),
+                                     [&] (const Partial& partial)
+                                     { return partial.owner == string && partial.harmonic == 1 && partial.active; });
+    if (found == partials.rend() || ! std::isfinite (found->omegaVariance)
+        || hzOf (*found) < 0.999 * track (string).lowHz || hzOf (*found) > 1.001 * track (string).highHz)
+        return nullptr;
+    return &*found;
+}
+
+/** Whether another string has a partial at this frequency, or should have one. */
+bool StringTracker::isCovered (int string, double hz) const
+{
+    const auto tolerance = 1.0 / job.seconds();
+    return std::any_of (partials.begin(),
+                        partials.end(),
+                        [&] (const Partial& partial)
+                        {
+                            if (! isRival (partial, string))
+                                return false;
+                            const auto expectedHz = segment.toHz (partial.omegaPrior);
+                            return std::abs (hz - hzOf (partial)) < tolerance
+                                   || (partial.omegaPriorSigma > 0.0
+                                       && std::abs (hz - expectedHz) < 7.0 * expectedHz / centsPerLog + tolerance);
+                        });
+}
+
+/** Hum, or another tone that no string makes. One that hides a string is remembered for the next look. */
+bool StringTracker::isSteadyTone (int string, const Partial& fundamental, double hz)
+{
+    const auto tolerance = 1.0 / job.seconds();
+    const auto isSteady = fundamental.decay * job.sampleRate < 0.125;
+    const auto isHum = job.hum.isMeasuredHum (hz, tolerance);
+    const auto isNearMains = isNearMainsHarmonic (hz, tolerance);
+
+    const auto rejectedSteady = isSteady && (isHum || isNearMains || harmonicsConfirm (string, fundamental));
+    if (rejectedSteady && pass == wholePass && redoCount < 3 && track (string).kind == CandidateKind::Own)
+    {
+        rememberedHz[static_cast<std::size_t> (string)] = hz;
+        redoRequested = true;
+    }
+    return rejectedSteady || isHum || (isNearMains && humSuspected);
+}
+
+/** Whether the string's other partials expect the fundamental elsewhere. */
+bool StringTracker::isOffItsSeries (int string, const Partial& fundamental) const
+{
+    const auto fit = fitStringPartials (string, &fundamental);
+    if (! fit.valid)
+        return false;
+
+    const auto relativeVariance = fundamental.omegaVariance / (fundamental.omega * fundamental.omega);
+    const auto deviation = std::abs (std::log (fundamental.omega) - fit.logOfPartial (1)) * centsPerLog;
+    return deviation > std::max (15.0, 3.0 * std::sqrt (fit.varianceOfPartial (1) + relativeVariance) * centsPerLog);
+}
+
+} // namespace wrenamp::analysis
