@@ -22,8 +22,7 @@ int checkedReceptiveField (int receptive_field, int in_channels)
         throw std::runtime_error ("The receptive field must not be negative");
 
     ModelSize size;
-    size.addMemory (
-        spareBlocks, static_cast<std::uint64_t> (receptive_field), static_cast<std::uint64_t> (in_channels));
+    size.addSignal (in_channels, 0.5 * spareBlocks * receptive_field);
     size.requireSane();
     return receptive_field;
 }

@@ -14,8 +14,10 @@ class ModelSize
 public:
     /** Values that are read from the file. */
     void addWeights (double rows, double columns = 1.0, double taps = 1.0) { _weights += rows * columns * taps; }
-    /** Values that the model keeps, weights or signal. */
-    void addMemory (double rows, double columns = 1.0, double taps = 1.0) { _memory += rows * columns * taps; }
+    /** Weights as the model keeps them, which may take more room than in the file. */
+    void addMemory (double rows, double columns, double taps) { _memory += rows * columns * taps; }
+    /** Channels with their past and about one block. */
+    void addSignal (double channels, double lookback) { _memory += channels * (2.0 * lookback + 1024.0); }
 
     void requireSane() const
     {

@@ -1,6 +1,7 @@
 #include "nam/Activation.h"
 #include "nam/CaptureFiles.h"
 #include "nam/Playing.h"
+#include "nam/Version.h"
 #include "support/HeapWatch.h"
 
 #include <gmock/gmock.h>
@@ -129,6 +130,11 @@ TEST (Architectures, LstmFollowsItsEquations)
         expected.push_back (static_cast<float> (2.0 * hidden + 0.25));
     }
     EXPECT_THAT (play (*model, input, { 3 }), testing::Pointwise (testing::FloatNear (1e-6f), expected));
+
+    nam::activations::Activation::using_fast_tanh = true;
+    const auto quick = nam::get_dsp (captureDocument ("LSTM", lstmConfig (1, 1), weights));
+    EXPECT_THAT (play (*quick, input, { 3 }), testing::Pointwise (testing::FloatNear (2e-3f), expected));
+    nam::activations::Activation::using_fast_tanh = false;
 }
 
 TEST (Architectures, ConvNetFoldsItsNormalisation)
@@ -166,6 +172,24 @@ TEST (Architectures, LinearAnswersAtOnceHoweverLongItIs)
                 << taps << ' ' << implementation;
         }
     }
+}
+
+TEST (Architectures, OldVersionsStayReadable)
+{
+    using nam::SupportLevel;
+    const std::pair<const char*, SupportLevel> cases[] = {
+        { "0.5.0", SupportLevel::full },         { "0.6.12", SupportLevel::full },
+        { "0.7.0", SupportLevel::full },         { "0.7.3", SupportLevel::partial },
+        { "0.4.9", SupportLevel::unsupported },  { "0.8.0", SupportLevel::unsupported },
+        { "1.0.0", SupportLevel::unsupported },  { "0.5.0-beta", SupportLevel::unsupported },
+        { "v0.5.0", SupportLevel::unsupported }, { "0.5", SupportLevel::unsupported },
+    };
+    for (const auto& [version, level] : cases)
+        EXPECT_EQ (nam::is_version_supported (version), level) << version;
+
+    EXPECT_THROW (nam::ParseVersion ("0.5"), std::invalid_argument);
+    EXPECT_THROW (nam::ParseVersion ("0.-1.0"), std::invalid_argument);
+    EXPECT_THROW (nam::is_version_supported ("0.99999999999.0"), std::out_of_range);
 }
 
 TEST (Architectures, PrewarmEndsHoweverAbsurdTheCapture)
@@ -223,6 +247,7 @@ TEST (Architectures, RefuseWhatDoesNotFit)
         { with (linear, "/config/receptive_field", 9), "Params vector does not match" },
         { with (linear, "/config/receptive_field", -1), "must not be negative" },
         { with (linear, "/config/receptive_field", huge), "The model is too large" },
+        { with (linear, "/config/in_channels", huge), "The model is too large" },
         { with (linear, "/config/implementation", "Fast"), "Unsupported Linear implementation: Fast" },
         { container (waveNet, { 0.5, 0.5, 1.0 }), "submodels must be sorted by ascending max_value" },
         { container (waveNet, { 0.2, 0.9 }), "last submodel max_value must be >= 1.0" },
