@@ -56,18 +56,30 @@ inline Vector sigmoidOf (Vector x)
     return 0.5f + 0.5f * tanhOf (0.5f * x);
 }
 
-// Without these the compiler leaves some loops over the sums as loops, and then keeps the sums in memory.
-#define FOR_EACH_OUTPUT _Pragma ("GCC unroll 16") for (int o = 0; o < Outputs; ++o)
-#define FOR_EACH_REGISTER _Pragma ("GCC unroll 8") for (int w = 0; w < Width; ++w)
+/** Calls work for each sum of a tile. Unrolled by hand, so to speak: where the compiler leaves such a loop as a loop,
+   it keeps the sums in memory. */
+template <int Outputs, int Width, typename Work>
+inline __attribute__ ((always_inline)) void forEachSum (const Work& work)
+{
+#pragma GCC unroll 16
+    for (int output = 0; output < Outputs; ++output)
+#pragma GCC unroll 8
+        for (int part = 0; part < Width; ++part)
+            work (output, part);
+}
 
+/** Some outputs over neighbouring registers of samples, with all their sums in registers. */
 template <int Outputs, int Width>
 void runTile (const Product& product, int firstOutput, int frame)
 {
     const float* weights = product.weights + firstOutput;
     Vector sums[std::size_t { Outputs }][std::size_t { Width }];
-    FOR_EACH_OUTPUT
-    FOR_EACH_REGISTER
-    sums[o][w] = splat (weights[o]);
+    const auto forEach = [] (const auto& work) { forEachSum<Outputs, Width> (work); };
+    // The place of a sum in rows that lie some way apart.
+    const auto place = [firstOutput, frame] (auto* rows, std::ptrdiff_t stride, int output, int part)
+    { return rows + (firstOutput + output) * stride + frame + part * LANES; };
+
+    forEach ([&] (int output, int part) { sums[output][part] = splat (weights[output]); });
 
     for (int i = 0; i < product.numInputs; ++i)
     {
@@ -77,59 +89,40 @@ void runTile (const Product& product, int firstOutput, int frame)
         {
             weights += product.numOutputs;
             Vector samples[std::size_t { Width }];
-            FOR_EACH_REGISTER
-            samples[w] = load (row + w * LANES);
-            FOR_EACH_OUTPUT
-            {
-                const auto weight = splat (weights[o]);
-                FOR_EACH_REGISTER
-                sums[o][w] += weight * samples[w];
-            }
+            forEachSum<1, Width> ([&] (int, int part) { samples[part] = load (row + part * LANES); });
+            forEach ([&] (int output, int part) { sums[output][part] += splat (weights[output]) * samples[part]; });
         }
     }
 
     if (product.addend != nullptr)
-    {
-        const float* addend = product.addend + firstOutput * product.addendStride + frame;
-        FOR_EACH_OUTPUT
-        FOR_EACH_REGISTER
-        sums[o][w] += load (addend + o * product.addendStride + w * LANES);
-    }
+        forEach ([&, stride = product.addendStride] (int output, int part)
+                 { sums[output][part] += load (place (product.addend, stride, output, part)); });
+
     if (product.bentSums != nullptr)
     {
         if (product.curve == Curve::tanh)
-        {
-            FOR_EACH_OUTPUT
-            FOR_EACH_REGISTER
-            sums[o][w] = tanhOf (sums[o][w]);
-        }
+            forEach ([&] (int output, int part) { sums[output][part] = tanhOf (sums[output][part]); });
         else
-        {
-            FOR_EACH_OUTPUT
-            FOR_EACH_REGISTER
-            sums[o][w] = sums[o][w] > 0.0f ? sums[o][w] : sums[o][w] * product.slope;
-        }
+            forEach (
+                [&, slope = product.slope] (int output, int part)
+                {
+                    const auto sum = sums[output][part];
+                    sums[output][part] = sum > 0.0f ? sum : sum * slope;
+                });
 
-        float* bentSums = product.bentSums + firstOutput * product.bentSumsStride + frame;
-        FOR_EACH_OUTPUT
-        FOR_EACH_REGISTER
-        {
-            float* sum = bentSums + o * product.bentSumsStride + w * LANES;
-            store (sum, load (sum) + sums[o][w]);
-        }
+        forEach (
+            [&, stride = product.bentSumsStride] (int output, int part)
+            {
+                float* bentSum = place (product.bentSums, stride, output, part);
+                store (bentSum, load (bentSum) + sums[output][part]);
+            });
     }
 
-    float* output = product.output + firstOutput * product.outputStride + frame;
-    FOR_EACH_OUTPUT
-    FOR_EACH_REGISTER
-    store (output + o * product.outputStride + w * LANES, sums[o][w]);
+    const auto write = [&, stride = product.outputStride] (float* rows)
+    { forEach ([&] (int output, int part) { store (place (rows, stride, output, part), sums[output][part]); }); };
+    write (product.output);
     if (product.copyDistance != 0)
-    {
-        output += product.copyDistance;
-        FOR_EACH_OUTPUT
-        FOR_EACH_REGISTER
-        store (output + o * product.outputStride + w * LANES, sums[o][w]);
-    }
+        write (product.output + product.copyDistance);
 }
 
 /** The tiles of one width, by their number of outputs. */
