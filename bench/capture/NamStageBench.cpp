@@ -1,44 +1,13 @@
+#include "capture/AmplifierCapture.h"
 #include "capture/NamStage.h"
 #include "nam/ModelBuilder.h"
 
 #include <benchmark/benchmark.h>
 #include <chrono>
-#include <nlohmann/json.hpp>
-#include <random>
 
 namespace
 {
 using mossgate::nam::NamStage;
-
-/** The size that most captures of amplifiers have. */
-std::string amplifierCapture()
-{
-    const auto layers = [] (int inputs, int channels, int outputs, bool bias)
-    {
-        return nlohmann::json { { "input_size", inputs }, { "condition_size", 1 },
-                                { "channels", channels }, { "head_size", outputs },
-                                { "kernel_size", 3 },     { "dilations", { 1, 2, 4, 8, 16, 32, 64, 128, 256, 512 } },
-                                { "activation", "Tanh" }, { "gated", false },
-                                { "head_bias", bias } };
-    };
-
-    std::minstd_rand random;
-    std::uniform_real_distribution<float> weight (-0.2f, 0.2f);
-    std::vector<float> weights (13802);
-    for (auto& w : weights)
-        w = weight (random);
-
-    return nlohmann::json {
-        { "version", "0.5.4" },
-        { "architecture", "WaveNet" },
-        { "config",
-          { { "layers", { layers (1, 16, 8, false), layers (16, 8, 1, true) } },
-            { "head", nullptr },
-            { "head_scale", 0.02 } } },
-        { "weights", weights },
-        { "sample_rate", 48000 }
-    }.dump();
-}
 
 /** What the stage adds to its model, resampling included: the time for one second of sound against that of the bare
     model. */
@@ -46,7 +15,7 @@ void costOfTheStage (benchmark::State& state)
 {
     const auto rate = static_cast<double> (state.range (0));
     constexpr int blockSize = 64;
-    const auto capture = amplifierCapture();
+    const auto capture = wrenamp::bench::amplifierCapture();
 
     mossgate::nam::detail::ModelPair models;
     mossgate::nam::detail::CaptureTraits traits;

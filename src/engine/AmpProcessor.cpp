@@ -222,7 +222,7 @@ bool AmpProcessor::isIdle() const
 
 std::string AmpProcessor::writeState()
 {
-    return StateWriter (cabinet.userIrs).toText (stateBlock.makeTree());
+    return stateBlock.writeText();
 }
 
 bool AmpProcessor::readState (const juce::ValueTree& tree)
@@ -242,7 +242,7 @@ void AmpProcessor::getStateInformation (juce::MemoryBlock& destination)
         devices.readDeviceSelection();
         stateBlock.refresh (true);
     }
-    destination = stateBlock.get();
+    stateBlock.copyTo (destination);
 }
 
 void AmpProcessor::setStateInformation (const void* data, int size)

@@ -45,7 +45,7 @@ void StateBlock::refresh (bool force)
     if (! force && (! stale || ticksSinceWrite < ticksBetweenWrites))
         return;
 
-    auto written = writer.toBlock (makeTree());
+    auto written = writer.write (makeTree());
     changed = false; // making the tree has just moved the parameters' values into it
     ticksSinceWrite = 0;
     writtenActive = workspace.getActive();
@@ -53,20 +53,34 @@ void StateBlock::refresh (bool force)
     writtenSnapshots = workspace.getSnapshots();
 
     const juce::ScopedLock hold (lock);
-    block.swapWith (written);
+    std::swap (text, written);
+    received.reset();
 }
 
-juce::MemoryBlock StateBlock::get() const
+void StateBlock::copyTo (juce::MemoryBlock& destination) const
 {
     const juce::ScopedLock hold (lock);
-    return block;
+    if (! received.isEmpty())
+    {
+        destination = received;
+        return;
+    }
+
+    // The form in which the framework hands XML to hosts: a mark, the length, the text and a zero.
+    const auto length = text.size();
+    const auto header = std::array { juce::ByteOrder::swapIfBigEndian (juce::uint32 { 0x21324356 }), // "VC2!"
+                                     juce::ByteOrder::swapIfBigEndian (static_cast<juce::uint32> (length)) };
+    destination.setSize (sizeof (header) + length + 1);
+    destination.copyFrom (header.data(), 0, sizeof (header));
+    text.copyTo (static_cast<char*> (destination.getData()) + sizeof (header));
+    destination[sizeof (header) + length] = 0;
 }
 
 void StateBlock::beginRestore (const void* data, std::size_t size)
 {
     ++pendingRestores;
     const juce::ScopedLock hold (lock);
-    block.replaceAll (data, size);
+    received.replaceAll (data, size);
 }
 
 } // namespace wrenamp

@@ -26,11 +26,11 @@ public:
         written while a restore is pending. */
     void refresh (bool force);
 
-    /** The state as sessions and presets store it. Message thread. */
-    juce::ValueTree makeTree() const;
+    /** The state as presets store it. Message thread. */
+    std::string writeText() { return writer.write (makeTree()).join(); }
 
-    /** Any thread. */
-    juce::MemoryBlock get() const;
+    /** The state as sessions store it. Any thread. */
+    void copyTo (juce::MemoryBlock& destination) const;
 
     /** Any thread: what the host has set is what it gets back, also before it was applied. */
     void beginRestore (const void* data, std::size_t size);
@@ -44,6 +44,8 @@ private:
     void valueTreeChildOrderChanged (juce::ValueTree&, int, int) override { changed = true; }
     void valueTreeRedirected (juce::ValueTree&) override { changed = true; }
 
+    juce::ValueTree makeTree() const;
+
     const Product& product;
     juce::AudioProcessorValueTreeState& parameters;
     const Workspace& workspace;
@@ -51,7 +53,8 @@ private:
     StateWriter writer;
 
     juce::CriticalSection lock;
-    juce::MemoryBlock block;
+    StateText text;
+    juce::MemoryBlock received; // what a host has set, until the text has followed
     std::atomic<int> pendingRestores { 0 };
     std::atomic<bool> changed { true };
 

@@ -121,50 +121,63 @@ void readCabinetState (juce::ValueTree tree)
 
 // --- Writing ---
 
-std::string StateWriter::embeddedIrs (const juce::ValueTree& tree)
+std::size_t StateText::size() const noexcept
+{
+    auto size = start.size() + end.size();
+    for (const auto& ir : irs)
+        size += ir->size();
+    return size;
+}
+
+void StateText::copyTo (char* destination) const noexcept
+{
+    const auto append = [&] (const std::string& piece)
+    {
+        std::copy (piece.begin(), piece.end(), destination);
+        destination += piece.size();
+    };
+
+    append (start);
+    for (const auto& ir : irs)
+        append (*ir);
+    append (end);
+}
+
+std::string StateText::join() const
+{
+    std::string text (size(), ' ');
+    copyTo (text.data());
+    return text;
+}
+
+StateText StateWriter::write (const juce::ValueTree& tree)
 {
     juce::StringArray keys;
     collectIrKeys (tree, keys);
 
-    std::map<juce::String, std::string> used;
-    std::string text;
+    StateText text;
+    std::map<juce::String, std::shared_ptr<const std::string>> used;
     for (const auto& key : keys)
-    {
-        const auto* bytes = findUserIrBytes (userIrs, key);
-        if (bytes == nullptr)
-            continue;
-
-        auto known = encoded.extract (key);
-        auto& element = used[key];
-        element = known ? std::move (known.mapped())
-                        : "<IR base64:data=\"" + bytes->toBase64Encoding().toStdString() + "\"/>";
-        text += element;
-    }
-
+        if (const auto* bytes = findUserIrBytes (userIrs, key))
+        {
+            auto& element = used[key];
+            element = encoded[key];
+            if (element == nullptr)
+                element = std::make_shared<const std::string> ("<IR base64:data=\""
+                                                               + bytes->toBase64Encoding().toStdString() + "\"/>");
+            text.irs.push_back (element);
+        }
     encoded = std::move (used); // what no state names any more would only take room
-    return text.empty() ? text : "<EmbeddedIRs>" + text + "</EmbeddedIRs>";
-}
 
-std::string StateWriter::toText (const juce::ValueTree& tree)
-{
-    auto text = tree.toXmlString (juce::XmlElement::TextFormat().singleLine()).toStdString();
+    text.start = tree.toXmlString (juce::XmlElement::TextFormat().singleLine()).toStdString();
+    if (text.irs.empty())
+        return text;
 
     // Placed into the finished text: an XML tree would copy and escape megabytes at every turn of a knob.
-    const auto end = text.rfind ("</" + tree.getType().toString().toStdString() + ">");
-    if (const auto irs = embeddedIrs (tree); end != std::string::npos)
-        text.insert (end, irs);
+    const auto end = text.start.rfind ("</" + tree.getType().toString().toStdString() + ">");
+    text.end = "</EmbeddedIRs>" + text.start.substr (end);
+    text.start.replace (end, std::string::npos, "<EmbeddedIRs>");
     return text;
-}
-
-juce::MemoryBlock StateWriter::toBlock (const juce::ValueTree& tree)
-{
-    const auto text = toText (tree);
-    juce::MemoryBlock block (text.size() + 9);
-    block.copyFrom ("VC2!", 0, 4);
-    const auto length = juce::ByteOrder::swapIfBigEndian (static_cast<juce::uint32> (text.size()));
-    block.copyFrom (&length, 4, 4);
-    block.copyFrom (text.c_str(), 8, text.size() + 1);
-    return block;
 }
 
 } // namespace wrenamp

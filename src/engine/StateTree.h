@@ -4,7 +4,9 @@
 #include "engine/Product.h"
 
 #include <map>
+#include <memory>
 #include <string>
+#include <vector>
 
 /** What sessions and presets store around the workspace: whose they are, and the user's own impulse responses. */
 namespace wrenamp
@@ -26,24 +28,28 @@ void extractEmbeddedIrs (UserIrStore&, juce::ValueTree& tree);
 void readInputTrimAndGate (juce::ValueTree tree, const Product&);
 void readCabinetState (juce::ValueTree tree);
 
-/** Writes a state with the impulse responses that it names. Their text is kept, since they are large and the state is
-    written whenever a knob has moved. */
+/** A written state in pieces: its responses are large and need not move whenever a knob has. */
+struct StateText
+{
+    std::string start, end;
+    std::vector<std::shared_ptr<const std::string>> irs; // between the two
+
+    std::string join() const;
+    std::size_t size() const noexcept;
+    void copyTo (char* destination) const noexcept;
+};
+
+/** Writes a state as XML on one line, with the impulse responses that it names. */
 class StateWriter
 {
 public:
     explicit StateWriter (const UserIrStore& store) : userIrs (store) {}
 
-    /** The state as XML text on one line. */
-    std::string toText (const juce::ValueTree& tree);
-
-    /** The same as the framework wraps it for hosts. */
-    juce::MemoryBlock toBlock (const juce::ValueTree& tree);
+    StateText write (const juce::ValueTree& tree);
 
 private:
-    std::string embeddedIrs (const juce::ValueTree& tree);
-
     const UserIrStore& userIrs;
-    std::map<juce::String, std::string> encoded; // by key
+    std::map<juce::String, std::shared_ptr<const std::string>> encoded; // by key
 };
 
 } // namespace wrenamp

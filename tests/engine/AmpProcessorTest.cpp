@@ -2,6 +2,7 @@
 #include "engine/PlayedAmp.h"
 #include "support/HeapWatch.h"
 #include "support/Playing.h"
+#include "support/WaitWatch.h"
 
 #include <gtest/gtest.h>
 #include <limits>
@@ -63,7 +64,7 @@ TEST_F (AmpProcessorTest, CutsLongBlocksWithoutATrace)
     EXPECT_EQ (whole, parts);
 }
 
-TEST_F (AmpProcessorTest, NeitherAllocatesNorLetsBadNumbersThrough)
+TEST_F (AmpProcessorTest, NeverWaitsInABlock)
 {
     makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "one.nam", captures::filter ({ 1.0f }));
     start();
@@ -72,23 +73,36 @@ TEST_F (AmpProcessorTest, NeitherAllocatesNorLetsBadNumbersThrough)
     set (ids::delayMix, 30.0f);
     settle();
 
-    const auto sound = test::plucked (9600);
-    auto playing = sound;
-    float* channels[] = { playing.data(), playing.data() };
+    auto sound = test::plucked (9600);
     juce::MidiBuffer noMidi;
-    EXPECT_EQ (test::heapCallsDuring (
-                   [&]
-                   {
-                       for (int start = 0; start + 64 <= 9600; start += 64)
-                       {
-                           float* part[] = { channels[0] + start, channels[1] + start };
-                           juce::AudioBuffer<float> block (part, 2, 64);
-                           amp->processBlock (block, noMidi);
-                       }
-                   }),
-               0);
+    const auto playAll = [&]
+    {
+        for (std::size_t start = 0; start < sound.size(); start += 64)
+        {
+            float* part[] = { sound.data() + start, sound.data() + start };
+            juce::AudioBuffer<float> block (part, 2, 64);
+            amp->processBlock (block, noMidi);
+        }
+    };
+    EXPECT_EQ (test::heapCallsDuring (playAll), 0);
 
+    // Everything that has just been switched is fading now.
+    for (const auto* id : { ids::stereoMode, ids::driveOn, ids::preampOn, ids::cabOn, ids::limiterOn, ids::compOn })
+        set (id, 0.0f);
+    set (ids::reverbPlace, 1.0f);
+    if (const auto waits = test::waitsDuring (playAll))
+    {
+        EXPECT_EQ (waits->locks, 0);
+        EXPECT_EQ (waits->systemCall.value_or (-1), -1);
+    }
+}
+
+TEST_F (AmpProcessorTest, KeepsBadNumbersOut)
+{
+    start();
+    settle();
     amp->parameters.getRawParameterValue (ids::compRatio)->store (std::numeric_limits<float>::quiet_NaN());
+    const auto sound = test::plucked (9600);
     auto broken = sound;
     broken[100] = std::numeric_limits<float>::infinity();
     broken[101] = std::numeric_limits<float>::quiet_NaN();

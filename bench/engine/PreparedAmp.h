@@ -1,0 +1,91 @@
+#pragma once
+
+#include "MessageLoop.h"
+#include "TemporaryHome.h"
+#include "engine/AmpProcessor.h"
+#include "engine/GuitarEdition.h"
+
+#include <juce_audio_formats/juce_audio_formats.h>
+
+#include <cmath>
+#include <random>
+
+namespace wrenamp::bench
+{
+
+/** The guitar edition on a new account, at 48 kHz in blocks of 64. */
+class PreparedAmp
+{
+public:
+    /** With captures in the library, when there are any. */
+    explicit PreparedAmp (const std::string& capture = {})
+    {
+        if (! capture.empty())
+            makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "reference.nam", capture);
+        amp = std::make_unique<AmpProcessor> (edition);
+        amp->setRateAndBufferSizeDetails (48000.0, blockSize);
+        amp->prepareToPlay (48000.0, blockSize);
+        settle();
+    }
+
+    static constexpr int blockSize = 64;
+
+    void process (float* const* channels)
+    {
+        juce::AudioBuffer<float> block (channels, 2, blockSize);
+        amp->processBlock (block, noMidi);
+    }
+
+    void settle()
+    {
+        std::vector<float> left (blockSize), right (blockSize);
+        float* const channels[] = { left.data(), right.data() };
+        for (int calm = 0; calm < 100; ++calm)
+        {
+            amp->tick();
+            for (int i = 0; i < 25; ++i)
+                process (channels);
+            if (! serveMessagesUntil ([this] { return amp->isIdle(); }))
+                throw std::runtime_error ("never idle");
+        }
+    }
+
+    /** Plays through a response of noise that dies away. */
+    void loadCabinet (double seconds, double sampleRate = 48000.0)
+    {
+        std::minstd_rand random;
+        std::uniform_real_distribution<float> noise (-0.1f, 0.1f);
+        juce::AudioBuffer<float> response (1, static_cast<int> (seconds * sampleRate));
+        for (int i = 0; i < response.getNumSamples(); ++i)
+            response.setSample (
+                0,
+                i,
+                noise (random)
+                    * std::exp (-6.0f * static_cast<float> (i) / static_cast<float> (response.getNumSamples())));
+
+        const auto file = home.folder.getChildFile (juce::String (seconds) + ".wav");
+        juce::WavAudioFormat wav;
+        const std::unique_ptr<juce::AudioFormatWriter> writer (
+            wav.createWriterFor (new juce::FileOutputStream (file), sampleRate, 1, 32, {}, 0));
+        if (writer == nullptr || ! writer->writeFromAudioSampleBuffer (response, 0, response.getNumSamples())
+            || ! writer->flush() || ! amp->cabinet.loadUserIrFile (file))
+            throw std::runtime_error ("no cabinet");
+        settle();
+    }
+
+    void set (const char* id, float value)
+    {
+        auto* parameter = amp->parameters.getParameter (id);
+        parameter->setValueNotifyingHost (parameter->convertTo0to1 (value));
+    }
+
+private:
+    const TemporaryHome home;
+    const Product edition = guitarEdition();
+    juce::MidiBuffer noMidi;
+
+public:
+    std::unique_ptr<AmpProcessor> amp;
+};
+
+} // namespace wrenamp::bench

@@ -1,0 +1,34 @@
+#include "engine/PreparedAmp.h"
+
+#include <benchmark/benchmark.h>
+
+namespace
+{
+
+using namespace wrenamp;
+
+/** How long a host waits for the state while a knob moves, with 8 MB of impulse responses in it. */
+void saveWhileAKnobMoves (benchmark::State& state)
+{
+    bench::PreparedAmp amp;
+    for (int slot = 0; slot < Workspace::slotCount; ++slot)
+    {
+        amp.amp->workspace.selectSnapshot (slot);
+        amp.loadCabinet (4.9 + 0.01 * slot, 96000.0);
+    }
+
+    juce::MemoryBlock block;
+    auto gain = 0.0f;
+    for ([[maybe_unused]] auto _ : state)
+    {
+        state.PauseTiming();
+        gain = gain > 9.0f ? 0.0f : gain + 0.1f;
+        amp.set (ids::preampGain, gain);
+        state.ResumeTiming();
+        amp.amp->getStateInformation (block);
+    }
+    state.counters["MB"] = static_cast<double> (block.getSize()) * 1.0e-6;
+}
+BENCHMARK (saveWhileAKnobMoves)->Name ("Engine/saveWhileAKnobMoves")->Unit (benchmark::kMillisecond)->Iterations (200);
+
+} // namespace

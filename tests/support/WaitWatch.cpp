@@ -1,0 +1,67 @@
+#include "support/WaitWatch.h"
+
+#if defined(__linux__) && defined(__x86_64__) && ! defined(__SANITIZE_ADDRESS__) && ! defined(__SANITIZE_THREAD__)
+
+#include <csignal>
+#include <dlfcn.h>
+#include <pthread.h>
+#include <sys/prctl.h>
+
+namespace
+{
+
+constinit thread_local int locks = 0;
+
+// The kernel reads the first and refuses system calls while it is 1; the handler then writes the second.
+constinit thread_local volatile char refuseSystemCalls = 0;
+constinit thread_local volatile int refusedCall = -1;
+
+constexpr int setSystemCallDispatch = 59; // since Linux 5.11; older headers do not name it
+
+void noteSystemCall (int, siginfo_t* info, void*)
+{
+    refuseSystemCalls = 0;
+    refusedCall = info->si_syscall;
+}
+
+} // namespace
+
+extern "C" int pthread_mutex_lock (pthread_mutex_t* mutex) noexcept
+{
+    using Lock = int (*) (pthread_mutex_t*);
+    static constinit Lock original = nullptr; // two threads may find it at once: it is the same for both
+    if (original == nullptr)
+        original = reinterpret_cast<Lock> (dlsym (RTLD_NEXT, "pthread_mutex_lock"));
+
+    ++locks;
+    return original (mutex);
+}
+
+std::optional<wrenamp::test::Waits> wrenamp::test::waitsDuring (const std::function<void()>& work)
+{
+    struct sigaction action = {}, previous = {};
+    action.sa_sigaction = noteSystemCall;
+    action.sa_flags = SA_SIGINFO;
+    sigaction (SIGSYS, &action, &previous);
+    if (prctl (setSystemCallDispatch, 1, 0, 0, &refuseSystemCalls) != 0)
+        return std::nullopt;
+
+    refusedCall = -1;
+    const auto locksBefore = locks;
+    refuseSystemCalls = 1;
+    work();
+    refuseSystemCalls = 0;
+
+    prctl (setSystemCallDispatch, 0, 0, 0, 0);
+    sigaction (SIGSYS, &previous, nullptr);
+    return Waits { locks - locksBefore, refusedCall < 0 ? std::nullopt : std::optional<int> (refusedCall) };
+}
+
+#else
+
+std::optional<wrenamp::test::Waits> wrenamp::test::waitsDuring (const std::function<void()>&)
+{
+    return std::nullopt;
+}
+
+#endif
