@@ -7,7 +7,10 @@ namespace wrenamp
 namespace
 {
 
-constexpr int longestSide = 16383; // of any WebP picture
+bool isSide (int length)
+{
+    return length >= 1 && length <= 16383; // the longest that WebP has
+}
 
 void premultiply (juce::uint8* pixel, int numPixels)
 {
@@ -28,9 +31,7 @@ juce::Image decodeDevicePicture (const void* data, std::size_t size)
     const auto* bytes = static_cast<const std::uint8_t*> (data);
     WebPBitstreamFeatures features;
     if (bytes == nullptr || WebPGetFeatures (bytes, size, &features) != VP8_STATUS_OK || features.has_animation != 0
-        || ! juce::isPositiveAndNotGreaterThan (features.width, longestSide)
-        || ! juce::isPositiveAndNotGreaterThan (features.height, longestSide) || features.width == 0
-        || features.height == 0)
+        || ! isSide (features.width) || ! isSide (features.height))
         return {};
 
     juce::Image image (juce::Image::ARGB, features.width, features.height, false);

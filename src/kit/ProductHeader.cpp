@@ -4,7 +4,7 @@
 #include "tables/Palette.h"
 
 #include <algorithm>
-#include <cmath>
+#include <utility>
 
 namespace mossgate::appkit::chrome
 {

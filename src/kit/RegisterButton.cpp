@@ -2,6 +2,8 @@
 
 #include "kit/Tell.h"
 
+#include <utility>
+
 namespace mossgate::appkit::chrome
 {
 namespace
