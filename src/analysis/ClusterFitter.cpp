@@ -139,7 +139,7 @@ double ClusterFitter::energyOf (const Partial& partial, const Cluster& cluster)
     return contribution (partial, cluster).abs2().sum();
 }
 
-void ClusterFitter::isolateBand (Cluster& cluster)
+void ClusterFitter::isolateBand (const Cluster& cluster)
 {
     band = Eigen::Map<const Band> (segment.hann.spectrum.data() + cluster.firstBin, cluster.numBins());
 
@@ -154,7 +154,6 @@ void ClusterFitter::isolateBand (Cluster& cluster)
             band -= contribution (other, cluster);
     }
 
-    cluster.bandEnergy = band.abs2().sum();
     const auto scale = 4.0 * std::sqrt (band.abs2().maxCoeff()) / segment.segmentLength;
     amplitudeWeight = 1.0 / squareOf (std::max (scale, 1e-30));
 }
@@ -237,7 +236,7 @@ void ClusterFitter::fitCluster (Cluster& cluster, int maxIterations, bool amplit
     clusterResidual (cluster, parameters, current);
     if (members.empty())
     {
-        cluster.residualEnergy = cluster.bandEnergy;
+        cluster.residualEnergy = current.energy;
         return;
     }
 

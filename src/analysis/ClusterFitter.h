@@ -46,7 +46,6 @@ struct Cluster
     int clusterPartials = 0;
     int firstBin = 0, lastBin = 0;
 
-    double bandEnergy = 0.0;
     double residualEnergy = 0.0; // what the partials leave unexplained
     double cost = 0.0;
 
@@ -98,7 +97,7 @@ private:
 
     void partialModelSpectrum (const Cluster&, double omega, double decay);
     Band contribution (const Partial&, const Cluster&);
-    void isolateBand (Cluster&);
+    void isolateBand (const Cluster&);
     void clusterResidual (const Cluster&, const Parameters&, Residual&);
     void fitAmplitudes (const Cluster&, Parameters&);
     double priorCost (const Partial&, double omega, double decay) const noexcept;

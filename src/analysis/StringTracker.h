@@ -41,6 +41,8 @@ public:
     };
 
     StringTracker();
+    StringTracker (const StringTracker&) = delete; // the fitter refers to the members
+    StringTracker& operator= (const StringTracker&) = delete;
 
     void start (Job);
     Progress stepStringTracking();
@@ -98,7 +100,6 @@ private:
         bool fixed; // by hum or another steady tone, not by a string
     };
 
-    using StringFlags = std::array<bool, mostStrings>;
     using StringValues = std::array<double, mostStrings>;
 
     static constexpr std::size_t mostPartials = 128;
@@ -108,7 +109,6 @@ private:
     const StringTrack& track (int string) const noexcept { return strings[static_cast<std::size_t> (string)]; }
     double targetOf (int string) const noexcept { return job.targets.hz[static_cast<std::size_t> (string)]; }
     double hzOf (const Partial& partial) const noexcept { return segment.toHz (partial.omega); }
-    bool isRival (const Partial&, int string) const noexcept;
     double levelOf (const Partial& partial) const noexcept { return partial.level (segment.segmentLength); }
 
     // The job as a whole
@@ -135,7 +135,6 @@ private:
     // Stage 3: what the partials are exactly
     void fitNextCluster();
     void fitContested (Cluster&, int maxIterations);
-    void placeSharedMembers (Cluster&);
     void finishFits();
     bool suspectHum() const;
 
@@ -149,6 +148,7 @@ private:
 
     // Questions about a string's partials
     bool counts (const Partial&, int string) const noexcept;
+    bool isRival (const Partial&, int string) const noexcept;
     StiffStringFit fitStringPartials (int string, const Partial* leftOut) const;
     bool harmonicsConfirm (int string, const Partial& candidate) const;
     bool isOvertoneOfLower (int string, double hz, double toleranceHz) const;
@@ -188,7 +188,7 @@ private:
     // Found in the whole pass, used in all three
     std::array<std::array<double, longestSeries + 1>, mostStrings> harmonicPower {};
     std::array<std::array<bool, longestSeries + 1>, mostStrings> harmonicShared {};
-    StringFlags maskedPitchFit {}; // shared harmonics were replaced by what the others predict
+    std::array<bool, mostStrings> maskedPitchFit {}; // shared harmonics were replaced by what the others predict
 };
 
 } // namespace wrenamp::analysis
