@@ -4,8 +4,10 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <functional>
 #include <limits>
 #include <optional>
+#include <string>
 
 namespace mossgate::nam::detail
 {
@@ -15,6 +17,9 @@ namespace
 
 using ::nam::json_read::member;
 using nlohmann::json;
+
+using ArchitectureTest = bool (*) (const json& model);
+using ModelVisitor = std::function<void (const json&)>;
 
 constexpr std::int64_t most = std::numeric_limits<int>::max();
 
@@ -170,8 +175,6 @@ void offerUnread (const json& object, bool (*isRead) (const std::string&), const
     }
 }
 
-} // namespace
-
 bool isLinearArchitecture (const json& model)
 {
     return hasArchitecture (model, "Linear");
@@ -182,6 +185,7 @@ bool isLstmArchitecture (const json& model)
     return hasArchitecture (model, "LSTM");
 }
 
+/** Offers the models that stand in places where the estimate does not look. */
 void visitUnreadModels (const json& configuration, const ModelVisitor& visitor)
 {
     const auto offerElements = [&] (const char* list, bool (*isRead) (const std::string&))
@@ -196,7 +200,9 @@ void visitUnreadModels (const json& configuration, const ModelVisitor& visitor)
     offerElements ("submodels", isReadSubmodelKey);
 }
 
-long estimateWarmup (const json& configuration, bool& uncertain)
+/** The silence that the model of a "config" object needs. Sets uncertain when the object holds something that this does
+    not account for. */
+std::int64_t estimateWarmup (const json& configuration, bool& uncertain)
 {
     const Reader read (uncertain);
 
@@ -205,7 +211,7 @@ long estimateWarmup (const json& configuration, bool& uncertain)
     if (submodels.is_array())
         for (const auto& submodel : submodels)
             if (const auto& model = member (submodel, "model"); model.is_object() && model.contains ("config"))
-                largestSubmodel = std::max<std::int64_t> (largestSubmodel, estimateWarmup (model["config"], uncertain));
+                largestSubmodel = std::max (largestSubmodel, estimateWarmup (model["config"], uncertain));
 
     const auto stack = layerStack (configuration, read);
     const auto filter = std::max (dilationSum (configuration, read), receptiveField (configuration, read));
@@ -220,9 +226,10 @@ long estimateWarmup (const json& configuration, bool& uncertain)
         total.add (estimateWarmup (condition["config"], uncertain));
     total.add (stack > 0 ? stack : filter);
 
-    return static_cast<long> (std::max (total.samples(), largestSubmodel));
+    return std::max (total.samples(), largestSubmodel);
 }
 
+/** Whether a model inside the configuration passes the test. */
 bool containsArchitecture (const json& configuration, ArchitectureTest test, int depth)
 {
     constexpr int deepest = 32;
@@ -252,6 +259,8 @@ bool containsArchitecture (const json& configuration, ArchitectureTest test, int
                        });
     return found;
 }
+
+} // namespace
 
 CaptureTraits readTraits (const json& document)
 {

@@ -42,7 +42,6 @@ public:
     long get_kernel_size() const;
     long get_in_channels() const;
     long get_out_channels() const;
-    long get_dilation() const { return _dilation; }
     /** Tap 0 meets the oldest sample. */
     float get_weight (long tap, long out_channel, long in_channel) const;
     float get_bias (long out_channel) const { return _bias.size() == 0 ? 0.0f : _bias[out_channel]; }

@@ -33,8 +33,6 @@ public:
     void process (float** input, float** output, int num_frames) override;
     void SetMaxBufferSize (int maxBufferSize) override;
 
-    bool usesFft() const { return ! _tails.empty(); }
-
 private:
     void _configure_fft_state();
 
