@@ -22,16 +22,16 @@ struct Scheme
     float outlineAlpha;
 };
 
-const Scheme& schemeOf (int kind)
+const Scheme& schemeOf (BlockFrame::Kind kind)
 {
     static const Scheme device { theme::capTop, theme::capBottom, theme::orange, theme::orange, 0.85f };
     static const Scheme effect { theme::fxTop, theme::fxBottom, theme::violet, theme::lilac, 0.8f };
-    return kind == BlockFrame::device ? device : effect;
+    return kind == BlockFrame::Kind::device ? device : effect;
 }
 
 } // namespace
 
-BlockFrame::BlockFrame (const juce::String& titleToShow, int colourScheme) : title (titleToShow), kind (colourScheme)
+BlockFrame::BlockFrame (const juce::String& titleToShow, Kind colourScheme) : title (titleToShow), kind (colourScheme)
 {
     addChildComponent (offShield);
 }

@@ -18,13 +18,13 @@ namespace wrenamp
 class BlockFrame : public juce::Component, public onfirst::Owner
 {
 public:
-    enum Kind
+    enum class Kind
     {
-        device = 0,
-        effect = 1
+        device,
+        effect
     };
 
-    BlockFrame (const juce::String& title, int kind);
+    BlockFrame (const juce::String& title, Kind kind);
     ~BlockFrame() override;
 
     /** From now on the parameter alone decides whether the block is on. */
@@ -106,7 +106,7 @@ private:
     void paintSwitch (juce::Graphics&) const;
 
     const juce::String title;
-    const int kind;
+    const Kind kind;
     bool powered = true;
     bool idle = false;
     bool reordering = false;

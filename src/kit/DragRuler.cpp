@@ -8,7 +8,10 @@
 namespace wrenamp
 {
 
-DragRuler::DragRuler() : valueColour (theme::orange) {}
+DragRuler::DragRuler() : valueColour (theme::orange)
+{
+    setInterceptsMouseClicks (false, false);
+}
 
 void DragRuler::follow()
 {

@@ -21,6 +21,7 @@ void GripEditor::open (juce::Component& parent,
 
     setColour (outlineColourId, accent);
     setColour (focusedOutlineColourId, accent);
+    setColour (juce::CaretComponent::caretColourId, accent);
     setBounds (area);
     setFont (makeUiFont (fontHeight));
     setText (decimals < 1 ? juce::String (juce::roundToInt (value)) : juce::String (value, decimals), false);

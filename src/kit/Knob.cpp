@@ -253,6 +253,7 @@ void Knob::ValueField::editorShown (juce::TextEditor* field)
     field->setColour (juce::TextEditor::outlineColourId, juce::Colours::transparentBlack);
     field->setColour (juce::TextEditor::focusedOutlineColourId, juce::Colours::transparentBlack);
     field->setColour (juce::TextEditor::highlightColourId, knob.colour.withAlpha (0.4f));
+    field->setColour (juce::CaretComponent::caretColourId, knob.colour);
     shownText = knob.textForValue (knob.getValue());
     field->setText (shownText, false);
     field->selectAll();

@@ -39,7 +39,7 @@ protected:
     juce::RangedAudioParameter& mix;
     ShownMenu menu;
     juce::Component child;
-    BlockFrame block { "Delay", BlockFrame::effect };
+    BlockFrame block { "Delay", BlockFrame::Kind::effect };
     const juce::Point<float> powerSwitch { 250.0f, 10.0f };
 };
 
@@ -92,7 +92,7 @@ TEST_F (BlockFrameTest, DimsAnIdleControl)
 
 TEST_F (BlockFrameTest, SwitchesByItselfWithoutAParameterAndMayBeDeletedForIt)
 {
-    auto own = std::make_unique<BlockFrame> ("Own", BlockFrame::device);
+    auto own = std::make_unique<BlockFrame> ("Own", BlockFrame::Kind::device);
     window.addAndMakeVisible (*own);
     own->setSize (300, 200);
     own->onPowerChange = [&] (bool on)

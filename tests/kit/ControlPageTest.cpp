@@ -12,9 +12,11 @@
 #include "kit/VoicingSelector.h"
 #include "kit/ZoneSwitch.h"
 #include "support/Picture.h"
+#include "support/Window.h"
 #include "tables/Palette.h"
 
 #include <gtest/gtest.h>
+#include <optional>
 
 namespace wrenamp
 {
@@ -25,33 +27,39 @@ namespace
 class Block final : public BlockFrame
 {
 public:
-    Block (juce::Component& page, const juce::String& name, int scheme, juce::Rectangle<int> bounds)
+    Block (juce::Component& page, const juce::String& name, BlockFrame::Kind scheme, juce::Rectangle<int> bounds)
         : BlockFrame (name, scheme)
     {
         page.addAndMakeVisible (this);
         setBounds (bounds);
     }
 
-    ~Block() override { controls.clear(); }
-
     template <typename Control, typename... Arguments>
     Control& add (juce::Rectangle<int> bounds, Arguments&&... arguments)
     {
-        auto* control = new Control (std::forward<Arguments> (arguments)...);
-        controls.add (control);
+        auto owned = std::make_unique<Control> (std::forward<Arguments> (arguments)...);
+        auto& control = *owned;
+        controls.push_back (std::move (owned));
         addAndMakeVisible (control);
-        control->setBounds (bounds);
-        return *control;
+        control.setBounds (bounds);
+        return control;
     }
 
-    void setHeader (VoicingSelector& selector)
+    VoicingSelector& addHeader (const juce::String& text, float fontHeight, std::optional<juce::Colour> colour)
     {
+        auto& selector = add<VoicingSelector> ({});
+        selector.setItems ({ { text, 3 } });
+        selector.fontHeight = fontHeight;
+        selector.boxed = false;
+        selector.fixedColour = colour;
+
         const auto area = titleArea();
-        selector.setBounds (area.withSizeKeepingCentre (std::min (selector.preferredWidth(), area.getWidth()), 20));
-        headerNotch = selector.getBounds();
+        headerNotch = area.withSizeKeepingCentre (std::min (selector.preferredWidth(), area.getWidth()), 20);
+        selector.setBounds (headerNotch);
+        return selector;
     }
 
-    juce::OwnedArray<juce::Component> controls;
+    std::vector<std::unique_ptr<juce::Component>> controls;
 };
 
 Knob& addKnob (
@@ -100,29 +108,28 @@ public:
     {
         setSize (1100, 640);
         fillAmp();
-        fillDelay();
-        fillReverb();
+        fillKnobs (delay);
+        delay.addHeader ("1/8 dotted", 12.0f, theme::lilac);
+        fillKnobs (reverb);
+        reverb.keepLit (reverb.addHeader ("Plate", 16.0f, theme::lilac));
+        reverb.setPowered (false, false);
         fillSwitches();
         fillLevels();
     }
 
     void paint (juce::Graphics& g) override { g.fillAll (theme::ground); }
 
-    Block amp { *this, "Amp", BlockFrame::device, { 16, 12, 700, 300 } };
-    Block delay { *this, "Delay", BlockFrame::effect, { 16, 324, 344, 190 } };
-    Block reverb { *this, "Reverb", BlockFrame::effect, { 372, 324, 344, 190 } };
-    Block switches { *this, "Switches", BlockFrame::effect, { 728, 12, 356, 300 } };
-    Block levels { *this, "Cab", BlockFrame::device, { 728, 324, 356, 304 } };
-    Block rest { *this, "Selectors", BlockFrame::effect, { 16, 526, 700, 102 } };
+    Block amp { *this, "Amp", BlockFrame::Kind::device, { 16, 12, 700, 300 } };
+    Block delay { *this, "Delay", BlockFrame::Kind::effect, { 16, 324, 344, 190 } };
+    Block reverb { *this, "Reverb", BlockFrame::Kind::effect, { 372, 324, 344, 190 } };
+    Block switches { *this, "Switches", BlockFrame::Kind::effect, { 728, 12, 356, 300 } };
+    Block levels { *this, "Cab", BlockFrame::Kind::device, { 728, 324, 356, 304 } };
+    Block rest { *this, "Selectors", BlockFrame::Kind::effect, { 16, 526, 700, 102 } };
 
 private:
     void fillAmp()
     {
-        auto& device = amp.add<VoicingSelector> ({});
-        device.setItems ({ { "Brown Deluxe 1962", 3 } });
-        device.fontHeight = 14.0f;
-        device.boxed = false;
-        amp.setHeader (device);
+        amp.addHeader ("Brown Deluxe 1962", 14.0f, {});
 
         auto& gain = addKnob (amp, { 24, 40, 150, 160 }, "Gain", theme::orange, 11, 7.0);
         gain.levelArc = true;
@@ -143,8 +150,7 @@ private:
         boost.secondLabelWidth = 24.0f;
         boost.setSecondLabel ("+3");
         boost.setLatched (true);
-        auto& bright = amp.add<LatchKey> ({ 480, 208, 110, 26 }, "Bright");
-        bright.setLatched (false);
+        amp.add<LatchKey> ({ 480, 208, 110, 26 }, "Bright");
         auto& key = amp.add<LatchKey> ({ 480, 240, 170, 26 }, "Boost");
         key.secondLabelWidth = 24.0f;
         key.setSecondLabel ("-3");
@@ -156,32 +162,6 @@ private:
         addKnob (block, { 84, 50, 78, 100 }, "Reps", theme::violet, 0, 4.0).showValueRow();
         addKnob (block, { 166, 50, 78, 100 }, "Dark", theme::violet, 0, 7.2).showValueRow();
         addKnob (block, { 248, 50, 78, 100 }, "Offset", theme::violet, 0, 0.0).showValueRow();
-    }
-
-    void fillDelay()
-    {
-        auto& time = delay.add<VoicingSelector> ({});
-        time.setItems ({ { "1/8 dotted", 0 } });
-        time.fontHeight = 12.0f;
-        time.tracking = 0.1f;
-        time.boxed = false;
-        time.fixedColour = theme::lilac;
-        delay.setHeader (time);
-        fillKnobs (delay);
-    }
-
-    void fillReverb()
-    {
-        auto& type = reverb.add<VoicingSelector> ({});
-        type.setItems ({ { "Plate", 0 } });
-        type.fontHeight = 16.0f;
-        type.tracking = 0.15f;
-        type.boxed = false;
-        type.fixedColour = theme::lilac;
-        reverb.setHeader (type);
-        fillKnobs (reverb);
-        reverb.keepLit (type);
-        reverb.setPowered (false, false);
     }
 
     void fillSwitches()
@@ -215,24 +195,30 @@ private:
             }
     }
 
+    DragRuler& addRuler (juce::Rectangle<int> bounds, float value)
+    {
+        auto& ruler = levels.add<DragRuler> (bounds);
+        for (int db = -24; db <= 24; db += 3)
+            ruler.marks.push_back ({ (float) db, db % 6 == 0 });
+        ruler.valueToPosition = [] (juce::Rectangle<float> area, float db) { return area.getCentreY() - db * 4.0f; };
+        ruler.currentValue = [value] { return value; };
+        return ruler;
+    }
+
     void fillLevels()
     {
         levels.add<LevelColumn> ({ 20, 40, 44, 240 }, true, -6.0f, 3.0f);
-        auto& ruler = levels.add<DragRuler> ({ 68, 40, 52, 240 });
-        for (int db = -24; db <= 24; db += 3)
-            ruler.marks.push_back ({ (float) db, db % 6 == 0 });
-        ruler.valueToPosition = [] (juce::Rectangle<float> area, float db)
-        { return area.getCentreY() - db * (area.getHeight() / 2.0f - 8.0f) / 24.0f; };
-        ruler.currentValue = [] { return 3.0f; };
+        addRuler ({ 68, 40, 44, 240 }, 3.0f).ticksOnLeft = true;
 
-        levels.add<LevelColumn> ({ 132, 40, 44, 240 }, false, -20.0f, -2.5f);
-        auto& cabinets = levels.add<CabinetSlots> ({ 190, 60, 150, 20 });
+        addRuler ({ 244, 40, 44, 240 }, -2.5f).ticksOnLeft = false;
+        levels.add<LevelColumn> ({ 292, 40, 44, 240 }, false, -20.0f, -2.5f);
+        auto& cabinets = levels.add<CabinetSlots> ({ 122, 60, 112, 20 });
         cabinets.setCount (12);
         cabinets.setSelected (4);
-        levels.add<CabinetSlots> ({ 190, 90, 150, 20 }).setCount (5);
+        levels.add<CabinetSlots> ({ 122, 90, 112, 20 }).setCount (5);
 
         auto& field = levels.add<meterrail::GripEditor> ({});
-        field.open (levels, { 190, 130, 60, 22 }, -3.4f, theme::orange, {}, 1, 12.0f);
+        field.open (levels, { 148, 130, 60, 22 }, -3.4f, theme::orange, {}, 1, 12.0f);
 
         int x = 20;
         for (int level = 0; level < 5; ++level)
@@ -265,9 +251,12 @@ bool isBlank (juce::Component& control)
 TEST (ControlPage, DrawsEveryControlAndKeepsThePictureToLookAt)
 {
     ControlPage page;
+    support::Window window (page.getWidth(), page.getHeight());
+    window.addAndMakeVisible (page);
+    window.click (page.delay, { 205.0f, 142.0f }); // opens a value for typing
     ASSERT_TRUE (support::savePicture (support::pictureOf (page, 2.0f), "controls"));
     for (auto* block : { &page.amp, &page.delay, &page.reverb, &page.switches, &page.levels, &page.rest })
-        for (auto* control : block->controls)
+        for (const auto& control : block->controls)
             EXPECT_FALSE (isBlank (*control)) << typeid (*control).name();
 }
 
