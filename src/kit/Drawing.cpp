@@ -33,13 +33,17 @@ struct SpacedLine
     float width = 0.0f;
 };
 
-/** Panels write the same few hundred lines again and again, and laying one out costs more than drawing it. */
-class SpacedLines final : private juce::DeletedAtShutdown
+/** The typeface and the lines written in it, which go before the framework does. Panels write the same few hundred
+   lines again and again, and laying one out costs more than drawing it. */
+class UiText final : private juce::DeletedAtShutdown
 {
 public:
-    ~SpacedLines() override { clearSingletonInstance(); }
+    ~UiText() override { clearSingletonInstance(); }
 
-    const SpacedLine& get (const juce::String& text, const juce::Font& font, float tracking)
+    const juce::Typeface::Ptr typeface =
+        juce::Typeface::createSystemTypefaceFor (FontData::MichromaRegular_ttf, FontData::MichromaRegular_ttfSize);
+
+    const SpacedLine& getLine (const juce::String& text, const juce::Font& font, float tracking)
     {
         Key key { text, font, tracking };
         if (const auto known = lines.find (key); known != lines.end())
@@ -51,7 +55,7 @@ public:
         return lines.try_emplace (std::move (key), text, font, tracking).first->second;
     }
 
-    JUCE_DECLARE_SINGLETON_SINGLETHREADED_MINIMAL (SpacedLines)
+    JUCE_DECLARE_SINGLETON_SINGLETHREADED_MINIMAL (UiText)
 
 private:
     struct Key
@@ -78,15 +82,13 @@ private:
     std::unordered_map<Key, SpacedLine, Hash> lines;
 };
 
-JUCE_IMPLEMENT_SINGLETON (SpacedLines)
+JUCE_IMPLEMENT_SINGLETON (UiText)
 
 } // namespace
 
 juce::Typeface::Ptr uiTypeface()
 {
-    static const auto typeface =
-        juce::Typeface::createSystemTypefaceFor (FontData::MichromaRegular_ttf, FontData::MichromaRegular_ttfSize);
-    return typeface;
+    return UiText::getInstance()->typeface;
 }
 
 juce::Font makeUiFont (const juce::Typeface::Ptr& typeface, float height)
@@ -101,7 +103,7 @@ juce::Font makeUiFont (float height)
 
 float trackedTextWidth (const juce::String& text, const juce::Font& font, float tracking)
 {
-    return SpacedLines::getInstance()->get (text, font, tracking).width;
+    return UiText::getInstance()->getLine (text, font, tracking).width;
 }
 
 void drawTrackedText (juce::Graphics& g,
@@ -111,7 +113,7 @@ void drawTrackedText (juce::Graphics& g,
                       juce::Rectangle<float> area,
                       float tracking)
 {
-    const auto& line = SpacedLines::getInstance()->get (text, font, tracking);
+    const auto& line = UiText::getInstance()->getLine (text, font, tracking);
     if (line.glyphs.getNumGlyphs() == 0)
         return;
 

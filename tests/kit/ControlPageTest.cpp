@@ -104,9 +104,10 @@ struct LevelColumn final : juce::Component
 class ControlPage final : public juce::Component
 {
 public:
-    ControlPage()
+    explicit ControlPage (juce::Component& window)
     {
-        setSize (1100, 640);
+        window.addAndMakeVisible (this);
+        setBounds (window.getLocalBounds());
         fillAmp();
         fillKnobs (delay);
         delay.addHeader ("1/8 dotted", 12.0f, theme::lilac);
@@ -250,9 +251,8 @@ bool isBlank (juce::Component& control)
 
 TEST (ControlPage, DrawsEveryControlAndKeepsThePictureToLookAt)
 {
-    ControlPage page;
-    support::Window window (page.getWidth(), page.getHeight());
-    window.addAndMakeVisible (page);
+    support::Window window (1100, 640);
+    ControlPage page (window);
     window.click (page.delay, { 205.0f, 142.0f }); // opens a value for typing
     ASSERT_TRUE (support::savePicture (support::pictureOf (page, 2.0f), "controls"));
     for (auto* block : { &page.amp, &page.delay, &page.reverb, &page.switches, &page.levels, &page.rest })
