@@ -2,6 +2,7 @@
 
 #include "dsp/BadSamples.h"
 #include "dsp/MatchedFilters.h"
+#include "dsp/Smoothing.h"
 
 #include <algorithm>
 #include <type_traits>
@@ -29,6 +30,8 @@ void readSlope (int& setting, Parameters::Value live) noexcept
     if (live != nullptr)
         setting = dsp::cutSlope (live->load (std::memory_order_relaxed));
 }
+
+constexpr dsp::BiquadCoefficients passing;
 
 double linear (double db) noexcept
 {
@@ -80,6 +83,7 @@ void Equaliser::prepare (double newSampleRate, int numChannels) noexcept
 {
     sampleRate = newSampleRate > 0.0 ? newSampleRate : 48000.0;
     channels = numChannels >= 2 ? 2 : 1;
+    fadeLength = dsp::samplesIn (0.02, sampleRate);
     designCurve (settings, true);
 }
 
@@ -107,6 +111,7 @@ void Equaliser::designCurve (const Settings& newSettings, bool shouldReset) noex
                      dsp::designShelf (true, settings.highShelfHz, sampleRate, linear (settings.highShelfDb)) };
     if (shouldReset)
         reset();
+    redesigned = ! shouldReset;
 }
 
 void Equaliser::designButterworth (size_t firstSlot, bool on, bool highPass, int slope, double cornerHz) noexcept
@@ -118,58 +123,94 @@ void Equaliser::designButterworth (size_t firstSlot, bool on, bool highPass, int
 
 void Equaliser::reset() noexcept
 {
-    states = {};
+    voices = {};
+    startFade();
+    endFade();
+}
+
+void Equaliser::startFade() noexcept
+{
+    redesigned = false;
+    before = voices;
+    numActive = 0;
     for (size_t i = 0; i < sections.size(); ++i)
-        running[i] = sections[i].enabled;
+    {
+        voices[i].coefficients = sections[i].enabled ? sections[i].coefficients : passing;
+        if (voices[i].coefficients != passing || before[i].coefficients != passing)
+            active[numActive++] = i;
+    }
+    fadePosition = numActive > 0 ? 0 : fadeLength;
+}
+
+void Equaliser::endFade() noexcept
+{
+    fadePosition = fadeLength;
+    const auto all = std::exchange (numActive, 0);
+    for (size_t i = 0; i < all; ++i)
+    {
+        auto& voice = voices[active[i]];
+        if (voice.coefficients == passing)
+            voice = {};
+        else
+            active[numActive++] = active[i];
+    }
 }
 
 void Equaliser::process (float* const* io, int numChannels, int numSamples) noexcept
 {
-    if (numSamples <= 0)
-        return;
-
-    struct Active
+    for (int start = 0, length = 0; start < numSamples; start += length)
     {
-        const dsp::BiquadCoefficients* coefficients;
-        std::array<dsp::BiquadState<float>, 2>* states;
-        double weight, step; // 1 and 0, but for a section that is being switched
-    };
-    std::array<Active, numSections> active;
-    size_t numActive = 0;
-    for (size_t i = 0; i < sections.size(); ++i)
-    {
-        const auto enabled = sections[i].enabled, wasRunning = std::exchange (running[i], enabled);
-        if (! enabled && ! wasRunning)
-            continue;
-        if (! wasRunning)
-            states[i] = {};
-        active[numActive++] = { &sections[i].coefficients,
-                                &states[i],
-                                wasRunning ? 1.0 : 0.0,
-                                (static_cast<double> (enabled) - static_cast<double> (wasRunning)) / numSamples };
-    }
-    if (numActive == 0)
-        return;
+        // A knob that moves on during the fade has to wait for the next one.
+        if (redesigned && fadePosition == fadeLength)
+            startFade();
+        if (numActive == 0)
+            return;
 
-    for (size_t c = 0; c < static_cast<size_t> (std::min (numChannels, channels)); ++c)
-    {
-        dsp::silenceBadSamples (io[c], numSamples);
-
-        // Sample by sample through all sections: a section has to wait for its own last result, but not for the others.
-        for (int k = 0; k < numSamples; ++k)
+        const auto fading = fadePosition < fadeLength;
+        length = fading ? std::min (numSamples - start, fadeLength - fadePosition) : numSamples - start;
+        for (size_t c = 0; c < static_cast<size_t> (std::min (numChannels, channels)); ++c)
         {
-            auto sample = io[c][k];
-            for (size_t i = 0; i < numActive; ++i)
-            {
-                const auto& section = active[i];
-                const auto filtered = (*section.states)[c].process (*section.coefficients, sample);
-                const auto weight = section.weight + section.step * (k + 1);
-                sample = static_cast<float> (sample + (filtered - sample) * weight);
-            }
-            io[c][k] = sample;
+            auto* const samples = io[c] + start;
+            dsp::silenceBadSamples (samples, length);
+            if (fading)
+                runFading (samples, c, length);
+            else
+                run (samples, c, length);
         }
+
+        fadePosition += fading ? length : 0;
+        if (fading && fadePosition == fadeLength)
+            endFade();
+    }
+}
+
+// Both go sample by sample through all sections: a section has to wait for its own last result, but not for the others.
+
+void Equaliser::run (float* samples, size_t channel, int numSamples) noexcept
+{
+    for (int k = 0; k < numSamples; ++k)
         for (size_t i = 0; i < numActive; ++i)
-            (*active[i].states)[c].tidy();
+        {
+            auto& voice = voices[active[i]];
+            samples[k] = static_cast<float> (voice.states[channel].process (voice.coefficients, samples[k]));
+        }
+    for (size_t i = 0; i < numActive; ++i)
+        voices[active[i]].states[channel].tidy();
+}
+
+void Equaliser::runFading (float* samples, size_t channel, int numSamples) noexcept
+{
+    for (int k = 0; k < numSamples; ++k)
+    {
+        const auto way = (fadePosition + k + 1.0) / fadeLength;
+        const auto weight = way * way * (3.0 - 2.0 * way);
+        for (size_t i = 0; i < numActive; ++i)
+        {
+            auto &from = before[active[i]], &to = voices[active[i]];
+            const auto old = from.states[channel].process (from.coefficients, samples[k]);
+            const auto next = to.states[channel].process (to.coefficients, samples[k]);
+            samples[k] = static_cast<float> (old + (next - old) * weight);
+        }
     }
 }
 

@@ -83,16 +83,32 @@ public:
     const std::array<Section, numSections>& getSections() const noexcept { return sections; }
     double getSampleRate() const noexcept { return sampleRate; }
 
-    /** Works in place on the prepared channels at most. A section that is switched fades over one call. */
+    /** Works in place on the prepared channels at most. New settings fade in over 20 ms. */
     void process (float* const* channels, int numChannels, int numSamples) noexcept;
+
+    /** Forgets the signal and ends the fade. */
     void reset() noexcept;
 
 private:
+    /** One way a section has sounded or will sound. A section that is off passes everything. */
+    struct Voice
+    {
+        dsp::BiquadCoefficients coefficients;
+        std::array<dsp::BiquadState<float>, 2> states;
+    };
+
     void designButterworth (size_t firstSlot, bool on, bool highPass, int slope, double cornerHz) noexcept;
+    void startFade() noexcept;
+    void endFade() noexcept;
+    void run (float* samples, size_t channel, int numSamples) noexcept;
+    void runFading (float* samples, size_t channel, int numSamples) noexcept;
 
     std::array<Section, numSections> sections;
-    std::array<std::array<dsp::BiquadState<float>, 2>, numSections> states;
-    std::array<bool, numSections> running {};
+    std::array<Voice, numSections> before, voices; // what is heard moves from the former to the latter
+    std::array<size_t, numSections> active {};     // the sections that change the sound
+    size_t numActive = 0;
+    int fadeLength = 1, fadePosition = 1; // samples; they are equal when nothing fades
+    bool redesigned = false;              // since the last fade began
     Settings settings;
     double sampleRate = 48000.0;
     int channels = 2;

@@ -117,6 +117,32 @@ TEST (Equaliser, PlaysItsCurveAndSwitchesSoftly)
         ASSERT_LT (std::abs (samples[i] - samples[i - 1]), 0.03) << "a click at " << i;
 }
 
+TEST (Equaliser, TurnsWithoutAClick)
+{
+    const auto highPassOf = [] (int slope)
+    { return with ([=] (auto& s) { s.highPassOn = true, s.highPassHz = 30.0, s.highPassSlope = slope; }); };
+    const auto bandAt = [] (double hz) { return with ([=] (auto& s) { s.bands[1] = { true, 12.0, hz, 1.0 }; }); };
+    const std::tuple<const char*, Settings, Settings> turns[] = {
+        { "slope", highPassOf (48), highPassOf (12) },
+        { "band", bandAt (5000.0), bandAt (1000.0) },
+    };
+    for (const auto& [name, from, to] : turns)
+    {
+        Equaliser equaliser;
+        equaliser.prepare (rate, 1);
+        equaliser.designCurve (from, true);
+        auto tone = dsp::sine (100.0, rate, 19200);
+        for (size_t i = 0; i < tone.size(); i += 64)
+        {
+            equaliser.update (i < 9600 ? from : to);
+            auto* const channel = tone.data() + i;
+            equaliser.process (&channel, 1, 64);
+        }
+        EXPECT_LT (dsp::steepestStep ({ tone.begin() + 4800, tone.end() }), 0.015f)
+            << name << "; the tone itself climbs by 0.013";
+    }
+}
+
 TEST (Equaliser, SettingsFollowTheEdition)
 {
     std::atomic<float> on { 1.0f }, gain { 5.0f }, centre { 5000.0f }, slope { 4.0f }, mode { 0.0f };
