@@ -28,6 +28,16 @@ struct BiquadCoefficients
         return { edge, 2.0 * edge, edge, -2.0 * cosine / a0, (1.0 - alpha) / a0 };
     }
 
+    /** A filter on the way from one to another, `share` being 0 to 1. All of them are stable when both ends are. */
+    static BiquadCoefficients between (const BiquadCoefficients& a, const BiquadCoefficients& b, double share) noexcept
+    {
+        return { a.b0 + (b.b0 - a.b0) * share,
+                 a.b1 + (b.b1 - a.b1) * share,
+                 a.b2 + (b.b2 - a.b2) * share,
+                 a.a1 + (b.a1 - a.a1) * share,
+                 a.a2 + (b.a2 - a.a2) * share };
+    }
+
     /** The gain for a sine of `omega` radians per sample. */
     double magnitudeAt (double omega) const noexcept
     {

@@ -1,6 +1,7 @@
 #include "dsp/CutFilter.h"
 
 #include "dsp/BadSamples.h"
+#include "dsp/Smoothing.h"
 
 #include <algorithm>
 #include <numbers>
@@ -41,17 +42,19 @@ void CutFilter::design (Stage& stage, double cornerHz) const noexcept
     stage.cornerHz = cornerHz;
     const auto omega = 2.0 * std::numbers::pi * std::min (cornerHz, 0.45 * sampleRate) / sampleRate;
     constexpr auto q = std::numbers::sqrt2 / 2.0;
-    stage.coefficients =
+    stage.lastCoefficients = stage.coefficients =
         stage.highPass ? BiquadCoefficients::highPass (omega, q) : BiquadCoefficients::lowPass (omega, q);
 }
 
 void CutFilter::glide (Stage& stage, double targetHz) const noexcept
 {
+    const auto last = stage.coefficients;
     const auto distance = std::log (stage.cornerHz / targetHz);
     if (std::abs (distance) > 0.001)
         design (stage, targetHz * std::exp (distance * glideFactor));
     else if (stage.cornerHz != targetHz)
         design (stage, targetHz);
+    stage.lastCoefficients = last;
 }
 
 void CutFilter::startStage (Stage& stage, bool on, double cornerHz) const noexcept
@@ -81,24 +84,35 @@ void CutFilter::runStage (
             glide (stage, target);
         length = std::min (numSamples - start, chunk - stage.position);
 
-        const auto fading = stage.mix != goal;
-        std::array<float, chunk> mixes;
-        for (int i = 0; fading && i < length; ++i)
-            mixes[static_cast<size_t> (i)] = stage.mix =
-                on ? std::min (1.0f, stage.mix + mixStep) : std::max (0.0f, stage.mix - mixStep);
+        struct Step
+        {
+            BiquadCoefficients coefficients;
+            float mix;
+        };
+        std::array<Step, chunk> steps;
+        const auto moving = stage.mix != goal || stage.lastCoefficients != stage.coefficients;
+        for (int i = 0; moving && i < length; ++i)
+        {
+            const auto way = (stage.position + i + 1.0) / chunk;
+            stage.mix = moveTowards (stage.mix, goal, mixStep);
+            steps[static_cast<size_t> (i)] = {
+                BiquadCoefficients::between (stage.lastCoefficients, stage.coefficients, way), stage.mix
+            };
+        }
 
         for (int c = 0; c < std::min (numChannels, 2); ++c)
         {
             auto& state = stage.states[static_cast<size_t> (c)];
             auto* const samples = channels[c] + start;
             silenceBadSamples (samples, length);
-            if (! fading)
+            if (! moving)
                 state.process (stage.coefficients, samples, length);
             else
                 for (int i = 0; i < length; ++i)
                 {
-                    const double x = samples[i], y = state.process (stage.coefficients, x);
-                    samples[i] = static_cast<float> (x + (y - x) * mixes[static_cast<size_t> (i)]);
+                    const auto& [coefficients, mix] = steps[static_cast<size_t> (i)];
+                    const double x = samples[i], y = state.process (coefficients, x);
+                    samples[i] = static_cast<float> (x + (y - x) * mix);
                 }
             state.tidy();
         }

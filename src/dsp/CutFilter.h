@@ -35,8 +35,8 @@ private:
         bool highPass;
         float mix = 0.0f; // 0 is dry, 1 is filtered
         double cornerHz = 1000.0;
-        int position = 0; // in the chunk
-        BiquadCoefficients coefficients {};
+        int position = 0;                                        // in the chunk
+        BiquadCoefficients lastCoefficients {}, coefficients {}; // at the start and at the end of the chunk
         std::array<BiquadState<double>, 2> states {};
     };
 

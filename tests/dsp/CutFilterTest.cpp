@@ -81,6 +81,16 @@ TEST (CutFilter, GlidesToANewCornerWhateverTheBlockSize)
     EXPECT_EQ (inBlocks, jumped (37));
     EXPECT_GT (rms (inBlocks, 0, 160), 0.5) << "no jump";
     EXPECT_NEAR (rms (inBlocks, 4800) * std::sqrt (2.0), 0.09, 2e-3) << "arrived";
+
+    CutFilter filter;
+    filter.prepare (rate);
+    auto tone = sine (100.0, rate, 4800);
+    for (const auto cornerHz : { 10000.0, 500.0 })
+    {
+        tone = sine (100.0, rate, 4800);
+        process (filter, tone, { false, 0.0, true, cornerHz });
+    }
+    EXPECT_LT (steepestStep (tone), 0.015f) << "the tone itself climbs by 0.013";
 }
 
 TEST (CutFilter, SurvivesBadSamplesAndCorners)
