@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 namespace wrenamp::compressor
 {
@@ -28,27 +27,36 @@ void CharacterStage::prepare (double sampleRate)
     rate = sampleRate;
     meanSquareShare = dsp::sharePerSample (0.01, rate);
     chargeShare = dsp::sharePerSample (0.8, rate);
+    colourShare = dsp::sharePerSample (0.005, rate);
     shaper.prepare (rate);
     start (0.0);
 }
 
 void CharacterStage::configure (const Settings& newSettings) noexcept
 {
-    if (newSettings.harmonics > 0.0 && settings.harmonics == 0.0)
+    if (newSettings.harmonics > 0.0 && harmonics == 0.0)
         shaper.reset(); // it did not listen meanwhile
 
     settings = newSettings;
     attackShare = dsp::sharePerSample (settings.attackMs * 0.001, rate);
     releaseShare = dsp::sharePerSample (settings.releaseMs * 0.001, rate);
     slowReleaseShare = dsp::sharePerSample (settings.slowReleaseMs * 0.001, rate);
-    darkeningShare = 1.0 - std::exp (-2.0 * std::numbers::pi * settings.darkenedAboveHz / rate);
+    if (settings.darkenedAboveHz > 0.0)
+        darkeningShare = dsp::onePoleShare (settings.darkenedAboveHz, rate);
 }
 
 void CharacterStage::start (double currentReductionDb) noexcept
 {
     reductionDb = currentReductionDb;
     memoryDb = meanSquare = lows = 0.0;
+    harmonics = settings.harmonics;
+    darkness = darknessTarget();
     shaper.reset();
+}
+
+double CharacterStage::darknessTarget() const noexcept
+{
+    return settings.darkenedAboveHz > 0.0 ? 1.0 : 0.0;
 }
 
 double CharacterStage::levelDb (double detected) noexcept
@@ -94,15 +102,13 @@ void CharacterStage::follow (double level) noexcept
 double CharacterStage::colour (double sample) noexcept
 {
     const auto strength = std::clamp (reductionDb / 12.0, 0.0, 1.0);
-    if (settings.harmonics > 0.0)
-        sample += shaper.process (sample, settings.harmonics * strength);
+    harmonics = dsp::glideTowards (harmonics, settings.harmonics, colourShare);
+    if (harmonics > 0.0)
+        sample += shaper.process (sample, harmonics * strength);
 
-    if (settings.darkenedAboveHz > 0.0)
-    {
-        lows += (sample - lows) * darkeningShare;
-        sample += strength * (lows - sample);
-    }
-    return sample;
+    darkness = dsp::glideTowards (darkness, darknessTarget(), colourShare);
+    lows = darkness > 0.0 ? lows + (sample - lows) * darkeningShare : sample;
+    return sample + darkness * strength * (lows - sample);
 }
 
 void CharacterStage::process (const float* detector, float* samples, float* gainDb, int numSamples) noexcept

@@ -33,6 +33,7 @@ public:
     void process (const float* detector, float* samples, float* gainDb, int numSamples) noexcept;
 
 private:
+    [[nodiscard]] double darknessTarget() const noexcept;
     [[nodiscard]] double levelDb (double detected) noexcept;
     void follow (double level) noexcept;
     [[nodiscard]] double colour (double sample) noexcept;
@@ -40,7 +41,11 @@ private:
     double rate = 48000.0;
     Settings settings;
     double attackShare = 1.0, releaseShare = 1.0, slowReleaseShare = 0.0;
-    double chargeShare = 0.0, meanSquareShare = 0.0, darkeningShare = 0.0;
+    double chargeShare = 0.0, meanSquareShare = 0.0, darkeningShare = 0.0, colourShare = 1.0;
+
+    // What is heard of the colours: another character brings its own in softly.
+    double harmonics = 0.0;
+    double darkness = 0.0; // 0 to 1
 
     double reductionDb = 0.0;
     double memoryDb = 0.0;

@@ -80,6 +80,7 @@ bool Compressor::prepare (double sampleRate, int maximumSamples)
     cleanStage.prepare (rate, 1, 0);
     characterStage.prepare (rate);
     reset();
+    fresh = true;
     return true;
 }
 
@@ -118,6 +119,9 @@ void Compressor::takeTargets (const Settings& settings) noexcept
 
 void Compressor::process (float* samples, int numSamples, const OnOffRamp& ramp, const Settings& settings) noexcept
 {
+    if (std::exchange (fresh, false))
+        startWith (settings.mix);
+
     const auto wasTapped = std::exchange (tapped, false);
     takeTargets (settings);
     if (mixTarget == 0.0 && mix == 0.0)

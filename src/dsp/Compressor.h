@@ -35,6 +35,7 @@ struct Settings
 class Compressor
 {
 public:
+    /** The first block starts with its mix in full effect. */
     [[nodiscard]] bool prepare (double sampleRate, int maximumSamples);
 
     /** Forgets the signal. The compressor listens for a moment before it fades back in. */
@@ -73,6 +74,7 @@ private:
     int controlPeriod = 48;
     bool prepared = false;
     bool active = false; // there is something to forget
+    bool fresh = false;  // nothing was played since prepare()
     Buffers buffers;
 
     dsp::BiquadCoefficients rumbleFilter;

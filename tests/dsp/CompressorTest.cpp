@@ -23,14 +23,9 @@ double gainOf (double db)
     return std::pow (10.0, db / 20.0);
 }
 
-/** Ready to play at full strength. */
 struct PlayingCompressor : Compressor
 {
-    PlayingCompressor()
-    {
-        EXPECT_TRUE (prepare (sampleRate, 64));
-        startWith (1.0);
-    }
+    PlayingCompressor() { EXPECT_TRUE (prepare (sampleRate, 64)); }
 
     std::vector<float> play (std::vector<float> sound, const Settings& settings)
     {
@@ -134,7 +129,12 @@ TEST (Compressor, MovesBetweenCharactersWithoutAClick)
     PlayingCompressor compressor;
     const auto note = test::sine (100.0, 0.5, samplesIn (1.0));
     auto heard = compressor.play (note, { .mix = 1.0, .character = Character::punchy });
-    for (const auto character : { Character::squash, Character::smooth, Character::fet, Character::opto })
+    for (const auto character : { Character::squash,
+                                  Character::smooth,
+                                  Character::fet,
+                                  Character::squash,
+                                  Character::opto,
+                                  Character::squash })
     {
         const auto next = compressor.play (note, { .mix = 1.0, .character = character });
         heard.insert (heard.end(), next.begin(), next.end());
@@ -143,7 +143,7 @@ TEST (Compressor, MovesBetweenCharactersWithoutAClick)
     auto steepest = 0.0f;
     for (size_t i = 1; i < heard.size(); ++i)
         steepest = std::max (steepest, std::abs (heard[i] - heard[i - 1]));
-    EXPECT_LT (steepest, 0.02f) << "the note itself climbs by 0.007 a sample";
+    EXPECT_LT (steepest, 0.01f) << "the note itself climbs by 0.007 a sample";
 }
 
 TEST (Compressor, RestsAtNoMixAndWhenSwitchedOff)
@@ -155,7 +155,6 @@ TEST (Compressor, RestsAtNoMixAndWhenSwitchedOff)
         Compressor compressor;
         ASSERT_TRUE (compressor.prepare (sampleRate, 64));
         compressor.setTapsWanted (true);
-        compressor.startWith (mix);
         auto heard = note;
         compressor.process (heard.data(), 64, ramp, { .mix = mix });
         EXPECT_EQ (heard, note);

@@ -64,7 +64,7 @@ PlayableStage compressorOf()
              [pair]
              {
                  for (auto& channel : *pair)
-                     channel.reset();
+                     channel.startWith (1.0);
              } };
 }
 
