@@ -69,6 +69,7 @@ bool Delay::prepare (double sampleRate, int numChannels)
     timeShare = dsp::sharePerSample (0.15, rate);
     offsetShare = dsp::sharePerSample (0.03, rate);
     gainStep = static_cast<float> (1.0 / std::max (0.005 * rate, 1.0));
+    controlStep = static_cast<float> (1.0 / std::max (0.02 * rate, 1.0));
     takeSettings (settings);
     reset();
     return true;
@@ -125,7 +126,7 @@ float Delay::echo (Lane& lane, float input) const noexcept
     // The sample that belongs to now has not been written yet.
     const auto repeat = lane.loop.read (delay - 1.0);
     const auto feed = dsp::isFinite (input) ? input * inputGain : 0.0f;
-    lane.tone = dsp::withoutDenormals (lane.tone + (repeat * feedback + feed - lane.tone) * toneShare);
+    lane.tone = dsp::withoutDenormals (lane.tone + (repeat * heardFeedback + feed - lane.tone) * toneShare);
 
     lane.loop.push (saturate (lane.tone));
     lane.offsetLine.push (repeat);
@@ -148,6 +149,7 @@ void Delay::process (float* const* channels, int numChannels, int numSamples, co
         delay = delayTarget;
         inputGain = inputGainTarget;
         heardMix = mix;
+        heardFeedback = feedback;
         started = true;
     }
     startLanes (numLanes);
@@ -157,7 +159,8 @@ void Delay::process (float* const* channels, int numChannels, int numSamples, co
     {
         delay = dsp::glideTowards (delay, delayTarget, timeShare);
         inputGain = dsp::moveTowards (inputGain, inputGainTarget, gainStep);
-        heardMix = dsp::moveTowards (heardMix, mix, gainStep);
+        heardMix = dsp::moveTowards (heardMix, mix, controlStep);
+        heardFeedback = dsp::moveTowards (heardFeedback, feedback, controlStep);
         for (size_t channel = 0; channel < numLanes; ++channel)
         {
             auto& lane = lanes[channel];

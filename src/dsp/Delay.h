@@ -78,7 +78,8 @@ private:
     double delay = 0.0;     // samples
     float inputGain = 0.0f; // 0: switched off, 1: switched on
     float gainStep = 1.0f;
-    float heardMix = 0.25f;
+    float heardMix = 0.25f, heardFeedback = 0.35f;
+    float controlStep = 1.0f; // of these two
 
     std::atomic<float> tailSeconds { 0.0f };
     std::atomic<float> heardTimeMs { 350.0f };

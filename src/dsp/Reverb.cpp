@@ -57,6 +57,7 @@ bool Reverb::prepare (double sampleRate, int numChannels, int usualSamples)
     }
     tank.prepare (rate);
     gainStep = static_cast<float> (1.0 / std::max (0.005 * rate, 1.0));
+    fadeStep = static_cast<float> (1.0 / std::max (0.02 * rate, 1.0));
     preDelayShare = dsp::sharePerSample (0.03, rate);
     sweepPhase = 0.0f;
     started = false;
@@ -143,6 +144,7 @@ void Reverb::processPart (float* const* channels, size_t numLanes, int numSample
         inputGain = inputGainTarget;
         heardMix = mix;
         preDelay = preDelayTarget();
+        sweepHeard = characterOf (settings.type).sweeps ? 1.0f : 0.0f;
         started = true;
     }
 
@@ -178,13 +180,14 @@ void Reverb::processPart (float* const* channels, size_t numLanes, int numSample
 
 void Reverb::shapeTail (size_t numLanes, int numSamples) noexcept
 {
-    const auto sweeps = characterOf (settings.type).sweeps;
+    const auto sweepTarget = characterOf (settings.type).sweeps ? 1.0f : 0.0f;
     const auto target = preDelayTarget();
     for (int i = 0; i < numSamples; ++i)
     {
-        heardMix = dsp::moveTowards (heardMix, mix, gainStep);
+        heardMix = dsp::moveTowards (heardMix, mix, fadeStep);
         preDelay = dsp::glideTowards (preDelay, target, preDelayShare);
-        if (sweeps)
+        sweepHeard = dsp::moveTowards (sweepHeard, sweepTarget, fadeStep);
+        if (sweepHeard > 0.0f)
         {
             sweepPhase += static_cast<float> (sweepHz / rate);
             sweepPhase -= sweepPhase >= 1.0f ? 1.0f : 0.0f;
@@ -194,13 +197,13 @@ void Reverb::shapeTail (size_t numLanes, int numSamples) noexcept
             auto& lane = lanes[index];
             auto& sample = lane.buffer[static_cast<size_t> (i)];
             lane.sweep.push (sample); // always: the sweep finds a tail when it is switched on
-            if (sweeps)
+            if (sweepHeard > 0.0f)
             {
                 // The right side is a quarter of a turn ahead.
                 const auto turns = sweepPhase + 0.25f * static_cast<float> (index);
                 const auto seconds =
                     sweepCentreSeconds + sweepDepthSeconds * dsp::polySin (2.0 * std::numbers::pi * turns);
-                sample = lane.sweep.read (seconds * rate);
+                sample += sweepHeard * (lane.sweep.read (seconds * rate) - sample);
             }
             lane.preDelay.push (sample);
             sample = heardMix * static_cast<float> (lane.lowCut.process (lowCut, lane.preDelay.read (preDelay)));

@@ -70,9 +70,11 @@ private:
     float inputGain = 0.0f; // 0: switched off, 1: switched on
     float gainStep = 1.0f;
     float heardMix = 0.2f;
+    float fadeStep = 1.0f; // of the mix and the sweep
     double preDelay = 0.0; // samples
     double preDelayShare = 1.0;
     float sweepPhase = 0.0f; // 0 to 1
+    float sweepHeard = 0.0f; // the same: the tail as it is, to the tail that wavers
 
     std::span<const float> wet;
     std::atomic<float> tailSeconds { 0.0f };

@@ -179,15 +179,22 @@ TEST (Delay, IsPreparedForItsLanesOnly)
     EXPECT_EQ (sound, click (100));
 }
 
-TEST (Delay, ItsMixTurnsWithoutAClick)
+TEST (Delay, ItsKnobsTurnWithoutAClick)
 {
-    Player player (1);
-    const auto sound = dsp::sine (110.0, rate, 48000);
-    auto echoes = player.echoesOf (sound, { .mix = 100.0f })[0];
-    const auto calm = dsp::steepestStep ({ echoes.begin() + 30000, echoes.end() });
-    const auto turned = player.echoesOf (sound, { .mix = 0.0f })[0];
-    echoes.insert (echoes.end(), turned.begin(), turned.end());
-    EXPECT_LT (dsp::steepestStep ({ echoes.begin() + 30000, echoes.end() }), 2.0f * calm);
+    const Settings before { .mix = 100.0f, .repeats = 60.0f, .synced = false, .timeMs = 100.0f };
+    auto quieter = before, shorter = before;
+    quieter.mix = 0.0f;
+    shorter.repeats = 0.0f;
+    for (const auto& turned : { quieter, shorter })
+    {
+        Player player (1);
+        const auto sound = dsp::sine (110.0, rate, 48000);
+        auto echoes = player.echoesOf (sound, before)[0];
+        const auto calm = dsp::steepestStep ({ echoes.begin() + 30000, echoes.end() });
+        const auto after = player.echoesOf (sound, turned)[0];
+        echoes.insert (echoes.end(), after.begin(), after.end());
+        EXPECT_LT (dsp::steepestStep ({ echoes.begin() + 30000, echoes.end() }), 1.2f * calm);
+    }
 }
 
 } // namespace wrenamp::delay

@@ -99,7 +99,8 @@ TEST (Reverb, ItsKnobsTurnWithoutAClick)
     const auto calm = dsp::steepestStep (tail);
     for (const auto& turned : { Settings { .type = hall, .mix = 10.0f },
                                 Settings { .type = hall, .mix = 100.0f },
-                                Settings { .type = hall, .mix = 100.0f, .preDelayMs = 42.0f } })
+                                Settings { .type = hall, .mix = 100.0f, .preDelayMs = 42.0f },
+                                Settings { .type = modulated, .mix = 100.0f, .preDelayMs = 42.0f } })
     {
         const auto next = player.tailOf ({ sound, sound }, turned)[0];
         tail.insert (tail.end(), next.begin(), next.end());
