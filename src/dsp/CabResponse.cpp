@@ -1,5 +1,6 @@
 #include "dsp/CabResponse.h"
 
+#include "dsp/BadSamples.h"
 #include "dsp/MatchedFilters.h"
 #include "dsp/Resample.h"
 
@@ -65,6 +66,7 @@ void trimImpulse (const CabSettings& settings, std::vector<float>& samples, doub
 void CabResponse::load (std::vector<float> samples, double sampleRate)
 {
     raw = std::move (samples);
+    silenceBadSamples (raw.data(), static_cast<int> (raw.size()));
     rawRate = sampleRate;
     resampled = {};
     prepareCabIr();

@@ -108,6 +108,14 @@ TEST (CabResponse, LevelIsEvenedOutByThirtyDecibelsAtMost)
         0.01 * ImpulseLevel().gainFor (samples.data(), 4800, 48000.0, ImpulseLevel::Weighting::guitar);
     EXPECT_NEAR (levelWith (amplitude * 100.0), standard + 10.0, 0.1);
 
+    // Such samples count as silence, or no sound would ever come out.
+    auto broken = samples;
+    broken[1000] = std::numeric_limits<float>::quiet_NaN();
+    broken[1001] = std::numeric_limits<float>::infinity();
+    Cabinet mended (48000.0);
+    mended.response.load (broken, 48000.0);
+    EXPECT_NEAR (20.0 * std::log10 (levelOf (mended, 400.0)), standard, 0.1);
+
     Cabinet silent (48000.0);
     silent.response.load ({ 0.0f, 0.0f, 0.0f }, 48000.0);
     EXPECT_EQ (silent.impulse (256), std::vector<float> (256, 0.0f));
