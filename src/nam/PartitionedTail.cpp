@@ -5,23 +5,34 @@
 namespace nam
 {
 
+namespace
+{
+
+void addProduct (const Spectrum& a, const Spectrum& b, Spectrum& sum)
+{
+    for (std::size_t i = 0; i < sum.re.size(); ++i)
+    {
+        sum.re[i] += a.re[i] * b.re[i] - a.im[i] * b.im[i];
+        sum.im[i] += a.re[i] * b.im[i] + a.im[i] * b.re[i];
+    }
+}
+
+} // namespace
+
 PartitionedTail::PartitionedTail (const float* taps, int count, int partition)
     : _partition (partition),
-      _fft (Eigen::FFT<float>::impl_type(), Eigen::FFT<float>::HalfSpectrum),
-      _input (Eigen::VectorXf::Zero (2 * partition)),
+      _transform (2 * partition),
+      _input (2 * static_cast<std::size_t> (partition)),
       _output (_input),
-      _sum (Eigen::VectorXcf::Zero (partition + 1))
+      _sum (partition + 1)
 {
     for (int first = 0; first < count; first += partition)
     {
-        Eigen::VectorXf padded = Eigen::VectorXf::Zero (2 * partition);
-        std::copy_n (taps + first, std::min (partition, count - first), padded.data());
-        _fft.fwd (_partition_spectra.emplace_back (partition + 1).data(), padded.data(), padded.size());
+        std::vector<float> padded (_input.size());
+        std::copy_n (taps + first, std::min (partition, count - first), padded.begin());
+        _transform.forward (padded.data(), _partition_spectra.emplace_back (partition + 1));
     }
     _input_spectra.assign (_partition_spectra.size(), _sum);
-
-    // The library plans a transform when it first runs; later that would be on the audio thread.
-    _fft.inv (_output.data(), _sum.data(), _output.size());
 }
 
 void PartitionedTail::process (const float* input, float* output, int num_frames)
@@ -30,8 +41,9 @@ void PartitionedTail::process (const float* input, float* output, int num_frames
     {
         const auto count = std::min (num_frames - done, _partition - _collected);
         std::copy_n (input + done, count, _input.data() + _partition + _collected);
+        const auto* answer = _output.data() + _partition + _collected;
         for (int i = 0; i < count; ++i)
-            output[done + i] += _output[_partition + _collected + i];
+            output[done + i] += answer[i];
 
         done += count;
         _collected += count;
@@ -44,14 +56,15 @@ void PartitionedTail::_run_fft_block()
 {
     const auto size = _input_spectra.size();
     _latest = (_latest + size - 1) % size;
-    _fft.fwd (_input_spectra[_latest].data(), _input.data(), _input.size());
+    _transform.forward (_input.data(), _input_spectra[_latest]);
 
-    _sum.setZero();
+    std::fill (_sum.re.begin(), _sum.re.end(), 0.0f);
+    std::fill (_sum.im.begin(), _sum.im.end(), 0.0f);
     for (std::size_t age = 0; age < size; ++age)
-        _sum.array() += _partition_spectra[age].array() * _input_spectra[(_latest + age) % size].array();
+        addProduct (_partition_spectra[age], _input_spectra[(_latest + age) % size], _sum);
 
-    _fft.inv (_output.data(), _sum.data(), _output.size());
-    _input.head (_partition) = _input.tail (_partition);
+    _transform.inverse (_sum, _output.data());
+    std::copy (_input.begin() + _partition, _input.end(), _input.begin());
     _collected = 0;
 }
 

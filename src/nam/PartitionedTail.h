@@ -1,7 +1,6 @@
 #pragma once
 
-#include <Eigen/Core>
-#include <unsupported/Eigen/FFT>
+#include "nam/RealTransform.h"
 
 #include <vector>
 
@@ -24,13 +23,13 @@ private:
 
     int _partition;
     int _collected = 0;
-    Eigen::FFT<float> _fft;
-    Eigen::VectorXf _input;  // the last whole partition and the one being collected
-    Eigen::VectorXf _output; // the last transform back; its second half is being played
-    std::vector<Eigen::VectorXcf> _partition_spectra;
-    std::vector<Eigen::VectorXcf> _input_spectra; // a ring, the latest at _latest
+    RealTransform _transform;
+    std::vector<float> _input;  // the last whole partition and the one being collected
+    std::vector<float> _output; // the last transform back; its second half is being played
+    std::vector<Spectrum> _partition_spectra;
+    std::vector<Spectrum> _input_spectra; // a ring, the latest at _latest
     std::size_t _latest = 0;
-    Eigen::VectorXcf _sum;
+    Spectrum _sum;
 };
 
 } // namespace nam
