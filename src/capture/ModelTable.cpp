@@ -75,12 +75,15 @@ ModelMatch matchModel (const Alignment& alignment, const std::string& modelName,
 {
     const auto match = alignment.cleanMatches.find (modelName);
     const auto longest = longestMatchDelay (hostRate);
+    const auto ownPolarity = valueFor (alignment.inverted, modelName);
+    const auto turned = ownPolarity != valueFor (alignment.inverted, alignment.referenceModel);
 
     if (match != alignment.cleanMatches.end())
     {
         const auto& [delay, inverted, allpassHz, rate] = match->second;
-        return { roundedWithin (delay * hostRate / (rate > 0.0 ? rate : rateOf (alignment)), longest),
-                 inverted,
+        return { turned,
+                 roundedWithin (delay * hostRate / (rate > 0.0 ? rate : rateOf (alignment)), longest),
+                 inverted != turned,
                  { allpassCoefficient (allpassHz[0], hostRate), allpassCoefficient (allpassHz[1], hostRate) } };
     }
 
@@ -88,8 +91,9 @@ ModelMatch matchModel (const Alignment& alignment, const std::string& modelName,
     const auto latency = absolute != alignment.absoluteLatency.end()
                              ? absolute->second
                              : carriedOffset + valueFor (alignment.relativeLatency, modelName);
-    return { roundedWithin (latency * hostRate / rateOf (alignment), longest),
-             valueFor (alignment.inverted, modelName),
+    return { turned,
+             roundedWithin (latency * hostRate / rateOf (alignment), longest),
+             ownPolarity != turned,
              { 1.0f, 1.0f } };
 }
 

@@ -10,9 +10,12 @@
 namespace mossgate::rigplayer
 {
 
-/** How the clean signal is brought in line with a capture. */
+/** How a capture is brought in line with the others of its device, and the clean signal with it. */
 struct ModelMatch
 {
+    bool turned = false; // the capture itself is turned over, or it would cancel its neighbours on the dial
+
+    // For the clean signal
     int delaySamples = 0; // at the host rate
     bool inverted = false;
     std::array<float, 2> allpass { 1.0f, 1.0f }; // first-order coefficients; 1 is no filter

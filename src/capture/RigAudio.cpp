@@ -1,6 +1,7 @@
 #include "capture/RigAudio.h"
 
 #include <algorithm>
+#include <functional>
 #include <limits>
 
 namespace mossgate::rigplayer
@@ -186,14 +187,17 @@ void RigAudio::runCaptures (const Pointers& channels, int numChannels, int numSa
             stage->process (buffers.data(), sounding, numSamples, true);
             hasRun[side] = (isActive && model != 0) || stage->drainedSamples() != drained;
         }
-        for (size_t i = 0; i < static_cast<size_t> (sounding); ++i)
-            alignment[side][i].process (buffers[i], numSamples, delay);
 
         const auto isKnown =
             playingTable != nullptr && model > 0 && static_cast<size_t> (model) <= playingTable->size();
-        blendSides[side] = {
-            isActive, model, isKnown ? (*playingTable)[static_cast<size_t> (model) - 1] : ModelMatch(), &delay
-        };
+        const auto match = isKnown ? (*playingTable)[static_cast<size_t> (model) - 1] : ModelMatch();
+        for (size_t i = 0; i < static_cast<size_t> (sounding); ++i)
+        {
+            alignment[side][i].process (buffers[i], numSamples, delay);
+            if (match.turned)
+                std::transform (buffers[i], buffers[i] + numSamples, buffers[i], std::negate<>());
+        }
+        blendSides[side] = { isActive, model, match, &delay };
     }
 
     for (size_t i = 0; i < static_cast<size_t> (numChannels); ++i)

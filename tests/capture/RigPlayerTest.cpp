@@ -235,6 +235,28 @@ TEST (RigPlayer, BringsCapturesOfDifferentLatencyTogether)
     }
 }
 
+TEST (RigPlayer, MixesCapturesOfOppositePolarityWithoutAHole)
+{
+    for (const auto first : { 1, -1 })
+    {
+        Amp amp;
+        amp.device.entry.controls.push_back ({ "gain", ControlRole::Gain, { "0", "8" }, {}, 8 });
+        amp.add ("one", { { "gain", "0" } }, { static_cast<float> (first) }).polarity = first;
+        amp.add ("other", { { "gain", "8" } }, { static_cast<float> (-first) }).polarity = -first;
+        amp.select();
+        for (const auto cleanShare : { 0.0f, 0.5f })
+        {
+            amp.player.setCleanBlend (cleanShare, 20000.0f);
+            for (const auto position : { 0.0, 2.0, 4.0, 8.0 })
+            {
+                amp.player.applyEntry ("gain", position);
+                EXPECT_NEAR (amp.settledGain(), static_cast<float> (first), 1e-3f)
+                    << "at " << position << " with " << cleanShare << " of the clean signal";
+            }
+        }
+    }
+}
+
 TEST (RigPlayer, BlendsTheCleanSignalInTimeWithTheCapture)
 {
     for (const auto rate : { 48000.0, 44100.0 })
