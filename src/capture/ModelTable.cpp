@@ -91,10 +91,9 @@ ModelMatch matchModel (const Alignment& alignment, const std::string& modelName,
     const auto latency = absolute != alignment.absoluteLatency.end()
                              ? absolute->second
                              : carriedOffset + valueFor (alignment.relativeLatency, modelName);
-    return { turned,
-             roundedWithin (latency * hostRate / rateOf (alignment), longest),
-             ownPolarity != turned,
-             { 1.0f, 1.0f } };
+    return {
+        turned, roundedWithin (latency * hostRate / rateOf (alignment), longest), ownPolarity != turned, { 1.0f, 1.0f }
+    };
 }
 
 int alignmentDelay (const Alignment& alignment, const std::string& modelName, double hostRate)

@@ -13,7 +13,8 @@ namespace
 {
 
 // Far above any capture. An archive may claim any size, and the memory is reserved before the first byte is read.
-constexpr juce::int64 maxFileBytes = 256 * 1024 * 1024;
+constexpr juce::int64 maxMemberBytes = 64 * 1024 * 1024;
+constexpr juce::int64 maxLooseBytes = 4 * maxMemberBytes;
 
 bool staysInside (const juce::String& name)
 {
@@ -21,10 +22,10 @@ bool staysInside (const juce::String& name)
            && ! juce::StringArray::fromTokens (name, "/", {}).contains ("..");
 }
 
-juce::MemoryBlock readWhole (juce::InputStream& stream)
+juce::MemoryBlock readWhole (juce::InputStream& stream, juce::int64 maxBytes)
 {
     const auto length = stream.getTotalLength();
-    if (length <= 0 || length > maxFileBytes)
+    if (length <= 0 || length > maxBytes)
         return {};
 
     juce::MemoryBlock bytes (static_cast<std::size_t> (length));
@@ -33,12 +34,12 @@ juce::MemoryBlock readWhole (juce::InputStream& stream)
     return bytes;
 }
 
-juce::MemoryBlock readFile (const juce::File& file)
+juce::MemoryBlock readFile (const juce::File& file, juce::int64 maxBytes)
 {
     if (! isRegularFile (file))
         return {};
     juce::FileInputStream stream (file);
-    return stream.openedOk() ? readWhole (stream) : juce::MemoryBlock();
+    return stream.openedOk() ? readWhole (stream, maxBytes) : juce::MemoryBlock();
 }
 
 juce::MemoryBlock readArchived (const juce::File& archive, const juce::String& name)
@@ -48,7 +49,7 @@ juce::MemoryBlock readArchived (const juce::File& archive, const juce::String& n
         if (fileNameFromBytes (zip.getEntry (i)->filename.toRawUTF8()).equalsIgnoreCase (name))
         {
             const std::unique_ptr<juce::InputStream> stream (zip.createStreamForEntry (i));
-            return readWhole (*stream);
+            return readWhole (*stream, maxMemberBytes);
         }
     return {};
 }
@@ -58,10 +59,11 @@ juce::MemoryBlock readArchived (const juce::File& archive, const juce::String& n
 juce::MemoryBlock loadModelFile (const DeviceLibrary::Pack& pack, const juce::String& name)
 {
     if (pack.loose)
-        return readFile (pack.file);
+        return readFile (pack.file, maxLooseBytes);
     if (! staysInside (name))
         return {};
-    return pack.zipped ? readArchived (pack.file, name) : readFile (platform::childNamed (pack.file, name));
+    return pack.zipped ? readArchived (pack.file, name)
+                       : readFile (platform::childNamed (pack.file, name), maxMemberBytes);
 }
 
 } // namespace wrenamp::device

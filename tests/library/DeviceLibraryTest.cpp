@@ -7,6 +7,8 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 namespace wrenamp::device
 {
 
@@ -186,6 +188,8 @@ TEST_F (Devices, LoadOnlyFilesOfTheirPack)
     makeFile (folder, "secret.nam", "secret");
     makeFile (folder, "pack/rig.json", manifest ("a"));
     makeFile (folder, "pack/deep/a.nam", "inside");
+    std::filesystem::resize_file (makeFile (folder, "pack/huge.nam").getFullPathName().toStdString(),
+                                  64 * 1024 * 1024 + 1);
     makeZip (folder, "zip.wrenrig.zip", { { "rig.json", manifest ("b") }, { "Deep/A.nam", "packed" } });
 
     const auto packs = scan();
@@ -203,6 +207,7 @@ TEST_F (Devices, LoadOnlyFilesOfTheirPack)
                                                "gone.nam",
                                                ""))
         EXPECT_EQ (load (packs[0], name), "") << name;
+    EXPECT_TRUE (loadModelFile (packs[0], "huge.nam").isEmpty());
 }
 
 TEST_F (Devices, AnImportReplacesTheOlderPack)
