@@ -43,10 +43,13 @@ int RigPlayer::delayOfModel (int model) const
 /** What a fresh model must hear before it is heard itself. */
 std::int64_t RigPlayer::warmUpOf (const nam::NamStage& stage) const
 {
-    if (stage.prewarmSamples() < 1)
+    const auto delay = stage.latencySamples();
+    if (stage.prewarmSamples() < 1 && delay == 0)
         return 0;
+
+    // The resampling around a model rings for as long after its delay as before.
     const auto rate = nam::NamStage::rateMatch (sampleRate, stage.modelSampleRate()).modelRate;
-    return std::llround (std::ceil (stage.prewarmSamples() * sampleRate / rate)) + stage.latencySamples() + blockSize;
+    return std::llround (std::ceil (stage.prewarmSamples() * sampleRate / rate)) + 2 * delay + blockSize;
 }
 
 void RigPlayer::updateLatency()

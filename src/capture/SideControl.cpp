@@ -10,10 +10,14 @@ namespace
 
 constexpr double holdSeconds = 2.0;
 
-/** One step towards the target, so that a change takes four chunks at most. */
-Ramp stepTowards (float& value, float target) noexcept
+/** The most that the mix and the gain move in one chunk: all the way takes four, but no less than 5 ms. */
+float longestStep (int numSamples, double rate) noexcept
 {
-    constexpr auto step = 0.25f;
+    return std::min (0.25f, static_cast<float> (numSamples / (0.005 * rate)));
+}
+
+Ramp stepTowards (float& value, float target, float step) noexcept
+{
     const auto from = value;
     value = std::abs (target - value) <= step ? target : value + std::copysign (step, target - value);
     return { from, value };
@@ -185,8 +189,9 @@ bool SideControl::canTakeOver (size_t side) const noexcept
 
 Morph SideControl::advance (int numSamples, Source source) noexcept
 {
+    const auto step = longestStep (numSamples, rate);
     if (source == Source::OldDevice)
-        return { { mix, mix }, stepTowards (gain, 0.0f) };
+        return { { mix, mix }, stepTowards (gain, 0.0f, step) };
 
     if (const auto failedSide = failure.exchange (0, std::memory_order_acquire); failedSide > 0)
     {
@@ -196,7 +201,7 @@ Morph SideControl::advance (int numSamples, Source source) noexcept
     }
 
     const auto changed = followWanted();
-    const auto mixRamp = stepTowards (mix, mixTarget());
+    const auto mixRamp = stepTowards (mix, mixTarget(), step);
 
     auto isHeard = true;
     nextRequest = -1;
@@ -214,8 +219,8 @@ Morph SideControl::advance (int numSamples, Source source) noexcept
             nextRequest = static_cast<int> (i);
     }
 
-    const auto gainRamp =
-        stepTowards (gain, source == Source::CleanSignal || (source == Source::Captures && isHeard) ? 1.0f : 0.0f);
+    const auto gainRamp = stepTowards (
+        gain, source == Source::CleanSignal || (source == Source::Captures && isHeard) ? 1.0f : 0.0f, step);
 
     updateIdle (mixRamp, changed, numSamples);
     updateDelays (mixRamp);

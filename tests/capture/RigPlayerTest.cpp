@@ -199,21 +199,33 @@ TEST (RigPlayer, PlaysTheNearerCaptureAloneWhenItIsToldTo)
     EXPECT_LT (largestStep (heard), 0.1f * 0.25f / 64.0f * 1.01f);
 }
 
-TEST (RigPlayer, RestsASideThatIsNotHeard)
+TEST (RigPlayer, RestsASideThatIsNotHeardAndBringsItBackWithoutAClick)
 {
-    Amp amp;
-    amp.addDial();
-    amp.select();
-    amp.player.applyEntry ("gain", 0.0);
-    amp.settledGain();
-    EXPECT_FALSE (amp.player.getStatus().idle[1]);
+    for (const auto& [rate, block] : { std::pair (48000.0, 64), { 44100.0, 64 }, { 48000.0, 8 } })
+    {
+        Amp amp (rate, block);
+        amp.addDial();
+        amp.select();
+        const auto smoothly = [&] (double position)
+        {
+            amp.player.applyEntry ("gain", position);
+            const auto heard = amp.play (std::vector<float> (4800, 0.1f), [&amp] (int) { amp.tick(); });
+            EXPECT_LT (largestStep (heard), 0.001f)
+                << "to " << position << " at " << amp.sampleRate << " in blocks of " << amp.blockSize;
+            return heard.back() / 0.1f;
+        };
 
-    amp.play (std::vector<float> (96000, 0.1f));
-    EXPECT_TRUE (amp.player.getStatus().idle[1]);
-    EXPECT_FALSE (amp.player.getStatus().idle[0]);
+        amp.player.applyEntry ("gain", 4.0);
+        amp.settledGain();
+        EXPECT_FALSE (amp.player.getStatus().idle[0]);
 
-    amp.player.applyEntry ("gain", 2.0);
-    EXPECT_NEAR (amp.settledGain(), 1.5f, 1e-4f);
+        amp.play (std::vector<float> (static_cast<size_t> (2.0 * rate), 0.1f));
+        EXPECT_TRUE (amp.player.getStatus().idle[0]);
+        EXPECT_FALSE (amp.player.getStatus().idle[1]);
+
+        EXPECT_NEAR (smoothly (6.0), 3.0f, 1e-3f) << "with a model that has rested";
+        EXPECT_NEAR (smoothly (2.0), 1.5f, 1e-3f) << "with another model";
+    }
 }
 
 TEST (RigPlayer, BringsCapturesOfDifferentLatencyTogether)
