@@ -84,8 +84,19 @@ public:
                                             std::min (blockSize, length - done));
             amp.processBlock (block, noMidi);
             for (samplesToTick -= block.getNumSamples(); samplesToTick <= 0; samplesToTick += rate / 30.0)
+            {
                 amp.tick();
+                if (hasChanged)
+                    finishJobs();
+            }
         }
+    }
+
+    /** From here on captures and cabinets are made in no time: the sound is played much faster than it lasts. */
+    void change (const Setting& setting)
+    {
+        setting.apply();
+        hasChanged = true;
     }
 
     /** Silence and messages in turn, until nothing is being loaded or rendered. */
@@ -107,7 +118,14 @@ public:
     }
 
 private:
+    void finishJobs()
+    {
+        for (serveMessages(); ! amp.isIdle(); serveMessages())
+            juce::Thread::sleep (1);
+    }
+
     AmpProcessor& amp;
+    bool hasChanged = false;
     double rate;
     int blockSize;
     double samplesToTick = 0.0;
@@ -182,8 +200,7 @@ juce::var runChain (const Arguments& arguments)
         const auto until = juce::jlimit (position, sound.samples.getNumSamples(), sample);
         player.play (sound.samples, position, until - position);
         position = until;
-        setting.apply();
-        serveMessages();
+        player.change (setting);
     }
     player.play (sound.samples, position, sound.samples.getNumSamples() - position);
 
