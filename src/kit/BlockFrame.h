@@ -12,9 +12,8 @@
 namespace wrenamp
 {
 
-/** The base of every block on the faceplate: a panel with its title set into the outline and a power switch at the
-   right end of the header row. While the block is off it is dimmed and shielded. Subclasses place and draw what is
-   inside. */
+/** The base of every block on the faceplate: a panel with its title set into the outline and a power switch at
+    the right. While the block is off it is dimmed and shielded. Subclasses place and draw what is inside. */
 class BlockFrame : public juce::Component, public onfirst::Owner
 {
 public:

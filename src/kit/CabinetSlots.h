@@ -7,8 +7,8 @@
 namespace wrenamp
 {
 
-/** Every cabinet of a list as a tick on a line. A press or drag auditions the cabinet under the pointer, letting go
-   picks it. */
+/** Every cabinet of a list as a tick on a line. A press or drag auditions the one under the pointer, letting go
+    picks it. */
 class CabinetSlots final : public juce::Component
 {
 public:

@@ -33,8 +33,8 @@ struct SpacedLine
     float width = 0.0f;
 };
 
-/** The typeface and the lines written in it, which go before the framework does. Panels write the same few hundred
-   lines again and again, and laying one out costs more than drawing it. */
+/** The typeface and the lines written in it, which go before the framework does. A line is laid out once, because
+    panels measure and write the same few hundred with every repaint. */
 class UiText final : private juce::DeletedAtShutdown
 {
 public:

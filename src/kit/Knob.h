@@ -7,8 +7,8 @@
 namespace wrenamp
 {
 
-/** The rotary control of every block: a caption, an arc with optional detents, and the value inside the knob or in a
-   row underneath, where it can be typed. It can also be drawn as a vertical fader. */
+/** The rotary control of every block: a caption, an arc with optional detents, and the value inside the knob or
+    in a row below it, where it can be typed. It can also be drawn as a vertical fader. */
 class Knob final : public juce::Slider
 {
 public:
