@@ -8,6 +8,7 @@
 #include <array>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 namespace wrenamp::reverb
 {
@@ -57,8 +58,8 @@ bool Reverb::prepare (double sampleRate, int numChannels, int usualSamples)
     }
     tank.prepare (rate);
     gainStep = static_cast<float> (1.0 / std::max (0.005 * rate, 1.0));
+    lowCutShare = dsp::sharePerSample (0.01, rate);
     fadeStep = static_cast<float> (1.0 / std::max (0.02 * rate, 1.0));
-    preDelayShare = dsp::sharePerSample (0.03, rate);
     sweepPhase = 0.0f;
     started = false;
     takeSettings (settings);
@@ -91,6 +92,12 @@ double Reverb::preDelayTarget() const noexcept
     return std::floor (preDelayMs * 0.001 * rate);
 }
 
+void Reverb::tuneLowCut (double hz) noexcept
+{
+    heardLowCutHz = hz;
+    lowCut = dsp::SvfCoefficients::highPass (std::tan (std::numbers::pi * hz / rate), 1.0 / 0.7071);
+}
+
 void Reverb::takeSettings (const Settings& newSettings) noexcept
 {
     settings = newSettings;
@@ -98,7 +105,6 @@ void Reverb::takeSettings (const Settings& newSettings) noexcept
     dsp::takeIfFinite (decay, settings.decay, 0.5, 2.0);
     dsp::takeIfFinite (preDelayMs, settings.preDelayMs, 0.0, longestPreDelayMs);
     dsp::takeIfFinite (lowCutHz, settings.lowCutHz, 1.0, 0.49 * rate);
-    lowCut = dsp::SvfCoefficients::highPass (std::tan (std::numbers::pi * lowCutHz / rate), 1.0 / 0.7071);
 
     auto room = characterOf (settings.type).room;
     room.size = std::clamp (room.size + 0.25f * std::log2 (decay), 0.05f, 0.98f);
@@ -144,6 +150,8 @@ void Reverb::processPart (float* const* channels, size_t numLanes, int numSample
         inputGain = inputGainTarget;
         heardMix = mix;
         preDelay = preDelayTarget();
+        preDelayHeard = 1.0f;
+        tuneLowCut (lowCutHz);
         sweepHeard = characterOf (settings.type).sweeps ? 1.0f : 0.0f;
         started = true;
     }
@@ -185,7 +193,14 @@ void Reverb::shapeTail (size_t numLanes, int numSamples) noexcept
     for (int i = 0; i < numSamples; ++i)
     {
         heardMix = dsp::moveTowards (heardMix, mix, fadeStep);
-        preDelay = dsp::glideTowards (preDelay, target, preDelayShare);
+        if (preDelay != target && preDelayHeard == 1.0f)
+        {
+            lastPreDelay = std::exchange (preDelay, target);
+            preDelayHeard = 0.0f;
+        }
+        preDelayHeard = dsp::moveTowards (preDelayHeard, 1.0f, fadeStep);
+        if (heardLowCutHz != lowCutHz)
+            tuneLowCut (dsp::glideTowards (heardLowCutHz, lowCutHz, lowCutShare));
         sweepHeard = dsp::moveTowards (sweepHeard, sweepTarget, fadeStep);
         if (sweepHeard > 0.0f)
         {
@@ -206,7 +221,10 @@ void Reverb::shapeTail (size_t numLanes, int numSamples) noexcept
                 sample += sweepHeard * (lane.sweep.read (seconds * rate) - sample);
             }
             lane.preDelay.push (sample);
-            sample = heardMix * static_cast<float> (lane.lowCut.process (lowCut, lane.preDelay.read (preDelay)));
+            auto late = lane.preDelay.read (preDelay);
+            if (preDelayHeard < 1.0f)
+                late += (1.0f - preDelayHeard) * (lane.preDelay.read (lastPreDelay) - late);
+            sample = heardMix * static_cast<float> (lane.lowCut.process (lowCut, late));
         }
     }
     for (size_t index = 0; index < numLanes; ++index)

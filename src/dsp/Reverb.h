@@ -54,6 +54,7 @@ private:
 
     void takeSettings (const Settings& newSettings) noexcept;
     [[nodiscard]] double preDelayTarget() const noexcept;
+    void tuneLowCut (double hz) noexcept;
     void clear (size_t lane) noexcept;
     void processPart (float* const* channels, size_t numLanes, int numSamples) noexcept;
     void shapeTail (size_t numLanes, int numSamples) noexcept;
@@ -64,15 +65,16 @@ private:
     Settings settings;
 
     float mix = 0.2f, decay = 1.0f, preDelayMs = 0.0f, lowCutHz = 120.0f;
-    dsp::SvfCoefficients lowCut;
 
     bool started = false;
     float inputGain = 0.0f; // 0: switched off, 1: switched on
     float gainStep = 1.0f;
     float heardMix = 0.2f;
-    float fadeStep = 1.0f; // of the mix and the sweep
-    double preDelay = 0.0; // samples
-    double preDelayShare = 1.0;
+    float fadeStep = 1.0f;                     // of all that is heard
+    double lastPreDelay = 0.0, preDelay = 0.0; // samples
+    float preDelayHeard = 1.0f;                // 0: still the last one, 1: the new one
+    double heardLowCutHz = 120.0, lowCutShare = 1.0;
+    dsp::SvfCoefficients lowCut;
     float sweepPhase = 0.0f; // 0 to 1
     float sweepHeard = 0.0f; // the same: the tail as it is, to the tail that wavers
 

@@ -96,11 +96,13 @@ TEST (Reverb, ItsKnobsTurnWithoutAClick)
     Player player;
     const auto sound = dsp::sine (110.0, rate, 24000);
     auto tail = player.tailOf ({ sound, sound }, { .type = hall, .mix = 100.0f })[0];
+    tail.erase (tail.begin(), tail.begin() + 12000); // the note starts suddenly
     const auto calm = dsp::steepestStep (tail);
     for (const auto& turned : { Settings { .type = hall, .mix = 10.0f },
                                 Settings { .type = hall, .mix = 100.0f },
-                                Settings { .type = hall, .mix = 100.0f, .preDelayMs = 42.0f },
-                                Settings { .type = modulated, .mix = 100.0f, .preDelayMs = 42.0f } })
+                                Settings { .type = hall, .mix = 100.0f, .preDelayMs = 100.0f },
+                                Settings { .type = hall, .mix = 100.0f },
+                                Settings { .type = modulated, .mix = 100.0f } })
     {
         const auto next = player.tailOf ({ sound, sound }, turned)[0];
         tail.insert (tail.end(), next.begin(), next.end());
