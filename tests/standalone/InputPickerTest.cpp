@@ -140,6 +140,18 @@ TEST_F (InputPickerTest, MeetsANewInterfaceWithAllItsInputsOn)
     EXPECT_EQ (heard ({ 0.4f, 0.2f, 0, 0, 0, 0, 0, 0.7f }), (std::vector { 0.3f, 0.3f }));
 }
 
+TEST_F (InputPickerTest, HearsNothingWhileTheInputIsMuted)
+{
+    plugIn ("Duo");
+    for (const auto muted : { true, false })
+    {
+        program->holder->getMuteInputValue() = muted;
+        ASSERT_TRUE (serveMessagesUntil ([&] { return program->holder->muteInput == muted; }));
+        const auto level = muted ? 0.0f : 0.5f;
+        EXPECT_EQ (heard ({ 0.5f, 0.5f }), (std::vector { level, level }));
+    }
+}
+
 TEST_F (InputPickerTest, TakesAnInputThatCannotBeForMissing)
 {
     amp().chain.inputChoice = 1;
