@@ -1,7 +1,7 @@
 #!/usr/bin/env bash
 # Starts and closes the program as a player would, on a display and a sound server of its own.
 # program.sh PROGRAM SOUNDCHECK
-set -euo pipefail
+set -Eeuo pipefail
 trap 'echo "Failed in line $LINENO: $BASH_COMMAND" >&2; cat "$home/jackd.log" >&2' ERR
 
 program=$1
