@@ -204,12 +204,16 @@ void CapturedBlock::pump (juce::ThreadPool* pool)
 
 void CapturedBlock::installPreparedModel (RigPlayer::Loaded loaded)
 {
-    const std::lock_guard hold (rig.getLock());
-    if (! rig.install (std::move (loaded)))
-        return;
+    {
+        const std::lock_guard hold (rig.getLock());
+        if (! rig.install (std::move (loaded)))
+            return;
 
-    rig.muted = false;
-    applyEntryLevels();
+        rig.muted = false;
+        applyEntryLevels();
+    }
+
+    // Not under the lock: the owner takes its own here, and takes both the other way round when a device starts.
     if (onModelInstalled != nullptr)
         onModelInstalled();
 }
