@@ -92,7 +92,8 @@ AmpProcessor::~AmpProcessor()
 
 void AmpProcessor::prepareToPlay (double newSampleRate, int maximumBlockSize)
 {
-    const juce::ScopedLock hold (preparing);
+    // A device may start on a thread of its own, while the message thread follows the latency.
+    const std::lock_guard hold (captures.rig.getLock());
     const auto rate = newSampleRate > 0.0 ? newSampleRate : 48000.0;
     preparedSamples = std::max (1, maximumBlockSize);
     preparedLanes = juce::jlimit (1, Lanes::most, std::max (getTotalNumInputChannels(), getTotalNumOutputChannels()));
@@ -158,7 +159,7 @@ void AmpProcessor::playChunk (float* const* channels, int numChannels, int numSa
 
 void AmpProcessor::reportLatency()
 {
-    const juce::ScopedLock hold (preparing);
+    const std::lock_guard hold (captures.rig.getLock());
     const auto latency = chain.followLatency();
     if (latency != getLatencySamples())
         setLatencySamples (latency);

@@ -114,7 +114,6 @@ private:
     std::unique_ptr<EditionExtension> extension;
 
     // Audio
-    juce::CriticalSection preparing; // a device may start on a thread of its own
     int preparedLanes = 0;
     int preparedSamples = 0;
     LaneBuffer missingLanes;
