@@ -1,3 +1,4 @@
+#include "engine/Editions.h"
 #include "engine/PlayedAmp.h"
 #include "support/Playing.h"
 
@@ -8,66 +9,14 @@ namespace wrenamp
 namespace
 {
 
-using Layout = Product::ParameterLayout;
-
-void addSwitch (Layout& layout, const char* id)
-{
-    layout.add (std::make_unique<juce::AudioParameterBool> (juce::ParameterID (id, 1), id, false));
-}
-
-void addNumber (Layout& layout, const char* id, float most, float value)
-{
-    layout.add (std::make_unique<juce::AudioParameterFloat> (juce::ParameterID (id, 1), id, 0.0f, most, value));
-}
-
-void addOctave (Layout& layout)
-{
-    addNumber (layout, ids::octave, 1.0f, 0.0f);
-    addNumber (layout, ids::octaveToneHz, 2000.0f, 120.0f);
-}
-
-Product bassEdition()
-{
-    Product edition { "WrenBass" };
-    edition.kind = Product::Kind::bass;
-    edition.addParameters = [] (Layout& layout)
-    {
-        addOctave (layout);
-        addNumber (layout, ids::filter, 1.0f, 0.0f);
-        addNumber (layout, ids::chorus, 1.0f, 0.0f);
-        addNumber (layout, ids::cabMix, 100.0f, 100.0f);
-        addSwitch (layout, ids::bassHpfOn);
-        addNumber (layout, ids::bassHpfHz5, 100.0f, 60.0f);
-        addSwitch (layout, ids::bassLpfOn);
-        addNumber (layout, ids::bassLpfHzFingers, 10000.0f, 500.0f);
-        addSwitch (layout, ids::reverbPresent);
-    };
-    return edition;
-}
-
-Product pedalEdition()
-{
-    auto edition = guitarEdition();
-    edition.hasOctave = edition.hasPhaser = true;
-    edition.addParameters = [] (Layout& layout)
-    {
-        guitarEdition().addParameters (layout);
-        addOctave (layout);
-        addSwitch (layout, ids::phaserOn);
-        addNumber (layout, ids::phaserMix, 100.0f, 100.0f);
-        addSwitch (layout, ids::phaserPlace);
-    };
-    return edition;
-}
-
 struct BassEdition : PlayedAmp
 {
-    BassEdition() : PlayedAmp (bassEdition()) {}
+    BassEdition() : PlayedAmp (editions::bass()) {}
 };
 
 struct PedalEdition : PlayedAmp
 {
-    PedalEdition() : PlayedAmp (pedalEdition()) {}
+    PedalEdition() : PlayedAmp (editions::guitarWithAllPedals()) {}
 };
 
 /** Two notes of a bass with a tone of the pick. */

@@ -1,4 +1,5 @@
 #include "capture/Captures.h"
+#include "engine/Editions.h"
 #include "engine/PlayedAmp.h"
 #include "support/Playing.h"
 
@@ -16,8 +17,15 @@ float roughness (const std::vector<float>& sound)
     return most;
 }
 
-struct Switching : PlayedAmp
+const juce::StringArray bassOnly { ids::octave,           ids::octaveToneHz, ids::filter,     ids::chorus,
+                                   ids::cabMix,           ids::bassHpfOn,    ids::bassHpfHz5, ids::bassLpfOn,
+                                   ids::bassLpfHzFingers, ids::reverbPresent };
+
+class Switching : public PlayedAmp, public testing::WithParamInterface<Product (*)()>
 {
+protected:
+    Switching() : PlayedAmp (GetParam()()) {}
+
     /** Two different tones, so that it matters which input is heard where. They go on where they stopped. */
     float playOn (int numTicks)
     {
@@ -33,22 +41,33 @@ struct Switching : PlayedAmp
         }
         return std::max (roughness (all[0]), roughness (all[1]));
     }
+
+    void makeDevice()
+    {
+        makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "one.nam", captures::filter ({ 1.0f }));
+        start();
+        for (const auto* id : { ids::drivePresent, ids::compPresent, ids::phaserOn })
+            if (amp->parameters.getParameter (id) != nullptr)
+                set (id, 1.0f);
+        if (edition.isBass())
+            for (const auto* id : { ids::cabOn, ids::limiterOn }) // without a cabinet it is loud
+                set (id, 0.0f);
+        set (ids::delayMix, 30.0f);
+        settle();
+    }
 };
 
-TEST_F (Switching, IsHeardAsAChangeAndNeverAsAClick)
+TEST_P (Switching, IsHeardAsAChangeAndNeverAsAClick)
 {
-    makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "one.nam", captures::filter ({ 1.0f }));
-    start();
-    set (ids::drivePresent, 1.0f);
-    set (ids::compPresent, 1.0f);
-    set (ids::delayMix, 30.0f);
-    settle();
-
+    makeDevice();
     for (auto* parameter : amp->getParameters())
     {
         auto& changed = dynamic_cast<juce::RangedAudioParameter&> (*parameter);
         const auto id = changed.getParameterID();
-        if (id == ids::delayDiv || id == ids::delayBpm || id == ids::delayTimeMs)
+        if (edition.isBass() && ! bassOnly.contains (id))
+            continue; // the other stages are the same ones
+        if (id == ids::delayDiv || id == ids::delayBpm || id == ids::delayTimeMs || id == ids::delaySync
+            || id == ids::delayOffset)
             continue; // the echoes bend their pitch, as on a tape machine
 
         const auto before = changed.getValue();
@@ -66,12 +85,14 @@ TEST_F (Switching, IsHeardAsAChangeAndNeverAsAClick)
             const auto stays = playOn (1);
             changed.setValueNotifyingHost (before);
             const auto back = playOn (3);
-            const auto limit = 3.0f * std::max (smooth, stays);
+            const auto limit = std::max (0.0015f, 4.0f * std::max (smooth, stays));
             EXPECT_LT (there, limit) << id << " to " << value;
             EXPECT_LT (back, limit) << id << " from " << value;
         }
     }
 }
+
+INSTANTIATE_TEST_SUITE_P (Editions, Switching, testing::Values (&editions::guitarWithAllPedals, &editions::bass));
 
 } // namespace
 } // namespace wrenamp

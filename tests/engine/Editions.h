@@ -1,0 +1,62 @@
+#pragma once
+
+#include "engine/GuitarEdition.h"
+#include "engine/ParameterIds.h"
+
+/** Editions with the stages that the program's own one lacks. */
+namespace wrenamp::editions
+{
+
+using Layout = Product::ParameterLayout;
+
+inline void addSwitch (Layout& layout, const char* id)
+{
+    layout.add (std::make_unique<juce::AudioParameterBool> (juce::ParameterID (id, 1), id, false));
+}
+
+inline void addNumber (Layout& layout, const char* id, float most, float value)
+{
+    layout.add (std::make_unique<juce::AudioParameterFloat> (juce::ParameterID (id, 1), id, 0.0f, most, value));
+}
+
+inline void addOctave (Layout& layout)
+{
+    addNumber (layout, ids::octave, 1.0f, 0.0f);
+    addNumber (layout, ids::octaveToneHz, 2000.0f, 120.0f);
+}
+
+inline Product bass()
+{
+    Product edition { "WrenBass" };
+    edition.kind = Product::Kind::bass;
+    edition.addParameters = [] (Layout& layout)
+    {
+        addOctave (layout);
+        addNumber (layout, ids::filter, 1.0f, 0.0f);
+        addNumber (layout, ids::chorus, 1.0f, 0.0f);
+        addNumber (layout, ids::cabMix, 100.0f, 100.0f);
+        addSwitch (layout, ids::bassHpfOn);
+        addNumber (layout, ids::bassHpfHz5, 100.0f, 60.0f);
+        addSwitch (layout, ids::bassLpfOn);
+        addNumber (layout, ids::bassLpfHzFingers, 10000.0f, 500.0f);
+        addSwitch (layout, ids::reverbPresent);
+    };
+    return edition;
+}
+
+inline Product guitarWithAllPedals()
+{
+    auto edition = guitarEdition();
+    edition.hasOctave = edition.hasPhaser = true;
+    edition.addParameters = [] (Layout& layout)
+    {
+        guitarEdition().addParameters (layout);
+        addOctave (layout);
+        addSwitch (layout, ids::phaserOn);
+        addNumber (layout, ids::phaserMix, 100.0f, 100.0f);
+        addSwitch (layout, ids::phaserPlace);
+    };
+    return edition;
+}
+
+} // namespace wrenamp::editions
