@@ -64,6 +64,50 @@ TEST_F (AmpProcessorTest, CutsLongBlocksWithoutATrace)
     EXPECT_EQ (whole, parts);
 }
 
+TEST_F (AmpProcessorTest, PlaysWhateverNumberOfChannelsTheDeviceSends)
+{
+    const auto sound = test::plucked (9600);
+    std::vector<std::vector<float>> left;
+    for (const auto numChannels : { 2, 1, 8 })
+    {
+        start();
+        settle();
+        juce::AudioBuffer<float> buffer (numChannels, static_cast<int> (sound.size()));
+        for (int channel = 0; channel < numChannels; ++channel)
+            buffer.copyFrom (channel, 0, sound.data(), buffer.getNumSamples());
+        juce::MidiBuffer noMidi;
+        amp->processBlock (buffer, noMidi);
+
+        const auto* samples = buffer.getReadPointer (0);
+        left.emplace_back (samples, samples + sound.size());
+        for (int channel = 2; channel < numChannels; ++channel)
+            EXPECT_TRUE (std::equal (samples, samples + sound.size(), buffer.getReadPointer (channel))) << channel;
+
+        juce::AudioBuffer<float> nothing (0, 64);
+        amp->processBlock (nothing, noMidi);
+    }
+    EXPECT_GT (std::abs (test::partial (left[0], 110.0)), 0.001);
+    EXPECT_EQ (left[1], left[0]);
+    EXPECT_EQ (left[2], left[0]);
+}
+
+TEST_F (AmpProcessorTest, PlaysADemoRiffInPlaceOfTheGuitar)
+{
+    start();
+    for (const auto* stage : { ids::gateOn, ids::cabOn, ids::reverbOn })
+        set (stage, 0.0f);
+    settle();
+
+    const auto riff = test::sine (200.0, 0.2, 2205, 44100.0); // ten periods
+    juce::AudioBuffer<float> recording (1, static_cast<int> (riff.size()));
+    recording.copyFrom (0, 0, riff.data(), recording.getNumSamples());
+    amp->chain.demoRiff.set (recording, 44100.0);
+    amp->chain.demoRiff.playing = true;
+    const auto heard = play (test::sine (300.0, 0.2, 9600));
+    EXPECT_NEAR (std::abs (test::partial (heard, 200.0)), 0.2, 0.005);
+    EXPECT_LT (std::abs (test::partial (heard, 300.0)), 0.001);
+}
+
 TEST_F (AmpProcessorTest, NeverWaitsInABlock)
 {
     makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "one.nam", captures::filter ({ 1.0f }));
