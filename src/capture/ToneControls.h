@@ -33,7 +33,9 @@ std::optional<SweepPoint> sweepAt (const ToneControl& control, const std::string
 /** Whether the control has measured curves instead of sections. */
 bool hasCurves (const ToneControl& control);
 
-/** Whether turning the control does anything to the sound. */
+/** Whether the control makes its device one that shapes the tone itself. A switch between measured curves does not, so
+    the player keeps the equaliser.
+*/
 bool changesSound (const ToneControl& control);
 
 /** The sections of a control at a value. `frequencyOf` says what the frequency control of that name is set to. */
