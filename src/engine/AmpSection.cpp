@@ -52,7 +52,7 @@ void AmpSection::prepare (double sampleRate, int maximumSamples, int numLanes, b
     dry.prepare (maximumSamples);
     beforeAmp.assign (static_cast<std::size_t> (maximumSamples), 0.0f);
     fader.prepare (sampleRate, on);
-    gainBefore.prepare (sampleRate);
+    gainBefore.prepare (sampleRate, 1.0 / 30.0); // as often as the knob is read, so that a turn has no steps
     gainAfter.prepare (sampleRate);
     levelHistory.prepare (sampleRate);
     beforeEqualiser.resetPositions();

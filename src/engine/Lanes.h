@@ -103,13 +103,16 @@ private:
     std::array<float*, Lanes::most> pointers {};
 };
 
-/** A gain that reaches a new value in the course of one block, or of 10 ms where blocks are shorter: a faster change
-    would tick. */
+/** A gain that reaches a new value in the course of one block, or of a set time where blocks are shorter: a faster
+    change would tick. */
 class BlockGain
 {
 public:
     /** While no block runs. */
-    void prepare (double sampleRate) noexcept { shortestRamp = static_cast<int> (0.01 * sampleRate); }
+    void prepare (double sampleRate, double rampSeconds = 0.01) noexcept
+    {
+        shortestRamp = static_cast<int> (rampSeconds * sampleRate);
+    }
 
     void process (const Lanes& block, float wanted) noexcept
     {
