@@ -1,39 +1,7 @@
 #include "engine/AmpSection.h"
 
-#include "dsp/Smoothing.h"
-
 namespace wrenamp
 {
-namespace
-{
-
-/** Brings the tone controls nearer to where they are to stand: a filter that jumps clicks. */
-eq::Settings glide (eq::Settings now, const eq::Settings& wanted, double share) noexcept
-{
-    const auto follow = [share] (double value, double target)
-    {
-        const auto next = dsp::glideTowards (value, target, share);
-        return std::abs (next - target) < 1.0e-3 * std::max (1.0, std::abs (target)) ? target : next;
-    };
-
-    auto next = wanted;
-    next.lowShelfDb = follow (now.lowShelfDb, wanted.lowShelfDb);
-    next.lowShelfHz = follow (now.lowShelfHz, wanted.lowShelfHz);
-    next.highShelfDb = follow (now.highShelfDb, wanted.highShelfDb);
-    next.highShelfHz = follow (now.highShelfHz, wanted.highShelfHz);
-    next.highPassHz = follow (now.highPassHz, wanted.highPassHz);
-    next.lowPassHz = follow (now.lowPassHz, wanted.lowPassHz);
-    for (std::size_t i = 0; i < next.bands.size(); ++i)
-    {
-        next.bands[i].gainDb = follow (now.bands[i].gainDb, wanted.bands[i].gainDb);
-        next.bands[i].centreHz = follow (now.bands[i].centreHz, wanted.bands[i].centreHz);
-        next.bands[i].q = follow (now.bands[i].q, wanted.bands[i].q);
-    }
-    return next;
-}
-
-} // namespace
-
 AmpSection::AmpSection (core::CapturedBlock& capturesToPlay, const eq::Parameters& equaliserParameters, bool isBass)
     : captures (capturesToPlay), parameters (equaliserParameters), bass (isBass)
 {
@@ -53,7 +21,9 @@ void AmpSection::prepare (double sampleRate, int maximumSamples, int numLanes, b
     beforeAmp.assign (static_cast<std::size_t> (maximumSamples), 0.0f);
     fader.prepare (sampleRate, on);
     gainBefore.prepare (sampleRate, 1.0 / 30.0); // as often as the knob is read, so that a turn has no steps
-    gainAfter.prepare (sampleRate);
+    for (auto& gain : siteGains)
+        gain.reset (sampleRate, 0.01);
+    mix = captures.rig.getMix();
     levelHistory.prepare (sampleRate);
     beforeEqualiser.resetPositions();
     afterEqualiser.resetPositions();
@@ -95,8 +65,7 @@ void AmpSection::play (const Lanes& block, StageClock& clock) noexcept
         gainBefore.process (block, inputGain.load (std::memory_order_relaxed) * boost);
         captures.rig.process (block.channels, block.count, block.numSamples);
 
-        const auto mix = captures.rig.getMix();
-        gainAfter.process (block, captures.siteGain (0) + mix * (captures.siteGain (1) - captures.siteGain (0)));
+        levelSites (block);
 
         transferScope.write (beforeAmp.data(), block[0], block.numSamples);
         levelHistory.write (beforeAmp.data(), block[0], block.numSamples);
@@ -104,28 +73,38 @@ void AmpSection::play (const Lanes& block, StageClock& clock) noexcept
 
     const auto timer = clock.measure (LoadMeter::ampEq);
     feed (beforeEqualiser, block, spectrumOrder.load (std::memory_order_relaxed), rate);
-    equalise (block);
+    equaliser.update (eq::snapshotSettings (
+        parameters, bass, deviceShapesTone.load (std::memory_order_relaxed), equaliser.getSettings()));
+    equaliser.process (block.channels, block.count, block.numSamples);
 }
 
-void AmpSection::equalise (const Lanes& block) noexcept
+/** Makes up for captures of different loudness, for each side as far as it is heard at that moment. */
+void AmpSection::levelSites (const Lanes& block) noexcept
 {
-    const auto wanted = eq::snapshotSettings (
-        parameters, bass, deviceShapesTone.load (std::memory_order_relaxed), equaliser.getSettings());
+    const auto mixBefore = std::exchange (mix, captures.rig.getMix());
+    const std::array<float, 2> heard { 1.0f - mixBefore, mixBefore };
+    for (std::size_t side = 0; side < 2; ++side)
+    {
+        // A new capture comes in on the side that is not heard, and comes in at its own level.
+        const auto gain = captures.siteGain (static_cast<int> (side));
+        if (heard[side] == 0.0f)
+            siteGains[side].setCurrentAndTargetValue (gain);
+        else
+            siteGains[side].setTargetValue (gain);
+    }
 
-    constexpr auto part = 32;
-    const auto share = dsp::sharePerSample (0.01 / part, rate);
-    const auto play = [this] (const Lanes& samples)
-    { equaliser.process (samples.channels, samples.count, samples.numSamples); };
+    const auto steady = ! siteGains[0].isSmoothing() && ! siteGains[1].isSmoothing();
+    if (steady && siteGains[0].getTargetValue() == 1.0f && siteGains[1].getTargetValue() == 1.0f)
+        return;
 
-    if (wanted == equaliser.getSettings())
-        return play (block);
-
-    block.inParts (part,
-                   [&] (const Lanes& samples)
-                   {
-                       equaliser.update (glide (equaliser.getSettings(), wanted, share));
-                       play (samples);
-                   });
+    const auto step = (mix - mixBefore) / static_cast<float> (block.numSamples);
+    for (int i = 0; i < block.numSamples; ++i)
+    {
+        const auto first = siteGains[0].getNextValue(), second = siteGains[1].getNextValue();
+        const auto gain = first + (mixBefore + static_cast<float> (i) * step) * (second - first);
+        for (int lane = 0; lane < block.count; ++lane)
+            block[lane][i] *= gain;
+    }
 }
 
 } // namespace wrenamp

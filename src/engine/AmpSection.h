@@ -44,7 +44,7 @@ public:
 
 private:
     void play (const Lanes& block, StageClock& clock) noexcept;
-    void equalise (const Lanes& block) noexcept;
+    void levelSites (const Lanes& block) noexcept;
 
     core::CapturedBlock& captures;
     eq::Parameters parameters;
@@ -54,7 +54,9 @@ private:
     LaneBuffer dry;
     double rate = 48000.0;
     std::vector<float> beforeAmp;
-    BlockGain gainBefore, gainAfter;
+    BlockGain gainBefore;
+    std::array<juce::LinearSmoothedValue<float>, 2> siteGains { 1.0f, 1.0f };
+    float mix = 0.0f; // of the second side, at the end of the last block
 };
 
 } // namespace wrenamp

@@ -225,5 +225,40 @@ TEST_F (AmpProcessorTest, AFactoryResponseTakesThePlaceOfTheUsersOwn)
     EXPECT_FALSE (amp->parameters.state.hasProperty (properties::cabIrFrom));
 }
 
+TEST_F (AmpProcessorTest, ChangesBetweenCapturesOfOneLoudnessWithoutABurst)
+{
+    const auto devices = device::DeviceLibrary::devicesFolder (edition.codeName);
+    makeFile (devices, "pack/hot.nam", captures::filter ({ 4.0f }));
+    makeFile (devices, "pack/plain.nam", captures::filter ({ 1.0f }));
+    makeFile (devices,
+              "pack/rig.json",
+              R"({ "format": "wrenrig", "schema": 5, "rig_id": "two", "name": "Two", "chain": [ { "kind": "nam",
+                   "controls": [ { "name": "voice", "values": [ "plain", "hot" ] } ],
+                   "files": [ { "file": "plain.nam", "settings": { "voice": "plain" } },
+                              { "file": "hot.nam", "settings": { "voice": "hot" }, "output_db": -12.0412 } ] } ] })");
+    start();
+    for (const auto* stage : { ids::cabOn, ids::gateOn, ids::limiterOn, ids::delayOn, ids::reverbOn })
+        set (stage, 0.0f);
+    settle();
+    ASSERT_EQ (amp->captures.deviceName(), "pack");
+
+    const auto peak = [this]
+    {
+        const auto sound = play (test::sine (480.0, 0.1, 1600));
+        amp->tick();
+        serveMessages();
+        return std::abs (sound[static_cast<std::size_t> (loudest (sound))]);
+    };
+    const auto calm = peak();
+    EXPECT_GT (calm, 0.05f);
+    for (const auto voice : { 1.0f, 0.0f })
+    {
+        set (core::CapturedBlock::selectionKey (ids::preamp, 0), voice);
+        for (int i = 0; i < 30; ++i)
+            // Half way the levels of both are mixed like the captures themselves, which is at most 4 dB too much.
+            EXPECT_LT (peak(), 1.6f * calm) << i << " ticks after the change";
+    }
+}
+
 } // namespace
 } // namespace wrenamp
