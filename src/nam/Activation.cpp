@@ -115,9 +115,10 @@ private:
 class ActivationPReLU final : public Activation
 {
 public:
-    explicit ActivationPReLU (std::vector<float> slopesBelowZero) : slopes (std::move (slopesBelowZero))
+    explicit ActivationPReLU (std::shared_ptr<const std::vector<float>> slopesBelowZero)
+        : slopes (std::move (slopesBelowZero))
     {
-        if (slopes.empty())
+        if (slopes->empty())
             throw std::runtime_error ("PReLU needs at least one slope");
     }
 
@@ -140,9 +141,12 @@ public:
     }
 
 private:
-    float slopeOf (std::ptrdiff_t channel) const { return slopes[static_cast<std::size_t> (channel) % slopes.size()]; }
+    float slopeOf (std::ptrdiff_t channel) const
+    {
+        return (*slopes)[static_cast<std::size_t> (channel) % slopes->size()];
+    }
 
-    std::vector<float> slopes;
+    std::shared_ptr<const std::vector<float>> slopes;
 };
 
 class ActivationLeakyHardTanh final : public Activation
@@ -228,7 +232,9 @@ std::shared_ptr<const Activation> Activation::get_activation (const ActivationCo
         return std::make_shared<ActivationLeakyReLU> (config.negative_slope.value_or (defaultSlope));
     case ActivationType::PReLU:
         return std::make_shared<ActivationPReLU> (
-            config.negative_slopes.value_or (std::vector { config.negative_slope.value_or (defaultSlope) }));
+            config.negative_slopes != nullptr
+                ? config.negative_slopes
+                : std::make_shared<const std::vector<float>> (1, config.negative_slope.value_or (defaultSlope)));
     }
     return nullptr;
 }
@@ -259,7 +265,8 @@ ActivationConfig ActivationConfig::from_json (const nlohmann::json& json)
     if (config.type == ActivationType::LeakyReLU || config.type == ActivationType::PReLU)
         read ("negative_slope", config.negative_slope);
     if (config.type == ActivationType::PReLU && ! config.negative_slope && json.contains ("negative_slopes"))
-        config.negative_slopes = json["negative_slopes"].get<std::vector<float>>();
+        config.negative_slopes =
+            std::make_shared<const std::vector<float>> (json["negative_slopes"].get<std::vector<float>>());
     if (config.type == ActivationType::LeakyHardtanh)
     {
         read ("min_val", config.min_val);

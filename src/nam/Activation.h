@@ -33,7 +33,7 @@ struct ActivationConfig
 {
     ActivationType type = ActivationType::Tanh;
     std::optional<float> negative_slope;
-    std::optional<std::vector<float>> negative_slopes;
+    std::shared_ptr<const std::vector<float>> negative_slopes; // shared, since each layer has a copy of its array's
     std::optional<float> min_val;
     std::optional<float> max_val;
     std::optional<float> min_slope;

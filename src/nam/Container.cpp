@@ -14,35 +14,31 @@ namespace nam::container
 namespace
 {
 
-class ContainerConfig final : public ModelConfig
+struct ContainerConfig final : ModelConfig
 {
-public:
-    explicit ContainerConfig (const nlohmann::json& config) : _config (config) {}
+    std::vector<Submodel> submodels;
 
     std::unique_ptr<DSP> create (std::vector<float>, double sampleRate) override
     {
-        const auto& elements = json_read::member (_config, "submodels");
-        if (! elements.is_array() || elements.empty())
-            throw std::runtime_error ("SlimmableContainer: 'submodels' must be a non-empty array");
-
-        std::vector<Submodel> submodels;
-        for (const auto& element : elements)
-        {
-            const auto maxValue = json_read::required (element, "max_value").get<double>();
-            submodels.push_back ({ maxValue, get_dsp (json_read::required (element, "model")) });
-        }
         return std::make_unique<ContainerModel> (std::move (submodels), sampleRate);
     }
-
-private:
-    nlohmann::json _config;
 };
 
 } // namespace
 
 std::unique_ptr<ModelConfig> create_config (const nlohmann::json& config, double)
 {
-    return std::make_unique<ContainerConfig> (config);
+    const auto& elements = json_read::member (config, "submodels");
+    if (! elements.is_array() || elements.empty())
+        throw std::runtime_error ("SlimmableContainer: 'submodels' must be a non-empty array");
+
+    auto result = std::make_unique<ContainerConfig>();
+    for (const auto& element : elements)
+    {
+        const auto maxValue = json_read::required (element, "max_value").get<double>();
+        result->submodels.push_back ({ maxValue, get_dsp (json_read::required (element, "model")) });
+    }
+    return result;
 }
 
 ContainerModel::ContainerModel (std::vector<Submodel> submodels, double expected_sample_rate)

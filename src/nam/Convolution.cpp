@@ -52,6 +52,7 @@ void Conv1D::measure (
     size.addWeights (do_bias ? out_channels : 0);
     size.addMemory (in_channels, isDepthwise (in_channels, out_channels, groups) ? 1 : out_channels, kernel_size);
     size.addSignal (in_channels, dilation * (kernel_size - 1.0));
+    size.addSignal (out_channels, 0.0);
 }
 
 void Conv1D::set_size_ (int in_channels, int out_channels, int kernel_size, bool do_bias, int dilation, int groups)

@@ -11,6 +11,34 @@ namespace nam
 
 using nlohmann::json;
 
+namespace
+{
+
+/** Counts the models that are being built inside each other. Each keeps a copy of all that is inside it, so that a
+   small file of many levels would fill the memory. */
+class ModelNesting
+{
+public:
+    ModelNesting()
+    {
+        constexpr int deepest = 8; // captures have two or three levels
+        if (level == deepest)
+            throw std::runtime_error ("The capture holds too many models inside each other");
+        ++level;
+    }
+    ~ModelNesting() { --level; }
+
+    ModelNesting (const ModelNesting&) = delete;
+    ModelNesting& operator= (const ModelNesting&) = delete;
+
+private:
+    static thread_local int level;
+};
+
+thread_local int ModelNesting::level = 0;
+
+} // namespace
+
 std::vector<float> GetWeights (const json& document)
 {
     if (! document.contains ("weights"))
@@ -82,6 +110,8 @@ std::unique_ptr<DSP> get_dsp (const json& document, dspData& returned, DspLoadOp
 
 std::unique_ptr<DSP> get_dsp (dspData& data, DspLoadOptions options)
 {
+    const ModelNesting nesting;
+
     // For the models inside the model as well.
     std::optional<ScopedPrewarmOnResetDefault> prewarmDefault;
     if (options.prewarm_on_reset)

@@ -57,6 +57,7 @@ void checkSizes (int in_channels,
     {
         size.addWeights (count * gatesPerUnit * hidden_size, inputs + hidden_size + 1.0);
         size.addWeights (count * 2.0 * hidden_size);
+        size.addMemory (count, gatesPerUnit * 1.0 * hidden_size + kernels::maxLanes, inputs + hidden_size);
     };
 
     ModelSize size;
@@ -66,7 +67,9 @@ void checkSizes (int in_channels,
         addCells (size, num_layers - 1.0, hidden_size);
     }
     size.addWeights (out_channels, hidden_size + 1.0);
+    size.addMemory (input_size, 1.0, 1.0); // also without a cell
     size.requireWeights (weights.size());
+    size.requireSane();
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 
 #include "nam/GetDsp.h"
 #include "nam/JsonRead.h"
+#include "nam/ModelSize.h"
 #include "nam/SlimWeights.h"
 #include "nam/WaveNet.h"
 #include "nam/WaveNetConfig.h"
@@ -81,6 +82,12 @@ public:
         const auto& config = _config.contains ("model") ? _config["model"] : _config;
         auto parsed = wavenet::parse_config_json (config, sampleRate);
 
+        // Each channel has weights of its own. The lists below are as long as what the file claims.
+        ModelSize size;
+        for (const auto& array : parsed.layer_array_params)
+            size.addWeights (array.channels);
+        size.requireWeights (weights.size());
+
         std::vector<std::vector<int>> allowed;
         for (const auto& layerArray : config["layers"])
             allowed.push_back (allowedChannels (layerArray, parsed.layer_array_params[allowed.size()].channels));
@@ -89,6 +96,7 @@ public:
                                                    std::move (allowed),
                                                    parsed.in_channels,
                                                    parsed.head_params.has_value(),
+                                                   std::move (parsed.condition_dsp),
                                                    json_read::member (config, "condition_dsp"),
                                                    std::move (weights),
                                                    sampleRate);
@@ -118,13 +126,14 @@ SlimmableWavenet::SlimmableWavenet (std::vector<LayerArrayParams> layer_array_pa
                                     std::vector<std::vector<int>> per_array_allowed_channels,
                                     int in_channels,
                                     bool with_head,
-                                    json condition_dsp,
+                                    std::unique_ptr<DSP> condition_dsp,
+                                    json condition_dsp_json,
                                     std::vector<float> weights,
                                     double expected_sample_rate)
     : DSP (in_channels, layer_array_params.empty() ? 1 : layer_array_params.back().head_size, expected_sample_rate),
       _layer_array_params (std::move (layer_array_params)),
       _per_array_allowed_channels (std::move (per_array_allowed_channels)),
-      _condition_dsp_json (std::move (condition_dsp)),
+      _condition_dsp_json (std::move (condition_dsp_json)),
       _weights (std::move (weights))
 {
     checkAllowedChannels (_layer_array_params, _per_array_allowed_channels);
@@ -132,7 +141,7 @@ SlimmableWavenet::SlimmableWavenet (std::vector<LayerArrayParams> layer_array_pa
         throw std::runtime_error ("SlimmableWavenet: post-stack head is not supported");
 
     _current_channels = fullChannels (_layer_array_params);
-    _active_model = _create_wavenet_for_channels (_current_channels);
+    _active_model = _create_wavenet_for_channels (_current_channels, std::move (condition_dsp));
 }
 
 SlimmableWavenet::~SlimmableWavenet()
@@ -141,16 +150,16 @@ SlimmableWavenet::~SlimmableWavenet()
     _free_retired();
 }
 
-std::unique_ptr<DSP> SlimmableWavenet::_create_wavenet_for_channels (const std::vector<int>& channels) const
+std::unique_ptr<DSP> SlimmableWavenet::_create_wavenet_for_channels (const std::vector<int>& channels,
+                                                                     std::unique_ptr<DSP> condition_dsp) const
 {
     const auto isWhole = channels == fullChannels (_layer_array_params);
     const auto slimmed =
         isWhole ? SlimmedWavenet { _layer_array_params, _weights } : slim (_layer_array_params, _weights, channels);
-    auto condition = _condition_dsp_json.is_null() ? nullptr : get_dsp (_condition_dsp_json);
     const auto rate = _external_sample_rate > 0.0 ? _external_sample_rate : _expected_sample_rate;
 
     auto model = std::make_unique<wavenet::WaveNet> (
-        _in_channels, slimmed.layer_array_params, std::nullopt, slimmed.weights, std::move (condition), rate);
+        _in_channels, slimmed.layer_array_params, std::nullopt, slimmed.weights, std::move (condition_dsp), rate);
     model->SetPrewarmOnReset (_prewarm_on_reset);
     return model;
 }
@@ -250,7 +259,8 @@ void SlimmableWavenet::_stage_rebuild_model (std::vector<int> channels)
         try
         {
             staged = std::make_unique<StagedSlimModel>();
-            staged->model = _create_wavenet_for_channels (channels);
+            staged->model = _create_wavenet_for_channels (
+                channels, _condition_dsp_json.is_null() ? nullptr : get_dsp (_condition_dsp_json));
             staged->channels = channels;
             if (_max_buffer_size > 0)
                 staged->model->Reset (_external_sample_rate, _max_buffer_size);

@@ -15,12 +15,13 @@ class SlimmableWavenet final : public DSP, public SlimmableModel
 {
 public:
     /** For each array the channel counts that it may be cut down to, ascending and ending with its own; an empty list
-        leaves the array whole. Starts at full size. */
+        leaves the array whole. Starts at full size, with the given condition model; smaller ones get a new one each. */
     SlimmableWavenet (std::vector<wavenet::LayerArrayParams> layer_array_params,
                       std::vector<std::vector<int>> per_array_allowed_channels,
                       int in_channels,
                       bool with_head,
-                      nlohmann::json condition_dsp,
+                      std::unique_ptr<DSP> condition_dsp,
+                      nlohmann::json condition_dsp_json,
                       std::vector<float> weights,
                       double expected_sample_rate);
     ~SlimmableWavenet() override;
@@ -44,7 +45,8 @@ private:
         StagedSlimModel* next = nullptr;
     };
 
-    std::unique_ptr<DSP> _create_wavenet_for_channels (const std::vector<int>& channels) const;
+    std::unique_ptr<DSP> _create_wavenet_for_channels (const std::vector<int>& channels,
+                                                       std::unique_ptr<DSP> condition_dsp) const;
     void _stage_rebuild_model (std::vector<int> channels);
     void _free_retired();
     /** Runs a function on the model that plays and on the one that waits, while process does not run. */

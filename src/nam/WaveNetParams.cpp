@@ -1,5 +1,6 @@
 #include "nam/WaveNetParams.h"
 
+#include <algorithm>
 #include <stdexcept>
 #include <string>
 
@@ -12,6 +13,11 @@ void LayerArrayParams::validate() const
         throw std::invalid_argument ("LayerArrayParams: head_kernel_size must be >= 1");
     if (kernel_sizes.empty())
         throw std::invalid_argument ("LayerArrayParams: kernel_sizes must not be empty");
+
+    // Gates and modulations work on up to four times as many rows.
+    constexpr int mostRows = 1 << 24;
+    if (std::max ({ channels, bottleneck, condition_size, head1x1.out_channels }) > mostRows)
+        throw std::invalid_argument ("The model is too large");
 
     const auto requireOneEach = [this] (const char* name, std::size_t size)
     {

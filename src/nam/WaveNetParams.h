@@ -64,7 +64,7 @@ struct LayerArrayParams
     FiLMParams layer1x1_post_film;
     FiLMParams head1x1_post_film;
 
-    /** Throws std::invalid_argument unless every list has an entry for each layer. */
+    /** Throws std::invalid_argument unless every list has an entry for each layer and the sizes are within reason. */
     void validate() const;
 
     std::size_t num_layers() const { return dilations.size(); }

@@ -202,6 +202,24 @@ TEST (Architectures, PrewarmEndsHoweverAbsurdTheCapture)
     }
 }
 
+TEST (Architectures, HoldOnlyAFewModelsInsideEachOther)
+{
+    auto capture = slimmable (exactCapture());
+    const auto wrap = [&capture]
+    {
+        auto outer = slimmable (exactCapture());
+        outer["config"]["condition_dsp"] = std::exchange (capture, {});
+        capture = std::move (outer);
+    };
+
+    for (int level = 1; level < 8; ++level)
+        wrap();
+    EXPECT_EQ (refusalOf (capture), "");
+    wrap();
+    EXPECT_THAT (refusalOf (capture), testing::HasSubstr ("too many models inside each other"));
+    EXPECT_EQ (refusalOf (exactCapture()), "");
+}
+
 TEST (Architectures, RefuseWhatDoesNotFit)
 {
     const auto with = [] (json document, const std::string& path, const json& value)
@@ -225,6 +243,8 @@ TEST (Architectures, RefuseWhatDoesNotFit)
         { with (waveNet, layer + "channels", "1"), "type must be number, but is string" },
         { with (waveNet, layer + "channels", huge), "too large" },
         { with (waveNet, layer + "channels", 1e300), "out of range" },
+        { with (slimmable (waveNet), layer + "channels", 16000000), "the model expects more" },
+        { with (with (waveNet, layer + "head_size", 40000), "/weights", noise (40007)), "The model is too large" },
         { with (with (waveNet, layer + "dilations", { huge }), layer + "kernel_size", 2), "The model is too large" },
         { with (waveNet, layer + "dilations", { 0 }), "dilation must be positive" },
         { with (waveNet, layer + "condition_size", 2), "condition_size of layer 0 (2) doesn't match in_channels (1" },
@@ -241,6 +261,7 @@ TEST (Architectures, RefuseWhatDoesNotFit)
         { with (waveNet, "/config/condition_dsp", with (linear, "/sample_rate", 44100)),
           "Condition DSP expected sample rate (44100) doesn't match WaveNet expected sample rate (48000!\n" },
         { with (lstm, "/config/hidden_size", huge), "the model expects more" },
+        { with (with (lstm, "/config/num_layers", 0), "/config/input_size", 200000000), "The model is too large" },
         { with (lstm, "/config/in_channels", 2), "input_size (1) must not be below in_channels (2)" },
         { with (convNet, "/config/dilations", json::array()), "at least one dilation" },
         { with (convNet, "/weights/0", json()), "type must be number" },
