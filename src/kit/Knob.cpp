@@ -267,8 +267,12 @@ void Knob::ValueField::commit()
     // The shown text is rounded: taking it over untouched would move the value.
     if (typed != shownText && typed.containsAnyOf ("0123456789"))
     {
-        const ScopedDragNotification gesture (knob);
+        const SafePointer<ValueField> self (this);
+        gesture.emplace (knob);
         knob.setValue (knob.valueForText (typed), juce::sendNotificationSync);
+        if (self == nullptr)
+            return;
+        gesture.reset();
     }
     knob.repaint();
 }

@@ -3,6 +3,7 @@
 #include <juce_gui_basics/juce_gui_basics.h>
 
 #include <functional>
+#include <optional>
 
 namespace wrenamp
 {
@@ -58,6 +59,7 @@ private:
 
         Knob& knob;
         juce::String shownText;
+        std::optional<ScopedDragNotification> gesture; // not local: the new value may delete the knob
     };
 
     juce::Rectangle<int> controlArea() const;

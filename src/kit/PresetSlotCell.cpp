@@ -24,8 +24,7 @@ PresetSlotCell::PresetSlotCell (const ChromeTheme& look) : previous (false, look
 
 void PresetSlotCell::step (int direction)
 {
-    if (onStep)
-        onStep (presetmenu::stepTarget (model, direction));
+    wrenamp::tell (onStep, presetmenu::stepTarget (model, direction));
 }
 
 void PresetSlotCell::resized()

@@ -32,7 +32,7 @@ void drawRailFader (juce::Graphics& g, juce::Colour colour, bool mouseDown, juce
         g.fillRect (x - 9.0f, lowest - (float) quarter * travel / 4.0f - 0.5f, 18.0f, 1.0f);
 
     const auto thumb =
-        juce::Rectangle<float> (std::min (area.getWidth() - 4.0f, 30.0f), 12.0f).withCentre ({ x, thumbY });
+        juce::Rectangle<float> (juce::jlimit (0.0f, 30.0f, area.getWidth() - 4.0f), 12.0f).withCentre ({ x, thumbY });
     g.setColour (juce::Colours::black.withAlpha (0.45f));
     g.fillRoundedRectangle (thumb.getX() + 1.0f, thumb.getY() - 1.0f, thumb.getWidth() + 2.0f, 14.0f, 7.0f);
     drawHandle (g, thumb, colour, mouseDown);
@@ -45,7 +45,7 @@ void drawHandle (juce::Graphics& g, juce::Rectangle<float> body, juce::Colour co
     g.setColour (active ? colour.withMultipliedAlpha (0.8f) : theme::hair2);
     g.drawRoundedRectangle (body.reduced (0.5f), 6.0f, 1.0f);
     g.setColour (active ? colour.brighter (0.3f) : colour);
-    g.fillRect (body.getX() + 5.0f, body.getY() + 5.25f, body.getWidth() - 10.0f, 1.5f);
+    g.fillRect (body.getX() + 5.0f, body.getY() + 5.25f, std::max (body.getWidth() - 10.0f, 0.0f), 1.5f);
 }
 
 void drawMeterFill (juce::Graphics& g, bool hot, juce::Rectangle<float> bar, float levelY)

@@ -90,6 +90,17 @@ TEST_F (KnobTest, SendsATypedValueAsOneGesture)
     EXPECT_FLOAT_EQ (mix->getValue(), 0.5f);
 }
 
+TEST_F (KnobTest, MayBeDeletedByATypedValue)
+{
+    auto other = std::make_unique<Knob> ("OTHER", juce::Colours::orange, 0);
+    window.addAndMakeVisible (*other);
+    other->setBounds (knob.getBounds());
+    other->showValueRow();
+    other->onValueChange = [&other] { other.reset(); };
+    typeValue ("0.5");
+    EXPECT_EQ (other, nullptr);
+}
+
 TEST_F (KnobTest, FollowsThePointerAsARail)
 {
     knob.setRailStyle();
