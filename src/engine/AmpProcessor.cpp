@@ -249,15 +249,15 @@ void AmpProcessor::getStateInformation (juce::MemoryBlock& destination)
 void AmpProcessor::setStateInformation (const void* data, int size)
 {
     hostStateApplied = true;
-    const auto xml = getXmlFromBinary (data, size);
-    const auto tree = xml == nullptr ? juce::ValueTree() : juce::ValueTree::fromXml (*xml);
+    const auto numBytes = static_cast<std::size_t> (std::max (0, size));
+    const auto tree = readStateText (StateBlock::readText (data, numBytes));
     if (! isStateTree (tree) || ! readProductStamp (tree, product))
         return;
 
     if (const auto choice = inputChannelKeys.indexOf (tree["input"].toString()); choice >= 0)
         chain.inputChoice = choice;
 
-    stateBlock.beginRestore (data, static_cast<std::size_t> (size));
+    stateBlock.beginRestore (data, numBytes);
     const auto apply = [tree] (AmpProcessor& processor)
     {
         processor.applyLoadedState (tree);

@@ -64,8 +64,11 @@ public:
     /** Every parameter back to its reset value and the default cabinet, as one undoable step. */
     void resetToDefault();
 
-    /** What happens thirty times a second. Offline tools call it by the clock of the sound. */
+    /** What happens thirty times a second. */
     void tick();
+
+    /** For tools that play faster than time: from now on they call tick() by the clock of the sound. */
+    void stopClock() { stopTimer(); }
 
     /** Nothing is being loaded, measured or rendered any more. */
     bool isIdle() const;

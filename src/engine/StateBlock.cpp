@@ -4,6 +4,14 @@
 
 namespace wrenamp
 {
+namespace
+{
+
+// The form in which the framework hands XML to hosts: a mark, the length, the text and a zero.
+using Header = std::array<juce::uint32, 2>;
+constexpr juce::uint32 mark = 0x21324356; // "VC2!"
+
+} // namespace
 
 StateBlock::StateBlock (const Product& edition,
                         juce::AudioProcessorValueTreeState& liveParameters,
@@ -66,14 +74,23 @@ void StateBlock::copyTo (juce::MemoryBlock& destination) const
         return;
     }
 
-    // The form in which the framework hands XML to hosts: a mark, the length, the text and a zero.
     const auto length = text.size();
-    const auto header = std::array { juce::ByteOrder::swapIfBigEndian (juce::uint32 { 0x21324356 }), // "VC2!"
-                                     juce::ByteOrder::swapIfBigEndian (static_cast<juce::uint32> (length)) };
+    const Header header { juce::ByteOrder::swapIfBigEndian (mark),
+                          juce::ByteOrder::swapIfBigEndian (static_cast<juce::uint32> (length)) };
     destination.setSize (sizeof (header) + length + 1);
     destination.copyFrom (header.data(), 0, sizeof (header));
     text.copyTo (static_cast<char*> (destination.getData()) + sizeof (header));
     destination[sizeof (header) + length] = 0;
+}
+
+juce::String StateBlock::readText (const void* data, std::size_t size)
+{
+    if (size <= sizeof (Header) || juce::ByteOrder::littleEndianInt (data) != mark)
+        return {};
+
+    const auto* bytes = static_cast<const char*> (data);
+    const auto length = std::min<std::size_t> (juce::ByteOrder::littleEndianInt (bytes + 4), size - sizeof (Header));
+    return juce::String::fromUTF8 (bytes + sizeof (Header), static_cast<int> (length));
 }
 
 void StateBlock::beginRestore (const void* data, std::size_t size)

@@ -4,6 +4,10 @@
 #include "engine/ParameterLayout.h"
 #include "tables/FactoryIrs.h"
 
+#include <algorithm>
+#include <cmath>
+#include <string_view>
+
 namespace wrenamp
 {
 namespace
@@ -29,6 +33,31 @@ void moveParameter (const juce::ValueTree& state, const char* id, int offset, do
             valueKey, juce::jlimit (lowest, highest, static_cast<double> (parameter[valueKey]) + offset), nullptr);
 }
 
+/** Binary data begins with its size, which the framework reserves unseen. */
+bool holdsWhatItAnnounces (const juce::String& encoded)
+{
+    const auto size = encoded.upToFirstOccurrenceOf (".", false, false);
+    return size.length() < 10 && size.containsOnly ("0123456789") && size.getIntValue() <= encoded.length();
+}
+
+/** False when the levels go on deeper than in any state. */
+bool makeHarmless (juce::XmlElement& element, int level = 0)
+{
+    // A knob that stands nowhere could be neither drawn nor turned.
+    if (element.hasTagName ("PARAM") && ! std::isfinite (element.getDoubleAttribute ("value")))
+        element.removeAttribute ("value");
+
+    for (int i = element.getNumAttributes(); --i >= 0;)
+        if (const auto name = element.getAttributeName (i);
+            name.startsWith ("base64:") && ! holdsWhatItAnnounces (element.getAttributeValue (i)))
+            element.removeAttribute (name);
+
+    for (auto* child : element.getChildIterator())
+        if (level > 16 || ! makeHarmless (*child, level + 1))
+            return false;
+    return true;
+}
+
 /** The user responses that the states in a tree name, each once. */
 void collectIrKeys (const juce::ValueTree& tree, juce::StringArray& keys)
 {
@@ -44,6 +73,17 @@ void collectIrKeys (const juce::ValueTree& tree, juce::StringArray& keys)
 }
 
 } // namespace
+
+juce::ValueTree readStateText (const juce::String& text)
+{
+    // The parser calls itself for each level, and follows entities in circles. A state has some hundred elements.
+    const std::string_view characters (text.toRawUTF8(), text.getNumBytesAsUTF8());
+    if (std::count (characters.begin(), characters.end(), '<') > 4000 || text.contains ("<!DOCTYPE"))
+        return {};
+
+    const auto xml = juce::parseXML (text);
+    return xml != nullptr && makeHarmless (*xml) ? juce::ValueTree::fromXml (*xml) : juce::ValueTree();
+}
 
 bool isStateTree (const juce::ValueTree& tree)
 {

@@ -12,6 +12,10 @@
 namespace wrenamp
 {
 
+/** A state from the text of a session or preset; invalid when the text holds no XML that a state could be. The file may
+    be a stranger's: what only harms is left out, and the parameters concerned take their defaults. */
+juce::ValueTree readStateText (const juce::String& text);
+
 /** A workspace with a live state, or a bare state as older versions wrote it. */
 bool isStateTree (const juce::ValueTree& tree);
 

@@ -192,6 +192,37 @@ TEST_F (AmpProcessorTest, LeavesStatesOfBassesAndNonsenseAlone)
     EXPECT_EQ (get (ids::inTrim), 3.0f);
 }
 
+TEST_F (AmpProcessorTest, TakesNoHarmFromTheStatesOfStrangers)
+{
+    start();
+    const auto load = [this] (const juce::String& text)
+    {
+        juce::MemoryOutputStream block;
+        block.writeInt (0x21324356);
+        block.writeInt (static_cast<int> (text.getNumBytesAsUTF8()));
+        block << text;
+        block.writeByte (0);
+        amp->setStateInformation (block.getData(), static_cast<int> (block.getDataSize()));
+    };
+
+    set (ids::inTrim, 3.0f);
+    const juce::String state (amp->writeState());
+    const auto deep = juce::String::repeatedString ("<a>", 100000) + juce::String::repeatedString ("</a>", 100000);
+    load (state.replace ("<Snaps>", "<Snaps>" + deep));
+    load ("<!DOCTYPE state [<!ENTITY a \"x&a;\">]><state x=\"&a;\"/>");
+    EXPECT_EQ (get (ids::inTrim), 3.0f) << "neither is a state";
+
+    const auto cut = juce::String ("<EmbeddedIRs><IR base64:data=\"-5.AAAA\"/></EmbeddedIRs><Live>");
+    load (state.replace ("<Live>", cut).replace ("value=\"3.0\"", "value=\"-4.5\""));
+    EXPECT_EQ (get (ids::inTrim), -4.5f) << "the rest of the state is sound";
+
+    for (const auto* value : { "nan", "inf", "-inf" })
+    {
+        load (state.replace ("value=\"3.0\"", juce::String ("value=\"") + value + "\""));
+        EXPECT_EQ (amp->parameters.getParameter (ids::inTrim)->getValue(), 0.5f) << value;
+    }
+}
+
 TEST_F (AmpProcessorTest, RendersADrawnCabinetAgainWhenItsSoundIsMissing)
 {
     start();
