@@ -179,7 +179,9 @@ std::optional<Release> readServiceAnswer (std::string_view body, const juce::Str
 {
     const auto start = body.find_first_not_of (" \t\r\n");
     FlatObject answer;
-    if (start == std::string_view::npos || body[start] != '{' || ! Json::sax_parse (body, &answer))
+    // To the parser a zero is the end, whatever follows.
+    if (body.find ('\0') != std::string_view::npos || start == std::string_view::npos || body[start] != '{'
+        || ! Json::sax_parse (body, &answer))
         return {};
 
     const auto* schema = answer.get<std::int64_t> ("schema");

@@ -54,6 +54,7 @@ TEST (ReleaseAnswer, TheServicesAnswerIsTakenOnlyWhenAllOfItIsSound)
         "",
         "[]",
         answerWith ("") + "x",
+        answerWith ("") + '\0' + "x",
         "\xef\xbb\xbf" + answerWith (""),
         answerWith (R"(, "latest": "1.11.0")"),
         answerWith (R"(, "more": {"a": 1})"),
