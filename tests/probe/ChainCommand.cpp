@@ -34,9 +34,20 @@ Setting parseSetting (AmpProcessor& amp, const juce::String& text)
         if (const auto index = choice->choices.indexOf (value); index >= 0)
             return { parameter, parameter->convertTo0to1 (static_cast<float> (index)) };
 
-    if (! value.containsOnly ("0123456789.-+eE"))
+    const auto number = parseNumber (value);
+    if (! number)
         throw Refusal ("no such value: " + text);
-    return { parameter, parameter->convertTo0to1 (value.getFloatValue()) };
+    return { parameter, parameter->convertTo0to1 (static_cast<float> (*number)) };
+}
+
+/** A setting and the sample at which it is made, from "seconds:id=value". */
+std::pair<int, Setting> parseChange (AmpProcessor& amp, const juce::String& text, const Sound& sound)
+{
+    const auto seconds = parseNumber (text.upToFirstOccurrenceOf (":", false, false));
+    if (! seconds || *seconds < 0.0)
+        throw Refusal ("no such time: " + text);
+    return { juce::roundToInt (std::min (*seconds * sound.sampleRate, 1.0 * sound.samples.getNumSamples())),
+             parseSetting (amp, text.fromFirstOccurrenceOf (":", false, false)) };
 }
 
 /** A folder of its own for one run, gone afterwards. */
@@ -165,6 +176,7 @@ juce::var runChain (const Arguments& arguments)
     const Home home (arguments.option ("home", {}));
     const auto edition = guitarEdition();
     AmpProcessor amp (edition);
+    amp.stopClock();
     const auto layout =
         sound.samples.getNumChannels() == 1 ? juce::AudioChannelSet::mono() : juce::AudioChannelSet::stereo();
     if (! amp.setBusesLayout ({ { layout }, { layout } }))
@@ -173,8 +185,8 @@ juce::var runChain (const Arguments& arguments)
     amp.prepareToPlay (sound.sampleRate, blockSize);
 
     if (const auto state = arguments.option ("state", {}); state.isNotEmpty())
-        if (! amp.readState (juce::ValueTree::fromXml (
-                juce::File::getCurrentWorkingDirectory().getChildFile (state).loadFileAsString())))
+        if (! amp.readState (
+                readStateText (juce::File::getCurrentWorkingDirectory().getChildFile (state).loadFileAsString())))
             throw Refusal ("not a state of this edition: " + state);
 
     for (const auto& text : arguments.all ("set"))
@@ -182,9 +194,7 @@ juce::var runChain (const Arguments& arguments)
 
     std::vector<std::pair<int, Setting>> changes; // by sample
     for (const auto& text : arguments.all ("change"))
-        changes.emplace_back (
-            juce::roundToInt (text.upToFirstOccurrenceOf (":", false, false).getDoubleValue() * sound.sampleRate),
-            parseSetting (amp, text.fromFirstOccurrenceOf (":", false, false)));
+        changes.push_back (parseChange (amp, text, sound));
     std::stable_sort (changes.begin(), changes.end(), [] (const auto& a, const auto& b) { return a.first < b.first; });
 
     Player player (amp, sound.sampleRate, blockSize);
@@ -204,10 +214,10 @@ juce::var runChain (const Arguments& arguments)
     }
     player.play (sound.samples, position, sound.samples.getNumSamples() - position);
 
-    writeWav (arguments.file (1), sound);
     if (const auto file = arguments.option ("save-state", {}); file.isNotEmpty())
         if (! juce::File::getCurrentWorkingDirectory().getChildFile (file).replaceWithText (amp.writeState()))
             throw Refusal ("cannot write " + file);
+    writeWav (arguments.file (1), sound);
     return describe (amp);
 }
 

@@ -3,9 +3,20 @@
 #include <juce_audio_formats/juce_audio_formats.h>
 
 #include <cmath>
+#include <cstdlib>
 
 namespace wrenamp::probe
 {
+
+std::optional<double> parseNumber (const juce::String& text)
+{
+    const auto characters = text.toStdString();
+    char* end = nullptr;
+    const auto value = std::strtod (characters.c_str(), &end);
+    if (characters.empty() || *end != '\0' || ! std::isfinite (value))
+        return {};
+    return value;
+}
 
 Arguments::Arguments (const juce::StringArray& words, int numFiles, const juce::StringArray& knownOptions)
 {
@@ -44,10 +55,10 @@ double Arguments::number (const juce::String& name, double fallback, double lowe
     if (text.isEmpty())
         return fallback;
 
-    const auto value = text.getDoubleValue();
-    if (! text.containsOnly ("0123456789.-+eE") || value < lowest || value > highest)
+    const auto value = parseNumber (text);
+    if (! value || *value < lowest || *value > highest)
         throw Refusal ("--" + name + " takes a number from " + juce::String (lowest) + " to " + juce::String (highest));
-    return value;
+    return *value;
 }
 
 juce::StringArray Arguments::all (const juce::String& name) const
@@ -62,8 +73,9 @@ juce::StringArray Arguments::all (const juce::String& name) const
 Sound readWav (const juce::File& file)
 {
     juce::WavAudioFormat format;
+    auto stream = file.createInputStream();
     const std::unique_ptr<juce::AudioFormatReader> reader (
-        format.createReaderFor (file.createInputStream().release(), true));
+        stream == nullptr ? nullptr : format.createReaderFor (stream.release(), true));
     if (reader == nullptr || reader->lengthInSamples > std::numeric_limits<int>::max())
         throw Refusal ("not a readable WAV file: " + file.getFullPathName());
 

@@ -3,6 +3,7 @@
 #include <juce_audio_basics/juce_audio_basics.h>
 #include <juce_core/juce_core.h>
 
+#include <optional>
 #include <stdexcept>
 #include <utility>
 #include <vector>
@@ -10,6 +11,9 @@
 /** What the subcommands of wrenamp-probe share: arguments, sound files and the one JSON answer. */
 namespace wrenamp::probe
 {
+
+/** The whole text as a number, or nothing. */
+std::optional<double> parseNumber (const juce::String&);
 
 /** Ends a subcommand: the message goes to standard error as it is and the exit status is 1. */
 struct Refusal : std::runtime_error
