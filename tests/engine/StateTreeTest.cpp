@@ -1,0 +1,72 @@
+#include "engine/StateTree.h"
+#include "engine/GuitarEdition.h"
+#include "engine/ParameterIds.h"
+
+#include <gtest/gtest.h>
+
+#include <tuple>
+
+namespace wrenamp
+{
+namespace
+{
+
+juce::ValueTree parameter (const char* id, double value)
+{
+    return { "PARAM", { { "id", id }, { "value", value } } };
+}
+
+double valueIn (const juce::ValueTree& state, const char* id)
+{
+    return state.getChildWithProperty ("id", id)["value"];
+}
+
+/** With the state as the live one and as a snapshot. */
+juce::ValueTree workspaceOf (const juce::ValueTree& state)
+{
+    return { "Workspace",
+             {},
+             { { "Live", {}, { state } }, { "Snaps", {}, { { "Snap", { { "i", 1 } }, { state.createCopy() } } } } } };
+}
+
+TEST (OlderStates, PlayTheNewOpeningCabinetWhereTheyPlayedTheOldOne)
+{
+    const std::tuple<int, int, int> cases[] = {
+        // opening response of that version, -1 before it was stored; chosen response; what plays now
+        { -1, 21, 29 }, { -1, 5, 5 }, { 5, 5, 29 }, { 5, 21, 21 }, { 29, 21, 21 }, { 1000, 5, 5 },
+    };
+    for (const auto& [opening, chosen, expected] : cases)
+    {
+        juce::ValueTree state { "state", {}, { parameter (ids::cabIr, chosen) } };
+        if (opening >= 0)
+            state.setProperty ("cab_opening", opening, nullptr);
+        const auto workspace = workspaceOf (state);
+        readCabinetState (workspace);
+
+        for (const auto& each : { state, workspace.getChild (1).getChild (0).getChild (0) })
+        {
+            EXPECT_EQ (valueIn (each, ids::cabIr), expected) << opening << ", " << chosen;
+            EXPECT_EQ (static_cast<int> (each["cab_opening"]), 29);
+        }
+    }
+}
+
+TEST (OlderStates, KeepTheirLevelsWhenTheInputOffsetJoinsTheTrim)
+{
+    auto edition = guitarEdition();
+    edition.legacyInputOffsetKey = "offset";
+    const std::tuple<int, double, double> cases[] = { { 6, -4.0, -56.0 }, { -40, 24.0, -10.0 } };
+    for (const auto& [offset, trim, threshold] : cases)
+    {
+        const juce::ValueTree state { "state",
+                                      { { "offset", offset } },
+                                      { parameter (ids::inTrim, 2.0), parameter (ids::gateThreshold, -50.0) } };
+        readInputTrimAndGate (workspaceOf (state), edition);
+        EXPECT_EQ (valueIn (state, ids::inTrim), trim);
+        EXPECT_EQ (valueIn (state, ids::gateThreshold), threshold);
+        EXPECT_FALSE (state.hasProperty ("offset")) << "it would count twice";
+    }
+}
+
+} // namespace
+} // namespace wrenamp
