@@ -116,7 +116,6 @@ public:
         juce::AudioBuffer<float> silence (2, static_cast<int> (rate / 30.0) + 1);
         for (int calmRounds = 0; calmRounds < 3; ++calmRounds)
         {
-            amp.tick();
             silence.clear();
             play (silence, 0, silence.getNumSamples());
             serveMessages();
