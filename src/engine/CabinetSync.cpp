@@ -266,6 +266,7 @@ bool CabinetSync::loadUserIrFile (const juce::File& file)
         return false;
 
     ++synthGeneration;
+    reinstall = true; // a preview may play in place of the same file
     setUserIrFileKeys (parameters.state, file, irFolder (product.codeName), key);
     onStateChanged();
     return true;
@@ -299,6 +300,7 @@ void CabinetSync::applyCabIrFromState (juce::ValueTree state)
 
 void CabinetSync::applyDefaultCabinet (juce::ValueTree state)
 {
+    clearUserIr (state);
     const auto design = applyDefaultCabDesign (state, product);
     if (! design)
         applyCabIrFromState (state);

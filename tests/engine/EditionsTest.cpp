@@ -2,8 +2,6 @@
 #include "engine/PlayedAmp.h"
 #include "support/Playing.h"
 
-#include <juce_audio_formats/juce_audio_formats.h>
-
 namespace wrenamp
 {
 namespace
@@ -75,16 +73,7 @@ TEST_F (BassEdition, BlendsTheCabinetWithTheBareAmplifier)
     settle();
     EXPECT_EQ (std::abs (test::partial (play (note (100.0)), 100.0)), 0.0) << "there is no cabinet yet";
 
-    // A cabinet that halves the sound.
-    juce::AudioBuffer<float> response (1, 1);
-    response.setSample (0, 0, 0.5f);
-    const auto file = home.folder.getChildFile ("half.wav");
-    juce::WavAudioFormat wav;
-    std::unique_ptr<juce::AudioFormatWriter> writer (
-        wav.createWriterFor (new juce::FileOutputStream (file), 48000.0, 1, 32, {}, 0));
-    writer->writeFromAudioSampleBuffer (response, 0, 1);
-    writer.reset();
-    ASSERT_TRUE (amp->cabinet.loadUserIrFile (file));
+    ASSERT_TRUE (amp->cabinet.loadUserIrFile (makeResponse()));
     settle();
 
     const auto whole = std::abs (test::partial (play (note (100.0)), 100.0));
@@ -92,6 +81,17 @@ TEST_F (BassEdition, BlendsTheCabinetWithTheBareAmplifier)
     EXPECT_NEAR (std::abs (test::partial (play (note (100.0)), 100.0)), 0.2, 0.002);
     set (ids::cabMix, 50.0f);
     EXPECT_NEAR (std::abs (test::partial (play (note (100.0)), 100.0)), 0.5 * (0.2 + whole), 0.002);
+}
+
+TEST_F (BassEdition, AResetTakesTheUsersResponseAway)
+{
+    start();
+    ASSERT_TRUE (amp->cabinet.loadUserIrFile (makeResponse()));
+    settle();
+    amp->resetToDefault();
+    EXPECT_TRUE (amp->cabinet.readCabIrChoice().name.isEmpty());
+    amp->workspace.undo();
+    EXPECT_EQ (amp->cabinet.readCabIrChoice().name, "half");
 }
 
 TEST_F (PedalEdition, HasAnOctaveAndAPhaser)

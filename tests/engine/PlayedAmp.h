@@ -6,6 +6,7 @@
 #include "engine/GuitarEdition.h"
 
 #include <gtest/gtest.h>
+#include <juce_audio_formats/juce_audio_formats.h>
 
 namespace wrenamp
 {
@@ -64,6 +65,19 @@ protected:
     std::vector<float> play (const std::vector<float>& sound, int blockSize = 64)
     {
         return playStereo ({ sound, sound }, blockSize)[0];
+    }
+
+    /** The file of a cabinet that only halves the sound. */
+    juce::File makeResponse() const
+    {
+        const auto file = home.folder.getChildFile ("half.wav");
+        juce::AudioBuffer<float> response (1, 1);
+        response.setSample (0, 0, 0.5f);
+        juce::WavAudioFormat wav;
+        const std::unique_ptr<juce::AudioFormatWriter> writer (
+            wav.createWriterFor (new juce::FileOutputStream (file), 48000.0, 1, 32, {}, 0));
+        writer->writeFromAudioSampleBuffer (response, 0, 1);
+        return file;
     }
 
     static std::vector<float> click (std::size_t length)

@@ -1,0 +1,77 @@
+#include "cabir/DesignText.h"
+#include "cabir/Presets.h"
+#include "engine/PlayedAmp.h"
+
+namespace wrenamp
+{
+namespace
+{
+
+struct CabinetSyncTest : PlayedAmp
+{
+    static cabir::State design (std::size_t index)
+    {
+        return cabir::presets::factoryDesigns (*cabir::presets::userLibrary (cabir::presets::guitarKind, {}))
+            .at (index)
+            .state;
+    }
+
+    juce::String from() const { return amp->parameters.state[properties::cabIrFrom].toString(); }
+    const InstalledIr& installed() const { return amp->cabinet.getInstalledIr(); }
+};
+
+TEST_F (CabinetSyncTest, TheLastChoiceWinsWhateverIsStillBeingRendered)
+{
+    const auto file = makeResponse();
+    start();
+    settle();
+    const auto opening = from();
+    auto& cabinet = amp->cabinet;
+    const auto session = juce::ValueTree::fromXml (juce::String (amp->writeState()));
+
+    const std::tuple<const char*, std::function<void()>, juce::String, bool> cases[] = {
+        // what comes after the request for a design, what the state then names, whether it is what plays
+        { "another design",
+          [&] { cabinet.requestCabSynth (design (2), false); },
+          juce::String (cabir::toToml (design (2))),
+          true },
+        { "a preview", [&] { cabinet.requestCabSynth (design (2), true); }, opening, false },
+        { "a file", [&] { EXPECT_TRUE (cabinet.loadUserIrFile (file)); }, "half.wav", true },
+        { "a factory response",
+          [&]
+          {
+              set (ids::cabIr, 5.0f);
+              amp->tick();
+          },
+          "",
+          true },
+        { "a session", [&] { EXPECT_TRUE (amp->readState (session)); }, opening, true },
+    };
+    for (const auto& [what, choose, expected, plays] : cases)
+    {
+        EXPECT_TRUE (amp->readState (session));
+        settle();
+        cabinet.requestCabSynth (design (1), false);
+        choose();
+        settle();
+        EXPECT_TRUE (expected.isEmpty() ? from().isEmpty() : from().endsWith (expected)) << what << ": " << from();
+        EXPECT_EQ (installed().fromState, plays) << what;
+    }
+}
+
+TEST_F (CabinetSyncTest, AFileChosenAgainEndsAPreview)
+{
+    const auto file = makeResponse();
+    start();
+    ASSERT_TRUE (amp->cabinet.loadUserIrFile (file));
+    settle();
+    amp->cabinet.requestCabSynth (design (1), true);
+    settle();
+    ASSERT_FALSE (installed().fromState);
+    ASSERT_TRUE (amp->cabinet.loadUserIrFile (file));
+    settle();
+    EXPECT_TRUE (installed().fromState);
+}
+
+} // namespace
+} // namespace wrenamp
