@@ -187,6 +187,7 @@ juce::var runChain (const Arguments& arguments)
         if (! amp.readState (
                 readStateText (juce::File::getCurrentWorkingDirectory().getChildFile (state).loadFileAsString())))
             throw Refusal ("not a state of this edition: " + state);
+    amp.tick(); // what is set from here on differs from the state
 
     for (const auto& text : arguments.all ("set"))
         parseSetting (amp, text).apply();
