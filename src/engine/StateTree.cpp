@@ -78,7 +78,8 @@ juce::ValueTree readStateText (const juce::String& text)
 {
     // The parser calls itself for each level, and follows entities in circles. A state has some hundred elements.
     const std::string_view characters (text.toRawUTF8(), text.getNumBytesAsUTF8());
-    if (std::count (characters.begin(), characters.end(), '<') > 4000 || text.contains ("<!DOCTYPE"))
+    if (std::count (characters.begin(), characters.end(), '<') > 4000
+        || characters.find ("<!DOCTYPE") != characters.npos)
         return {};
 
     const auto xml = juce::parseXML (text);
