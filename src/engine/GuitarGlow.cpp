@@ -1,5 +1,7 @@
 #include "engine/GuitarGlow.h"
 
+#include "dsp/Smoothing.h"
+
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -9,13 +11,10 @@ namespace wrenamp
 
 void GuitarGlow::prepare (double sampleRate) noexcept
 {
-    const auto shareOf = [sampleRate] (double seconds)
-    { return static_cast<float> (1.0 - std::exp (-1.0 / (seconds * sampleRate))); };
-
     *this = {};
     highPass = static_cast<float> (std::exp (-2.0 * std::numbers::pi * 3000.0 / sampleRate));
-    fastShare = shareOf (0.005);
-    slowShare = shareOf (0.15);
+    fastShare = static_cast<float> (dsp::sharePerSample (0.005, sampleRate));
+    slowShare = static_cast<float> (dsp::sharePerSample (0.15, sampleRate));
 }
 
 float GuitarGlow::process (const float* samples, int numSamples) noexcept

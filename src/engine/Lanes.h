@@ -24,19 +24,6 @@ struct Lanes
 
     float* operator[] (int lane) const noexcept { return channels[lane]; }
     Lanes first (int lanes) const noexcept { return { channels, std::min (lanes, count), numSamples }; }
-
-    /** Does the work on one part after another. */
-    template <typename Work>
-    void inParts (int longest, Work&& work) const
-    {
-        for (int start = 0; start < numSamples; start += longest)
-        {
-            std::array<float*, most> part {};
-            for (int lane = 0; lane < count; ++lane)
-                part[static_cast<std::size_t> (lane)] = channels[lane] + start;
-            work (Lanes { part.data(), count, std::min (longest, numSamples - start) });
-        }
-    }
 };
 
 inline float peakOf (const Lanes& block) noexcept

@@ -17,8 +17,6 @@ namespace wrenamp
 /** Every stage of the amplifier in its order: guitar in, amplifier out. */
 class SignalChain
 {
-    core::CapturedBlock& captures;
-
 public:
     /** All of these outlive the chain. */
     SignalChain (core::CapturedBlock&,
@@ -74,6 +72,7 @@ private:
     void applyOutputGain (const Lanes& block) noexcept;
     void finish (const Lanes& block) noexcept;
 
+    core::CapturedBlock& captures;
     const Product& product;
     StageSwitches switches;
     ChainSettingsReader settingsReader;
