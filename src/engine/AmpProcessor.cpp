@@ -12,12 +12,17 @@ namespace
 
 using device::DeviceLibrary;
 
-juce::AudioProcessorValueTreeState::ParameterLayout makeLayout (const Product& product, int stereoModeIndex)
+juce::Array<DeviceLibrary::Pack> scanDevices (const Product& product)
+{
+    return DeviceLibrary::scan (product.codeName, DeviceLibrary::Slot::Any, true);
+}
+
+juce::AudioProcessorValueTreeState::ParameterLayout
+makeLayout (const Product& product, const juce::Array<DeviceLibrary::Pack>& devices, int stereoModeIndex)
 {
     LayoutOptions options;
     options.stereoModeIndex = stereoModeIndex;
-    auto layout =
-        buildParameterLayout (DeviceLibrary::scan (product.codeName, DeviceLibrary::Slot::Any, true), options);
+    auto layout = buildParameterLayout (devices, options);
     if (product.addParameters != nullptr)
         product.addParameters (layout);
     return layout;
@@ -39,12 +44,14 @@ bool isMessageThread()
 
 } // namespace
 
-AmpProcessor::AmpProcessor (const Product& edition)
+AmpProcessor::AmpProcessor (const Product& edition) : AmpProcessor (edition, scanDevices (edition)) {}
+
+AmpProcessor::AmpProcessor (const Product& edition, const Devices& found)
     : AudioProcessor (BusesProperties()
                           .withInput ("Input", juce::AudioChannelSet::stereo())
                           .withOutput ("Output", juce::AudioChannelSet::stereo())),
       product (edition),
-      parameters (*this, nullptr, "state", makeLayout (product, automaticStereoMode())),
+      parameters (*this, nullptr, "state", makeLayout (product, found, automaticStereoMode())),
       bypass (addBypass (*this)),
       chain (captures, parameters, bypass, product),
       workspace ([this] { return parameters.copyState(); },
@@ -68,7 +75,7 @@ AmpProcessor::AmpProcessor (const Product& edition)
     captures.onModelInstalled = [this] { reportLatency(); };
     cabinet.onStateChanged = [this] { updateHostDisplay (ChangeDetails().withNonParameterStateChanged (true)); };
 
-    rescanDevices();
+    takeDevices (found);
     guard.emplace (*this, parameters, defaultDeviceIndex());
     if (product.createExtension != nullptr)
         extension = product.createExtension (*this);
@@ -175,7 +182,12 @@ double AmpProcessor::getTailLengthSeconds() const
 
 void AmpProcessor::rescanDevices()
 {
-    if (devices.rescanDevices (DeviceLibrary::scan (product.codeName, DeviceLibrary::Slot::Any, true)))
+    takeDevices (scanDevices (product));
+}
+
+void AmpProcessor::takeDevices (const Devices& found)
+{
+    if (devices.rescanDevices (found))
         afterStateReplaced();
 }
 

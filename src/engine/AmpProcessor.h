@@ -5,6 +5,7 @@
 #include "engine/DeviceControls.h"
 #include "engine/DeviceSelection.h"
 #include "engine/ParameterGuard.h"
+#include "engine/PatientPool.h"
 #include "engine/SignalChain.h"
 #include "engine/StateBlock.h"
 #include "engine/Workspace.h"
@@ -30,14 +31,7 @@ public:
 
 private:
     juce::AudioParameterBool& bypass; // the host's, outside the parameter tree
-
-    /** Waits for its last job, however long that takes: killing a thread would leave its locks behind. */
-    struct PatientPool : juce::ThreadPool
-    {
-        PatientPool() : ThreadPool (1) {}
-        ~PatientPool() { removeAllJobs (true, -1); }
-    };
-    PatientPool capturePool; // goes after the captures, which tell their jobs to stop
+    PatientPool capturePool;          // goes after the captures, which tell their jobs to stop
 
 public:
     core::CapturedBlock captures;
@@ -102,6 +96,11 @@ public:
     void processorLayoutsChanged() override;
 
 private:
+    using Devices = juce::Array<device::DeviceLibrary::Pack>;
+
+    AmpProcessor (const Product&, const Devices&);
+    void takeDevices (const Devices&);
+
     void timerCallback() override { tick(); }
     void afterStateReplaced();
     void applyLoadedState (juce::ValueTree);

@@ -73,7 +73,6 @@ CabinetSync::CabinetSync (const Product& edition,
 CabinetSync::~CabinetSync()
 {
     ++synthGeneration; // what has not begun yet need not begin
-    pool.removeAllJobs (true, -1);
 }
 
 void CabinetSync::prepare()
@@ -134,6 +133,7 @@ CabIrChoice CabinetSync::readCabIrChoice() const
         if (choice.userBytes == nullptr)
         {
             choice.missing = name.isNotEmpty() ? name : key;
+            choice.userIrMissing = true;
             return choice;
         }
         choice.userKey = key;
@@ -181,9 +181,7 @@ void CabinetSync::applyParameters()
     lastCabIr = cabIr;
 
     const auto choice = readCabIrChoice();
-    const auto userIrMissing =
-        choice.userBytes == nullptr && parameters.state[properties::cabIrUser].toString().isNotEmpty();
-    cab.silent.store (userIrMissing, std::memory_order_relaxed);
+    cab.silent.store (choice.userIrMissing, std::memory_order_relaxed);
 
     if (std::exchange (reinstall, false) || choice.label() != loadedLabel)
         install (choice);
@@ -202,7 +200,7 @@ void CabinetSync::afterStateReplaced()
     drawNamedCabinet();
 
     const auto choice = readCabIrChoice();
-    if (choice.missing.isNotEmpty() && parameters.state[properties::cabIrUser].toString().isEmpty())
+    if (choice.missing.isNotEmpty() && ! choice.userIrMissing)
         retryFactoryIr (product, choice.factoryIndex);
 }
 
@@ -222,14 +220,13 @@ void CabinetSync::install (const CabIrChoice& choice)
         return;
     }
 
-    const auto userIrMissing = parameters.state[properties::cabIrUser].toString().isNotEmpty();
-    const auto factory = userIrMissing ? FactoryIrFile() : factoryIrBytes (product, choice.factoryIndex);
+    const auto factory = choice.userIrMissing ? FactoryIrFile() : factoryIrBytes (product, choice.factoryIndex);
     if (factory.bytes != nullptr)
     {
         if (load (*factory.bytes))
             record ({ factory.bytes, nullptr, loadedLabel, true });
     }
-    else if (userIrMissing || product.isBass())
+    else if (choice.userIrMissing || product.isBass())
     {
         playSilence();
         record ({ nullptr, nullptr, loadedLabel, true });

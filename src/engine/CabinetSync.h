@@ -4,6 +4,7 @@
 #include "cabir/UserIrStore.h"
 #include "dsp/CabResponse.h"
 #include "engine/CabSection.h"
+#include "engine/PatientPool.h"
 #include "engine/Product.h"
 #include "engine/Workspace.h"
 
@@ -21,6 +22,7 @@ struct CabIrChoice
     const juce::MemoryBlock* userBytes = nullptr; // the user's own response; it wins
     juce::String userKey, name, from;             // of the user's own response
     juce::String missing;                         // the name of what cannot be had
+    bool userIrMissing = false;                   // and that is the user's own response
 
     /** Two choices with one label sound the same. */
     juce::String label() const;
@@ -118,7 +120,7 @@ private:
     std::atomic<int> repliesUnderWay { 0 };
     cabir::synth::PairRenderer renderer; // the pool thread's
     std::shared_ptr<const bool> alive = std::make_shared<const bool> (true);
-    juce::ThreadPool pool { 1 };
+    PatientPool pool;
 };
 
 } // namespace wrenamp
