@@ -31,22 +31,23 @@ function(wren_module name)
         COMMAND sh -c "! grep -rn '#include \"' . | grep -vE '\"(${name}|${allowed})/'")
 endfunction()
 
-# The tests of one module, all linked into the one test binary.
-function(wren_tests)
+# Sources of the current folder for a program that all modules share.
+function(wren_add_to program)
     cmake_parse_arguments(ARG "" "" "SOURCES;USES;LINKS" ${ARGN})
     list(TRANSFORM ARG_SOURCES PREPEND ${CMAKE_CURRENT_SOURCE_DIR}/)
-    target_sources(wrenamp-tests PRIVATE ${ARG_SOURCES})
+    target_sources(${program} PRIVATE ${ARG_SOURCES})
     list(TRANSFORM ARG_USES PREPEND wren_)
-    target_link_libraries(wrenamp-tests PRIVATE ${ARG_USES} ${ARG_LINKS})
+    target_link_libraries(${program} PRIVATE ${ARG_USES} ${ARG_LINKS})
+endfunction()
+
+# The tests of one module, all linked into the one test binary.
+function(wren_tests)
+    wren_add_to(wrenamp-tests ${ARGN})
 endfunction()
 
 # The measurements of one module, all linked into wrenamp-bench.
 function(wren_bench)
-    cmake_parse_arguments(ARG "" "" "SOURCES;USES;LINKS" ${ARGN})
-    list(TRANSFORM ARG_SOURCES PREPEND ${CMAKE_CURRENT_SOURCE_DIR}/)
-    target_sources(wrenamp-bench PRIVATE ${ARG_SOURCES})
-    list(TRANSFORM ARG_USES PREPEND wren_)
-    target_link_libraries(wrenamp-bench PRIVATE ${ARG_USES} ${ARG_LINKS})
+    wren_add_to(wrenamp-bench ${ARGN})
 endfunction()
 
 add_library(wren_warnings INTERFACE)
