@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/InputMixer.h"
+
 #include <juce_core/juce_core.h>
 
 #include <cstdint>
@@ -28,7 +30,7 @@ struct InputPick
 /** Bit i is set when input i is switched on. */
 using InputMask = std::uint64_t;
 
-inline constexpr int maxInputs = 64;
+inline constexpr int maxInputs = InputMixer::maxInputs;
 
 inline bool isActive (InputMask active, int input) noexcept
 {
