@@ -1,4 +1,5 @@
 #include "MessageLoop.h"
+#include "TemporaryHome.h"
 #include "engine/AmpProcessor.h"
 #include "engine/GuitarEdition.h"
 #include "probe/Probe.h"
@@ -49,31 +50,6 @@ std::pair<int, Setting> parseChange (AmpProcessor& amp, const juce::String& text
     return { juce::roundToInt (std::min (*seconds * sound.sampleRate, 1.0 * sound.samples.getNumSamples())),
              parseSetting (amp, text.fromFirstOccurrenceOf (":", false, false)) };
 }
-
-/** A folder of its own for one run, gone afterwards. */
-class Home
-{
-public:
-    explicit Home (const juce::String& given)
-        : folder (given.isNotEmpty() ? juce::File::getCurrentWorkingDirectory().getChildFile (given)
-                                     : juce::File::createTempFile ("home")),
-          temporary (given.isEmpty())
-    {
-        folder.createDirectory();
-        setenv ("HOME", folder.getFullPathName().toRawUTF8(), 1);
-        unsetenv ("XDG_CONFIG_HOME");
-    }
-
-    ~Home()
-    {
-        if (temporary)
-            folder.deleteRecursively();
-    }
-
-private:
-    juce::File folder;
-    bool temporary;
-};
 
 /** The processor with the clock of the sound: its timer runs thirty times in each second that is played. */
 class Player
@@ -172,7 +148,18 @@ juce::var runChain (const Arguments& arguments)
     const auto blockSize = static_cast<int> (arguments.number ("block", 64, 1, 65536));
     const auto settleSeconds = arguments.number ("settle", 1.0, 0.0, 600.0);
 
-    const Home home (arguments.option ("home", {}));
+    std::optional<TemporaryHome> temporaryHome;
+    if (const auto given = arguments.option ("home", {}); given.isEmpty())
+    {
+        temporaryHome.emplace();
+    }
+    else
+    {
+        const auto folder = juce::File::getCurrentWorkingDirectory().getChildFile (given);
+        folder.createDirectory();
+        setenv ("HOME", folder.getFullPathName().toRawUTF8(), 1);
+    }
+
     const auto edition = guitarEdition();
     AmpProcessor amp (edition);
     amp.stopClock();
