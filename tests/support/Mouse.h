@@ -6,34 +6,24 @@
 namespace wrenamp::support
 {
 
-/** A mouse event at a place in the component, as its handlers get it. */
-inline juce::MouseEvent mouseAt (juce::Component& component,
-                                 juce::Point<float> place,
-                                 juce::ModifierKeys modifiers = juce::ModifierKeys::leftButtonModifier,
-                                 juce::Point<float> pressedAt = { -1.0f, -1.0f })
-{
-    const auto now = juce::Time::getCurrentTime();
-    const auto dragged = pressedAt.x >= 0.0f;
-    return { juce::Desktop::getInstance().getMainMouseSource(),
-             place,
-             modifiers,
-             juce::MouseInputSource::defaultPressure,
-             juce::MouseInputSource::defaultOrientation,
-             juce::MouseInputSource::defaultRotation,
-             juce::MouseInputSource::defaultTiltX,
-             juce::MouseInputSource::defaultTiltY,
-             &component,
-             &component,
-             now,
-             dragged ? pressedAt : place,
-             now,
-             1,
-             dragged };
-}
-
 inline void press (juce::Component& component, juce::Point<int> place, juce::ModifierKeys modifiers = {})
 {
-    component.mouseDown (mouseAt (component, place.toFloat(), modifiers));
+    const auto now = juce::Time::getCurrentTime();
+    component.mouseDown ({ juce::Desktop::getInstance().getMainMouseSource(),
+                           place.toFloat(),
+                           modifiers,
+                           juce::MouseInputSource::defaultPressure,
+                           juce::MouseInputSource::defaultOrientation,
+                           juce::MouseInputSource::defaultRotation,
+                           juce::MouseInputSource::defaultTiltX,
+                           juce::MouseInputSource::defaultTiltY,
+                           &component,
+                           &component,
+                           now,
+                           place.toFloat(),
+                           now,
+                           1,
+                           false });
 }
 
 } // namespace wrenamp::support

@@ -52,14 +52,6 @@ public:
         lift();
     }
 
-    void doubleClick (juce::Component& component, juce::Point<float> place)
-    {
-        click (component, place);
-        now += 20;
-        press (component, place);
-        lift();
-    }
-
     void type (const juce::String& text)
     {
         for (auto letter : text)
