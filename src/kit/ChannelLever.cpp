@@ -1,6 +1,7 @@
 #include "kit/ChannelLever.h"
 
 #include "kit/Drawing.h"
+#include "kit/Pill.h"
 #include "kit/Rails.h"
 #include "kit/Tell.h"
 #include "tables/Palette.h"
@@ -134,12 +135,7 @@ void ChannelLever::paintLabel (juce::Graphics& g, int channel) const
 {
     const auto centre = detentToPixel ((float) channel);
     const auto chosen = channel == getCurrent();
-    const auto lamp = juce::Rectangle<float> (6.0f, 6.0f).withCentre ({ 46.0f, centre });
-    g.setColour (chosen ? theme::orange : theme::txFaint);
-    if (chosen)
-        g.fillEllipse (lamp);
-    else
-        g.drawEllipse (lamp.reduced (0.5f), 1.0f);
+    drawLamp (g, juce::Rectangle<float> (6.0f, 6.0f).withCentre ({ 46.0f, centre }), chosen);
 
     const juce::Rectangle<float> area (56.0f, centre - 10.0f, std::max ((float) getWidth() - 56.0f, 0.0f), 20.0f);
     const auto font = makeUiFont (13.0f);

@@ -1,11 +1,11 @@
 #include "kit/LatchKey.h"
 
 #include "kit/Drawing.h"
+#include "kit/Pill.h"
 #include "kit/Tell.h"
 #include "tables/Palette.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace wrenamp
 {
@@ -82,15 +82,9 @@ void LatchKey::paint (juce::Graphics& g)
 
     auto inside = main.withTrimmedLeft (10.0f).withWidth (std::max (main.getWidth() - 20.0f, 0.0f));
     const auto lamp = inside.removeFromLeft (12.0f);
-    const auto light = juce::Rectangle<float> (lamp.getX() + (lamp.getWidth() - 6.0f) / 2.0f, key.getY() + 8.5f, 6, 6);
-    g.setColour (latched ? theme::orange : theme::txFaint);
-    if (latched)
-        g.fillEllipse (light);
-    else
-        g.drawEllipse (light.reduced (0.5f), 1.0f);
+    drawLamp (g, { lamp.getX() + (lamp.getWidth() - 6.0f) / 2.0f, key.getY() + 8.5f, 6.0f, 6.0f }, latched);
 
-    if (! latched)
-        g.setColour (hovered && ! hoverSecond ? theme::tx : theme::txDim);
+    g.setColour (latched ? theme::orange : hovered && ! hoverSecond ? theme::tx : theme::txDim);
     drawTrackedText (g, label.toUpperCase(), makeUiFont (13.0f), juce::Justification::centred, inside, 0.1f);
 }
 

@@ -11,4 +11,13 @@ void fillPill (juce::Graphics& g, juce::Rectangle<float> track, juce::Colour tin
 
 void drawPillThumb (juce::Graphics& g, juce::Point<float> centre, float diameter, bool on);
 
+/** A whole pill as the small switches have it, with its thumb at a position of 0 (left) to 1 (right). */
+void drawPill (juce::Graphics& g, juce::Rectangle<float> track, juce::Colour colour, float position, bool on);
+
+/** Where that thumb's centre is. */
+float pillThumbX (juce::Rectangle<float> track, float position);
+
+/** The round lamp of keys and channels. */
+void drawLamp (juce::Graphics& g, juce::Rectangle<float> area, bool lit);
+
 } // namespace wrenamp

@@ -117,17 +117,18 @@ juce::Rectangle<float> ToggleSwitch::slideTrack() const
     };
 }
 
+float ToggleSwitch::thumbPosition() const
+{
+    if (options.size() < 2)
+        return slideStyle ? 0.0f : 0.5f;
+    return (float) index / (float) (options.size() - 1);
+}
+
 float ToggleSwitch::thumbCentre() const
 {
-    const auto steps = (float) std::max (options.size() - 1, 1);
     if (slideStyle)
-        return slideTrack().getX() + 10.0f + (float) index * 20.0f / steps;
-
-    const auto track = pillTrack();
-    if (options.size() < 2)
-        return track.getX() + 15.0f;
-    const auto diameter = std::max (track.getHeight() - 1.0f, 0.0f) - 4.0f;
-    return track.getX() + 2.5f + diameter / 2.0f + (float) index * (25.0f - diameter) / steps;
+        return slideTrack().getX() + 10.0f + thumbPosition() * 20.0f;
+    return pillThumbX (pillTrack().reduced (0.5f), thumbPosition());
 }
 
 void ToggleSwitch::mouseDown (const juce::MouseEvent& event)
@@ -179,12 +180,7 @@ void ToggleSwitch::paintPill (juce::Graphics& g) const
                          0.0f);
 
     const auto slot = pillTrack();
-    const auto track = slot.reduced (0.5f);
-    const auto off = isOff();
-    fillPill (g, track, colour, ! off);
-    g.setColour (colour.withAlpha (0.85f));
-    g.drawRoundedRectangle (track, track.getHeight() / 2.0f, 1.2f);
-    drawPillThumb (g, { thumbCentre(), track.getCentreY() }, track.getHeight() - 4.0f, ! off);
+    drawPill (g, slot.reduced (0.5f), colour, thumbPosition(), ! isOff());
 
     const auto last = options.size() - 1;
     g.setColour (index == 0 ? colour : theme::txDim);

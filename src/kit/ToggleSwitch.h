@@ -44,6 +44,7 @@ private:
     bool isOff() const;
     juce::Rectangle<float> pillTrack() const;
     juce::Rectangle<float> slideTrack() const;
+    float thumbPosition() const;
     float thumbCentre() const;
     void choose (int option);
     void paintPill (juce::Graphics&) const;

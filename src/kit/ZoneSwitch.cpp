@@ -45,14 +45,7 @@ void ZoneSwitch::mouseDown (const juce::MouseEvent& event)
 
 void ZoneSwitch::paint (juce::Graphics& g)
 {
-    const auto track = getLocalBounds().toFloat().reduced (0.5f);
-    fillPill (g, track, colour, on);
-    g.setColour (colour.withAlpha (0.85f));
-    g.drawRoundedRectangle (track, track.getHeight() / 2.0f, 1.2f);
-
-    const auto diameter = track.getHeight() - 4.0f;
-    const auto toEdge = 2.0f + diameter / 2.0f;
-    drawPillThumb (g, { on ? track.getRight() - toEdge : track.getX() + toEdge, track.getCentreY() }, diameter, on);
+    drawPill (g, getLocalBounds().toFloat().reduced (0.5f), colour, on ? 1.0f : 0.0f, on);
 }
 
 } // namespace wrenamp
