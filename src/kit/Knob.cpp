@@ -14,22 +14,16 @@ namespace
 
 constexpr int valueRowHeight = 16;
 
-juce::Point<float> onCircle (juce::Point<float> centre, float radius, float angle)
-{
-    return centre.getPointOnCircumference (radius, angle);
-}
-
 void strokeArc (juce::Graphics& g,
                 juce::Point<float> centre,
-                float radius,
+                float diameter,
                 float from,
                 float to,
-                float thickness,
                 juce::PathStrokeType::EndCapStyle caps)
 {
     juce::Path arc;
-    arc.addCentredArc (centre.x, centre.y, radius, radius, 0.0f, from, to, true);
-    g.strokePath (arc, juce::PathStrokeType (thickness, juce::PathStrokeType::curved, caps));
+    arc.addCentredArc (centre.x, centre.y, 0.42f * diameter, 0.42f * diameter, 0.0f, from, to, true);
+    g.strokePath (arc, juce::PathStrokeType (0.055f * diameter, juce::PathStrokeType::curved, caps));
 }
 
 } // namespace
@@ -137,14 +131,12 @@ void Knob::paintDial (juce::Graphics& g)
     const auto area = controlArea();
     const auto centre = juce::Point (area.getX() + area.getWidth() / 2, area.getY() + area.getHeight() / 2).toFloat();
     const auto diameter = (float) std::min (area.getWidth(), area.getHeight());
-    const auto arcRadius = 0.42f * diameter;
-    const auto arcThickness = 0.055f * diameter;
     const auto position = (float) valueToProportionOfLength (getValue());
     const auto angle = startAngle + position * (endAngle - startAngle);
 
     paintTicks (g, centre, diameter, angle);
     g.setColour (theme::hair2);
-    strokeArc (g, centre, arcRadius, startAngle, endAngle, arcThickness, juce::PathStrokeType::rounded);
+    strokeArc (g, centre, diameter, startAngle, endAngle, juce::PathStrokeType::rounded);
     if (angle > startAngle && levelArc)
     {
         paintLevelArc (g, centre, diameter, position);
@@ -152,7 +144,7 @@ void Knob::paintDial (juce::Graphics& g)
     else if (angle > startAngle)
     {
         g.setColour (colour);
-        strokeArc (g, centre, arcRadius, startAngle, angle, arcThickness, juce::PathStrokeType::rounded);
+        strokeArc (g, centre, diameter, startAngle, angle, juce::PathStrokeType::rounded);
     }
 
     const auto radius = 0.33f * diameter;
@@ -163,7 +155,8 @@ void Knob::paintDial (juce::Graphics& g)
     g.drawEllipse (body, 1.0f);
 
     g.setColour (levelArc ? levelGradient (position).brighter (0.15f) : colour.brighter (0.3f));
-    g.drawLine ({ onCircle (centre, 0.55f * radius, angle), onCircle (centre, 0.94f * radius, angle) },
+    g.drawLine ({ centre.getPointOnCircumference (0.55f * radius, angle),
+                  centre.getPointOnCircumference (0.94f * radius, angle) },
                 0.035f * diameter);
 
     if (valueRow && ! valueInside)
@@ -179,7 +172,8 @@ void Knob::paintTicks (juce::Graphics& g, juce::Point<float> centre, float diame
     {
         const auto tick = startAngle + (float) i * (endAngle - startAngle) / (float) (steps - 1);
         g.setColour (angle + 0.0001f >= tick ? colour.withAlpha (0.75f) : theme::hair2);
-        g.drawLine ({ onCircle (centre, 0.465f * diameter, tick), onCircle (centre, 0.515f * diameter, tick) },
+        g.drawLine ({ centre.getPointOnCircumference (0.465f * diameter, tick),
+                      centre.getPointOnCircumference (0.515f * diameter, tick) },
                     0.018f * diameter);
     }
 }
@@ -191,13 +185,7 @@ void Knob::paintLevelArc (juce::Graphics& g, juce::Point<float> centre, float di
     {
         const auto sweep = endAngle - startAngle;
         g.setColour (levelGradient ((from + to) / 2.0f));
-        strokeArc (g,
-                   centre,
-                   0.42f * diameter,
-                   startAngle + from * sweep - overlap,
-                   startAngle + to * sweep + overlap,
-                   0.055f * diameter,
-                   caps);
+        strokeArc (g, centre, diameter, startAngle + from * sweep - overlap, startAngle + to * sweep + overlap, caps);
     };
 
     paintPiece (0.0f, 0.0f, 0.002f, juce::PathStrokeType::rounded);
