@@ -1,7 +1,8 @@
 #include "kit/InputList.h"
 
+#include <juce_audio_basics/juce_audio_basics.h>
+
 #include <algorithm>
-#include <cmath>
 
 namespace mossgate::appkit
 {
@@ -12,11 +13,6 @@ constexpr int cellWidth = 156;
 constexpr int cellHeight = 28;
 constexpr int headingHeight = 38;
 constexpr int mostInputs = 64;
-
-float decibels (float peak)
-{
-    return peak > 0.0f ? 20.0f * std::log10 (peak) : -200.0f;
-}
 
 } // namespace
 
@@ -50,7 +46,6 @@ InputList::InputList (const juce::String& titleToShow, int numInputs, InputListS
     const auto width = std::max (titleWidth + 36, columns * cellWidth + 20);
     gridLeft = (width - columns * cellWidth) / 2;
     setSize (width, rowsPerColumn * cellHeight + headingHeight + 10);
-    startTimerHz (30);
 }
 
 juce::Rectangle<int> InputList::getCell (int input) const noexcept
@@ -106,7 +101,7 @@ void InputList::paintCell (juce::Graphics& g, int input, const juce::Font& font)
     g.setColour (style.meterTrack);
     g.fillRoundedRectangle (bar, 3.0f);
 
-    const auto level = decibels (callbacks.level ? callbacks.level (input) : 0.0f);
+    const auto level = juce::Decibels::gainToDecibels (callbacks.level ? callbacks.level (input) : 0.0f, -200.0f);
     const auto share = std::min (1.0f, (level - style.floorDb) / -style.floorDb);
     if (share > 0.0f)
     {

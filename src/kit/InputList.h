@@ -1,5 +1,7 @@
 #pragma once
 
+#include "kit/ShowingTimer.h"
+
 #include <juce_gui_basics/juce_gui_basics.h>
 
 #include <functional>
@@ -31,7 +33,7 @@ struct InputListStyle
 };
 
 /** The inputs of a sound interface as a grid of cells with live levels, for a menu to hold. */
-class InputList final : public juce::Component, private juce::Timer
+class InputList final : public juce::Component
 {
 public:
     /** What the owner knows about an input, counted from 0. Any of them may be missing. */
@@ -52,13 +54,13 @@ public:
     void mouseDown (const juce::MouseEvent&) override;
 
 private:
-    void timerCallback() override { repaint(); }
     void paintCell (juce::Graphics&, int input, const juce::Font&) const;
 
     juce::String title;
     int count, columns, rowsPerColumn, gridLeft = 0;
     InputListStyle style;
     Callbacks callbacks;
+    wrenamp::ShowingTimer timer { *this, 30, [this] { repaint(); } };
 };
 
 } // namespace mossgate::appkit
