@@ -41,7 +41,7 @@ void CompareCell::resized()
     undoButton.setBounds (0, 5, 22, height);
     redoButton.setBounds (22, 5, 22, height);
     for (int i = 0; i < getNumRegisters(); ++i)
-        getRegister (i).setBounds (56 + 26 * i, 5, 26, height);
+        getRegister (i).setBounds (historyWidth + registerWidth * i, 5, registerWidth, height);
 }
 
 } // namespace mossgate::appkit::chrome

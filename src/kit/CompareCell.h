@@ -16,6 +16,8 @@ class CompareCell final : public juce::Component, public juce::DragAndDropContai
 {
 public:
     static constexpr int maxRegisters = 8;
+    static constexpr int registerWidth = 26;
+    static constexpr int historyWidth = 56; // what comes before the registers
 
     struct State
     {

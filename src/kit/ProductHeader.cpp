@@ -14,13 +14,11 @@ namespace
 constexpr int edge = 8;          // right of the last item
 constexpr int itemGap = 6;       // between the right items
 constexpr int presetArrows = 48; // the preset cell without the name
-constexpr int registerWidth = 26;
-constexpr int historyWidth = 56; // the compare cell without its registers
 constexpr int leastNameWidth = 48;
 constexpr int leastGap = 14, widestGap = 40; // between the centre's two cells
 
 // What the centre takes at least, besides its registers and the preset's name.
-constexpr int centreWidth = historyWidth + presetArrows + leastGap + edge;
+constexpr int centreWidth = CompareCell::historyWidth + presetArrows + leastGap + edge;
 
 ChromeTheme withTypeface (ChromeTheme theme)
 {
@@ -140,7 +138,7 @@ void ProductHeader::resized()
     }
     const auto hasRightItems = right != getWidth() - edge;
 
-    const auto registers = registerWidth * compareCell.getNumRegisters();
+    const auto registers = CompareCell::registerWidth * compareCell.getNumRegisters();
     const auto room = right - leadingWidth - leadingGap - brandWidth - registers;
     const auto nameWidth = std::max (std::min (room - centreWidth, presetCell.widestNameWidth), leastNameWidth);
     if (std::exchange (presetCell.maxNameWidth, nameWidth) != nameWidth)
@@ -157,7 +155,7 @@ void ProductHeader::resized()
     }
 
     // The centre group spreads as far as there is room.
-    const auto compareWidth = historyWidth + registers;
+    const auto compareWidth = CompareCell::historyWidth + registers;
     const auto presetWidth = presetArrows + nameWidth;
     const auto total = compareWidth + presetWidth;
     const auto space = right - left;
