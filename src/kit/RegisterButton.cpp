@@ -1,5 +1,6 @@
 #include "kit/RegisterButton.h"
 
+#include "kit/Drawing.h"
 #include "kit/Tell.h"
 
 #include <utility>
@@ -58,7 +59,7 @@ void RegisterButton::paintButton (juce::Graphics& g, bool highlighted, bool down
     else
         g.setColour (restText.value_or (theme.textDim));
 
-    g.setFont (theme.typeface != nullptr ? theme.font (fontHeight) : juce::Font (fontHeight, juce::Font::bold));
+    g.setFont (wrenamp::makeUiFont (theme.typeface, fontHeight));
     g.drawText (getButtonText(), bounds, juce::Justification::centred, true);
 
     if (marked)
