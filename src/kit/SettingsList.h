@@ -45,7 +45,6 @@ public:
     void mouseDown (const juce::MouseEvent&) override;
 
 private:
-    void paintRow (juce::Graphics&, const Row&, juce::Rectangle<int> area) const;
     void setHoverRow (int);
 
     std::vector<Row> rows;
