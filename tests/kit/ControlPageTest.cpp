@@ -4,6 +4,7 @@
 #include "kit/DragRuler.h"
 #include "kit/Drawing.h"
 #include "kit/GripEditor.h"
+#include "kit/Ink.h"
 #include "kit/Knob.h"
 #include "kit/LatchKey.h"
 #include "kit/Rails.h"
@@ -238,17 +239,6 @@ private:
     }
 };
 
-/** Whether the component left anything at all on its ground. */
-bool isBlank (juce::Component& control)
-{
-    const auto picture = support::pictureOf (control);
-    for (int y = 0; y < picture.getHeight(); ++y)
-        for (int x = 0; x < picture.getWidth(); ++x)
-            if (picture.getPixelAt (x, y).getAlpha() > 0)
-                return false;
-    return true;
-}
-
 TEST (ControlPage, DrawsEveryControlAndKeepsThePictureToLookAt)
 {
     support::Window window (1100, 640);
@@ -257,7 +247,7 @@ TEST (ControlPage, DrawsEveryControlAndKeepsThePictureToLookAt)
     ASSERT_TRUE (support::savePicture (support::pictureOf (page, 2.0f), "controls"));
     for (auto* block : { &page.amp, &page.delay, &page.reverb, &page.switches, &page.levels, &page.rest })
         for (const auto& control : block->controls)
-            EXPECT_FALSE (isBlank (*control)) << typeid (*control).name();
+            EXPECT_FALSE (inkedColumns (support::pictureOf (*control)).isEmpty()) << typeid (*control).name();
 }
 
 } // namespace

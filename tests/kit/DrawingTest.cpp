@@ -1,5 +1,7 @@
 #include "kit/Drawing.h"
 
+#include "kit/Ink.h"
+
 #include <gtest/gtest.h>
 
 namespace wrenamp
@@ -16,13 +18,7 @@ juce::Range<int> inkOf (const juce::String& text, juce::Justification justificat
         g.setColour (juce::Colours::white);
         drawTrackedText (g, text, makeUiFont (12.0f), justification, { 80.0f, 0.0f, 40.0f, 20.0f }, 0.15f);
     }
-
-    juce::Range<int> ink;
-    for (int x = 0; x < strip.getWidth(); ++x)
-        for (int y = 0; y < strip.getHeight(); ++y)
-            if (strip.getPixelAt (x, y).getAlpha() > 40)
-                ink = ink.isEmpty() ? juce::Range<int> (x, x + 1) : ink.getUnionWith ({ x, x + 1 });
-    return ink;
+    return inkedColumns (strip, 40);
 }
 
 TEST (Drawing, WritesInTheEmbeddedTypeface)

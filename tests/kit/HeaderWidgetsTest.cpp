@@ -1,5 +1,6 @@
 #include "kit/BrandLogo.h"
 #include "kit/IconButton.h"
+#include "kit/Ink.h"
 #include "kit/ProductHeader.h"
 #include "support/Picture.h"
 #include "support/Window.h"
@@ -118,19 +119,7 @@ TEST (PresetSlotCell, StepsAndGivesTheNameTheRoomItHas)
 TEST (FlatItem, ShortensALabelOnlyWhenItIsTooWide)
 {
     FlatItem item ("A very long preset name");
-    const auto inkWidth = [&item]
-    {
-        const auto picture = wrenamp::support::pictureOf (item);
-        int left = picture.getWidth(), right = 0;
-        for (int x = 0; x < picture.getWidth(); ++x)
-            for (int y = 0; y < picture.getHeight(); ++y)
-                if (picture.getPixelAt (x, y).getAlpha() > 0)
-                {
-                    left = std::min (left, x);
-                    right = std::max (right, x + 1);
-                }
-        return right - left;
-    };
+    const auto inkWidth = [&item] { return wrenamp::inkedColumns (wrenamp::support::pictureOf (item)).getLength(); };
 
     const auto needed = (int) std::ceil (item.textWidth (item.getButtonText()));
     item.setSize (needed, 20);

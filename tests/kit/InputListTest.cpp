@@ -1,5 +1,6 @@
 #include "kit/InputList.h"
 #include "support/Mouse.h"
+#include "support/Picture.h"
 
 #include <gtest/gtest.h>
 #include <tuple>
@@ -56,9 +57,7 @@ TEST (InputList, ShowsPicksAndLevels)
     callbacks.level = [] (int input) { return input == 0 ? 1.0f : 0.0f; };
     InputList list ("Interface", 2, {}, callbacks);
 
-    juce::Image picture (juce::Image::ARGB, list.getWidth(), list.getHeight(), true);
-    juce::Graphics g (picture);
-    list.paintEntireComponent (g, true);
+    const auto picture = wrenamp::support::pictureOf (list);
 
     const InputListStyle style;
     const auto barEnd = [&] (int input) { return list.getCell (input).getPosition() + juce::Point<int> (58 + 80, 14); };
