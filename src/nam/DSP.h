@@ -19,7 +19,7 @@ public:
 
     /** Runs silence until nothing that the model still remembers was there before. */
     virtual void prewarm();
-    /** Reads NumInputChannels() and writes NumOutputChannels() channels of at most GetMaxBufferSize() samples. */
+    /** Reads NumInputChannels() and writes NumOutputChannels() channels, each no longer than the largest block. */
     virtual void process (float** input, float** output, int num_frames);
     /** How many samples of silence prewarm needs. */
     virtual int GetPrewarmSamples() { return 0; }
@@ -29,7 +29,6 @@ public:
     virtual void SetMaxBufferSize (int maxBufferSize);
 
     bool GetPrewarmOnReset() const { return _prewarm_on_reset; }
-    int GetMaxBufferSize() const { return _max_buffer_size; }
     int NumInputChannels() const { return _in_channels; }
     int NumOutputChannels() const { return _out_channels; }
     double GetExpectedSampleRate() const { return _expected_sample_rate; }

@@ -33,7 +33,6 @@ public:
     bool isAtEnd() const { return _position == _weights.size(); }
     /** How many were handed out. */
     std::size_t position() const { return _position; }
-    std::size_t size() const { return _weights.size(); }
 
 private:
     const std::vector<float>& _weights;
