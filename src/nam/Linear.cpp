@@ -44,15 +44,11 @@ Linear::Linear (int in_channels,
     _weight.insert (_weight.end(), weights.begin(), weights.begin() + receptive_field);
 
     if (choosesFft (implementation, receptive_field))
-    {
         _direct_taps = std::min (partitionFor (receptive_field), receptive_field);
-        _configure_fft_state();
-    }
 }
 
 void Linear::_configure_fft_state()
 {
-    _tails.clear();
     if (_direct_taps < _receptive_field)
         _tails.assign (static_cast<std::size_t> (std::min (_in_channels, _out_channels)),
                        { _weight.data() + 1 + _direct_taps, _receptive_field - _direct_taps, _direct_taps });
