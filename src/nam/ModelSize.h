@@ -1,5 +1,7 @@
 #pragma once
 
+#include "nam/WeightCursor.h"
+
 #include <cstddef>
 #include <stdexcept>
 #include <string>
@@ -29,8 +31,7 @@ public:
     void requireWeights (std::size_t provided) const
     {
         if (_weights > static_cast<double> (provided))
-            throw std::runtime_error ("Weight mismatch: provided " + std::to_string (provided)
-                                      + " weights, but the model expects more.");
+            refuseTooFewWeights (provided);
     }
 
 private:

@@ -8,6 +8,12 @@
 namespace nam
 {
 
+[[noreturn]] inline void refuseTooFewWeights (std::size_t provided)
+{
+    throw std::runtime_error ("Weight mismatch: provided " + std::to_string (provided)
+                              + " weights, but the model expects more.");
+}
+
 /** Hands out a capture's flat list of weights from front to back. */
 class WeightCursor
 {
@@ -17,8 +23,7 @@ public:
     float next()
     {
         if (isAtEnd())
-            throw std::runtime_error ("Weight mismatch: provided " + std::to_string (_weights.size())
-                                      + " weights, but the model expects more.");
+            refuseTooFewWeights (_weights.size());
         return _weights[_position++];
     }
 
