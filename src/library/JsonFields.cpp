@@ -19,6 +19,13 @@ const Json& arrayOf (const Json& object, const char* key)
     return value != nullptr && value->is_array() ? *value : none;
 }
 
+const Json& objectOf (const Json& object, const char* key)
+{
+    static const Json none = Json::object();
+    const auto* value = find (object, key);
+    return value != nullptr && value->is_object() ? *value : none;
+}
+
 std::string text (const Json& object, const char* key, const char* otherwise)
 {
     const auto* value = find (object, key);
@@ -93,10 +100,9 @@ std::optional<std::string> scalarText (const Json& value)
 std::map<std::string, std::string> textMap (const Json& object, const char* key)
 {
     std::map<std::string, std::string> found;
-    if (const auto* members = find (object, key); members != nullptr && members->is_object())
-        for (const auto& [name, value] : members->items())
-            if (auto scalar = scalarText (value))
-                found[name] = std::move (*scalar);
+    for (const auto& [name, value] : objectOf (object, key).items())
+        if (auto scalar = scalarText (value))
+            found[name] = std::move (*scalar);
     return found;
 }
 

@@ -18,8 +18,10 @@ using Json = nlohmann::json;
 /** The member under the key, or null. The node must be an object. */
 const Json* find (const Json& object, const char* key);
 
-/** The member's elements when it is an array, else an empty one. */
+/** The member when it is an array, else an empty one. */
 const Json& arrayOf (const Json& object, const char* key);
+/** The same for an object. */
+const Json& objectOf (const Json& object, const char* key);
 
 std::string text (const Json& object, const char* key, const char* otherwise = "");
 double number (const Json& object, const char* key, double otherwise = 0.0);

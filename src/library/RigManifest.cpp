@@ -48,14 +48,11 @@ std::optional<int> readPolarity (const Json& object)
 
 void readFilterSpec (const Json& device, const char* key, DeviceLibrary::FilterSpec& filter)
 {
-    const auto* object = fields::find (device, key);
-    if (object == nullptr || ! object->is_object())
-        return;
-
-    const auto hz = fields::number (*object, "hz");
-    const auto slope = fields::integer (*object, "db_per_oct");
+    const auto& object = fields::objectOf (device, key);
+    const auto hz = fields::number (object, "hz");
+    const auto slope = fields::integer (object, "db_per_oct");
     if (hz > 0.0 && slope > 0)
-        filter = { hz, slope, fields::text (*object, "placement", "post") };
+        filter = { hz, slope, fields::text (object, "placement", "post") };
 }
 
 DeviceLibrary::Gear readGear (const Json& gear)
@@ -85,17 +82,14 @@ PackControl readSelector (const Json& object)
 
 std::optional<RecordedMatch> readCleanMatch (const Json& file)
 {
-    const auto* object = fields::find (file, "clean_match");
-    if (object == nullptr || ! object->is_object())
-        return std::nullopt;
-
-    const auto lag = fields::integerWithin (*object, "lag_samples", 0, maxLagSamples);
-    const auto polarity = readPolarity (*object);
+    const auto& object = fields::objectOf (file, "clean_match");
+    const auto lag = fields::integerWithin (object, "lag_samples", 0, maxLagSamples);
+    const auto polarity = readPolarity (object);
     if (! lag || ! polarity)
         return std::nullopt;
 
     RecordedMatch match { *lag, *polarity, {} };
-    if (const auto* corners = fields::find (*object, "allpass_hz"))
+    if (const auto* corners = fields::find (object, "allpass_hz"))
     {
         if (! corners->is_array() || corners->size() > 2)
             return std::nullopt;
@@ -153,8 +147,7 @@ DeviceLibrary::Device readDevice (const Json& object, const DeviceLibrary::Rig& 
     device.kind_name = fields::text (object, "kind");
     device.kind = kindFromString (device.kind_name);
     device.slot = fields::text (object, "slot");
-    if (const auto* gear = fields::find (object, "gear"); gear != nullptr && gear->is_object())
-        device.gear = readGear (*gear);
+    device.gear = readGear (fields::objectOf (object, "gear"));
     device.tone_type = fields::text (object, "tone_type");
     device.voicing = fields::text (object, "voicing");
     device.circuit = fields::text (object, "circuit");

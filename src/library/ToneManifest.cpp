@@ -64,22 +64,18 @@ std::optional<SectionType> readSectionType (const Json& section)
 
 DeviceLibrary::Grid readGrid (const Json& control)
 {
-    const auto* grid = fields::find (control, "grid");
-    if (grid == nullptr || ! grid->is_object())
-        return {};
-    return { fields::number (*grid, "f_lo", 20.0),
-             fields::number (*grid, "f_hi", 20000.0),
-             fields::integer (*grid, "points") };
+    const auto& grid = fields::objectOf (control, "grid");
+    return { fields::number (grid, "f_lo", 20.0),
+             fields::number (grid, "f_hi", 20000.0),
+             fields::integer (grid, "points") };
 }
 
 DeviceLibrary::Trusted readTrusted (const Json& control)
 {
-    const auto* trusted = fields::find (control, "trusted");
-    if (trusted == nullptr || ! trusted->is_object())
-        return {};
-    return { fields::number (*trusted, "lo_hz"),     fields::number (*trusted, "hi_hz"),
-             fields::integer (*trusted, "lo_index"), fields::integer (*trusted, "hi_index"),
-             fields::number (*trusted, "span_db"),   fields::integer (*trusted, "levels") };
+    const auto& trusted = fields::objectOf (control, "trusted");
+    return { fields::number (trusted, "lo_hz"),     fields::number (trusted, "hi_hz"),
+             fields::integer (trusted, "lo_index"), fields::integer (trusted, "hi_index"),
+             fields::number (trusted, "span_db"),   fields::integer (trusted, "levels") };
 }
 
 /** A position says where on its travel it lies exactly when the knob sweeps. */
