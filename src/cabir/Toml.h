@@ -96,8 +96,8 @@ inline constexpr std::int64_t maxDecimalUnits = std::int64_t { 1 } << 53; // up 
 std::string write (const Table& root);
 /** Whether write would succeed. */
 bool measure (const Table& root);
-/** A key as it stands in a text: quoted unless it is plain. */
-std::string writtenKey (std::string_view key);
+/** A key below a path as both stand in a text: quoted unless it is plain. The path may be empty. */
+std::string writtenPath (const std::string& path, std::string_view key);
 
 /** The offset of the first byte that is not UTF-8, or npos. */
 std::size_t findInvalidUtf8 (std::string_view);

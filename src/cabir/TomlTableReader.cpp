@@ -113,7 +113,7 @@ void TableReader::readNumber (std::string_view key, double& target, Limit limit)
 std::optional<TableReader> TableReader::readTable (std::string_view key)
 {
     if (const auto* inner = typed<Table> (key, Presence::optional))
-        return TableReader (*inner, diagnostics, unreadSeverity, pathOf (key));
+        return TableReader (*inner, diagnostics, unreadSeverity, writtenPath (prefix, key));
     return {};
 }
 
@@ -127,14 +127,10 @@ void TableReader::reportUnknown()
             report (Diagnostic::Code::unread, table.entries()[i].key, table.entries()[i].position);
 }
 
-std::string TableReader::pathOf (std::string_view key) const
-{
-    return prefix.empty() ? writtenKey (key) : prefix + '.' + writtenKey (key);
-}
-
 void TableReader::report (Diagnostic::Code code, std::string_view key, Position position)
 {
-    diagnostics.push_back ({ code, code == Diagnostic::Code::unread ? unreadSeverity : 0, pathOf (key), position });
+    diagnostics.push_back (
+        { code, code == Diagnostic::Code::unread ? unreadSeverity : 0, writtenPath (prefix, key), position });
 }
 
 } // namespace cabir::toml

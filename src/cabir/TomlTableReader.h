@@ -60,7 +60,6 @@ public:
 private:
     template <typename Type>
     const Type* typed (std::string_view key, Presence);
-    std::string pathOf (std::string_view key) const;
     void report (Diagnostic::Code, std::string_view key, Position);
 
     const Table& table;

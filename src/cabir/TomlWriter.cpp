@@ -44,6 +44,13 @@ std::string quoted (std::string_view text)
     return result + '"';
 }
 
+std::string writtenKey (std::string_view key)
+{
+    const auto isPlain = [] (char c)
+    { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') || c == '-' || c == '_'; };
+    return ! key.empty() && std::ranges::all_of (key, isPlain) ? std::string (key) : quoted (key);
+}
+
 /** A text that keeps its line breaks. */
 std::string quotedLines (std::string_view text)
 {
@@ -113,7 +120,7 @@ public:
 
         for (const auto& [key, value, position] : table.entries())
             if (const auto* child = std::get_if<Table> (&value.content); child != nullptr && isSection (value))
-                writeSection (*child, childPath (path, key), depth + 1, "[", "]");
+                writeSection (*child, writtenPath (path, key), depth + 1, "[", "]");
 
         for (const auto& [key, value, position] : table.entries())
         {
@@ -125,17 +132,12 @@ public:
             for (const auto& child : *children)
             {
                 countItem();
-                writeSection (child, childPath (path, key), depth + 1, "[[", "]]");
+                writeSection (child, writtenPath (path, key), depth + 1, "[[", "]]");
             }
         }
     }
 
 private:
-    static std::string childPath (const std::string& path, const std::string& key)
-    {
-        return path.empty() ? writtenKey (key) : path + '.' + writtenKey (key);
-    }
-
     static void checkKey (std::string_view key)
     {
         require (key.size() <= maxKeyBytes && findInvalidUtf8 (key) == std::string_view::npos);
@@ -231,11 +233,9 @@ private:
 
 } // namespace
 
-std::string writtenKey (std::string_view key)
+std::string writtenPath (const std::string& path, std::string_view key)
 {
-    const auto isPlain = [] (char c)
-    { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') || c == '-' || c == '_'; };
-    return ! key.empty() && std::ranges::all_of (key, isPlain) ? std::string (key) : quoted (key);
+    return path.empty() ? writtenKey (key) : path + '.' + writtenKey (key);
 }
 
 std::string write (const Table& root)
