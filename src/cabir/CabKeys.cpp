@@ -384,11 +384,7 @@ Cab readCabKeys (const Keys& keys)
 Cab cabFromSections (const Sections& sections, std::string_view box, const Shot& shot)
 {
     auto keys = resolveInherit (sections, std::string (box) + " cap");
-    const auto lay = [&] (const std::string& name)
-    {
-        for (const auto& [key, value] : resolveInherit (sections, name))
-            keys.insert_or_assign (key, value);
-    };
+    const auto lay = [&] (const std::string& name) { layOver (keys, resolveInherit (sections, name)); };
 
     if (! shot.speaker.empty())
         lay ("speaker-" + shot.speaker);

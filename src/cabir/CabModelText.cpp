@@ -37,13 +37,13 @@ bool isOption (const Section& section)
     return section.name.starts_with (optionPrefix) && section.name.find (':') != std::string::npos;
 }
 
+} // namespace
+
 void layOver (Keys& keys, const Keys& upper)
 {
     for (const auto& [key, value] : upper)
         keys.insert_or_assign (key, value);
 }
-
-} // namespace
 
 Sections parseTable (std::string_view text, const std::vector<std::string>& switchedOff)
 {

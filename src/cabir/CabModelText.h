@@ -26,6 +26,9 @@ using Sections = std::vector<Section>;
  */
 Sections parseTable (std::string_view text, const std::vector<std::string>& switchedOff = {});
 
+/** Adds the upper keys, which replace those of the same name. */
+void layOver (Keys&, const Keys& upper);
+
 /** The keys of all sections of the name, over those that they inherit. */
 Keys resolveInherit (const Sections&, std::string_view name, int depth = 0);
 
