@@ -73,11 +73,6 @@ double coneLevel (const Cab& cab, const MicFrame& mic)
     return sum;
 }
 
-Vector apexOf (const Cab& cab, const Point& driver)
-{
-    return { driver.x, driver.y, -cab.coneDepthFractionOfRadius * cab.effectiveRadiusM };
-}
-
 } // namespace
 
 struct CabSpectrum::Frequency

@@ -65,6 +65,11 @@ std::array<ConePatch, conePatches> patchesOf (const Cab& cab, const Point& drive
     return patches;
 }
 
+Vector apexOf (const Cab& cab, const Point& driver)
+{
+    return { driver.x, driver.y, -cab.coneDepthFractionOfRadius * cab.effectiveRadiusM };
+}
+
 double micGeometry (const Cab& cab)
 {
     if (cab.driverXy.empty())

@@ -20,6 +20,9 @@ inline constexpr std::size_t coneRings = 7, coneSectors = 16, conePatches = cone
 
 std::array<ConePatch, conePatches> patchesOf (const Cab&, const Point& driver);
 
+/** The innermost point of a cone. */
+Vector apexOf (const Cab&, const Point& driver);
+
 /** Seconds until the microphone hears the first sound of any cone. */
 double micGeometry (const Cab&);
 

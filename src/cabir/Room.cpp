@@ -1,5 +1,6 @@
 #include "cabir/Room.h"
 
+#include "cabir/Cone.h"
 #include "cabir/Fft.h"
 
 #include <algorithm>
@@ -180,9 +181,7 @@ std::vector<Complex> reverbTail (const Cab& cab, double absorption, std::size_t 
     }
 
     // As loud as the room makes a source in a wall, against the direct sound at the microphone.
-    const auto& driver = cab.driverXy.front();
-    const auto direct =
-        (Vector { driver.x, driver.y, -cab.coneDepthFractionOfRadius * cab.effectiveRadiusM } - mic).length();
+    const auto direct = (apexOf (cab, cab.driverXy.front()) - mic).length();
     const auto constant = room.surface() * a / (1.0 - a);
     const auto past = decayed (6.9 * (firstS + fullS) / decayS);
     const auto level =
