@@ -2,8 +2,6 @@
 
 #include "cabir/CabModelText.h"
 
-#include <cstdint>
-
 namespace cabir::synth
 {
 
