@@ -1,4 +1,5 @@
 #include "dsp/Compressor.h"
+#include "dsp/TestSignals.h"
 #include "support/Playing.h"
 
 #include <gtest/gtest.h>
@@ -140,10 +141,7 @@ TEST (Compressor, MovesBetweenCharactersWithoutAClick)
         heard.insert (heard.end(), next.begin(), next.end());
     }
 
-    auto steepest = 0.0f;
-    for (size_t i = 1; i < heard.size(); ++i)
-        steepest = std::max (steepest, std::abs (heard[i] - heard[i - 1]));
-    EXPECT_LT (steepest, 0.01f) << "the note itself climbs by 0.007 a sample";
+    EXPECT_LT (dsp::steepestStep (heard), 0.01f) << "the note itself climbs by 0.007 a sample";
 }
 
 TEST (Compressor, RestsAtNoMixAndWhenSwitchedOff)

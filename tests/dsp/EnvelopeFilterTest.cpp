@@ -1,5 +1,6 @@
 #include "dsp/EnvelopeFilter.h"
 
+#include "dsp/TestSignals.h"
 #include "support/Playing.h"
 
 #include <gtest/gtest.h>
@@ -95,10 +96,8 @@ TEST (EnvelopeFilter, ChangesItsModeWithoutAClick)
         const auto next = player.play (tone, settings, 1.0f);
         sound.insert (sound.end(), next.begin(), next.end());
     }
-    auto largestStep = 0.0f;
-    for (size_t i = 12000; i < sound.size(); ++i)
-        largestStep = std::max (largestStep, std::abs (sound[i] - sound[i - 1]));
-    EXPECT_LT (largestStep, 0.025f) << "the tone itself takes steps of 0.02";
+    EXPECT_LT (dsp::steepestStep ({ sound.begin() + 11999, sound.end() }), 0.025f)
+        << "the tone itself takes steps of 0.02";
 }
 
 TEST (EnvelopeFilter, RestsOnceItHasFadedOut)

@@ -1,5 +1,6 @@
 #include "dsp/Phaser.h"
 
+#include "dsp/TestSignals.h"
 #include "support/Playing.h"
 
 #include <gtest/gtest.h>
@@ -75,10 +76,7 @@ TEST (Phaser, FadesOutWhenSwitchedOffAndThenLeavesTheSoundAlone)
     play (phaser, sound, on);
     play (phaser, sound = tone, { .enabled = false, .depth = 0.0f, .feedback = 0.0f });
 
-    auto largestStep = 0.0f;
-    for (size_t i = 1; i < sound.size(); ++i)
-        largestStep = std::max (largestStep, std::abs (sound[i] - sound[i - 1]));
-    EXPECT_LT (largestStep, 0.021f) << "a tone as loud as this one takes steps of 0.019";
+    EXPECT_LT (dsp::steepestStep (sound), 0.021f) << "a tone as loud as this one takes steps of 0.019";
     EXPECT_NE (sound[600], tone[600]);
     EXPECT_EQ (sound[721], tone[721]) << "after 15 ms";
 }
