@@ -11,14 +11,7 @@ struct SvfCoefficients
     double a1 = 1.0, a2 = 0.0, a3 = 0.0; // the filter
     double m0 = 1.0, m1 = 0.0, m2 = 0.0; // what it lets out: input, band and low
 
-    /** `g` is the tangent of half the corner in radians per sample, `k` is 1 / Q. The weights stay. */
-    void tune (double g, double k) noexcept
-    {
-        a1 = 1.0 / (1.0 + g * (g + k));
-        a2 = g * a1;
-        a3 = g * a2;
-    }
-
+    // `g` is the tangent of half the corner in radians per sample, `k` is 1 / Q.
     static SvfCoefficients lowPass (double g, double k) noexcept { return make (g, k, 0.0, 0.0, 1.0); }
     static SvfCoefficients highPass (double g, double k) noexcept { return make (g, k, 1.0, -k, -1.0); }
     static SvfCoefficients bandPass (double g, double k) noexcept { return make (g, k, 0.0, 1.0, 0.0); }
@@ -27,12 +20,8 @@ struct SvfCoefficients
 private:
     static SvfCoefficients make (double g, double k, double input, double band, double low) noexcept
     {
-        SvfCoefficients c;
-        c.tune (g, k);
-        c.m0 = input;
-        c.m1 = band;
-        c.m2 = low;
-        return c;
+        const auto a1 = 1.0 / (1.0 + g * (g + k)), a2 = g * a1;
+        return { a1, a2, g * a2, input, band, low };
     }
 };
 
