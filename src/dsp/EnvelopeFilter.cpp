@@ -1,6 +1,7 @@
 #include "dsp/EnvelopeFilter.h"
 
 #include "dsp/BadSamples.h"
+#include "dsp/Decibels.h"
 #include "dsp/FastMaths.h"
 #include "dsp/Smoothing.h"
 
@@ -170,9 +171,7 @@ void EnvelopeFilter::tuneCutoff() noexcept
 
 double EnvelopeFilter::sweepTarget() const noexcept
 {
-    constexpr auto dbPerOctave = 6.020599913279624; // of amplitude
-    const auto levelDb = envelope > 0.0f ? dbPerOctave * dsp::fastLog2 (envelope) : -1000.0;
-    const auto opened = std::clamp ((levelDb + controls.sensitivityDb) / windowDb + 1.0, 0.0, 1.0);
+    const auto opened = std::clamp ((dsp::gainToDb (envelope) + controls.sensitivityDb) / windowDb + 1.0, 0.0, 1.0);
     const auto position = opened + controls.down * (1.0 - 2.0 * opened);
     return controls.lowest + position * (controls.highest - controls.lowest);
 }
