@@ -36,6 +36,11 @@ inline float withoutDenormals (float value) noexcept
     return std::abs (value) < 1e-15f ? 0.0f : value;
 }
 
+inline double finiteOr (double value, double fallback) noexcept
+{
+    return std::isfinite (value) ? value : fallback;
+}
+
 /** Takes a new value for a setting, within its limits. One that is not a number leaves the setting as it is. */
 template <typename Number>
 void takeIfFinite (Number& setting, double value, double lowest, double highest) noexcept

@@ -1,5 +1,6 @@
 #include "dsp/Compressor.h"
 
+#include "dsp/BadSamples.h"
 #include "dsp/Decibels.h"
 #include "dsp/Smoothing.h"
 
@@ -45,13 +46,6 @@ constexpr double learningGate = 0.0031622776601683794; // -50 dBFS: noise teache
 const Sound& soundOf (Character character) noexcept
 {
     return sounds[std::clamp (static_cast<int> (character), 0, 4)];
-}
-
-template <typename Number>
-void zeroUnlessFinite (Number& value) noexcept
-{
-    if (! std::isfinite (value))
-        value = Number {};
 }
 } // namespace
 
@@ -100,21 +94,16 @@ void Compressor::reset() noexcept
 void Compressor::startWith (double newMix) noexcept
 {
     reset();
-    mix = std::isfinite (newMix) ? std::clamp (newMix, 0.0, 1.0) : 0.0;
+    mix = std::clamp (dsp::finiteOr (newMix, 0.0), 0.0, 1.0);
     if (mix > 0.0)
         fadeClock = std::int64_t { 1 } << 40;
 }
 
 void Compressor::takeTargets (const Settings& settings) noexcept
 {
-    const auto take = [] (double value, double lowest, double highest, double& target)
-    {
-        if (std::isfinite (value))
-            target = std::clamp (value, lowest, highest);
-    };
-    take (settings.mix, 0.0, 1.0, mixTarget);
-    take (settings.thresholdDb, lowestThresholdDb, 0.0, thresholdTargetDb);
-    take (settings.ratio, lowestRatio, highestRatio, ratioTarget);
+    dsp::takeIfFinite (mixTarget, settings.mix, 0.0, 1.0);
+    dsp::takeIfFinite (thresholdTargetDb, settings.thresholdDb, lowestThresholdDb, 0.0);
+    dsp::takeIfFinite (ratioTarget, settings.ratio, lowestRatio, highestRatio);
 }
 
 void Compressor::process (float* samples, int numSamples, const OnOffRamp& ramp, const Settings& settings) noexcept
@@ -293,7 +282,7 @@ void Compressor::tidy() noexcept
 {
     rumbleState.tidy();
     for (auto* state : { &averageReductionDb, &learnedReductionDb, &makeupDb, &inputPeak })
-        zeroUnlessFinite (*state);
+        *state = dsp::finiteOr (*state, 0.0);
 }
 
 } // namespace wrenamp::compressor

@@ -1,5 +1,6 @@
 #include "dsp/Drive.h"
 
+#include "dsp/BadSamples.h"
 #include "dsp/Decibels.h"
 #include "dsp/DiodeClipper.h"
 #include "dsp/Smoothing.h"
@@ -65,11 +66,6 @@ double softlyLimited (double sample) noexcept
 
     const auto u = std::min (over / kneeWidth, 3.0);
     return std::copysign (kneeStart + kneeWidth * u * (27.0 + u * u) / (27.0 + 9.0 * u * u), sample);
-}
-
-double finiteOr (double value, double fallback) noexcept
-{
-    return std::isfinite (value) ? value : fallback;
 }
 } // namespace
 
@@ -166,9 +162,9 @@ void Drive::process (float* samples, int numSamples, const Knobs& knobs) noexcep
     if (! prepared)
         return;
 
-    const Knobs wanted { .gain = finiteOr (knobs.gain, 5.0),
-                         .tone = finiteOr (knobs.tone, 5.0),
-                         .volumeDb = std::clamp (finiteOr (knobs.volumeDb, 0.0), -12.0, 12.0) };
+    const Knobs wanted { .gain = dsp::finiteOr (knobs.gain, 5.0),
+                         .tone = dsp::finiteOr (knobs.tone, 5.0),
+                         .volumeDb = std::clamp (dsp::finiteOr (knobs.volumeDb, 0.0), -12.0, 12.0) };
     if (! std::exchange (knobsKnown, true))
     {
         inEffect = wanted;

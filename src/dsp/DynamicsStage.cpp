@@ -1,5 +1,6 @@
 #include "dsp/DynamicsStage.h"
 
+#include "dsp/BadSamples.h"
 #include "dsp/Decibels.h"
 #include "dsp/Smoothing.h"
 
@@ -20,12 +21,12 @@ double positiveOr0 (double value, double largest) noexcept
 
 DynamicsConfig validated (DynamicsConfig config) noexcept
 {
-    config.thresholdDb = std::isfinite (config.thresholdDb) ? config.thresholdDb : 0.0;
-    config.ratio = std::isfinite (config.ratio) ? std::max (config.ratio, 1.0) : 1.0;
+    config.thresholdDb = finiteOr (config.thresholdDb, 0.0);
+    config.ratio = std::max (finiteOr (config.ratio, 1.0), 1.0);
     config.kneeDb = positiveOr0 (config.kneeDb, std::numeric_limits<double>::max());
     config.rangeDb = positiveOr0 (config.rangeDb, 400.0);
     config.lookAheadMs = positiveOr0 (config.lookAheadMs, 250.0);
-    config.makeupDb = std::isfinite (config.makeupDb) ? config.makeupDb : 0.0;
+    config.makeupDb = finiteOr (config.makeupDb, 0.0);
     return config;
 }
 } // namespace

@@ -1,5 +1,6 @@
 #include "dsp/Limiter.h"
 
+#include "dsp/BadSamples.h"
 #include "dsp/Decibels.h"
 #include "dsp/Smoothing.h"
 
@@ -12,11 +13,6 @@ namespace wrenamp::limiter
 
 namespace
 {
-double finiteOr (double value, double fallback) noexcept
-{
-    return std::isfinite (value) ? value : fallback;
-}
-
 float usable (float sample) noexcept
 {
     return std::isfinite (sample) ? std::clamp (sample, -1e6f, 1e6f) : 0.0f;
@@ -104,10 +100,10 @@ void Limiter::configure (const Settings& newSettings) noexcept
         const auto upsampledRate = oversampling * rate;
         return dsp::decayPerSample (std::max (releaseMs * 0.001, 32.0 / upsampledRate), upsampledRate);
     };
-    releaseDecay = decayFor (finiteOr (settings.releaseMs, 100.0));
-    slowReleaseDecay = decayFor (finiteOr (settings.slowReleaseMs, 200.0));
+    releaseDecay = decayFor (dsp::finiteOr (settings.releaseMs, 100.0));
+    slowReleaseDecay = decayFor (dsp::finiteOr (settings.slowReleaseMs, 200.0));
 
-    thresholdTargetDb = std::clamp (finiteOr (settings.thresholdDb, -1.0), -200.0, 60.0);
+    thresholdTargetDb = std::clamp (dsp::finiteOr (settings.thresholdDb, -1.0), -200.0, 60.0);
     setThreshold (mayJump ? thresholdTargetDb : std::max (thresholdDb, thresholdTargetDb));
 }
 
@@ -116,8 +112,8 @@ void Limiter::setThreshold (double newThresholdDb) noexcept
     thresholdDb = newThresholdDb;
     threshold = dsp::dbToGain (thresholdDb);
     if (settings.guard)
-        guard.configure (thresholdDb + std::clamp (finiteOr (settings.guardOffsetDb, 1.0), 0.0, 12.0),
-                         std::clamp (finiteOr (settings.guardKnee, 0.0), 0.0, 1.0));
+        guard.configure (thresholdDb + std::clamp (dsp::finiteOr (settings.guardOffsetDb, 1.0), 0.0, 12.0),
+                         std::clamp (dsp::finiteOr (settings.guardKnee, 0.0), 0.0, 1.0));
 }
 
 void Limiter::glideThreshold (int numSteps) noexcept
