@@ -72,7 +72,7 @@ void ScopeHistory::write() noexcept
 {
     const auto number = written.load (std::memory_order_relaxed);
     auto& slot = slots[number % capacity];
-    // Release, so that whoever sees one of these values also sees that its slot was claimed before.
+    // Release, so that whoever sees one of these values also sees all points before it as written.
     slot.input.store (input.loudest, std::memory_order_release);
     slot.output.store (output.loudest, std::memory_order_release);
     slot.gainDb.store (lowestGainDb, std::memory_order_release);
@@ -80,7 +80,6 @@ void ScopeHistory::write() noexcept
     slot.continuous.store (continuous, std::memory_order_release);
 
     written.store (number + 1, std::memory_order_release);
-    claimed.store (number + 2, std::memory_order_release);
     continuous = true;
 }
 
@@ -99,8 +98,8 @@ ScopeHistory::Reading ScopeHistory::read (std::span<Point> points) const noexcep
                       .continuous = slot.continuous.load (std::memory_order_acquire) };
     }
 
-    // What was overwritten during the copy goes: the ring holds the last `capacity` claimed points.
-    const auto sinceFirst = claimed.load (std::memory_order_acquire) - first;
+    // What was overwritten during the copy goes. One more point than those written may be changing right now.
+    const auto sinceFirst = written.load (std::memory_order_acquire) + 1 - first;
     const auto torn = std::min (wanted, sinceFirst > capacity ? sinceFirst - capacity : 0);
     std::shift_left (points.begin(), points.begin() + wanted, static_cast<std::ptrdiff_t> (torn));
     return { static_cast<int> (wanted - torn), total };

@@ -62,7 +62,6 @@ private:
 
     std::array<Slot, capacity> slots;
     std::atomic<std::uint32_t> written { 0 };
-    std::atomic<std::uint32_t> claimed { 0 }; // one more than written: the slot that may be changing right now
 
     Meter input, output, wet;
     float lowestGainDb = 0.0f;
