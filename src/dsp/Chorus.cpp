@@ -45,7 +45,7 @@ bool Chorus::prepare (double sampleRate, int numChannels)
     delayShare = dsp::sharePerSample (0.08, rate);
     rateShare = dsp::sharePerSample (0.05, rate);
     crossoverShare = dsp::sharePerSample (0.03, rate);
-    inputGainStep = static_cast<float> (1.0 / (0.01 * rate));
+    inputGainStep = static_cast<float> (dsp::stepPerSample (0.01, rate));
     mix.reset (rate, 0.02);
     trail.prepare (rate);
     takeSettings (settings);

@@ -57,7 +57,7 @@ bool Compressor::prepare (double sampleRate, int maximumSamples)
         return false;
 
     maximumBlock = std::max (maximumSamples, 1);
-    controlPeriod = std::max (1, static_cast<int> (std::lround (0.001 * rate)));
+    controlPeriod = dsp::samplesIn (0.001, rate);
     for (auto* buffer : { &buffers.dry,
                           &buffers.detector,
                           &buffers.clean,

@@ -68,8 +68,8 @@ bool Delay::prepare (double sampleRate, int numChannels)
 
     timeShare = dsp::sharePerSample (0.15, rate);
     offsetShare = dsp::sharePerSample (0.03, rate);
-    gainStep = static_cast<float> (1.0 / std::max (0.005 * rate, 1.0));
-    controlStep = static_cast<float> (1.0 / std::max (0.02 * rate, 1.0));
+    gainStep = static_cast<float> (dsp::stepPerSample (0.005, rate));
+    controlStep = static_cast<float> (dsp::stepPerSample (0.02, rate));
     takeSettings (settings);
     reset();
     return true;

@@ -37,7 +37,7 @@ void DynamicsStage::prepare (double sampleRate, int numChannels, int maximumLook
     maximumLookAhead = std::max (maximumLookAheadSamples, 0);
     prepareLines (lines, numChannels, maximumLookAhead);
     lookAheadSamples = -1;
-    makeupRampLength = std::max (1, static_cast<int> (std::lround (0.03 * rate)));
+    makeupRampLength = samplesIn (0.03, rate);
     makeupDb = makeupTargetDb = 0.0;
     snapMakeup = true;
     reset();

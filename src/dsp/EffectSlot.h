@@ -25,7 +25,7 @@ public:
         const auto cornerHz = std::min (300.0, 0.45 * sampleRate);
         lowCut = SvfCoefficients::highPass (std::tan (std::numbers::pi * cornerHz / sampleRate), 1.0 / 0.7071);
         states = {};
-        fadeStep = static_cast<float> (1.0 / std::max (0.015 * sampleRate, 1.0));
+        fadeStep = static_cast<float> (stepPerSample (0.015, sampleRate));
         fade = 0.0f;
         active = false;
     }

@@ -1,6 +1,7 @@
 #include "dsp/IrConvolver.h"
 
 #include "dsp/Resample.h"
+#include "dsp/Smoothing.h"
 
 #include <algorithm>
 #include <cmath>
@@ -18,8 +19,7 @@ bool IrConvolver::prepare (double newSampleRate, int numChannels, double longest
     sampleRate = newSampleRate;
     const auto longest =
         std::min (std::ceil (longestSeconds * sampleRate), 1.0 * PartitionedConvolver::longestResponse);
-    return convolver.prepare (
-        static_cast<int> (longest), std::max (1, static_cast<int> (std::lround (0.05 * sampleRate))), numChannels);
+    return convolver.prepare (static_cast<int> (longest), samplesIn (0.05, sampleRate), numChannels);
 }
 
 void IrConvolver::setImpulse (const float* samples, int length, double impulseRate)

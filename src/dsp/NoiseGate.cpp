@@ -57,7 +57,7 @@ void NoiseGate::configure (const Settings& newSettings) noexcept
     const auto closingSamples = std::max (settings.closeMs * 0.001 * rate, 1.0);
     openingStep = static_cast<float> ((1.0 - floorGain) / openingSamples);
     closingFactor = static_cast<float> (std::pow (floorGain, 1.0 / closingSamples));
-    fadeStep = static_cast<float> (1.0 / std::max (settings.fadeMs * 0.001 * rate, 1.0));
+    fadeStep = static_cast<float> (dsp::stepPerSample (settings.fadeMs * 0.001, rate));
     state.envelope = 0.0f;
 }
 

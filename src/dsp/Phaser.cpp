@@ -27,7 +27,7 @@ void Phaser::prepare (double sampleRate) noexcept
     rate = sampleRate;
     controlShare = dsp::sharePerSample (0.02, rate);
     rateShare = dsp::sharePerSample (0.05, rate);
-    fadeStep = 1.0 / std::max (0.015 * rate, 1.0);
+    fadeStep = dsp::stepPerSample (0.015, rate);
     reset();
 }
 

@@ -57,9 +57,9 @@ bool Reverb::prepare (double sampleRate, int numChannels, int usualSamples)
         lane.preDelay.prepare (longestPreDelayMs * 0.001 * rate);
     }
     tank.prepare (rate);
-    gainStep = static_cast<float> (1.0 / std::max (0.005 * rate, 1.0));
+    gainStep = static_cast<float> (dsp::stepPerSample (0.005, rate));
     lowCutShare = dsp::sharePerSample (0.01, rate);
-    fadeStep = static_cast<float> (1.0 / std::max (0.02 * rate, 1.0));
+    fadeStep = static_cast<float> (dsp::stepPerSample (0.02, rate));
     sweepPhase = 0.0f;
     started = false;
     takeSettings (settings);

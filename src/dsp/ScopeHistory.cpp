@@ -26,7 +26,7 @@ void ScopeHistory::Meter::take (float sample, float share, bool rms) noexcept
 
 void ScopeHistory::prepare (double sampleRate) noexcept
 {
-    samplesPerPoint = std::max (1, static_cast<int> (std::lround (0.005 * sampleRate)));
+    samplesPerPoint = dsp::samplesIn (0.005, sampleRate);
     share = static_cast<float> (dsp::sharePerSample (0.01, std::max (sampleRate, 1.0)));
     silentPoints = recordedSilence + 1;
     restart();

@@ -45,6 +45,12 @@ inline double glideTowards (double value, double target, double share) noexcept
     return next == value || std::abs (target - next) < 1e-9 ? target : next;
 }
 
+/** The step that crosses a range of 1 in `seconds`, for moveTowards(). */
+inline double stepPerSample (double seconds, double sampleRate) noexcept
+{
+    return 1.0 / std::max (seconds * sampleRate, 1.0);
+}
+
 /** One step towards the target, which is never passed. */
 template <typename Number>
 Number moveTowards (Number value, Number target, Number largestStep) noexcept
