@@ -22,15 +22,6 @@ double decayLength (const BiquadCoefficients& c, double longest) noexcept
     return radius >= 1.0 ? longest : -std::log (1000.0) / std::log (radius);
 }
 
-BiquadCoefficients between (const BiquadCoefficients& a, const BiquadCoefficients& b, double way) noexcept
-{
-    return { a.b0 + (b.b0 - a.b0) * way,
-             a.b1 + (b.b1 - a.b1) * way,
-             a.b2 + (b.b2 - a.b2) * way,
-             a.a1 + (b.a1 - a.a1) * way,
-             a.a2 + (b.a2 - a.a2) * way };
-}
-
 } // namespace
 
 void BandEqualiser::publish (const BandSet& set)
@@ -113,16 +104,18 @@ void BandEqualiser::processBand (Band& band, float* const* channels, int numSamp
         for (int i = 0; i < gliding; ++i)
         {
             const auto way = static_cast<double> (band.position + i + 1) / band.length;
-            samples[i] = static_cast<float> (state.process (between (band.from, band.to, way), samples[i]));
+            samples[i] =
+                static_cast<float> (state.process (BiquadCoefficients::between (band.from, band.to, way), samples[i]));
         }
         state.process (band.to, samples + gliding, numSamples - gliding);
         state.tidy();
     }
 
     band.position += gliding;
-    band.current = band.position < band.length
-                       ? between (band.from, band.to, static_cast<double> (band.position) / band.length)
-                       : band.to;
+    band.current =
+        band.position < band.length
+            ? BiquadCoefficients::between (band.from, band.to, static_cast<double> (band.position) / band.length)
+            : band.to;
 }
 
 } // namespace mossgate::rigplayer

@@ -1,5 +1,7 @@
 #include "capture/ResponseFilter.h"
 
+#include "dsp/Smoothing.h"
+
 #include <algorithm>
 #include <cmath>
 
@@ -26,7 +28,7 @@ void ResponseFilter::commitPending()
 
 void ResponseFilter::prepare (double sampleRate, int maxBlockSize, int numChannels)
 {
-    const auto crossfade = std::max (static_cast<int> (std::lround (0.05 * sampleRate)), 1);
+    const auto crossfade = wrenamp::dsp::samplesIn (0.05, sampleRate);
     channelCount = convolver.prepare (longestResponse, crossfade, numChannels) ? numChannels : 0;
     settlingTime = convolver.getLongestSwitch() + longestResponse;
     settled = settlingTime;

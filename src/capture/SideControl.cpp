@@ -1,5 +1,7 @@
 #include "capture/SideControl.h"
 
+#include "dsp/Smoothing.h"
+
 #include <cmath>
 
 namespace mossgate::rigplayer
@@ -19,7 +21,7 @@ float longestStep (int numSamples, double rate) noexcept
 Ramp stepTowards (float& value, float target, float step) noexcept
 {
     const auto from = value;
-    value = std::abs (target - value) <= step ? target : value + std::copysign (step, target - value);
+    value = wrenamp::dsp::moveTowards (value, target, step);
     return { from, value };
 }
 
