@@ -25,9 +25,7 @@ bool RigAudio::prepare (double sampleRate, int maxBlockSize, int numChannels, Se
     for (auto* buffers : { &cleanCopies, &sideOneCopies, &spares })
         for (auto& buffer : *buffers)
             buffer.assign (blockLength, 0.0f);
-    for (auto& ring : cleanDelay.rings)
-        ring.assign (static_cast<size_t> (std::max (nam::NamStage::maxLatencySamples (rate) + 1, 2)), 0.0f);
-    cleanDelay.position = 0;
+    wrenamp::dsp::prepareLines (cleanDelays, preparedChannels, nam::NamStage::maxLatencySamples (rate));
     alignment = {};
 
     for (auto* gain : { &inputLevel, &driveLevel, &outputLevel })
@@ -121,16 +119,18 @@ void RigAudio::processChunk (const Pointers& channels, int numChannels, int numS
         cutFilters.update();
     cutFilters.process (RigCutFilters::Place::BeforeCaptures, channels.data(), numChannels, numSamples);
 
-    Pointers clean {};
-    for (size_t i = 0; i < static_cast<size_t> (preparedChannels); ++i)
-    {
-        clean[i] = cleanCopies[i].data();
-        std::copy_n (channels[i], numSamples, clean[i]);
-    }
     auto latency = 0;
     for (const auto* stage : playingStages)
         latency = std::max (latency, stage != nullptr ? stage->latencySamples() : 0);
-    cleanDelay.process (clean, preparedChannels, numSamples, latency);
+    Pointers clean {};
+    for (size_t i = 0; i < cleanDelays.size(); ++i)
+    {
+        auto& line = cleanDelays[i];
+        line.delay = std::min (latency, line.maximumDelay);
+        clean[i] = cleanCopies[i].data();
+        std::transform (
+            channels[i], channels[i] + numSamples, clean[i], [&line] (float sample) { return line.push (sample); });
+    }
     cleanBlend.write (clean.data(), numSamples, deviceIsHere);
 
     bands[0].process (channels.data(), numSamples, ! leaving);
@@ -245,27 +245,6 @@ void RigAudio::countSilence (const Pointers& channels, int numChannels, int numS
     const auto longest = std::numeric_limits<std::int64_t>::max() / 4;
     const auto before = status.silentSamples.load (std::memory_order_relaxed);
     status.silentSamples.store (isSilent ? std::min (before + numSamples, longest) : 0, std::memory_order_relaxed);
-}
-
-void RigAudio::CleanDelay::process (const Pointers& channels, int numChannels, int numSamples, int delay) noexcept
-{
-    const auto length = static_cast<int> (rings[0].size());
-    const auto ago = std::clamp (delay, 0, length - 1);
-
-    for (size_t i = 0; i < static_cast<size_t> (numChannels); ++i)
-    {
-        auto& ring = rings[i];
-        auto write = position;
-        auto read = position >= ago ? position - ago : position - ago + length;
-        for (int k = 0; k < numSamples; ++k)
-        {
-            ring[static_cast<size_t> (write)] = channels[i][k];
-            channels[i][k] = ring[static_cast<size_t> (read)];
-            write = write + 1 == length ? 0 : write + 1;
-            read = read + 1 == length ? 0 : read + 1;
-        }
-    }
-    position = (position + numSamples) % length;
 }
 
 } // namespace mossgate::rigplayer

@@ -7,6 +7,7 @@
 #include "capture/ResponseFilter.h"
 #include "capture/RigCutFilters.h"
 #include "capture/SideControl.h"
+#include "dsp/DelayLine.h"
 
 #include <array>
 #include <atomic>
@@ -67,15 +68,6 @@ private:
     using Buffers = std::array<std::vector<float>, maxChannels>;
     using Pointers = std::array<float*, maxChannels>;
 
-    /** A delay for the clean signal, so that it is as late as the captures. */
-    struct CleanDelay
-    {
-        Buffers rings;
-        int position = 0;
-
-        void process (const Pointers& channels, int numChannels, int numSamples, int delay) noexcept;
-    };
-
     void beginCall (int numChannels) noexcept;
     void processChunk (const Pointers& channels, int numChannels, int numSamples) noexcept;
     void runCaptures (const Pointers& channels, int numChannels, int numSamples, const Morph& morph) noexcept;
@@ -98,7 +90,7 @@ private:
     Settings settings;
 
     std::array<std::array<DelayHistory, maxChannels>, 2> alignment; // for each side
-    CleanDelay cleanDelay;
+    std::vector<wrenamp::dsp::DelayLine> cleanDelays;               // make the clean signal as late as the captures
     Buffers cleanCopies, sideOneCopies, spares;
     float dryWeight = 0.0f, wetWeight = 1.0f; // of the device's own blend
 };
