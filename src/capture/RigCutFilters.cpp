@@ -7,6 +7,8 @@
 namespace mossgate::rigplayer
 {
 
+using wrenamp::dsp::BiquadCoefficients;
+
 RigCutFilters::Settings RigCutFilters::settingsFrom (const FilterSpec& spec)
 {
     const auto place = spec.placement == "pre"    ? Place::BeforeCaptures
@@ -32,24 +34,19 @@ RigCutFilters::designCutFilter (bool highPass, int order, double cornerHz, doubl
     if (! (sampleRate > 0.0) || ! (cornerHz > 0.0) || order < 1 || order > 8 || (! highPass && cornerHz >= highest))
         return cascade;
 
-    const auto k = std::tan (std::numbers::pi * std::min (cornerHz, highest) / sampleRate);
-    const auto add = [&cascade] (const wrenamp::dsp::BiquadCoefficients& section)
+    const auto omega = 2.0 * std::numbers::pi * std::min (cornerHz, highest) / sampleRate;
+    const auto add = [&cascade] (const BiquadCoefficients& section)
     { cascade.sections[static_cast<size_t> (cascade.count++)] = section; };
 
     for (int pair = 0; pair < order / 2; ++pair)
     {
-        const auto damping = 2.0 * std::sin ((2 * pair + 1) * std::numbers::pi / (2 * order));
-        const auto scale = 1.0 / (1.0 + k * damping + k * k);
-        const auto edge = highPass ? scale : k * k * scale;
-        add ({ edge,
-               highPass ? -2.0 * edge : 2.0 * edge,
-               edge,
-               2.0 * (k * k - 1.0) * scale,
-               (1.0 - k * damping + k * k) * scale });
+        const auto q = 0.5 / std::sin ((2 * pair + 1) * std::numbers::pi / (2 * order));
+        add (highPass ? BiquadCoefficients::highPass (omega, q) : BiquadCoefficients::lowPass (omega, q));
     }
 
     if (order % 2 == 1)
     {
+        const auto k = std::tan (omega / 2.0);
         const auto scale = 1.0 / (k + 1.0);
         const auto edge = highPass ? scale : k * scale;
         add ({ edge, highPass ? -edge : edge, 0.0, (k - 1.0) * scale, 0.0 });
