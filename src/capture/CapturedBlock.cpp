@@ -78,10 +78,7 @@ void CapturedBlock::select (int newIndex)
     if (! rig.isActive() && missingDeviceId.isEmpty())
         rig.muted = false;
 
-    setSmooth (smooth);
     planFits();
-    if (dialMode)
-        reapplyRigEntries();
 
     const auto controls = rig.selectedControls();
     audibleTone = std::any_of (controls.begin(), controls.end(), mossgate::rigplayer::changesSound);
@@ -144,8 +141,7 @@ void CapturedBlock::reapplyRigEntries()
 
 void CapturedBlock::setSmooth (bool shouldBeSmooth)
 {
-    smooth = shouldBeSmooth;
-    rig.setCrossfade (0.5, smooth ? 1.0 : 0.0);
+    rig.setCrossfade (0.5, shouldBeSmooth ? 1.0 : 0.0);
 }
 
 void CapturedBlock::applyEntryLevels()

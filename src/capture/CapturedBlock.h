@@ -44,7 +44,6 @@ public:
 
     juce::Array<Pack> devices;              // in menu order
     juce::String missingDeviceId;           // a device that the state asks for and the library lacks: silence
-    bool dialMode = false;                  // the device keeps its controls at their defaults
     std::function<void()> onModelInstalled; // told after a capture was loaded
 
     /** What the processor last passed on from its parameters. A new device makes it pass everything on again. */
@@ -126,7 +125,6 @@ private:
     juce::String name;
     std::shared_ptr<const Pack> pack;
     bool audibleTone = false;
-    bool smooth = true;
     std::array<std::atomic<float>, 2> siteGains { 1.0f, 1.0f };
     bool loading = false;
 
