@@ -59,22 +59,11 @@ void CleanBlend::prepare (double sampleRate, int maxBlockSize, int numChannels)
 
 void CleanBlend::clear() noexcept
 {
-    clearFilters();
     position = 0;
     phase = 0;
-    for (auto& channel : channels)
-    {
-        std::fill (channel.ring.begin(), channel.ring.end(), 0.0f);
-        channel.alignment = {};
-        channel.allpasses = {};
-    }
+    for (int channel = 0; channel < maxChannels; ++channel)
+        forgetChannel (channel);
     states = {};
-}
-
-void CleanBlend::clearFilters() noexcept
-{
-    for (auto& channel : channels)
-        channel.low = channel.high = {};
 }
 
 void CleanBlend::design (float hz) noexcept
@@ -203,7 +192,8 @@ void CleanBlend::mixInto (float* const* captured, int numSamples) noexcept
     if (fullBand != (crossover >= fullBandHz))
     {
         fullBand = ! fullBand;
-        clearFilters();
+        for (auto& channel : channels)
+            channel.low = channel.high = {};
     }
 
     for (int start = 0; start < numSamples;)

@@ -81,7 +81,6 @@ private:
     };
 
     void clear() noexcept;
-    void clearFilters() noexcept;
     void design (float hz) noexcept;
     void mixPiece (float* const* captured, int start, int numSamples, float target, float cornerHz) noexcept;
 
