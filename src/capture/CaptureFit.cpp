@@ -17,6 +17,7 @@ namespace
 
 using Response = std::complex<double>;
 using mossgate::nam::NamStage;
+using mossgate::rigplayer::valueFor;
 
 // Notes of the guitar's and the bass's low end, and what lies between them.
 constexpr std::array<double, 15> toneHz { 30.0, 35.0,  41.2,  46.0,  55.0,  62.0,  73.4, 82.4,
@@ -206,13 +207,6 @@ Candidate refine (const Responses& phases, const CornerGrid& grid, Candidate coa
     return best;
 }
 
-template <typename Value>
-Value valueOr (const std::map<std::string, Value>& map, const std::string& key, Value other)
-{
-    const auto found = map.find (key);
-    return found != map.end() ? found->second : other;
-}
-
 } // namespace
 
 std::optional<mossgate::rigplayer::CleanMatch> fitCapture (NamStage& stage,
@@ -227,7 +221,7 @@ std::optional<mossgate::rigplayer::CleanMatch> fitCapture (NamStage& stage,
         return {};
 
     const auto recorded =
-        valueOr (alignment.absoluteLatency, modelName, valueOr (alignment.relativeLatency, modelName, 0));
+        valueFor (alignment.absoluteLatency, modelName, valueFor (alignment.relativeLatency, modelName));
     const auto referenceRate = alignment.referenceRate > 0.0 ? alignment.referenceRate : rate;
     const auto expected = static_cast<int> (std::max (0L, std::lround (recorded * rate / referenceRate)));
     const auto largestDelay =
@@ -235,7 +229,7 @@ std::optional<mossgate::rigplayer::CleanMatch> fitCapture (NamStage& stage,
 
     const auto none = allpass (0.0, rate);
     const Candidate known { expected, 0.0, 0.0, score (withoutDelay (*phases, expected, rate), none) };
-    const auto knownScore = valueOr (alignment.inverted, modelName, false) ? -known.score : known.score;
+    const auto knownScore = valueFor (alignment.inverted, modelName) ? -known.score : known.score;
 
     const CornerGrid grid (rate);
     const auto coarse = searchGrid (*phases, grid, known, largestDelay, rate, stop);

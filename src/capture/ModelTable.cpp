@@ -16,13 +16,6 @@ double rateOf (const Alignment& alignment)
     return alignment.referenceRate > 0.0 ? alignment.referenceRate : 48000.0;
 }
 
-template <typename Value>
-Value valueFor (const std::map<std::string, Value>& values, const std::string& name)
-{
-    const auto found = values.find (name);
-    return found == values.end() ? Value() : found->second;
-}
-
 float allpassCoefficient (double hz, double hostRate)
 {
     if (! (hz > 0.0) || hz >= 0.49 * hostRate)

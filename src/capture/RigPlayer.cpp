@@ -43,6 +43,13 @@ Alignment alignmentOf (const std::vector<wrenamp::device::RigFile>& files)
     return alignment;
 }
 
+/** What a tone control or a blend starts with. */
+template <typename Control>
+const std::string& startValueOf (const Control& control)
+{
+    return control.default_value.empty() ? control.reference : control.default_value;
+}
+
 } // namespace
 
 RigPlayer::RigPlayer() : audio (std::make_unique<RigAudio>()) {}
@@ -102,10 +109,9 @@ void RigPlayer::select (const Device& newDevice, Loader newLoader)
         choices = device.entry.files.front().settings;
 
     for (const auto& control : device.tone)
-        toneValues[control.name] = control.default_value.empty() ? control.reference : control.default_value;
+        toneValues[control.name] = startValueOf (control);
     if (! device.blend.empty())
-        blendValue = device.blend.front().default_value.empty() ? device.blend.front().reference
-                                                                : device.blend.front().default_value;
+        blendValue = startValueOf (device.blend.front());
 
     alignment = alignmentOf (device.entry.files);
     carriedOffset.accept (device.entry.name, alignment);
@@ -268,7 +274,7 @@ void RigPlayer::applyDefaults()
 {
     const std::lock_guard hold (lock);
     for (const auto& control : device.tone)
-        applyEntryValues (control.name, control.default_value.empty() ? control.reference : control.default_value);
+        applyEntryValues (control.name, startValueOf (control));
 }
 
 /** Finds the capture for a new value of one group. The other options change with it where nothing else was captured. */
