@@ -57,7 +57,6 @@ RigPlayer::RigPlayer() : audio (std::make_unique<RigAudio>()) {}
 RigPlayer::~RigPlayer() = default;
 
 // --- The device
-// -------------------------------------------------------------------------------------------------------
 
 void RigPlayer::select (const Device& newDevice, Loader newLoader)
 {
@@ -174,7 +173,6 @@ std::vector<ToneControl> RigPlayer::selectedControls() const
 }
 
 // --- Its controls
-// -----------------------------------------------------------------------------------------------------
 
 void RigPlayer::findDial()
 {
@@ -343,7 +341,6 @@ std::vector<double> RigPlayer::getCapturedSteps() const
 }
 
 // --- What the audio thread is to play
-// -----------------------------------------------------------------------------------
 
 void RigPlayer::recomputeLevelsAndDelays()
 {
@@ -431,7 +428,6 @@ void RigPlayer::updateLevels (double excessDb)
 }
 
 // --- Audio
-// --------------------------------------------------------------------------------------------------------------
 
 void RigPlayer::prepare (double newSampleRate, int maxBlockSize, int numChannels)
 {

@@ -33,7 +33,6 @@ const nam::NamStage* RigPlayer::getStage (int side) const
 }
 
 // --- Time and phase
-// -----------------------------------------------------------------------------------------------------
 
 int RigPlayer::delayOfModel (int model) const
 {
@@ -82,7 +81,6 @@ void RigPlayer::addCleanMatches (const std::map<std::string, CleanMatch>& matche
 }
 
 // --- Which models are kept ready
-// ------------------------------------------------------------------------------------------
 
 /** The models that the dial can ask for with these options. Those for its present position come first. */
 std::vector<RigPlayer::SlotKey> RigPlayer::wantedSlots (const Choices& options) const
@@ -207,7 +205,6 @@ RigPlayer::Slot* RigPlayer::findSlot (SlotKey key)
 }
 
 // --- Loading
-// --------------------------------------------------------------------------------------------------------------
 
 std::optional<RigPlayer::LoadJob> RigPlayer::nextLoad()
 {
