@@ -17,6 +17,7 @@ using mossgate::rigplayer::RigPlayer;
 using namespace wrenamp::device;
 
 using Taps = std::vector<float>;
+using Tone = DeviceLibrary::ToneControl;
 
 /** A device, the files of its pack, and everything that the program does for the player. */
 struct Amp
@@ -112,6 +113,30 @@ struct Amp
     std::vector<std::string> loads;
     RigPlayer player;
 };
+
+/** A switch between no sections and some. */
+inline Tone bright()
+{
+    Tone control;
+    control.name = "bright";
+    control.reference = "off";
+    control.positions = { { "off", "", 0.0, 0.0, {}, {}, 0.0, 0.0 },
+                          { "on", "", 0.0, 0.0, {}, { { SectionType::HighShelf, 2000.0, 0.7, 6.0, 0.5 } }, 0.0, 0.0 } };
+    return control;
+}
+
+/** A knob with a measured response, level at 0 and 6 dB louder at 10. */
+inline Tone depth()
+{
+    Tone control;
+    control.name = "depth";
+    control.sweep = 10;
+    control.reference = "0";
+    control.grid.points = 3;
+    control.positions = { { "0", "", 0.0, 0.0, { 0.0, 0.0, 0.0 }, {}, 0.0, 0.0 },
+                          { "10", "", 1.0, 0.0, { 6.0, 6.0, 6.0 }, {}, 0.0, 0.0 } };
+    return control;
+}
 
 inline float largestStep (const std::vector<float>& samples)
 {

@@ -44,16 +44,7 @@ void disturb (Amp& amp, int step)
 
 void addTone (Amp& amp)
 {
-    DeviceLibrary::ToneControl bright, depth;
-    bright.name = "bright";
-    bright.positions = { { "off", "", 0.0, 0.0, {}, {}, 0.0, 0.0 },
-                         { "on", "", 0.0, 0.0, {}, { { SectionType::HighShelf, 2000.0, 0.7, 6.0, 0.5 } }, 0.0, 0.0 } };
-    depth.name = "depth";
-    depth.sweep = 10;
-    depth.grid.points = 2;
-    depth.positions = { { "0", "", 0.0, 0.0, { 0.0, 0.0 }, {}, 0.0, 0.0 },
-                        { "10", "", 1.0, 0.0, { 6.0, 6.0 }, {}, 0.0, 0.0 } };
-    amp.device.tone = { bright, depth };
+    amp.device.tone = { bright(), depth() };
     amp.device.high_pass = { 50.0, 12, "pre" };
 }
 

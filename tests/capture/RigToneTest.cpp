@@ -11,32 +11,6 @@ using wrenamp::test::sine;
 namespace
 {
 
-using Tone = DeviceLibrary::ToneControl;
-
-/** A switch between no sections and some. */
-Tone bright()
-{
-    Tone control;
-    control.name = "bright";
-    control.reference = "off";
-    control.positions = { { "off", "", 0.0, 0.0, {}, {}, 0.0, 0.0 },
-                          { "on", "", 0.0, 0.0, {}, { { SectionType::HighShelf, 2000.0, 0.7, 6.0, 0.5 } }, 0.0, 0.0 } };
-    return control;
-}
-
-/** A knob with a measured response, level at 0 and 6 dB louder at 10. */
-Tone depth()
-{
-    Tone control;
-    control.name = "depth";
-    control.sweep = 10;
-    control.reference = "0";
-    control.grid.points = 3;
-    control.positions = { { "0", "", 0.0, 0.0, { 0.0, 0.0, 0.0 }, {}, 0.0, 0.0 },
-                          { "10", "", 1.0, 0.0, { 6.0, 6.0, 6.0 }, {}, 0.0, 0.0 } };
-    return control;
-}
-
 /** A knob that moves a bell by 12 dB each way, and one that moves its frequency. */
 std::vector<Tone> mid()
 {
