@@ -6,22 +6,9 @@
 namespace wrenamp
 {
 
-namespace
-{
-
-juce::String displayNameOf (const juce::String& productCode)
-{
-    const auto* product = findProduct (productCode.toStdString());
-    return product == nullptr
-               ? productCode
-               : juce::String::fromUTF8 (product->displayName.data(), static_cast<int> (product->displayName.size()));
-}
-
-} // namespace
-
 juce::File userDataRoot (const juce::String& productCode)
 {
-    return platform::ampDataFolder (displayNameOf (productCode));
+    return platform::ampDataFolder (displayNameOf (productCode.toStdString()));
 }
 
 juce::File irFolder (const juce::String& productCode)
@@ -34,7 +21,7 @@ juce::File irFolder (const juce::String& productCode)
 
 juce::Array<juce::File> factoryFolderCandidates (const juce::String& productCode)
 {
-    return { platform::factoryFolder (displayNameOf (productCode)) };
+    return { platform::factoryFolder (displayNameOf (productCode.toStdString())) };
 }
 
 juce::File factoryFolder (const juce::String& productCode)

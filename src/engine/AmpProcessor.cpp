@@ -331,10 +331,7 @@ void AmpProcessor::resetToDefault()
 
 const juce::String AmpProcessor::getName() const
 {
-    const auto* info = findProduct (product.codeName);
-    return info == nullptr
-               ? juce::String (product.codeName)
-               : juce::String::fromUTF8 (info->displayName.data(), static_cast<int> (info->displayName.size()));
+    return juce::String (displayNameOf (product.codeName));
 }
 
 juce::AudioProcessorEditor* AmpProcessor::createEditor()

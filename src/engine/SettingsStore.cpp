@@ -100,8 +100,7 @@ const SettingsStore& SettingsStore::forProduct (const wrenamp::Product& product)
 
     if (store == nullptr)
     {
-        const auto* info = wrenamp::findProduct (product.codeName);
-        const juce::String edition = info != nullptr ? std::string (info->displayName) : product.codeName;
+        const juce::String edition = wrenamp::displayNameOf (product.codeName);
         store =
             std::make_unique<SettingsStore> (wrenamp::platform::ampDataFolder (edition).getChildFile ("settings.json"));
     }

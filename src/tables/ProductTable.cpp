@@ -44,6 +44,12 @@ const ProductInfo* findProduct (std::string_view codeName) noexcept
     return found == products.end() ? nullptr : &*found;
 }
 
+std::string displayNameOf (std::string_view codeName)
+{
+    const auto* info = findProduct (codeName);
+    return std::string (info == nullptr ? codeName : info->displayName);
+}
+
 std::string windowTitle (const ProductInfo& info)
 {
     std::string title;

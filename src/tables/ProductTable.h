@@ -24,6 +24,9 @@ struct ProductInfo
 /** The row of the edition with exactly this code name, or null. */
 const ProductInfo* findProduct (std::string_view codeName) noexcept;
 
+/** The edition's name as shown, in UTF-8; its code name when the makers do not list it. */
+std::string displayNameOf (std::string_view codeName);
+
 /** The edition's name as a window shows it, in UTF-8 and with a typographic apostrophe. */
 std::string windowTitle (const ProductInfo&);
 
