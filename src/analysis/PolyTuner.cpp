@@ -208,7 +208,8 @@ void PolyTuner::analyseHum()
 /** A newer pluck makes the measurement worthless, and so does taking too long. */
 bool PolyTuner::mayContinueJob() const noexcept
 {
-    return heard.jobRunning && heard.jobAttack == heard.attackCount && heard.position - heard.jobStart < historySize;
+    return heard.jobRunning && heard.lastJobAttack == heard.attackCount
+           && heard.position - heard.jobStart < historySize;
 }
 
 bool PolyTuner::startJob()
@@ -221,7 +222,7 @@ bool PolyTuner::startJob()
         return false;
 
     heard.lastJobAt = heard.position;
-    heard.lastJobAttack = heard.jobAttack = heard.attackCount;
+    heard.lastJobAttack = heard.attackCount;
     heard.jobStart = start;
     tracker->start ({ .samples = latest (start, heard.position),
                       .sampleRate = decimatedRate,

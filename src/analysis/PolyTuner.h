@@ -67,7 +67,6 @@ private:
         std::uint64_t ringReadCount = 0;
 
         bool jobRunning = false;
-        int jobAttack = 0;
         std::uint64_t jobStart = 0;
         std::uint64_t lastJobAt = 0;
         int lastJobAttack = -1;
