@@ -8,7 +8,6 @@
 #include <complex>
 #include <cstdint>
 #include <functional>
-#include <memory>
 #include <numbers>
 #include <vector>
 
