@@ -79,6 +79,12 @@ double Partial::level (int segmentLength) const noexcept
     return 2.0 * std::abs (amplitude) * std::exp (-0.5 * decay * segmentLength);
 }
 
+double Partial::withinBounds (double wantedOmega) const noexcept
+{
+    // Not std::clamp: bounds that were narrowed may cross.
+    return std::min (std::max (wantedOmega, omegaMin), omegaMax);
+}
+
 ClusterFitter::ClusterFitter (const SegmentSpectrum& spectrum, std::vector<Partial>& partials)
     : segment (spectrum), table (partials)
 {
@@ -360,8 +366,7 @@ void ClusterFitter::limit (Parameters& parameters) const noexcept
     for (std::size_t m = 0; m < members.size(); ++m)
     {
         auto* p = parameters.data() + 4 * m;
-        // Bounds that were narrowed may cross.
-        p[2] = std::min (std::max (p[2], members[m]->omegaMin), members[m]->omegaMax);
+        p[2] = members[m]->withinBounds (p[2]);
         p[3] = std::clamp (p[3], -1.0 / segment.segmentLength, 40.0 / segment.segmentLength);
     }
 }

@@ -4,7 +4,6 @@
 
 #include <Eigen/Dense>
 
-#include <array>
 #include <complex>
 #include <limits>
 #include <vector>
@@ -37,6 +36,9 @@ struct Partial
 
     /** In the middle of the segment. */
     double level (int segmentLength) const noexcept;
+
+    /** The nearest frequency that its bounds allow. */
+    double withinBounds (double wantedOmega) const noexcept;
 };
 
 /** Partials so close to each other that they can only be measured together. */

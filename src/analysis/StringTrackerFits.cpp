@@ -110,7 +110,7 @@ void StringTracker::groupPartials()
         {
             partial->omegaMin = (cluster.firstBin + 0.5) * binOmega;
             partial->omegaMax = (cluster.lastBin - 0.5) * binOmega;
-            partial->omega = std::min (std::max (partial->omega, partial->omegaMin), partial->omegaMax);
+            partial->omega = partial->withinBounds (partial->omega);
         }
     }
 }
@@ -173,7 +173,7 @@ void StringTracker::fitContested (Cluster& cluster, int iterations)
         if (member->fromShared)
             member->active = false;
         else if (member->omegaPriorSigma > 0.0)
-            member->omega = std::min (std::max (member->omegaPrior, member->omegaMin), member->omegaMax);
+            member->omega = member->withinBounds (member->omegaPrior);
     }
     fitter.fitCluster (cluster, 0, true);
 
