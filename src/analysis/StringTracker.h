@@ -110,6 +110,7 @@ private:
     double targetOf (int string) const noexcept { return job.targets.hz[static_cast<std::size_t> (string)]; }
     double hzOf (const Partial& partial) const noexcept { return segment.toHz (partial.omega); }
     double levelOf (const Partial& partial) const noexcept { return partial.level (segment.segmentLength); }
+    static double sigmaCentsOf (const Partial&) noexcept;
 
     // The job as a whole
     void finishPass();

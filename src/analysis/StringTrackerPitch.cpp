@@ -6,6 +6,12 @@
 namespace wrenamp::analysis
 {
 
+/** How uncertain the partial's frequency is. */
+double StringTracker::sigmaCentsOf (const Partial& partial) noexcept
+{
+    return std::sqrt (partial.omegaVariance) / partial.omega * centsPerLog;
+}
+
 /** Whether a partial tells something about the string. */
 bool StringTracker::counts (const Partial& partial, int string) const noexcept
 {
@@ -33,15 +39,14 @@ StiffStringFit StringTracker::fitStringPartials (int string, const Partial* left
 /** Whether the higher partials are exact multiples of this one and do not fade: strings are never like that. */
 bool StringTracker::harmonicsConfirm (int string, const Partial& candidate) const
 {
-    const auto sigmaCents = [] (const Partial& p) { return std::sqrt (p.omegaVariance) / p.omega * centsPerLog; };
     int numSteady = 0;
     for (const auto& partial : partials)
     {
-        if (partial.harmonic < 2 || ! counts (partial, string) || sigmaCents (partial) > 0.5)
+        if (partial.harmonic < 2 || ! counts (partial, string) || sigmaCentsOf (partial) > 0.5)
             continue;
 
         const auto cents = std::abs (std::log (partial.omega / (partial.harmonic * candidate.omega))) * centsPerLog;
-        if (cents > 3.0 * std::hypot (sigmaCents (partial), sigmaCents (candidate)) + 0.03
+        if (cents > 3.0 * std::hypot (sigmaCentsOf (partial), sigmaCentsOf (candidate)) + 0.03
             || partial.decay * job.sampleRate >= 0.125)
             return false;
         ++numSteady;
@@ -169,7 +174,7 @@ StringTracker::Pitch StringTracker::stringPitch (int string, const Partial& fall
     }
 
     if (weights <= 0.0)
-        return { hzOf (fallback), std::sqrt (fallback.omegaVariance) / fallback.omega * centsPerLog };
+        return { hzOf (fallback), sigmaCentsOf (fallback) };
     return { segment.toHz (std::exp (sum / weights)), std::sqrt (variances) / weights * centsPerLog };
 }
 

@@ -47,7 +47,7 @@ StringReading StringTracker::judge (int string)
         return rejected;
 
     // Only near the target is it sure that the partials were followed by their right numbers.
-    auto sigmaCents = std::sqrt (fundamental->omegaVariance) / fundamental->omega * centsPerLog;
+    auto sigmaCents = sigmaCentsOf (*fundamental);
     if (std::abs (centsBetween (hz, target)) <= 3.0 * sigmaCents + 100.0)
     {
         const auto pitch = stringPitch (string, *fundamental);
