@@ -76,8 +76,6 @@ public:
     /** The host that is asked; empty when none is set up, and then every check fails. */
     juce::String releaseHost() const;
 
-    const Config& getConfig() const noexcept { return config; }
-
 private:
     void run() override;
     void handleAsyncUpdate() override;
