@@ -49,8 +49,7 @@ std::shared_ptr<UpdateStore> UpdateStore::forProduct (const juce::String& codeNa
 
     if (store == nullptr)
     {
-        const auto* info = findInfo (codeName);
-        const auto folder = platform::ampDataFolder (info != nullptr ? toString (info->displayName) : codeName);
+        const auto folder = platform::ampDataFolder (displayNameOf (codeName.toStdString()));
         store = std::make_shared<UpdateStore> (folder.getChildFile ("update.settings"));
         known = store;
     }
