@@ -2,27 +2,30 @@
 #
 #   wren_module(capture SOURCES ... USES nam dsp library [LINKS Some::Package] [OPTIMISED])
 #
+# Rooms of a folder are modules too: panel/amp is the library wren_panel_amp.
 # The test includes_of_<name> holds the folder's includes to what USES names. OPTIMISED folders are compiled for speed
 # in debug builds too, because sound that is rendered late is not sound.
 function(wren_module name)
     cmake_parse_arguments(ARG "OPTIMISED" "" "SOURCES;USES;LINKS" ${ARGN})
+    string(REPLACE "/" "_" target wren_${name})
 
     if(ARG_SOURCES)
-        add_library(wren_${name} STATIC ${ARG_SOURCES})
+        add_library(${target} STATIC ${ARG_SOURCES})
         set(scope PUBLIC)
-        target_link_libraries(wren_${name} PRIVATE wren_warnings)
+        target_link_libraries(${target} PRIVATE wren_warnings)
         if(ARG_OPTIMISED)
-            target_compile_options(wren_${name} PRIVATE $<$<CONFIG:Debug>:-O2>)
+            target_compile_options(${target} PRIVATE $<$<CONFIG:Debug>:-O2>)
         endif()
     else()
-        add_library(wren_${name} INTERFACE)
+        add_library(${target} INTERFACE)
         set(scope INTERFACE)
     endif()
 
-    target_include_directories(wren_${name} ${scope} ${PROJECT_SOURCE_DIR}/src)
-    target_link_libraries(wren_${name} ${scope} ${ARG_LINKS})
+    target_include_directories(${target} ${scope} ${PROJECT_SOURCE_DIR}/src)
+    target_link_libraries(${target} ${scope} ${ARG_LINKS})
     foreach(lower IN LISTS ARG_USES)
-        target_link_libraries(wren_${name} ${scope} wren_${lower})
+        string(REPLACE "/" "_" lower wren_${lower})
+        target_link_libraries(${target} ${scope} ${lower})
     endforeach()
 
     list(JOIN ARG_USES "|" allowed)
@@ -36,6 +39,7 @@ function(wren_add_to program)
     cmake_parse_arguments(ARG "" "" "SOURCES;USES;LINKS" ${ARGN})
     list(TRANSFORM ARG_SOURCES PREPEND ${CMAKE_CURRENT_SOURCE_DIR}/)
     target_sources(${program} PRIVATE ${ARG_SOURCES})
+    list(TRANSFORM ARG_USES REPLACE "/" "_")
     list(TRANSFORM ARG_USES PREPEND wren_)
     target_link_libraries(${program} PRIVATE ${ARG_USES} ${ARG_LINKS})
 endfunction()

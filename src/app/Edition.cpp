@@ -1,9 +1,16 @@
 #include "engine/AmpProcessor.h"
 #include "engine/GuitarEdition.h"
+#include "panel/editor/AmpEditor.h"
 
 /** The framework asks here for the processor that this program plays. */
 juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter()
 {
-    static const auto edition = wrenamp::guitarEdition();
+    static const auto edition = []
+    {
+        auto product = wrenamp::guitarEdition();
+        product.createEditor = [] (wrenamp::AmpProcessor& amp) -> juce::AudioProcessorEditor*
+        { return new wrenamp::AmpEditor (amp, {}); };
+        return product;
+    }();
     return new wrenamp::AmpProcessor (edition);
 }

@@ -3,6 +3,7 @@
 #include "kit/Drawing.h"
 #include "kit/Pill.h"
 #include "kit/Tell.h"
+#include "kit/VoicingSelector.h"
 #include "tables/Palette.h"
 
 #include <algorithm>
@@ -75,6 +76,13 @@ void BlockFrame::setOnRightClick (std::function<void()> handler)
     if (! rightClicksInstalled)
         addMouseListener (&rightClicks, true);
     rightClicksInstalled = true;
+}
+
+void BlockFrame::openViewMenu (const std::function<void()>& menuOfView) const
+{
+    // The block's listener hears of clicks on its children by itself.
+    if (! takesRightClicks())
+        tell (onRightClick ? onRightClick : menuOfView);
 }
 
 bool BlockFrame::isLit (const juce::Component& child) const
@@ -182,6 +190,13 @@ juce::Rectangle<int> BlockFrame::titleArea() const
     const auto right = getWidth() - 18 - (hasPowerSwitch ? switchWidth : 0);
     const auto width = std::max (right - left - 18, 0);
     return { (left + right) / 2 - width / 2, 1, width, headerHeight };
+}
+
+void BlockFrame::placeInTitle (VoicingSelector& selector)
+{
+    const auto area = titleArea();
+    headerNotch = area.withWidth (std::min (selector.preferredWidth(), area.getWidth()));
+    selector.setBounds (headerNotch);
 }
 
 juce::Rectangle<int> BlockFrame::switchBounds() const

@@ -12,6 +12,8 @@
 namespace wrenamp
 {
 
+class VoicingSelector;
+
 /** The base of every block on the faceplate: a panel with its title set into the outline and a power switch at
     the right. While the block is off it is dimmed and shielded. Subclasses place and draw what is inside. */
 class BlockFrame : public juce::Component, public onfirst::Owner
@@ -41,6 +43,9 @@ public:
     /** Whether a right-click on a child belongs to the block. */
     bool takesRightClicks() const noexcept { return rightClicksInstalled && onRightClick; }
 
+    /** A right-click on a picture opens the block's own menu; this one only where the block has none. */
+    void openViewMenu (const std::function<void()>& menuOfView) const;
+
     void setPowered (bool on, bool notify);
     bool isPowered() const noexcept { return powered; }
     void showPowerMenu (juce::Point<int> screenPosition);
@@ -49,6 +54,9 @@ public:
 
     /** The free part of the header row, between the title and the power switch. */
     juce::Rectangle<int> titleArea() const;
+
+    /** Puts a selector into the title row, beside the title, and cuts the outline behind it. */
+    void placeInTitle (VoicingSelector&);
 
     juce::RangedAudioParameter* powerParameter() override { return powerParam; }
     virtual juce::Rectangle<int> headerArea() { return showTitle ? titleBounds() : juce::Rectangle<int>(); }

@@ -1,45 +1,11 @@
 #include "MessageLoop.h"
-#include "TemporaryHome.h"
-#include "engine/AmpProcessor.h"
 #include "engine/GuitarEdition.h"
-#include "probe/Probe.h"
-
-#include <juce_gui_basics/juce_gui_basics.h>
-
-#include <cstdlib>
+#include "probe/Amplifier.h"
 
 namespace wrenamp::probe
 {
 namespace
 {
-
-/** A parameter and the value that it is to have, from "id=value". */
-struct Setting
-{
-    juce::RangedAudioParameter* parameter;
-    float normalised;
-
-    void apply() const { parameter->setValueNotifyingHost (normalised); }
-};
-
-Setting parseSetting (AmpProcessor& amp, const juce::String& text)
-{
-    const auto id = text.upToFirstOccurrenceOf ("=", false, false);
-    const auto value = text.fromFirstOccurrenceOf ("=", false, false);
-    auto* parameter = id == ids::bypass ? dynamic_cast<juce::RangedAudioParameter*> (amp.getBypassParameter())
-                                        : amp.parameters.getParameter (id);
-    if (parameter == nullptr || value.isEmpty())
-        throw Refusal ("no such parameter: " + text);
-
-    if (const auto* choice = dynamic_cast<const juce::AudioParameterChoice*> (parameter))
-        if (const auto index = choice->choices.indexOf (value); index >= 0)
-            return { parameter, parameter->convertTo0to1 (static_cast<float> (index)) };
-
-    const auto number = parseNumber (value);
-    if (! number)
-        throw Refusal ("no such value: " + text);
-    return { parameter, parameter->convertTo0to1 (static_cast<float> (*number)) };
-}
 
 /** A setting and the sample at which it is made, from "seconds:id=value". */
 std::pair<int, Setting> parseChange (AmpProcessor& amp, const juce::String& text, const Sound& sound)
@@ -119,23 +85,12 @@ private:
 
 juce::var describe (const AmpProcessor& amp)
 {
-    auto values = std::make_unique<juce::DynamicObject>();
-    for (const auto* parameter : amp.getParameters())
-        if (const auto* ranged = dynamic_cast<const juce::RangedAudioParameter*> (parameter))
-            values->setProperty (ranged->getParameterID(), ranged->convertFrom0to1 (ranged->getValue()));
-
-    auto texts = std::make_unique<juce::DynamicObject>();
-    const auto& state = amp.parameters.state;
-    for (int i = 0; i < state.getNumProperties(); ++i)
-        if (const auto name = state.getPropertyName (i); state[name].isString())
-            texts->setProperty (name, state[name]);
-
     const auto& device = amp.captures.deviceName();
     const auto missing = amp.captures.missingDeviceId.isNotEmpty() ? amp.captures.missingDeviceId
                                                                    : amp.cabinet.readCabIrChoice().missing;
     return object ({ { "latencySamples", amp.getLatencySamples() },
-                     { "parameters", values.release() },
-                     { "state", texts.release() },
+                     { "parameters", parametersOf (amp) },
+                     { "state", stateOf (amp) },
                      { "device", device.isEmpty() ? juce::var() : juce::var (device) },
                      { "missing", missing } });
 }
@@ -148,18 +103,7 @@ juce::var runChain (const Arguments& arguments)
     const auto blockSize = static_cast<int> (arguments.number ("block", 64, 1, 65536));
     const auto settleSeconds = arguments.number ("settle", 1.0, 0.0, 600.0);
 
-    std::optional<TemporaryHome> temporaryHome;
-    if (const auto given = arguments.option ("home", {}); given.isEmpty())
-    {
-        temporaryHome.emplace();
-    }
-    else
-    {
-        const auto folder = juce::File::getCurrentWorkingDirectory().getChildFile (given);
-        folder.createDirectory();
-        setenv ("HOME", folder.getFullPathName().toRawUTF8(), 1);
-    }
-
+    const Home home (arguments);
     const auto edition = guitarEdition();
     AmpProcessor amp (edition);
     amp.stopClock();
@@ -170,12 +114,7 @@ juce::var runChain (const Arguments& arguments)
     amp.setRateAndBufferSizeDetails (sound.sampleRate, blockSize);
     amp.prepareToPlay (sound.sampleRate, blockSize);
 
-    if (const auto state = arguments.option ("state", {}); state.isNotEmpty())
-        if (! amp.readState (
-                readStateText (juce::File::getCurrentWorkingDirectory().getChildFile (state).loadFileAsString())))
-            throw Refusal ("not a state of this edition: " + state);
-    amp.tick(); // what is set from here on differs from the state
-
+    loadState (amp, arguments);
     for (const auto& text : arguments.all ("set"))
         parseSetting (amp, text).apply();
 
@@ -201,9 +140,7 @@ juce::var runChain (const Arguments& arguments)
     }
     player.play (sound.samples, position, sound.samples.getNumSamples() - position);
 
-    if (const auto file = arguments.option ("save-state", {}); file.isNotEmpty())
-        if (! juce::File::getCurrentWorkingDirectory().getChildFile (file).replaceWithText (amp.writeState()))
-            throw Refusal ("cannot write " + file);
+    saveState (amp, arguments);
     writeWav (arguments.file (1), sound);
     return describe (amp);
 }

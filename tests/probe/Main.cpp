@@ -27,6 +27,11 @@ const Subcommand subcommands[] = {
       wrenamp::probe::runChain },
     { "cab", "DESIGN.toml OUT.wav", 2, {}, wrenamp::probe::runCab },
     { "tuner", "IN.wav [--set=KEY=VALUE]... [--display=0..3]", 1, { "set", "display" }, wrenamp::probe::runTuner },
+    { "window",
+      "SCRIPT.json [--home=DIR] [--state=FILE] [--save-state=FILE] [--size=WxH]",
+      1,
+      { "home", "state", "save-state", "size" },
+      wrenamp::probe::runWindow },
 };
 
 } // namespace

@@ -58,5 +58,6 @@ juce::var runModel (const Arguments&);
 juce::var runChain (const Arguments&);
 juce::var runCab (const Arguments&);
 juce::var runTuner (const Arguments&);
+juce::var runWindow (const Arguments&);
 
 } // namespace wrenamp::probe

@@ -26,6 +26,8 @@ refuse "$1" chain in.wav out.wav --settle=0 --save-state=missing/state.xml
 refuse "$1" chain in.wav out.wav --settle=0 --change=soon:in_trim=3
 refuse "$1" chain in.wav out.wav --settle=0 --set=in_trim=-
 refuse "$1" chain in.wav out.wav --settle=0 --state=in.wav
+echo '[{"look": true}, {"clock": [1, 1]}]' >steps.json
+refuse "$1" window steps.json
 
 # What is set comes after the state: another cabinet takes the place of the state's own.
 "$1" chain in.wav out.wav --settle=0 --save-state=state.xml >before &&
@@ -34,4 +36,17 @@ if ! grep -q cab_ir_user before || grep -q cab_ir_user after; then
     echo "the state's cabinet stayed"
     failed=1
 fi
+
+# Pointer and keys reach the window: a slider goes to its end, one switch off by a click, the next one by the keyboard.
+coproc display { exec Xvfb -displayfd 1 -nolisten tcp 2>/dev/null; }
+trap 'kill "$display_PID"; rm -rf "$folder"' EXIT
+read -r -t 30 -u "${display[0]}" number
+echo '[{"drag": [204, 180, 284, 180]}, {"click": [138, 100]}, {"keys": "tab"}, {"keys": "return"}, {"look": true}]' >steps.json
+DISPLAY=:$number "$1" window steps.json >answer || failed=1
+for value in '"in_trim": 24.0' '"preamp_on": 0.0' '"reverb_on": 0.0'; do
+    if ! grep -q "$value" answer; then
+        echo "the window did not lead to $value"
+        failed=1
+    fi
+done
 exit $failed

@@ -1,0 +1,25 @@
+#include "kit/Menu.h"
+
+#include "kit/OnFirst.h"
+#include "kit/Tell.h"
+
+namespace wrenamp
+{
+
+void showMenu (Menu menu, juce::Component& origin, std::optional<juce::Point<int>> screenPosition)
+{
+    auto options = juce::PopupMenu::Options().withTargetComponent (origin);
+    if (screenPosition)
+        options = options.withTargetScreenArea ({ screenPosition->x, screenPosition->y, 1, 1 });
+
+    onfirst::show (menu.menu,
+                   &origin,
+                   options,
+                   [alive = juce::Component::SafePointer (&origin), actions = std::move (menu.actions)] (int result)
+                   {
+                       if (alive != nullptr && juce::isPositiveAndBelow (result - 1, static_cast<int> (actions.size())))
+                           tell (actions[static_cast<std::size_t> (result) - 1]);
+                   });
+}
+
+} // namespace wrenamp

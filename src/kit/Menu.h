@@ -1,0 +1,47 @@
+#pragma once
+
+#include "tables/Palette.h"
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+#include <functional>
+#include <optional>
+#include <vector>
+
+namespace wrenamp
+{
+
+/** A menu whose items know what they do. The items of submenus keep their actions here as well: an item's result is its
+    action's place in the list, counted from 1. */
+struct Menu
+{
+    juce::PopupMenu menu;
+    std::vector<std::function<void()>> actions;
+
+    void add (const juce::String& text,
+              bool ticked,
+              std::function<void()> action,
+              juce::Colour colour = theme::tx,
+              bool enabled = true)
+    {
+        addTo (menu, text, ticked, std::move (action), colour, enabled);
+    }
+
+    /** Into a submenu that is still being built. */
+    void addTo (juce::PopupMenu& submenu,
+                const juce::String& text,
+                bool ticked,
+                std::function<void()> action,
+                juce::Colour colour = theme::tx,
+                bool enabled = true)
+    {
+        actions.push_back (std::move (action));
+        submenu.addColouredItem (static_cast<int> (actions.size()), text, colour, enabled, ticked);
+    }
+};
+
+/** Shows the menu at its origin, or at a place on the screen, with "ON" first when the origin's block can be switched.
+    Nothing happens once the origin is gone. */
+void showMenu (Menu menu, juce::Component& origin, std::optional<juce::Point<int>> screenPosition = {});
+
+} // namespace wrenamp

@@ -1,0 +1,86 @@
+#include "kit/NumberField.h"
+
+#include "kit/Drawing.h"
+#include "tables/Palette.h"
+
+namespace wrenamp
+{
+namespace
+{
+
+constexpr float fontHeight = 13.0f;
+
+}
+
+NumberField::NumberField (std::function<Target()> source) : target (std::move (source))
+{
+    setRepaintsOnMouseActivity (true);
+    setMouseCursor (juce::MouseCursor::UpDownResizeCursor);
+    refresh();
+}
+
+void NumberField::refresh()
+{
+    const auto text = target().text;
+    if (text == getTitle())
+        return;
+    setTitle (text);
+    repaint();
+}
+
+void NumberField::paint (juce::Graphics& g)
+{
+    const auto area = getLocalBounds().toFloat();
+    const auto corner = area.getHeight() / 2.0f;
+    g.setColour (theme::bezel);
+    g.fillRoundedRectangle (area, corner);
+    g.setColour (theme::hair2);
+    g.drawRoundedRectangle (area.reduced (0.5f), corner, 1.0f);
+    g.setColour (isMouseOver() ? theme::tx : theme::txDim);
+    drawTrackedText (g, getTitle(), makeUiFont (fontHeight), juce::Justification::centred, area, 0.04f);
+}
+
+void NumberField::mouseDown (const juce::MouseEvent& event)
+{
+    held = event.mods.isPopupMenu() ? Target() : target();
+    if (held.parameter == nullptr)
+        return;
+    startValue = plainValue();
+    held.parameter->beginChangeGesture();
+}
+
+void NumberField::mouseDrag (const juce::MouseEvent& event)
+{
+    if (held.parameter != nullptr && event.mouseWasDraggedSinceMouseDown())
+        write (startValue - static_cast<float> (event.getDistanceFromDragStartY()) * held.perPixel);
+}
+
+void NumberField::mouseUp (const juce::MouseEvent& event)
+{
+    if (held.parameter == nullptr)
+        return;
+    held.parameter->endChangeGesture();
+    if (event.getNumberOfClicks() < 2 || event.mouseWasDraggedSinceMouseDown())
+        return;
+
+    const auto takeTyped = [this] (float typed)
+    {
+        held.parameter->beginChangeGesture();
+        write (typed);
+        held.parameter->endChangeGesture();
+    };
+    editor.open (*this, getLocalBounds(), plainValue(), theme::violet, takeTyped, 0, fontHeight);
+}
+
+float NumberField::plainValue() const
+{
+    return held.parameter->convertFrom0to1 (held.parameter->getValue());
+}
+
+void NumberField::write (float plain)
+{
+    held.parameter->setValueNotifyingHost (held.parameter->convertTo0to1 (plain));
+    refresh();
+}
+
+} // namespace wrenamp

@@ -1,0 +1,42 @@
+#include "kit/ParameterLinks.h"
+
+namespace wrenamp
+{
+
+juce::RangedAudioParameter& ParameterLinks::operator[] (const juce::String& id) const
+{
+    auto* const parameter = parameters.getParameter (id);
+    jassert (parameter != nullptr);
+    return *parameter;
+}
+
+float ParameterLinks::value (const juce::String& id, float missing) const
+{
+    const auto* const live = parameters.getRawParameterValue (id);
+    return live == nullptr ? missing : live->load (std::memory_order_relaxed);
+}
+
+void ParameterLinks::set (const juce::String& id, float plain) const
+{
+    auto* const parameter = parameters.getParameter (id);
+    if (parameter == nullptr)
+        return;
+    parameter->beginChangeGesture();
+    parameter->setValueNotifyingHost (parameter->convertTo0to1 (plain));
+    parameter->endChangeGesture();
+}
+
+void ParameterLinks::link (juce::Slider& slider, const juce::String& id)
+{
+    sliders.push_back (std::make_unique<juce::SliderParameterAttachment> ((*this)[id], slider));
+}
+
+void ParameterLinks::follow (std::initializer_list<const char*> ids, const std::function<void()>& changed)
+{
+    for (const auto* id : ids)
+        if (has (id))
+            followed.push_back (
+                std::make_unique<juce::ParameterAttachment> ((*this)[id], [changed] (float) { changed(); }));
+}
+
+} // namespace wrenamp

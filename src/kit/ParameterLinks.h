@@ -1,0 +1,42 @@
+#pragma once
+
+#include <juce_audio_processors/juce_audio_processors.h>
+
+#include <functional>
+#include <initializer_list>
+#include <memory>
+#include <vector>
+
+namespace wrenamp
+{
+
+/** A panel's way to the parameters. Controls stay tied to them for as long as it lives: declare it after them. */
+class ParameterLinks
+{
+public:
+    explicit ParameterLinks (juce::AudioProcessorValueTreeState& tree) : parameters (tree) {}
+
+    bool has (const juce::String& id) const { return parameters.getParameter (id) != nullptr; }
+
+    /** A parameter that the edition has. */
+    juce::RangedAudioParameter& operator[] (const juce::String& id) const;
+
+    /** The plain value. */
+    float value (const juce::String& id, float missing = 0.0f) const;
+    bool isOn (const juce::String& id, bool missing = false) const { return value (id, missing ? 1.0f : 0.0f) > 0.5f; }
+
+    /** Writes a plain value as one gesture; nothing happens to what the edition lacks. */
+    void set (const juce::String& id, float plain) const;
+
+    void link (juce::Slider& slider, const juce::String& id);
+
+    /** Calls after every change of one of them, whoever made it. What the edition lacks never changes. */
+    void follow (std::initializer_list<const char*> ids, const std::function<void()>& changed);
+
+private:
+    juce::AudioProcessorValueTreeState& parameters;
+    std::vector<std::unique_ptr<juce::SliderParameterAttachment>> sliders;
+    std::vector<std::unique_ptr<juce::ParameterAttachment>> followed;
+};
+
+} // namespace wrenamp

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+#include <type_traits>
+
+namespace wrenamp
+{
+
+/** Takes over what a component shows, and redraws it (or only that area of it) when that is something else. */
+template <typename Value>
+void show (juce::Component& component, Value& shown, std::type_identity_t<Value> now, juce::Rectangle<int> area = {})
+{
+    if (shown == now)
+        return;
+    shown = std::move (now);
+    if (area.isEmpty())
+        component.repaint();
+    else
+        component.repaint (area);
+}
+
+} // namespace wrenamp

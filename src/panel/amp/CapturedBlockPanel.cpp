@@ -1,0 +1,13 @@
+#include "panel/amp/CapturedBlockPanel.h"
+
+#include "engine/AmpProcessor.h"
+
+namespace wrenamp
+{
+
+CapturedBlockPanel::CapturedBlockPanel (AmpProcessor& amp) : BlockFrame ("Amp", Kind::device)
+{
+    attachPower (*amp.parameters.getParameter (ids::preampOn));
+}
+
+} // namespace wrenamp

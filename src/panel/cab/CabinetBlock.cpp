@@ -1,0 +1,13 @@
+#include "panel/cab/CabinetBlock.h"
+
+#include "engine/AmpProcessor.h"
+
+namespace wrenamp
+{
+
+CabinetBlock::CabinetBlock (AmpProcessor& amp) : BlockFrame ("Cab", Kind::device)
+{
+    attachPower (*amp.parameters.getParameter (ids::cabOn));
+}
+
+} // namespace wrenamp

@@ -1,0 +1,8 @@
+#include "panel/editor/FaceplateView.h"
+
+namespace wrenamp
+{
+
+FaceplateView::FaceplateView (AmpProcessor&) {}
+
+} // namespace wrenamp

@@ -1,0 +1,13 @@
+#include "panel/effects/ChorusBlock.h"
+
+#include "engine/AmpProcessor.h"
+
+namespace wrenamp
+{
+
+ChorusBlock::ChorusBlock (AmpProcessor& amp) : BlockFrame ("CHORUS", Kind::effect)
+{
+    attachPower (*amp.parameters.getParameter (ids::chorusOn));
+}
+
+} // namespace wrenamp

@@ -1,0 +1,13 @@
+#include "panel/effects/DelayBlock.h"
+
+#include "engine/AmpProcessor.h"
+
+namespace wrenamp
+{
+
+DelayBlock::DelayBlock (AmpProcessor& amp) : BlockFrame ("Delay", Kind::effect)
+{
+    attachPower (*amp.parameters.getParameter (ids::delayOn));
+}
+
+} // namespace wrenamp

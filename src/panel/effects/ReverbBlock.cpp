@@ -1,0 +1,13 @@
+#include "panel/effects/ReverbBlock.h"
+
+#include "engine/AmpProcessor.h"
+
+namespace wrenamp
+{
+
+ReverbBlock::ReverbBlock (AmpProcessor& amp) : BlockFrame ("Reverb", Kind::effect)
+{
+    attachPower (*amp.parameters.getParameter (ids::reverbOn));
+}
+
+} // namespace wrenamp

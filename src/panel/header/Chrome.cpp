@@ -1,0 +1,8 @@
+#include "panel/header/Chrome.h"
+
+namespace wrenamp
+{
+
+Chrome::Chrome (AmpProcessor&) {}
+
+} // namespace wrenamp

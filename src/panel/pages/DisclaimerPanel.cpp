@@ -1,0 +1,8 @@
+#include "panel/pages/DisclaimerPanel.h"
+
+namespace wrenamp
+{
+
+DisclaimerPanel::DisclaimerPanel (const juce::String&) {}
+
+} // namespace wrenamp

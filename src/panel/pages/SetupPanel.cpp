@@ -1,0 +1,8 @@
+#include "panel/pages/SetupPanel.h"
+
+namespace wrenamp
+{
+
+SetupPanel::SetupPanel (AmpProcessor&) {}
+
+} // namespace wrenamp

@@ -1,0 +1,6 @@
+#include "panel/scope/DeviceScope.h"
+
+namespace wrenamp
+{
+
+} // namespace wrenamp

@@ -1,0 +1,8 @@
+#include "panel/status/DemoStrip.h"
+
+namespace wrenamp
+{
+
+DemoStrip::DemoStrip (AmpProcessor&) {}
+
+} // namespace wrenamp

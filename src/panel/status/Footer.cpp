@@ -1,0 +1,8 @@
+#include "panel/status/Footer.h"
+
+namespace wrenamp
+{
+
+Footer::Footer (AmpProcessor&) {}
+
+} // namespace wrenamp

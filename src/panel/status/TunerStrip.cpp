@@ -1,0 +1,8 @@
+#include "panel/status/TunerStrip.h"
+
+namespace wrenamp
+{
+
+TunerStrip::TunerStrip (AmpProcessor&) {}
+
+} // namespace wrenamp

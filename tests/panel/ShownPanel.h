@@ -1,0 +1,85 @@
+#pragma once
+
+#include "engine/PlayedAmp.h"
+#include "support/Picture.h"
+#include "support/Window.h"
+
+#include <cmath>
+#include <memory>
+#include <tuple>
+
+namespace wrenamp
+{
+
+/** Opens one panel alone, over an amplifier that plays. */
+class ShownPanel : public PlayedAmp
+{
+protected:
+    using PlayedAmp::PlayedAmp;
+
+    ~ShownPanel() override { close(); }
+
+    /** Takes what the panel's constructor wants after the amplifier. Start the amplifier first to set it up. */
+    template <typename Panel, typename... Arguments>
+    Panel& open (int width, int height, Arguments&&... arguments)
+    {
+        if (amp == nullptr)
+            start();
+        window = std::make_unique<support::Window> (width, height);
+        auto made = std::make_unique<Panel> (*amp, std::forward<Arguments> (arguments)...);
+        auto& opened = *made;
+        panel = std::move (made);
+        window->addAndMakeVisible (opened);
+        opened.setBounds (window->getLocalBounds());
+        return opened;
+    }
+
+    void close()
+    {
+        panel.reset();
+        window.reset();
+    }
+
+    /** Plucks a string and lets the panel watch, at the pace of the clock. */
+    void pluck (double seconds = 0.5, double hz = 110.0, float peak = 0.3f)
+    {
+        constexpr double rate = 48000.0;
+        constexpr std::size_t tickLength = 1600;
+        std::size_t position = 0;
+        const auto begin = juce::Time::getMillisecondCounterHiRes();
+        while (static_cast<double> (position) < seconds * rate)
+        {
+            std::vector<float> sound (tickLength);
+            for (auto& sample : sound)
+            {
+                const auto time = static_cast<double> (position++) / rate;
+                double string = 0.0;
+                for (int partial = 1; partial < 12; ++partial)
+                    string += std::sin (juce::MathConstants<double>::twoPi * hz * partial * time)
+                              * std::exp (-time * partial) / partial;
+                sample = peak * static_cast<float> (string * 0.6);
+            }
+            play (sound);
+            const auto due = begin + 1000.0 * static_cast<double> (position) / rate;
+            std::ignore = serveMessagesUntil ([&] { return juce::Time::getMillisecondCounterHiRes() >= due; });
+        }
+    }
+
+    /** Lets the panel's timers run. */
+    static void wait (double seconds)
+    {
+        const auto end = juce::Time::getMillisecondCounterHiRes() + 1000.0 * seconds;
+        std::ignore = serveMessagesUntil ([&] { return juce::Time::getMillisecondCounterHiRes() >= end; });
+    }
+
+    /** Into the folder "pictures" of the build, at 100 % or larger. */
+    void savePicture (const juce::String& name, float scale = 1.0f) const
+    {
+        EXPECT_TRUE (support::savePicture (support::pictureOf (*panel, scale), name));
+    }
+
+    std::unique_ptr<support::Window> window;
+    std::unique_ptr<juce::Component> panel;
+};
+
+} // namespace wrenamp

@@ -1,0 +1,76 @@
+#include "probe/Amplifier.h"
+
+#include <cstdlib>
+
+namespace wrenamp::probe
+{
+
+Home::Home (const Arguments& arguments)
+{
+    const auto given = arguments.option ("home", {});
+    if (given.isEmpty())
+    {
+        temporary.emplace();
+        return;
+    }
+
+    const auto folder = juce::File::getCurrentWorkingDirectory().getChildFile (given);
+    folder.createDirectory();
+    setenv ("HOME", folder.getFullPathName().toRawUTF8(), 1);
+}
+
+Setting parseSetting (AmpProcessor& amp, const juce::String& text)
+{
+    const auto id = text.upToFirstOccurrenceOf ("=", false, false);
+    const auto value = text.fromFirstOccurrenceOf ("=", false, false);
+    auto* parameter = id == ids::bypass ? dynamic_cast<juce::RangedAudioParameter*> (amp.getBypassParameter())
+                                        : amp.parameters.getParameter (id);
+    if (parameter == nullptr || value.isEmpty())
+        throw Refusal ("no such parameter: " + text);
+
+    if (const auto* choice = dynamic_cast<const juce::AudioParameterChoice*> (parameter))
+        if (const auto index = choice->choices.indexOf (value); index >= 0)
+            return { parameter, parameter->convertTo0to1 (static_cast<float> (index)) };
+
+    const auto number = parseNumber (value);
+    if (! number)
+        throw Refusal ("no such value: " + text);
+    return { parameter, parameter->convertTo0to1 (static_cast<float> (*number)) };
+}
+
+void loadState (AmpProcessor& amp, const Arguments& arguments)
+{
+    if (const auto state = arguments.option ("state", {}); state.isNotEmpty())
+        if (! amp.readState (
+                readStateText (juce::File::getCurrentWorkingDirectory().getChildFile (state).loadFileAsString())))
+            throw Refusal ("not a state of this edition: " + state);
+    amp.tick(); // what is set from here on differs from the state
+}
+
+void saveState (AmpProcessor& amp, const Arguments& arguments)
+{
+    if (const auto file = arguments.option ("save-state", {}); file.isNotEmpty())
+        if (! juce::File::getCurrentWorkingDirectory().getChildFile (file).replaceWithText (amp.writeState()))
+            throw Refusal ("cannot write " + file);
+}
+
+juce::var parametersOf (const AmpProcessor& amp)
+{
+    auto values = std::make_unique<juce::DynamicObject>();
+    for (const auto* parameter : amp.getParameters())
+        if (const auto* ranged = dynamic_cast<const juce::RangedAudioParameter*> (parameter))
+            values->setProperty (ranged->getParameterID(), ranged->convertFrom0to1 (ranged->getValue()));
+    return values.release();
+}
+
+juce::var stateOf (const AmpProcessor& amp)
+{
+    auto texts = std::make_unique<juce::DynamicObject>();
+    const auto& state = amp.parameters.state;
+    for (int i = 0; i < state.getNumProperties(); ++i)
+        if (const auto name = state.getPropertyName (i); state[name].isString())
+            texts->setProperty (name, state[name]);
+    return texts.release();
+}
+
+} // namespace wrenamp::probe

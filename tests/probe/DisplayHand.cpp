@@ -1,0 +1,123 @@
+#include "probe/DisplayHand.h"
+
+#include "probe/Probe.h"
+
+#include <X11/XKBlib.h>
+#include <X11/Xutil.h>
+#include <X11/extensions/XTest.h>
+#include <X11/keysym.h>
+
+#include <map>
+
+namespace wrenamp::probe
+{
+
+DisplayHand::DisplayHand() : display (XOpenDisplay (nullptr), XCloseDisplay)
+{
+    if (display == nullptr)
+        throw Refusal ("no display");
+
+    // The framework may ask for a window that has just gone. Xlib would end the program for that.
+    XSetErrorHandler ([] (::Display*, XErrorEvent*) { return 0; });
+}
+
+void DisplayHand::moveTo (juce::Point<int> place)
+{
+    XTestFakeMotionEvent (display.get(), -1, place.x, place.y, CurrentTime);
+    XSync (display.get(), False);
+}
+
+void DisplayHand::moveBy (juce::Point<int> distance)
+{
+    XTestFakeRelativeMotionEvent (display.get(), distance.x, distance.y, CurrentTime);
+    XSync (display.get(), False);
+}
+
+void DisplayHand::press (Button button, bool down)
+{
+    XTestFakeButtonEvent (display.get(), button, down, CurrentTime);
+    XSync (display.get(), False);
+}
+
+void DisplayHand::press (Key key, bool down)
+{
+    XTestFakeKeyEvent (display.get(), XKeysymToKeycode (display.get(), key), down, CurrentTime);
+    XSync (display.get(), False);
+}
+
+void DisplayHand::tap (Key key)
+{
+    auto code = XKeysymToKeycode (display.get(), key);
+    const auto isAt = [&] (int level) { return XkbKeycodeToKeysym (display.get(), code, 0, level) == key; };
+    const auto needsShift = ! isAt (0) && isAt (1);
+    if (! isAt (0) && ! needsShift)
+    {
+        // The keyboard lacks this letter: the lowest code, which belongs to no key, stands in for it.
+        int spare = 0, highest = 0;
+        XDisplayKeycodes (display.get(), &spare, &highest);
+        XChangeKeyboardMapping (display.get(), spare, 1, &key, 1);
+        code = static_cast<KeyCode> (spare);
+    }
+
+    if (needsShift)
+        press (Key { XK_Shift_L }, true);
+    XTestFakeKeyEvent (display.get(), code, True, CurrentTime);
+    XTestFakeKeyEvent (display.get(), code, False, CurrentTime);
+    if (needsShift)
+        press (Key { XK_Shift_L }, false);
+    XSync (display.get(), False);
+}
+
+juce::Image DisplayHand::picture (juce::Rectangle<int> area)
+{
+    juce::Image result (juce::Image::RGB, area.getWidth(), area.getHeight(), true);
+    const auto screen = DefaultScreen (display.get());
+    const auto seen =
+        area.getIntersection ({ DisplayWidth (display.get(), screen), DisplayHeight (display.get(), screen) });
+    const std::unique_ptr<XImage, int (*) (XImage*)> content (XGetImage (display.get(),
+                                                                         DefaultRootWindow (display.get()),
+                                                                         seen.getX(),
+                                                                         seen.getY(),
+                                                                         static_cast<unsigned> (seen.getWidth()),
+                                                                         static_cast<unsigned> (seen.getHeight()),
+                                                                         AllPlanes,
+                                                                         ZPixmap),
+                                                              [] (XImage* image) { return XDestroyImage (image); });
+    if (content == nullptr)
+        throw Refusal ("the display gives no picture");
+
+    juce::Image::BitmapData pixels (result, juce::Image::BitmapData::writeOnly);
+    for (int y = 0; y < seen.getHeight(); ++y)
+        for (int x = 0; x < seen.getWidth(); ++x)
+            pixels.setPixelColour (
+                x + seen.getX() - area.getX(),
+                y + seen.getY() - area.getY(),
+                juce::Colour (static_cast<juce::uint32> (XGetPixel (content.get(), x, y)) | 0xff000000));
+    return result;
+}
+
+DisplayHand::Key DisplayHand::keyOf (juce::juce_wchar letter)
+{
+    return static_cast<Key> (letter) + (letter < 256 ? 0 : 0x01000000);
+}
+
+std::vector<DisplayHand::Key> DisplayHand::keysOf (const juce::String& text)
+{
+    static const std::map<juce::String, Key> names {
+        { "ctrl", XK_Control_L }, { "shift", XK_Shift_L }, { "alt", XK_Alt_L },   { "return", XK_Return },
+        { "escape", XK_Escape },  { "tab", XK_Tab },       { "space", XK_space }, { "delete", XK_Delete },
+        { "left", XK_Left },      { "right", XK_Right },   { "up", XK_Up },       { "down", XK_Down }
+    };
+
+    std::vector<Key> keys;
+    for (const auto& word : juce::StringArray::fromTokens (text, "+", {}))
+    {
+        const auto named = names.find (word);
+        if (named == names.end() && word.length() != 1)
+            throw Refusal ("no such key: " + text);
+        keys.push_back (named != names.end() ? named->second : keyOf (word[0]));
+    }
+    return keys;
+}
+
+} // namespace wrenamp::probe

@@ -1,0 +1,175 @@
+#include "probe/WindowDriver.h"
+
+#include <juce_events/native/juce_linux_EventLoopInternal.h>
+
+#include <thread>
+
+namespace wrenamp::probe
+{
+
+using namespace std::chrono_literals;
+
+/** Nothing but the editor, and always as large as that. */
+class WindowDriver::Window final : public juce::Component
+{
+public:
+    explicit Window (juce::AudioProcessor& processor) : editor (processor.createEditorIfNeeded())
+    {
+        if (editor == nullptr)
+            editor = std::make_unique<juce::GenericAudioProcessorEditor> (processor);
+        addAndMakeVisible (*editor);
+        childBoundsChanged (editor.get());
+    }
+
+    ~Window() override { editor->processor.editorBeingDeleted (editor.get()); }
+
+    void childBoundsChanged (juce::Component* child) override
+    {
+        if (child == editor.get())
+            setSize (editor->getWidth(), editor->getHeight());
+    }
+
+    std::unique_ptr<juce::AudioProcessorEditor> editor;
+};
+
+WindowDriver::WindowDriver (juce::AudioProcessor& processor) : window (std::make_unique<Window> (processor))
+{
+    // Two clicks on one place are a double click only when they are meant as one.
+    juce::MouseEvent::setDoubleClickTimeout (250);
+}
+
+WindowDriver::~WindowDriver() = default;
+
+void WindowDriver::resize (int width, int height)
+{
+    window->editor->setBoundsConstrained ({ width, height });
+}
+
+void WindowDriver::show()
+{
+    window->setVisible (true);
+    window->addToDesktop (0);
+}
+
+void WindowDriver::wait (std::chrono::duration<double> time)
+{
+    const auto start = std::chrono::steady_clock::now();
+    do
+    {
+        // Every source, also without news: while the framework waits for an answer of the display, it takes in events
+        // that it would otherwise leave lying until the next one comes.
+        for (const auto source : juce::LinuxEventLoopInternal::getRegisteredFds())
+            juce::LinuxEventLoopInternal::invokeEventLoopCallbackForFd (source);
+        std::this_thread::sleep_for (1ms);
+    } while (std::chrono::steady_clock::now() - start < time);
+}
+
+void WindowDriver::settle (const std::function<bool()>& isIdle)
+{
+    auto calmSince = std::chrono::steady_clock::now();
+    for (auto windows = 0; std::chrono::steady_clock::now() - calmSince < 300ms; wait (5ms))
+    {
+        // A new menu takes no click in its first quarter of a second.
+        const auto before = std::exchange (windows, juce::Desktop::getInstance().getNumComponents());
+        if (! hasFocus() || windows != before || ! isIdle())
+            calmSince = std::chrono::steady_clock::now();
+    }
+}
+
+void WindowDriver::hover (Place place)
+{
+    hand.moveTo (onDisplay (place));
+    wait (10ms);
+}
+
+void WindowDriver::click (Place place, DisplayHand::Button button, int count)
+{
+    hover (place);
+    for (int i = 0; i < 2 * count; ++i)
+    {
+        hand.press (button, i % 2 == 0);
+        wait (10ms);
+    }
+}
+
+void WindowDriver::drag (Place from, Place to)
+{
+    hover (from);
+    hand.press (DisplayHand::left, true);
+    wait (10ms);
+
+    // Relative, because a control may catch the pointer and put it elsewhere while it is dragged.
+    const auto way = onDisplay (to) - onDisplay (from);
+    const auto steps = 1 + way.getDistanceFromOrigin() / 4;
+    for (int i = 1; i <= steps; ++i)
+    {
+        hand.moveBy (way * i / steps - way * (i - 1) / steps);
+        wait (1ms);
+    }
+    hand.press (DisplayHand::left, false);
+}
+
+void WindowDriver::wheel (Place place, int notches)
+{
+    for (int i = 0; i < std::abs (notches); ++i)
+        click (place, notches > 0 ? DisplayHand::wheelAway : DisplayHand::wheelNear, 1);
+}
+
+void WindowDriver::drop (Place place, const juce::StringArray& files)
+{
+    const auto target = onDisplay (place);
+    const auto* under = juce::Desktop::getInstance().findComponentAt (target);
+    if (under == nullptr)
+        return;
+
+    juce::ComponentPeer::DragInfo drag;
+    drag.files = files;
+    drag.position = under->getTopLevelComponent()->getLocalPoint (nullptr, target);
+    under->getPeer()->handleDragMove (drag);
+    under->getPeer()->handleDragDrop (drag);
+}
+
+void WindowDriver::hold (const Keys& keys, bool down)
+{
+    for (const auto key : keys)
+    {
+        hand.press (key, down);
+        wait (5ms);
+    }
+}
+
+void WindowDriver::type (const juce::String& text)
+{
+    for (const auto letter : text)
+    {
+        hand.tap (DisplayHand::keyOf (letter));
+        wait (5ms);
+    }
+}
+
+juce::Image WindowDriver::picture()
+{
+    return hand.picture (window->getScreenBounds());
+}
+
+const juce::Component& WindowDriver::getWindow() const
+{
+    return *window;
+}
+
+juce::Point<int> WindowDriver::onDisplay (Place place) const
+{
+    return window->localPointToGlobal (place).roundToInt();
+}
+
+/** Without a window manager nobody else gives the keyboard to the window, or back to it when a box has closed. */
+bool WindowDriver::hasFocus()
+{
+    for (int i = 0; i < juce::ComponentPeer::getNumPeers(); ++i)
+        if (juce::ComponentPeer::getPeer (i)->isFocused())
+            return true;
+    window->getPeer()->grabFocus();
+    return false;
+}
+
+} // namespace wrenamp::probe
