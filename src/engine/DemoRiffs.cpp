@@ -1,0 +1,74 @@
+#include "engine/DemoRiffs.h"
+
+#include "engine/AmpProcessor.h"
+
+#include <juce_audio_formats/juce_audio_formats.h>
+
+#include <algorithm>
+
+namespace wrenamp
+{
+namespace
+{
+
+constexpr double longestSeconds = 300.0;
+
+DemoRiffList makeList (const juce::String& instrument, const juce::StringArray& titles)
+{
+    DemoRiffList list { titles, {}, {} };
+    for (const auto& title : titles)
+        list.fileNames.add (title.toLowerCase().replaceCharacter (' ', '-') + ".wav");
+    list.folder = juce::File::getSpecialLocation (juce::File::userHomeDirectory)
+                      .getChildFile ("WrenAmp Riffs")
+                      .getChildFile (instrument);
+    return list;
+}
+
+} // namespace
+
+const DemoRiffList& devLoopFolders (bool isBass)
+{
+    static const auto guitar = makeList ("Guitar",
+                                         { "Open Chords",
+                                           "Palm Mutes",
+                                           "Slow Bends",
+                                           "Sixteenth Funk",
+                                           "Fingerpicked",
+                                           "Power Chords",
+                                           "Octave Lead",
+                                           "Country Licks",
+                                           "Low Tuned" });
+    static const auto bass =
+        makeList ("Bass", { "Fingered Eighths", "Slap Groove", "Picked Drive", "Walking Line", "Low B" });
+    return isBass ? bass : guitar;
+}
+
+bool devLoopsPresent (bool isBass)
+{
+    const auto& list = devLoopFolders (isBass);
+    return std::any_of (list.fileNames.begin(),
+                        list.fileNames.end(),
+                        [&] (const auto& name) { return list.folder.getChildFile (name).existsAsFile(); });
+}
+
+bool loadDemoRiff (AmpProcessor& amp, int index)
+{
+    const auto& list = devLoopFolders (amp.product.isBass());
+    juce::AudioFormatManager formats;
+    formats.registerBasicFormats();
+    const auto& name = list.fileNames[juce::jlimit (0, list.fileNames.size() - 1, index)];
+    const std::unique_ptr<juce::AudioFormatReader> reader (formats.createReaderFor (list.folder.getChildFile (name)));
+    if (reader == nullptr || reader->lengthInSamples <= 0 || reader->numChannels < 1 || reader->numChannels > 2
+        || ! (reader->sampleRate >= 0.0)
+        || reader->lengthInSamples > longestSeconds * std::max (reader->sampleRate, 48000.0))
+        return false;
+
+    juce::AudioBuffer<float> samples (static_cast<int> (reader->numChannels),
+                                      static_cast<int> (reader->lengthInSamples));
+    if (! reader->read (&samples, 0, samples.getNumSamples(), 0, true, true))
+        return false;
+    amp.chain.demoRiff.set (std::move (samples), reader->sampleRate > 0.0 ? reader->sampleRate : amp.getSampleRate());
+    return true;
+}
+
+} // namespace wrenamp
