@@ -3,7 +3,9 @@
 #include "MessageLoop.h"
 #include "TemporaryHome.h"
 #include "engine/AmpProcessor.h"
+#include "engine/CabinetSync.h"
 #include "engine/GuitarEdition.h"
+#include "engine/SignalChain.h"
 
 #include <juce_audio_formats/juce_audio_formats.h>
 
@@ -68,7 +70,7 @@ public:
         const std::unique_ptr<juce::AudioFormatWriter> writer (
             wav.createWriterFor (new juce::FileOutputStream (file), sampleRate, 1, 32, {}, 0));
         if (writer == nullptr || ! writer->writeFromAudioSampleBuffer (response, 0, response.getNumSamples())
-            || ! writer->flush() || ! amp->cabinet.loadUserIrFile (file))
+            || ! writer->flush() || ! amp->cabinetSync.loadUserIrFile (file))
             throw std::runtime_error ("no cabinet");
         settle();
     }

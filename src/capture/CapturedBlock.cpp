@@ -129,11 +129,6 @@ SelectorList CapturedBlock::selectorChoices() const
     return list;
 }
 
-juce::String CapturedBlock::selectionKey (const juce::String& prefix, int selector)
-{
-    return prefix + "_sel" + juce::String (selector + 1);
-}
-
 void CapturedBlock::reapplyRigEntries()
 {
     rig.applyDefaults();

@@ -75,9 +75,6 @@ public:
 
     SelectorList selectorChoices() const;
 
-    /** The identifier of the parameter that holds the choice of a selector. */
-    static juce::String selectionKey (const juce::String& prefix, int selector);
-
     /** Sets every control of the device back to its default. */
     void reapplyRigEntries();
 

@@ -1,9 +1,20 @@
 #include "engine/AmpProcessor.h"
 
+#include "analysis/Tuner.h"
 #include "engine/AnalysisPump.h"
+#include "engine/CabinetSync.h"
+#include "engine/DeviceControls.h"
+#include "engine/DeviceSelection.h"
+#include "engine/GestureSteps.h"
+#include "engine/ParameterGuard.h"
 #include "engine/ParameterLayout.h"
+#include "engine/PatientPool.h"
+#include "engine/SignalChain.h"
+#include "engine/StateBlock.h"
 #include "tables/Options.h"
 #include "tables/ProductTable.h"
+#include "update/UpdateChecker.h"
+#include "update/UpdateStore.h"
 
 namespace wrenamp
 {
@@ -12,13 +23,15 @@ namespace
 
 using device::DeviceLibrary;
 
-juce::Array<DeviceLibrary::Pack> scanDevices (const Product& product)
+using Packs = juce::Array<DeviceLibrary::Pack>;
+
+Packs scanDevices (const Product& product)
 {
     return DeviceLibrary::scan (product.codeName, DeviceLibrary::Slot::Any, true);
 }
 
 juce::AudioProcessorValueTreeState::ParameterLayout
-makeLayout (const Product& product, const juce::Array<DeviceLibrary::Pack>& devices, int stereoModeIndex)
+makeLayout (const Product& product, const Packs& devices, int stereoModeIndex)
 {
     LayoutOptions options;
     options.stereoModeIndex = stereoModeIndex;
@@ -44,49 +57,88 @@ bool isMessageThread()
 
 } // namespace
 
-AmpProcessor::AmpProcessor (const Product& edition) : AmpProcessor (edition, scanDevices (edition)) {}
+struct AmpProcessor::Devices
+{
+    Packs packs;
+};
+
+/** What the processor is made of. */
+struct AmpProcessor::Engine
+{
+    explicit Engine (AmpProcessor& owner)
+        : chain (captures, owner.parameters, owner.bypass, owner.product),
+          workspace ([&owner] { return owner.parameters.copyState(); },
+                     [&owner] (const juce::ValueTree& state)
+                     {
+                         owner.parameters.replaceState (state.createCopy());
+                         owner.afterStateReplaced();
+                     }),
+          gestures (owner, workspace),
+          deviceSelection (owner.parameters, captures, workspace),
+          cabinetSync (owner.product, owner.parameters, workspace, chain.cab),
+          updateStore (prefs::UpdateStore::forProduct (owner.product.codeName)),
+          updateChecker (prefs::updateConfig (
+              owner.product.codeName, owner.product.version, owner.wrapperType == wrapperType_Standalone, updateStore)),
+          deviceControls (owner.product, owner.parameters, captures, chain),
+          stateBlock (owner.product, owner.parameters, workspace, cabinetSync.userIrs, chain.inputChoice)
+    {
+    }
+
+    PatientPool capturePool; // goes after the captures, which tell their jobs to stop
+    core::CapturedBlock captures;
+    SignalChain chain;
+    analysis::Tuner tuner;
+    Workspace workspace;
+    GestureSteps gestures;
+    DeviceSelection deviceSelection;
+    CabinetSync cabinetSync;
+    std::shared_ptr<prefs::UpdateStore> updateStore; // one for all processors of an edition
+    mossgate::appkit::UpdateChecker updateChecker;
+
+    DeviceControls deviceControls;
+    std::optional<ParameterGuard> guard; // made once the devices are known
+    StateBlock stateBlock;
+    LaneBuffer missingLanes;
+    std::unique_ptr<EditionExtension> extension;
+};
+
+AmpProcessor::AmpProcessor (const Product& edition) : AmpProcessor (edition, Devices { scanDevices (edition) }) {}
 
 AmpProcessor::AmpProcessor (const Product& edition, const Devices& found)
     : AudioProcessor (BusesProperties()
                           .withInput ("Input", juce::AudioChannelSet::stereo())
                           .withOutput ("Output", juce::AudioChannelSet::stereo())),
       product (edition),
-      parameters (*this, nullptr, "state", makeLayout (product, found, automaticStereoMode())),
+      parameters (*this, nullptr, "state", makeLayout (product, found.packs, automaticStereoMode())),
       bypass (addBypass (*this)),
-      chain (captures, parameters, bypass, product),
-      workspace ([this] { return parameters.copyState(); },
-                 [this] (const juce::ValueTree& state)
-                 {
-                     parameters.replaceState (state.createCopy());
-                     afterStateReplaced();
-                 }),
-      devices (parameters, captures, workspace),
-      cabinet (product, parameters, workspace, chain.cab),
-      updateStore (prefs::UpdateStore::forProduct (product.codeName)),
-      updateChecker (
-          prefs::updateConfig (product.codeName, product.version, wrapperType == wrapperType_Standalone, updateStore)),
-      deviceControls (product, parameters, captures, chain),
-      stateBlock (product, parameters, workspace, cabinet.userIrs, chain.inputChoice),
+      engine (std::make_unique<Engine> (*this)),
+      captures (engine->captures),
+      chain (engine->chain),
+      tuner (engine->tuner),
+      workspace (engine->workspace),
+      deviceSelection (engine->deviceSelection),
+      cabinetSync (engine->cabinetSync),
+      updateChecker (engine->updateChecker),
       lastAutomaticStereoMode (automaticStereoMode())
 {
     // The first reference makes what all others share, which only one thread may do.
     const juce::WeakReference<AmpProcessor> first (this);
 
     captures.onModelInstalled = [this] { reportLatency(); };
-    cabinet.onStateChanged = [this] { updateHostDisplay (ChangeDetails().withNonParameterStateChanged (true)); };
+    deviceSelection.applyParameters = [this] { syncChainFromState(); };
+    cabinetSync.onStateChanged = [this] { updateHostDisplay (ChangeDetails().withNonParameterStateChanged (true)); };
 
     takeDevices (found);
-    guard.emplace (*this, parameters, defaultDeviceIndex());
+    engine->guard.emplace (*this, parameters, defaultDeviceIndex());
     if (product.createExtension != nullptr)
-        extension = product.createExtension (*this);
+        engine->extension = product.createExtension (*this);
 
-    devices.stampDeviceSelection (false);
     parameters.state.setProperty (properties::cabOpening, openingCabIr, nullptr);
-    cabinet.applyDefaultCabinet (parameters.state);
-    cabinet.afterStateReplaced();
+    cabinetSync.applyDefaultCabinet (parameters.state);
+    cabinetSync.afterStateReplaced();
     workspace.reset();
     workspace.markSaved();
-    stateBlock.refresh (true);
+    engine->stateBlock.refresh (true);
     startTimerHz (30);
 }
 
@@ -104,10 +156,10 @@ void AmpProcessor::prepareToPlay (double newSampleRate, int maximumBlockSize)
     const auto rate = newSampleRate > 0.0 ? newSampleRate : 48000.0;
     preparedSamples = std::max (1, maximumBlockSize);
     preparedLanes = juce::jlimit (1, Lanes::most, std::max (getTotalNumInputChannels(), getTotalNumOutputChannels()));
-    missingLanes.prepare (preparedSamples);
+    engine->missingLanes.prepare (preparedSamples);
 
     chain.prepare (rate, preparedSamples, preparedLanes);
-    cabinet.prepare();
+    cabinetSync.prepare();
     syncChainFromState();
 }
 
@@ -124,8 +176,8 @@ void AmpProcessor::processBlock (juce::AudioBuffer<float>& buffer, juce::MidiBuf
         return;
 
     const juce::ScopedNoDenormals flushed;
-    guard->check();
-    hostBpm = readHostTempo();
+    engine->guard->check();
+    hostTempo.store (readHostTempo(), std::memory_order_relaxed);
 
     auto* const* channels = buffer.getArrayOfWritePointers();
     const auto numChannels = buffer.getNumChannels();
@@ -147,19 +199,19 @@ void AmpProcessor::playChunk (float* const* channels, int numChannels, int numSa
 {
     if (numChannels >= preparedLanes)
     {
-        chain.process ({ channels, preparedLanes, numSamples }, hostBpm);
+        chain.process ({ channels, preparedLanes, numSamples }, getHostTempo());
         return;
     }
 
     // The last lane stands for those that the device does not send. Without any the stages ring out unheard.
-    const auto all = missingLanes.like ({ nullptr, preparedLanes, numSamples });
+    const auto all = engine->missingLanes.like ({ nullptr, preparedLanes, numSamples });
     for (int lane = 0; lane < preparedLanes; ++lane)
         if (numChannels > 0)
             juce::FloatVectorOperations::copy (all[lane], channels[std::min (lane, numChannels - 1)], numSamples);
         else
             juce::FloatVectorOperations::clear (all[lane], numSamples);
 
-    chain.process (all, hostBpm);
+    chain.process (all, getHostTempo());
     for (int lane = 0; lane < numChannels; ++lane)
         juce::FloatVectorOperations::copy (channels[lane], all[lane], numSamples);
 }
@@ -172,6 +224,12 @@ void AmpProcessor::reportLatency()
         setLatencySamples (latency);
 }
 
+double AmpProcessor::ampInputOffsetDb() const
+{
+    return captures.rig.getDevice().input_db
+           + static_cast<double> (chain.amp.inputBoostDb.load (std::memory_order_relaxed));
+}
+
 double AmpProcessor::getTailLengthSeconds() const
 {
     const auto filters = product.isBass() ? 0.17101265341043473 : 0.1;
@@ -182,12 +240,13 @@ double AmpProcessor::getTailLengthSeconds() const
 
 void AmpProcessor::rescanDevices()
 {
-    takeDevices (scanDevices (product));
+    cabinetSync.findMissingFactoryIr();
+    takeDevices ({ scanDevices (product) });
 }
 
 void AmpProcessor::takeDevices (const Devices& found)
 {
-    if (devices.rescanDevices (found))
+    if (deviceSelection.rescanDevices (found.packs))
         afterStateReplaced();
 }
 
@@ -198,15 +257,16 @@ int AmpProcessor::defaultDeviceIndex() const
 
 void AmpProcessor::tick()
 {
-    if (extension != nullptr)
-        extension->tick();
+    if (engine->extension != nullptr)
+        engine->extension->tick();
 
     workspace.poll();
-    devices.syncDeviceParameters();
+    deviceSelection.syncDeviceParameters();
     syncChainFromState();
     analysis::pump (*this);
-    devices.readDeviceSelection();
-    stateBlock.refresh (false);
+    deviceSelection.readDeviceSelection();
+    engine->gestures.finish();
+    engine->stateBlock.refresh (false);
 }
 
 void AmpProcessor::syncChainFromState()
@@ -214,28 +274,28 @@ void AmpProcessor::syncChainFromState()
     // A device that starts on a thread of its own finds everything else in place with the next tick.
     if (isMessageThread())
     {
-        deviceControls.applyParameters (capturePool);
-        cabinet.applyParameters();
+        engine->deviceControls.applyParameters (engine->capturePool);
+        cabinetSync.applyParameters();
     }
     reportLatency();
 }
 
 void AmpProcessor::afterStateReplaced()
 {
-    devices.followState();
-    cabinet.afterStateReplaced();
-    if (extension != nullptr)
-        extension->stateApplied();
+    deviceSelection.followState();
+    cabinetSync.afterStateReplaced();
+    if (engine->extension != nullptr)
+        engine->extension->stateApplied();
 }
 
 bool AmpProcessor::isIdle() const
 {
-    return ! captures.isBusy() && ! cabinet.isRendering();
+    return ! captures.isBusy() && ! cabinetSync.isRendering();
 }
 
 std::string AmpProcessor::writeState()
 {
-    return stateBlock.writeText();
+    return engine->stateBlock.writeText();
 }
 
 bool AmpProcessor::readState (const juce::ValueTree& tree)
@@ -249,13 +309,12 @@ bool AmpProcessor::readState (const juce::ValueTree& tree)
 
 void AmpProcessor::getStateInformation (juce::MemoryBlock& destination)
 {
-    if (isMessageThread() && ! stateBlock.isRestorePending())
+    if (isMessageThread() && ! engine->stateBlock.isRestorePending())
     {
-        syncChainFromState();
-        devices.readDeviceSelection();
-        stateBlock.refresh (true);
+        followNow();
+        engine->stateBlock.refresh (true);
     }
-    stateBlock.copyTo (destination);
+    engine->stateBlock.copyTo (destination);
 }
 
 void AmpProcessor::setStateInformation (const void* data, int size)
@@ -269,12 +328,12 @@ void AmpProcessor::setStateInformation (const void* data, int size)
     if (const auto choice = inputChannelKeys.indexOf (tree["input"].toString()); choice >= 0)
         chain.inputChoice = choice;
 
-    stateBlock.beginRestore (data, numBytes);
+    engine->stateBlock.beginRestore (data, numBytes);
     const auto apply = [tree] (AmpProcessor& processor)
     {
         processor.applyLoadedState (tree);
-        processor.stateBlock.endRestore();
-        processor.stateBlock.refresh (true);
+        processor.engine->stateBlock.endRestore();
+        processor.engine->stateBlock.refresh (true);
     };
 
     if (isMessageThread())
@@ -288,14 +347,22 @@ void AmpProcessor::setStateInformation (const void* data, int size)
             });
 }
 
-void AmpProcessor::applyLoadedState (juce::ValueTree tree)
+/** What sessions and presets have to go through alike. */
+void AmpProcessor::bringUpToDate (juce::ValueTree& tree)
 {
-    extractEmbeddedIrs (cabinet.userIrs, tree);
+    extractEmbeddedIrs (cabinetSync.userIrs, tree);
     stripProductStamp (tree);
     readInputTrimAndGate (tree, product);
     readCabinetState (tree);
-    cabinet.applyCabIrFromState (tree);
 
+    // With a design of its own the edition draws again what the state names.
+    if (product.defaultCabDesign == nullptr)
+        cabinetSync.applyCabIrFromState (tree);
+}
+
+void AmpProcessor::applyLoadedState (juce::ValueTree tree)
+{
+    bringUpToDate (tree);
     if (! workspace.load (tree) && tree.hasType (parameters.state.getType()))
     {
         parameters.replaceState (tree);
@@ -303,13 +370,39 @@ void AmpProcessor::applyLoadedState (juce::ValueTree tree)
         afterStateReplaced();
         workspace.markSaved();
     }
-    devices.syncDeviceParameters();
+    deviceSelection.syncDeviceParameters();
+}
+
+juce::String AmpProcessor::writePreset()
+{
+    followNow();
+    return writePresetText (parameters.copyState(), cabinetSync.userIrs, product);
+}
+
+AmpProcessor::PresetAnswer AmpProcessor::loadPreset (juce::ValueTree tree, const juce::String& name)
+{
+    if (! tree.hasType (parameters.state.getType()))
+        return PresetAnswer::notAPreset;
+    if (! readProductStamp (tree, product))
+        return PresetAnswer::otherKindOfAmp;
+
+    bringUpToDate (tree);
+    workspace.applyTree (workspace.getActive(), tree, "Load " + name);
+    workspace.markSaved();
+    deviceSelection.syncDeviceParameters();
+    return PresetAnswer::loaded;
+}
+
+/** The chain follows the parameters, and the state names what they select. */
+void AmpProcessor::followNow()
+{
+    syncChainFromState();
+    deviceSelection.readDeviceSelection();
 }
 
 void AmpProcessor::resetToDefault()
 {
-    syncChainFromState();
-    devices.readDeviceSelection();
+    followNow();
 
     auto state = parameters.copyState();
     state.removeProperty (properties::deviceName, nullptr);
@@ -323,8 +416,10 @@ void AmpProcessor::resetToDefault()
                 stored.setProperty (
                     "value", ranged->convertFrom0to1 (parameterResetValue (*ranged, defaultDevice)), nullptr);
 
-    cabinet.applyDefaultCabinet (state);
+    cabinetSync.applyDefaultCabinet (state);
     workspace.applyTree (workspace.getActive(), state, "Reset to default");
+    deviceSelection.syncDeviceParameters();
+    followNow();
 }
 
 // --- What the host asks ---

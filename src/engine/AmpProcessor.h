@@ -1,23 +1,37 @@
 #pragma once
 
-#include "analysis/Tuner.h"
-#include "engine/CabinetSync.h"
-#include "engine/DeviceControls.h"
-#include "engine/DeviceSelection.h"
-#include "engine/ParameterGuard.h"
-#include "engine/PatientPool.h"
-#include "engine/SignalChain.h"
-#include "engine/StateBlock.h"
+#include "engine/Product.h"
 #include "engine/Workspace.h"
-#include "update/UpdateChecker.h"
-#include "update/UpdateStore.h"
 
 #include <juce_audio_processors/juce_audio_processors.h>
+
+#include <memory>
+#include <string>
+
+namespace mossgate::appkit
+{
+class UpdateChecker;
+}
+
+namespace wrenamp::analysis
+{
+class Tuner;
+}
+
+namespace wrenamp::core
+{
+class CapturedBlock;
+}
 
 namespace wrenamp
 {
 
-/** The whole amplifier without its window: parameters, sound, state. */
+class CabinetSync;
+class DeviceSelection;
+class SignalChain;
+
+/** The whole amplifier without its window: parameters, sound, state. Who works with one of its members includes that
+    member's own header. */
 class AmpProcessor final : public juce::AudioProcessor, private juce::Timer
 {
 public:
@@ -31,17 +45,17 @@ public:
 
 private:
     juce::AudioParameterBool& bypass; // the host's, outside the parameter tree
-    PatientPool capturePool;          // goes after the captures, which tell their jobs to stop
+    struct Engine;
+    std::unique_ptr<Engine> engine;
 
 public:
-    core::CapturedBlock captures;
-    SignalChain chain;
-    analysis::Tuner tuner;
-    Workspace workspace;
-    DeviceSelection devices;
-    CabinetSync cabinet;
-    std::shared_ptr<prefs::UpdateStore> updateStore; // one for all processors of an edition
-    mossgate::appkit::UpdateChecker updateChecker;
+    core::CapturedBlock& captures;
+    SignalChain& chain;
+    analysis::Tuner& tuner;
+    Workspace& workspace;
+    DeviceSelection& deviceSelection;
+    CabinetSync& cabinetSync;
+    mossgate::appkit::UpdateChecker& updateChecker;
 
     /** Reads the device library again, after devices were added or removed. */
     void rescanDevices();
@@ -49,14 +63,34 @@ public:
     /** Applies parameters and state to the stages now instead of at the next tick. */
     void syncChainFromState();
 
-    /** The state as sessions and presets store it, with the responses that it needs. */
+    /** The whole state as sessions store it, with the responses that it needs. */
     std::string writeState();
 
     /** Takes such a state over. False when it is none, or one of the other kind of edition. */
     [[nodiscard]] bool readState (const juce::ValueTree&);
 
+    /** The live sound as a preset file stores it. */
+    juce::String writePreset();
+
+    enum class PresetAnswer
+    {
+        loaded,
+        notAPreset,
+        otherKindOfAmp
+    };
+
+    /** Plays such a preset, as one undoable step after which the sound counts as saved. `readStateText` makes the tree
+        from a file. */
+    [[nodiscard]] PresetAnswer loadPreset (juce::ValueTree, const juce::String& name);
+
     /** Every parameter back to its reset value and the default cabinet, as one undoable step. */
     void resetToDefault();
+
+    /** What the host plays at, in beats per minute; 0 when it does not say. Any thread. */
+    double getHostTempo() const noexcept { return hostTempo.load (std::memory_order_relaxed); }
+
+    /** How much louder the captures hear the guitar than the pedals hand it on. */
+    double ampInputOffsetDb() const;
 
     /** What happens thirty times a second. */
     void tick();
@@ -96,13 +130,14 @@ public:
     void processorLayoutsChanged() override;
 
 private:
-    using Devices = juce::Array<device::DeviceLibrary::Pack>;
-
+    struct Devices;
     AmpProcessor (const Product&, const Devices&);
     void takeDevices (const Devices&);
 
     void timerCallback() override { tick(); }
     void afterStateReplaced();
+    void followNow();
+    void bringUpToDate (juce::ValueTree&);
     void applyLoadedState (juce::ValueTree);
     void reportLatency();
     void playChunk (float* const* channels, int numChannels, int numSamples) noexcept;
@@ -110,16 +145,10 @@ private:
     int automaticStereoMode() const;
     int defaultDeviceIndex() const;
 
-    DeviceControls deviceControls;
-    std::optional<ParameterGuard> guard; // made once the devices are known
-    StateBlock stateBlock;
-    std::unique_ptr<EditionExtension> extension;
-
     // Audio
     int preparedLanes = 0;
     int preparedSamples = 0;
-    LaneBuffer missingLanes;
-    double hostBpm = 0.0;
+    std::atomic<double> hostTempo { 0.0 };
 
     int lastAutomaticStereoMode;
     std::atomic<bool> hostStateApplied { false };

@@ -2,6 +2,7 @@
 
 #include "engine/AmpProcessor.h"
 #include "engine/ProductSettings.h"
+#include "engine/SignalChain.h"
 
 namespace wrenamp::analysis
 {

@@ -173,9 +173,13 @@ void CabinetSync::applyParameters()
     if (! keepUserIr && cabIr != lastCabIr)
     {
         // A row of the factory table takes the place of the user's own response, also of one still being rendered.
-        ++synthGeneration;
-        clearUserIr (parameters.state);
-        applyCabIrFromState (parameters.state);
+        chosenGeneration = ++synthGeneration;
+        workspace.amend (
+            [this]
+            {
+                clearUserIr (parameters.state);
+                applyCabIrFromState (parameters.state);
+            });
     }
     keepUserIr = false;
     lastCabIr = cabIr;
@@ -198,7 +202,11 @@ void CabinetSync::afterStateReplaced()
         reinstall = true; // a preview belongs to the state before
 
     drawNamedCabinet();
+    findMissingFactoryIr();
+}
 
+void CabinetSync::findMissingFactoryIr()
+{
     const auto choice = readCabIrChoice();
     if (choice.missing.isNotEmpty() && ! choice.userIrMissing)
         retryFactoryIr (product, choice.factoryIndex);
@@ -262,7 +270,7 @@ bool CabinetSync::loadUserIrFile (const juce::File& file)
     if (key.isEmpty())
         return false;
 
-    ++synthGeneration;
+    chosenGeneration = ++synthGeneration;
     reinstall = true; // a preview may play in place of the same file
     setUserIrFileKeys (parameters.state, file, irFolder (product.codeName), key);
     onStateChanged();
@@ -338,6 +346,8 @@ void CabinetSync::requestCabSynth (const cabir::State& design, bool live)
 {
     const auto generation = ++synthGeneration;
     const auto epoch = restoreEpoch;
+    if (! live)
+        chosenGeneration = generation;
     const auto wanted = [this, generation] { return synthGeneration.load() == generation; };
 
     render (wanted,
@@ -346,11 +356,11 @@ void CabinetSync::requestCabSynth (const cabir::State& design, bool live)
             {},
             [this, generation, epoch, drawn = design, live] (const CabJobRefs& result)
             {
-                const auto superseded = live ? generation <= acceptedGeneration : generation != synthGeneration.load();
+                // An older preview is better than none while the next one is still being rendered.
+                const auto superseded = live ? generation < chosenGeneration : generation != synthGeneration.load();
                 if (superseded || epoch != restoreEpoch)
                     return;
 
-                acceptedGeneration = generation;
                 if (! live)
                 {
                     storeCabIrResult (parameters.state, drawn, result);

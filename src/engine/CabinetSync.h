@@ -56,6 +56,9 @@ public:
     /** A state has become the live one. */
     void afterStateReplaced();
 
+    /** Looks again for a factory response that was not installed when the state asked for it. */
+    void findMissingFactoryIr();
+
     /** Renders a design. A live one is a preview; another one becomes the state's response. */
     void requestCabSynth (const cabir::State& design, bool live);
 
@@ -113,9 +116,9 @@ private:
     bool reinstall = true;
     mutable std::pair<juce::String, bool> lastDesignTest;
 
-    // Renders: a result counts only while nothing newer was asked for and the same state is live.
+    // Renders: a result counts only while nothing was chosen since and the same state is live.
     std::atomic<int> synthGeneration { 0 };
-    int acceptedGeneration = 0;
+    int chosenGeneration = 0; // of the last choice that was no preview
     int restoreEpoch = 0;
     std::atomic<int> repliesUnderWay { 0 };
     cabir::synth::PairRenderer renderer; // the pool thread's

@@ -25,11 +25,17 @@ public:
 
     std::atomic<bool> playing { false };
 
+    /** The next block that plays begins at the riff's start. Any thread. */
+    void rewind() noexcept { rewound.store (true, std::memory_order_relaxed); }
+
     /** Audio thread. Leaves the block alone while nothing plays, or while the riff is being exchanged. */
     void process (const Lanes& block, double deviceRate) noexcept
     {
         if (! playing.load (std::memory_order_relaxed) || busy.exchange (true, std::memory_order_acquire))
             return;
+
+        if (rewound.exchange (false, std::memory_order_relaxed))
+            position = 0.0;
 
         if (const auto length = samples.getNumSamples(); length > 0)
         {
@@ -53,6 +59,7 @@ private:
     double sampleRate = 0.0;
     double position = 0.0;
     std::atomic<bool> busy { false };
+    std::atomic<bool> rewound { false };
 };
 
 } // namespace wrenamp

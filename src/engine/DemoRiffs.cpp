@@ -1,6 +1,7 @@
 #include "engine/DemoRiffs.h"
 
 #include "engine/AmpProcessor.h"
+#include "engine/SignalChain.h"
 
 #include <juce_audio_formats/juce_audio_formats.h>
 

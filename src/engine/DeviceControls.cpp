@@ -99,8 +99,7 @@ bool DeviceControls::applySelectors()
         if (boostSelector < 0 && group.name.trim().equalsIgnoreCase ("boost"))
             boostSelector = i;
 
-        const auto option = juce::jlimit (
-            0, group.options.size() - 1, juce::roundToInt (value (core::CapturedBlock::selectionKey (ids::preamp, i))));
+        const auto option = juce::jlimit (0, group.options.size() - 1, juce::roundToInt (value (selectorId (i))));
         auto& applied = captures.applied.selectors[static_cast<std::size_t> (i)];
         if (option != applied)
         {

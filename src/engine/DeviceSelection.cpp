@@ -11,6 +11,7 @@ namespace
 using Pack = device::DeviceLibrary::Pack;
 
 constexpr int settleTime = 150; // ticks, five seconds
+constexpr int mostDevices = 128; // that the parameter can tell apart
 
 juce::String toString (const std::string& text)
 {
@@ -69,6 +70,50 @@ bool DeviceSelection::isPlaying (const juce::String& text) const
 {
     const auto& pack = block.selectedPack();
     return pack != nullptr && text.isNotEmpty() && (block.deviceName() == text || toString (pack->rigId) == text);
+}
+
+bool DeviceSelection::choose (int index, const std::function<void()>& setDials)
+{
+    const auto wasMissing = block.missingDeviceId.isNotEmpty();
+    if (! juce::isPositiveAndBelow (index, std::min (block.devices.size(), mostDevices))
+        || (index == deviceIndex() && ! wasMissing))
+        return false;
+
+    workspace.beginGesture();
+    if (wasMissing)
+        block.forgetMissingDevice();
+
+    auto* parameter = parameters.getParameter (ids::preampDevice);
+    parameter->beginChangeGesture();
+    parameter->setValueNotifyingHost (parameter->convertTo0to1 (static_cast<float> (index)));
+    parameter->endChangeGesture();
+    if (block.currentIndex() != index)
+        block.select (index);
+
+    if (setDials != nullptr)
+        setDials();
+    if (applyParameters != nullptr)
+        applyParameters();
+
+    stampDeviceSelection (true);
+    settleTicks = 0;
+    workspace.endGesture();
+    return true;
+}
+
+/** Whoever chooses another device, in whatever way, no longer waits for one that is missing. */
+bool DeviceSelection::followChoice()
+{
+    if (same (device.load (std::memory_order_relaxed), stampedDevice))
+        return false;
+
+    if (block.missingDeviceId.isNotEmpty())
+        block.forgetMissingDevice();
+    if (block.currentIndex() != deviceIndex())
+        block.select (deviceIndex());
+    workspace.amend ([this] { stampDeviceSelection (true); });
+    settleTicks = 0;
+    return true;
 }
 
 /** Silence until the library has the device, rather than the sound of another one. */
@@ -156,6 +201,8 @@ void DeviceSelection::apply (const std::vector<Repair>& repairs)
 
 bool DeviceSelection::rescanDevices (juce::Array<Pack> devices)
 {
+    followChoice(); // it was made from the old list
+
     const auto wanted = block.missingDeviceId;
     const auto playing = block.deviceName();
     const auto index = deviceIndex();
@@ -170,18 +217,13 @@ bool DeviceSelection::rescanDevices (juce::Array<Pack> devices)
         block.missingDeviceId = name; // it plays again when it reappears
     block.select (found >= 0 ? found : index);
 
-    const auto mustMove = found >= 0 && found != index && found < 128;
-    const auto mustStamp = ! parameters.state.hasProperty (properties::deviceName) && playing.isNotEmpty();
-
-    if (mustMove || mustStamp)
+    if (found >= 0 && found != index && found < mostDevices)
     {
         workspace.beginEdit();
-        if (mustMove)
-            apply ({ { ids::preampDevice, static_cast<float> (found), stampedDevice } });
-        if (mustStamp)
-            stampDeviceSelection (false);
+        apply ({ { ids::preampDevice, static_cast<float> (found), stampedDevice } });
         workspace.endEdit (Workspace::Edit::repair);
     }
+    readDeviceSelection();
 
     const auto stored = parameters.state[properties::deviceName].toString();
     return isPlaying (wanted)
@@ -217,7 +259,7 @@ bool DeviceSelection::resolveDevice (const juce::String& name, std::vector<Repai
         return false;
     }
 
-    if (found != deviceIndex() && found < 128)
+    if (found != deviceIndex() && found < mostDevices)
         repairs.push_back ({ ids::preampDevice, static_cast<float> (found), stampedDevice });
 
     return isPlaying (name);
@@ -249,21 +291,9 @@ bool DeviceSelection::resolveDial (int dial, std::vector<Repair>& repairs)
 
 void DeviceSelection::syncDeviceParameters()
 {
-    if (settleTicks == 0)
+    if (followChoice() || settleTicks == 0)
         return;
     --settleTicks;
-
-    if (! same (device.load (std::memory_order_relaxed), stampedDevice))
-    {
-        // Somebody chose another device meanwhile, and that counts.
-        if (block.missingDeviceId.isNotEmpty())
-            block.forgetMissingDevice();
-        if (block.currentIndex() != deviceIndex())
-            block.select (deviceIndex());
-        stampDeviceSelection (true);
-        settleTicks = 0;
-        return;
-    }
 
     std::vector<Repair> repairs;
     auto resolved = resolveDevice (parameters.state[properties::deviceName].toString(), repairs);
@@ -291,31 +321,25 @@ void DeviceSelection::syncDeviceParameters()
 void DeviceSelection::readDeviceSelection()
 {
     // Until a new state has settled, a difference means that somebody has turned something since.
-    if (settleTicks > 0)
+    if (followChoice() || settleTicks > 0)
         return;
 
-    const auto deviceChanged = ! same (device.load (std::memory_order_relaxed), stampedDevice);
+    // A number alone would mean another device as soon as the library changes.
+    if (! parameters.state.hasProperty (properties::deviceName) && block.deviceName().isNotEmpty())
+        workspace.amend ([this] { stampDeviceSelection (false); });
+
     std::vector<int> turned;
     for (int i = 0; i < dialCount; ++i)
         if (! same (dialValue (i), stampedDials[static_cast<std::size_t> (i)]))
             turned.push_back (i);
 
-    if (! deviceChanged && turned.empty())
-        return;
-
-    // The names belong to the edit that changed the numbers. Once that is over, they would become a step of their own.
-    const auto editIsOver = workspace.isSettled();
-    if (editIsOver)
-        workspace.beginEdit();
-
-    if (deviceChanged)
-        stampDeviceSelection (true);
-    else
-        for (const auto dial : turned)
-            stampDialPosition (dial);
-
-    if (editIsOver)
-        workspace.endEdit (Workspace::Edit::repair);
+    if (! turned.empty())
+        workspace.amend (
+            [&]
+            {
+                for (const auto dial : turned)
+                    stampDialPosition (dial);
+            });
 }
 
 } // namespace wrenamp

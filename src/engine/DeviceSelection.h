@@ -22,6 +22,13 @@ class DeviceSelection
 public:
     DeviceSelection (juce::AudioProcessorValueTreeState&, core::CapturedBlock&, Workspace&);
 
+    /** Makes a device the player's choice, as one undo step that ends the wait for a missing one. In between the caller
+        sets the new device's dials. False when it plays already or is not there. */
+    bool choose (int index, const std::function<void()>& setDials = {});
+
+    /** Has the chain follow the parameters at once. */
+    std::function<void()> applyParameters;
+
     /** Takes over a new list of devices and stays with the one that plays. True: the state names a device that could
         not be had before, so the state has to be applied again. */
     [[nodiscard]] bool rescanDevices (juce::Array<device::DeviceLibrary::Pack> devices);
@@ -34,17 +41,17 @@ public:
     /** On each tick, after the chain has followed: notes what the user or the host has turned. */
     void readDeviceSelection();
 
+private:
     /** Writes the names of what the parameters select. False while the device is still on its way. Moving to the end
         gives the dials' names a new place in the state's list. */
     bool stampDeviceSelection (bool moveToEnd);
     void stampDialPosition (int dial);
-
-private:
     void stampDeviceName (const juce::String&);
     juce::String dialPositionName (int dial, float value) const;
     void await (const juce::String& missingDevice);
     bool isPlaying (const juce::String& device) const;
     void takeNumbers();
+    bool followChoice();
 
     /** What a parameter has to become so that it means what the state says by name. */
     struct Repair

@@ -22,7 +22,6 @@ inline constexpr auto stereoMode = "stereo_mode";
 inline constexpr auto bypass = "bypass"; // the host's, outside the parameter tree
 
 // Amplifier
-inline constexpr auto preamp = "preamp"; // what core::CapturedBlock::selectionKey makes the selectors' names from
 inline constexpr auto preampOn = "preamp_on";
 inline constexpr auto preampDevice = "preamp_device";
 inline constexpr auto preampGain = "preamp_gain";
@@ -163,6 +162,12 @@ inline juce::String dialId (int dial)
     return "preamp_meas" + juce::String (dial + 1);
 }
 
+/** The choice of one of the device's selectors. */
+inline juce::String selectorId (int selector)
+{
+    return "preamp_sel" + juce::String (selector + 1);
+}
+
 } // namespace wrenamp
 
 /** What the parameter tree stores beside the parameters. */
@@ -170,6 +175,9 @@ namespace wrenamp::properties
 {
 
 inline const juce::Identifier deviceName { "preamp_device_dev" };
+/** Which view the amplifier's panel shows, and what it remembers of each device. Write them in Workspace::amend. */
+inline const juce::Identifier ampView { "preamp_viz" };
+inline const juce::Identifier ampChannels { "AmpChannels" };
 /** Which factory response new sessions opened with when the tree was written. */
 inline const juce::Identifier cabOpening { "cab_opening" };
 /** The key of the user's own response, its name, and the file or design it came from. */

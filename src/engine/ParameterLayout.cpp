@@ -107,7 +107,7 @@ void addAmplifier (Layout& layout, const DeviceDefaults& defaults)
 
     for (int i = 0; i < selectorCount; ++i)
         addInteger (layout,
-                    core::CapturedBlock::selectionKey (ids::preamp, i),
+                    selectorId (i),
                     "Amp Select " + juce::String (i + 1),
                     15,
                     defaults.selections[static_cast<std::size_t> (i)]);

@@ -40,7 +40,7 @@ void PedalSection::prepare (double sampleRate,
     compressorFader.prepare (sampleRate, settings.compEnabled && settings.comp > 0.0f);
     compressorHistory.prepare (sampleRate);
     compressorsRunning = 0;
-    octaveScope.prepare (sampleRate);
+    octaveFeed.prepare (sampleRate);
     drive.prepare (sampleRate, maximumSamples, switches.isPresent (Stage::drive), switches.isOn (Stage::drive));
 
     for (auto& cut : rumbleCuts)
@@ -123,14 +123,14 @@ void PedalSection::runCompressor (const Lanes& block, const ChainSettings& setti
 
 void PedalSection::runOctave (const Lanes& block, const ChainSettings& settings) noexcept
 {
-    const auto shown = settings.octaveEnabled && octaveScope.wanted.load (std::memory_order_relaxed);
+    const auto shown = settings.octaveEnabled && octaveFeed.wanted.load (std::memory_order_relaxed);
     if (shown)
         juce::FloatVectorOperations::copy (before.data(), block[0], block.numSamples);
 
     octave.process (block.channels, block.count, block.numSamples, octaveSettings (settings));
 
     if (shown)
-        octaveScope.write (before.data(), block[0], block.numSamples);
+        octaveFeed.write (before.data(), block[0], block.numSamples);
 }
 
 } // namespace wrenamp

@@ -6,7 +6,7 @@
 #include "dsp/ScopeHistory.h"
 #include "engine/BassCuts.h"
 #include "engine/DriveSection.h"
-#include "engine/OctaveScope.h"
+#include "engine/OctaveFeed.h"
 #include "engine/StageClock.h"
 
 #include <span>
@@ -35,7 +35,7 @@ public:
     // For the interface
     compressor::ScopeHistory compressorHistory;
     std::atomic<bool> compressorHistoryWanted { false };
-    OctaveScope octaveScope;
+    OctaveFeed octaveFeed;
     const octave::Octave& getOctave() const noexcept { return octave; }
     envfilter::EnvelopeFilter envelopeFilter;
 

@@ -38,21 +38,46 @@ int findTuning (const Product& product, const juce::String& key)
     return first;
 }
 
+const Tuning* withKey (const juce::String& key)
+{
+    const auto found =
+        std::find_if (tunings.begin(), tunings.end(), [&] (const Tuning& tuning) { return key == tuning.key; });
+    return found == tunings.end() ? nullptr : &*found;
+}
+
 struct CachedSettings
 {
-    explicit CachedSettings (const Product& product)
+    explicit CachedSettings (const Product& edition) : product (edition)
     {
         const auto& store = SettingsStore::forProduct (product);
 
+        // The displays for whole chords last for one run of the program.
         display = store.getValue (tunerDisplayKey, 0).equals (1) ? 1 : 0;
-        tuning = findTuning (product, store.getValue (tunerTuningKey, {}).toString());
-        referenceHz = nearest ({ 432, 436, 437, 438, 439, 440, 441, 442, 443, 444, 445 },
-                               store.getValue (tunerReferenceHzKey, 440));
-        floorDb = nearest ({ -80, -70, -60, -50 }, store.getValue (tunerFloorDbKey, -60));
-        showSpectra = store.getValue (showSpectraKey, true);
-        litByGuitar = store.getValue (viewLitByGuitarKey, product.litByGuitar);
+        take (tunerTuningKey, store.getValue (tunerTuningKey, {}));
+        take (tunerReferenceHzKey, store.getValue (tunerReferenceHzKey, 440));
+        take (tunerFloorDbKey, store.getValue (tunerFloorDbKey, -60));
+        take (showSpectraKey, store.getValue (showSpectraKey, true));
+        take (viewLitByGuitarKey, store.getValue (viewLitByGuitarKey, product.litByGuitar));
     }
 
+    /** Takes the nearest sound value. Settings that are not kept here are left to the file. */
+    void take (const juce::Identifier& key, const juce::var& value)
+    {
+        if (key == tunerDisplayKey)
+            display = juce::jlimit (0, 3, static_cast<int> (value));
+        else if (key == tunerTuningKey)
+            tuning = findTuning (product, value.toString());
+        else if (key == tunerReferenceHzKey)
+            referenceHz = nearest ({ 432, 436, 437, 438, 439, 440, 441, 442, 443, 444, 445 }, value);
+        else if (key == tunerFloorDbKey)
+            floorDb = nearest ({ -80, -70, -60, -50 }, value);
+        else if (key == showSpectraKey)
+            showSpectra = value;
+        else if (key == viewLitByGuitarKey)
+            litByGuitar = value;
+    }
+
+    const Product product;
     std::atomic<int> display, tuning, referenceHz, floorDb;
     std::atomic<bool> showSpectra, litByGuitar;
 };
@@ -101,19 +126,27 @@ std::atomic<bool>& productSettingLitByGuitar (const Product& product)
     return cached (product).litByGuitar;
 }
 
-void setTunerTuning (const Product& product, const juce::String& key)
+bool saveSetting (const Product& product, const juce::Identifier& key, const juce::var& value)
 {
-    const auto row = findTuning (product, key);
-    productSettingTuning (product) = row;
-    SettingsStore::forProduct (product).set (tunerTuningKey, tunings[static_cast<std::size_t> (row)].key);
+    cached (product).take (key, value);
+    return SettingsStore::forProduct (product).set (key, value);
+}
+
+bool setTunerTuning (const Product& product, const juce::String& key)
+{
+    return saveSetting (product, tunerTuningKey, tunings[static_cast<std::size_t> (findTuning (product, key))].key);
+}
+
+TuningNames tunerTunings (const juce::String& key, const juce::String& fallback)
+{
+    const auto* tuning = withKey (key);
+    return tuning == nullptr ? TuningNames { fallback, fallback } : TuningNames { tuning->menuName, tuning->shortName };
 }
 
 juce::String tuningLabel (const juce::String& key, const juce::String& fallback)
 {
-    for (const auto& tuning : tunings)
-        if (key == tuning.key)
-            return tuning.label;
-    return fallback;
+    const auto* tuning = withKey (key);
+    return tuning == nullptr ? fallback : tuning->label;
 }
 
 } // namespace wrenamp

@@ -7,8 +7,16 @@
 namespace wrenamp
 {
 
-/** Settings that are read many times a second. They are read from the edition's file once; whoever changes one here
-    writes it to the SettingsStore as well. References stay valid until the process ends. */
+/** Saves a setting in the edition's file and lets it count at once, also when the file cannot be written. True when it
+    was saved. */
+[[nodiscard]] bool saveSetting (const Product&, const juce::Identifier& key, const juce::var& value);
+
+/** Chooses and saves the tuning with this key; the edition's first one when it has no such tuning. True when it was
+    saved. */
+[[nodiscard]] bool setTunerTuning (const Product&, const juce::String& key);
+
+// What is read many times a second is read from the file once. Whoever changes one of these directly changes it for
+// this run of the program only. References stay valid until the process ends.
 
 /** The tuner's display: 0 needle, 1 strobe, 2 poly, 3 auto. */
 std::atomic<int>& productSettingInt (const Product&);
@@ -22,8 +30,14 @@ std::atomic<bool>& cachedSettingsFlag (const Product&);
 /** Whether the faceplate glows with the playing. */
 std::atomic<bool>& productSettingLitByGuitar (const Product&);
 
-/** Chooses and saves the tuning with this key; the edition's first one when it has no such tuning. */
-void setTunerTuning (const Product&, const juce::String& key);
+/** What a tuning is called. */
+struct TuningNames
+{
+    juce::String menu, brief;
+};
+
+/** The fallback stands for a key that no tuning has. */
+TuningNames tunerTunings (const juce::String& key, const juce::String& fallback);
 juce::String tuningLabel (const juce::String& key, const juce::String& fallback);
 
 } // namespace wrenamp

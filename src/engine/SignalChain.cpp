@@ -62,8 +62,7 @@ SignalChain::SignalChain (core::CapturedBlock& capturesToPlay,
       packLevelComp (parameters.getRawParameterValue (ids::packLevelComp))
 {
     for (int i = 0; i < selectorCount; ++i)
-        selectors[static_cast<std::size_t> (i)] =
-            parameters.getRawParameterValue (core::CapturedBlock::selectionKey (ids::preamp, i));
+        selectors[static_cast<std::size_t> (i)] = parameters.getRawParameterValue (selectorId (i));
 }
 
 void SignalChain::prepare (double sampleRate, int maximumSamples, int numLanes)

@@ -17,6 +17,7 @@ const juce::Identifier productKey { "product" };
 const juce::Identifier chainKey { "chain" };
 const juce::Identifier stateType { "state" };
 const juce::Identifier embeddedIrsType { "EmbeddedIRs" };
+const juce::Identifier irType { "IR" };
 const juce::Identifier idKey { "id" };
 const juce::Identifier valueKey { "value" };
 const juce::Identifier dataKey { "data" };
@@ -161,6 +162,15 @@ void readCabinetState (juce::ValueTree tree)
 }
 
 // --- Writing ---
+
+juce::String writePresetText (juce::ValueTree state, const UserIrStore& userIrs, const Product& product)
+{
+    if (const auto* bytes = findUserIrBytes (userIrs, state[properties::cabIrUser].toString()))
+        state.appendChild ({ embeddedIrsType, {}, { { irType, { { dataKey, *bytes } } } } }, nullptr);
+
+    writeProductStamp (state, product);
+    return state.toXmlString();
+}
 
 std::size_t StateText::size() const noexcept
 {

@@ -32,6 +32,9 @@ void extractEmbeddedIrs (UserIrStore&, juce::ValueTree& tree);
 void readInputTrimAndGate (juce::ValueTree tree, const Product&);
 void readCabinetState (juce::ValueTree tree);
 
+/** A parameter state as preset files store it, with the response that it names. */
+juce::String writePresetText (juce::ValueTree state, const UserIrStore&, const Product&);
+
 /** A written state in pieces: its responses are large and need not move whenever a knob has. */
 struct StateText
 {

@@ -71,33 +71,25 @@ void Workspace::countChange (Change change)
         onChange();
 }
 
-void Workspace::commitIfChanged()
+/** Whatever has changed since the last step becomes one. */
+void Workspace::commitChanges (const juce::ValueTree& live, Change change, const juce::String& label)
 {
-    if (editDepth > 0)
+    if (editDepth > 0 || live.isEquivalentTo (history().committed))
         return;
 
-    const auto live = liveProvider();
-    if (live.isEquivalentTo (history().committed))
-        return;
-
-    pushHistory (history(), { history().committed, {}, Change::edit });
+    pushHistory (history(), { history().committed, label, change });
     commit (live);
     countChange();
 }
 
+void Workspace::commitIfChanged()
+{
+    commitChanges (liveProvider(), Change::edit);
+}
+
 void Workspace::commitGesture()
 {
-    const auto label = std::exchange (gestureLabel, {});
-    if (editDepth > 0)
-        return;
-
-    const auto live = liveProvider();
-    if (live.isEquivalentTo (history().committed))
-        return;
-
-    pushHistory (history(), { history().committed, label, Change::gesture });
-    commit (live);
-    countChange();
+    commitChanges (liveProvider(), Change::gesture, std::exchange (gestureLabel, {}));
 }
 
 /** An operation in the middle of a gesture ends it: what was turned so far is a step of its own. */
@@ -164,11 +156,11 @@ void Workspace::endEdit (Edit edit)
 
     const auto liveChanged = ! liveProvider().isEquivalentTo (baselineLive);
 
-    if (liveChanged)
+    if (liveChanged && edit == Edit::change)
         history().redo.clear();
 
-    // Within a gesture the change belongs to the user's step.
-    if (gestureDepth == 0)
+    // Within a gesture the change belongs to the user's step, if there is going to be one.
+    if (gestureDepth == 0 || (edit == Edit::repair && baselineLive.isEquivalentTo (history().committed)))
         commitLive();
 
     if (! liveChanged && snapshots == baselineSnapshots)
@@ -177,6 +169,16 @@ void Workspace::endEdit (Edit edit)
     if (edit == Edit::repair && ! isModified())
         ++loadedChangeCount;
     countChange();
+}
+
+void Workspace::amend (const std::function<void()>& change)
+{
+    const auto lastEditIsOver = isSettled();
+    if (lastEditIsOver)
+        beginEdit();
+    change();
+    if (lastEditIsOver)
+        endEdit (Edit::repair);
 }
 
 void Workspace::poll()
@@ -211,9 +213,7 @@ void Workspace::poll()
     if (live.isEquivalentTo (slot.committed) || ++slot.pendingTicks < settleTicks)
         return;
 
-    pushHistory (slot, { slot.committed, {}, Change::edit });
-    commit (live);
-    countChange();
+    commitChanges (live, Change::edit);
 }
 
 void Workspace::step (std::vector<HistoryEntry> Slot::*from, std::vector<HistoryEntry> Slot::*to, Change change)

@@ -62,12 +62,16 @@ public:
     enum class Edit
     {
         change,
-        repair // a saved state still counts as saved
+        repair // what was saved still counts as saved, and what was undone can still be redone
     };
 
     /** Around changes that the program makes by itself: they join the state that the next undo step returns to. */
     void beginEdit();
     void endEdit (Edit = Edit::change);
+
+    /** For what is no edit of its own: a name for what was turned, the view that is open. It joins the last edit, or
+        the one that is under way. */
+    void amend (const std::function<void()>& change);
 
     /** Thirty times a second: finds edits that nobody bracketed. */
     void poll();
@@ -106,6 +110,7 @@ private:
     Slot& history() noexcept { return histories[static_cast<std::size_t> (active)]; }
     void commit (const juce::ValueTree& state);
     void commitLive();
+    void commitChanges (const juce::ValueTree& live, Change, const juce::String& label = {});
     void commitIfChanged();
     void commitGesture();
     void closeGesture();

@@ -2,6 +2,8 @@
 
 #include "engine/AmpProcessor.h"
 #include "engine/InputMixer.h"
+#include "engine/ParameterIds.h"
+#include "engine/SignalChain.h"
 #include "kit/InputList.h"
 #include "standalone/InputPick.h"
 #include "standalone/StandaloneHolder.h"

@@ -73,6 +73,8 @@ public:
     /** A newer release is remembered from an earlier check. */
     bool newerReleaseKnown() const;
 
+    const Config& getConfig() const noexcept { return config; }
+
     /** The host that is asked; empty when none is set up, and then every check fails. */
     juce::String releaseHost() const;
 

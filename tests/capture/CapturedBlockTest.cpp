@@ -166,7 +166,6 @@ TEST (CapturedBlock, ListsSelectorsThatOfferAChoice)
     EXPECT_EQ (choices[0].name, "channel");
     EXPECT_EQ (choices[0].options.joinIntoString (" "), "0 1 2");
     EXPECT_EQ (choices[0].current, 2);
-    EXPECT_EQ (CapturedBlock::selectionKey ("preamp", 2), "preamp_sel3");
 }
 
 TEST (CapturedBlock, KnowsWhetherTheToneControlsDoAnything)

@@ -163,15 +163,15 @@ TEST_F (AmpProcessorTest, BringsAWholeSessionBack)
     amp->chain.inputChoice = 2;
     juce::MemoryBlock session;
     amp->getStateInformation (session);
-    const auto cabinet = amp->cabinet.readCabIrChoice().userKey;
+    const auto cabinet = amp->cabinetSync.readCabIrChoice().userKey;
     ASSERT_TRUE (cabinet.isNotEmpty()) << "a new session plays through a drawn cabinet";
 
     start();
     amp->setStateInformation (session.getData(), static_cast<int> (session.getSize()));
     EXPECT_EQ (get (ids::inTrim), -7.5f);
     EXPECT_EQ (amp->chain.inputChoice, 2);
-    EXPECT_EQ (amp->cabinet.readCabIrChoice().userKey, cabinet);
-    EXPECT_TRUE (amp->cabinet.readCabIrChoice().missing.isEmpty());
+    EXPECT_EQ (amp->cabinetSync.readCabIrChoice().userKey, cabinet);
+    EXPECT_TRUE (amp->cabinetSync.readCabIrChoice().missing.isEmpty());
     EXPECT_FALSE (amp->workspace.isModified());
 }
 
@@ -233,8 +233,8 @@ TEST_F (AmpProcessorTest, RendersADrawnCabinetAgainWhenItsSoundIsMissing)
     start();
     ASSERT_TRUE (amp->readState (state));
     settle();
-    EXPECT_TRUE (amp->cabinet.readCabIrChoice().missing.isEmpty());
-    EXPECT_NE (amp->cabinet.readCabIrChoice().userBytes, nullptr);
+    EXPECT_TRUE (amp->cabinetSync.readCabIrChoice().missing.isEmpty());
+    EXPECT_NE (amp->cabinetSync.readCabIrChoice().userBytes, nullptr);
     EXPECT_FALSE (amp->workspace.isModified());
     EXPECT_GT (std::abs (test::partial (play (test::sine (200.0, 0.3, 9600)), 200.0)), 0.01);
 }
@@ -247,11 +247,11 @@ TEST_F (AmpProcessorTest, AFactoryResponseTakesThePlaceOfTheUsersOwn)
     amp->tick();
     for (const auto& key : { properties::cabIrUser, properties::cabIrName, properties::cabIrFrom })
         EXPECT_FALSE (amp->parameters.state.hasProperty (key)) << key.toString();
-    EXPECT_TRUE (amp->cabinet.readCabIrChoice().missing.isNotEmpty()) << "no factory content is installed here";
+    EXPECT_TRUE (amp->cabinetSync.readCabIrChoice().missing.isNotEmpty()) << "no factory content is installed here";
 
     amp->resetToDefault();
     settle();
-    EXPECT_NE (amp->cabinet.readCabIrChoice().userBytes, nullptr);
+    EXPECT_NE (amp->cabinetSync.readCabIrChoice().userBytes, nullptr);
     amp->workspace.undo();
     EXPECT_FALSE (amp->parameters.state.hasProperty (properties::cabIrFrom));
 }
@@ -284,7 +284,7 @@ TEST_F (AmpProcessorTest, ChangesBetweenCapturesOfOneLoudnessWithoutABurst)
     EXPECT_GT (calm, 0.05f);
     for (const auto voice : { 1.0f, 0.0f })
     {
-        set (core::CapturedBlock::selectionKey (ids::preamp, 0), voice);
+        set (selectorId (0), voice);
         for (int i = 0; i < 30; ++i)
             // Half way the levels of both are mixed like the captures themselves, which is at most 4 dB too much.
             EXPECT_LT (peak(), 1.6f * calm) << i << " ticks after the change";

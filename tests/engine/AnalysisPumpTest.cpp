@@ -1,6 +1,7 @@
 #include "TemporaryHome.h"
 #include "engine/AmpProcessor.h"
 #include "engine/GuitarEdition.h"
+#include "engine/SignalChain.h"
 
 #include <gtest/gtest.h>
 

@@ -17,7 +17,7 @@ struct CabinetSyncTest : PlayedAmp
     }
 
     juce::String from() const { return amp->parameters.state[properties::cabIrFrom].toString(); }
-    const InstalledIr& installed() const { return amp->cabinet.getInstalledIr(); }
+    const InstalledIr& installed() const { return amp->cabinetSync.getInstalledIr(); }
 };
 
 TEST_F (CabinetSyncTest, TheLastChoiceWinsWhateverIsStillBeingRendered)
@@ -26,7 +26,7 @@ TEST_F (CabinetSyncTest, TheLastChoiceWinsWhateverIsStillBeingRendered)
     start();
     settle();
     const auto opening = from();
-    auto& cabinet = amp->cabinet;
+    auto& cabinet = amp->cabinetSync;
     const auto session = juce::ValueTree::fromXml (juce::String (amp->writeState()));
 
     const std::tuple<const char*, std::function<void()>, juce::String, bool> cases[] = {
@@ -63,12 +63,12 @@ TEST_F (CabinetSyncTest, AFileChosenAgainEndsAPreview)
 {
     const auto file = makeResponse();
     start();
-    ASSERT_TRUE (amp->cabinet.loadUserIrFile (file));
+    ASSERT_TRUE (amp->cabinetSync.loadUserIrFile (file));
     settle();
-    amp->cabinet.requestCabSynth (design (1), true);
+    amp->cabinetSync.requestCabSynth (design (1), true);
     settle();
     ASSERT_FALSE (installed().fromState);
-    ASSERT_TRUE (amp->cabinet.loadUserIrFile (file));
+    ASSERT_TRUE (amp->cabinetSync.loadUserIrFile (file));
     settle();
     EXPECT_TRUE (installed().fromState);
 }

@@ -37,7 +37,6 @@ protected:
     DeviceSelectionTest()
     {
         EXPECT_FALSE (selection.rescanDevices ({ amp ("Alder"), amp ("Birch"), amp ("Cedar") }));
-        selection.stampDeviceSelection (false);
         workspace.reset();
     }
 

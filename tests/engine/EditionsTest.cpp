@@ -73,7 +73,7 @@ TEST_F (BassEdition, BlendsTheCabinetWithTheBareAmplifier)
     settle();
     EXPECT_EQ (std::abs (test::partial (play (note (100.0)), 100.0)), 0.0) << "there is no cabinet yet";
 
-    ASSERT_TRUE (amp->cabinet.loadUserIrFile (makeResponse()));
+    ASSERT_TRUE (amp->cabinetSync.loadUserIrFile (makeResponse()));
     settle();
 
     const auto whole = std::abs (test::partial (play (note (100.0)), 100.0));
@@ -86,12 +86,12 @@ TEST_F (BassEdition, BlendsTheCabinetWithTheBareAmplifier)
 TEST_F (BassEdition, AResetTakesTheUsersResponseAway)
 {
     start();
-    ASSERT_TRUE (amp->cabinet.loadUserIrFile (makeResponse()));
+    ASSERT_TRUE (amp->cabinetSync.loadUserIrFile (makeResponse()));
     settle();
     amp->resetToDefault();
-    EXPECT_TRUE (amp->cabinet.readCabIrChoice().name.isEmpty());
+    EXPECT_TRUE (amp->cabinetSync.readCabIrChoice().name.isEmpty());
     amp->workspace.undo();
-    EXPECT_EQ (amp->cabinet.readCabIrChoice().name, "half");
+    EXPECT_EQ (amp->cabinetSync.readCabIrChoice().name, "half");
 }
 
 TEST_F (PedalEdition, HasAnOctaveAndAPhaser)

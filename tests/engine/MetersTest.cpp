@@ -2,7 +2,7 @@
 #include "engine/LevelHistory.h"
 #include "engine/Levels.h"
 #include "engine/LoadMeter.h"
-#include "engine/OctaveScope.h"
+#include "engine/OctaveFeed.h"
 
 #include <gtest/gtest.h>
 
@@ -92,13 +92,13 @@ TEST (LevelHistory, EachColumnHoldsTheRangesOfItsOwnSamples)
     EXPECT_FALSE (history->read (columns, nextFilled)) << "a picture of another width starts empty";
 }
 
-TEST (OctaveScope, KeepsThePictureDuringAPause)
+TEST (OctaveFeed, KeepsThePictureDuringAPause)
 {
-    const auto scope = std::make_unique<OctaveScope>();
+    const auto scope = std::make_unique<OctaveFeed>();
     scope->prepare (400.0); // it waits for 100 silent samples
 
     const std::vector<float> silence (1000), note (10, 0.5f), withOctave (10, 0.8f);
-    OctaveScope::Ring::Trace dry {}, octave {};
+    OctaveFeed::Ring::Trace dry {}, octave {};
 
     scope->write (silence.data(), silence.data(), 1000);
     EXPECT_LE (scope->getRing().read (dry, octave), 1u);

@@ -3,7 +3,10 @@
 #include "MessageLoop.h"
 #include "TemporaryHome.h"
 #include "engine/AmpProcessor.h"
+#include "engine/CabinetSync.h"
+#include "engine/DeviceSelection.h"
 #include "engine/GuitarEdition.h"
+#include "engine/SignalChain.h"
 
 #include <gtest/gtest.h>
 #include <juce_audio_formats/juce_audio_formats.h>

@@ -118,7 +118,7 @@ TEST_F (SettingsTest, AnEditionReadsItsOwnFileOnceAndTakesOnlySoundValues)
     }
 
     const auto& last = cases[3].product;
-    setTunerTuning (last, "bass-5");
+    EXPECT_TRUE (setTunerTuning (last, "bass-5"));
     EXPECT_EQ (productSettingTuning (last), 0);
     EXPECT_EQ (SettingsStore::forProduct (last).getValue ("tuner_tuning", {}).toString(), "guitar");
 }

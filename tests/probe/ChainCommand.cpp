@@ -1,4 +1,6 @@
 #include "MessageLoop.h"
+#include "capture/CapturedBlock.h"
+#include "engine/CabinetSync.h"
 #include "engine/GuitarEdition.h"
 #include "probe/Amplifier.h"
 
@@ -87,7 +89,7 @@ juce::var describe (const AmpProcessor& amp)
 {
     const auto& device = amp.captures.deviceName();
     const auto missing = amp.captures.missingDeviceId.isNotEmpty() ? amp.captures.missingDeviceId
-                                                                   : amp.cabinet.readCabIrChoice().missing;
+                                                                   : amp.cabinetSync.readCabIrChoice().missing;
     return object ({ { "latencySamples", amp.getLatencySamples() },
                      { "parameters", parametersOf (amp) },
                      { "state", stateOf (amp) },

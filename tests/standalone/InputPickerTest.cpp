@@ -3,6 +3,7 @@
 #include "TemporaryHome.h"
 #include "engine/AmpProcessor.h"
 #include "engine/GuitarEdition.h"
+#include "engine/SignalChain.h"
 #include "kit/InputList.h"
 #include "standalone/FakeInterface.h"
 #include "standalone/StandaloneHolder.h"

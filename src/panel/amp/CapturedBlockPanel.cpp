@@ -1,6 +1,7 @@
 #include "panel/amp/CapturedBlockPanel.h"
 
 #include "engine/AmpProcessor.h"
+#include "engine/ParameterIds.h"
 
 namespace wrenamp
 {

@@ -1,6 +1,7 @@
 #include "panel/cab/CabinetBlock.h"
 
 #include "engine/AmpProcessor.h"
+#include "engine/ParameterIds.h"
 
 namespace wrenamp
 {

@@ -1,6 +1,7 @@
 #include "panel/editor/AmpEditor.h"
 
 #include "engine/AmpProcessor.h"
+#include "engine/ParameterIds.h"
 #include "kit/Tell.h"
 #include "tables/Palette.h"
 

@@ -1,6 +1,7 @@
 #include "panel/effects/ChorusBlock.h"
 
 #include "engine/AmpProcessor.h"
+#include "engine/ParameterIds.h"
 
 namespace wrenamp
 {

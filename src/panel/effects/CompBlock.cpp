@@ -1,6 +1,7 @@
 #include "panel/effects/CompBlock.h"
 
 #include "engine/AmpProcessor.h"
+#include "engine/ParameterIds.h"
 
 namespace wrenamp
 {

@@ -1,6 +1,7 @@
 #include "panel/effects/DelayBlock.h"
 
 #include "engine/AmpProcessor.h"
+#include "engine/ParameterIds.h"
 
 namespace wrenamp
 {

@@ -1,6 +1,7 @@
 #include "panel/effects/DriveBlock.h"
 
 #include "engine/AmpProcessor.h"
+#include "engine/ParameterIds.h"
 
 namespace wrenamp
 {

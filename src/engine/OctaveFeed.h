@@ -9,7 +9,7 @@ namespace wrenamp
 {
 
 /** What the octave heard and what it added, for its picture. The picture stays during pauses. */
-class OctaveScope
+class OctaveFeed
 {
 public:
     using Ring = ScopeRing<16384>;

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "engine/Workspace.h"
+
+#include <juce_audio_processors/juce_audio_processors.h>
+
+namespace wrenamp
+{
+
+/** Makes one undo step of each gesture on a parameter, however long the hand rests in it. Gestures that follow each
+    other at once are one step too: a choice in a menu may set several parameters. */
+class GestureSteps final : private juce::AudioProcessorListener
+{
+public:
+    GestureSteps (juce::AudioProcessor&, Workspace&);
+    ~GestureSteps() override;
+
+    /** On each tick, when everything has followed the parameters: what was let go becomes a step. */
+    void finish();
+
+private:
+    void audioProcessorParameterChanged (juce::AudioProcessor*, int, float) override {}
+    void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails&) override {}
+    void audioProcessorParameterChangeGestureBegin (juce::AudioProcessor*, int) override;
+    void audioProcessorParameterChangeGestureEnd (juce::AudioProcessor*, int) override;
+
+    juce::AudioProcessor& processor;
+    Workspace& workspace;
+    int held = 0; // parameters that are in somebody's hand
+    bool open = false;
+};
+
+} // namespace wrenamp
