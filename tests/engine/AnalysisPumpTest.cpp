@@ -1,4 +1,5 @@
 #include "TemporaryHome.h"
+#include "analysis/Tuner.h"
 #include "engine/AmpProcessor.h"
 #include "engine/GuitarEdition.h"
 #include "engine/SignalChain.h"

@@ -1,5 +1,7 @@
 #include "probe/Amplifier.h"
 
+#include "engine/ParameterIds.h"
+
 #include <cstdlib>
 
 namespace wrenamp::probe
