@@ -1,6 +1,7 @@
 #include "probe/Amplifier.h"
 
 #include "engine/ParameterIds.h"
+#include "engine/StateTree.h"
 
 #include <cstdlib>
 
