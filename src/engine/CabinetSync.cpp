@@ -72,7 +72,7 @@ CabinetSync::CabinetSync (const Product& edition,
 
 CabinetSync::~CabinetSync()
 {
-    ++synthGeneration; // what has not begun yet need not begin
+    turns.endAll(); // what has not begun yet need not begin
 }
 
 void CabinetSync::prepare()
@@ -173,7 +173,7 @@ void CabinetSync::applyParameters()
     if (! keepUserIr && cabIr != lastCabIr)
     {
         // A row of the factory table takes the place of the user's own response, also of one still being rendered.
-        chosenGeneration = ++synthGeneration;
+        turns.endAll();
         workspace.amend (
             [this]
             {
@@ -270,7 +270,7 @@ bool CabinetSync::loadUserIrFile (const juce::File& file)
     if (key.isEmpty())
         return false;
 
-    chosenGeneration = ++synthGeneration;
+    turns.endAll();
     reinstall = true; // a preview may play in place of the same file
     setUserIrFileKeys (parameters.state, file, irFolder (product.codeName), key);
     onStateChanged();
@@ -344,21 +344,17 @@ void CabinetSync::drawNamedCabinet()
 
 void CabinetSync::requestCabSynth (const cabir::State& design, bool live)
 {
-    const auto generation = ++synthGeneration;
-    const auto epoch = restoreEpoch;
-    if (! live)
-        chosenGeneration = generation;
-    const auto wanted = [this, generation] { return synthGeneration.load() == generation; };
+    const auto purpose = live ? RenderTurns::Purpose::preview : RenderTurns::Purpose::choice;
+    const auto turn = turns.begin (purpose);
+    const auto wanted = [this, turn] { return turns.isNewest (turn); };
 
     render (wanted,
             design,
             live,
             {},
-            [this, generation, epoch, drawn = design, live] (const CabJobRefs& result)
+            [this, turn, purpose, epoch = restoreEpoch, drawn = design, live] (const CabJobRefs& result)
             {
-                // An older preview is better than none while the next one is still being rendered.
-                const auto superseded = live ? generation < chosenGeneration : generation != synthGeneration.load();
-                if (superseded || epoch != restoreEpoch)
+                if (! turns.counts (turn, purpose) || epoch != restoreEpoch)
                     return;
 
                 if (! live)
@@ -368,7 +364,7 @@ void CabinetSync::requestCabSynth (const cabir::State& design, bool live)
                 }
                 else if (load (*result.wav))
                 {
-                    record ({ result.wav, result.parts, "live:" + juce::String (generation), false });
+                    record ({ result.wav, result.parts, "live:" + juce::String (turn), false });
                 }
             });
 }

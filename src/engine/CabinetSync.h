@@ -6,6 +6,7 @@
 #include "engine/CabSection.h"
 #include "engine/PatientPool.h"
 #include "engine/Product.h"
+#include "engine/RenderTurns.h"
 #include "engine/Workspace.h"
 
 #include <juce_audio_processors/juce_audio_processors.h>
@@ -116,10 +117,8 @@ private:
     bool reinstall = true;
     mutable std::pair<juce::String, bool> lastDesignTest;
 
-    // Renders: a result counts only while nothing was chosen since and the same state is live.
-    std::atomic<int> synthGeneration { 0 };
-    int chosenGeneration = 0; // of the last choice that was no preview
-    int restoreEpoch = 0;
+    RenderTurns turns;
+    int restoreEpoch = 0; // a render belongs to the state that was live when it was asked for
     std::atomic<int> repliesUnderWay { 0 };
     cabir::synth::PairRenderer renderer; // the pool thread's
     std::shared_ptr<const bool> alive = std::make_shared<const bool> (true);

@@ -106,6 +106,12 @@ TEST_F (AmpProcessorTest, PlaysADemoRiffInPlaceOfTheGuitar)
     const auto heard = play (test::sine (300.0, 0.2, 9600));
     EXPECT_NEAR (std::abs (test::partial (heard, 200.0)), 0.2, 0.005);
     EXPECT_LT (std::abs (test::partial (heard, 300.0)), 0.001);
+
+    amp->chain.demoRiff.set (recording, 44100.0);
+    const auto fromTheStart = play (click (480));
+    amp->chain.demoRiff.rewind();
+    EXPECT_EQ (amp->chain.demoRiff.playing, true);
+    EXPECT_GT (test::partial (fromTheStart, 200.0).real(), 0.0);
 }
 
 TEST_F (AmpProcessorTest, NeverWaitsInABlock)
@@ -173,6 +179,78 @@ TEST_F (AmpProcessorTest, BringsAWholeSessionBack)
     EXPECT_EQ (amp->cabinetSync.readCabIrChoice().userKey, cabinet);
     EXPECT_TRUE (amp->cabinetSync.readCabIrChoice().missing.isEmpty());
     EXPECT_FALSE (amp->workspace.isModified());
+}
+
+TEST_F (AmpProcessorTest, ASessionKeepsItsAmplifierWhenEarlierSortedOnesAreAdded)
+{
+    const auto devices = device::DeviceLibrary::devicesFolder (edition.codeName);
+    const std::pair<const char*, std::function<void()>> histories[] = {
+        { "the first import", [] {} },
+        { "a reset", [this] { amp->resetToDefault(); } },
+    };
+    auto name = juce::String ("m");
+    for (const auto& [what, change] : histories)
+    {
+        devices.deleteRecursively();
+        start();
+        makeFile (devices, "m.nam", captures::filter ({ 1.0f }));
+        amp->rescanDevices();
+        change();
+        juce::MemoryBlock session;
+        amp->getStateInformation (session);
+
+        makeFile (devices, "a.nam", captures::filter ({ 0.5f }));
+        start();
+        amp->setStateInformation (session.getData(), static_cast<int> (session.getSize()));
+        settle();
+        EXPECT_EQ (amp->captures.deviceName(), "m") << what;
+        EXPECT_EQ (get (ids::preampDevice), 1.0f) << what;
+    }
+}
+
+TEST_F (AmpProcessorTest, AGestureIsOneStepHoweverLongItRestsAndSoIsAMenuChoice)
+{
+    start();
+    settle();
+    const auto steps = [this] { return amp->workspace.getHistory (0).undo.size(); };
+    const auto wait = [this]
+    {
+        for (int tick = 0; tick < 2 * Workspace::settleTicks; ++tick)
+            amp->tick();
+    };
+    const auto change = [this] (const juce::String& id, std::initializer_list<float> values, const auto& rest)
+    {
+        auto* parameter = amp->parameters.getParameter (id);
+        parameter->beginChangeGesture();
+        for (const auto value : values)
+        {
+            set (id, value);
+            rest();
+        }
+        parameter->endChangeGesture();
+    };
+
+    change (ids::preampGain, { 2.0f, 7.0f, 3.0f, 8.0f }, wait);
+    wait();
+    EXPECT_EQ (steps(), 1u);
+
+    change (ids::delayDiv, { 2.0f }, [] {});
+    change (ids::delaySync, { 0.0f }, [] {});
+    wait();
+    EXPECT_EQ (steps(), 2u);
+
+    // The cabinet that a factory response replaces comes back with it.
+    const auto opening = amp->cabinetSync.readCabIrChoice();
+    ASSERT_TRUE (opening.userKey.isNotEmpty());
+    change (ids::cabIr, { 5.0f }, [] {});
+    wait();
+    EXPECT_TRUE (amp->cabinetSync.readCabIrChoice().userKey.isEmpty());
+    EXPECT_EQ (steps(), 3u);
+    amp->workspace.undo();
+    wait();
+    EXPECT_EQ (amp->cabinetSync.readCabIrChoice().userKey, opening.userKey);
+    EXPECT_EQ (amp->cabinetSync.readCabIrChoice().factoryIndex, opening.factoryIndex);
+    EXPECT_EQ (steps(), 2u);
 }
 
 TEST_F (AmpProcessorTest, LeavesStatesOfBassesAndNonsenseAlone)

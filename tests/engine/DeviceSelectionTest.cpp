@@ -2,6 +2,7 @@
 #include "engine/ParameterHost.h"
 #include "engine/ParameterLayout.h"
 
+#include <functional>
 #include <gtest/gtest.h>
 
 namespace wrenamp
@@ -144,15 +145,75 @@ TEST_F (DeviceSelectionTest, AMissingDeviceIsSilentUntilItReturns)
     EXPECT_TRUE (selection.rescanDevices ({ amp ("Cedar"), amp ("Alder"), amp ("Birch") }));
     EXPECT_EQ (block.deviceName(), "Cedar");
     EXPECT_EQ (number ("preamp_device"), 0);
+}
 
-    EXPECT_FALSE (selection.rescanDevices ({ amp ("Alder") }));
-    load (saved);
+TEST_F (DeviceSelectionTest, AnyChoiceEndsTheWaitForAMissingDeviceAtAnyTime)
+{
+    host.set ("preamp_device", 1);
     tick();
-    EXPECT_TRUE (block.rig.muted);
-    host.set ("preamp_device", 0);
+    const auto saved = host.parameters.copyState();
+    EXPECT_FALSE (selection.rescanDevices ({ amp ("Alder"), amp ("Cedar") }));
+
+    const std::pair<const char*, std::function<void()>> choices[] = {
+        { "by a host", [this] { host.set ("preamp_device", 0); } },
+        { "in a menu", [this] { EXPECT_TRUE (selection.choose (0)); } },
+        { "the one in its place", [this] { EXPECT_TRUE (selection.choose (1)); } },
+    };
+    for (const auto ticks : { 1, 200 })
+        for (const auto& [how, choose] : choices)
+        {
+            load (saved);
+            tick (ticks);
+            ASSERT_TRUE (block.rig.muted) << how;
+            ASSERT_EQ (text ("preamp_device_dev"), "Birch") << how;
+
+            choose();
+            tick (2 * Workspace::settleTicks);
+            EXPECT_EQ (block.missingDeviceId, "") << how;
+            EXPECT_EQ (text ("preamp_device_dev"), block.deviceName()) << how;
+            EXPECT_EQ (workspace.getHistory (0).undo.size(), 1u) << how;
+        }
+
+    workspace.undo();
+    EXPECT_EQ (block.missingDeviceId, "Birch");
+}
+
+TEST_F (DeviceSelectionTest, AChoiceWithItsDialsIsOneStep)
+{
+    EXPECT_FALSE (selection.choose (0)) << "it plays already";
+    EXPECT_FALSE (selection.choose (3)) << "there is none";
+    EXPECT_TRUE (selection.choose (2, [this] { host.set ("preamp_meas1", 1.0f); }));
+    tick (2 * Workspace::settleTicks);
+    EXPECT_EQ (text ("preamp_device_dev"), "Cedar");
+    EXPECT_EQ (text ("preamp_meas1_pos"), "high");
+    ASSERT_EQ (workspace.getHistory (0).undo.size(), 1u);
+
+    workspace.undo();
     tick (2);
-    EXPECT_EQ (block.deviceName(), "Alder") << "the user does not wait";
-    EXPECT_EQ (text ("preamp_device_dev"), "Alder");
+    EXPECT_EQ (block.deviceName(), "Alder");
+    EXPECT_EQ (value ("preamp_meas1"), 0.5f);
+}
+
+TEST_F (DeviceSelectionTest, UndoAndRedoFindTheirDevicesInAChangedLibrary)
+{
+    EXPECT_TRUE (selection.choose (1));
+    EXPECT_TRUE (selection.choose (2));
+    EXPECT_FALSE (selection.rescanDevices ({ amp ("Acorn"), amp ("Alder"), amp ("Birch"), amp ("Cedar") }));
+    tick();
+    EXPECT_EQ (number ("preamp_device"), 3);
+
+    for (const auto* expected : { "Birch", "Alder" })
+    {
+        workspace.undo();
+        tick (2 * Workspace::settleTicks);
+        EXPECT_EQ (block.deviceName(), expected);
+    }
+    for (const auto* expected : { "Birch", "Cedar" })
+    {
+        workspace.redo();
+        tick (2 * Workspace::settleTicks);
+        EXPECT_EQ (block.deviceName(), expected);
+    }
 }
 
 TEST_F (DeviceSelectionTest, WhatIsTurnedRightAfterLoadingStays)

@@ -127,6 +127,35 @@ TEST_F (WorkspaceTest, WhatTheProgramChangesByItselfIsNoStep)
     EXPECT_EQ (gain(), 6);
 }
 
+TEST_F (WorkspaceTest, RepairsAndNotesLeaveUndoRedoAndTheSavedMarkAlone)
+{
+    turnInOneGesture (4);
+    turnInOneGesture (5);
+    workspace.undo();
+    workspace.markSaved();
+
+    const auto note = [this] (int view)
+    { workspace.amend ([this, view] { state.setProperty ("view", view, nullptr); }); };
+    note (1);
+    workspace.beginGesture();
+    note (2);
+    workspace.endGesture();
+    workspace.beginEdit();
+    turnTo (6);
+    workspace.endEdit (Workspace::Edit::repair);
+
+    poll (2 * Workspace::settleTicks);
+    EXPECT_EQ (steps(), 1u);
+    EXPECT_FALSE (workspace.isModified());
+    workspace.redo();
+    EXPECT_EQ (gain(), 5);
+
+    turnTo (8);
+    note (3);
+    poll (2 * Workspace::settleTicks);
+    EXPECT_EQ (steps(), 3u) << "it joins what is being turned";
+}
+
 TEST_F (WorkspaceTest, SnapshotsKeepTheirSoundsAndTheirSteps)
 {
     turnInOneGesture (1);
