@@ -1,10 +1,6 @@
 #include "capture/CapturedBlock.h"
 
-#include "capture/CaptureFit.h"
 #include "library/LoadModelFile.h"
-
-#include <juce_audio_basics/juce_audio_basics.h>
-#include <juce_events/juce_events.h>
 
 #include <algorithm>
 #include <cmath>
@@ -50,19 +46,13 @@ RigPlayer::Loaded prepareCaptureModel (RigPlayer::LoadJob job)
 
 } // namespace
 
-CapturedBlock::~CapturedBlock()
-{
-    if (runningFit != nullptr)
-        *runningFit = true;
-}
-
 void CapturedBlock::select (int newIndex)
 {
     const std::lock_guard hold (rig.getLock());
     index = newIndex;
     pack.reset();
     name.clear();
-    applied = {};
+    ++selections;
     for (auto& gain : siteGains)
         gain.store (1.0f, std::memory_order_relaxed);
 
@@ -78,7 +68,7 @@ void CapturedBlock::select (int newIndex)
     if (! rig.isActive() && missingDeviceId.isEmpty())
         rig.muted = false;
 
-    planFits();
+    fits.planFits (pack);
 
     const auto controls = rig.selectedControls();
     audibleTone = std::any_of (controls.begin(), controls.end(), mossgate::rigplayer::changesSound);
@@ -174,23 +164,11 @@ void CapturedBlock::pump (juce::ThreadPool* pool)
     if (! job)
         return;
 
-    loading = true;
-    if (runningFit != nullptr)
-        *runningFit = true; // the player hears this load, and nobody the measurement
-
-    pool->addJob (
-        [this, token = std::weak_ptr (alive), job = std::move (*job)]() mutable
-        {
-            auto loaded = std::make_shared<RigPlayer::Loaded> (prepareCaptureModel (std::move (job)));
-            juce::MessageManager::callAsync (
-                [this, token, loaded]
-                {
-                    if (token.expired())
-                        return;
-                    loading = false;
-                    installPreparedModel (std::move (*loaded));
-                });
-        });
+    fits.interrupt();
+    loads.start (
+        *pool,
+        [job = std::move (*job)]() mutable { return prepareCaptureModel (std::move (job)); },
+        [this] (RigPlayer::Loaded loaded) { installPreparedModel (std::move (loaded)); });
 }
 
 void CapturedBlock::installPreparedModel (RigPlayer::Loaded loaded)
@@ -209,104 +187,10 @@ void CapturedBlock::installPreparedModel (RigPlayer::Loaded loaded)
         onModelInstalled();
 }
 
-void CapturedBlock::planFits()
-{
-    ++fitGeneration;
-    fitQueue.clear();
-    cleanMatches.clear();
-    if (runningFit != nullptr)
-        *runningFit = true;
-
-    if (pack == nullptr || ! rig.isActive())
-        return;
-
-    // The time tells a pack from another one that has taken its place on the disk.
-    catalogueKey =
-        pack->file.getFullPathName() + "|" + juce::String (pack->file.getLastModificationTime().toMilliseconds());
-    if (const auto known = catalogue.find (catalogueKey); known != catalogue.end())
-    {
-        cleanMatches = known->second;
-        rig.addCleanMatches (cleanMatches);
-        return;
-    }
-
-    const auto& device = rig.getDevice();
-    const auto& alignment = rig.getAlignment();
-    for (const auto& file : device.entry.files)
-    {
-        const auto isQueued = std::any_of (
-            fitQueue.begin(), fitQueue.end(), [&file] (const FitAsk& ask) { return ask.file.file == file.file; });
-        if (! file.file.empty() && ! isQueued && alignment.cleanMatches.count (file.file) == 0)
-            fitQueue.push_back ({ pack, file, device.input_db, alignment });
-    }
-}
-
 void CapturedBlock::serveFit (juce::ThreadPool* pool)
 {
-    if (fitQueue.empty() || runningFit != nullptr || loading)
-        return;
-
-    auto ask = std::move (fitQueue.front());
-    fitQueue.pop_front();
-    auto stop = std::make_shared<StopFlag> (false);
-
-    if (pool == nullptr)
-    {
-        storeCleanMatches (fitGeneration, fitOne (ask, *stop));
-        return;
-    }
-
-    runningFit = stop;
-    pool->addJob (
-        [this, token = std::weak_ptr (alive), stop, generation = fitGeneration, ask = std::move (ask)]
-        {
-            auto results = fitOne (ask, *stop);
-            juce::MessageManager::callAsync (
-                [this, token, stop, generation, ask, results]
-                {
-                    if (token.expired())
-                        return;
-                    runningFit.reset();
-                    if (*stop && generation == fitGeneration)
-                        fitQueue.push_front (ask);
-                    else
-                        storeCleanMatches (generation, results);
-                });
-        });
-}
-
-CapturedBlock::CleanMatches CapturedBlock::fitOne (const FitAsk& ask, const StopFlag& stop)
-{
-    CleanMatches results;
-    try
-    {
-        const juce::ScopedNoDenormals noDenormals;
-        NamStage stage;
-        stage.prepare (48000.0, 512, 1);
-        const auto bytes = readCapture (*ask.pack, ask.file.file);
-        if (stage.loadModelFromMemory (bytes.data(), bytes.size(), 0.0f))
-            if (const auto match =
-                    fitCapture (stage, ask.file.file, ask.file.input_db + ask.inputDb, ask.alignment, stop))
-                results[ask.file.file] = *match;
-    }
-    catch (const std::exception&)
-    {
-        // A capture that cannot be measured stays where its pack puts it.
-    }
-    return results;
-}
-
-void CapturedBlock::storeCleanMatches (int generation, const CleanMatches& results)
-{
-    if (generation != fitGeneration)
-        return;
-
-    for (const auto& [file, match] : results)
-        cleanMatches[file] = match;
-    if (! results.empty())
-        rig.addCleanMatches (results);
-    if (fitQueue.empty())
-        catalogue[catalogueKey] = cleanMatches;
+    if (! loads.isBusy())
+        fits.serveFit (pool);
 }
 
 } // namespace wrenamp::core

@@ -1,15 +1,13 @@
 #pragma once
 
+#include "capture/CaptureFits.h"
+#include "capture/PoolWork.h"
 #include "capture/RigPlayer.h"
 #include "library/DeviceLibrary.h"
 
-#include <juce_core/juce_core.h>
-
 #include <array>
 #include <atomic>
-#include <deque>
 #include <functional>
-#include <map>
 #include <memory>
 #include <string>
 
@@ -26,8 +24,8 @@ struct SelectorChoice
 
 using SelectorList = juce::Array<SelectorChoice>;
 
-/** The devices that the amplifier offers and the one that it plays: hands the device to the rig player, loads its
-   captures on a worker thread and measures how they lie in time.
+/** The devices that the amplifier offers and the one that it plays: hands the device to the rig player and loads its
+    captures on a worker thread.
 
     Everything here belongs to the message thread, site gains aside.
 */
@@ -35,25 +33,12 @@ class CapturedBlock
 {
 public:
     using Pack = device::DeviceLibrary::Pack;
-    using CleanMatches = std::map<std::string, mossgate::rigplayer::CleanMatch>; // by capture file
-
-    CapturedBlock() = default;
-    ~CapturedBlock();
 
     mossgate::rigplayer::RigPlayer rig;
 
     juce::Array<Pack> devices;              // in menu order
     juce::String missingDeviceId;           // a device that the state asks for and the library lacks: silence
     std::function<void()> onModelInstalled; // told after a capture was loaded
-
-    /** What the processor last passed on from its parameters. A new device makes it pass everything on again. */
-    struct Applied
-    {
-        float dial = -1.0f;
-        std::array<float, 6> tone { -1.0f, -1.0f, -1.0f, -1.0f, -1.0f, -1.0f };
-        std::array<int, 2> selectors { -1, -1 };
-    };
-    Applied applied;
 
     // --- The device ---
 
@@ -64,9 +49,11 @@ public:
     void forgetMissingDevice();
 
     int currentIndex() const { return index; } // as it was asked for, -1 for none
+    /** Grows with every selection, which sets all controls of the device back to their defaults. */
+    int getSelections() const { return selections; }
     const juce::String& deviceName() const { return name; }
     /** Something is being loaded or measured. */
-    bool isBusy() const { return loading || runningFit != nullptr; }
+    bool isBusy() const { return loads.isBusy() || fits.isBusy(); }
 
     const std::shared_ptr<const Pack>& selectedPack() const { return pack; } // null without a device
 
@@ -100,40 +87,18 @@ public:
     void serveFit (juce::ThreadPool* pool);
 
 private:
-    /** A capture that is still to be measured. */
-    struct FitAsk
-    {
-        std::shared_ptr<const Pack> pack;
-        device::RigFile file;
-        double inputDb = 0.0; // what the device adds for all its captures
-        mossgate::rigplayer::Alignment alignment;
-    };
-
-    using StopFlag = std::atomic<bool>;
-
     const device::DeviceLibrary::Device* pickDevice();
     void installPreparedModel (mossgate::rigplayer::RigPlayer::Loaded loaded);
 
-    void planFits();
-    static CleanMatches fitOne (const FitAsk& ask, const StopFlag& stop);
-    void storeCleanMatches (int generation, const CleanMatches& results);
-
     int index = -1;
+    int selections = 0;
     juce::String name;
     std::shared_ptr<const Pack> pack;
     bool audibleTone = false;
     std::array<std::atomic<float>, 2> siteGains { 1.0f, 1.0f };
-    bool loading = false;
 
-    std::deque<FitAsk> fitQueue;
-    std::shared_ptr<StopFlag> runningFit; // null while there is none
-    int fitGeneration = 0;                // results for an earlier device are dropped
-    CleanMatches cleanMatches;
-    juce::String catalogueKey;
-    std::map<juce::String, CleanMatches> catalogue; // what was measured since the program started, by device
-
-    // Whatever comes back from the worker asks first whether this block is still here.
-    std::shared_ptr<const bool> alive = std::make_shared<const bool> (true);
+    CaptureFits fits { rig };
+    PoolWork loads;
 };
 
 } // namespace wrenamp::core

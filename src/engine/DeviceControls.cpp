@@ -67,6 +67,9 @@ void DeviceControls::applyParameters (juce::ThreadPool& capturePool)
     if (const auto index = juce::roundToInt (value (ids::preampDevice)); index != captures.currentIndex())
         captures.select (index);
 
+    if (const auto current = captures.getSelections(); std::exchange (selection, current) != current)
+        applied = {};
+
     const auto deviceBoosts = applySelectors();
     const auto wantsUniversalEq =
         product.isBass() ? ! captures.hasAudibleTone() : juce::roundToInt (value (ids::preampEqMode)) == 1;
@@ -74,7 +77,7 @@ void DeviceControls::applyParameters (juce::ThreadPool& capturePool)
     if (universalEq && ! eqWasUniversal)
         captures.reapplyRigEntries();
     else if (eqWasUniversal && ! universalEq)
-        captures.applied.tone.fill (-1.0f);
+        applied.tone.fill (-1.0f);
 
     applyLevel (! deviceBoosts && ! product.isBass() && value (ids::preampBoost) > 0.5f);
     if (! universalEq)
@@ -100,12 +103,8 @@ bool DeviceControls::applySelectors()
             boostSelector = i;
 
         const auto option = juce::jlimit (0, group.options.size() - 1, juce::roundToInt (value (selectorId (i))));
-        auto& applied = captures.applied.selectors[static_cast<std::size_t> (i)];
-        if (option != applied)
-        {
-            applied = option;
+        if (std::exchange (applied.selectors[static_cast<std::size_t> (i)], option) != option)
             captures.rig.applyEntryValues (group.name.toStdString(), group.options[option].toStdString());
-        }
     }
 
     chain.boostSelector.store (boostSelector, std::memory_order_relaxed);
@@ -120,7 +119,7 @@ void DeviceControls::applyLevel (bool shouldBoost)
         smooth = shouldBeSmooth;
         boosted = shouldBoost;
         captures.setSmooth (smooth);
-        captures.applied.dial = -1.0f;
+        applied.dial = -1.0f;
     }
 
     const auto level = value (ids::preampGain);
@@ -141,10 +140,10 @@ void DeviceControls::applyLevel (bool shouldBoost)
     }
 
     chain.amp.inputGain.store (1.0f, std::memory_order_relaxed);
-    if (level == captures.applied.dial)
+    if (level == applied.dial)
         return;
 
-    captures.applied.dial = level;
+    applied.dial = level;
     const auto steps = rig.getCapturedSteps();
     auto step = rig.getDialSteps() * juce::jlimit (0.0, 1.0, level / 10.0);
     if (! smooth)
@@ -162,13 +161,13 @@ void DeviceControls::applyDials()
         return;
 
     const auto controls = rig.selectedControls();
-    for (std::size_t i = 0; i < std::min (controls.size(), captures.applied.tone.size()); ++i)
+    for (std::size_t i = 0; i < std::min (controls.size(), applied.tone.size()); ++i)
     {
         const auto dial = value (dialId (static_cast<int> (i)));
-        if (captures.applied.tone[i] == dial)
+        if (applied.tone[i] == dial)
             continue;
 
-        captures.applied.tone[i] = dial;
+        applied.tone[i] = dial;
         const auto& control = controls[i];
         const auto position = juce::jlimit (0.0f, 1.0f, dial);
         if (control.sweep > 0)

@@ -27,6 +27,16 @@ private:
     core::CapturedBlock& captures;
     SignalChain& chain;
 
+    /** What was passed on last. */
+    struct Applied
+    {
+        float dial = -1.0f;
+        std::array<float, dialCount> tone { -1.0f, -1.0f, -1.0f, -1.0f, -1.0f, -1.0f };
+        std::array<int, selectorCount> selectors { -1, -1 };
+    };
+
+    Applied applied;
+    int selection = 0; // that it was passed on to
     bool universalEq = false;
     bool smooth = true;
     bool boosted = false;
