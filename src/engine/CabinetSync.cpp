@@ -65,9 +65,8 @@ CabinetSync::CabinetSync (const Product& edition,
       parameters (liveParameters),
       workspace (editHistory),
       cab (cabToServe),
-      response (cab.convolver)
+      player (cab.convolver, product.isBass())
 {
-    response.setBassWeighting (product.isBass());
 }
 
 CabinetSync::~CabinetSync()
@@ -77,10 +76,7 @@ CabinetSync::~CabinetSync()
 
 void CabinetSync::prepare()
 {
-    const juce::ScopedLock hold (responseLock);
-    response.setSettings (readSettings());
-    response.prepareCabIr();
-    cab.convolver.commitPending();
+    player.prepare (readSettings());
 }
 
 float CabinetSync::value (const char* id) const
@@ -164,10 +160,7 @@ bool CabinetSync::holdsBytes (const juce::ValueTree& state) const
 
 void CabinetSync::applyParameters()
 {
-    {
-        const juce::ScopedLock hold (responseLock);
-        response.setSettings (readSettings());
-    }
+    player.setSettings (readSettings());
 
     const auto cabIr = juce::roundToInt (value (ids::cabIr));
     if (! keepUserIr && cabIr != lastCabIr)
@@ -189,16 +182,14 @@ void CabinetSync::applyParameters()
 
     if (std::exchange (reinstall, false) || choice.label() != loadedLabel)
         install (choice);
-
-    const juce::ScopedLock hold (responseLock);
-    cab.convolver.commitPending();
+    player.commit();
 }
 
 void CabinetSync::afterStateReplaced()
 {
     ++restoreEpoch;
     keepUserIr = true;
-    if (! installed.fromState)
+    if (! player.getInstalled().fromState)
         reinstall = true; // a preview belongs to the state before
 
     drawNamedCabinet();
@@ -220,48 +211,16 @@ void CabinetSync::install (const CabIrChoice& choice)
 
     if (choice.userBytes != nullptr)
     {
-        if (load (*choice.userBytes))
-            record ({ copyOf (*choice.userBytes),
-                      choice.userKey == lastStoredKey ? storedParts : nullptr,
-                      loadedLabel,
-                      true });
+        player.play (
+            copyOf (*choice.userBytes), choice.userKey == lastStoredKey ? storedParts : nullptr, loadedLabel, true);
         return;
     }
 
     const auto factory = choice.userIrMissing ? FactoryIrFile() : factoryIrBytes (product, choice.factoryIndex);
     if (factory.bytes != nullptr)
-    {
-        if (load (*factory.bytes))
-            record ({ factory.bytes, nullptr, loadedLabel, true });
-    }
+        player.play (factory.bytes, nullptr, loadedLabel, true);
     else if (choice.userIrMissing || product.isBass())
-    {
-        playSilence();
-        record ({ nullptr, nullptr, loadedLabel, true });
-    }
-}
-
-bool CabinetSync::load (const juce::MemoryBlock& bytes)
-{
-    auto ir = decodeIr (bytes.getData(), bytes.getSize());
-    if (! ir)
-        return false;
-
-    const juce::ScopedLock hold (responseLock);
-    response.load (std::move (ir->samples), ir->sampleRate);
-    return true;
-}
-
-void CabinetSync::playSilence()
-{
-    const juce::ScopedLock hold (responseLock);
-    response.load ({ 0.0f }, 48000.0);
-}
-
-void CabinetSync::record (InstalledIr now)
-{
-    now.changes = installed.changes + 1;
-    installed = std::move (now);
+        player.playSilence (loadedLabel);
 }
 
 bool CabinetSync::loadUserIrFile (const juce::File& file)
@@ -357,55 +316,44 @@ void CabinetSync::requestCabSynth (const cabir::State& design, bool live)
                 if (! turns.counts (turn, purpose) || epoch != restoreEpoch)
                     return;
 
-                if (! live)
+                if (live)
                 {
-                    storeCabIrResult (parameters.state, drawn, result);
-                    onStateChanged();
+                    player.play (result.wav, result.parts, "live:" + juce::String (turn), false);
+                    return;
                 }
-                else if (load (*result.wav))
-                {
-                    record ({ result.wav, result.parts, "live:" + juce::String (turn), false });
-                }
+                storeCabIrResult (parameters.state, drawn, result);
+                onStateChanged();
             });
 }
 
 void CabinetSync::render (
     std::function<bool()> stillWanted, const cabir::State& design, bool fast, juce::String cacheKey, Reply reply)
 {
-    ++repliesUnderWay;
-    pool.addJob (
-        [this,
-         stillWanted = std::move (stillWanted),
-         design,
-         fast,
-         cacheKey,
-         reply = std::move (reply),
-         token = std::weak_ptr (alive)]
+    // The pool goes before everything that a job uses.
+    renders.start (
+        pool,
+        [this, stillWanted = std::move (stillWanted), design, fast, cacheKey]
         {
             auto result = cacheKey.isEmpty() ? CabJobRefs() : findDrawnCab (cacheKey);
-            if (! hasResponse (result) && stillWanted())
-            {
-                try
-                {
-                    result = renderCabIr (renderer, design, fast);
-                }
-                catch (const std::exception&)
-                {
-                    result = {}; // out of memory or threads: the cabinet stays as it is
-                }
-                if (cacheKey.isNotEmpty() && hasResponse (result))
-                    keepDrawnCab (cacheKey, result);
-            }
+            if (hasResponse (result) || ! stillWanted())
+                return result;
 
-            juce::MessageManager::callAsync (
-                [this, token, reply, result]
-                {
-                    if (token.expired())
-                        return;
-                    --repliesUnderWay;
-                    if (hasResponse (result))
-                        reply (result);
-                });
+            try
+            {
+                result = renderCabIr (renderer, design, fast);
+            }
+            catch (const std::exception&)
+            {
+                return CabJobRefs(); // out of memory or threads: the cabinet stays as it is
+            }
+            if (cacheKey.isNotEmpty() && hasResponse (result))
+                keepDrawnCab (cacheKey, result);
+            return result;
+        },
+        [reply = std::move (reply)] (const CabJobRefs& result)
+        {
+            if (hasResponse (result))
+                reply (result);
         });
 }
 

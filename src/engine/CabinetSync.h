@@ -2,7 +2,8 @@
 
 #include "cabir/CabRender.h"
 #include "cabir/UserIrStore.h"
-#include "dsp/CabResponse.h"
+#include "capture/PoolWork.h"
+#include "engine/CabPlayer.h"
 #include "engine/CabSection.h"
 #include "engine/PatientPool.h"
 #include "engine/Product.h"
@@ -27,16 +28,6 @@ struct CabIrChoice
 
     /** Two choices with one label sound the same. */
     juce::String label() const;
-};
-
-/** What the cabinet plays, for the interface. */
-struct InstalledIr
-{
-    std::shared_ptr<const juce::MemoryBlock> bytes; // null for silence
-    std::shared_ptr<const CabParts> parts;          // what each microphone adds, for a drawn cabinet of two
-    juce::String label;
-    bool fromState = false; // false: a preview that the state does not know
-    int changes = 0;
 };
 
 /** Keeps the cabinet in step with the state: finds the chosen response, renders drawn cabinets in the background.
@@ -73,8 +64,8 @@ public:
     void applyCabIrFromState (juce::ValueTree state);
 
     CabIrChoice readCabIrChoice() const;
-    const InstalledIr& getInstalledIr() const noexcept { return installed; }
-    bool isRendering() const { return pool.getNumJobs() > 0 || repliesUnderWay.load() > 0; }
+    const InstalledIr& getInstalledIr() const noexcept { return player.getInstalled(); }
+    bool isRendering() const { return renders.isBusy(); }
 
     UserIrStore userIrs;
 
@@ -87,9 +78,6 @@ private:
     float value (const char* id) const;
     dsp::CabSettings readSettings() const;
     void install (const CabIrChoice&);
-    bool load (const juce::MemoryBlock& bytes);
-    void playSilence();
-    void record (InstalledIr);
     void clearUserIr (juce::ValueTree state);
     bool holdsBytes (const juce::ValueTree& state) const;
     bool namesDesign (const juce::String& text) const;
@@ -105,10 +93,7 @@ private:
     Workspace& workspace;
     CabSection& cab;
 
-    juce::CriticalSection responseLock; // prepare() may come from the device's thread
-    dsp::CabResponse response;
-
-    InstalledIr installed;
+    CabPlayer player;
     juce::String loadedLabel;   // of the state's choice that was installed last
     juce::String lastStoredKey; // the drawn cabinet that was stored last, and its parts
     std::shared_ptr<const CabParts> storedParts;
@@ -118,10 +103,9 @@ private:
     mutable std::pair<juce::String, bool> lastDesignTest;
 
     RenderTurns turns;
-    int restoreEpoch = 0; // a render belongs to the state that was live when it was asked for
-    std::atomic<int> repliesUnderWay { 0 };
+    int restoreEpoch = 0;                // a render belongs to the state that was live when it was asked for
     cabir::synth::PairRenderer renderer; // the pool thread's
-    std::shared_ptr<const bool> alive = std::make_shared<const bool> (true);
+    core::PoolWork renders;
     PatientPool pool;
 };
 
