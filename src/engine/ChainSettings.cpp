@@ -16,6 +16,16 @@ struct Source
 };
 
 constexpr std::array sources {
+    Source { ids::stereoMode, &ChainSettings::stereoMode },
+    Source { ids::inTrim, &ChainSettings::inTrimDb },
+    Source { ids::outTrim, &ChainSettings::outTrimDb },
+    Source { ids::tunerMute, &ChainSettings::tunerMutes },
+    Source { ids::limiterCeiling, &ChainSettings::limiterCeilingDb },
+    Source { ids::packLevelComp, &ChainSettings::levelsCaptures },
+    Source { ids::preampBoost, &ChainSettings::boosted },
+    Source { ids::preampSel1, &ChainSettings::selector1On },
+    Source { ids::preampSel2, &ChainSettings::selector2On },
+    Source { ids::outBoost, &ChainSettings::boostDb },
     Source { ids::gateThreshold, &ChainSettings::gateThresholdDb },
     Source { ids::gatePos, &ChainSettings::gateAtEnd },
     Source { ids::gateDecay, &ChainSettings::gateDecayFast },

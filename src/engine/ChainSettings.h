@@ -10,6 +10,18 @@ namespace wrenamp
 /** The controls of the stages as they stand at one moment. What the edition lacks keeps its value from here. */
 struct ChainSettings
 {
+    int stereoMode = 0;
+    float inTrimDb = 0.0f;
+    float outTrimDb = 0.0f;
+    bool tunerMutes = false;
+    float limiterCeilingDb = -0.3f;
+
+    bool levelsCaptures = false; // makes up for the levels at which they were made
+    bool boosted = false;
+    bool selector1On = false; // one of the device's selectors may be its boost switch
+    bool selector2On = false;
+    float boostDb = 0.0f;
+
     bool gateEnabled = false;
     float gateThresholdDb = -50.0f;
     bool gateAtEnd = true; // after the amplifier, not before it
@@ -99,7 +111,7 @@ public:
     ChainSettings read (double hostBpm) const noexcept;
 
 private:
-    static constexpr std::size_t sourceCount = 56;
+    static constexpr std::size_t sourceCount = 66;
 
     StageSwitches switches;
     bool hasCompressor;

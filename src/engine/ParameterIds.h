@@ -27,6 +27,8 @@ inline constexpr auto preampDevice = "preamp_device";
 inline constexpr auto preampGain = "preamp_gain";
 inline constexpr auto preampBoost = "preamp_boost";
 inline constexpr auto preampSmooth = "preamp_smooth";
+inline constexpr auto preampSel1 = "preamp_sel1";
+inline constexpr auto preampSel2 = "preamp_sel2";
 inline constexpr auto packLevelComp = "pack_level_comp";
 inline constexpr auto preampEqMode = "preamp_eq_mode";
 inline constexpr auto preampEqHpfOn = "preamp_eq_hpf_on";
@@ -165,7 +167,7 @@ inline juce::String dialId (int dial)
 /** The choice of one of the device's selectors. */
 inline juce::String selectorId (int selector)
 {
-    return "preamp_sel" + juce::String (selector + 1);
+    return selector == 0 ? ids::preampSel1 : ids::preampSel2;
 }
 
 } // namespace wrenamp

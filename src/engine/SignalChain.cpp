@@ -2,7 +2,6 @@
 
 #include "dsp/BadSamples.h"
 #include "engine/ProductSettings.h"
-#include "tables/Options.h"
 
 namespace wrenamp
 {
@@ -51,18 +50,8 @@ SignalChain::SignalChain (core::CapturedBlock& capturesToPlay,
       switches (parameters, product),
       settingsReader (parameters, product),
       hostBypassOn (hostBypassParameter),
-      glowWanted (productSettingLitByGuitar (product)),
-      stereoMode (parameters.getRawParameterValue (ids::stereoMode)),
-      inTrim (parameters.getRawParameterValue (ids::inTrim)),
-      outTrim (parameters.getRawParameterValue (ids::outTrim)),
-      outBoost (parameters.getRawParameterValue (ids::outBoost)),
-      preampBoost (parameters.getRawParameterValue (ids::preampBoost)),
-      limiterCeiling (parameters.getRawParameterValue (ids::limiterCeiling)),
-      tunerMute (parameters.getRawParameterValue (ids::tunerMute)),
-      packLevelComp (parameters.getRawParameterValue (ids::packLevelComp))
+      glowWanted (productSettingLitByGuitar (product))
 {
-    for (int i = 0; i < selectorCount; ++i)
-        selectors[static_cast<std::size_t> (i)] = parameters.getRawParameterValue (selectorId (i));
 }
 
 void SignalChain::prepare (double sampleRate, int maximumSamples, int numLanes)
@@ -73,8 +62,8 @@ void SignalChain::prepare (double sampleRate, int maximumSamples, int numLanes)
 
     folded.assign (static_cast<std::size_t> (maximumSamples), 0.0f);
     inputMixer.prepare (0b11, rate);
-    secondAmp.prepare (rate, isStereo());
-    secondSide.prepare (rate, ! isMono());
+    secondAmp.prepare (rate, isStereo (settings));
+    secondSide.prepare (rate, ! isMono (settings));
     hostBypass.prepare (rate, maximumSamples, hostBypassOn.get());
     glow.prepare (rate);
 
@@ -92,7 +81,7 @@ void SignalChain::prepare (double sampleRate, int maximumSamples, int numLanes)
     effects.prepare (rate, maximumSamples, numLanes, settings);
     cab.prepare (rate, maximumSamples, numLanes, settings);
     boostGain.reset (rate, 0.02);
-    boostGain.setCurrentAndTargetValue (boostGainFor (isOn (Stage::amp)));
+    boostGain.setCurrentAndTargetValue (boostGainFor (settings, isOn (Stage::amp)));
     limiter.prepare (rate, maximumSamples, numLanes, isOn (Stage::limit));
 }
 
@@ -108,24 +97,24 @@ int SignalChain::followLatency()
 }
 
 /** Both inputs have an amplifier of their own. */
-bool SignalChain::isStereo() const noexcept
+bool SignalChain::isStereo (const ChainSettings& settings) const noexcept
 {
-    return ! product.isBass() && optionIndex (stereoModeNames, read (stereoMode)) == 1;
+    return ! product.isBass() && settings.stereoMode == 1;
 }
 
 /** Both sides sound the same to the end. */
-bool SignalChain::isMono() const noexcept
+bool SignalChain::isMono (const ChainSettings& settings) const noexcept
 {
-    return ! product.isBass() && optionIndex (stereoModeNames, read (stereoMode)) == 0;
+    return ! product.isBass() && settings.stereoMode == 0;
 }
 
-float SignalChain::boostGainFor (bool ampOn) const noexcept
+float SignalChain::boostGainFor (const ChainSettings& settings, bool ampOn) const noexcept
 {
     // A bass has no boost switch: its amplifier always plays with the boost.
-    const auto selector = boostSelector.load (std::memory_order_relaxed);
-    const auto* boostSwitch = selector < 0 ? preampBoost : selectors[static_cast<std::size_t> (selector)];
-    const auto boosted = ampOn && (product.isBass() || read (boostSwitch) > 0.5f);
-    return boosted ? juce::Decibels::decibelsToGain (read (outBoost)) : 1.0f;
+    const std::array switches { settings.boosted, settings.selector1On, settings.selector2On };
+    const auto boostSwitch = static_cast<std::size_t> (boostSelector.load (std::memory_order_relaxed) + 1);
+    const auto boosted = ampOn && (product.isBass() || switches[boostSwitch]);
+    return boosted ? juce::Decibels::decibelsToGain (settings.boostDb) : 1.0f;
 }
 
 void SignalChain::process (const Lanes& block, double hostBpm) noexcept
@@ -133,18 +122,17 @@ void SignalChain::process (const Lanes& block, double hostBpm) noexcept
     StageClock clock;
     const auto started = std::chrono::steady_clock::now();
 
-    takeInput (block);
+    const auto settings = settingsReader.read (hostBpm);
+    takeInput (block, settings);
     if (isTunerOn())
     {
         const auto timer = clock.measure (LoadMeter::tuner);
         tunerInput.write (block[0], block.numSamples);
     }
 
-    const auto settings = settingsReader.read (hostBpm);
-
     // A second lane that nobody hears takes no time.
-    const auto ownAmp = secondAmp.next (isStereo(), block.numSamples);
-    const auto ownSide = secondSide.next (! isMono(), block.numSamples);
+    const auto ownAmp = secondAmp.next (isStereo (settings), block.numSamples);
+    const auto ownSide = secondSide.next (! isMono (settings), block.numSamples);
     const auto ampLanes = block.first (ownAmp.isAudible() ? block.count : 1);
     const auto effectLanes = block.first (ownSide.isAudible() ? block.count : 1);
 
@@ -164,15 +152,15 @@ void SignalChain::process (const Lanes& block, double hostBpm) noexcept
 
     {
         const auto timer = clock.measure (LoadMeter::out);
-        applyOutputGain (block);
+        applyOutputGain (block, settings);
     }
     {
         const auto timer = clock.measure (LoadMeter::limit);
-        limiter.process (block, switches.isEnabled (Stage::limit), read (limiterCeiling), meters);
+        limiter.process (block, switches.isEnabled (Stage::limit), settings.limiterCeilingDb, meters);
     }
     {
         const auto timer = clock.measure (LoadMeter::out);
-        finish (block);
+        finish (block, settings);
     }
 
     auto times = clock.getTimes();
@@ -180,25 +168,25 @@ void SignalChain::process (const Lanes& block, double hostBpm) noexcept
     load.report (times, block.numSamples, rate);
 }
 
-void SignalChain::takeInput (const Lanes& block) noexcept
+void SignalChain::takeInput (const Lanes& block, const ChainSettings& settings) noexcept
 {
     // One bad sample from a driver would otherwise stay in the filters.
     for (int lane = 0; lane < block.count; ++lane)
         dsp::silenceBadSamples (block[lane], block.numSamples);
 
-    foldInputs (block);
+    foldInputs (block, settings);
     demoRiff.process (block, rate);
     hostBypass.remember (block);
-    inputGain.process (block, juce::Decibels::decibelsToGain (read (inTrim)));
+    inputGain.process (block, juce::Decibels::decibelsToGain (settings.inTrimDb));
 }
 
 /** Puts the chosen input into the first lane. In stereo each lane keeps its own. */
-void SignalChain::foldInputs (const Lanes& block) noexcept
+void SignalChain::foldInputs (const Lanes& block, const ChainSettings& settings) noexcept
 {
     if (block.count < 2)
         return;
 
-    const auto choice = isStereo() ? 0 : inputChoice.load (std::memory_order_relaxed);
+    const auto choice = isStereo (settings) ? 0 : inputChoice.load (std::memory_order_relaxed);
     if (choice == 2)
         inputMixer.route (InputMixer::Mode::sum, 0, 1);
     else
@@ -254,7 +242,7 @@ void SignalChain::applyGate (const Lanes& block) noexcept
 
 void SignalChain::playAmp (const Lanes& block, const ChainSettings& settings, StageClock& clock) noexcept
 {
-    captures.rig.levelCompensation.store (read (packLevelComp) > 0.5f, std::memory_order_relaxed);
+    captures.rig.levelCompensation.store (settings.levelsCaptures, std::memory_order_relaxed);
     amp.process (block, switches.isEnabled (Stage::amp), clock, meters);
 
     const auto timer = clock.measure (LoadMeter::ampEq);
@@ -272,9 +260,9 @@ void SignalChain::playCab (const Lanes& block, const ChainSettings& settings, St
         bassOutputCut.process (block.channels, block.count, block.numSamples, bassOutputCuts (settings));
 }
 
-void SignalChain::applyOutputGain (const Lanes& block) noexcept
+void SignalChain::applyOutputGain (const Lanes& block, const ChainSettings& settings) noexcept
 {
-    boostGain.setTargetValue (boostGainFor (switches.isEnabled (Stage::amp)));
+    boostGain.setTargetValue (boostGainFor (settings, switches.isEnabled (Stage::amp)));
     if (boostGain.isSmoothing() || boostGain.getTargetValue() != 1.0f)
         for (int i = 0; i < block.numSamples; ++i)
         {
@@ -282,13 +270,13 @@ void SignalChain::applyOutputGain (const Lanes& block) noexcept
             for (int lane = 0; lane < block.count; ++lane)
                 block[lane][i] *= gain;
         }
-    outputGain.process (block, juce::Decibels::decibelsToGain (read (outTrim)));
+    outputGain.process (block, juce::Decibels::decibelsToGain (settings.outTrimDb));
 }
 
-void SignalChain::finish (const Lanes& block) noexcept
+void SignalChain::finish (const Lanes& block, const ChainSettings& settings) noexcept
 {
     hostBypass.process (block, hostBypassOn.get());
-    tunerGain.process (block, switches.isEnabled (Stage::tuner) && read (tunerMute) > 0.5f ? 0.0f : 1.0f);
+    tunerGain.process (block, switches.isEnabled (Stage::tuner) && settings.tunerMutes ? 0.0f : 1.0f);
 
     for (int lane = 0; lane < block.count; ++lane)
         dsp::silenceBadSamples (block[lane], block.numSamples);

@@ -52,25 +52,18 @@ public:
     LoadMeter load;
 
 private:
-    using Value = const std::atomic<float>*;
+    float boostGainFor (const ChainSettings& settings, bool ampOn) const noexcept;
+    bool isStereo (const ChainSettings& settings) const noexcept;
+    bool isMono (const ChainSettings& settings) const noexcept;
 
-    static float read (Value value, float missing = 0.0f) noexcept
-    {
-        return value == nullptr ? missing : value->load (std::memory_order_relaxed);
-    }
-
-    float boostGainFor (bool ampOn) const noexcept;
-    bool isStereo() const noexcept;
-    bool isMono() const noexcept;
-
-    void takeInput (const Lanes& block) noexcept;
-    void foldInputs (const Lanes& block) noexcept;
+    void takeInput (const Lanes& block, const ChainSettings& settings) noexcept;
+    void foldInputs (const Lanes& block, const ChainSettings& settings) noexcept;
     void runGate (const Lanes& block, const ChainSettings& settings) noexcept;
     void applyGate (const Lanes& block) noexcept;
     void playAmp (const Lanes& block, const ChainSettings& settings, StageClock& clock) noexcept;
     void playCab (const Lanes& block, const ChainSettings& settings, StageClock& clock) noexcept;
-    void applyOutputGain (const Lanes& block) noexcept;
-    void finish (const Lanes& block) noexcept;
+    void applyOutputGain (const Lanes& block, const ChainSettings& settings) noexcept;
+    void finish (const Lanes& block, const ChainSettings& settings) noexcept;
 
     core::CapturedBlock& captures;
     const Product& product;
@@ -78,9 +71,6 @@ private:
     ChainSettingsReader settingsReader;
     const juce::AudioParameterBool& hostBypassOn;
     const std::atomic<bool>& glowWanted;
-
-    Value stereoMode, inTrim, outTrim, outBoost, preampBoost, limiterCeiling, tunerMute, packLevelComp;
-    std::array<Value, selectorCount> selectors;
 
     double rate = 48000.0;
 
