@@ -13,6 +13,7 @@ namespace
 {
 
 constexpr int valueRowHeight = 16;
+constexpr float smoothNotch = 0.1f; // of a smooth wheel, for one detent
 
 void strokeArc (juce::Graphics& g,
                 juce::Point<float> centre,
@@ -36,7 +37,7 @@ Knob::Knob (const juce::String& labelToShow, juce::Colour arcColour, int numStep
       steps (numSteps)
 {
     setLabel (labelToShow);
-    setRotaryParameters (startAngle, endAngle, true);
+    setArc (startAngle, endAngle);
     setVelocityBasedMode (false);
     addChildComponent (valueField);
 }
@@ -45,6 +46,14 @@ void Knob::setLabel (const juce::String& newLabel)
 {
     label = newLabel;
     setTitle (newLabel);
+    repaint();
+}
+
+void Knob::setArc (float from, float to)
+{
+    startAngle = from;
+    endAngle = to;
+    setRotaryParameters (from, to, true);
     repaint();
 }
 
@@ -85,6 +94,29 @@ double Knob::snapValue (double attemptedValue, DragMode)
     const auto step = (getMaximum() - getMinimum()) / (steps - 1);
     const auto nearest = getMinimum() + step * std::round ((attemptedValue - getMinimum()) / step);
     return juce::jlimit (getMinimum(), getMaximum(), nearest);
+}
+
+void Knob::mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel)
+{
+    if (! stepped || steps < 2 || ! isEnabled())
+        return Slider::mouseWheelMove (event, wheel);
+
+    // Some systems tell of a turn twice.
+    if (event.mods.isAnyMouseButtonDown() || event.eventTime == lastWheelTime)
+        return;
+    lastWheelTime = event.eventTime;
+
+    const auto sideways = std::abs (wheel.deltaX) > std::abs (wheel.deltaY);
+    const auto turn = (sideways ? -wheel.deltaX : wheel.deltaY) * (wheel.isReversed ? -1.0f : 1.0f);
+    wheelTravel = wheel.isSmooth ? wheelTravel + turn : turn;
+    if (turn == 0.0f || (wheel.isSmooth && std::abs (wheelTravel) < smoothNotch))
+        return;
+
+    // What the slider makes of a notch is less than half a detent and would snap back.
+    const auto step = (getMaximum() - getMinimum()) / (steps - 1);
+    const ScopedDragNotification gesture (*this);
+    setValue (snapValue (getValue() + std::copysign (step, wheelTravel), notDragging), juce::sendNotificationSync);
+    wheelTravel = 0.0f;
 }
 
 juce::Rectangle<int> Knob::controlArea() const

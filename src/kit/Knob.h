@@ -13,15 +13,14 @@ namespace wrenamp
 class Knob final : public juce::Slider
 {
 public:
-    // Clockwise from twelve o'clock
-    static constexpr float startAngle = juce::MathConstants<float>::pi * 1.25f;
-    static constexpr float endAngle = juce::MathConstants<float>::pi * 2.75f;
-
     Knob (const juce::String& label, juce::Colour colour, int steps);
 
     /** The compact layout, with the value in a row of its own. */
     void showValueRow();
     void setRailStyle();
+
+    /** Where the scale begins and ends, in radians clockwise from twelve o'clock. */
+    void setArc (float from, float to);
     void setLabel (const juce::String& newLabel);
     void setSteps (int newSteps);
 
@@ -32,6 +31,7 @@ public:
     void paint (juce::Graphics&) override;
     void resized() override;
     double snapValue (double attemptedValue, DragMode) override;
+    void mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails&) override;
     juce::String getTextFromValue (double value) override { return textForValue (value); }
 
     std::function<juce::String (double)> textForValue;
@@ -72,6 +72,10 @@ private:
     juce::String label;
     const juce::Colour colour;
     int steps;
+    float startAngle = juce::MathConstants<float>::pi * 1.25f;
+    float endAngle = juce::MathConstants<float>::pi * 2.75f;
+    float wheelTravel = 0.0f; // of a smooth wheel, on its way to the next detent
+    juce::Time lastWheelTime;
     bool railStyle = false;
     bool valueRow = false;
     ValueField valueField { *this };

@@ -43,6 +43,17 @@ TEST_F (KnobTest, SnapsToItsDetents)
         EXPECT_DOUBLE_EQ (knob.snapValue (attempted, juce::Slider::absoluteDrag), snapped) << attempted;
 }
 
+TEST_F (KnobTest, TheWheelMovesASteppedKnobByOneDetent)
+{
+    knob.stepped = true;
+    knob.setValue (2.5);
+    for (const auto& [notches, value] : { std::pair (1.0f, 5.0), { 1.0f, 7.5 }, { -1.0f, 5.0 } })
+    {
+        window.turnWheel (knob, { 50.0f, 60.0f }, notches);
+        EXPECT_DOUBLE_EQ (knob.getValue(), value);
+    }
+}
+
 TEST_F (KnobTest, TakesTypedValues)
 {
     knob.setRange (-10.0, 10.0);

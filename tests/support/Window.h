@@ -52,6 +52,14 @@ public:
         lift();
     }
 
+    /** Notches are positive away from the player. */
+    void turnWheel (juce::Component& component, juce::Point<float> place, float notches)
+    {
+        point (component, place);
+        getPeer()->handleMouseWheel (
+            juce::MouseInputSource::InputSourceType::mouse, last, ++now, { 0.0f, 0.2f * notches, false, false, false });
+    }
+
     void type (const juce::String& text)
     {
         for (auto letter : text)
