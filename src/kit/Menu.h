@@ -40,6 +40,10 @@ struct Menu
     }
 };
 
+/** What to do with the menu's answer: runs the chosen item while the origin lives. Takes the actions out of the menu.
+ */
+std::function<void (int)> chosenItemOf (Menu&, juce::Component& origin);
+
 /** Shows the menu at its origin, or at a place on the screen, with "ON" first when the origin's block can be switched.
     Nothing happens once the origin is gone. */
 void showMenu (Menu menu, juce::Component& origin, std::optional<juce::Point<int>> screenPosition = {});

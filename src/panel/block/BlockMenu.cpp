@@ -1,0 +1,175 @@
+#include "panel/block/BlockMenu.h"
+
+#include "engine/ChainStages.h"
+#include "kit/BlockFrame.h"
+#include "kit/ParameterLinks.h"
+
+namespace wrenamp::bass
+{
+namespace
+{
+
+void addCompressor (Menu& menu, Parameters& parameters)
+{
+    addChoices (menu, parameters, ids::compAttack, "ATTACK");
+    addChoices (menu, parameters, ids::compRelease, "RELEASE");
+}
+
+/** Below a chosen frequency the bass passes the envelope filter untouched. */
+void addCleanLows (Menu& menu, Parameters& parameters)
+{
+    const ParameterLinks links (parameters);
+    const auto keeps = links.isOn (ids::filterKeepLows);
+    const auto current = links.value (ids::filterKeepHz);
+
+    juce::PopupMenu frequencies;
+    menu.addTo (
+        frequencies, "OFF", ! keeps, [&parameters] { ParameterLinks (parameters).set (ids::filterKeepLows, 0.0f); });
+    for (const auto hz : { 80.0f, 120.0f, 150.0f, 200.0f, 300.0f })
+        menu.addTo (frequencies,
+                    formatHz (hz),
+                    keeps && std::abs (current - hz) < 0.5f,
+                    [&parameters, hz]
+                    {
+                        const ParameterLinks chosen (parameters);
+                        chosen.set (ids::filterKeepHz, hz);
+                        chosen.set (ids::filterKeepLows, 1.0f);
+                    });
+    menu.menu.addSubMenu ("CLEAN LOWS", frequencies);
+}
+
+void addEnvelope (Menu& menu, Parameters& parameters)
+{
+    addChoices (menu, parameters, ids::filterMode, "MODE");
+    addChoices (menu, parameters, ids::filterDirection, "DIRECTION");
+    addStepsSubmenu (menu,
+                     parameters,
+                     ids::filterResonance,
+                     "RESONANCE",
+                     { 1.0f, 2.0f, 4.0f, 6.0f, 8.0f, 12.0f },
+                     [] (float q) { return "Q " + formatShort (q); });
+    addCleanLows (menu, parameters);
+}
+
+void addDelay (Menu& menu, Parameters& parameters)
+{
+    addToggle (menu, menu.menu, parameters, ids::delaySync, "SYNC");
+    addChoices (menu, parameters, ids::delayDiv, "DIVISION");
+    addStepsSubmenu (menu,
+                     parameters,
+                     ids::delayTimeMs,
+                     "TIME (FREE)",
+                     { 60.0f, 120.0f, 250.0f, 350.0f, 375.0f, 500.0f, 750.0f, 1000.0f, 1500.0f },
+                     formatMs);
+    addToggle (menu, menu.menu, parameters, ids::delayHostTempo, "HOST TEMPO");
+    addStepsSubmenu (menu,
+                     parameters,
+                     ids::delayBpm,
+                     "BPM",
+                     { 60.0f, 80.0f, 90.0f, 100.0f, 120.0f, 140.0f, 160.0f },
+                     [] (float bpm) { return formatShort (bpm) + " BPM"; });
+    addStepsSubmenu (menu,
+                     parameters,
+                     ids::delayRepeats,
+                     "REPEATS",
+                     { 0.0f, 15.0f, 25.0f, 35.0f, 50.0f, 65.0f, 80.0f },
+                     formatPercent);
+    addStepsSubmenu (
+        menu, parameters, ids::delayDark, "DARK", { 0.0f, 15.0f, 30.0f, 45.0f, 60.0f, 80.0f }, formatPercent);
+    addStepsSubmenu (
+        menu, parameters, ids::delayOffset, "OFFSET", { -20.0f, -10.0f, -5.0f, 0.0f, 5.0f, 10.0f, 20.0f }, formatMs);
+    addChoices (menu, parameters, ids::delayPlace, "PLACE");
+}
+
+void addReverb (Menu& menu, Parameters& parameters)
+{
+    addChoices (menu, parameters, ids::reverbType, "TYPE");
+    addStepsSubmenu (menu,
+                     parameters,
+                     ids::reverbDecay,
+                     "DECAY",
+                     { 0.5f, 0.75f, 1.0f, 1.25f, 1.5f, 2.0f },
+                     [] (float times) { return juce::String (times, 2) + " x"; });
+    addStepsSubmenu (
+        menu, parameters, ids::reverbPredelay, "PRE-DELAY", { 0.0f, 10.0f, 20.0f, 40.0f, 60.0f, 100.0f }, formatMs);
+    addChoices (menu, parameters, ids::reverbPlace, "PLACE");
+}
+
+void addAmplifier (Menu& menu, Parameters& parameters)
+{
+    addStepsSubmenu (menu,
+                     parameters,
+                     ids::ampBlendHz,
+                     "BLEND CROSSOVER",
+                     { 80.0f, 100.0f, 120.0f, 150.0f, 180.0f, 200.0f, 250.0f },
+                     formatHz);
+
+    juce::PopupMenu lowCut;
+    addToggle (menu, lowCut, parameters, ids::bassHpfOn, "HPF ON");
+    addHpf (menu, lowCut, parameters);
+    menu.menu.addSubMenu ("HPF", lowCut);
+
+    juce::PopupMenu highCut;
+    addToggle (menu, highCut, parameters, ids::bassLpfOn, "LPF ON");
+    addLpf (menu, highCut, parameters);
+    menu.menu.addSubMenu ("LPF", highCut);
+}
+
+void addCabinet (Menu& menu, Parameters& parameters)
+{
+    addStepsSubmenu (menu,
+                     parameters,
+                     ids::cabMix,
+                     "MIX",
+                     { 0.0f, 30.0f, 50.0f, 70.0f, 80.0f, 90.0f, 100.0f },
+                     [] (float mix) { return formatPercent (mix) + " CAB"; });
+    addToggle (menu, menu.menu, parameters, ids::cabTrimOn, "TRIM");
+    addStepsSubmenu (menu,
+                     parameters,
+                     ids::cabTrim,
+                     "TRIM KEEPS",
+                     { 0.1f, 0.25f, 0.5f, 0.75f, 1.0f },
+                     [] (float part) { return formatPercent (part * 100.0f) + " of the IR"; });
+}
+
+void addNothing (Menu&, Parameters&) {}
+
+struct BlockItems
+{
+    const char* block;
+    void (*add) (Menu&, Parameters&);
+};
+
+constexpr BlockItems blocksWithMenus[] = {
+    { "COMP", addCompressor }, { "OCTAVE", addNothing }, { "ENVELOPE", addEnvelope }, { "CHORUS", addNothing },
+    { "DELAY", addDelay },     { "REVERB", addReverb },  { "AMP", addAmplifier },     { "CAB IR", addCabinet },
+};
+
+} // namespace
+
+Menu buildBlockMenu (Parameters& parameters, const juce::String& blockName)
+{
+    Menu menu;
+    for (const auto& [block, addItems] : blocksWithMenus)
+    {
+        if (blockName != block)
+            continue;
+        for (const auto& stage : chainStages)
+            if (blockName == stage.label)
+                addToggle (menu, menu.menu, parameters, stage.onParameter, "ON");
+        menu.menu.addSeparator();
+        addItems (menu, parameters);
+        addReset (menu, parameters, blockName);
+    }
+    return menu;
+}
+
+void showBlockMenu (Parameters& parameters, BlockFrame& block, const juce::String& blockName)
+{
+    for (juce::Component* parent = &block; parent != nullptr; parent = parent->getParentComponent())
+        if (auto* const opener = dynamic_cast<MenuOpener*> (parent))
+            return opener->openBlockMenu (blockName);
+    show (buildBlockMenu (parameters, blockName), &block);
+}
+
+} // namespace wrenamp::bass

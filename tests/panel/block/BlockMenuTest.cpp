@@ -1,0 +1,137 @@
+#include "panel/block/BlockMenu.h"
+
+#include "engine/Editions.h"
+#include "engine/PlayedAmp.h"
+#include "kit/BlockFrame.h"
+#include "kit/ShownMenu.h"
+
+namespace wrenamp
+{
+namespace
+{
+
+/** "ON*": ticked. "(x)": can't be chosen. Submenus stand in braces. */
+juce::String outlineOf (const juce::PopupMenu& menu)
+{
+    juce::StringArray lines;
+    for (juce::PopupMenu::MenuItemIterator i (menu); i.next();)
+    {
+        const auto& item = i.getItem();
+        auto text = item.isSeparator ? "---" : item.text;
+        if (item.isTicked)
+            text += "*";
+        if (! item.isEnabled && ! item.isSeparator)
+            text = "(" + text + ")";
+        if (item.subMenu != nullptr)
+            text += " {" + outlineOf (*item.subMenu) + "}";
+        lines.add (text);
+    }
+    return lines.joinIntoString (", ");
+}
+
+int itemCalled (const juce::PopupMenu& menu, const juce::String& text)
+{
+    for (juce::PopupMenu::MenuItemIterator i (menu, true); i.next();)
+        if (i.getItem().text == text)
+            return i.getItem().itemID;
+    return 0;
+}
+
+class BlockMenuTest : public PlayedAmp
+{
+protected:
+    using PlayedAmp::PlayedAmp;
+
+    void choose (const juce::String& block, const juce::String& item)
+    {
+        auto menu = bass::buildBlockMenu (amp->parameters, block);
+        const auto id = itemCalled (menu.menu, item);
+        ASSERT_GT (id, 0) << item;
+        menu.actions.at (static_cast<std::size_t> (id) - 1)();
+    }
+
+    juce::String outline (const juce::String& block)
+    {
+        return outlineOf (bass::buildBlockMenu (amp->parameters, block).menu);
+    }
+};
+
+class BassBlockMenuTest : public BlockMenuTest
+{
+protected:
+    BassBlockMenuTest() : BlockMenuTest (editions::bass()) {}
+};
+
+TEST_F (BlockMenuTest, ShowsEverySettingAsItIsNow)
+{
+    start();
+    set (ids::compOn, 1.0f);
+    set (ids::compRelease, 2.0f);
+    EXPECT_EQ (outline ("COMP"), "ON*, ---, ATTACK {Slow, Med*, Fast}, RELEASE {Auto, Fast, Slow*}, ---, RESET");
+
+    set (ids::delayTimeMs, 400.0f);
+    EXPECT_TRUE (outline ("DELAY").contains ("375 ms, (400 ms (custom)*), 500 ms")) << outline ("DELAY");
+    set (ids::delayTimeMs, 376.0f);
+    EXPECT_TRUE (outline ("DELAY").contains ("350 ms, 375 ms*, 500 ms")) << outline ("DELAY");
+
+    for (const auto* block : { "IN", "GATE", "DRIVE", "LIMIT", "delay", "" })
+        EXPECT_EQ (outline (block), "") << block;
+}
+
+TEST_F (BlockMenuTest, ItemsWriteWhatTheySay)
+{
+    start();
+    choose ("DELAY", "750 ms");
+    EXPECT_FLOAT_EQ (get (ids::delayTimeMs), 750.0f);
+    choose ("REVERB", "Spring");
+    EXPECT_FLOAT_EQ (get (ids::reverbType), 4.0f);
+
+    const auto wasOn = get (ids::delayOn);
+    auto menu = bass::buildBlockMenu (amp->parameters, "DELAY");
+    set (ids::delayOn, 1.0f - wasOn);
+    menu.actions.front()(); // the opposite of the tick, not of what somebody else did meanwhile
+    EXPECT_FLOAT_EQ (get (ids::delayOn), 1.0f - wasOn);
+
+    set (ids::delayOn, 1.0f);
+    choose ("DELAY", "RESET");
+    EXPECT_NE (get (ids::delayTimeMs), 750.0f);
+    EXPECT_FLOAT_EQ (get (ids::delayOn), 1.0f) << "a reset leaves the switch alone";
+}
+
+TEST_F (BassBlockMenuTest, ACutsFrequencyAlsoSwitchesItOn)
+{
+    start();
+    choose ("AMP", "4.0 kHz");
+    EXPECT_FLOAT_EQ (get (ids::bassLpfHzFingers), 4000.0f);
+    EXPECT_FLOAT_EQ (get (ids::bassLpfOn), 1.0f);
+    EXPECT_TRUE (outline ("AMP").contains ("LPF ON*, FINGERS, 3.5 kHz, 4.0 kHz*")) << outline ("AMP");
+}
+
+TEST_F (BlockMenuTest, OpensWhereTheOpenerSays)
+{
+    struct Opener final : juce::Component, bass::MenuOpener
+    {
+        void openBlockMenu (const juce::String& name) override { asked = name; }
+        juce::String asked;
+    };
+
+    start();
+    BlockFrame block ("Delay", BlockFrame::Kind::effect);
+    ShownMenu shown;
+    bass::showBlockMenu (amp->parameters, block, "GATE");
+    EXPECT_EQ (shown.timesShown, 0) << "nothing to show";
+    bass::showBlockMenu (amp->parameters, block, "DELAY");
+    ASSERT_EQ (shown.timesShown, 1);
+    const auto wasOn = get (ids::delayOn);
+    shown.choose ("ON");
+    EXPECT_NE (get (ids::delayOn), wasOn);
+
+    Opener opener;
+    opener.addAndMakeVisible (block);
+    bass::showBlockMenu (amp->parameters, block, "DELAY");
+    EXPECT_EQ (shown.timesShown, 1);
+    EXPECT_EQ (opener.asked, "DELAY");
+}
+
+} // namespace
+} // namespace wrenamp
