@@ -1,0 +1,193 @@
+#include "panel/block/SpectrumFrames.h"
+
+#include "dsp/BadSamples.h"
+#include "panel/block/FrequencyScale.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace wrenamp
+{
+namespace
+{
+
+constexpr float footDb = -90.0f;
+constexpr float faintestDb = -115.0f; // what the tilt lifts above the foot
+constexpr int ticksUntilQuiet = 16;   // so many without a frame mean that nothing plays any more
+
+/** The level between two bins. */
+float levelAt (const std::vector<float>& levels, double bin)
+{
+    const auto last = static_cast<double> (levels.size()) - 2.0;
+    const auto below = static_cast<std::size_t> (std::clamp (std::floor (bin), 0.0, last));
+    const auto share = static_cast<float> (std::clamp (bin - static_cast<double> (below), 0.0, 1.0));
+    return levels[below] + share * (levels[below + 1] - levels[below]);
+}
+
+} // namespace
+
+std::vector<float> hannWindow (int size)
+{
+    std::vector<float> window (static_cast<std::size_t> (size));
+    for (std::size_t i = 0; i < window.size(); ++i)
+        window[i] = static_cast<float> (
+            0.5 - 0.5 * std::cos (juce::MathConstants<double>::twoPi * static_cast<double> (i) / (size - 1)));
+    return window;
+}
+
+SpectrumFrames::SpectrumFrames()
+{
+    setSize (1 << quickSpectrum);
+}
+
+void SpectrumFrames::setSize (int size)
+{
+    [[maybe_unused]] const auto made = fft.setSize (size);
+    jassert (made);
+    window = hannWindow (size);
+    transformed.assign (static_cast<std::size_t> (size), 0.0f);
+    average.assign (static_cast<std::size_t> (size / 2 + 1), silence);
+    peak = average;
+}
+
+bool SpectrumFrames::poll (SpectrumTap& tap, int wantedOrder)
+{
+    if (tap.take (input) && input.order == wantedOrder)
+        setFftOrder (wantedOrder);
+    else
+        idle();
+
+    const auto shows = [] (float level) { return level > faintestDb; };
+    const auto wasVisible = std::exchange (
+        visible, std::any_of (peak.begin(), peak.end(), shows) || std::any_of (average.begin(), average.end(), shows));
+
+    // Frames come thirty times a second: one tick without any says nothing yet.
+    return (visible || wasVisible) && idleTicks != 1;
+}
+
+void SpectrumFrames::setFftOrder (int order)
+{
+    idleTicks = 0;
+    const auto size = 1 << std::clamp (order, 10, 14);
+    const auto isFirst = size != fft.getSize();
+    if (isFirst)
+        setSize (size);
+
+    // One bad sample would otherwise stay in the averages for good.
+    dsp::silenceBadSamples (input.samples.data(), size);
+    juce::FloatVectorOperations::multiply (input.samples.data(), window.data(), size);
+    fft.forward (input.samples.data(), transformed.data());
+
+    const auto fullScale = static_cast<float> (size) / 4.0f;
+    for (std::size_t k = 0; k < average.size(); ++k)
+    {
+        const auto magnitude = std::abs (fft.bin (transformed.data(), static_cast<int> (k))) / fullScale;
+        const auto level = std::clamp (20.0f * std::log10 (magnitude), silence, -silence);
+        average[k] = isFirst ? level : average[k] + (level - average[k]) * smoothing;
+        peak[k] = isFirst ? level : std::max (average[k], peak[k] - fallStep);
+    }
+}
+
+void SpectrumFrames::idle()
+{
+    idleTicks = std::min (idleTicks + 1, ticksUntilQuiet);
+    for (auto& level : peak)
+        level = std::max (level - fallStep, silence);
+
+    if (idleTicks == ticksUntilQuiet)
+        for (auto& level : average)
+            level += (silence - level) * 0.05f;
+}
+
+SpectrumColumns::SpectrumColumns (float width) : count (std::clamp (static_cast<int> (width), 256, most - 1) + 1) {}
+
+SpectrumColumns::SpectrumColumns (float width, const SpectrumFrames& frames, double sampleRate)
+    : SpectrumColumns (width)
+{
+    const auto& averages = frames.getAverage();
+    const auto& peaks = frames.getPeak();
+    const auto rate = std::max (sampleRate, 8000.0);
+    const auto binsPerHz = frames.getFftSize() / rate;
+    const auto last = static_cast<int> (averages.size()) - 1;
+    auto previous = std::min (static_cast<int> (frequencyAt (0.0) * binsPerHz), last);
+
+    for (int point = 0; point < count; ++point)
+    {
+        const auto i = static_cast<std::size_t> (point);
+        const auto hz = frequency (point);
+        const auto bin = std::min (static_cast<int> (hz * binsPerHz), last);
+        if (hz > rate / 2.0 && previous == last)
+        {
+            average[i] = peak[i] = SpectrumFrames::silence;
+            continue;
+        }
+
+        const auto tilt = static_cast<float> (spectrumTiltDb (hz));
+        if (bin > previous) // of several bins the loudest shows
+        {
+            average[i] = tilt + *std::max_element (averages.begin() + previous + 1, averages.begin() + bin + 1);
+            peak[i] = tilt + *std::max_element (peaks.begin() + previous + 1, peaks.begin() + bin + 1);
+        }
+        else
+        {
+            average[i] = tilt + levelAt (averages, hz * binsPerHz);
+            peak[i] = tilt + levelAt (peaks, hz * binsPerHz);
+        }
+        previous = bin;
+    }
+}
+
+double SpectrumColumns::frequency (int point) const
+{
+    return frequencyAt (point / (count - 1.0));
+}
+
+double spectrumTiltDb (double frequency)
+{
+    return 4.5 * std::log2 (frequency / 1000.0);
+}
+
+void paintSpectrum (juce::Graphics& g,
+                    juce::Rectangle<float> area,
+                    const SpectrumColumns& columns,
+                    const SpectrumLook& look)
+{
+    const auto place = [&] (int point, const auto& levels)
+    {
+        const auto level = levels[static_cast<std::size_t> (point)];
+        return area.getRelativePoint (static_cast<float> (point) / static_cast<float> (columns.count - 1),
+                                      std::clamp ((look.topDb - level) / (look.topDb - footDb), 0.0f, 1.0f));
+    };
+    const auto line = [&] (const auto& levels)
+    {
+        juce::Path path;
+        path.preallocateSpace (3 * columns.count + 9);
+        path.startNewSubPath (place (0, levels));
+        for (int point = 1; point < columns.count; ++point)
+            path.lineTo (place (point, levels));
+        return path;
+    };
+
+    const auto averageLine = line (columns.average);
+    auto fill = averageLine;
+    fill.lineTo (area.getBottomRight());
+    fill.lineTo (area.getBottomLeft());
+    fill.closeSubPath();
+
+    g.setGradientFill (juce::ColourGradient::vertical (look.colour.withAlpha (look.fillAlpha),
+                                                       area.getY() + 0.3f * area.getHeight(),
+                                                       look.colour.withAlpha (look.footAlpha),
+                                                       area.getBottom()));
+    g.fillPath (fill);
+
+    if (look.averageAlpha > 0.0f)
+    {
+        g.setColour (look.colour.withAlpha (look.averageAlpha));
+        g.strokePath (averageLine, juce::PathStrokeType (1.3f));
+    }
+    g.setColour (look.colour.withAlpha (look.peakAlpha));
+    g.strokePath (line (columns.peak), juce::PathStrokeType (1.0f));
+}
+
+} // namespace wrenamp
