@@ -3,6 +3,8 @@
 #include <juce_audio_basics/juce_audio_basics.h>
 
 #include <algorithm>
+#include <cmath>
+#include <numeric>
 
 namespace wrenamp
 {
@@ -10,6 +12,7 @@ namespace
 {
 
 constexpr double pictureSeconds = 3.0;
+constexpr double levelSeconds = 1.75; // how long a loud note is remembered
 constexpr auto relaxed = std::memory_order_relaxed;
 
 /** Widens the range from `low` to `high` to hold the samples, or starts it with them. */
@@ -18,6 +21,11 @@ void take (float& low, float& high, const float* samples, int numSamples, bool f
     const auto range = juce::FloatVectorOperations::findMinAndMax (samples, numSamples);
     low = first ? range.getStart() : std::min (low, range.getStart());
     high = first ? range.getEnd() : std::max (high, range.getEnd());
+}
+
+double energyOf (const float* samples, int numSamples) noexcept
+{
+    return std::inner_product (samples, samples + numSamples, samples, 0.0);
 }
 
 } // namespace
@@ -53,6 +61,7 @@ void LevelHistory::restart (int numColumns) noexcept
 
     samplesPerColumn.store (std::max (1, static_cast<int> (pictureSeconds * sampleRate / std::max (1, numColumns))),
                             relaxed);
+    inputEnergy = outputEnergy = 0.0;
     finished.store (0, relaxed);
     gathered.store (0, relaxed);
     count.store (numColumns, std::memory_order_release);
@@ -75,6 +84,8 @@ void LevelHistory::write (const float* input, const float* output, int numSample
         const auto chunk = std::min (numSamples - done, width - have);
         take (current.inputMin, current.inputMax, input + done, chunk, have == 0);
         take (current.outputMin, current.outputMax, output + done, chunk, have == 0);
+        inputEnergy += energyOf (input + done, chunk);
+        outputEnergy += energyOf (output + done, chunk);
         done += chunk;
 
         if (have + chunk < width)
@@ -83,11 +94,28 @@ void LevelHistory::write (const float* input, const float* output, int numSample
             continue;
         }
 
+        matchOutput();
         const auto index = finished.load (relaxed);
         columns[static_cast<std::size_t> (index % numColumns)].store (current);
         finished.store (index + 1 < 2 * numColumns ? index + 1 : numColumns, relaxed);
         gathered.store (0, relaxed);
     }
+}
+
+/** Scales the column that is complete. */
+void LevelHistory::matchOutput() noexcept
+{
+    if (inputEnergy > 1e-12 && outputEnergy > 1e-12)
+    {
+        const auto gain = static_cast<float> (std::sqrt (inputEnergy / outputEnergy));
+        current.outputMin *= gain;
+        current.outputMax *= gain;
+    }
+
+    const auto columnsPerSecond = std::max (sampleRate / samplesPerColumn.load (relaxed), 1.0);
+    const auto kept = std::exp (-1.0 / (columnsPerSecond * levelSeconds));
+    for (auto* energy : { &inputEnergy, &outputEnergy })
+        *energy = std::isfinite (*energy) ? *energy * kept : 0.0;
 }
 
 bool LevelHistory::read (std::vector<Column>& destination, float& nextFilled) const

@@ -7,7 +7,8 @@
 namespace wrenamp
 {
 
-/** Three seconds of what went into the amplifier and came out of it, as columns of a scrolling picture. */
+/** Three seconds of what went into the amplifier and came out of it, as columns of a scrolling picture. The output is
+    drawn as loud as the input was lately, so that both are seen at any setting of the gain. */
 class LevelHistory
 {
 public:
@@ -20,6 +21,8 @@ public:
         float outputMax = 0.0f;
         float inputMin = 0.0f;
         float inputMax = 0.0f;
+
+        bool operator== (const Column&) const = default;
     };
 
     /** While no block runs. */
@@ -45,6 +48,7 @@ private:
     };
 
     void restart (int numColumns) noexcept;
+    void matchOutput() noexcept;
 
     std::array<SharedColumn, maxColumns> columns {};
     std::atomic<int> wanted { 0 }; // 0: nobody looks
@@ -54,6 +58,7 @@ private:
     std::atomic<int> samplesPerColumn { 1 };
 
     Column current;
+    double inputEnergy = 0.0, outputEnergy = 0.0; // of the last seconds, older samples counting less
     double sampleRate = 48000.0;
 };
 

@@ -84,7 +84,7 @@ TEST (LevelHistory, EachColumnHoldsTheRangesOfItsOwnSamples)
     EXPECT_EQ (columns.front().inputMax, 0.2f);
     EXPECT_EQ (columns.back().inputMin, 0.3f);
     EXPECT_EQ (columns.back().inputMax, 0.3f);
-    EXPECT_EQ (columns.back().outputMin, -0.6f);
+    EXPECT_NEAR (columns.back().outputMin, -3.0f, 1.0e-3f) << "as loud as the input, whose energy is 25 times as large";
     EXPECT_EQ (columns.back().outputMax, 0.0f);
     EXPECT_FLOAT_EQ (nextFilled, 1.0f / 3.0f);
 
