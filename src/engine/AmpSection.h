@@ -41,13 +41,13 @@ public:
     LevelHistory levelHistory;
     SpectrumTap beforeEqualiser, afterEqualiser;
     std::atomic<int> spectrumOrder { quickSpectrum };
+    const eq::Parameters parameters;
 
 private:
     void play (const Lanes& block, StageClock& clock) noexcept;
     void levelSites (const Lanes& block) noexcept;
 
     core::CapturedBlock& captures;
-    eq::Parameters parameters;
     bool bass;
     eq::Equaliser equaliser;
     StageFader fader;
