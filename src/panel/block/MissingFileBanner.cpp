@@ -1,0 +1,216 @@
+#include "panel/block/MissingFileBanner.h"
+
+#include "tables/Palette.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace wrenamp
+{
+
+juce::String missingFileMessage (const juce::String& name, const juce::String& kind)
+{
+    return juce::String::fromUTF8 ("This project uses “") + name
+           + juce::String::fromUTF8 (
+               "”, which is not on this computer. Ask whoever sent the project for it, or choose another ")
+           + kind + ".";
+}
+
+} // namespace wrenamp
+
+namespace wrenamp::ui
+{
+namespace
+{
+
+using Area = juce::Rectangle<int>;
+using Areas = std::vector<Area>;
+
+constexpr int widest = 420;
+constexpr int highest = 150;
+
+bool isRoom (const juce::Component& component)
+{
+    return component.getProperties()[MissingFileBanner::roomProperty];
+}
+
+/** Where the player clicks: what is small and takes the mouse. */
+void collectObstacles (const juce::Component& parent,
+                       const juce::Component& banner,
+                       const juce::Component& host,
+                       float smallArea,
+                       Areas& found)
+{
+    for (const auto* child : parent.getChildren())
+    {
+        if (child == &banner || ! child->isVisible() || child->getLocalBounds().isEmpty() || isRoom (*child))
+            continue;
+
+        bool takesClicks = false, childrenTakeClicks = false;
+        child->getInterceptsMouseClicks (takesClicks, childrenTakeClicks);
+        const auto holdsHost = child == &host || child->isParentOf (&host);
+        const auto area = host.getTopLevelComponent()->getLocalArea (child, child->getLocalBounds().toFloat());
+        if (! holdsHost && takesClicks && area.getWidth() * area.getHeight() <= smallArea)
+            found.push_back (host.getLocalArea (child, child->getLocalBounds()));
+        else if (holdsHost || takesClicks || childrenTakeClicks)
+            collectObstacles (*child, banner, host, smallArea, found);
+    }
+}
+
+void collectRooms (const juce::Component& parent, const juce::Component& host, Areas& found)
+{
+    if (isRoom (parent))
+        found.push_back (host.getLocalArea (&parent, parent.getLocalBounds()));
+    for (const auto* child : parent.getChildren())
+        if (child->isVisible())
+            collectRooms (*child, host, found);
+}
+
+/** The tall band below the top, or nothing when an obstacle crosses it. */
+Area bandBelow (int left, int right, int top, int bottom, const Areas& obstacles)
+{
+    for (const auto& obstacle : obstacles)
+    {
+        if (obstacle.getRight() <= left || obstacle.getX() >= right || obstacle.getBottom() <= top)
+            continue;
+        if (obstacle.getY() <= top)
+            return {};
+        bottom = std::min (bottom, obstacle.getY());
+    }
+    return Area::leftTopRightBottom (left, top, right, bottom);
+}
+
+int scoreOf (Area slot)
+{
+    constexpr int roomy = 1 << 20; // beats every plain score
+    const auto fits = slot.getHeight() > 63 && slot.getWidth() > 149;
+    return std::min (slot.getWidth(), widest) * std::min (slot.getHeight(), highest) + (fits ? roomy : 0);
+}
+
+Area withoutBorder (Area area, int border)
+{
+    return { area.getX() + border,
+             area.getY() + border,
+             std::max (area.getWidth() - 2 * border, 0),
+             std::max (area.getHeight() - 2 * border, 0) };
+}
+
+} // namespace
+
+juce::Rectangle<int> findFreeSlot (Area area, const Areas& all)
+{
+    Areas obstacles;
+    for (const auto& obstacle : all)
+        if (const auto kept = obstacle.expanded (2).getIntersection (area); ! kept.isEmpty())
+            obstacles.push_back (kept);
+
+    std::vector<int> lefts { area.getX() }, rights { area.getRight() }, tops { area.getY() };
+    for (const auto& obstacle : obstacles)
+    {
+        lefts.push_back (obstacle.getRight());
+        rights.push_back (obstacle.getX());
+        tops.push_back (obstacle.getBottom());
+    }
+
+    Area best;
+    int bestScore = 0;
+    for (const auto left : lefts)
+        for (const auto right : rights)
+            for (const auto top : tops)
+            {
+                if (right - left < 40)
+                    continue;
+                const auto slot = bandBelow (left, right, top, area.getBottom(), obstacles);
+                if (slot.getHeight() < 24 || scoreOf (slot) <= bestScore)
+                    continue;
+                best = slot;
+                bestScore = scoreOf (slot);
+            }
+
+    const auto width = std::min (best.getWidth(), widest);
+    const auto height = std::min (best.getHeight(), highest);
+    return {
+        best.getX() + (best.getWidth() - width) / 2, best.getY() + (best.getHeight() - height) / 2, width, height
+    };
+}
+
+void MissingFileBanner::show (juce::Component& host, std::function<juce::String()> text)
+{
+    new MissingFileBanner (host, std::move (text)); // the host's end is its own
+}
+
+MissingFileBanner::MissingFileBanner (juce::Component& hostComponent, std::function<juce::String()> text)
+    : host (hostComponent), provider (std::move (text))
+{
+    setInterceptsMouseClicks (false, false);
+    setWantsKeyboardFocus (false);
+    setAlwaysOnTop (true); // above the shield of a block that is off, which wants the front as well
+    host.addChildComponent (this);
+    host.addComponentListener (this);
+    refresh();
+    startTimerHz (4);
+}
+
+void MissingFileBanner::refresh()
+{
+    const auto text = provider ? provider() : juce::String();
+    if (text == getTitle())
+        return;
+    setTitle (text);
+    if (text.isNotEmpty())
+        place();
+    setVisible (text.isNotEmpty());
+    repaint();
+}
+
+void MissingFileBanner::place()
+{
+    auto& window = *host.getTopLevelComponent();
+    const auto smallArea = std::max (static_cast<float> (window.getWidth() * window.getHeight()) / 12.0f, 1.0f);
+    Areas obstacles, rooms;
+    collectObstacles (window, *this, host, smallArea, obstacles);
+    collectRooms (host, host, rooms);
+
+    for (const auto& room : rooms)
+        if (const auto slot = findFreeSlot (room.getIntersection (host.getLocalBounds()), obstacles);
+            slot.getWidth() >= 150 && slot.getHeight() >= 64)
+            return setBounds (slot);
+
+    const auto inner = withoutBorder (host.getLocalBounds(), 6);
+    const auto slot = findFreeSlot (inner, obstacles);
+    setBounds (slot.isEmpty() ? inner.withTop (std::max (inner.getBottom() - 64, inner.getY())) : slot);
+}
+
+void MissingFileBanner::componentMovedOrResized (juce::Component&, bool, bool wasResized)
+{
+    if (wasResized && isVisible())
+        place();
+}
+
+void MissingFileBanner::componentChildrenChanged (juce::Component&)
+{
+    if (isVisible())
+        place();
+}
+
+void MissingFileBanner::componentBeingDeleted (juce::Component&)
+{
+    host.removeComponentListener (this);
+    delete this;
+}
+
+void MissingFileBanner::paint (juce::Graphics& g)
+{
+    const auto frame = getLocalBounds().toFloat().reduced (0.5f);
+    g.setColour (theme::panel2.withAlpha (0.94f));
+    g.fillRoundedRectangle (frame, 6.0f);
+    g.setColour (juce::Colour (0xffe06a6a));
+    g.drawRoundedRectangle (frame, 6.0f, 2.0f);
+
+    g.setColour (theme::tx);
+    g.setFont (juce::Font (14.0f));
+    const auto lines = std::max (1, (getHeight() - 12) / 16);
+    g.drawFittedText (getTitle(), getLocalBounds().reduced (10, 6), juce::Justification::centred, lines, 1.0f);
+}
+
+} // namespace wrenamp::ui

@@ -1,0 +1,60 @@
+#include "panel/block/MissingFileBanner.h"
+
+#include "MessageLoop.h"
+#include "support/Window.h"
+
+#include <gtest/gtest.h>
+
+namespace wrenamp::ui
+{
+namespace
+{
+
+using Area = juce::Rectangle<int>;
+
+TEST (MissingFileBanner, TakesTheLargestPlaceThatCoversNoControl)
+{
+    const struct
+    {
+        const char* name;
+        Area area;
+        std::vector<Area> obstacles;
+        Area expected;
+    } cases[] = {
+        { "nothing in the way", { 0, 0, 600, 200 }, {}, { 90, 25, 420, 150 } },
+        { "a knob at the left", { 0, 0, 300, 100 }, { { 10, 10, 80, 80 } }, { 92, 0, 208, 100 } },
+        { "a row of switches below", { 0, 0, 300, 100 }, { { 0, 80, 300, 20 } }, { 0, 0, 300, 78 } },
+        { "all taken", { 0, 0, 100, 50 }, { { 0, 0, 100, 50 } }, {} },
+    };
+    for (const auto& [name, area, obstacles, expected] : cases)
+        EXPECT_EQ (findFreeSlot (area, obstacles).toString(), expected.toString()) << name;
+}
+
+TEST (MissingFileBanner, FollowsItsTextAndLeavesWithItsHost)
+{
+    support::Window window (600, 300);
+    auto host = std::make_unique<juce::Component>();
+    window.addAndMakeVisible (*host);
+    host->setBounds (window.getLocalBounds());
+    juce::String text;
+    MissingFileBanner::show (*host, [&] { return text; });
+    auto* const banner = host->getChildComponent (0);
+    EXPECT_FALSE (banner->isVisible());
+
+    text = missingFileMessage ("Old Lead", "channel");
+    EXPECT_TRUE (serveMessagesUntil ([&] { return banner->isVisible(); }));
+    EXPECT_EQ (host->getComponentAt (300, 150), host.get()) << "clicks go through";
+
+    juce::Component button;
+    host->addAndMakeVisible (button);
+    button.setBounds (250, 100, 100, 100);
+    host->setSize (599, 300);
+    EXPECT_FALSE (banner->getBounds().intersects (button.getBounds()));
+
+    juce::Component::SafePointer watched (banner);
+    host.reset();
+    EXPECT_EQ (watched, nullptr);
+}
+
+} // namespace
+} // namespace wrenamp::ui
