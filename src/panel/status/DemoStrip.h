@@ -1,17 +1,31 @@
 #pragma once
 
-#include <juce_gui_basics/juce_gui_basics.h>
+#include "panel/status/Selector.h"
 
 namespace wrenamp
 {
 
 class AmpProcessor;
 
-/** Plays riffs through the amplifier. */
+/** Plays recorded riffs through the amplifier, for who has no guitar at hand. */
 class DemoStrip final : public juce::Component
 {
 public:
+    /** The first riff is loaded with it. */
     explicit DemoStrip (AmpProcessor&);
+
+    /** Starts the riff from its beginning, or stops it. */
+    void toggle();
+
+    void paint (juce::Graphics&) override;
+    void resized() override;
+    void mouseDown (const juce::MouseEvent&) override;
+
+private:
+    juce::Rectangle<int> button() const { return { 0, 2, std::min (getWidth(), 46), std::max (getHeight() - 4, 0) }; }
+
+    AmpProcessor& processor;
+    Selector selector;
 };
 
 } // namespace wrenamp

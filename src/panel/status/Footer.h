@@ -1,21 +1,66 @@
 #pragma once
 
-#include <juce_gui_basics/juce_gui_basics.h>
+#include "kit/FlatItem.h"
+#include "kit/ParameterLinks.h"
+#include "kit/ShowingTimer.h"
 
 #include <functional>
+#include <memory>
+#include <vector>
 
 namespace wrenamp
 {
 
 class AmpProcessor;
+class LoadBreakdown;
 
-/** Load, latency and devices at a glance. */
+/** The status line: stereo mode (in a bass edition the optional effects), sample rate, load and devices. */
 class Footer final : public juce::Component
 {
 public:
     explicit Footer (AmpProcessor&);
+    ~Footer() override;
+
+    void paint (juce::Graphics&) override;
+    void resized() override;
 
     std::function<void()> onDevices;
+
+private:
+    /** A word of the line that can be clicked; the line draws it. */
+    struct ClickTarget final : juce::Component, juce::SettableTooltipClient
+    {
+        ClickTarget();
+        void mouseEnter (const juce::MouseEvent&) override { getParentComponent()->repaint (getBounds()); }
+        void mouseExit (const juce::MouseEvent&) override { getParentComponent()->repaint (getBounds()); }
+        void mouseDown (const juce::MouseEvent&) override;
+
+        std::function<void()> onClick;
+    };
+
+    class PresenceBox;
+
+    struct Layout
+    {
+        juce::Rectangle<int> mode, rate, load, devices;
+    };
+
+    Layout computeLayout() const;
+    void refresh();
+    void openLoadBreakdown();
+
+    AmpProcessor& processor;
+    mossgate::appkit::chrome::FlatItem modeItem;
+    std::vector<std::unique_ptr<PresenceBox>> presenceBoxes; // of a bass edition
+    int modeWidth = 0;
+
+    ClickTarget loadTarget, devicesTarget;
+    juce::String rateText, loadText;
+    juce::Colour loadColour;
+    juce::Component::SafePointer<LoadBreakdown> breakdown;
+
+    ParameterLinks links;
+    ShowingTimer timer { *this, 4, [this] { refresh(); } };
 };
 
 } // namespace wrenamp

@@ -1,8 +1,266 @@
 #include "panel/status/TunerStrip.h"
 
+#include "analysis/Pitch.h"
+#include "analysis/Tuner.h"
+#include "engine/AmpProcessor.h"
+#include "kit/Drawing.h"
+#include "kit/Shown.h"
+#include "kit/Tell.h"
+#include "tables/Palette.h"
+
+#include <cmath>
+
 namespace wrenamp
 {
+namespace
+{
 
-TunerStrip::TunerStrip (AmpProcessor&) {}
+using Area = juce::Rectangle<float>;
+
+constexpr float inTuneCents = 2.5f;
+constexpr float columnWidth = 52.0f;
+constexpr std::array noteNames { "C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B" };
+
+void drawBar (juce::Graphics& g, float centreX, float centreY, float width, float height)
+{
+    g.fillRoundedRectangle (centreX - width / 2.0f, centreY - height / 2.0f, width, height, width / 2.0f);
+}
+
+void drawMuteMark (juce::Graphics& g, float x, float y)
+{
+    juce::Path speaker;
+    speaker.startNewSubPath (x, y + 4.9f);
+    for (const auto& [dx, dy] :
+         { std::pair { 4.0f, 4.9f }, { 8.8f, 0.0f }, { 8.8f, 14.0f }, { 4.0f, 9.1f }, { 0.0f, 9.1f } })
+        speaker.lineTo (x + dx, y + dy);
+    speaker.closeSubPath();
+
+    g.setColour (theme::orange);
+    g.fillPath (speaker);
+    g.drawLine (x + 10.88f, y + 4.2f, x + 16.0f, y + 9.8f, 1.5f);
+    g.drawLine (x + 10.88f, y + 9.8f, x + 16.0f, y + 4.2f, 1.5f);
+}
+
+} // namespace
+
+TunerStrip::TunerStrip (AmpProcessor& amp) : tuner (amp.tuner)
+{
+    setMouseCursor (juce::MouseCursor::PointingHandCursor);
+}
+
+TunerStrip::Reading TunerStrip::read() const
+{
+    const auto& pitch = tuner.pitchTracker;
+    const auto& strobe = tuner.strobeTuner;
+
+    Reading now;
+    now.strobe = strobe.strobeShown;
+    now.heard = pitch.pitchHz > 0.0f;
+    now.muteMark = ! now.strobe && isMuted && isMuted() && juce::Time::getMillisecondCounter() / 500 % 2 == 0;
+    if (now.heard)
+    {
+        now.humHz = pitch.humHz;
+        now.needle = pitch.cents;
+        now.inTune = std::abs (pitch.cents) <= inTuneCents && pitch.humHz == 0;
+    }
+
+    if (strobe.strobeShown && strobe.heldNote >= 0)
+    {
+        now.note = strobe.heldNote;
+        if (now.heard && strobe.targetHz > 0.0)
+            now.cents = analysis::centsBetween (pitch.pitchHz, strobe.targetHz);
+    }
+    else if (now.heard)
+    {
+        const auto note = analysis::centsBetween (pitch.pitchHz, pitch.referenceHz) / 100.0 + 69.0;
+        now.note = static_cast<int> (std::lround (note));
+        now.cents = (note - now.note) * 100.0;
+    }
+
+    if (now.strobe && now.heard)
+        for (std::size_t i = 0; i < now.lanes.size(); ++i)
+        {
+            const auto& harmonic = strobe.harmonics[i];
+            now.lanes[i] = { harmonic.driftRate, harmonic.position, harmonic.enabled ? harmonic.weight : 0.0f };
+        }
+    return now;
+}
+
+void TunerStrip::refresh()
+{
+    show (*this, shown, read());
+    setTitle (shown.heard ? noteText() + " " + centsText() : juce::String());
+}
+
+juce::String TunerStrip::noteText() const
+{
+    return shown.humHz != 0
+               ? "HUM " + juce::String (shown.humHz)
+               : noteNames[static_cast<std::size_t> ((shown.note % 12 + 12) % 12)] + juce::String (shown.note / 12 - 1);
+}
+
+juce::String TunerStrip::centsText() const
+{
+    return (shown.cents >= 0.5 ? "+" : "") + juce::String (juce::roundToInt (shown.cents)) + " C";
+}
+
+/** Of needle and strobe: green in tune, and warmer with the distance. */
+juce::Colour TunerStrip::tuneColour() const
+{
+    return shown.inTune
+               ? theme::inTune
+               : theme::inTune.interpolatedWith (theme::orange, std::min (1.0f, std::abs (shown.needle) / 25.0f));
+}
+
+void TunerStrip::mouseDown (const juce::MouseEvent& event)
+{
+    if (event.mods.isPopupMenu())
+        tell (onMenu, event.getScreenPosition());
+}
+
+void TunerStrip::paint (juce::Graphics& g)
+{
+    g.setColour (theme::panel);
+    g.fillRoundedRectangle (getLocalBounds().toFloat(), 9.0f);
+
+    auto inner = getLocalBounds().toFloat().reduced (14.0f, 5.0f);
+    if (inner.isEmpty())
+        return;
+
+    paintNote (g, inner.removeFromLeft (columnWidth));
+    const auto centsArea = inner.removeFromRight (columnWidth);
+    if (shown.heard)
+    {
+        g.setColour (theme::txDim.withMultipliedAlpha (shown.humHz != 0 ? 0.4f : 1.0f));
+        drawTrackedText (g, centsText(), makeUiFont (13.0f), juce::Justification::centredRight, centsArea, 0.12f);
+    }
+
+    const auto meter = inner.reduced (std::min (9.0f, inner.getWidth() / 2.0f), 0.0f);
+    if (shown.strobe)
+        paintStrobe (g, meter);
+    else
+        paintNeedle (g, meter);
+}
+
+void TunerStrip::paintNote (juce::Graphics& g, Area area) const
+{
+    constexpr float tracking = 0.05f;
+    const auto small = makeUiFont (13.0f);
+    const auto write = [&] (const juce::String& text, const juce::Font& font, juce::Colour colour, Area place)
+    {
+        g.setColour (colour);
+        drawTrackedText (g, text, font, juce::Justification::centredLeft, place, tracking);
+        return trackedTextWidth (text, font, tracking);
+    };
+
+    if (shown.humHz != 0)
+    {
+        const auto width = write ("HUM", small, theme::tx, area);
+        write (juce::String (shown.humHz), small, theme::txDim, area.withTrimmedLeft (width + 3.0f));
+    }
+    else if (shown.heard)
+    {
+        const juce::String name = noteNames[static_cast<std::size_t> ((shown.note % 12 + 12) % 12)];
+        const auto width = write (name, makeUiFont (20.0f), shown.inTune ? theme::inTune : theme::tx, area);
+        write (juce::String (shown.note / 12 - 1),
+               small,
+               theme::txDim,
+               area.withTrimmedLeft (width + 6.0f).withTrimmedTop (0.35f * area.getHeight()));
+    }
+    else
+    {
+        g.setColour (theme::txFaint);
+        g.fillRoundedRectangle (area.getX(), area.getCentreY() - 2.0f, 30.0f, 4.0f, 2.0f);
+    }
+}
+
+void TunerStrip::paintNeedle (juce::Graphics& g, Area meter) const
+{
+    const auto centre = meter.getCentre();
+
+    auto band =
+        juce::ColourGradient::horizontal (theme::violet.withAlpha (0.38f), theme::violet.withAlpha (0.38f), meter);
+    band.addColour (0.35, theme::violet.withAlpha (0.0f));
+    band.addColour (0.65, theme::violet.withAlpha (0.0f));
+    g.setGradientFill (band);
+    g.fillRect (meter);
+    g.setGradientFill ({ theme::inTune.withAlpha (0.24f),
+                         centre,
+                         theme::inTune.withAlpha (0.0f),
+                         centre.translated (0.07f * meter.getWidth(), 0.0f),
+                         true });
+    g.fillRect (meter);
+
+    const auto xOf = [&] (float cents) { return meter.getX() + (cents + 50.0f) * meter.getWidth() / 100.0f; };
+    for (int cents = -50; cents <= 50; cents += 5)
+    {
+        const auto major = cents % 25 == 0;
+        g.setColour (cents == 0 ? theme::lilac : theme::orange.withAlpha (major ? 0.9f : 0.5f));
+        const auto height = cents == 0 ? meter.getHeight() - 4.0f : meter.getHeight() * (major ? 0.5f : 0.3f);
+        g.fillRect (
+            xOf (static_cast<float> (cents)) - 0.5f, centre.y - height / 2.0f, cents == 0 ? 2.0f : 1.0f, height);
+    }
+    g.setColour (theme::lilac.withAlpha (0.25f));
+    drawBar (g, centre.x, centre.y, 5.0f, meter.getHeight());
+
+    if (shown.heard)
+    {
+        const auto x = xOf (juce::jlimit (-50.0f, 50.0f, shown.needle));
+        const auto colour = tuneColour().withMultipliedAlpha (shown.humHz != 0 ? 0.4f : 1.0f);
+        const auto height = meter.getHeight() + 4.0f;
+        const std::tuple<float, float, float> glow[] = { { 10.0f, 4.0f, 0.18f },
+                                                         { 5.0f, 2.0f, 0.45f },
+                                                         { 2.5f, 0.0f, 1.0f } };
+        for (const auto& [width, more, alpha] : glow)
+        {
+            g.setColour (colour.withMultipliedAlpha (alpha));
+            drawBar (g, x, centre.y, width, height + more);
+        }
+    }
+    if (shown.muteMark)
+        drawMuteMark (g, meter.getX() + 4.0f, centre.y - 7.0f);
+}
+
+void TunerStrip::paintStrobe (juce::Graphics& g, Area meter) const
+{
+    const auto height = (meter.getHeight() - 3.0f) / 3.0f;
+    for (std::size_t i = 0; i < shown.lanes.size(); ++i)
+    {
+        const auto lane = meter.removeFromBottom (height);
+        meter.removeFromBottom (1.5f);
+        g.setColour (theme::violet.withAlpha (0.16f));
+        g.fillRect (lane);
+        if (shown.heard)
+            paintLane (g, lane, shown.lanes[i], analysis::StrobeTuner::harmonicNumbers[i]);
+    }
+}
+
+void TunerStrip::paintLane (juce::Graphics& g, Area area, const Reading::Lane& lane, int harmonic) const
+{
+    // Bands that would only flicker turn into haze.
+    const auto speed = std::abs (lane.drift) * harmonic;
+    const auto sharpness = static_cast<float> (juce::jlimit (0.0, 1.0, 1.0 - (speed - 8.0) / 6.0));
+    const auto strength = juce::jlimit (0.0f, 1.0f, (lane.level - 0.05f) / 0.45f);
+    if (const auto haze = (1.0f - sharpness) * strength * 0.5f; haze > 0.0f)
+    {
+        g.setColour (theme::lilac.withAlpha (0.5f).withMultipliedAlpha (haze));
+        g.fillRect (area);
+    }
+
+    const auto share = strength > 0.0f ? (0.7f * strength + 0.3f) * 0.5f * sharpness : 0.0f;
+    if (share <= 0.0f)
+        return;
+
+    const auto period = 32.0f / static_cast<float> (harmonic);
+    const auto offset = std::fmod (static_cast<float> (lane.position) * 32.0f, period);
+    const auto width = std::min (std::max (2.0f, share * period), period / 2.0f);
+    const auto inset = (period / 2.0f - width) / 2.0f;
+
+    const juce::Graphics::ScopedSaveState restore (g);
+    g.reduceClipRegion (area.toNearestIntEdges());
+    g.setColour (shown.humHz != 0 ? theme::lilac.withMultipliedAlpha (0.4f) : tuneColour());
+    for (auto x = area.getX() + offset - period; x < area.getRight(); x += period)
+        g.fillRect (x + inset, area.getY(), width, area.getHeight());
+}
 
 } // namespace wrenamp

@@ -1,8 +1,270 @@
 #include "panel/status/VolumeColumn.h"
 
+#include "engine/AmpProcessor.h"
+#include "engine/ParameterIds.h"
+#include "engine/SignalChain.h"
+#include "kit/Drawing.h"
+#include "kit/Rails.h"
+#include "kit/Tell.h"
+#include "tables/Palette.h"
+
+#include <cmath>
+
 namespace wrenamp
 {
+namespace
+{
 
-VolumeColumn::VolumeColumn (AmpProcessor&, Side) {}
+constexpr float floorDb = -80.0f;
+constexpr float trimRangeDb = 24.0f;
+constexpr float quietestPeakDb = -79.5f; // a lower one is not drawn
+constexpr float halfTag = 11.0f;
+constexpr int peakHoldTicks = 60;
+const juce::Colour clipRed { 0xffff3b30 };
+
+bool isWhole (float db)
+{
+    return std::abs (db - std::round (db)) < 0.05f;
+}
+
+juce::String trimText (float db)
+{
+    const auto number = isWhole (db) ? juce::String (juce::roundToInt (db)) : juce::String (db, 1);
+    return (db > 0.05f ? "+" : "") + number;
+}
+
+} // namespace
+
+VolumeColumn::VolumeColumn (AmpProcessor& amp, Side whichSide)
+    : side (whichSide),
+      levelDb (isInput() ? amp.chain.meters.inputDb : amp.chain.meters.outputDb),
+      clipped (isInput() ? amp.chain.meters.inputClipped : amp.chain.meters.outputClipped),
+      trim (*amp.parameters.getParameter (isInput() ? ids::inTrim : ids::outTrim)),
+      guardLevel (isInput() ? ids::gateThreshold : ids::limiterCeiling),
+      guardOn (isInput() ? ids::gateOn : ids::limiterOn),
+      links (amp.parameters)
+{
+    setRepaintsOnMouseActivity (true);
+    links.follow ({ guardLevel, guardOn }, [this] { repaint(); });
+    links.follow ({ trim.getParameterID().toRawUTF8() }, [this] { refreshTrim(); });
+    refreshTrim();
+}
+
+void VolumeColumn::refreshTrim()
+{
+    setTitle ((isInput() ? "IN " : "OUT ") + trimText (trimDb()));
+    repaint();
+}
+
+float VolumeColumn::trimDb() const
+{
+    return trim.convertFrom0to1 (trim.getValue());
+}
+
+juce::Rectangle<float> VolumeColumn::barArea() const
+{
+    const auto width = std::max (static_cast<float> (getWidth()) - 18.0f, 0.0f);
+    const auto height = std::max (static_cast<float> (getHeight()) - 4.0f, 0.0f);
+    return { isInput() ? 12.0f : 6.0f, 2.0f, width, height };
+}
+
+float VolumeColumn::levelY (float db) const
+{
+    const auto bar = barArea();
+    return bar.getBottom() - bar.getHeight() * std::max (std::min (db, 0.0f) - floorDb, 0.0f) / -floorDb;
+}
+
+float VolumeColumn::trimTravel() const
+{
+    return barArea().getHeight() / 2.0f - 6.0f;
+}
+
+float VolumeColumn::trimY (float db) const
+{
+    return barArea().getCentreY() - trimTravel() * db / trimRangeDb;
+}
+
+void VolumeColumn::showLevel (float newShownDb, float newPeakDb)
+{
+    // Half a pixel is not seen.
+    const auto differs = [this] (float a, float b) { return std::abs (levelY (a) - levelY (b)) > 0.5f; };
+    const auto isOver = clipped.load (std::memory_order_relaxed);
+    const auto changed = differs (shownDb, newShownDb) || differs (peakDb, newPeakDb) || isOver != clipShown;
+    if (! changed)
+        return;
+
+    shownDb = newShownDb;
+    peakDb = newPeakDb;
+    clipShown = isOver;
+    repaint (barArea().getSmallestIntegerContainer());
+}
+
+void VolumeColumn::tick()
+{
+    const auto level = levelDb.load (std::memory_order_relaxed);
+    auto peak = peakDb;
+    if (level >= peak)
+    {
+        peak = level;
+        ticksSincePeak = 0;
+    }
+    else if (++ticksSincePeak > peakHoldTicks)
+    {
+        peak = std::max (peak - 0.8f, floorDb);
+    }
+    showLevel (std::max (shownDb - 1.4f, level), peak);
+}
+
+void VolumeColumn::mouseDown (const juce::MouseEvent& event)
+{
+    ignoresMouse = true;
+    if (gripEditor.isVisible())
+        return gripEditor.commit();
+    if (event.mods.isPopupMenu() && onMenu)
+        return tell (onMenu, event.getScreenPosition());
+    if (event.y <= 7 && clipped.exchange (false, std::memory_order_relaxed))
+        return repaint();
+    ignoresMouse = false;
+}
+
+void VolumeColumn::mouseDrag (const juce::MouseEvent& event)
+{
+    if (ignoresMouse)
+        return;
+    if (! dragging)
+    {
+        if (event.getDistanceFromDragStart() < 5)
+            return;
+        dragging = true;
+        trim.beginChangeGesture();
+        trimAtDragStart = trimDb();
+        peakAtDragStart = peakDb;
+        tell (onGesture, true);
+    }
+
+    const auto db = (trimY (0.0f) - event.position.y) / std::max (trimTravel(), 1.0f) * trimRangeDb;
+    trim.setValueNotifyingHost (trim.convertTo0to1 (juce::jlimit (-trimRangeDb, trimRangeDb, db)));
+}
+
+void VolumeColumn::mouseUp (const juce::MouseEvent&)
+{
+    ignoresMouse = false;
+    if (! dragging)
+        return;
+    dragging = false;
+    trim.endChangeGesture();
+    repaint();
+    tell (onGesture, false);
+}
+
+void VolumeColumn::mouseDoubleClick (const juce::MouseEvent& event)
+{
+    if (event.mods.isPopupMenu())
+        return;
+    ignoresMouse = true;
+    const auto tagY = trimY (trimDb());
+    const auto setTrim = [this] (float db) { links.set (trim.getParameterID(), db); };
+    if (std::abs (event.position.y - tagY) > halfTag)
+        return setTrim (0.0f);
+
+    gripEditor.open (*this,
+                     { 0, juce::roundToInt (tagY - halfTag), getWidth(), 22 },
+                     trimDb(),
+                     theme::orange,
+                     setTrim,
+                     isWhole (trimDb()) ? 0 : 1,
+                     12.0f);
+}
+
+void VolumeColumn::paint (juce::Graphics& g)
+{
+    g.setColour (theme::bezel);
+    g.fillRoundedRectangle (getLocalBounds().toFloat(), 5.0f);
+
+    const auto bar = barArea();
+    drawMeterFill (g, true, bar, levelY (shownDb));
+    paintMarks (g, bar);
+    paintScale (g, bar);
+
+    const auto centreY = bar.getCentreY();
+    g.setColour (juce::Colours::white.withAlpha (0.6f));
+    g.fillRect (isInput() ? static_cast<float> (getWidth()) - 7.0f : 0.0f, centreY - 1.0f, 7.0f, 2.0f);
+
+    const auto held = isMouseButtonDown();
+    drawValueTag (g,
+                  trimText (trimDb()),
+                  theme::orange.withMultipliedAlpha (held ? 1.0f : 0.3f),
+                  dragging,
+                  getLocalBounds().toFloat(),
+                  trimY (trimDb()),
+                  11.0f);
+
+    g.setColour (juce::Colours::white.withAlpha (0.55f));
+    drawTrackedText (g,
+                     isInput() ? "IN" : "OUT",
+                     makeUiFont (9.0f),
+                     juce::Justification::centred,
+                     { bar.getX(), bar.getBottom() - 18.0f, bar.getWidth(), 18.0f },
+                     0.06f);
+}
+
+void VolumeColumn::paintMarks (juce::Graphics& g, juce::Rectangle<float> bar) const
+{
+    const auto line = [&] (float db, juce::Colour colour)
+    {
+        g.setColour (colour);
+        g.fillRect (bar.getX(), levelY (db) - 0.75f, bar.getWidth(), 1.5f);
+    };
+
+    if (peakDb > quietestPeakDb)
+        line (peakDb, juce::Colours::white.withAlpha (0.85f));
+
+    g.setColour (clipShown ? clipRed : juce::Colours::white.withAlpha (0.06f));
+    g.fillRect (bar.withHeight (3.0f));
+
+    if (links.isOn (guardOn))
+        line (links.value (guardLevel), theme::lilac);
+
+    // Where the held peak would come to stand with the trim as it is now
+    const auto change = trimDb() - trimAtDragStart;
+    if (dragging && peakAtDragStart > quietestPeakDb && std::abs (change) > 0.05f)
+    {
+        const auto y = levelY (peakAtDragStart + change);
+        const float dashes[] = { 4.0f, 3.0f };
+        g.setColour (juce::Colours::white.withAlpha (0.55f));
+        g.drawDashedLine ({ bar.getX(), y, bar.getRight(), y }, dashes, 2, 1.4f);
+    }
+}
+
+void VolumeColumn::paintScale (juce::Graphics& g, juce::Rectangle<float> bar) const
+{
+    const auto font = makeUiFont (10.0f);
+    const auto width = static_cast<float> (getWidth());
+    const auto lit = levelY (shownDb);
+
+    for (int db = 0; db >= -72; db -= 6)
+    {
+        const auto y = levelY (static_cast<float> (db));
+        if (y < bar.getY() + 6.0f || y > bar.getBottom() - 24.0f)
+            continue;
+
+        g.setColour (juce::Colours::white.withAlpha (0.3f));
+        g.fillRect (isInput() ? width - 4.5f : 0.0f, y - 1.0f, 4.5f, 2.0f);
+
+        // The label is dark where the bar is lit behind it.
+        const juce::Rectangle<float> box (0.0f, y - 5.5f, width, 11.0f);
+        const auto drawPart = [&] (float top, float bottom, juce::Colour colour)
+        {
+            const juce::Graphics::ScopedSaveState restore (g);
+            const auto part = juce::Rectangle<float>::leftTopRightBottom (0.0f, top, width, bottom);
+            if (bottom <= top || ! g.reduceClipRegion (part.getSmallestIntegerContainer()))
+                return;
+            g.setColour (colour);
+            drawTrackedText (g, juce::String (-db), font, juce::Justification::centred, box, 0.04f);
+        };
+        drawPart (box.getY(), std::min (box.getBottom(), lit), juce::Colours::white.withAlpha (0.38f));
+        drawPart (std::max (box.getY(), lit), box.getBottom(), juce::Colour (0xff101014).withAlpha (0.85f));
+    }
+}
 
 } // namespace wrenamp

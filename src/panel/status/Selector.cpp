@@ -1,0 +1,104 @@
+#include "panel/status/Selector.h"
+
+#include "kit/Drawing.h"
+#include "kit/Menu.h"
+#include "kit/Tell.h"
+#include "tables/Palette.h"
+
+namespace wrenamp
+{
+namespace
+{
+
+const juce::Colour well { 0xff0d0d14 };
+const juce::PathStrokeType chevronStroke { 1.4f, juce::PathStrokeType::curved, juce::PathStrokeType::rounded };
+
+void drawBox (juce::Graphics& g, juce::Rectangle<int> area, juce::Colour outline)
+{
+    g.setColour (well);
+    g.fillRoundedRectangle (area.toFloat(), 5.0f);
+    g.setColour (outline);
+    g.drawRoundedRectangle (area.toFloat().reduced (0.5f), 5.0f, 1.0f);
+}
+
+} // namespace
+
+Selector::Selector (juce::StringArray choices) : items (std::move (choices))
+{
+    setTitle (items[index].toUpperCase());
+}
+
+juce::Rectangle<int> Selector::arrow (int side) const
+{
+    const auto width = std::min (getWidth(), 19);
+    return { side < 0 ? 0 : getWidth() - width, 0, width, getHeight() };
+}
+
+void Selector::choose (int item)
+{
+    if (! juce::isPositiveAndBelow (item, items.size()) || item == index)
+        return;
+    index = item;
+    setTitle (items[index].toUpperCase());
+    repaint();
+    tell (onChange, index);
+}
+
+void Selector::setHovered (bool isOver)
+{
+    if (hovered == isOver)
+        return;
+    hovered = isOver;
+    repaint();
+}
+
+void Selector::mouseMove (const juce::MouseEvent& event)
+{
+    setHovered (body().contains (event.getPosition()));
+}
+
+void Selector::mouseExit (const juce::MouseEvent&)
+{
+    setHovered (false);
+}
+
+void Selector::mouseDown (const juce::MouseEvent& event)
+{
+    for (const auto side : { -1, 1 })
+        if (arrow (side).contains (event.getPosition()))
+            return choose (index + side);
+    if (items.isEmpty() || ! body().contains (event.getPosition()))
+        return;
+
+    Menu menu;
+    for (int i = 0; i < items.size(); ++i)
+        menu.add (items[i], i == index, [this, i] { choose (i); });
+    showMenu (std::move (menu), *this);
+}
+
+void Selector::paint (juce::Graphics& g)
+{
+    drawBox (g, body(), hovered ? theme::lilac : theme::hair2);
+    g.setColour (items.isEmpty() ? theme::txFaint : theme::tx);
+    drawTrackedText (g,
+                     items.isEmpty() ? juce::String::fromUTF8 ("—") : getTitle(),
+                     makeUiFont (8.0f),
+                     juce::Justification::centred,
+                     body().toFloat().reduced (5.0f, 0.0f),
+                     0.03f);
+
+    for (const auto side : { -1, 1 })
+    {
+        drawBox (g, arrow (side), theme::hair2);
+        const auto centre = arrow (side).toFloat().getCentre();
+        const auto point = 2.5f * static_cast<float> (side);
+        juce::Path chevron;
+        chevron.startNewSubPath (centre.translated (-point, -4.0f));
+        chevron.lineTo (centre.translated (point, 0.0f));
+        chevron.lineTo (centre.translated (-point, 4.0f));
+        g.setColour (theme::txDim);
+        g.strokePath (chevron, chevronStroke);
+    }
+}
+
+} // namespace wrenamp

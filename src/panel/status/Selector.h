@@ -1,0 +1,34 @@
+#pragma once
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+#include <functional>
+
+namespace wrenamp
+{
+
+/** One choice in a box, with a menu behind it and an arrow at each side. */
+class Selector final : public juce::Component
+{
+public:
+    explicit Selector (juce::StringArray choices);
+
+    void paint (juce::Graphics&) override;
+    void mouseMove (const juce::MouseEvent&) override;
+    void mouseExit (const juce::MouseEvent&) override;
+    void mouseDown (const juce::MouseEvent&) override;
+
+    std::function<void (int)> onChange;
+
+private:
+    juce::Rectangle<int> body() const { return getLocalBounds().reduced (std::min (getWidth() / 2, 24), 0); }
+    juce::Rectangle<int> arrow (int side) const;
+    void choose (int item);
+    void setHovered (bool);
+
+    const juce::StringArray items;
+    int index = 0;
+    bool hovered = false;
+};
+
+} // namespace wrenamp

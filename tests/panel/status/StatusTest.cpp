@@ -1,0 +1,125 @@
+#include "panel/status/DemoStrip.h"
+#include "panel/status/Footer.h"
+#include "panel/status/LoadBreakdown.h"
+#include "panel/status/TunerStrip.h"
+#include "panel/status/VolumeColumn.h"
+
+#include "analysis/Tuner.h"
+#include "panel/ShownPanel.h"
+
+namespace wrenamp
+{
+namespace
+{
+
+class StatusPanels : public ShownPanel
+{
+protected:
+    VolumeColumn& openColumn (VolumeColumn::Side side) { return open<VolumeColumn> (38, 400, side); }
+};
+
+TEST_F (StatusPanels, ADraggedTrimIsOneGestureAndATypedOneStaysAsItIs)
+{
+    auto& column = openColumn (VolumeColumn::Side::input);
+    std::vector<bool> gestures;
+    column.onGesture = [&] (bool on) { gestures.push_back (on); };
+
+    window->press (column, { 19.0f, 200.0f });
+    window->dragTo (column, { 19.0f, 103.0f });
+    window->dragTo (column, { 19.0f, -500.0f });
+    EXPECT_FLOAT_EQ (get (ids::inTrim), 24.0f);
+    window->dragTo (column, { 19.0f, 227.5f });
+    window->lift();
+    EXPECT_NEAR (get (ids::inTrim), -3.4f, 0.051f);
+    EXPECT_EQ (gestures, (std::vector<bool> { true, false }));
+
+    // The field is opened and left again.
+    const auto trim = get (ids::inTrim);
+    for (int i = 0; i < 2; ++i)
+    {
+        window->press (column, { 19.0f, 227.5f });
+        window->lift();
+    }
+    window->type (juce::KeyPress::returnKey);
+    EXPECT_FLOAT_EQ (get (ids::inTrim), trim);
+}
+
+TEST_F (StatusPanels, AClipStaysLitUntilItIsClicked)
+{
+    auto& column = openColumn (VolumeColumn::Side::input);
+    auto& clipped = amp->chain.meters.inputClipped;
+    pluck (0.2, 110.0, 3.0f);
+    EXPECT_TRUE (clipped);
+    wait (0.1);
+    savePicture ("status-clipped", 2.0f);
+    window->click (column, { 19.0f, 5.0f });
+    EXPECT_FALSE (clipped);
+    EXPECT_FLOAT_EQ (get (ids::inTrim), 0.0f);
+}
+
+TEST_F (StatusPanels, TheTunerNamesTheNoteAndHowFarItIsOff)
+{
+    struct Case
+    {
+        float hz;
+        const char* title;
+    };
+    auto& strip = open<TunerStrip> (440, 32);
+    auto& tuner = amp->tuner;
+    amp->stopClock();
+    for (const auto& [hz, title] : { Case { 0.0f, "" },
+                                     { 440.0f, "A4 0 C" },
+                                     { 110.215f, "A2 +3 C" },
+                                     { 82.0749f, "E2 -7 C" },
+                                     { 27.5f, "A0 0 C" } })
+    {
+        tuner.pitchTracker.pitchHz = hz;
+        tuner.pitchTracker.cents = hz == 440.0f ? 0.0f : -7.0f;
+        wait (0.1);
+        EXPECT_EQ (strip.getTitle(), title) << hz;
+        savePicture ("status-tuner-" + juce::String (juce::roundToInt (hz)), 2.0f);
+    }
+
+    tuner.strobeTuner.strobeShown = true;
+    tuner.strobeTuner.heldNote = 40;
+    tuner.strobeTuner.targetHz = 82.4069;
+    tuner.pitchTracker.pitchHz = 82.0f;
+    for (auto& harmonic : tuner.strobeTuner.harmonics)
+    {
+        harmonic.enabled = true;
+        harmonic.weight = 0.8f;
+        harmonic.position = 0.3;
+        harmonic.driftRate = 1.0;
+    }
+    wait (0.1);
+    EXPECT_EQ (strip.getTitle(), "E2 -9 C");
+    savePicture ("status-strobe", 2.0f);
+}
+
+TEST_F (StatusPanels, TheFooterGoesThroughTheStereoModes)
+{
+    auto& footer = open<Footer> (400, 26);
+    savePicture ("status-footer", 2.0f);
+    set (ids::stereoMode, 0.0f);
+    for (const auto mode : { 1.0f, 2.0f, 0.0f })
+    {
+        window->click (footer, { 10.0f, 13.0f });
+        serveMessages();
+        EXPECT_FLOAT_EQ (get (ids::stereoMode), mode);
+    }
+}
+
+TEST_F (StatusPanels, TheLoadIsBrokenDownAndItsWorstForgotten)
+{
+    auto& breakdown = open<LoadBreakdown> (360, 428);
+    EXPECT_EQ (breakdown.getHeight(), 428);
+    pluck (0.4);
+    savePicture ("status-load");
+    EXPECT_GT (amp->chain.load.getWorst (LoadMeter::total), 0.0f);
+    window->click (breakdown, { 20.0f, 410.0f });
+    EXPECT_EQ (amp->chain.load.getWorst (LoadMeter::total), 0.0f);
+    EXPECT_GT (amp->chain.load.getMean (LoadMeter::total), 0.0f);
+}
+
+} // namespace
+} // namespace wrenamp
