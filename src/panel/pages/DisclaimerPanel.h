@@ -1,15 +1,41 @@
 #pragma once
 
-#include <juce_gui_basics/juce_gui_basics.h>
+#include "kit/MiniClose.h"
+#include "panel/pages/DeviceTable.h"
 
 namespace wrenamp
 {
 
-/** Every device that the installed packs name, with what its makers want said. */
+/** What the makers say about other makers' names, and every device that the installed packs name. Lies over the whole
+    window while it is open. */
 class DisclaimerPanel final : public juce::Component
 {
 public:
-    explicit DisclaimerPanel (const juce::String& codeName);
+    using Table = DeviceTable;
+
+    DisclaimerPanel();
+
+    void paint (juce::Graphics&) override;
+    void resized() override;
+    void mouseDown (const juce::MouseEvent&) override;
+    bool keyPressed (const juce::KeyPress&) override;
+
+    Table table;
+
+private:
+    struct Prose final : juce::Component
+    {
+        Prose();
+        void paint (juce::Graphics&) override;
+        void setTextWidth (int);
+
+        const juce::String text;
+    };
+
+    juce::Rectangle<int> card, rule;
+    Prose prose;
+    juce::Viewport proseView, tableView; // after what they show
+    MiniClose close;
 };
 
 } // namespace wrenamp

@@ -15,6 +15,9 @@ class SetupPanel final : public juce::Component
 public:
     explicit SetupPanel (AmpProcessor&);
 
+    /** Shows the page that was open last, with what is on the disk now. */
+    void open() { setVisible (true); }
+
     std::function<void()> onLibraryChanged;
     std::function<void()> onViewChanged;
 };

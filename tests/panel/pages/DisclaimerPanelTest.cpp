@@ -1,0 +1,52 @@
+#include "panel/pages/DisclaimerPanel.h"
+
+#include "panel/ShownPanel.h"
+
+namespace wrenamp
+{
+namespace
+{
+
+class DisclaimerPage : public ShownPanel
+{
+};
+
+TableRow makeRow (const juce::String& maker, const juce::String& model, int captures)
+{
+    TableRow row;
+    row.maker = maker;
+    row.model = row.displayModel = row.entryName = model;
+    row.captures = captures;
+    row.years = { 1968, 1971 };
+    row.serial = "A-1234";
+    row.designedIn = "England";
+    row.madeIn = "Germany";
+    row.channels = { { 0, "Clean" }, { 1, "Lead" } };
+    row.controls = { "Gain", "Bass", "Treble" };
+    row.capturedBy = "Tamsin";
+    return row;
+}
+
+/** The page knows no amplifier. */
+struct Disclaimer final : juce::Component
+{
+    explicit Disclaimer (AmpProcessor&) { addAndMakeVisible (panel); }
+    void resized() override { panel.setBounds (getLocalBounds()); }
+    DisclaimerPanel panel;
+};
+
+TEST_F (DisclaimerPage, ADeviceOpensItsCardAndClosesItAgain)
+{
+    auto& panel = open<Disclaimer> (884, 530).panel;
+    savePicture ("pages-no-devices");
+    panel.table.setRows ({ makeRow ("Acme", "Twin", 5) }, { makeRow ("", "Homemade", 1) });
+    const auto closed = panel.table.getHeight();
+    window->click (panel.table, { 100.0f, 50.0f });
+    EXPECT_EQ (panel.table.getHeight(), closed + 180);
+    savePicture ("pages-devices");
+    window->click (panel.table, { 100.0f, 50.0f });
+    EXPECT_EQ (panel.table.getHeight(), closed);
+}
+
+} // namespace
+} // namespace wrenamp
