@@ -132,7 +132,8 @@ TEST_F (KnobTest, LightsTheArcFromItsLowestValue)
     const auto isLit = [&] (float turn)
     {
         // The arc's middle line, in a knob of 100 pixels under a caption of 11
-        const auto angle = Knob::startAngle + turn * (Knob::endAngle - Knob::startAngle);
+        const auto arc = knob.getRotaryParameters();
+        const auto angle = arc.startAngleRadians + turn * (arc.endAngleRadians - arc.startAngleRadians);
         const auto place = juce::Point (50.0f, 65.0f).getPointOnCircumference (42.0f, angle);
         const auto colour = support::pictureOf (knob).getPixelAt ((int) place.x, (int) place.y);
         return colour.getRed() > 200;
