@@ -1,0 +1,323 @@
+#include "panel/block/GuardRail.h"
+
+#include "kit/Drawing.h"
+#include "kit/Rails.h"
+#include "kit/Tell.h"
+#include "kit/ValueText.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace wrenamp
+{
+namespace
+{
+
+constexpr float fontHeight = 13.0f;
+constexpr int stripHeight = 16;
+constexpr int tagReach = 11; // half of a tag's height
+constexpr int dragThreshold = 4;
+
+/** One line across a strip, letters moved together or apart until it fits, up to the wanted tracking. */
+void drawStretched (juce::Graphics& g, const juce::String& text, juce::Rectangle<int> strip, float widestTracking)
+{
+    const auto font = makeUiFont (fontHeight);
+    const auto gaps = static_cast<float> (std::max (text.length() - 1, 1));
+    const auto spare = static_cast<float> (strip.getWidth()) - trackedTextWidth (text, font, 0.0f);
+    drawTrackedText (g,
+                     text,
+                     font,
+                     juce::Justification::centred,
+                     strip.toFloat(),
+                     std::min (spare / (gaps * fontHeight), widestTracking));
+}
+
+} // namespace
+
+GuardRail::GuardRail (juce::RangedAudioParameter& value,
+                      juce::RangedAudioParameter* powerSwitch,
+                      float lowest,
+                      float highest,
+                      bool offBelow)
+    : parameter (value),
+      power (powerSwitch),
+      rangeMin (lowest),
+      rangeMax (highest),
+      offAtBottom (offBelow),
+      valueLink (value, [this] (float) { refresh(); })
+{
+    if (power != nullptr)
+        powerLink.emplace (*power, [this] (float) { refresh(); });
+    setRepaintsOnMouseActivity (true);
+    typing.addMouseListener (this, false); // a drag may begin on the field
+}
+
+GuardRail::~GuardRail()
+{
+    typing.removeMouseListener (this);
+}
+
+void GuardRail::showAsFader (const juce::String& caption)
+{
+    faderStyle = true;
+    label = caption;
+    valueBox = true;
+    railWidth = 46;
+    decimals = 0;
+    refresh();
+}
+
+void GuardRail::refresh()
+{
+    setTitle ((label + " " + valueText()).trim());
+    repaint();
+}
+
+GuardRail::Areas GuardRail::areas() const
+{
+    Areas found;
+    auto left = getLocalBounds();
+    if (faderStyle)
+    {
+        if (label.isNotEmpty())
+            found.caption = left.removeFromTop (stripHeight);
+        if (valueBox)
+            found.value = left.removeFromBottom (stripHeight);
+        found.track = left.reduced (0, 4);
+        left = found.track.reduced (0, 6);
+    }
+    else
+    {
+        found.track = left.reduced (2);
+        left = found.track.withTrimmedTop (tagReach).withTrimmedBottom (tagReach);
+    }
+    found.lowestY = static_cast<float> (left.getBottom());
+    found.travel = static_cast<float> (left.getHeight());
+    return found;
+}
+
+bool GuardRail::isPowered() const
+{
+    return power == nullptr || power->getValue() > 0.5f;
+}
+
+float GuardRail::plainValue() const
+{
+    return parameter.convertFrom0to1 (parameter.getValue());
+}
+
+juce::String GuardRail::valueText() const
+{
+    if (isOff())
+        return "OFF";
+
+    const auto plain = plainValue();
+    if (valueToText)
+        return valueToText (plain);
+    const auto whole = std::abs (plain - std::round (plain)) < 0.05f;
+    return (plain > 0.05f ? "+" : "") + (whole ? wholeText (plain) : juce::String (plain, 1));
+}
+
+float GuardRail::positionOf (float plain) const
+{
+    const auto inside = juce::jlimit (rangeMin, rangeMax, plain);
+    return logScale ? std::log (inside / rangeMin) / std::log (rangeMax / rangeMin)
+                    : (inside - rangeMin) / (rangeMax - rangeMin);
+}
+
+float GuardRail::handleYOf (float plain) const
+{
+    const auto where = areas();
+    return where.lowestY - positionOf (plain) * where.travel;
+}
+
+float GuardRail::handleY() const
+{
+    return isOff() ? areas().lowestY : handleYOf (plainValue());
+}
+
+void GuardRail::paint (juce::Graphics& g)
+{
+    if (faderStyle)
+        paintFader (g);
+    else
+        paintTag (g);
+}
+
+void GuardRail::paintFader (juce::Graphics& g)
+{
+    const auto where = areas();
+    g.setColour (theme::txDim);
+    if (label.isNotEmpty())
+        drawStretched (g, label, where.caption, 0.06f);
+    if (valueBox && ! typing.isVisible())
+    {
+        g.setColour (hover ? theme::tx : theme::txDim);
+        drawStretched (g, valueText(), where.value, 0.04f);
+    }
+    drawRailFader (
+        g, faderColour, drag || isMouseButtonDown(), where.track.toFloat(), isOff() ? 0.0f : positionOf (plainValue()));
+}
+
+void GuardRail::paintTag (juce::Graphics& g)
+{
+    g.setColour (theme::bezel);
+    g.fillRoundedRectangle (getLocalBounds().toFloat(), 5.0f);
+    const auto track = areas().track.toFloat();
+    g.setColour (theme::lilac.withAlpha (0.18f));
+    g.fillRect (track.withSizeKeepingCentre (2.0f, track.getHeight()));
+
+    const auto dimmed = ! isPowered() && ! offAtBottom;
+    drawValueTag (g,
+                  valueText(),
+                  tagColour.withMultipliedAlpha ((isMouseButtonDown() ? 1.0f : 0.55f) * (dimmed ? 0.33f : 1.0f)),
+                  drag.has_value(),
+                  getLocalBounds().toFloat(),
+                  handleY(),
+                  tagFontHeight);
+}
+
+float GuardRail::insideRange (float plain) const
+{
+    const auto& range = parameter.getNormalisableRange();
+    return juce::jlimit (std::max (rangeMin, range.start), std::min (rangeMax, range.end), plain);
+}
+
+void GuardRail::take (float plain)
+{
+    const PoweredEdit edit (parameter, power);
+    edit.write (insideRange (plain));
+}
+
+bool GuardRail::isOnValue (juce::Point<int> place) const
+{
+    if (decimals < 0)
+        return false;
+    if (faderStyle)
+        return areas().value.contains (place);
+    return std::abs (static_cast<float> (place.y) - handleY()) <= static_cast<float> (tagReach);
+}
+
+void GuardRail::openTypingIn (juce::Component& host, juce::Rectangle<int> area)
+{
+    if (typing.getParentComponent() != nullptr && typing.getParentComponent() != &host)
+        host.addChildComponent (typing);
+    typing.open (
+        host,
+        area,
+        plainValue() * displayScale,
+        faderStyle ? faderColour : tagColour,
+        [this] (float typed) { take (typed / displayScale); },
+        decimals,
+        fontHeight);
+}
+
+void GuardRail::typeOverValue()
+{
+    const auto tag = juce::Rectangle<int> (1, juce::roundToInt (handleY()) - tagReach, getWidth() - 2, 2 * tagReach);
+    openTypingIn (*this, faderStyle ? areas().value : tag);
+}
+
+void GuardRail::setHover (bool isOver)
+{
+    if (hover == isOver)
+        return;
+    hover = isOver;
+    setMouseCursor (isOver ? juce::MouseCursor::IBeamCursor : juce::MouseCursor::NormalCursor);
+    repaint();
+}
+
+void GuardRail::mouseMove (const juce::MouseEvent& event)
+{
+    if (event.eventComponent == this)
+        setHover (faderStyle && isOnValue (event.getPosition()));
+}
+
+void GuardRail::mouseExit (const juce::MouseEvent&)
+{
+    setHover (false);
+}
+
+void GuardRail::mouseDown (const juce::MouseEvent& event)
+{
+    ++presses;
+    popupClick = event.mods.isPopupMenu();
+    if (event.eventComponent == this)
+    {
+        if (popupClick)
+            return tell (onMenu, event.getScreenPosition());
+        typing.commit();
+    }
+    grabOffset = faderStyle ? handleY() - event.getEventRelativeTo (this).position.y : 0.0f;
+}
+
+void GuardRail::mouseDrag (const juce::MouseEvent& event)
+{
+    if (popupClick || (! drag && event.getDistanceFromDragStart() < dragThreshold))
+        return;
+    if (! drag)
+    {
+        typing.setVisible (false);
+        drag.emplace (parameter, power);
+    }
+
+    const auto where = areas();
+    const auto y = event.getEventRelativeTo (this).position.y + grabOffset;
+    if (offAtBottom && y >= where.lowestY)
+        return drag->setPower (false);
+
+    const auto position = (where.lowestY - y) / std::max (where.travel, 1.0f);
+    const auto wanted = logScale ? rangeMin * std::pow (rangeMax / rangeMin, juce::jlimit (0.0f, 1.0f, position))
+                                 : rangeMin + position * (rangeMax - rangeMin);
+    drag->write (insideRange (wanted));
+}
+
+void GuardRail::mouseUp (const juce::MouseEvent& event)
+{
+    if (std::exchange (popupClick, false))
+        return;
+    if (drag)
+    {
+        drag.reset();
+        repaint();
+        return;
+    }
+    if (event.eventComponent != this || event.getNumberOfClicks() != 1)
+        return;
+
+    // A second press would make it a double click.
+    juce::Timer::callAfterDelay (std::min (juce::MouseEvent::getDoubleClickTimeout(), 300),
+                                 [rail = SafePointer (this),
+                                  press = presses,
+                                  onValue = isOnValue (event.getPosition()),
+                                  place = event.getScreenPosition()]
+                                 {
+                                     if (rail == nullptr || rail->presses != press)
+                                         return;
+                                     if (onValue)
+                                         rail->typeOverValue();
+                                     else
+                                         tell (rail->onMenu, place);
+                                 });
+}
+
+void GuardRail::mouseDoubleClick (const juce::MouseEvent& event)
+{
+    if (event.eventComponent == this && ! event.mods.isPopupMenu())
+        take (parameter.convertFrom0to1 (parameter.getDefaultValue()));
+}
+
+} // namespace wrenamp
+
+namespace wrenamp::bass
+{
+
+void asBassAmount (GuardRail& rail, const juce::String& caption)
+{
+    rail.valueToText = [] (float amount) { return percentText (amount * 100.0f); };
+    rail.displayScale = 100.0f;
+    rail.showAsFader (caption);
+}
+
+} // namespace wrenamp::bass

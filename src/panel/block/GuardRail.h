@@ -1,0 +1,109 @@
+#pragma once
+
+#include "kit/GripEditor.h"
+#include "panel/block/PoweredEdit.h"
+#include "tables/Palette.h"
+
+#include <juce_audio_processors/juce_audio_processors.h>
+
+#include <functional>
+#include <optional>
+
+namespace wrenamp
+{
+
+/** A vertical rail that shows and sets one parameter: as a fader, or as a value tag that rides on a line. Dragging
+    moves it, a double click brings the default back, and a click on the value opens a field to type in. */
+class GuardRail final : public juce::Component, public juce::SettableTooltipClient
+{
+public:
+    /** Every edit switches the power on. With offAtBottom the rail's bottom end switches it off. */
+    GuardRail (juce::RangedAudioParameter& value,
+               juce::RangedAudioParameter* power,
+               float rangeMin,
+               float rangeMax,
+               bool offAtBottom);
+    ~GuardRail() override;
+
+    /** A fader with a caption above and its value below. */
+    void showAsFader (const juce::String& caption);
+
+    /** Opens the field over another component's area. */
+    void openTypingIn (juce::Component& host, juce::Rectangle<int> area);
+
+    /** The height of a value's handle. */
+    float handleYOf (float plain) const;
+
+    /** What the rail reads: the value, or "OFF". */
+    juce::String valueText() const;
+
+    void paint (juce::Graphics&) override;
+    void resized() override { refresh(); }
+    void mouseMove (const juce::MouseEvent&) override;
+    void mouseExit (const juce::MouseEvent&) override;
+    void mouseDown (const juce::MouseEvent&) override;
+    void mouseDrag (const juce::MouseEvent&) override;
+    void mouseUp (const juce::MouseEvent&) override;
+    void mouseDoubleClick (const juce::MouseEvent&) override;
+
+    std::function<void (juce::Point<int>)> onMenu; // at a place on the screen
+    std::function<juce::String (float)> valueToText;
+    int decimals = -1; // of the typed value; below 0 nothing can be typed
+    int railWidth = 30;
+    float displayScale = 1.0f; // the typed value is the plain one times this
+    bool logScale = false;
+
+    bool faderStyle = false;
+    bool valueBox = false;
+    juce::String label;
+    juce::Colour faderColour = theme::violet;
+
+    juce::Colour tagColour = theme::lilac;
+    float tagFontHeight = 11.0f;
+
+private:
+    struct Areas
+    {
+        juce::Rectangle<int> caption, track, value;
+        float lowestY = 0.0f, travel = 0.0f;
+    };
+
+    Areas areas() const;
+    bool isPowered() const;
+    bool isOff() const { return offAtBottom && ! isPowered(); }
+    float plainValue() const;
+    float positionOf (float plain) const;
+    float handleY() const;
+    bool isOnValue (juce::Point<int>) const;
+    void setHover (bool isOver);
+    void refresh();
+    float insideRange (float plain) const;
+    void take (float plain);
+    void typeOverValue();
+    void paintFader (juce::Graphics&);
+    void paintTag (juce::Graphics&);
+
+    juce::RangedAudioParameter& parameter;
+    juce::RangedAudioParameter* const power;
+    const float rangeMin, rangeMax;
+    const bool offAtBottom;
+
+    float grabOffset = 0.0f;
+    std::optional<PoweredEdit> drag;
+    bool popupClick = false;
+    bool hover = false;
+    int presses = 0;
+    meterrail::GripEditor typing;
+    juce::ParameterAttachment valueLink;
+    std::optional<juce::ParameterAttachment> powerLink;
+};
+
+} // namespace wrenamp
+
+namespace wrenamp::bass
+{
+
+/** The rail of a wet/dry mix, in percent. */
+void asBassAmount (GuardRail& rail, const juce::String& caption);
+
+} // namespace wrenamp::bass

@@ -1,0 +1,179 @@
+#include "panel/block/GuardBlock.h"
+
+#include "MessageLoop.h"
+#include "engine/ParameterHost.h"
+#include "support/Window.h"
+
+#include <gtest/gtest.h>
+#include <tuple>
+
+namespace wrenamp
+{
+namespace
+{
+
+juce::AudioProcessorValueTreeState::ParameterLayout gateParameters()
+{
+    juce::AudioProcessorValueTreeState::ParameterLayout layout;
+    layout.add (std::make_unique<juce::AudioParameterFloat> (juce::ParameterID ("threshold", 1),
+                                                             "Threshold",
+                                                             juce::NormalisableRange<float> (-90.0f, -10.0f, 0.1f),
+                                                             -65.0f));
+    layout.add (std::make_unique<juce::AudioParameterBool> (juce::ParameterID ("on", 1), "On", true));
+    return layout;
+}
+
+/** A gate of the size that it has on the faceplate. */
+class GuardBlockTest : public testing::Test
+{
+protected:
+    GuardBlockTest()
+    {
+        window.addAndMakeVisible (block);
+        block.setBounds (0, 0, 80, 200);
+        block.setNumberDecimals (0);
+        block.onMenu = [this] (auto) { ++menus; };
+    }
+
+    juce::RangedAudioParameter& parameter (const char* id) { return *host.parameters.getParameter (id); }
+    float threshold() const { return host.parameters.getRawParameterValue ("threshold")->load(); }
+    bool isOn() const { return host.parameters.getRawParameterValue ("on")->load() > 0.5f; }
+    juce::Point<float> handle() { return { 15.0f, block.rail.handleYOf (threshold()) }; }
+
+    void drag (float fromY, float toY)
+    {
+        window.press (block.rail, { 15.0f, fromY });
+        window.dragTo (block.rail, { 15.0f, (fromY + toY) / 2.0f });
+        window.dragTo (block.rail, { 15.0f, toY });
+        window.lift();
+    }
+
+    void clickTwice (juce::Component& component, juce::Point<float> place)
+    {
+        window.click (component, place);
+        window.press (component, place);
+        window.lift();
+    }
+
+    /** Long enough for a click to open what it opens. */
+    static void waitForClicks()
+    {
+        bool due = false;
+        juce::Timer::callAfterDelay (400, [&due] { due = true; });
+        ASSERT_TRUE (serveMessagesUntil ([&due] { return due; }));
+    }
+
+    ParameterHost host { gateParameters() };
+    std::atomic<bool> hit { false };
+    int menus = 0;
+    support::Window window { 80, 200 };
+    GuardBlock block { "GATE", parameter ("threshold"), parameter ("on"), -80.0f, -30.0f, true, [] { return 0.5f; }, hit };
+};
+
+TEST_F (GuardBlockTest, SwitchesOffAtTheBottomAndOnAgainAbove)
+{
+    host.set ("threshold", -60.0f);
+    drag (handle().y, 500.0f);
+    EXPECT_FALSE (isOn());
+    EXPECT_EQ (block.rail.getTitle(), "OFF");
+
+    drag (block.rail.handleYOf (-80.0f), block.rail.handleYOf (-50.0f));
+    EXPECT_TRUE (isOn());
+    EXPECT_NEAR (threshold(), -50.0f, 0.3f);
+
+    drag (handle().y, -500.0f);
+    EXPECT_FLOAT_EQ (threshold(), -30.0f);
+    waitForClicks();
+    EXPECT_EQ (menus, 0);
+}
+
+TEST_F (GuardBlockTest, MakesEachDragOneGestureOfEachParameter)
+{
+    struct Gestures final : juce::AudioProcessorParameter::Listener
+    {
+        void parameterValueChanged (int, float) override {}
+        void parameterGestureChanged (int, bool starts) override { log += starts ? "begin " : "end "; }
+        juce::String log;
+    } gestures;
+    for (const auto* id : { "threshold", "on" })
+        parameter (id).addListener (&gestures);
+
+    drag (handle().y, 500.0f);
+    EXPECT_EQ (gestures.log, "begin begin end end ");
+    for (const auto* id : { "threshold", "on" })
+        parameter (id).removeListener (&gestures);
+}
+
+TEST_F (GuardBlockTest, OpensItsMenuAfterAClickAndNeverAfterADoubleClick)
+{
+    host.set ("threshold", -40.0f);
+    host.set ("on", 0.0f);
+    clickTwice (block.rail, { 15.0f, 30.0f });
+    waitForClicks();
+    EXPECT_EQ (menus, 0);
+    EXPECT_FLOAT_EQ (threshold(), -65.0f) << "the default";
+    EXPECT_TRUE (isOn());
+
+    window.click (block.rail, { 15.0f, 30.0f });
+    EXPECT_EQ (menus, 0) << "it may become a double click";
+    waitForClicks();
+    EXPECT_EQ (menus, 1);
+    EXPECT_FLOAT_EQ (threshold(), -65.0f);
+
+    window.click (block.rail, { 15.0f, 30.0f }, juce::ModifierKeys::rightButtonModifier);
+    EXPECT_EQ (menus, 2);
+}
+
+TEST_F (GuardBlockTest, TakesATypedThreshold)
+{
+    const std::tuple<const char*, const char*, int, float, bool> cases[] = {
+        { "below the rail", "-200", juce::KeyPress::returnKey, -80.0f, true },
+        { "above the rail", "-5", juce::KeyPress::returnKey, -30.0f, true },
+        { "escaped", "-50", juce::KeyPress::escapeKey, -60.0f, false },
+        { "left without typing", "", juce::KeyPress::escapeKey, -60.0f, false },
+    };
+    for (const auto& [name, text, key, expected, expectedOn] : cases)
+    {
+        host.set ("threshold", -60.0f);
+        host.set ("on", 0.0f);
+        window.click (block.lamp, block.lamp.getLocalBounds().getCentre().toFloat());
+        window.type (text);
+        window.type (key);
+        serveMessages();
+        EXPECT_FLOAT_EQ (threshold(), expected) << name;
+        EXPECT_EQ (isOn(), expectedOn) << name;
+    }
+    EXPECT_EQ (menus, 0);
+}
+
+TEST_F (GuardBlockTest, KeepsAHitUntilTheLampIsClicked)
+{
+    hit = true;
+    window.click (block.lamp, { 2.0f, 2.0f });
+    EXPECT_FALSE (hit);
+    EXPECT_EQ (menus, 1);
+}
+
+TEST (GuardRail, MovesTheFieldToWhereverTheValueIsTyped)
+{
+    ParameterHost host { gateParameters() };
+    GuardRail rail (*host.parameters.getParameter ("threshold"), nullptr, -80.0f, -30.0f, false);
+    rail.decimals = 0;
+    support::Window window { 200, 200 };
+    juce::Component first, second;
+    for (auto* child : std::initializer_list<juce::Component*> { &first, &second, &rail })
+    {
+        window.addAndMakeVisible (child);
+        child->setBounds (window.getLocalBounds());
+    }
+
+    for (auto* place : { &first, &second, static_cast<juce::Component*> (&rail), &first })
+    {
+        rail.openTypingIn (*place, { 0, 0, 50, 20 });
+        ASSERT_EQ (place->getNumChildComponents(), 1);
+        EXPECT_TRUE (place->getChildComponent (0)->isVisible());
+    }
+}
+
+} // namespace
+} // namespace wrenamp
