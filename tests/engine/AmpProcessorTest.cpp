@@ -107,11 +107,14 @@ TEST_F (AmpProcessorTest, PlaysADemoRiffInPlaceOfTheGuitar)
     EXPECT_NEAR (std::abs (test::partial (heard, 200.0)), 0.2, 0.005);
     EXPECT_LT (std::abs (test::partial (heard, 300.0)), 0.001);
 
-    amp->chain.demoRiff.set (recording, 44100.0);
-    const auto fromTheStart = play (click (480));
-    amp->chain.demoRiff.rewind();
-    EXPECT_EQ (amp->chain.demoRiff.playing, true);
-    EXPECT_GT (test::partial (fromTheStart, 200.0).real(), 0.0);
+    std::array<float, 100> block {};
+    auto* channel = block.data();
+    for (int start = 0; start < 2; ++start)
+    {
+        amp->chain.demoRiff.rewind();
+        amp->chain.demoRiff.process ({ &channel, 1, 100 }, 44100.0);
+        EXPECT_EQ (block[1], riff[1]) << "from its beginning each time";
+    }
 }
 
 TEST_F (AmpProcessorTest, NeverWaitsInABlock)
