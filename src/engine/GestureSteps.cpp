@@ -14,21 +14,26 @@ GestureSteps::~GestureSteps()
     processor.removeListener (this);
 }
 
-void GestureSteps::audioProcessorParameterChangeGestureBegin (juce::AudioProcessor*, int)
+void GestureSteps::audioProcessorParameterChangeGestureBegin (juce::AudioProcessor*, int index)
 {
-    ++held;
+    held.insert (index);
     if (! std::exchange (open, true))
         workspace.beginGesture();
 }
 
-void GestureSteps::audioProcessorParameterChangeGestureEnd (juce::AudioProcessor*, int)
+void GestureSteps::audioProcessorParameterChangeGestureEnd (juce::AudioProcessor*, int index)
 {
-    held = std::max (0, held - 1);
+    held.erase (index);
 }
 
 void GestureSteps::finish()
 {
-    if (held == 0 && std::exchange (open, false))
+    // A window that closes under the hand never tells that it let go.
+    const auto hasWindow = processor.getActiveEditor() != nullptr;
+    if (std::exchange (hadWindow, hasWindow) && ! hasWindow)
+        held.clear();
+
+    if (held.empty() && std::exchange (open, false))
         workspace.endGesture();
 }
 

@@ -4,6 +4,8 @@
 
 #include <juce_audio_processors/juce_audio_processors.h>
 
+#include <set>
+
 namespace wrenamp
 {
 
@@ -21,13 +23,14 @@ public:
 private:
     void audioProcessorParameterChanged (juce::AudioProcessor*, int, float) override {}
     void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails&) override {}
-    void audioProcessorParameterChangeGestureBegin (juce::AudioProcessor*, int) override;
-    void audioProcessorParameterChangeGestureEnd (juce::AudioProcessor*, int) override;
+    void audioProcessorParameterChangeGestureBegin (juce::AudioProcessor*, int index) override;
+    void audioProcessorParameterChangeGestureEnd (juce::AudioProcessor*, int index) override;
 
     juce::AudioProcessor& processor;
     Workspace& workspace;
-    int held = 0; // parameters that are in somebody's hand
+    std::set<int> held; // the parameters that are in somebody's hand
     bool open = false;
+    bool hadWindow = false;
 };
 
 } // namespace wrenamp

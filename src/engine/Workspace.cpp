@@ -409,8 +409,14 @@ bool Workspace::isSettled() const
 
 void Workspace::markSaved()
 {
-    if (! busy)
-        loadedChangeCount = changeCount;
+    if (busy)
+        return;
+
+    // What was changed a moment ago is saved as well.
+    const juce::ScopedValueSetter<bool> guard (busy, true);
+    closeGesture();
+    commitIfChanged();
+    loadedChangeCount = changeCount;
 }
 
 } // namespace wrenamp

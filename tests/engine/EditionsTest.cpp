@@ -1,5 +1,7 @@
 #include "engine/Editions.h"
+#include "cabir/DataFolders.h"
 #include "engine/PlayedAmp.h"
+#include "engine/StateTree.h"
 #include "support/Playing.h"
 
 namespace wrenamp
@@ -10,6 +12,19 @@ namespace
 struct BassEdition : PlayedAmp
 {
     BassEdition() : PlayedAmp (editions::bass()) {}
+};
+
+/** A bass with a cabinet design of its own. */
+struct DrawnBassEdition : PlayedAmp
+{
+    static Product drawnBass()
+    {
+        auto bass = editions::bass();
+        bass.defaultCabDesign = defaultCabDesignToml;
+        return bass;
+    }
+
+    DrawnBassEdition() : PlayedAmp (drawnBass()) {}
 };
 
 struct PedalEdition : PlayedAmp
@@ -92,6 +107,23 @@ TEST_F (BassEdition, AResetTakesTheUsersResponseAway)
     EXPECT_TRUE (amp->cabinetSync.readCabIrChoice().name.isEmpty());
     amp->workspace.undo();
     EXPECT_EQ (amp->cabinetSync.readCabIrChoice().name, "half");
+}
+
+TEST_F (DrawnBassEdition, DrawsAgainWhatASessionNamesWithoutItsSound)
+{
+    makeResponse().copyFileTo (irFolder (edition.codeName).getChildFile ("half.wav"));
+    start();
+    settle();
+    const auto design = amp->cabinetSync.readCabIrChoice().from;
+    auto session = readStateText (juce::String (amp->writeState()));
+    session.removeChild (session.getChildWithName ("EmbeddedIRs"), nullptr);
+    session.getChildWithName ("Live").getChild (0).removeProperty (properties::cabIrUser, nullptr);
+
+    start();
+    ASSERT_TRUE (amp->readState (session));
+    settle();
+    EXPECT_EQ (amp->cabinetSync.readCabIrChoice().from, design) << "not the first file of the library";
+    EXPECT_NE (amp->cabinetSync.readCabIrChoice().userBytes, nullptr);
 }
 
 TEST_F (PedalEdition, HasAnOctaveAndAPhaser)

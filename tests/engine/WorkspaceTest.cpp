@@ -192,6 +192,11 @@ TEST_F (WorkspaceTest, AnAppliedStateIsANamedStepUnlessNothingChanges)
     EXPECT_FALSE (workspace.isModified());
     turnInOneGesture (9);
     EXPECT_TRUE (workspace.isModified());
+
+    turnTo (10);
+    workspace.markSaved();
+    poll (2 * Workspace::settleTicks);
+    EXPECT_FALSE (workspace.isModified()) << "the last turn was saved too";
 }
 
 TEST_F (WorkspaceTest, AStoredWorkspaceComesBackWithoutItsSteps)
