@@ -1,0 +1,76 @@
+#include "kit/Look.h"
+
+#include "kit/Drawing.h"
+#include "tables/Palette.h"
+
+#include <algorithm>
+
+namespace wrenamp
+{
+namespace
+{
+
+juce::LookAndFeel_V4::ColourScheme colourScheme()
+{
+    return { theme::panel,                   // windows
+             theme::bezel,                   // fields and boxes
+             theme::panel2,                  // menus
+             theme::violet.withAlpha (0.4f), // outlines
+             theme::tx,
+             theme::violet.withAlpha (0.55f), // what is filled: scroll bars, ticks
+             juce::Colours::white,            // highlighted text, and what lies behind it
+             theme::violet.withAlpha (0.35f),
+             theme::tx };
+}
+
+} // namespace
+
+Look::Look() : LookAndFeel_V4 (colourScheme())
+{
+    setColour (juce::TooltipWindow::backgroundColourId, theme::panel2);
+    setColour (juce::TooltipWindow::textColourId, theme::txDim);
+    setColour (juce::TooltipWindow::outlineColourId, theme::hair2);
+    setColour (juce::PopupMenu::headerTextColourId, theme::txDim);
+    setColour (juce::TextButton::buttonColourId, theme::panel2);
+    setColour (juce::TextEditor::focusedOutlineColourId, theme::violet);
+    setColour (juce::TextEditor::highlightColourId, theme::violet.withAlpha (0.45f));
+    setColour (juce::CaretComponent::caretColourId, theme::orange);
+    setDefaultLookAndFeel (this);
+}
+
+Look::~Look()
+{
+    setDefaultLookAndFeel (nullptr);
+}
+
+juce::Font Look::getPopupMenuFont()
+{
+    return makeUiFont (14.0f);
+}
+
+juce::Font Look::getTextButtonFont (juce::TextButton&, int buttonHeight)
+{
+    return makeUiFont (std::min (14.0f, static_cast<float> (buttonHeight) * 0.6f));
+}
+
+juce::Font Look::getComboBoxFont (juce::ComboBox& box)
+{
+    return makeUiFont (std::min (14.0f, static_cast<float> (box.getHeight()) * 0.7f));
+}
+
+juce::Font Look::getAlertWindowTitleFont()
+{
+    return makeUiFont (17.0f);
+}
+
+juce::Font Look::getAlertWindowMessageFont()
+{
+    return makeUiFont (14.0f);
+}
+
+juce::Font Look::getAlertWindowFont()
+{
+    return makeUiFont (13.0f);
+}
+
+} // namespace wrenamp

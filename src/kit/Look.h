@@ -1,0 +1,24 @@
+#pragma once
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+namespace wrenamp
+{
+
+/** How the framework's own widgets look: menus, tooltips, fields, boxes, scroll bars. They find it by themselves while
+    somebody holds it: `juce::SharedResourcePointer<Look>`. */
+class Look final : public juce::LookAndFeel_V4
+{
+public:
+    Look();
+    ~Look() override;
+
+    juce::Font getPopupMenuFont() override;
+    juce::Font getTextButtonFont (juce::TextButton&, int buttonHeight) override;
+    juce::Font getComboBoxFont (juce::ComboBox&) override;
+    juce::Font getAlertWindowTitleFont() override;
+    juce::Font getAlertWindowMessageFont() override;
+    juce::Font getAlertWindowFont() override;
+};
+
+} // namespace wrenamp
