@@ -17,10 +17,10 @@ juce::Component* findOwner (juce::Component* origin)
     return origin;
 }
 
-void toggle (juce::RangedAudioParameter& power)
+void set (juce::RangedAudioParameter& power, bool on)
 {
     power.beginChangeGesture();
-    power.setValueNotifyingHost (power.getValue() > 0.5f ? 0.0f : 1.0f);
+    power.setValueNotifyingHost (on ? 1.0f : 0.0f);
     power.endChangeGesture();
 }
 
@@ -36,21 +36,23 @@ void show (const juce::PopupMenu& menu,
     if (power == nullptr)
         return showPopupMenu (menu, options, std::move (callback));
 
+    const auto wasOn = power->getValue() > 0.5f;
     juce::PopupMenu withSwitch;
-    withSwitch.addItem (onItem, "ON", true, power->getValue() > 0.5f);
+    withSwitch.addItem (onItem, "ON", true, wasOn);
     withSwitch.addSeparator();
     for (juce::PopupMenu::MenuItemIterator item (menu); item.next();)
         withSwitch.addItem (item.getItem());
 
-    showPopupMenu (std::move (withSwitch),
-                   options,
-                   [power, owner = juce::Component::SafePointer (block), callback = std::move (callback)] (int result)
-                   {
-                       if (result != onItem)
-                           tell (callback, result);
-                       else if (owner != nullptr)
-                           toggle (*power);
-                   });
+    showPopupMenu (
+        std::move (withSwitch),
+        options,
+        [power, wasOn, owner = juce::Component::SafePointer (block), callback = std::move (callback)] (int result)
+        {
+            if (result != onItem)
+                tell (callback, result);
+            else if (owner != nullptr)
+                set (*power, ! wasOn);
+        });
 }
 
 } // namespace wrenamp::onfirst
