@@ -26,6 +26,8 @@ public:
     void setLeadingItem (juce::Component*, int width);
     void setRightItem (int number, juce::Component*, int width);
 
+    int getBrandEnd() const { return blister.getRight(); }
+
     /** The band and the tab take the mouse; below the band it belongs to what lies underneath. */
     bool hitTest (int x, int y) override;
     void paint (juce::Graphics&) override;

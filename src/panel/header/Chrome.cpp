@@ -1,8 +1,223 @@
 #include "panel/header/Chrome.h"
 
+#include "engine/AmpProcessor.h"
+#include "kit/Drawing.h"
+#include "kit/Tell.h"
+#include "platform/Platform.h"
+#include "tables/Palette.h"
+#include "update/UpdateStore.h"
+
+#include <algorithm>
+
 namespace wrenamp
 {
+namespace
+{
 
-Chrome::Chrome (AmpProcessor&) {}
+using mossgate::appkit::chrome::ChromeTheme;
+using mossgate::appkit::chrome::CompareCell;
+
+constexpr int iconWidth = 40;
+
+ChromeTheme headerTheme()
+{
+    ChromeTheme look;
+    look.background = theme::panel;
+    look.line = {};
+    look.accent = theme::violet;
+    look.warm = theme::orange;
+    look.text = theme::tx;
+    look.textDim = theme::txDim;
+    look.highlight = juce::Colours::white;
+    look.typeface = mossgate::appkit::chrome::headerTypeface();
+    look.tracking = 0.06f;
+    return look;
+}
+
+ProductInfo infoOf (const Product& product)
+{
+    const auto* const info = findProduct (product.codeName);
+    return info != nullptr ? *info : ProductInfo();
+}
+
+/** "Undo Load Lead (ctrl + Z)" */
+juce::String tooltipOf (const juce::String& action, const juce::String& step, const juce::KeyPress& key)
+{
+    return (action + " " + step).trimEnd() + " (" + key.getTextDescriptionWithIcons() + ")";
+}
+
+juce::String nameOf (int slot)
+{
+    return juce::String::charToString (static_cast<juce::juce_wchar> ('A' + slot));
+}
+
+} // namespace
+
+Chrome::Chrome (AmpProcessor& processor)
+    : amp (processor),
+      isStandalone (processor.wrapperType == juce::AudioProcessor::wrapperType_Standalone),
+      header (headerTheme(), infoOf (processor.product), Workspace::slotCount)
+{
+    setUpButton (settingsButton, "Settings", "Setup and the window's zoom");
+    setUpButton (fullScreenButton, "Full screen", "Full screen");
+    setUpButton (leaveFullScreenButton, "Leave full screen", "Leave full screen");
+    settingsButton.onClick = [this] { tell (onSettingsClick); };
+    fullScreenButton.onClick = leaveFullScreenButton.onClick = [this] { tell (onFullScreenClick); };
+
+    header.setRightItem (4, &settingsButton, iconWidth);
+    if (isStandalone)
+        header.setRightItem (3, &fullScreenButton, iconWidth);
+    addAndMakeVisible (header);
+
+    connectHeader();
+    amp.workspace.onChange = [this] { refresh(); };
+    refresh();
+}
+
+Chrome::~Chrome()
+{
+    amp.workspace.onChange = nullptr; // the workspace lives on
+}
+
+void Chrome::setUpButton (IconButton& button, const juce::String& title, const juce::String& tooltip)
+{
+    button.setTitle (title);
+    button.setTooltip (tooltip);
+    button.glyphColour = theme::txDim;
+    button.boxColour = theme::panel;
+}
+
+void Chrome::connectHeader()
+{
+    header.brand.onClick = [page = prefs::websiteLink (amp.product.codeName, isStandalone)] (const juce::URL&)
+    { juce::ignoreUnused (platform::openLink (juce::URL (page))); };
+
+    auto& compare = header.compareCell;
+    compare.onSelect = [this] (int slot) { amp.workspace.selectSnapshot (slot); };
+    compare.onCopy = [this] (int from, int to) { amp.workspace.copySnapshot (from, to); };
+    compare.onUndo = [this] { amp.workspace.undo(); };
+    compare.onRedo = [this] { amp.workspace.redo(); };
+    compare.onRegisterMenu = [this] (int slot) { showRegisterMenu (slot); };
+}
+
+int Chrome::brandEnd() const
+{
+    return header.getBrandEnd();
+}
+
+juce::Rectangle<int> Chrome::settingsButtonBounds() const
+{
+    return settingsButton.getBounds();
+}
+
+void Chrome::setHeaderVariant (bool isFullScreen)
+{
+    if (isStandalone && std::exchange (fullScreenShown, isFullScreen) != isFullScreen)
+        header.setRightItem (3, isFullScreen ? &leaveFullScreenButton : &fullScreenButton, iconWidth);
+}
+
+bool Chrome::hitTest (int x, int y)
+{
+    return header.hitTest (x, y);
+}
+
+void Chrome::resized()
+{
+    header.setBounds (getLocalBounds().withHeight (58));
+}
+
+void Chrome::refresh()
+{
+    refreshCompareCell();
+    refreshPresetCell();
+}
+
+void Chrome::refreshCompareCell()
+{
+    const auto& workspace = amp.workspace;
+    const auto& history = workspace.getHistory (workspace.getActive());
+
+    CompareCell::State state;
+    state.selected = workspace.getActive();
+    for (int slot = 0; slot < Workspace::slotCount; ++slot)
+        state.marked[static_cast<std::size_t> (slot)] = ! workspace.getHistory (slot).undo.empty();
+    state.canUndo = ! history.undo.empty();
+    state.canRedo = ! history.redo.empty();
+    state.undoLabel = state.canUndo ? history.undo.back().label : juce::String();
+    state.redoLabel = state.canRedo ? history.redo.back().label : juce::String();
+
+    auto& cell = header.compareCell;
+    cell.setState (state);
+
+    constexpr auto command = juce::ModifierKeys::commandModifier;
+    cell.undoButton.setTooltip (tooltipOf ("Undo", state.undoLabel, juce::KeyPress ('Z', command, 0)));
+    cell.redoButton.setTooltip (
+        tooltipOf ("Redo", state.redoLabel, juce::KeyPress ('Z', command | juce::ModifierKeys::shiftModifier, 0)));
+}
+
+void Chrome::refreshPresetCell()
+{
+    auto& cell = header.presetCell;
+    const auto widthOf = [&cell] (const juce::String& name)
+    { return std::max (juce::roundToInt (cell.name.textWidth (name)), 0) + 4; };
+
+    mossgate::appkit::presetmenu::Model model;
+    model.current = { mossgate::appkit::presetmenu::Step::defaultState };
+    model.currentName = model.defaultLabel;
+    model.modified = amp.workspace.isModified();
+    cell.model = model;
+    cell.name.setButtonText (model.currentName);
+    cell.wantedNameWidth = widthOf (model.currentName);
+    cell.resized();
+    cell.repaint();
+
+    // The header keeps this much room; longer names are shortened.
+    const auto widest = widthOf (model.defaultLabel);
+    if (std::exchange (cell.widestNameWidth, widest) != widest)
+        header.resized();
+}
+
+void Chrome::showGearMenu (juce::PopupMenu menu, std::function<void (int)> callback)
+{
+    showMenu (std::move (menu), settingsButton, std::move (callback));
+}
+
+void Chrome::showRegisterMenu (int slot)
+{
+    juce::PopupMenu menu;
+    for (int other = 0; other < Workspace::slotCount; ++other)
+        if (other != slot)
+            menu.addItem ("Copy " + nameOf (slot) + " to " + nameOf (other),
+                          [chrome = SafePointer (this), slot, other]
+                          {
+                              if (chrome != nullptr)
+                                  chrome->amp.workspace.copySnapshot (slot, other);
+                          });
+    showMenu (std::move (menu), header.compareCell.getRegister (slot), {});
+}
+
+void Chrome::showMenu (juce::PopupMenu menu, juce::Component& target, std::function<void (int)> callback)
+{
+    syncMenuColours();
+    menu.setLookAndFeel (&header.menuLook);
+    showPopupMenu (std::move (menu),
+                   juce::PopupMenu::Options().withTargetComponent (target),
+                   [chrome = SafePointer (this), callback = std::move (callback)] (int result)
+                   {
+                       if (chrome != nullptr)
+                           tell (callback, result);
+                   });
+}
+
+void Chrome::syncMenuColours()
+{
+    using Menu = juce::PopupMenu;
+    for (const auto colour : { Menu::backgroundColourId,
+                               Menu::textColourId,
+                               Menu::headerTextColourId,
+                               Menu::highlightedBackgroundColourId,
+                               Menu::highlightedTextColourId })
+        header.menuLook.setColour (colour, findColour (colour));
+}
 
 } // namespace wrenamp

@@ -1,5 +1,8 @@
 #pragma once
 
+#include "kit/IconButton.h"
+#include "kit/ProductHeader.h"
+
 #include <juce_gui_basics/juce_gui_basics.h>
 
 #include <functional>
@@ -10,20 +13,50 @@ namespace wrenamp
 class AmpProcessor;
 
 /** The header: brand, compare slots, undo, preset, and the window's own buttons. */
-class Chrome final : public juce::Component
+class Chrome final : public juce::Component, public juce::DragAndDropContainer
 {
 public:
     explicit Chrome (AmpProcessor&);
+    ~Chrome() override;
 
     /** Where the brand ends and the strip of the chain may begin, and the button where it has to end. */
-    int brandEnd() const { return 0; }
-    juce::Rectangle<int> settingsButtonBounds() const { return {}; }
+    int brandEnd() const;
+    juce::Rectangle<int> settingsButtonBounds() const;
 
-    /** Whether the button for the full screen shows the way back. */
-    void setFullScreen (bool) {}
+    /** The window fills the screen: the button shows the way back. Only the program's own window has one. */
+    void setHeaderVariant (bool isFullScreen);
+
+    /** Shows what the workspace holds. */
+    void refresh();
+
+    /** At the settings button, in the header's look. The callback gets 0 when the menu was dismissed. */
+    void showGearMenu (juce::PopupMenu, std::function<void (int)> callback);
+
+    bool hitTest (int x, int y) override;
+    void resized() override;
 
     std::function<void()> onSettingsClick;
     std::function<void()> onFullScreenClick;
+
+private:
+    using IconButton = mossgate::appkit::IconButton;
+
+    void setUpButton (IconButton&, const juce::String& title, const juce::String& tooltip);
+    void connectHeader();
+    void refreshCompareCell();
+    void refreshPresetCell();
+    void showRegisterMenu (int slot);
+    void showMenu (juce::PopupMenu, juce::Component& target, std::function<void (int)> callback);
+    void syncMenuColours();
+
+    AmpProcessor& amp;
+    const bool isStandalone;
+    bool fullScreenShown = false;
+
+    IconButton settingsButton { IconButton::Icon::gear };
+    IconButton fullScreenButton { IconButton::Icon::fullScreen };
+    IconButton leaveFullScreenButton { IconButton::Icon::leaveFullScreen };
+    mossgate::appkit::chrome::ProductHeader header;
 };
 
 } // namespace wrenamp
