@@ -1,19 +1,377 @@
 #include "panel/editor/AmpEditor.h"
 
 #include "engine/AmpProcessor.h"
-#include "engine/ParameterIds.h"
+#include "engine/DemoRiffs.h"
+#include "engine/SettingsStore.h"
+#include "engine/Workspace.h"
 #include "kit/Tell.h"
+#include "panel/editor/Menus.h"
+#include "panel/editor/StagePresence.h"
 #include "tables/Palette.h"
+#include "tables/ProductTable.h"
+#include "tables/SettingsKeys.h"
+#include "update/UpdateChecker.h"
+
+#include <algorithm>
 
 namespace wrenamp
 {
-
-AmpEditor::AmpEditor (AmpProcessor& amp, EditorHooks programHooks)
-    : AudioProcessorEditor (amp), hooks (std::move (programHooks)), faceplate (amp)
+namespace
 {
-    addAndMakeVisible (faceplate);
-    setSize (884, 530);
+
+constexpr int headerHeight = 58;
+constexpr int demoStripHeight = 26;
+constexpr int aroundFaceplate = 114; // the header above it, tuner and footer below
+
+std::vector<LayoutStrip::Entry> stripEntries()
+{
+    std::vector<LayoutStrip::Entry> entries;
+    for (const auto& stage : chainStages)
+        entries.push_back ({ stage.label, stage.accented ? theme::orange : theme::violet });
+    entries[static_cast<std::size_t> (Stage::drive)].colour = theme::driveGreen;
+    return entries;
+}
+
+bool standsInStrip (Stage stage)
+{
+    return stage != Stage::in && stage != Stage::tuner && stage != Stage::out;
+}
+
+/** What a Latin keyboard has on the key, in capitals; a Russian one sends its own letters. */
+int latinLetter (int keyCode)
+{
+    switch (keyCode)
+    {
+    case 1055:
+    case 1087:
+        return 'G';
+    case 1060:
+    case 1092:
+        return 'A';
+    case 1048:
+    case 1080:
+        return 'B';
+    case 1057:
+    case 1089:
+        return 'C';
+    case 1042:
+    case 1074:
+        return 'D';
+    default:
+        return keyCode >= 'a' && keyCode <= 'z' ? keyCode - 'a' + 'A' : keyCode;
+    }
+}
+
+} // namespace
+
+AmpEditor::AmpEditor (AmpProcessor& processorToShow, EditorHooks programHooks)
+    : AudioProcessorEditor (processorToShow),
+      amp (processorToShow),
+      hooks (std::move (programHooks)),
+      narrowestContent (designWidth (amp)),
+      contentWidth (narrowestContent),
+      chrome (amp),
+      faceplate (amp),
+      chainStrip (stripEntries()),
+      inputColumn (amp, VolumeColumn::Side::input),
+      outputColumn (amp, VolumeColumn::Side::output),
+      tunerStrip (amp),
+      footer (amp),
+      demoStrip (amp),
+      setupPanel (amp),
+      links (amp.parameters)
+{
+    setOpaque (true);
+    setWantsKeyboardFocus (true);
+
+    for (auto* panel : std::initializer_list<juce::Component*> {
+             &chrome, &faceplate, &inputColumn, &outputColumn, &tunerStrip, &footer, &chainStrip })
+        addAndMakeVisible (panel);
+    for (auto* panel :
+         std::initializer_list<juce::Component*> { &demoStrip, &leftRuler, &rightRuler, &setupPanel, &disclaimerPanel })
+        addChildComponent (panel);
+    for (auto* page : std::initializer_list<juce::Component*> { &setupPanel, &disclaimerPanel })
+        page->setFocusContainerType (FocusContainerType::keyboardFocusContainer);
+
+    connectPanels();
+    connectStrip();
+    readViewSettings();
+
+    setConstrainer (&aspectRange);
+    setResizable (true, true);
+    updateLimits();
+    chooseFirstSize();
+
+    amp.updateChecker.checkIfDue();
     tell<AmpEditor&> (hooks.opened, *this);
+}
+
+void AmpEditor::connectPanels()
+{
+    chrome.onSettingsClick = [this] { showGearMenu(); };
+    chrome.onFullScreenClick = [this] { fitToScreen(); };
+
+    faceplate.limiterBlock->onMenu = [this] (auto place) { showLimiterMenu (amp, *faceplate.limiterBlock, place); };
+    inputColumn.onMenu = [this] (auto place) { showInputMenu (amp, inputColumn, place, hooks.addInputs); };
+    tunerStrip.onMenu = [this] (auto place) { showTunerMenu (amp, tunerStrip, place); };
+    tunerStrip.isMuted = [this] { return links.isOn (ids::tunerMute); };
+    footer.onDevices = [this] { showPage (disclaimerPanel); };
+
+    setupPanel.onLibraryChanged = [this]
+    {
+        amp.rescanDevices();
+        faceplate.ampPanel.rebuildFace();
+    };
+    setupPanel.onViewChanged = [this]
+    {
+        readViewSettings();
+        fitToContent();
+        resized();
+        repaint();
+    };
+
+    connectRuler (inputColumn, leftRuler, ids::inTrim);
+    connectRuler (outputColumn, rightRuler, ids::outTrim);
+    leftRuler.ticksOnLeft = true;
+    rightRuler.ticksOnLeft = false;
+}
+
+void AmpEditor::connectRuler (VolumeColumn& column, DragRuler& ruler, const char* trimId)
+{
+    for (int db = -24; db <= 24; db += 3)
+        ruler.marks.push_back ({ static_cast<float> (db), db % 6 == 0 });
+    ruler.valueToPosition = [] (auto area, float db)
+    { return area.getCentreY() - db / 24.0f * (area.getHeight() / 2.0f - 6.0f); };
+    ruler.currentValue = [this, trimId] { return links.value (trimId); };
+
+    column.onGesture = [&ruler] (bool isDragging)
+    {
+        ruler.setVisible (isDragging);
+        if (isDragging)
+            ruler.toFront (false);
+    };
+}
+
+// --- The chain ---
+
+void AmpEditor::connectStrip()
+{
+    chainStrip.onToggle = [this] (int stage, bool on) { toggleStage (stage, on); };
+
+    auto canChoose = false;
+    for (const auto& stage : chainStages)
+    {
+        if (stage.onParameter != nullptr)
+            links.follow ({ stage.onParameter }, [this] { refreshStrip(); });
+        if (stage.presenceParameter == nullptr || ! links.has (stage.presenceParameter))
+            continue;
+        links.follow ({ stage.presenceParameter }, [this] { presenceChanged(); });
+        canChoose = true;
+    }
+    if (canChoose)
+        chainStrip.setChecklist ([this] (auto& button) { showChecklist (amp, button); });
+
+    links.follow ({ ids::delayPlace, ids::reverbPlace }, [this] { orderChain(); });
+    refreshStrip();
+    orderChain();
+}
+
+void AmpEditor::toggleStage (int stage, bool on) const
+{
+    if (const auto* const id = chainStages[static_cast<std::size_t> (stage)].onParameter)
+        links.set (id, on ? 1.0f : 0.0f);
+}
+
+void AmpEditor::refreshStrip()
+{
+    for (int i = 0; i < static_cast<int> (chainStages.size()); ++i)
+    {
+        const auto stage = static_cast<Stage> (i);
+        const auto* const id = chainStages[static_cast<std::size_t> (i)].onParameter;
+        chainStrip.setState (
+            i, id == nullptr || links.isOn (id, true), standsInStrip (stage) && isStagePresent (amp, stage));
+    }
+}
+
+void AmpEditor::orderChain()
+{
+    const auto delayIsPost = links.isOn (ids::delayPlace);
+    const auto reverbIsPost = links.isOn (ids::reverbPlace);
+
+    std::vector<int> order;
+    const auto add = [&order] (Stage stage) { order.push_back (static_cast<int> (stage)); };
+    for (int i = 0; i < static_cast<int> (chainStages.size()); ++i)
+    {
+        const auto stage = static_cast<Stage> (i);
+        if ((stage == Stage::delay && delayIsPost) || (stage == Stage::reverb && reverbIsPost))
+            continue;
+        add (stage);
+        if (stage == Stage::cabIr && delayIsPost)
+            add (Stage::delay);
+        if (stage == Stage::cabIr && reverbIsPost)
+            add (Stage::reverb);
+    }
+    chainStrip.setOrder (std::move (order));
+    faceplate.resized();
+}
+
+void AmpEditor::presenceChanged()
+{
+    refreshStrip();
+    faceplate.resized();
+
+    narrowestContent = designWidth (amp);
+    updateLimits();
+    const auto newWidth = juce::jlimit (narrowestContent, shape().widestContent(), contentWidth);
+    if (newWidth != contentWidth)
+        setSize (juce::roundToInt (static_cast<float> (newWidth + WindowShape::margins) * scale), getHeight());
+}
+
+// --- The window ---
+
+WindowShape AmpEditor::shape() const
+{
+    return { narrowestContent, faceplate.getRows().windowHeight() + (showDemoStrip ? demoStripHeight : 0) };
+}
+
+juce::Rectangle<int> AmpEditor::availableArea() const
+{
+    if (! screenArea.isEmpty())
+        return screenArea;
+    const auto centre = getTopLevelComponent()->getScreenBounds().getCentre();
+    const auto* const display = juce::Desktop::getInstance().getDisplays().getDisplayForPoint (centre);
+    return display != nullptr ? display->userArea : juce::Rectangle<int>();
+}
+
+void AmpEditor::updateLimits()
+{
+    aspectRange.follow (shape());
+}
+
+void AmpEditor::chooseFirstSize()
+{
+    const auto design = shape();
+    if (const auto* const display = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay())
+    {
+        const auto size = design.sizeForArea ({ display->userArea.getWidth(), display->userArea.getHeight() });
+        scale = std::min (1.0f, static_cast<float> (size.y) / static_cast<float> (design.height));
+    }
+    setSize (juce::roundToInt (static_cast<float> (design.frameWidth()) * scale),
+             juce::roundToInt (static_cast<float> (design.height) * scale));
+}
+
+void AmpEditor::fitToContent()
+{
+    updateLimits();
+    const auto design = shape();
+    contentWidth = juce::jlimit (design.contentWidth, design.widestContent(), contentWidth);
+    setSize (juce::roundToInt (static_cast<float> (contentWidth + WindowShape::margins) * scale),
+             juce::roundToInt (static_cast<float> (design.height) * scale));
+}
+
+bool AmpEditor::isFittedToScreen() const
+{
+    const auto area = availableArea();
+    const auto target = sizeForArea (area.getWidth(), area.getHeight());
+    return ! restoreBounds.isEmpty() && std::abs (getWidth() - target.x) <= 1 && std::abs (getHeight() - target.y) <= 1;
+}
+
+void AmpEditor::fitToScreen()
+{
+    const auto area = availableArea();
+    if (area.isEmpty())
+        return;
+
+    const auto isFitted = isFittedToScreen();
+    const auto before = std::exchange (restoreBounds, isFitted ? juce::Rectangle<int>() : getBounds());
+    const auto target = sizeForArea (area.getWidth(), area.getHeight());
+    if (isFitted)
+        setSize (before.getWidth(), before.getHeight());
+    else
+        setSize (target.x, target.y);
+
+    if (auto* const window = dynamic_cast<juce::ResizableWindow*> (getTopLevelComponent()))
+        window->setCentrePosition (area.getCentre());
+    chrome.setHeaderVariant (isFittedToScreen());
+}
+
+void AmpEditor::AspectRange::follow (const WindowShape& shape)
+{
+    narrowest = shape.narrowestAspect();
+    widest = shape.widestAspect();
+    setSizeLimits (juce::roundToInt (shape.frameWidth() * 0.5),
+                   shape.smallestHeight(),
+                   (shape.widestContent() + WindowShape::margins) * 4,
+                   shape.largestHeight());
+}
+
+void AmpEditor::AspectRange::checkBounds (juce::Rectangle<int>& bounds,
+                                          const juce::Rectangle<int>& previous,
+                                          const juce::Rectangle<int>& limits,
+                                          bool top,
+                                          bool left,
+                                          bool bottom,
+                                          bool right)
+{
+    ComponentBoundsConstrainer::checkBounds (bounds, previous, limits, top, left, bottom, right);
+
+    if (left || right || ! (top || bottom))
+    {
+        const auto height = std::max (bounds.getHeight(), 1);
+        const auto least = juce::roundToInt (narrowest * height);
+        const auto width =
+            juce::jlimit (least, std::max (least, juce::roundToInt (widest * height)), bounds.getWidth());
+        bounds = left ? bounds.withLeft (bounds.getRight() - width) : bounds.withWidth (width);
+    }
+    else
+    {
+        const auto width = bounds.getWidth();
+        const auto height =
+            juce::jlimit (juce::roundToInt (width / widest), juce::roundToInt (width / narrowest), bounds.getHeight());
+        bounds = top ? bounds.withTop (bounds.getBottom() - height) : bounds.withHeight (height);
+    }
+}
+
+void AmpEditor::resized()
+{
+    const auto design = shape();
+    scale = static_cast<float> (getHeight()) / static_cast<float> (design.height);
+    contentWidth = juce::jlimit (design.contentWidth,
+                                 design.widestContent(),
+                                 juce::roundToInt (static_cast<float> (getWidth()) / scale) - WindowShape::margins);
+
+    const auto place = [this] (juce::Component& child, int x, int y, int width, int height)
+    {
+        child.setTransform (juce::AffineTransform::scale (scale));
+        child.setBounds (x, y, width, height);
+    };
+    const auto faceHeight = faceplate.getRows().windowHeight() - aroundFaceplate;
+    const auto columnHeight = faceHeight < 16 ? 0 : faceHeight - 16;
+    const auto footerWidth = contentWidth - 34;
+
+    place (chrome, 2, 2, contentWidth, headerHeight);
+    place (faceplate, 50, 60, contentWidth - 96, faceHeight);
+    place (inputColumn, 2, 74, 38, columnHeight);
+    place (outputColumn, contentWidth - 36, 74, 38, columnHeight);
+    place (leftRuler, 42, 74, 56, columnHeight);
+    place (rightRuler, contentWidth - 94, 74, 56, columnHeight);
+    place (tunerStrip, 14, faceHeight + 70, footerWidth / 2, 32);
+    place (footer, footerWidth / 2 + 24, faceHeight + 73, footerWidth - footerWidth / 2, 26);
+    place (demoStrip, 2, faceHeight + 112, contentWidth, demoStripHeight);
+    demoStrip.setVisible (showDemoStrip);
+    place (setupPanel, 0, 0, contentWidth + WindowShape::margins, design.height);
+    place (disclaimerPanel, 0, 0, contentWidth + WindowShape::margins, design.height);
+
+    const auto stripLeft = chrome.brandEnd();
+    const auto gear = chrome.settingsButtonBounds();
+    const auto gearCentre = gear.getX() + gear.getWidth() / 2 - stripLeft;
+    place (chainStrip, stripLeft, 30, contentWidth - stripLeft + 2, 30);
+    if (chainStrip.hasChecklist())
+        chainStrip.setLimits (0, gearCentre - 16, gearCentre + 2);
+    else
+        chainStrip.setLimits (0, gear.getX() + std::max (gear.getWidth() - 4, 0) + 4 - stripLeft, -1);
+
+    chrome.setHeaderVariant (isFittedToScreen());
 }
 
 void AmpEditor::paint (juce::Graphics& g)
@@ -21,9 +379,76 @@ void AmpEditor::paint (juce::Graphics& g)
     g.fillAll (theme::ground);
 }
 
-void AmpEditor::resized()
+void AmpEditor::parentHierarchyChanged()
 {
-    faceplate.setBounds (getLocalBounds());
+    if (amp.wrapperType != juce::AudioProcessor::wrapperType_Standalone)
+        return;
+    if (auto* const window = findParentComponentOfClass<juce::DocumentWindow>())
+        if (const auto* const product = findProduct (amp.product.codeName))
+            window->setName (juce::String::fromUTF8 (windowTitle (*product).c_str()));
+}
+
+// --- Pages and settings ---
+
+void AmpEditor::readViewSettings()
+{
+    const auto& settings = mossgate::appkit::SettingsStore::forProduct (amp.product);
+    faceplate.ampPanel.setEqRowOnTop (settings.getValue (eqRowOnTopKey, false));
+
+    const auto isBass = amp.product.isBass();
+    showDemoStrip = devLoopsPresent (isBass) && settings.getValue (showDemoPlayerKey, false);
+}
+
+void AmpEditor::showPage (juce::Component& page)
+{
+    page.setVisible (true);
+    page.toFront (false);
+    page.grabKeyboardFocus();
+}
+
+// --- Keys ---
+
+bool AmpEditor::keyPressed (const juce::KeyPress& key)
+{
+    if (key.isKeyCode (juce::KeyPress::escapeKey))
+        return faceplate.ampPanel.closeTheater();
+
+    if (key.isKeyCode (juce::KeyPress::spaceKey) && showDemoStrip)
+    {
+        demoStrip.toggle();
+        return true;
+    }
+
+    constexpr auto command = juce::ModifierKeys::commandModifier;
+    if (key == juce::KeyPress ('z', command, 0))
+    {
+        amp.workspace.undo();
+        return true;
+    }
+    if (key == juce::KeyPress ('z', command | juce::ModifierKeys::shiftModifier, 0))
+    {
+        amp.workspace.redo();
+        return true;
+    }
+    if (key.getModifiers().isAnyModifierKeyDown())
+        return false;
+
+    if (key.isKeyCode (juce::KeyPress::leftKey) || key.isKeyCode (juce::KeyPress::rightKey))
+    {
+        faceplate.cabinetBlock.stepSlot (key.isKeyCode (juce::KeyPress::leftKey) ? -1 : 1);
+        return true;
+    }
+
+    const auto letter = latinLetter (key.getKeyCode());
+    if (letter == 'G')
+        links.set (ids::gateOn, links.isOn (ids::gateOn) ? 0.0f : 1.0f);
+    else if (letter >= 'A' && letter <= 'D')
+        amp.workspace.selectSnapshot (letter - 'A');
+    else if (letter >= '1' && letter <= '4')
+        amp.workspace.selectSnapshot (letter - '1');
+    else
+        return false;
+    return true;
 }
 
 } // namespace wrenamp

@@ -1,8 +1,19 @@
 #pragma once
 
+#include "kit/DragRuler.h"
+#include "kit/Look.h"
+#include "kit/ParameterLinks.h"
 #include "panel/editor/FaceplateView.h"
-
-#include <juce_audio_processors/juce_audio_processors.h>
+#include "panel/editor/KeyboardHome.h"
+#include "panel/editor/LayoutStrip.h"
+#include "panel/editor/WindowShape.h"
+#include "panel/header/Chrome.h"
+#include "panel/pages/DisclaimerPanel.h"
+#include "panel/pages/SetupPanel.h"
+#include "panel/status/DemoStrip.h"
+#include "panel/status/Footer.h"
+#include "panel/status/TunerStrip.h"
+#include "panel/status/VolumeColumn.h"
 
 #include <functional>
 
@@ -10,6 +21,7 @@ namespace wrenamp
 {
 
 class AmpEditor;
+class AmpProcessor;
 
 /** What the program adds to its window, and tools leave out. */
 struct EditorHooks
@@ -24,12 +36,86 @@ class AmpEditor final : public juce::AudioProcessorEditor
 public:
     AmpEditor (AmpProcessor&, EditorHooks);
 
+    /** The size that fits an area of the screen. */
+    juce::Point<int> sizeForArea (int width, int height) const { return shape().sizeForArea ({ width, height }); }
+
+    /** Takes the window's size from what the content needs, after something was added or left out. */
+    void fitToContent();
+
+    /** Fills the screen, or goes back to the size before. */
+    void fitToScreen();
+
+    FaceplateView& getFaceplate() noexcept { return faceplate; }
+
+    void parentHierarchyChanged() override;
     void paint (juce::Graphics&) override;
+    bool keyPressed (const juce::KeyPress&) override;
     void resized() override;
 
+    juce::Rectangle<int> screenArea; // taken for the whole screen when it is not empty
+
 private:
+    /** Keeps the window as wide as its height allows. */
+    class AspectRange final : public juce::ComponentBoundsConstrainer
+    {
+    public:
+        void follow (const WindowShape&);
+        void checkBounds (juce::Rectangle<int>& bounds,
+                          const juce::Rectangle<int>& previous,
+                          const juce::Rectangle<int>& limits,
+                          bool top,
+                          bool left,
+                          bool bottom,
+                          bool right) override;
+
+    private:
+        double narrowest = 1.0, widest = 2.0;
+    };
+
+    WindowShape shape() const;
+    juce::Rectangle<int> availableArea() const;
+    bool isFittedToScreen() const;
+    void updateLimits();
+    void chooseFirstSize();
+
+    void connectPanels();
+    void connectRuler (VolumeColumn&, DragRuler&, const char* trimId);
+    void connectStrip();
+    void toggleStage (int stage, bool on) const;
+    void refreshStrip();
+    void orderChain();
+    void presenceChanged();
+
+    void readViewSettings();
+    void showPage (juce::Component&);
+    void showGearMenu();
+    void zoomTo (double factor);
+
+    const juce::SharedResourcePointer<Look> look;
+    juce::TooltipWindow tooltips { nullptr, 450 };
+    AmpProcessor& amp;
     EditorHooks hooks;
+    AspectRange aspectRange;
+
+    int narrowestContent; // of the window's content, in design units as all sizes below
+    int contentWidth;
+    float scale = 1.0f;
+    bool showDemoStrip = false;
+    juce::Rectangle<int> restoreBounds; // before the window was fitted to the screen
+
+    Chrome chrome;
     FaceplateView faceplate;
+    LayoutStrip chainStrip;
+    VolumeColumn inputColumn, outputColumn;
+    TunerStrip tunerStrip;
+    Footer footer;
+    DemoStrip demoStrip;
+    DragRuler leftRuler, rightRuler;
+    SetupPanel setupPanel;
+    DisclaimerPanel disclaimerPanel;
+
+    ParameterLinks links;
+    const KeyboardHome keyboard { *this };
 };
 
 } // namespace wrenamp

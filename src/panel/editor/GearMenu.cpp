@@ -1,0 +1,37 @@
+#include "kit/Menu.h"
+#include "panel/editor/AmpEditor.h"
+
+namespace wrenamp
+{
+
+void AmpEditor::showGearMenu()
+{
+    const auto design = shape();
+    const auto area = availableArea();
+    const juce::Point<int> room { area.getWidth(), area.getHeight() };
+
+    Menu menu;
+    menu.add ("Setup...", false, [this] { showPage (setupPanel); });
+    menu.menu.addSectionHeader ("Zoom");
+    for (const auto percent : { 75, 100, 125, 150, 200 })
+    {
+        const auto factor = percent / 100.0;
+        menu.add (
+            juce::String (percent) + " %",
+            std::abs (juce::roundToInt (factor * design.height) - getHeight()) < 3,
+            [this, factor] { zoomTo (factor); },
+            theme::tx,
+            design.canZoomTo (factor, room));
+    }
+    auto chosen = chosenItemOf (menu, *this);
+    chrome.showGearMenu (std::move (menu.menu), std::move (chosen));
+}
+
+void AmpEditor::zoomTo (double factor)
+{
+    const auto area = availableArea();
+    const auto size = shape().zoomed (factor, contentWidth, { area.getWidth(), area.getHeight() });
+    setSize (size.x, size.y);
+}
+
+} // namespace wrenamp

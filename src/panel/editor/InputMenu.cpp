@@ -1,0 +1,52 @@
+#include "engine/AmpProcessor.h"
+#include "engine/ParameterIds.h"
+#include "engine/SignalChain.h"
+#include "kit/Menu.h"
+#include "kit/ParameterLinks.h"
+#include "panel/editor/Menus.h"
+#include "tables/Options.h"
+
+namespace wrenamp
+{
+namespace
+{
+
+void chooseInput (AmpProcessor& amp, int choice)
+{
+    // No parameter, but the session stores it.
+    if (amp.chain.inputChoice.exchange (choice, std::memory_order_relaxed) != choice)
+        amp.updateHostDisplay (juce::AudioProcessor::ChangeDetails().withNonParameterStateChanged (true));
+}
+
+} // namespace
+
+void showInputMenu (AmpProcessor& amp,
+                    juce::Component& column,
+                    juce::Point<int> place,
+                    const std::function<void (juce::PopupMenu&)>& addDeviceInputs)
+{
+    Menu menu;
+    if (addDeviceInputs)
+        addDeviceInputs (menu.menu);
+
+    if (menu.menu.getNumItems() == 0)
+    {
+        if (amp.getTotalNumInputChannels() < 2)
+            return;
+
+        const auto takesBoth =
+            ! amp.product.isBass() && juce::roundToInt (ParameterLinks (amp.parameters).value (ids::stereoMode)) == 1;
+        const auto current = amp.chain.inputChoice.load (std::memory_order_relaxed);
+        menu.menu.addSectionHeader (takesBoth ? "IN  BOTH, IN STEREO" : "IN");
+        for (int i = 0; i < inputChannelNames.size(); ++i)
+            menu.add (
+                inputChannelNames[i] + (i == 2 ? ", combs a DI with a mic" : ""),
+                ! takesBoth && i == current,
+                [&amp, i] { chooseInput (amp, i); },
+                theme::tx,
+                ! takesBoth);
+    }
+    showMenu (std::move (menu), column, place);
+}
+
+} // namespace wrenamp

@@ -1,0 +1,218 @@
+#include "panel/editor/LayoutStrip.h"
+
+#include "kit/Drawing.h"
+#include "kit/Tell.h"
+#include "tables/Palette.h"
+
+#include <algorithm>
+
+namespace wrenamp
+{
+namespace
+{
+
+constexpr int edge = 14;    // beside the chevrons, when nobody sets their limits
+constexpr int height = 22;  // of a chevron
+constexpr int tip = 8;      // it points into its neighbour
+constexpr int overhang = 8; // of the tip and its outline, past the chevron's own place
+constexpr int outline = 1;  // above and below
+constexpr int buttonSize = 20;
+
+} // namespace
+
+/** Its place, and the tip that reaches over the next one's. */
+class LayoutStrip::Chevron final : public juce::Button
+{
+public:
+    explicit Chevron (const Entry& shownEntry) : Button (shownEntry.label), entry (shownEntry)
+    {
+        setTitle (entry.label);
+        setTriggeredOnMouseDown (true);
+        setMouseCursor (juce::MouseCursor::PointingHandCursor);
+    }
+
+    bool hitTest (int x, int y) override
+    {
+        return getLocalBounds().withTrimmedRight (overhang).reduced (0, outline).contains (x, y);
+    }
+
+    void clicked (const juce::ModifierKeys& keys) override
+    {
+        if (! keys.isPopupMenu())
+            tell (onToggle);
+    }
+
+    void paintButton (juce::Graphics& g, bool, bool) override
+    {
+        const auto area = getLocalBounds().reduced (2, outline).toFloat();
+        const auto shoulder = area.getRight() - tip;
+
+        juce::Path chevron;
+        chevron.startNewSubPath (area.getTopLeft());
+        chevron.lineTo (shoulder, area.getY());
+        chevron.lineTo (area.getRight(), area.getCentreY());
+        chevron.lineTo (shoulder, area.getBottom());
+        chevron.lineTo (area.getBottomLeft());
+        chevron.lineTo (area.getX() + tip, area.getCentreY());
+        chevron.closeSubPath();
+
+        const auto alpha = entry.on ? 1.0f : 0.33f;
+        g.setColour (juce::Colour (0xff1b1b22));
+        g.fillPath (chevron);
+        g.setColour (entry.colour.withAlpha (0.8f * alpha));
+        g.strokePath (chevron, { 1.5f, juce::PathStrokeType::mitered, juce::PathStrokeType::rounded });
+        g.setColour ((entry.on ? theme::tx : theme::txDim).withAlpha (alpha));
+        drawTrackedText (
+            g, entry.label, makeUiFont (10.0f), juce::Justification::centred, area.reduced (tip, 0.0f), 0.12f);
+    }
+
+    Entry entry;
+    std::function<void()> onToggle;
+};
+
+class LayoutStrip::ChecklistButton final : public juce::Button
+{
+public:
+    ChecklistButton() : Button ("chain")
+    {
+        setTooltip ("In the strip");
+        setTitle ("In the strip");
+        setMouseCursor (juce::MouseCursor::PointingHandCursor);
+    }
+
+    void paintButton (juce::Graphics& g, bool highlighted, bool down) override
+    {
+        const auto bounds = getLocalBounds().toFloat();
+        if (highlighted || down)
+        {
+            g.setColour (juce::Colours::white.withAlpha (static_cast<juce::uint8> (down ? 0x1e : 0x14)));
+            g.fillRoundedRectangle (bounds.reduced (0.5f), 4.0f);
+        }
+
+        juce::Path icon;
+        for (const auto top : { 2.0f, 9.0f })
+        {
+            icon.startNewSubPath (2.0f, top + 3.0f);
+            icon.lineTo (4.5f, top + 5.5f);
+            icon.lineTo (8.5f, top);
+        }
+        for (const auto y : { 5.0f, 12.0f, 19.0f })
+        {
+            icon.startNewSubPath (11.5f, y);
+            icon.lineTo (22.0f, y);
+        }
+        const auto place =
+            juce::RectanglePlacement().getTransformToFit ({ 0.0f, 0.0f, 24.0f, 24.0f }, bounds.reduced (2.0f));
+        g.setColour (highlighted || down ? theme::tx : theme::txDim);
+        g.strokePath (icon, { 1.6f, juce::PathStrokeType::curved, juce::PathStrokeType::rounded }, place);
+    }
+};
+
+LayoutStrip::LayoutStrip (std::vector<Entry> newEntries) : entries (std::move (newEntries))
+{
+    setMouseCursor (juce::MouseCursor::PointingHandCursor);
+    for (int i = 0; i < static_cast<int> (entries.size()); ++i)
+    {
+        auto& chevron = *chevrons.emplace_back (std::make_unique<Chevron> (entries[static_cast<std::size_t> (i)]));
+        chevron.onToggle = [this, i] { tell (onToggle, i, ! entries[static_cast<std::size_t> (i)].on); };
+        addChildComponent (chevron);
+    }
+}
+
+LayoutStrip::~LayoutStrip() = default;
+
+void LayoutStrip::setState (int index, bool on, bool shown)
+{
+    auto& entry = entries.at (static_cast<std::size_t> (index));
+    if (entry.on == on && entry.shown == shown)
+        return;
+
+    const auto moves = entry.shown != shown;
+    entry.on = on;
+    entry.shown = shown;
+    auto& chevron = *chevrons[static_cast<std::size_t> (index)];
+    chevron.entry = entry;
+    chevron.setToggleState (on, juce::dontSendNotification);
+    chevron.repaint();
+    if (moves)
+        resized();
+}
+
+void LayoutStrip::setOrder (std::vector<int> newOrder)
+{
+    if (std::exchange (order, std::move (newOrder)) != order)
+        resized();
+}
+
+void LayoutStrip::setLimits (int newLeftInset, int newRightLimit, int newButtonAnchor)
+{
+    leftInset = newLeftInset;
+    rightLimit = newRightLimit;
+    buttonAnchor = newButtonAnchor;
+    resized();
+}
+
+void LayoutStrip::setChecklist (std::function<void (juce::Component&)> openChecklist)
+{
+    onChecklist = std::move (openChecklist);
+    if (checklistButton == nullptr)
+    {
+        checklistButton = std::make_unique<ChecklistButton>();
+        checklistButton->onClick = [this] { tell<juce::Component&> (onChecklist, *checklistButton); };
+        addAndMakeVisible (*checklistButton);
+    }
+    placeChecklistButton();
+}
+
+juce::Rectangle<int> LayoutStrip::stageBounds (int index) const
+{
+    const auto isShown = [this] (int entry) { return entries[static_cast<std::size_t> (entry)].shown; };
+    if (! juce::isPositiveAndBelow (index, static_cast<int> (entries.size())) || ! isShown (index))
+        return {};
+
+    auto start = leftInset;
+    auto width = std::max (getWidth() - leftInset, edge) - edge;
+    if (rightLimit >= 0)
+    {
+        start = std::min (start, rightLimit + 2);
+        width = std::max (rightLimit + 2 - leftInset, 0);
+    }
+    width -= tip;
+
+    int total = 0, before = 0;
+    auto passed = false;
+    for (int place = 0; place < static_cast<int> (entries.size()); ++place)
+    {
+        const auto entry = order.size() == entries.size() ? order[static_cast<std::size_t> (place)] : place;
+        passed = passed || entry == index;
+        total += isShown (entry) ? 1 : 0;
+        before += isShown (entry) && ! passed ? 1 : 0;
+    }
+    const auto left = width * before / total;
+    return { start + left, getHeight() / 2 - height / 2, width * (before + 1) / total - left, height };
+}
+
+void LayoutStrip::resized()
+{
+    for (int i = 0; i < static_cast<int> (chevrons.size()); ++i)
+    {
+        const auto place = stageBounds (i);
+        auto& chevron = *chevrons[static_cast<std::size_t> (i)];
+        chevron.setVisible (! place.isEmpty());
+        if (! place.isEmpty())
+            chevron.setBounds (place.withRight (place.getRight() + overhang).expanded (0, outline));
+    }
+    placeChecklistButton();
+}
+
+void LayoutStrip::placeChecklistButton()
+{
+    if (checklistButton == nullptr)
+        return;
+    const auto width = std::max (getWidth(), edge);
+    const auto room = std::min (width - edge, buttonSize);
+    const auto left = buttonAnchor < 0 ? width - edge - room : buttonAnchor - buttonSize / 2;
+    checklistButton->setBounds (left - (buttonSize - room) / 2, (getHeight() - buttonSize) / 2, buttonSize, buttonSize);
+}
+
+} // namespace wrenamp

@@ -1,0 +1,64 @@
+#pragma once
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+#include <functional>
+#include <memory>
+#include <vector>
+
+namespace wrenamp
+{
+
+/** The signal chain under the header: a chevron for each stage, which a click switches on and off. */
+class LayoutStrip final : public juce::Component
+{
+public:
+    struct Entry
+    {
+        juce::String label;
+        juce::Colour colour;
+        bool on = true;
+        bool shown = true;
+
+        bool operator== (const Entry&) const = default;
+    };
+
+    explicit LayoutStrip (std::vector<Entry>);
+    ~LayoutStrip() override;
+
+    void setState (int entry, bool on, bool shown);
+
+    /** From left to right, by their positions in the list. Without an order they stand as listed. */
+    void setOrder (std::vector<int>);
+
+    /** Where the chevrons start and end, and the middle of the checklist's button; -1 leaves it to the strip. */
+    void setLimits (int newLeftInset, int newRightLimit, int newButtonAnchor);
+
+    /** Adds the button behind the chevrons. */
+    void setChecklist (std::function<void (juce::Component& button)>);
+    bool hasChecklist() const noexcept { return checklistButton != nullptr; }
+
+    /** The place of a chevron; empty when it is not shown. */
+    juce::Rectangle<int> stageBounds (int entry) const;
+
+    void resized() override;
+
+    std::function<void (int entry, bool on)> onToggle;
+
+private:
+    class Chevron;
+    class ChecklistButton;
+
+    void placeChecklistButton();
+
+    std::vector<Entry> entries;
+    std::vector<int> order;
+    std::vector<std::unique_ptr<Chevron>> chevrons;
+    std::unique_ptr<ChecklistButton> checklistButton;
+    std::function<void (juce::Component&)> onChecklist;
+    int leftInset = 14;
+    int rightLimit = -1;
+    int buttonAnchor = -1;
+};
+
+} // namespace wrenamp

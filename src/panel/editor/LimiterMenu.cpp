@@ -1,0 +1,52 @@
+#include "engine/AmpProcessor.h"
+#include "engine/ParameterIds.h"
+#include "engine/SignalChain.h"
+#include "kit/Menu.h"
+#include "kit/ParameterLinks.h"
+#include "panel/editor/Menus.h"
+
+#include <cmath>
+
+namespace wrenamp
+{
+
+void showLimiterMenu (AmpProcessor& amp, juce::Component& block, juce::Point<int> place)
+{
+    amp.chain.meters.limiterActed.store (false, std::memory_order_relaxed);
+
+    // "ON" is the block's own switch, which every menu of a block begins with.
+    const ParameterLinks links (amp.parameters);
+    const auto isOn = links.isOn (ids::limiterOn);
+    const auto ceiling = links.value (ids::limiterCeiling);
+    Menu menu;
+    menu.menu.addSectionHeader (isOn ? "LIMITER  " + juce::String (ceiling, 1) + " DB" : "LIMITER  OFF");
+
+    const std::pair<const char*, float> presets[] = { { "SAFETY  -0.3", -0.3f },
+                                                      { "NORMAL  -1.0", -1.0f },
+                                                      { "TIGHT   -3.0", -3.0f } };
+    for (const auto& [name, db] : presets)
+        menu.add (name,
+                  isOn && std::abs (ceiling - db) < 0.05f,
+                  [&amp, db = db]
+                  {
+                      const ParameterLinks chosen (amp.parameters);
+                      chosen.set (ids::limiterOn, 1.0f);
+                      chosen.set (ids::limiterCeiling, db);
+                  });
+
+    if (amp.product.isBass())
+    {
+        menu.menu.addSeparator();
+        menu.add ("RESET",
+                  false,
+                  [&amp]
+                  {
+                      const ParameterLinks chosen (amp.parameters);
+                      const auto& limit = chosen[ids::limiterCeiling];
+                      chosen.set (ids::limiterCeiling, limit.convertFrom0to1 (limit.getDefaultValue()));
+                  });
+    }
+    showMenu (std::move (menu), block, place);
+}
+
+} // namespace wrenamp

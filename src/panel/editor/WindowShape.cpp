@@ -1,0 +1,94 @@
+#include "panel/editor/WindowShape.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace wrenamp
+{
+namespace
+{
+
+constexpr int titleBar = 60; // and whatever else a desktop keeps for itself
+constexpr double smallest = 0.5, largest = 4.0;
+
+bool isKnown (WindowShape::Size area)
+{
+    return area.x > 0 && area.y > titleBar;
+}
+
+} // namespace
+
+int WindowShape::widestContent() const
+{
+    return std::max (contentWidth, static_cast<int> (height * 2.2) - margins);
+}
+
+int WindowShape::smallestHeight() const
+{
+    return juce::roundToInt (height * smallest);
+}
+
+int WindowShape::largestHeight() const
+{
+    return juce::roundToInt (height * largest);
+}
+
+double WindowShape::narrowestAspect() const
+{
+    return static_cast<double> (frameWidth()) / height;
+}
+
+double WindowShape::widestAspect() const
+{
+    return static_cast<double> (widestContent() + margins) / height;
+}
+
+int WindowShape::narrowestFor (int windowHeight) const
+{
+    return (frameWidth() * windowHeight + height - 1) / height;
+}
+
+int WindowShape::widestFor (int windowHeight) const
+{
+    return std::max (narrowestFor (windowHeight), (widestContent() + margins) * windowHeight / height);
+}
+
+int WindowShape::heightForZoom (double factor) const
+{
+    return juce::jlimit (smallestHeight(), largestHeight(), juce::roundToInt (factor * height));
+}
+
+WindowShape::Size WindowShape::sizeForArea (Size area) const
+{
+    const auto fitting =
+        std::min (static_cast<double> (area.y - titleBar) / height, static_cast<double> (area.x) / frameWidth());
+    const auto scale = juce::jlimit (smallest, largest, fitting);
+    return { juce::jlimit (juce::roundToInt (frameWidth() * scale),
+                           juce::roundToInt ((widestContent() + margins) * scale),
+                           area.x),
+             juce::roundToInt (height * scale) };
+}
+
+bool WindowShape::canZoomTo (double factor, Size area) const
+{
+    const auto zoomedHeight = heightForZoom (factor);
+    return ! isKnown (area) || (narrowestFor (zoomedHeight) <= area.x && zoomedHeight <= area.y - titleBar);
+}
+
+WindowShape::Size WindowShape::zoomed (double factor, int shownContentWidth, Size area) const
+{
+    const auto wantedHeight = heightForZoom (factor);
+    const auto shownWidth = juce::jlimit (frameWidth(), widestContent() + margins, shownContentWidth + margins);
+    const auto wantedWidth =
+        juce::jlimit (narrowestFor (wantedHeight), widestFor (wantedHeight), juce::roundToInt (shownWidth * factor));
+    if (! isKnown (area) || (wantedWidth <= area.x && wantedHeight <= area.y - titleBar))
+        return { wantedWidth, wantedHeight };
+
+    const auto roomy = std::min ({ wantedHeight, area.y - titleBar, area.x * height / frameWidth() });
+    const auto newHeight = std::max (roomy, smallestHeight());
+    const auto newWidth =
+        std::min (area.x, juce::roundToInt (static_cast<double> (wantedWidth) * newHeight / wantedHeight));
+    return { juce::jlimit (narrowestFor (newHeight), widestFor (newHeight), newWidth), newHeight };
+}
+
+} // namespace wrenamp

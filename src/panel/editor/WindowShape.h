@@ -1,0 +1,40 @@
+#pragma once
+
+#include <juce_graphics/juce_graphics.h>
+
+namespace wrenamp
+{
+
+/** The size that the window's content is designed for, and the sizes that the window may have. The content grows with
+    the window's height; extra width is shared out among the blocks, up to a limit. */
+struct WindowShape
+{
+    int contentWidth; // the narrowest
+    int height;
+
+    static constexpr int margins = 4; // what the window has beside its content, left and right together
+
+    int frameWidth() const { return contentWidth + margins; }
+    int widestContent() const;
+
+    int smallestHeight() const;
+    int largestHeight() const;
+    double narrowestAspect() const;
+    double widestAspect() const;
+
+    using Size = juce::Point<int>;
+
+    /** As large as an area of the screen allows, beside the window's title bar. */
+    Size sizeForArea (Size area) const;
+
+    /** A magnified window, smaller where the screen has no room for it. An empty area stands for an unknown screen. */
+    Size zoomed (double factor, int shownContentWidth, Size area) const;
+    bool canZoomTo (double factor, Size area) const;
+
+private:
+    int narrowestFor (int windowHeight) const;
+    int widestFor (int windowHeight) const;
+    int heightForZoom (double factor) const;
+};
+
+} // namespace wrenamp
