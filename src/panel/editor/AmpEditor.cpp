@@ -5,6 +5,7 @@
 #include "engine/SettingsStore.h"
 #include "engine/Workspace.h"
 #include "kit/Tell.h"
+#include "panel/editor/DeviceRows.h"
 #include "panel/editor/Menus.h"
 #include "panel/editor/StagePresence.h"
 #include "tables/Palette.h"
@@ -115,7 +116,13 @@ void AmpEditor::connectPanels()
     inputColumn.onMenu = [this] (auto place) { showInputMenu (amp, inputColumn, place, hooks.addInputs); };
     tunerStrip.onMenu = [this] (auto place) { showTunerMenu (amp, tunerStrip, place); };
     tunerStrip.isMuted = [this] { return links.isOn (ids::tunerMute); };
-    footer.onDevices = [this] { showPage (disclaimerPanel); };
+    footer.onDevices = [this]
+    {
+        using device::DeviceLibrary;
+        auto rows = deviceRows (DeviceLibrary::scan (amp.product.codeName, DeviceLibrary::Slot::Any, true));
+        disclaimerPanel.table.setRows (std::move (rows.shipped), std::move (rows.added));
+        showPage (disclaimerPanel);
+    };
 
     setupPanel.onLibraryChanged = [this]
     {

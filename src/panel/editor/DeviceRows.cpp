@@ -1,0 +1,143 @@
+#include "panel/editor/DeviceRows.h"
+
+#include <algorithm>
+#include <set>
+#include <tuple>
+
+namespace wrenamp
+{
+namespace
+{
+
+using Pack = device::DeviceLibrary::Pack;
+
+juce::String textOf (const std::string& utf8)
+{
+    return juce::String::fromUTF8 (utf8.c_str()).trim();
+}
+
+void readDevice (TableRow& row, const device::DeviceLibrary::Device& device)
+{
+    row.maker = textOf (device.gear.make);
+    row.model = textOf (device.gear.model);
+    row.serial = textOf (device.gear.serial_number);
+    row.designedIn = textOf (device.gear.designed_in);
+    row.madeIn = textOf (device.gear.made_in);
+    if (device.gear.year > 0)
+        row.years = { device.gear.year };
+
+    std::set<std::string> files;
+    for (const auto& capture : device.entry.files)
+        files.insert (capture.file);
+    row.captures = static_cast<int> (files.size());
+
+    for (const auto& control : device.tone)
+        row.controls.addIfNotAlreadyThere (textOf (control.name));
+    row.controls.removeEmptyStrings();
+}
+
+TableRow rowOf (const Pack& pack, int position)
+{
+    TableRow row;
+    for (const auto& device : pack.rig.chain)
+    {
+        if (device.kind != device::DeviceKind::Nam)
+            continue;
+        readDevice (row, device);
+        break;
+    }
+
+    row.entryName = textOf (pack.nameOrAlias());
+    if (row.model.isEmpty())
+        row.model = row.entryName;
+    row.identity = row.serial;
+    if (row.identity.isEmpty())
+        row.identity = textOf (pack.rigId);
+    if (row.identity.isEmpty())
+        row.identity = textOf (pack.name);
+    row.capturedBy = textOf (pack.rig.modeled_by);
+    row.channels = { { position, row.entryName } };
+    if (! pack.rig.picture.empty())
+        row.pack = std::make_shared<const Pack> (pack);
+    return row;
+}
+
+/** Another pack of a device that is listed already. */
+void merge (TableRow& row, TableRow&& other)
+{
+    row.captures += other.captures;
+    for (const auto year : other.years)
+        if (std::find (row.years.begin(), row.years.end(), year) == row.years.end())
+            row.years.push_back (year);
+    std::sort (row.years.begin(), row.years.end());
+    row.channels.insert (row.channels.end(), other.channels.begin(), other.channels.end());
+    row.controls.mergeArray (other.controls);
+    if (row.pack == nullptr)
+        row.pack = std::move (other.pack);
+}
+
+/** What an entry's name says about the model, without its maker and its channel. */
+juce::String modelIn (const TableRow& row)
+{
+    auto name = row.entryName;
+    if (row.maker.isNotEmpty() && name.startsWithIgnoreCase (row.maker + " "))
+        name = name.substring (row.maker.length() + 1);
+    if (name.endsWithChar (')') && name.containsChar ('('))
+        name = name.upToLastOccurrenceOf ("(", false, false);
+    return name.trim();
+}
+
+/** Rows that would look alike show what sets them apart. */
+void disambiguateModelNames (std::vector<TableRow>& rows)
+{
+    for (auto& row : rows)
+    {
+        row.displayModel = row.model;
+        const auto looksAlike = [&] (const TableRow& other)
+        { return other.maker == row.maker && other.model == row.model; };
+        if (std::count_if (rows.begin(), rows.end(), looksAlike) < 2)
+            continue;
+
+        if (const auto name = modelIn (row); name.isNotEmpty() && name != row.model)
+            row.displayModel = name;
+        else if (row.serial.isNotEmpty())
+            row.displayModel = row.model + " " + row.serial;
+    }
+}
+
+void sortRows (std::vector<TableRow>& rows)
+{
+    const auto keyOf = [] (const TableRow& row)
+    { return std::make_tuple (row.maker.toLowerCase(), row.displayModel.toLowerCase(), row.serial.toLowerCase()); };
+    std::stable_sort (rows.begin(), rows.end(), [&] (const auto& a, const auto& b) { return keyOf (a) < keyOf (b); });
+}
+
+} // namespace
+
+DeviceRows deviceRows (const juce::Array<Pack>& packs)
+{
+    DeviceRows lists;
+    for (int i = 0; i < packs.size(); ++i)
+    {
+        auto row = rowOf (packs.getReference (i), i);
+        if (row.model.isEmpty())
+            continue;
+
+        auto& list = packs.getReference (i).factory ? lists.shipped : lists.added;
+        const auto isSame = [&row] (const TableRow& other)
+        { return other.maker == row.maker && other.model == row.model && other.identity == row.identity; };
+        if (const auto listed = std::find_if (list.begin(), list.end(), isSame); listed != list.end())
+            merge (*listed, std::move (row));
+        else
+            list.push_back (std::move (row));
+    }
+
+    for (auto* list : { &lists.shipped, &lists.added })
+    {
+        disambiguateModelNames (*list);
+        sortRows (*list);
+    }
+    return lists;
+}
+
+} // namespace wrenamp

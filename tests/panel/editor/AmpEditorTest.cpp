@@ -1,0 +1,162 @@
+#include "panel/editor/AmpEditor.h"
+
+#include "engine/Workspace.h"
+#include "kit/ShownMenu.h"
+#include "panel/ShownPanel.h"
+
+namespace wrenamp
+{
+namespace
+{
+
+class AmpEditorTest : public ShownPanel
+{
+protected:
+    AmpEditor& openEditor()
+    {
+        auto& editor = open<AmpEditor> (1600, 900, EditorHooks {});
+        editor.setSize (884, 530);
+        return editor;
+    }
+
+    template <typename Kind>
+    static Kind& find (juce::Component& parent)
+    {
+        for (auto* child : parent.getChildren())
+            if (auto* found = dynamic_cast<Kind*> (child))
+                return *found;
+        throw std::runtime_error ("no such child");
+    }
+
+    void clickStage (AmpEditor& editor, Stage stage, juce::ModifierKeys button = juce::ModifierKeys::leftButtonModifier)
+    {
+        auto& strip = find<LayoutStrip> (editor);
+        window->click (strip, strip.stageBounds (static_cast<int> (stage)).getCentre().toFloat(), button);
+    }
+
+    juce::String stagesOf (AmpEditor& editor)
+    {
+        std::map<int, juce::String> stages;
+        for (int i = 0; i < static_cast<int> (chainStages.size()); ++i)
+            if (const auto place = find<LayoutStrip> (editor).stageBounds (i); ! place.isEmpty())
+                stages[place.getX()] = chainStages[static_cast<std::size_t> (i)].label;
+        juce::StringArray names;
+        for (const auto& [x, name] : stages)
+            names.add (name);
+        return names.joinIntoString (" ");
+    }
+};
+
+TEST_F (AmpEditorTest, TheStripShowsAndSwitchesTheChain)
+{
+    auto& editor = openEditor();
+    EXPECT_EQ (stagesOf (editor), "GATE AMP DELAY REVERB CAB IR LIMIT");
+
+    const auto wasOn = get (ids::delayOn);
+    clickStage (editor, Stage::delay);
+    EXPECT_NE (get (ids::delayOn), wasOn);
+    clickStage (editor, Stage::delay);
+    EXPECT_EQ (get (ids::delayOn), wasOn);
+    clickStage (editor, Stage::delay, juce::ModifierKeys::rightButtonModifier);
+    EXPECT_EQ (get (ids::delayOn), wasOn);
+
+    set (ids::delayPlace, 1.0f);
+    EXPECT_EQ (stagesOf (editor), "GATE AMP REVERB CAB IR DELAY LIMIT");
+}
+
+TEST_F (AmpEditorTest, TheWindowGrowsWithTheBlocksThatAreAdded)
+{
+    auto& editor = openEditor();
+    ShownMenu menu;
+    auto& strip = find<LayoutStrip> (editor);
+    window->click (*strip.getChildComponent (strip.getNumChildComponents() - 1), { 10.0f, 10.0f });
+    ASSERT_EQ (menu.texts.joinIntoString (", "), "IN THE STRIP, COMP, DRIVE");
+
+    menu.choose ("COMP");
+    EXPECT_EQ (stagesOf (editor), "GATE COMP AMP DELAY REVERB CAB IR LIMIT");
+    EXPECT_EQ (editor.getWidth(), 1218);
+    EXPECT_TRUE (editor.getFaceplate().compBlock->isVisible());
+
+    amp->workspace.undo();
+    EXPECT_FALSE (editor.getFaceplate().compBlock->isVisible());
+}
+
+TEST_F (AmpEditorTest, KeysPlayTheAmplifier)
+{
+    auto& editor = openEditor();
+    window->click (editor, { 60.0f, 64.0f });
+
+    const std::pair<int, float> gateKeys[] = { { 'g', 1.0f }, { 'G', 0.0f }, { 1087, 1.0f }, { 1055, 0.0f } };
+    for (const auto& [key, expected] : gateKeys)
+    {
+        window->type (key);
+        EXPECT_EQ (get (ids::gateOn), expected) << key;
+    }
+
+    const std::pair<int, int> slotKeys[] = { { 'b', 1 }, { '4', 3 }, { 1057, 2 }, { '1', 0 } };
+    for (const auto& [key, slot] : slotKeys)
+    {
+        window->type (key);
+        EXPECT_EQ (amp->workspace.getActive(), slot) << key;
+    }
+
+    set (ids::delayTimeMs, 432.0f);
+    const auto before = get (ids::delayTimeMs);
+    window->getPeer()->handleKeyPress (juce::KeyPress ('z', juce::ModifierKeys::commandModifier, 0));
+    EXPECT_NE (get (ids::delayTimeMs), before);
+    window->getPeer()->handleKeyPress (
+        juce::KeyPress ('Z', juce::ModifierKeys::commandModifier | juce::ModifierKeys::shiftModifier, 0));
+    EXPECT_EQ (get (ids::delayTimeMs), before);
+}
+
+TEST_F (AmpEditorTest, KeepsItsProportions)
+{
+    auto& editor = openEditor();
+    auto& range = *editor.getConstrainer();
+    const juce::Rectangle<int> before { 100, 100, 884, 530 }, screen { 5000, 5000 };
+
+    auto wider = before.withWidth (3000);
+    range.checkBounds (wider, before, screen, false, false, false, true);
+    EXPECT_EQ (wider, before.withWidth (1166));
+
+    auto fromLeft = before.withLeft (500);
+    range.checkBounds (fromLeft, before, screen, false, true, false, false);
+    EXPECT_EQ (fromLeft, before) << "the right edge stays where it is";
+
+    auto higher = before.withHeight (900);
+    range.checkBounds (higher, before, screen, false, false, true, false);
+    EXPECT_EQ (higher, before);
+}
+
+TEST_F (AmpEditorTest, FillsTheScreenAndComesBack)
+{
+    auto& editor = openEditor();
+    editor.screenArea = { 1440, 900 };
+    editor.fitToScreen();
+    EXPECT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (1440, 840));
+    editor.fitToScreen();
+    EXPECT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (884, 530));
+}
+
+TEST_F (AmpEditorTest, MenusSayWhatIsSet)
+{
+    auto& editor = openEditor();
+    ShownMenu menu;
+    editor.getFaceplate().limiterBlock->onMenu ({ 10, 10 });
+    EXPECT_EQ (menu.texts.joinIntoString (", "), "ON, ---, LIMITER  -0.3 DB, SAFETY  -0.3, NORMAL  -1.0, TIGHT   -3.0");
+    EXPECT_EQ (menu.ticked.joinIntoString (", "), "ON, SAFETY  -0.3");
+    menu.choose ("TIGHT   -3.0");
+    EXPECT_FLOAT_EQ (get (ids::limiterCeiling), -3.0f);
+
+    find<VolumeColumn> (editor).onMenu ({ 10, 10 });
+    ASSERT_TRUE (menu.texts.contains ("IN"));
+    menu.choose ("Right");
+    EXPECT_EQ (amp->chain.inputChoice, 1);
+
+    find<TunerStrip> (editor).onMenu ({ 10, 10 });
+    menu.choose ("MUTE");
+    EXPECT_EQ (get (ids::tunerMute), 1.0f);
+}
+
+} // namespace
+} // namespace wrenamp

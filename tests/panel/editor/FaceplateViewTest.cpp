@@ -1,0 +1,102 @@
+#include "panel/editor/FaceplateView.h"
+
+#include "engine/Editions.h"
+#include "panel/ShownPanel.h"
+
+namespace wrenamp
+{
+namespace
+{
+
+class FaceplateViewTest : public ShownPanel
+{
+protected:
+    using ShownPanel::ShownPanel;
+};
+
+class BassFaceplateTest : public FaceplateViewTest
+{
+protected:
+    BassFaceplateTest() : FaceplateViewTest (editions::bass()) {}
+};
+
+TEST_F (FaceplateViewTest, SharesTheRowsOutAmongTheBlocks)
+{
+    start();
+    set (ids::compPresent, 1.0f);
+    set (ids::drivePresent, 1.0f);
+    auto& face = open<FaceplateView> (1400, 416);
+    using Place = juce::Rectangle<int>;
+
+    EXPECT_EQ (face.gateBlock->getBounds(), Place (0, 2, 80, 200));
+    EXPECT_EQ (face.compBlock->getBounds(), Place (94, 2, 320, 200));
+    EXPECT_EQ (face.driveBlock->getBounds(), Place (428, 2, 250, 200));
+    EXPECT_EQ (face.ampPanel.getBounds(), Place (692, 2, 708, 200));
+    EXPECT_EQ (face.limiterBlock->getBounds(), Place (1320, 214, 80, 200));
+
+    // The amplifier keeps its width until the drive can't give way any more.
+    const std::tuple<int, int, int> squeezes[] = {
+        { 1382, 250, 690 }, { 1362, 230, 690 }, { 1342, 210, 690 }, { 1322, 210, 670 }
+    };
+    for (const auto& [width, drive, amplifier] : squeezes)
+    {
+        face.setSize (width, 416);
+        EXPECT_EQ (face.driveBlock->getWidth(), drive) << width;
+        EXPECT_EQ (face.ampPanel.getWidth(), amplifier) << width;
+    }
+
+    face.setSize (1000, 416);
+    EXPECT_EQ (face.delayBlock.getBounds(), Place (0, 214, 292, 200));
+    EXPECT_EQ (face.reverbBlock.getBounds(), Place (306, 214, 293, 200));
+    EXPECT_EQ (face.cabinetBlock.getBounds(), Place (613, 214, 293, 200));
+}
+
+TEST_F (FaceplateViewTest, EffectsBehindTheCabinetStandBehindIt)
+{
+    start();
+    auto& face = open<FaceplateView> (784, 416);
+    const std::tuple<float, float, juce::String> orders[] = {
+        { 0.0f, 0.0f, "DRC" }, { 1.0f, 0.0f, "RCD" }, { 0.0f, 1.0f, "DCR" }, { 1.0f, 1.0f, "CDR" }
+    };
+    for (const auto& [delayPlace, reverbPlace, expected] : orders)
+    {
+        set (ids::delayPlace, delayPlace);
+        set (ids::reverbPlace, reverbPlace);
+        face.resized();
+        std::map<int, juce::String> order { { face.delayBlock.getX(), "D" },
+                                            { face.reverbBlock.getX(), "R" },
+                                            { face.cabinetBlock.getX(), "C" } };
+        juce::String found;
+        for (const auto& [x, name] : order)
+            found += name;
+        EXPECT_EQ (found, expected);
+    }
+}
+
+TEST_F (BassFaceplateTest, HasThreeRows)
+{
+    start();
+    set (ids::reverbPresent, 1.0f);
+    auto& face = open<FaceplateView> (1100, 588);
+    face.resized();
+    const auto right = [] (const juce::Component& block) { return block.getRight() + 14; };
+
+    EXPECT_EQ (face.gateBlock->getHeight(), 180);
+    EXPECT_EQ (face.compBlock->getX(), right (*face.gateBlock));
+    EXPECT_EQ (face.octaveBlock->getX(), right (*face.compBlock));
+    EXPECT_EQ (face.envelopeBlock->getX(), right (*face.octaveBlock));
+    EXPECT_EQ (face.envelopeBlock->getRight(), 1100);
+    EXPECT_EQ (face.ampPanel.getBounds(), juce::Rectangle<int> (0, 194, 1100, 200));
+    EXPECT_EQ (face.delayBlock.getX(), right (*face.chorusBlock));
+    EXPECT_EQ (face.reverbBlock.getX(), right (face.delayBlock));
+    EXPECT_EQ (face.cabinetBlock.getX(), right (face.reverbBlock));
+    EXPECT_EQ (face.limiterBlock->getX(), right (face.cabinetBlock));
+
+    set (ids::reverbPresent, 0.0f);
+    face.resized();
+    EXPECT_FALSE (face.reverbBlock.isVisible());
+    EXPECT_EQ (face.cabinetBlock.getX(), right (face.delayBlock));
+}
+
+} // namespace
+} // namespace wrenamp
