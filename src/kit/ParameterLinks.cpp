@@ -12,8 +12,9 @@ juce::RangedAudioParameter& ParameterLinks::operator[] (const juce::String& id) 
 
 float ParameterLinks::value (const juce::String& id, float missing) const
 {
-    const auto* const live = parameters.getRawParameterValue (id);
-    return live == nullptr ? missing : live->load (std::memory_order_relaxed);
+    // The tree's own copy of the value may be older than the change that somebody is being told of.
+    const auto* const parameter = parameters.getParameter (id);
+    return parameter == nullptr ? missing : parameter->convertFrom0to1 (parameter->getValue());
 }
 
 void ParameterLinks::set (const juce::String& id, float plain) const
