@@ -48,6 +48,21 @@ juce::Font Look::getPopupMenuFont()
     return makeUiFont (14.0f);
 }
 
+void Look::drawPopupMenuSectionHeader (juce::Graphics& g, const juce::Rectangle<int>& area, const juce::String& text)
+{
+    g.setFont (makeUiFont (12.0f));
+    g.setColour (findColour (juce::PopupMenu::headerTextColourId));
+    g.drawFittedText (text, area.withTrimmedLeft (12).withTrimmedRight (4), juce::Justification::centredLeft, 1);
+}
+
+void Look::drawCornerResizer (juce::Graphics& g, int width, int height, bool isMouseOver, bool isMouseDragging)
+{
+    const auto right = static_cast<float> (width) - 3.0f, bottom = static_cast<float> (height) - 3.0f;
+    g.setColour (theme::violet.withAlpha (isMouseOver || isMouseDragging ? 0.9f : 0.4f));
+    for (const auto length : { 4.0f, 8.0f })
+        g.drawLine (right - length, bottom, right, bottom - length, 1.2f);
+}
+
 juce::Font Look::getTextButtonFont (juce::TextButton&, int buttonHeight)
 {
     return makeUiFont (std::min (14.0f, static_cast<float> (buttonHeight) * 0.6f));

@@ -44,6 +44,30 @@ inline Product bass()
     return edition;
 }
 
+/** Every block has its parameters here, and can be left out. */
+inline Product bassWithAllBlocks()
+{
+    auto edition = bass();
+    edition.addParameters = [] (Layout& layout)
+    {
+        bass().addParameters (layout);
+        guitarEdition().addParameters (layout); // the compressor's
+        for (const auto* id : { ids::octaveOn,
+                                ids::octavePresent,
+                                ids::filterOn,
+                                ids::filterPresent,
+                                ids::filterKeepLows,
+                                ids::chorusOn,
+                                ids::chorusPresent,
+                                ids::delayPresent })
+            addSwitch (layout, id);
+        addNumber (layout, ids::filterReleaseMs, 1000.0f, 200.0f);
+        addNumber (layout, ids::chorusRateHz, 5.0f, 1.0f);
+        addNumber (layout, ids::chorusCrossoverHz, 1000.0f, 200.0f);
+    };
+    return edition;
+}
+
 inline Product guitarWithAllPedals()
 {
     auto edition = guitarEdition();

@@ -15,7 +15,7 @@ KeyboardHome::~KeyboardHome()
     home.removeMouseListener (this);
 }
 
-void KeyboardHome::mouseDown (const juce::MouseEvent& event)
+void KeyboardHome::mouseUp (const juce::MouseEvent& event)
 {
     for (auto* component = event.eventComponent; component != nullptr && component != &home;
          component = component->getParentComponent())

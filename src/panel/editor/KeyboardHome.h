@@ -14,7 +14,7 @@ public:
     ~KeyboardHome() override;
 
 private:
-    void mouseDown (const juce::MouseEvent&) override;
+    void mouseUp (const juce::MouseEvent&) override;
     void globalFocusChanged (juce::Component* focused) override;
 
     juce::Component& home;

@@ -30,8 +30,8 @@ bool isStagePresent (const AmpProcessor& amp, Stage stage)
     if (! isStageOffered (amp.product, stage))
         return false;
     const auto* const id = chainStages[static_cast<std::size_t> (stage)].presenceParameter;
-    const auto* const presence = id != nullptr ? amp.parameters.getRawParameterValue (id) : nullptr;
-    return presence == nullptr || presence->load (std::memory_order_relaxed) > 0.5f;
+    const auto* const presence = id != nullptr ? amp.parameters.getParameter (id) : nullptr;
+    return presence == nullptr || presence->getValue() > 0.5f;
 }
 
 int designWidth (const AmpProcessor& amp)

@@ -148,8 +148,9 @@ TEST_F (AmpEditorTest, MenusSayWhatIsSet)
     menu.choose ("TIGHT   -3.0");
     EXPECT_FLOAT_EQ (get (ids::limiterCeiling), -3.0f);
 
+    set (ids::stereoMode, 0.0f);
     find<VolumeColumn> (editor).onMenu ({ 10, 10 });
-    ASSERT_TRUE (menu.texts.contains ("IN"));
+    ASSERT_TRUE (menu.texts.contains ("IN")) << menu.texts.joinIntoString (", ");
     menu.choose ("Right");
     EXPECT_EQ (amp->chain.inputChoice, 1);
 

@@ -17,7 +17,7 @@ protected:
 class BassFaceplateTest : public FaceplateViewTest
 {
 protected:
-    BassFaceplateTest() : FaceplateViewTest (editions::bass()) {}
+    BassFaceplateTest() : FaceplateViewTest (editions::bassWithAllBlocks()) {}
 };
 
 TEST_F (FaceplateViewTest, SharesTheRowsOutAmongTheBlocks)
@@ -76,7 +76,9 @@ TEST_F (FaceplateViewTest, EffectsBehindTheCabinetStandBehindIt)
 TEST_F (BassFaceplateTest, HasThreeRows)
 {
     start();
-    set (ids::reverbPresent, 1.0f);
+    for (const auto* id :
+         { ids::octavePresent, ids::filterPresent, ids::chorusPresent, ids::delayPresent, ids::reverbPresent })
+        set (id, 1.0f);
     auto& face = open<FaceplateView> (1100, 588);
     face.resized();
     const auto right = [] (const juce::Component& block) { return block.getRight() + 14; };
