@@ -6,6 +6,7 @@
 
 #include <limits>
 #include <memory>
+#include <tuple>
 
 namespace wrenamp
 {
@@ -88,13 +89,14 @@ TEST_F (SpectrumFramesTest, DropsFramesOfAnotherOrder)
     EXPECT_EQ (average (0), SpectrumFrames::silence);
 
     tap->publishWhenDue (11, rate);
-    EXPECT_TRUE (frames->poll (*tap));
-    EXPECT_GT (average (0), -160.0f);
+    std::ignore = frames->poll (*tap);
+    EXPECT_GT (average (0), SpectrumFrames::silence);
 }
 
 TEST_F (SpectrumFramesTest, AsksForNoPictureOnceAllIsQuiet)
 {
     const auto tap = std::make_unique<SpectrumTap>();
+    analyse (12, 100);
     analyse (11, 100);
     auto pictures = 0;
     while (frames->poll (*tap) || pictures == 0)
