@@ -4,7 +4,7 @@ namespace wrenamp
 {
 
 AmpSection::AmpSection (core::CapturedBlock& capturesToPlay, const eq::Parameters& equaliserParameters, bool isBass)
-    : captures (capturesToPlay), parameters (equaliserParameters), bass (isBass)
+    : parameters (equaliserParameters), captures (capturesToPlay), bass (isBass)
 {
 }
 
