@@ -1,6 +1,152 @@
 #include "panel/scope/DeviceScope.h"
 
+#include "engine/AmpProcessor.h"
+#include "engine/SignalChain.h"
+#include "tables/Palette.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
 namespace wrenamp
 {
+namespace
+{
+
+constexpr float cornerSize = 9.0f;
+constexpr float margin = 6.0f;
+
+std::unique_ptr<ScopeView> makeView (int view, const ScopeSource& source)
+{
+    switch (view)
+    {
+    case DeviceScope::shape:
+        return makeShapeView (source);
+    case DeviceScope::envelope:
+        return makeEnvelopeView (source);
+    case DeviceScope::transfer:
+        return makeTransferView (source);
+    case DeviceScope::tone:
+        return makeToneView (source);
+    case DeviceScope::wave:
+        return makeWaveView (source);
+    default:
+        return makeFaceView (source, view == DeviceScope::photo);
+    }
+}
+
+} // namespace
+
+double ScopeSource::sampleRate() const
+{
+    const auto rate = amp.getSampleRate();
+    return rate > 0.0 ? rate : 48000.0;
+}
+
+const char* DeviceScope::nameOf (int view)
+{
+    constexpr std::array<const char*, numViews> names { "SHAPE", "ENVELOPE", "TRANSFER", "TONE",
+                                                        "WAVE",  "DEVICE",   "PHOTO" };
+    return names[static_cast<std::size_t> (std::clamp (view, 0, numViews - 1))];
+}
+
+DeviceScope::DeviceScope (AmpProcessor& amp, EqResponse& response, int viewToShow)
+    : source { amp, response, {}, quickSpectrum },
+      viewIndex (viewToShow),
+      view (makeView (viewToShow, source)),
+      timer (*this,
+             60,
+             [this]
+             {
+                 if (view->tick (content()))
+                     repaint();
+             })
+{
+    setInterceptsMouseClicks (false, false);
+    setTitle (nameOf (viewIndex));
+}
+
+DeviceScope::~DeviceScope() = default;
+
+void DeviceScope::setFace (const DeviceFace& face)
+{
+    source.face = face;
+    if (viewIndex != device && viewIndex != photo)
+        return;
+
+    setTitle (viewIndex == device ? face.allLines().joinIntoString ("\n") : nameOf (viewIndex));
+    ground = {};
+    repaint();
+}
+
+bool DeviceScope::faceFits() const
+{
+    const auto area = content();
+    return source.face.fits (area.getWidth(), area.getHeight());
+}
+
+void DeviceScope::setHalfView (bool half)
+{
+    source.halfView = half;
+    ground = {};
+    repaint();
+}
+
+juce::Rectangle<float> DeviceScope::content() const
+{
+    const auto area = getLocalBounds().toFloat();
+    return area.withSizeKeepingCentre (std::max (area.getWidth() - 2.0f * margin, 0.0f),
+                                       std::max (area.getHeight() - 2.0f * margin, 0.0f));
+}
+
+void DeviceScope::paint (juce::Graphics& g)
+{
+    if (groundKept)
+        drawKeptGround (g);
+    else
+        paintGround (g);
+
+    {
+        const juce::Graphics::ScopedSaveState unclipped (g);
+        g.reduceClipRegion (getLocalBounds().reduced (1));
+        view->paint (g, content());
+    }
+
+    g.setColour (theme::hair2);
+    g.drawRoundedRectangle (getLocalBounds().toFloat().reduced (0.5f), cornerSize, 1.0f);
+}
+
+void DeviceScope::paintGround (juce::Graphics& g) const
+{
+    const auto area = getLocalBounds().toFloat();
+    if (viewIndex == tone)
+        g.setGradientFill ({ theme::bezel.brighter (0.18f),
+                             area.getRelativePoint (0.5f, 0.44f),
+                             theme::bezel.darker (0.55f),
+                             area.getBottomLeft(),
+                             true });
+    else
+        g.setColour (theme::bezel);
+    g.fillRoundedRectangle (area, cornerSize);
+    view->paintGround (g, content());
+}
+
+void DeviceScope::drawKeptGround (juce::Graphics& g)
+{
+    const auto scale = g.getInternalContext().getPhysicalPixelScaleFactor();
+    const auto width = static_cast<int> (std::ceil (scale * static_cast<float> (getWidth())));
+    const auto height = static_cast<int> (std::ceil (scale * static_cast<float> (getHeight())));
+    if (width <= 0 || height <= 0)
+        return;
+
+    if (ground.getWidth() != width || ground.getHeight() != height)
+    {
+        ground = juce::Image (juce::Image::ARGB, width, height, true);
+        juce::Graphics painter (ground);
+        painter.addTransform (juce::AffineTransform::scale (scale));
+        paintGround (painter);
+    }
+    g.drawImageTransformed (ground, juce::AffineTransform::scale (1.0f / scale));
+}
 
 } // namespace wrenamp

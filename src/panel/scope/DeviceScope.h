@@ -1,15 +1,64 @@
 #pragma once
 
-#include <juce_gui_basics/juce_gui_basics.h>
+#include "kit/ShowingTimer.h"
+#include "panel/scope/ScopeView.h"
 
 namespace wrenamp
 {
 
-/** One view of what the device does to the sound. */
+/** A small dark screen with one view of what the device does to the sound. Clicks pass through it. */
 class DeviceScope final : public juce::Component
 {
 public:
-    DeviceScope() = default;
+    enum View
+    {
+        shape,
+        envelope,
+        transfer,
+        tone,
+        wave,
+        device,
+        photo,
+        numViews
+    };
+
+    static const char* nameOf (int view);
+
+    DeviceScope (AmpProcessor&, EqResponse&, int view);
+    ~DeviceScope() override;
+
+    int getView() const noexcept { return viewIndex; }
+
+    void setFace (const DeviceFace&);
+    const DeviceFace& getFace() const noexcept { return source.face; }
+
+    /** Whether the texts and the photo have room in one picture. */
+    bool faceFits() const;
+
+    /** The wave view draws magnitudes from its lower edge. */
+    void setHalfView (bool);
+    bool isHalfView() const noexcept { return source.halfView; }
+
+    /** How finely the tone view looks: 11, or 14 while there is room to see it. Ask the amplifier for the same. */
+    void setFftOrder (int order) { source.fftOrder = order; }
+
+    /** What stands still is painted once and then copied. That pays on a screen-sized scope. */
+    void keepGround() { groundKept = true; }
+
+    void paint (juce::Graphics&) override;
+    void resized() override { ground = {}; }
+
+private:
+    juce::Rectangle<float> content() const;
+    void paintGround (juce::Graphics&) const;
+    void drawKeptGround (juce::Graphics&);
+
+    ScopeSource source;
+    const int viewIndex;
+    const std::unique_ptr<ScopeView> view;
+    bool groundKept = false;
+    juce::Image ground;
+    ShowingTimer timer;
 };
 
 } // namespace wrenamp

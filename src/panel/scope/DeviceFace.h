@@ -1,0 +1,44 @@
+#pragma once
+
+#include <juce_graphics/juce_graphics.h>
+
+#include <vector>
+
+namespace wrenamp
+{
+
+/** A kind of part in a device's circuit, and how many of them there are. */
+struct CircuitPart
+{
+    int kind = 0; // as PartIcons counts them
+    int count = 0;
+
+    bool operator== (const CircuitPart&) const = default;
+};
+
+/** What the panel tells about a device. */
+struct DeviceFace
+{
+    juce::String makeAndModel;
+    juce::StringArray titleLines, infoLines;
+    std::vector<CircuitPart> parts;
+    juce::Image photo; // invalid when there is none
+
+    /** The title, and the rest after an empty line. */
+    juce::StringArray allLines() const;
+
+    int countParts() const;
+
+    /** How tall so many lines are below a row of parts of that height. */
+    float blockHeight (float partsRow, const juce::StringArray& lines) const;
+
+    float photoWidth (float height) const;
+
+    /** The room that the parts take beside the photo. */
+    float partsColumnWidth (float height) const;
+
+    /** Whether one picture of this size has room for both the texts and the photo. */
+    bool fits (float width, float height) const;
+};
+
+} // namespace wrenamp

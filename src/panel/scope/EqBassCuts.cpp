@@ -1,0 +1,79 @@
+// What the equaliser's cuts are in editions for the bass: not a slope but an instrument and a way to play it.
+
+#include "engine/AmpProcessor.h"
+#include "engine/ParameterIds.h"
+#include "kit/BlockFrame.h"
+#include "panel/block/BlockMenuKit.h"
+#include "panel/scope/EqSection.h"
+
+namespace wrenamp
+{
+
+void EqSection::linkBassCuts (BlockFrame& owner)
+{
+    const auto link = [&] (EqCutGroup& group,
+                           ToggleSwitch& choice,
+                           const char* onId,
+                           const char* choiceId,
+                           bool firstIsOne, // the parameter counts the other way round
+                           const std::function<void (juce::Component&)>& showMenu)
+    {
+        owner.keepLit (group);
+        owner.addChildComponent (choice);
+        if (links.has (onId))
+            group.power.attach (links[onId]);
+        group.slope.onPress = [showMenu, &group] (juce::Point<int>) { showMenu (group.slope); };
+
+        choice.colour = theme::orange;
+        choice.captionLeft = choice.slideStyle = true;
+        choice.onRightClick = [showMenu, &choice] { showMenu (choice); };
+        choice.onChange = [this, onId, choiceId, firstIsOne] (int option)
+        {
+            if (! links.isOn (onId))
+                links.set (onId, 1.0f);
+            links.set (choiceId, (option == 0) == firstIsOne ? 1.0f : 0.0f);
+        };
+    };
+
+    stringSwitch.setCaption ("STR");
+    stringSwitch.setOptions ({ "4", "5" });
+    stringSwitch.setTooltip ("STR:   4 or 5 strings, where the low cut sits   (right click: its frequencies)");
+    link (highPass,
+          stringSwitch,
+          ids::bassHpfOn,
+          ids::bassHpf,
+          true,
+          [this] (juce::Component& target) { showBassMenu (target, ids::bassHpfOn, bass::addHpf, "HPF"); });
+
+    styleSwitch.setCaption ("STYL");
+    styleSwitch.setOptions ({ "F", "S" });
+    styleSwitch.setTooltip ("STYL:   F fingers, S slap, where the high cut sits   (right click: its frequencies)");
+    link (lowPass,
+          styleSwitch,
+          ids::bassLpfOn,
+          ids::bassLpf,
+          false,
+          [this] (juce::Component& target) { showBassMenu (target, ids::bassLpfOn, bass::addLpf, "LPF"); });
+}
+
+void EqSection::showBassCuts()
+{
+    const auto fourStrings = juce::roundToInt (links.value (ids::bassHpf)) == 1;
+    const auto slap = juce::roundToInt (links.value (ids::bassLpf)) == 1;
+    highPass.slope.setText (fourStrings ? "4 STR" : "5 STR");
+    lowPass.slope.setText (slap ? "SLAP" : "FINGERS");
+    stringSwitch.setIndex (fourStrings ? 0 : 1);
+    styleSwitch.setIndex (slap ? 1 : 0);
+}
+
+void EqSection::showBassMenu (juce::Component& target, const char* onId, BassItems addItems, const char* name)
+{
+    Menu menu;
+    bass::addToggle (menu, menu.menu, amp.parameters, onId, "ON");
+    menu.menu.addSeparator();
+    addItems (menu, menu.menu, amp.parameters);
+    bass::addReset (menu, amp.parameters, name);
+    bass::show (std::move (menu), &target);
+}
+
+} // namespace wrenamp

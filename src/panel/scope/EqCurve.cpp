@@ -1,0 +1,309 @@
+#include "panel/scope/EqCurve.h"
+
+#include "kit/Drawing.h"
+#include "kit/Shown.h"
+#include "kit/Tell.h"
+#include "panel/block/FrequencyScale.h"
+#include "tables/Palette.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <utility>
+
+namespace wrenamp
+{
+namespace
+{
+
+constexpr float cornerSize = 9.0f;
+constexpr float shownDb = 15.0f;
+constexpr float slopeStepDistance = 28.0f; // of the mouse, up or down
+
+void paintLabel (juce::Graphics& g, const juce::String& text, juce::Rectangle<float> box, juce::Justification place)
+{
+    g.setColour (theme::txFaint);
+    drawTrackedText (g, text, makeUiFont (12.0f), place, box, 0.08f);
+}
+
+} // namespace
+
+EqCurve::EqCurve (EqResponse& responseToShow) : response (responseToShow), line (responseToShow)
+{
+    setTitle ("EQ");
+}
+
+void EqCurve::setHandles (const Handles& newHandles)
+{
+    show (*this, handles, newHandles);
+}
+
+void EqCurve::setMarkers (const std::vector<Marker>& newMarkers)
+{
+    show (*this, markers, newMarkers);
+}
+
+void EqCurve::update()
+{
+    if (line.update (getWidth()))
+        repaint();
+}
+
+float EqCurve::heightOf (double gainDb) const
+{
+    return area().getCentreY() - static_cast<float> (gainDb) / shownDb * halfHeight();
+}
+
+double EqCurve::hzAt (float x) const
+{
+    return frequencyAt (x / std::max (area().getWidth(), 1.0f));
+}
+
+double EqCurve::gainAt (float y) const
+{
+    return (area().getCentreY() - y) / std::max (halfHeight(), 1.0f) * shownDb;
+}
+
+int EqCurve::handleAt (juce::Point<float> place) const
+{
+    auto nearest = -1;
+    auto closest = 121.0f; // the square of 11 pixels
+    for (std::size_t i = 0; i < handles.size(); ++i)
+    {
+        const auto& handle = handles[i];
+        const auto across = place.x - placeOf (handle.hz, area());
+        const auto along = place.y - heightOf (handle.gainDb);
+        const auto distance =
+            handle.kind == Handle::Kind::cutLine ? 4.0f * across * across : across * across + along * along;
+        if (handle.visible && distance < closest)
+        {
+            nearest = static_cast<int> (i);
+            closest = distance;
+        }
+    }
+    return nearest;
+}
+
+void EqCurve::hover (int handle)
+{
+    if (hovered == handle)
+        return;
+    hovered = handle;
+    setMouseCursor (handle < 0 ? juce::MouseCursor::NormalCursor : juce::MouseCursor::DraggingHandCursor);
+    repaint();
+}
+
+void EqCurve::mouseMove (const juce::MouseEvent& event)
+{
+    hover (handleAt (event.position));
+}
+
+void EqCurve::mouseExit (const juce::MouseEvent&)
+{
+    hover (-1);
+}
+
+void EqCurve::mouseDown (const juce::MouseEvent& event)
+{
+    ++clicks;
+    if (event.mods.isPopupMenu())
+        return tell (onRightClick, event.getScreenPosition());
+
+    dragged = handleAt (event.position);
+    lastStepY = event.position.y;
+    pressedBeside = dragged < 0 && event.getNumberOfClicks() == 1;
+    if (dragged >= 0)
+        tell (onGrab, dragged, true);
+}
+
+void EqCurve::mouseDrag (const juce::MouseEvent& event)
+{
+    if (! juce::isPositiveAndBelow (dragged, static_cast<int> (handles.size())))
+        return;
+
+    const auto handle = handles[static_cast<std::size_t> (dragged)];
+    if (handle.kind == Handle::Kind::cutLine)
+    {
+        const auto steps = static_cast<int> ((event.position.y - lastStepY) / slopeStepDistance);
+        lastStepY += static_cast<float> (steps) * slopeStepDistance;
+        if (steps != 0)
+            tell (onSlopeStep, dragged, steps);
+    }
+
+    tell (onDrag,
+          dragged,
+          handle.kind == Handle::Kind::gainOnly ? handle.hz : hzAt (event.position.x),
+          handle.kind == Handle::Kind::cutLine ? handle.gainDb : gainAt (event.position.y));
+}
+
+void EqCurve::mouseUp (const juce::MouseEvent& event)
+{
+    if (const auto released = std::exchange (dragged, -1); released >= 0)
+        tell (onGrab, released, false);
+
+    if (std::exchange (pressedBeside, false) && event.mouseWasClicked() && event.getNumberOfClicks() == 1
+        && ! event.mods.isPopupMenu())
+        juce::Timer::callAfterDelay (juce::MouseEvent::getDoubleClickTimeout(),
+                                     [self = SafePointer<EqCurve> (this), click = clicks]
+                                     {
+                                         if (self != nullptr && self->isShowing() && self->clicks == click)
+                                             tell (self->onClick);
+                                     });
+}
+
+void EqCurve::mouseDoubleClick (const juce::MouseEvent& event)
+{
+    ++clicks;
+    if (const auto handle = handleAt (event.position); handle >= 0)
+        tell (onHandleDoubleClick, handle);
+    else
+        tell (onEmptyDoubleClick, hzAt (event.position.x));
+}
+
+void EqCurve::mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel)
+{
+    if (const auto handle = handleAt (event.position); handle >= 0)
+        tell (onWheel, handle, wheel.deltaY);
+}
+
+void EqCurve::paint (juce::Graphics& g)
+{
+    const auto bounds = area();
+    g.setGradientFill ({ theme::bezel.brighter (0.18f),
+                         bounds.getRelativePoint (0.5f, 0.44f),
+                         theme::bezel.darker (0.55f),
+                         bounds.getBottomLeft(),
+                         true });
+    g.fillRoundedRectangle (bounds, cornerSize);
+    paintGrid (g);
+    paintFrequencyLabels (g);
+
+    {
+        const juce::Graphics::ScopedSaveState unclipped (g);
+        juce::Path shape;
+        shape.addRoundedRectangle (bounds, cornerSize);
+        g.reduceClipRegion (shape);
+        if (paintBackground)
+            paintBackground (g, bounds);
+        paintResponse (g);
+    }
+
+    g.setColour (theme::hair2);
+    g.drawRoundedRectangle (bounds.reduced (0.5f), cornerSize, 1.0f);
+
+    for (std::size_t i = 0; i < handles.size(); ++i)
+        if (handles[i].visible)
+            paintHandle (g, handles[i], static_cast<int> (i) == hovered || static_cast<int> (i) == dragged);
+
+    for (const auto& marker : markers)
+    {
+        const juce::Point centre (placeOf (marker.hz, bounds), heightOf (response.at (marker.hz)));
+        g.setColour (theme::bezel);
+        g.fillEllipse (juce::Rectangle (8.4f, 8.4f).withCentre (centre));
+        g.setColour (marker.colour);
+        g.fillEllipse (juce::Rectangle (6.0f, 6.0f).withCentre (centre));
+    }
+}
+
+void EqCurve::paintGrid (juce::Graphics& g) const
+{
+    const auto bounds = area();
+    const auto drawLine = [&] (float y, float height)
+    { g.fillRect (bounds.getX() + 4.0f, y, bounds.getWidth() - 8.0f, height); };
+
+    paintFrequencyGrid (g, bounds);
+    g.setColour (theme::hair);
+    for (const auto db : { -12, -6, 6, 12 })
+        drawLine (heightOf (db), 1.0f);
+    g.setColour (theme::lilac.withAlpha (0.05f));
+    drawLine (bounds.getCentreY() - 2.5f, 5.0f);
+    g.setColour (juce::Colours::white.withAlpha (static_cast<juce::uint8> (0x40)));
+    drawLine (bounds.getCentreY(), 1.0f);
+
+    for (const auto db : { 6, 12 })
+    {
+        const auto top = heightOf (db) + 2.0f, bottom = heightOf (-db) - 15.0f;
+        if (top < bounds.getY() + 26.0f || bottom + 13.0f > bounds.getBottom() - 20.0f)
+            continue;
+        const auto left = bounds.getX() + 6.0f;
+        paintLabel (g, "+" + juce::String (db), { left, top, 40.0f, 13.0f }, juce::Justification::centredLeft);
+        paintLabel (g, juce::String (-db), { left, bottom, 40.0f, 13.0f }, juce::Justification::centredLeft);
+    }
+}
+
+void EqCurve::paintFrequencyLabels (juce::Graphics& g) const
+{
+    const auto bounds = area();
+    std::array<juce::Rectangle<float>, 10> placed;
+    std::size_t numPlaced = 0;
+
+    // The ends of the scale first: where it gets tight, they stay.
+    for (const auto hz : { 20, 20000, 50, 100, 200, 500, 1000, 2000, 5000, 10000 })
+    {
+        const auto text = hz < 1000 ? juce::String (hz) : juce::String (hz / 1000) + "K";
+        const auto width = trackedTextWidth (text, makeUiFont (12.0f), 0.08f) + 2.0f;
+        const auto left = hz == 20      ? bounds.getX() + 6.0f
+                          : hz == 20000 ? bounds.getRight() - 6.0f - width
+                                        : placeOf (hz, bounds) - width / 2.0f;
+        const juce::Rectangle<float> box (left, bounds.getBottom() - 18.0f, width, 13.0f);
+        const auto end = placed.begin() + static_cast<std::ptrdiff_t> (numPlaced);
+        if (std::any_of (
+                placed.begin(), end, [&] (const auto& other) { return box.expanded (5.0f, 0.0f).intersects (other); }))
+            continue;
+        placed[numPlaced++] = box;
+        paintLabel (g, text, box, juce::Justification::centred);
+    }
+}
+
+void EqCurve::paintResponse (juce::Graphics& g) const
+{
+    const auto bounds = area();
+    const auto centre = bounds.getCentreY();
+    const auto curve = line.path (bounds.getX(), [this] (float db) { return heightOf (db); });
+    auto fill = curve;
+    fill.lineTo (bounds.getRight(), centre);
+    fill.lineTo (bounds.getX(), centre);
+    fill.closeSubPath();
+
+    const auto fillHalf = [&] (juce::Rectangle<float> half, float edge)
+    {
+        const juce::Graphics::ScopedSaveState unclipped (g);
+        g.reduceClipRegion (half.getSmallestIntegerContainer());
+        g.setGradientFill (juce::ColourGradient::vertical (
+            theme::violet.withAlpha (0.0f), edge, theme::violet.withAlpha (0.4f), centre));
+        g.fillPath (fill);
+    };
+    fillHalf (bounds.withBottom (centre), bounds.getY());
+    fillHalf (bounds.withTop (centre), bounds.getBottom());
+
+    for (const auto& [alpha, width] : { std::pair { 0.12f, 5.0f }, { 0.22f, 2.5f }, { 1.0f, 1.5f } })
+    {
+        g.setColour (theme::orange.withAlpha (alpha));
+        g.strokePath (curve, juce::PathStrokeType (width, juce::PathStrokeType::curved, juce::PathStrokeType::rounded));
+    }
+}
+
+void EqCurve::paintHandle (juce::Graphics& g, const Handle& handle, bool active) const
+{
+    const auto bounds = area();
+    const auto x = placeOf (handle.hz, bounds);
+    if (handle.kind == Handle::Kind::cutLine)
+    {
+        constexpr std::array<float, 2> dashes { 5.0f, 4.0f };
+        g.setColour (handle.colour.withAlpha (active ? 1.0f : 0.65f));
+        g.drawDashedLine ({ x, bounds.getY() + 2.0f, x, bounds.getBottom() - 2.0f },
+                          dashes.data(),
+                          static_cast<int> (dashes.size()),
+                          active ? 2.2f : 1.4f);
+        return;
+    }
+
+    const auto diameter = active ? 12.5f : 10.0f;
+    const auto disc = juce::Rectangle (diameter, diameter).withCentre ({ x, heightOf (handle.gainDb) });
+    g.setColour (theme::bezel);
+    g.fillEllipse (disc);
+    g.setColour (active ? handle.colour.brighter (0.4f) : handle.colour);
+    g.drawEllipse (disc, 1.6f);
+}
+
+} // namespace wrenamp

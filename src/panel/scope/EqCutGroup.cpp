@@ -1,0 +1,73 @@
+#include "panel/scope/EqCutGroup.h"
+
+#include "kit/Drawing.h"
+#include "kit/Tell.h"
+#include "tables/Palette.h"
+
+#include <algorithm>
+
+namespace wrenamp
+{
+
+void SlopeCombo::setText (const juce::String& newText)
+{
+    if (text == newText)
+        return;
+    text = newText;
+    setTitle (text);
+    repaint();
+}
+
+void SlopeCombo::mouseDown (const juce::MouseEvent& event)
+{
+    tell (onPress, event.getScreenPosition());
+}
+
+void SlopeCombo::paint (juce::Graphics& g)
+{
+    const auto area = getLocalBounds().toFloat();
+    const auto font = makeUiFont (13.0f);
+    const auto width = trackedTextWidth (text, font, 0.04f) + 2.0f;
+
+    // A long text ends at the arrow and may begin outside.
+    const auto room = area.withWidth (std::max (area.getWidth() - 11.0f, 0.0f));
+    g.setColour (theme::txDim);
+    drawTrackedText (g,
+                     text,
+                     font,
+                     juce::Justification::centred,
+                     width < room.getWidth() ? room : room.withLeft (room.getRight() - 1.0f - width),
+                     0.04f);
+
+    const auto middle = area.getCentreY(), right = area.getRight();
+    juce::Path arrow;
+    arrow.startNewSubPath (right - 12.0f, middle - 1.0f);
+    arrow.lineTo (right - 9.0f, middle + 2.0f);
+    arrow.lineTo (right - 6.0f, middle - 1.0f);
+    g.strokePath (arrow, juce::PathStrokeType (1.2f));
+}
+
+EqCutGroup::EqCutGroup (const juce::String& name, juce::Colour colour) : caption ({}, name)
+{
+    setInterceptsMouseClicks (false, true);
+    power.colour = colour;
+    power.setTitle (name);
+    caption.setFont (makeUiFont (13.0f));
+    caption.setColour (juce::Label::textColourId, theme::txDim);
+    caption.setJustificationType (juce::Justification::centred);
+    caption.setInterceptsMouseClicks (false, false);
+    slope.setPaintingIsUnclipped (true);
+    for (auto* child : std::initializer_list<juce::Component*> { &caption, &slope, &power })
+        addAndMakeVisible (child);
+}
+
+void EqCutGroup::resized()
+{
+    constexpr int rowHeight = 18;
+    auto area = getLocalBounds().withSizeKeepingCentre (getWidth(), std::min (getHeight(), 3 * rowHeight + 4));
+    caption.setBounds (area.removeFromTop (rowHeight));
+    slope.setBounds (area.removeFromTop (rowHeight));
+    power.setBounds (area.withSizeKeepingCentre (std::min (area.getWidth(), 30), std::min (area.getHeight(), 16)));
+}
+
+} // namespace wrenamp

@@ -1,0 +1,143 @@
+#include "panel/scope/EqResponse.h"
+
+#include "engine/AmpProcessor.h"
+#include "engine/SignalChain.h"
+#include "kit/ParameterLinks.h"
+
+#include <algorithm>
+#include <cmath>
+#include <mutex>
+#include <tuple>
+
+namespace wrenamp
+{
+namespace
+{
+
+double levelDb (double magnitude)
+{
+    return 20.0 * std::log10 (std::max (magnitude, 1e-12));
+}
+
+double omegaOf (double hz, double sampleRate)
+{
+    return juce::MathConstants<double>::twoPi * std::clamp (hz, 1.0, 0.499 * sampleRate) / sampleRate;
+}
+
+double cascadeDb (const eq::Equaliser& equaliser, double hz, std::size_t numSections)
+{
+    const auto omega = omegaOf (hz, equaliser.getSampleRate());
+    auto db = 0.0;
+    for (std::size_t i = 0; i < numSections; ++i)
+        if (const auto& section = equaliser.getSections()[i]; section.enabled)
+            db += levelDb (section.coefficients.magnitudeAt (omega));
+    return db;
+}
+
+/** Between the points of a curve, straight over the logarithm of the frequency, and level beyond its ends. */
+double curveDb (const std::vector<double>& frequencies, const std::vector<double>& db, double hz)
+{
+    if (frequencies.empty() || db.size() != frequencies.size())
+        return 0.0;
+
+    const auto next = std::lower_bound (frequencies.begin(), frequencies.end(), hz);
+    if (next == frequencies.begin())
+        return db.front();
+    if (next == frequencies.end())
+        return db.back();
+
+    const auto i = static_cast<std::size_t> (next - frequencies.begin());
+    const auto way = std::log (hz / frequencies[i - 1]) / std::log (frequencies[i] / frequencies[i - 1]);
+    return std::lerp (db[i - 1], db[i], way);
+}
+
+} // namespace
+
+double biquadCascadeDb (const eq::Equaliser& equaliser, double hz)
+{
+    constexpr std::size_t numCutSections = 8;
+    return cascadeDb (equaliser, hz, numCutSections);
+}
+
+double biquadCascadeDb13 (const eq::Equaliser& equaliser, double hz)
+{
+    return cascadeDb (equaliser, hz, eq::Equaliser::numSections);
+}
+
+EqResponse::EqResponse (AmpProcessor& ampToShow) : amp (ampToShow)
+{
+    equaliser.designCurve (controls, true);
+    update();
+}
+
+double EqResponse::at (double hz) const
+{
+    return deviceTone ? biquadCascadeDb (equaliser, hz) + deviceToneDb (hz) : biquadCascadeDb13 (equaliser, hz);
+}
+
+double EqResponse::deviceToneDb (double hz) const
+{
+    auto db = 0.0;
+    const auto omega = omegaOf (hz, tone.sampleRate);
+    for (std::size_t side = 0; side < tone.sections.size(); ++side)
+    {
+        db += curveDb (tone.frequencies, tone.curvesDb[side], hz);
+        for (const auto& section : tone.sections[side])
+            db += levelDb (section.magnitudeAt (omega));
+    }
+    return db;
+}
+
+int EqResponse::update()
+{
+    controls = readSettings (false);
+
+    const auto heard = readSettings (amp.chain.amp.deviceShapesTone.load (std::memory_order_relaxed));
+    const auto moved = heard != equaliser.getSettings();
+    if (moved)
+        equaliser.designCurve (heard, false);
+    if ((deviceTone && readDeviceTone()) || moved)
+        ++revision;
+    return revision;
+}
+
+void EqResponse::setDeviceTone (bool shouldCount)
+{
+    revision += deviceTone == shouldCount ? 0 : 1;
+    deviceTone = shouldCount;
+    update();
+}
+
+eq::Settings EqResponse::readSettings (bool flat) const
+{
+    const auto isBass = amp.product.isBass();
+    auto settings = eq::snapshotSettings (amp.chain.amp.parameters, isBass, flat, controls);
+    if (! isBass)
+        return settings;
+
+    const ParameterLinks links (amp.parameters);
+    const auto isSecond = [&] (const char* id) { return juce::roundToInt (links.value (id)) == 1; };
+    settings.highPassOn = links.isOn (ids::bassHpfOn);
+    settings.highPassHz = links.value (isSecond (ids::bassHpf) ? ids::bassHpfHz4 : ids::bassHpfHz5, 20.0f);
+    settings.highPassSlope = 12;
+    settings.lowPassOn = links.isOn (ids::bassLpfOn);
+    settings.lowPassHz = links.value (isSecond (ids::bassLpf) ? ids::bassLpfHzSlap : ids::bassLpfHzFingers, 20000.0f);
+    settings.lowPassSlope = 12;
+    return settings;
+}
+
+/** True when the device's tone is another one now. */
+bool EqResponse::readDeviceTone()
+{
+    const auto& rig = amp.captures.rig;
+    const std::lock_guard hold (rig.getLock());
+    const auto parts = [] (const auto& data)
+    { return std::tie (data.frequencies, data.curvesDb, data.sections, data.sampleRate); };
+
+    if (parts (rig.getToneData()) == parts (tone))
+        return false;
+    tone = rig.getToneData();
+    return true;
+}
+
+} // namespace wrenamp

@@ -1,0 +1,354 @@
+#include "panel/scope/EqSection.h"
+
+#include "engine/AmpProcessor.h"
+#include "engine/ProductSettings.h"
+#include "engine/SignalChain.h"
+#include "kit/BlockFrame.h"
+#include "kit/Menu.h"
+#include "kit/Tell.h"
+#include "tables/Options.h"
+#include "tables/Palette.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace wrenamp
+{
+namespace
+{
+
+// The handles of the curve, from its left edge
+enum
+{
+    lowShelf,
+    firstBand,
+    lastBand = firstBand + eqBandCount - 1, // the notch
+    highShelf,
+    highPassCut,
+    lowPassCut,
+    numHandles
+};
+
+constexpr double mostGainDb = 15.0;
+constexpr double lowestBassMiddleHz = 200.0, highestBassMiddleHz = 3000.0;
+
+juce::String frequencyId (int handle)
+{
+    switch (handle)
+    {
+    case lowShelf:
+        return ids::preampEqLoHz;
+    case highShelf:
+        return ids::preampEqHiHz;
+    case highPassCut:
+        return ids::preampEqHpfHz;
+    case lowPassCut:
+        return ids::preampEqLpfHz;
+    default:
+        return bandHzId (handle - firstBand);
+    }
+}
+
+/** Empty for the cuts. */
+juce::String gainId (int handle)
+{
+    switch (handle)
+    {
+    case lowShelf:
+        return ids::preampEqLoDb;
+    case highShelf:
+        return ids::preampEqHiDb;
+    case highPassCut:
+    case lowPassCut:
+        return {};
+    default:
+        return bandDbId (handle - firstBand);
+    }
+}
+
+juce::String slopeId (int handle)
+{
+    return handle == highPassCut ? ids::preampEqHpfSlope : ids::preampEqLpfSlope;
+}
+
+} // namespace
+
+class EqSection::Grip
+{
+public:
+    Grip (const ParameterLinks& links, int handle, bool withGain) : frequency (links[frequencyId (handle)])
+    {
+        frequency.beginChangeGesture();
+        if (withGain)
+        {
+            gain = &links[gainId (handle)];
+            gain->beginChangeGesture();
+        }
+    }
+
+    ~Grip()
+    {
+        frequency.endChangeGesture();
+        if (gain != nullptr)
+            gain->endChangeGesture();
+    }
+
+    void move (double hz, double gainDb)
+    {
+        set (frequency, hz);
+        if (gain != nullptr)
+            set (*gain, gainDb);
+    }
+
+private:
+    static void set (juce::RangedAudioParameter& parameter, double plain)
+    {
+        parameter.setValueNotifyingHost (parameter.convertTo0to1 (static_cast<float> (plain)));
+    }
+
+    juce::RangedAudioParameter& frequency;
+    juce::RangedAudioParameter* gain = nullptr;
+};
+
+EqSection::EqSection (AmpProcessor& ampToShow, BlockFrame& owner)
+    : response (ampToShow),
+      bands (ampToShow.parameters),
+      highPass ("HPF", theme::orange),
+      lowPass ("LPF", theme::violet),
+      amp (ampToShow),
+      isBass (amp.product.isBass()),
+      showsSpectra (cachedSettingsFlag (amp.product)),
+      links (amp.parameters),
+      timer (owner, 30, [this] { tick(); })
+{
+    for (auto* child : std::initializer_list<juce::Component*> { &curve, &bands, &highPass, &lowPass })
+        owner.addAndMakeVisible (child);
+
+    linkCurve();
+    if (isBass)
+        linkBassCuts (owner);
+    else
+        linkCuts();
+    applyMode();
+}
+
+EqSection::~EqSection() = default;
+
+// --- What is shown ---
+
+void EqSection::applyMode()
+{
+    const auto own = deviceBands (amp.captures.rig.selectedControls());
+    const auto shouldShowDevice = isBass ? amp.captures.hasAudibleTone()
+                                         : ! own.empty() && juce::roundToInt (links.value (ids::preampEqMode)) == 0;
+    bothModes = ! isBass && ! own.empty();
+
+    response.setDeviceTone (shouldShowDevice);
+    bands.setBands (shouldShowDevice ? own : standardBands (isBass));
+    showMarkers();
+    tick();
+}
+
+void EqSection::tick()
+{
+    response.update();
+    curve.update();
+    showHandles();
+    if (isBass)
+        showBassCuts();
+    else
+        showCuts();
+
+    // A device can keep the equaliser flat and still have nothing to turn itself.
+    bands.setIdle (! response.isDeviceTone() && amp.chain.amp.deviceShapesTone.load (std::memory_order_relaxed)
+                   && (isBass || juce::roundToInt (links.value (ids::preampEqMode)) == 0));
+
+    if (! curve.isShowing())
+        return;
+    const auto spectraMoved = before.poll (amp.chain.amp.beforeEqualiser) | after.poll (amp.chain.amp.afterEqualiser);
+    const auto wereShown = std::exchange (spectraShown, showsSpectra.load (std::memory_order_relaxed));
+    if (wereShown != spectraShown || (spectraShown && spectraMoved))
+        curve.repaint();
+}
+
+void EqSection::showHandles()
+{
+    const auto& now = response.getSettings();
+    const auto ownTone = response.isDeviceTone();
+    const auto shelf = isBass ? EqCurve::Handle::Kind::gainOnly : EqCurve::Handle::Kind::point;
+    constexpr auto point = EqCurve::Handle::Kind::point, cut = EqCurve::Handle::Kind::cutLine;
+
+    constexpr std::array<std::size_t, eqBandCount> bandColours { 1, 2, 4 };
+
+    EqCurve::Handles handles;
+    handles[lowShelf] = { now.lowShelfHz, now.lowShelfDb, shelf, ! ownTone, theme::eqNode[0] };
+    for (std::size_t i = 0; i < now.bands.size(); ++i)
+    {
+        const auto& band = now.bands[i];
+        const auto hasHandle = i == 0 || (! isBass && band.on);
+        handles[firstBand + i] = {
+            band.centreHz, band.gainDb, point, ! ownTone && hasHandle, theme::eqNode[bandColours[i]]
+        };
+    }
+    handles[highShelf] = { now.highShelfHz, now.highShelfDb, shelf, ! ownTone, theme::eqNode[3] };
+    handles[highPassCut] = { now.highPassHz, 0.0, cut, ! isBass && now.highPassOn, theme::orange };
+    handles[lowPassCut] = { now.lowPassHz, 0.0, cut, ! isBass && now.lowPassOn, theme::violet };
+    curve.setHandles (handles);
+}
+
+void EqSection::showMarkers()
+{
+    std::vector<EqCurve::Marker> markers;
+    for (const auto& band : bands.getBands())
+        if (band.markerHz > 0.0)
+            markers.push_back ({ band.markerHz, band.colour });
+    curve.setMarkers (markers);
+}
+
+void EqSection::showCuts()
+{
+    const auto slopeText = [this] (int handle)
+    { return filterSlopeNames[optionIndex (filterSlopeNames, links.value (slopeId (handle)))] + " DB"; };
+    highPass.slope.setText (slopeText (highPassCut));
+    lowPass.slope.setText (slopeText (lowPassCut));
+}
+
+void EqSection::paintSpectra (juce::Graphics& g, juce::Rectangle<float> area) const
+{
+    if (! spectraShown)
+        return;
+    const auto rate = amp.getSampleRate();
+    paintSpectrum (g, area, SpectrumColumns (area.getWidth(), before, rate), spectrumBefore);
+    paintSpectrum (g, area, SpectrumColumns (area.getWidth(), after, rate), spectrumAfter);
+}
+
+void EqSection::setBandsVisible (bool shouldShow)
+{
+    for (auto* child : std::initializer_list<juce::Component*> { &bands, &highPass, &lowPass })
+        child->setVisible (shouldShow);
+}
+
+// --- What the player does ---
+
+void EqSection::linkCurve()
+{
+    curve.paintBackground = [this] (auto& g, auto area) { paintSpectra (g, area); };
+    curve.onGrab = [this] (int handle, bool down)
+    {
+        grip.reset();
+        if (down)
+            grip = std::make_unique<Grip> (links, handle, handle < highPassCut);
+    };
+    curve.onDrag = [this] (int handle, double hz, double gainDb) { drag (handle, hz, gainDb); };
+    curve.onWheel = [this] (int handle, float delta) { turnWheel (handle, delta); };
+    curve.onSlopeStep = [this] (int handle, int steps) { stepSlope (handle, steps); };
+    curve.onEmptyDoubleClick = [this] (double hz) { addNotch (hz); };
+    curve.onHandleDoubleClick = [this] (int handle)
+    {
+        if (handle == lastBand)
+            links.set (ids::preampEqB3On, 0.0f);
+    };
+    curve.onRightClick = [this] (juce::Point<int> place) { showResetMenu (place); };
+    curve.onClick = [this] { tell (onCurveClick); };
+}
+
+void EqSection::drag (int handle, double hz, double gainDb)
+{
+    if (grip == nullptr)
+        return;
+    const auto isBassMiddle = isBass && handle == firstBand;
+    grip->move (isBassMiddle ? std::clamp (hz, lowestBassMiddleHz, highestBassMiddleHz) : hz,
+                std::clamp (gainDb, -mostGainDb, mostGainDb));
+    tick();
+}
+
+void EqSection::turnWheel (int handle, float delta)
+{
+    if (handle >= firstBand && handle <= lastBand)
+    {
+        const auto id = bandQId (handle - firstBand);
+        links.set (id, links.value (id) * std::pow (1.6f, 4.0f * delta));
+    }
+    else if (delta != 0.0f)
+        stepSlope (handle, delta > 0.0f ? 1 : -1);
+}
+
+void EqSection::stepSlope (int handle, int steps)
+{
+    if (handle != highPassCut && handle != lowPassCut)
+        return;
+    const auto slope = optionIndex (filterSlopeNames, links.value (slopeId (handle)));
+    links.set (slopeId (handle), static_cast<float> (std::clamp (slope + steps, 0, filterSlopeNames.size() - 1)));
+}
+
+void EqSection::addNotch (double hz)
+{
+    if (isBass || response.isDeviceTone())
+        return;
+    links.set (frequencyId (lastBand), static_cast<float> (hz));
+    links.set (ids::preampEqB3On, 1.0f);
+}
+
+void EqSection::linkCuts()
+{
+    highPass.power.attach (links[ids::preampEqHpfOn]);
+    lowPass.power.attach (links[ids::preampEqLpfOn]);
+
+    const auto linkSlope = [this] (SlopeCombo& combo, int handle)
+    {
+        combo.onPress = [this, &combo, id = slopeId (handle)] (juce::Point<int> place)
+        {
+            Menu menu;
+            const auto current = optionIndex (filterSlopeNames, links.value (id));
+            for (int i = 0; i < filterSlopeNames.size(); ++i)
+                menu.add (filterSlopeNames[i] + " dB/oct",
+                          i == current,
+                          [this, id, i] { links.set (id, static_cast<float> (i)); });
+            showMenu (std::move (menu), combo, place);
+        };
+    };
+    linkSlope (highPass.slope, highPassCut);
+    linkSlope (lowPass.slope, lowPassCut);
+}
+
+void EqSection::showResetMenu (juce::Point<int> place)
+{
+    if (resetMenuOverride)
+        return tell (resetMenuOverride, place);
+
+    Menu menu;
+    menu.add ("RESET",
+              false,
+              [this]
+              {
+                  reset();
+                  tell (onReset);
+              });
+    showMenu (std::move (menu), curve, place);
+}
+
+void EqSection::reset()
+{
+    const auto setDefault = [this] (const juce::String& id)
+    {
+        if (auto* const parameter = amp.parameters.getParameter (id))
+        {
+            parameter->beginChangeGesture();
+            parameter->setValueNotifyingHost (parameter->getDefaultValue());
+            parameter->endChangeGesture();
+        }
+    };
+
+    for (int handle = 0; handle < numHandles; ++handle)
+    {
+        setDefault (frequencyId (handle));
+        setDefault (handle < highPassCut ? gainId (handle) : slopeId (handle));
+    }
+    for (int band = 0; band < eqBandCount; ++band)
+        setDefault (bandQId (band));
+    for (const auto* id : { ids::preampEqHpfOn, ids::preampEqB3On, ids::preampEqLpfOn })
+        setDefault (id);
+}
+
+} // namespace wrenamp

@@ -1,0 +1,166 @@
+#include "kit/Drawing.h"
+#include "panel/scope/PartIcons.h"
+#include "panel/scope/ScopeView.h"
+#include "tables/Palette.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace wrenamp
+{
+namespace
+{
+
+constexpr float gap = 14.0f;
+constexpr float tallRow = 56.0f; // of parts above the lines
+
+/** The device's texts, the parts of its circuit and its photo. */
+class FaceView final : public ScopeView
+{
+public:
+    FaceView (const ScopeSource& source, bool showPhotoAlone) : face (source.face), photoAlone (showPhotoAlone) {}
+
+    void paint (juce::Graphics& g, juce::Rectangle<float> area) const override
+    {
+        if (! face.fits (area.getWidth(), area.getHeight()))
+        {
+            if (photoAlone)
+                drawPhoto (g, area);
+            else
+                paintCompact (g, area);
+            return;
+        }
+
+        const auto textWidth = area.getWidth() - face.photoWidth (area.getHeight()) - gap;
+        if (! face.photo.isValid())
+            paintFull (g, area);
+        else if (textWidth - face.partsColumnWidth (area.getHeight()) < 150.0f)
+            paintStacked (g, area);
+        else
+            paintSideBySide (g, area, textWidth);
+    }
+
+private:
+    void paintStacked (juce::Graphics& g, juce::Rectangle<float> area) const
+    {
+        paintFull (g, area.removeFromBottom (std::min (face.blockHeight (tallRow, face.allLines()), area.getHeight())));
+        drawPhoto (g, area.withTrimmedBottom (std::min (gap, area.getHeight())));
+    }
+
+    void paintSideBySide (juce::Graphics& g, juce::Rectangle<float> area, float textWidth) const
+    {
+        const auto height = area.getHeight();
+        const auto column = face.partsColumnWidth (height);
+        const auto photoWidth = face.photoWidth (height);
+        const auto width = photoWidth + gap + column + std::min (textWidth - column, 320.0f);
+        area = area.withSizeKeepingCentre (width, height);
+        drawPhoto (g, area.removeFromLeft (photoWidth));
+        area.removeFromLeft (gap);
+
+        const auto allFit = face.blockHeight (tallRow, face.allLines()) <= height;
+        if (const auto numParts = face.countParts(); numParts > 0)
+        {
+            const auto side =
+                std::max (9.0f, std::min (0.8f * height / static_cast<float> (numParts), allFit ? 46.0f : 23.0f));
+            const auto parts = area.removeFromLeft (side);
+            drawParts (g, parts.withSizeKeepingCentre (side, side * static_cast<float> (numParts)), side, false);
+            area.removeFromLeft (gap);
+        }
+        drawLines (g, area, allFit ? face.allLines() : face.titleLines);
+    }
+
+    void paintCompact (juce::Graphics& g, juce::Rectangle<float> area) const
+    {
+        if (const auto numParts = face.countParts(); numParts > 0)
+        {
+            const auto side = std::clamp (0.5f * area.getWidth() / static_cast<float> (numParts), 9.0f, 23.0f);
+            drawParts (g, area.withHeight (side).translated (0.0f, 6.0f - side / 2.0f), side, true);
+            area.removeFromTop (9.0f + side / 2.0f);
+        }
+        drawLines (g, area, face.titleLines);
+    }
+
+    void paintFull (juce::Graphics& g, juce::Rectangle<float> area) const
+    {
+        const auto lines = face.allLines();
+        area = area.withSizeKeepingCentre (area.getWidth(),
+                                           std::min (face.blockHeight (tallRow, lines), area.getHeight()));
+        if (const auto numParts = static_cast<float> (face.countParts()); numParts > 0.0f)
+        {
+            const auto side = std::clamp (0.8f * area.getWidth() / numParts, 9.0f, 46.0f);
+            drawParts (g, area.removeFromTop (tallRow).withSizeKeepingCentre (side * numParts, side), side, true);
+        }
+        drawLines (g, area, lines);
+    }
+
+    void drawParts (juce::Graphics& g, juce::Rectangle<float> area, float side, bool inARow) const
+    {
+        auto left = face.countParts();
+        for (const auto& part : face.parts)
+            for (int i = 0; part.kind != 0 && i < part.count && left > 0; ++i, --left)
+            {
+                const auto square = inARow ? area.removeFromLeft (side) : area.removeFromTop (side);
+                drawPartIcon (g, square.withSizeKeepingCentre (0.76f * side, 0.76f * side), part.kind);
+            }
+    }
+
+    static void drawLines (juce::Graphics& g, juce::Rectangle<float> area, const juce::StringArray& lines)
+    {
+        const auto drawLine =
+            [&] (const juce::String& text, float rowHeight, float fontHeight, float smallest, float tracking)
+        {
+            const auto width = trackedTextWidth (text, makeUiFont (fontHeight), tracking);
+            if (width > area.getWidth())
+                fontHeight = std::max (smallest, fontHeight * area.getWidth() / width);
+            drawTrackedText (g,
+                             text,
+                             makeUiFont (fontHeight),
+                             juce::Justification::centred,
+                             area.removeFromTop (std::min (rowHeight, area.getHeight())),
+                             tracking);
+        };
+
+        for (int i = 0; i < lines.size() && area.getHeight() > 0.0f; ++i)
+        {
+            g.setColour (i == 0 ? theme::tx : theme::txDim);
+            if (i == 0)
+                drawLine (lines[i], 22.0f, 15.0f, 11.0f, 0.06f);
+            else
+                drawLine (lines[i], 17.0f, 12.0f, 9.0f, 0.04f);
+        }
+    }
+
+    void drawPhoto (juce::Graphics& g, juce::Rectangle<float> area) const
+    {
+        const auto& photo = face.photo;
+        if (! photo.isValid() || area.getWidth() < 4.0f || area.getHeight() < 4.0f)
+            return;
+
+        const auto place =
+            juce::RectanglePlacement (juce::RectanglePlacement::centred).appliedTo (photo.getBounds().toFloat(), area);
+        const auto scale = std::clamp (g.getInternalContext().getPhysicalPixelScaleFactor(), 1.0f, 4.0f);
+        const auto pixels = [scale] (float length) { return std::max (1, static_cast<int> (length * scale + 0.5f)); };
+        const auto width = pixels (place.getWidth()), height = pixels (place.getHeight());
+
+        // Scaled down once with care: the framework's quick way leaves jagged lines.
+        if (photo.getWidth() > width && (original != photo || scaled.getBounds() != juce::Rectangle (width, height)))
+        {
+            original = photo;
+            scaled = photo.rescaled (width, height, juce::Graphics::highResamplingQuality);
+        }
+        g.drawImage (photo.getWidth() > width ? scaled : photo, place);
+    }
+
+    const DeviceFace& face;
+    const bool photoAlone;
+    mutable juce::Image original, scaled; // the photo and what it is on this screen
+};
+
+} // namespace
+
+std::unique_ptr<ScopeView> makeFaceView (const ScopeSource& source, bool photoAlone)
+{
+    return std::make_unique<FaceView> (source, photoAlone);
+}
+
+} // namespace wrenamp

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "panel/scope/EqResponse.h"
+
+#include <juce_graphics/juce_graphics.h>
+
+#include <vector>
+
+namespace wrenamp
+{
+
+/** The equaliser's response as a line, one point a pixel from 20 Hz to 20 kHz. It is worked out when a control has
+   moved or the picture has another width, and not for every frame. */
+class ResponseLine
+{
+public:
+    explicit ResponseLine (EqResponse& responseToShow) : response (responseToShow) {}
+
+    /** True when the line is another one now. */
+    bool update (int width);
+
+    /** In dB, from left to right. */
+    const std::vector<float>& getLevels() const noexcept { return levels; }
+
+    /** The line at a height for each level. */
+    template <typename HeightOf>
+    juce::Path path (float left, const HeightOf& heightOf) const
+    {
+        juce::Path line;
+        line.preallocateSpace (3 * static_cast<int> (levels.size()));
+        for (std::size_t i = 0; i < levels.size(); ++i)
+        {
+            const juce::Point<float> point (left + static_cast<float> (i), heightOf (levels[i]));
+            if (i == 0)
+                line.startNewSubPath (point);
+            else
+                line.lineTo (point);
+        }
+        return line;
+    }
+
+private:
+    EqResponse& response;
+    int revision = -1;
+    std::vector<float> levels;
+};
+
+} // namespace wrenamp

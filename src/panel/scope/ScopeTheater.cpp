@@ -1,0 +1,71 @@
+#include "panel/scope/ScopeTheater.h"
+
+#include "kit/Tell.h"
+#include "panel/scope/ToneAnalyser.h"
+
+namespace wrenamp
+{
+
+ScopeTheater::ScopeTheater (AmpProcessor& amp,
+                            EqResponse& response,
+                            const DeviceScope& original,
+                            std::function<void()> closeHook)
+    : scope (amp, response, original.getView()), onClose (std::move (closeHook))
+{
+    scope.setFace (original.getFace());
+    scope.setHalfView (original.isHalfView());
+    scope.setFftOrder (ToneAnalyser::order);
+    scope.keepGround();
+    addAndMakeVisible (scope);
+    setOpaque (true);
+    setWantsKeyboardFocus (true);
+}
+
+ScopeTheater::~ScopeTheater()
+{
+    auto& desktop = juce::Desktop::getInstance();
+    if (desktop.getKioskModeComponent() == this)
+        desktop.setKioskModeComponent (nullptr);
+}
+
+void ScopeTheater::open()
+{
+    auto& desktop = juce::Desktop::getInstance();
+    if (const auto* display = desktop.getDisplays().getPrimaryDisplay())
+        setBounds (display->userArea);
+    addToDesktop (juce::ComponentPeer::windowHasDropShadow);
+    setVisible (true);
+    desktop.setKioskModeComponent (this, false);
+    grabKeyboardFocus();
+}
+
+void ScopeTheater::paint (juce::Graphics& g)
+{
+    g.fillAll (juce::Colour (0xff060609));
+}
+
+void ScopeTheater::resized()
+{
+    scope.setBounds (getLocalBounds().reduced (24));
+}
+
+bool ScopeTheater::keyPressed (const juce::KeyPress& key)
+{
+    if (key != juce::KeyPress::escapeKey)
+        return false;
+    close();
+    return true;
+}
+
+void ScopeTheater::close()
+{
+    // Not from here: the hook deletes this window, and the framework is still busy with its event.
+    juce::MessageManager::callAsync (
+        [self = SafePointer<ScopeTheater> (this)]
+        {
+            if (self != nullptr)
+                tell (self->onClose);
+        });
+}
+
+} // namespace wrenamp

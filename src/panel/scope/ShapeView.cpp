@@ -1,0 +1,64 @@
+#include "panel/scope/SignalTraces.h"
+#include "tables/Palette.h"
+
+#include <algorithm>
+
+namespace wrenamp
+{
+namespace
+{
+
+/** The last waves, standing still: each picture ends where the input rises through zero. */
+class ShapeView final : public TraceView
+{
+public:
+    using TraceView::TraceView;
+
+    void paintTraces (juce::Graphics& g, juce::Rectangle<float> area) const override
+    {
+        const auto end = lastRise();
+        const auto start = end - shownSamples;
+        const auto gain = 0.92f / traces.peak (start, end);
+        const auto line = [&] (const TransferScope::Trace& trace)
+        {
+            juce::Path path;
+            path.preallocateSpace (3 * static_cast<int> (shownSamples));
+            for (std::size_t i = 0; i < shownSamples; ++i)
+            {
+                const auto across = static_cast<float> (i) / static_cast<float> (shownSamples - 1);
+                const auto up = std::clamp (trace[start + i] * gain, -1.0f, 1.0f);
+                const auto point = area.getRelativePoint (across, (1.0f - up) / 2.0f);
+                if (i == 0)
+                    path.startNewSubPath (point);
+                else
+                    path.lineTo (point);
+            }
+            return path;
+        };
+
+        g.setColour (theme::lilac.withAlpha (0.75f));
+        g.strokePath (line (traces.input), juce::PathStrokeType (1.0f));
+        g.setColour (theme::orange);
+        g.strokePath (line (traces.output), juce::PathStrokeType (1.6f));
+    }
+
+private:
+    static constexpr std::size_t shownSamples = 600;
+
+    std::size_t lastRise() const
+    {
+        for (auto i = SignalTraces::size - 2; i > SignalTraces::size / 2; --i)
+            if (traces.input[i] <= 0.0f && traces.input[i + 1] > 0.0f)
+                return i;
+        return SignalTraces::size - 1;
+    }
+};
+
+} // namespace
+
+std::unique_ptr<ScopeView> makeShapeView (const ScopeSource& source)
+{
+    return std::make_unique<ShapeView> (source);
+}
+
+} // namespace wrenamp

@@ -1,0 +1,50 @@
+#include "panel/scope/SignalTraces.h"
+
+#include "dsp/BadSamples.h"
+#include "engine/AmpProcessor.h"
+#include "engine/SignalChain.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <utility>
+
+namespace wrenamp
+{
+
+bool SignalTraces::update (const TransferScope& ring)
+{
+    const auto before = std::exchange (written, ring.read (input, output));
+    dsp::silenceBadSamples (input.data(), static_cast<int> (size));
+    dsp::silenceBadSamples (output.data(), static_cast<int> (size));
+
+    const auto energy = [] (const auto& trace)
+    { return std::inner_product (trace.begin(), trace.end(), trace.begin(), 0.0); };
+
+    const auto in = energy (input), out = energy (output);
+    if (in > 1e-12 && out > 1e-12)
+        for (auto& sample : output)
+            sample *= static_cast<float> (std::sqrt (in / out));
+    return written != before;
+}
+
+float SignalTraces::peak (std::size_t from, std::size_t to) const
+{
+    auto largest = 0.02f;
+    for (auto i = from; i < to; ++i)
+        largest = std::max ({ largest, std::abs (input[i]), std::abs (output[i]) });
+    return largest;
+}
+
+bool TraceView::tick (juce::Rectangle<float>)
+{
+    return traces.update (source.amp.chain.amp.transferScope);
+}
+
+void TraceView::paint (juce::Graphics& g, juce::Rectangle<float> area) const
+{
+    if (! traces.isEmpty())
+        paintTraces (g, area);
+}
+
+} // namespace wrenamp

@@ -1,0 +1,184 @@
+#include "panel/scope/DeviceScope.h"
+
+#include "engine/AmpProcessor.h"
+#include "engine/ProductSettings.h"
+#include "engine/SignalChain.h"
+#include "panel/ShownPanel.h"
+#include "panel/scope/EqResponse.h"
+#include "panel/scope/ScopeTheater.h"
+#include "panel/scope/ToneAnalyser.h"
+#include "support/Mouse.h"
+#include "tables/Palette.h"
+
+namespace wrenamp
+{
+namespace
+{
+
+/** A device whose photo is a plain picture of this size. */
+DeviceFace rook (int photoWidth = 300, int photoHeight = 200)
+{
+    DeviceFace face;
+    face.titleLines = { "ROOK 50", "MAGPIE", "TUBE:4 · TRANSFORMER", "5 CAPTURES ON THE DIAL" };
+    face.infoLines = { "1965 · S/N A123", "MADE IN LAPLAND" };
+    face.parts = { { 1, 4 }, { 7, 1 } };
+    if (photoWidth > 0)
+    {
+        face.photo = juce::Image (juce::Image::RGB, photoWidth, photoHeight, true);
+        juce::Graphics g (face.photo);
+        g.setGradientFill (juce::ColourGradient::vertical (
+            juce::Colours::darkgreen, 0.0f, juce::Colours::gold, static_cast<float> (photoHeight)));
+        g.fillAll();
+    }
+    return face;
+}
+
+class DeviceScopeTest : public ShownPanel
+{
+protected:
+    DeviceScope& openScope (int view, int width = 520, int height = 124)
+    {
+        close();
+        if (amp == nullptr)
+            start();
+        response = std::make_unique<EqResponse> (*amp);
+        auto& scope = open<DeviceScope> (width, height, *response, view);
+        scope.setFace (rook());
+        return scope;
+    }
+
+    ~DeviceScopeTest() override { close(); }
+
+    /** How many pixels are nearer to the colour than to the dark of the screen. */
+    int count (juce::Colour colour, juce::Rectangle<int> area = {}) const
+    {
+        const auto picture = support::pictureOf (*panel);
+        if (area.isEmpty())
+            area = picture.getBounds();
+        auto found = 0;
+        for (int y = area.getY(); y < area.getBottom(); ++y)
+            for (int x = area.getX(); x < area.getRight(); ++x)
+            {
+                const auto pixel = picture.getPixelAt (x, y);
+                found += std::abs (pixel.getHue() - colour.getHue()) < 0.03f && pixel.getBrightness() > 0.4f ? 1 : 0;
+            }
+        return found;
+    }
+
+    std::unique_ptr<EqResponse> response;
+};
+
+TEST_F (DeviceScopeTest, ShowsThePlayingInEveryView)
+{
+    for (const auto view : { DeviceScope::shape, DeviceScope::envelope, DeviceScope::transfer, DeviceScope::wave })
+    {
+        close();
+        amp.reset();
+        openScope (view);
+        wait (0.05);
+        EXPECT_EQ (count (theme::orange), 0) << DeviceScope::nameOf (view) << " while nothing plays";
+        pluck (0.6);
+        EXPECT_GT (count (theme::orange), 100) << DeviceScope::nameOf (view);
+        savePicture (juce::String ("scope-") + DeviceScope::nameOf (view));
+        savePicture (juce::String ("scope-2x-") + DeviceScope::nameOf (view), 2.0f);
+    }
+}
+
+TEST_F (DeviceScopeTest, ACleanDeviceDrawsTheDiagonal)
+{
+    openScope (DeviceScope::transfer, 212, 212);
+    pluck (0.2);
+    const auto offDiagonal = count (theme::orange, { 6, 6, 80, 80 }) + count (theme::orange, { 126, 126, 80, 80 });
+    EXPECT_EQ (offDiagonal, 0);
+    EXPECT_GT (count (theme::orange), 80);
+}
+
+TEST_F (DeviceScopeTest, TheToneViewShowsSpectraAndResponse)
+{
+    openScope (DeviceScope::tone, 700, 200);
+    for (const auto shown : { true, false })
+    {
+        cachedSettingsFlag (edition) = shown;
+        pluck (0.6);
+        savePicture (shown ? "scope-TONE" : "scope-TONE-quiet");
+    }
+    cachedSettingsFlag (edition) = true;
+
+    const juce::Rectangle<int> upperHalf (300, 6, 100, 80);
+    EXPECT_EQ (count (theme::orange, upperHalf), 0);
+    set (bandDbId (0), 12.0f);
+    set (bandHzId (0), 630.0f); // the middle of the picture
+    wait (0.1);
+    EXPECT_GT (count (theme::orange, upperHalf), 50) << "the response follows the equaliser";
+}
+
+TEST_F (DeviceScopeTest, TheFaceFindsRoomForTextAndPhoto)
+{
+    EXPECT_TRUE (rook().fits (690.0f, 188.0f)) << "side by side";
+    EXPECT_FALSE (rook().fits (400.0f, 188.0f)) << "too narrow for both";
+    EXPECT_TRUE (rook().fits (300.0f, 400.0f)) << "one above the other";
+    EXPECT_FALSE (rook (0).fits (690.0f, 188.0f));
+    EXPECT_TRUE (rook (0).fits (690.0f, 200.0f)) << "texts alone, in full";
+
+    const std::tuple<const char*, int, int, int> sizes[] = { { "side", DeviceScope::device, 700, 200 },
+                                                             { "stacked", DeviceScope::device, 320, 420 },
+                                                             { "compact", DeviceScope::device, 412, 124 },
+                                                             { "photo", DeviceScope::photo, 412, 124 } };
+    for (const auto& [name, view, width, height] : sizes)
+    {
+        openScope (view, width, height);
+        savePicture (juce::String ("scope-face-") + name, 2.0f);
+    }
+    openScope (DeviceScope::device, 700, 320).setFace (rook (0));
+    savePicture ("scope-face-full", 2.0f);
+}
+
+TEST_F (DeviceScopeTest, TheFineSpectrumHasFullSinesAtTheirPlaces)
+{
+    const auto analyser = std::make_unique<ToneAnalyser>();
+    for (const auto hz : { 100.0, 600.0, 1500.0, 8000.0 }) // in each resolution, and between two
+    {
+        const auto tap = std::make_unique<SpectrumTap>();
+        std::vector<float> sine (1 << ToneAnalyser::order);
+        for (std::size_t i = 0; i < sine.size(); ++i)
+            sine[i] = static_cast<float> (
+                std::sin (juce::MathConstants<double>::twoPi * hz * static_cast<double> (i) / 48000.0));
+        tap->append (sine.data(), static_cast<int> (sine.size()));
+        for (int frame = 0; frame < 40; ++frame)
+        {
+            tap->publishWhenDue (frame % 2 == 0 ? ToneAnalyser::order : quickSpectrum, 48000.0);
+            analyser->poll (*tap);
+        }
+
+        const auto columns = analyser->read (700.0f, 48000.0);
+        const auto loudest = std::max_element (columns.average.begin(), columns.average.begin() + columns.count);
+        const auto place = static_cast<int> (loudest - columns.average.begin());
+        EXPECT_NEAR (columns.frequency (place) / hz, 1.0, 0.03) << hz;
+        EXPECT_NEAR (*loudest - spectrumTiltDb (hz), 0.0, 2.5) << hz;
+    }
+}
+
+TEST_F (DeviceScopeTest, TheEnlargedViewClosesByKeyAndByClick)
+{
+    auto& scope = openScope (DeviceScope::tone);
+    amp->chain.amp.spectrumOrder = ToneAnalyser::order;
+    for (const auto byKey : { true, false })
+    {
+        std::unique_ptr<ScopeTheater> theater;
+        theater = std::make_unique<ScopeTheater> (*amp, *response, scope, [&] { theater.reset(); });
+        theater->open();
+        EXPECT_FALSE (theater->keyPressed (juce::KeyPress ('a')));
+        pluck (0.3);
+        EXPECT_TRUE (support::savePicture (support::pictureOf (*theater), "theater"));
+
+        if (byKey)
+            theater->keyPressed (juce::KeyPress (juce::KeyPress::escapeKey));
+        else
+            support::press (*theater, { 100, 100 });
+        EXPECT_NE (theater, nullptr) << "not while it handles the event";
+        EXPECT_TRUE (serveMessagesUntil ([&] { return theater == nullptr; }));
+    }
+}
+
+} // namespace
+} // namespace wrenamp
