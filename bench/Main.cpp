@@ -1,3 +1,5 @@
+#include "cabir/DataFolders.h"
+
 #include <benchmark/benchmark.h>
 #include <juce_audio_basics/juce_audio_basics.h>
 #include <juce_gui_basics/juce_gui_basics.h>
@@ -8,6 +10,7 @@ int main (int argc, char** argv)
     if (benchmark::ReportUnrecognizedArguments (argc, argv))
         return 1;
 
+    wrenamp::useFactoryFolder (juce::File ("/none/Factory")); // measurements must not follow what is installed
     const juce::ScopedJuceInitialiser_GUI framework;
     const juce::ScopedNoDenormals flushed; // as the audio thread runs
     benchmark::RunSpecifiedBenchmarks();

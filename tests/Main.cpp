@@ -1,10 +1,13 @@
+#include "cabir/DataFolders.h"
 #include "platform/Platform.h"
+
 #include <gtest/gtest.h>
 #include <juce_gui_basics/juce_gui_basics.h>
 
 int main (int argc, char** argv)
 {
     wrenamp::platform::keepNumbersPlain();
+    wrenamp::useFactoryFolder (juce::File ("/none/Factory")); // the one of the build tree lies beside the tests
     testing::InitGoogleTest (&argc, argv);
 
     // Without an application object the framework treats an X error as harmless; with one it ends the run.

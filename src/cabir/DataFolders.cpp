@@ -3,8 +3,16 @@
 #include "platform/Platform.h"
 #include "tables/ProductTable.h"
 
+#include <optional>
+
 namespace wrenamp
 {
+namespace
+{
+
+std::optional<juce::File> chosenFactoryFolder;
+
+} // namespace
 
 juce::File userDataRoot (const juce::String& productCode)
 {
@@ -21,11 +29,19 @@ juce::File irFolder (const juce::String& productCode)
 
 juce::Array<juce::File> factoryFolderCandidates (const juce::String& productCode)
 {
-    return { platform::factoryFolder (displayNameOf (productCode.toStdString())) };
+    return platform::factoryFolders (displayNameOf (productCode.toStdString()));
+}
+
+void useFactoryFolder (const juce::File& folder)
+{
+    chosenFactoryFolder = folder;
 }
 
 juce::File factoryFolder (const juce::String& productCode)
 {
+    if (chosenFactoryFolder)
+        return *chosenFactoryFolder;
+
     const auto candidates = factoryFolderCandidates (productCode);
     for (const auto& folder : candidates)
         if (folder.isDirectory())

@@ -12,8 +12,11 @@ juce::File userDataRoot (const juce::String& productCode);
 /** The user's impulse responses; created when missing. */
 juce::File irFolder (const juce::String& productCode);
 
-/** The places where installed content is looked for. */
+/** The places where installed content is looked for, the best one first. */
 juce::Array<juce::File> factoryFolderCandidates (const juce::String& productCode);
+
+/** For tools that must not depend on what is installed: this folder takes the place of all candidates. */
+void useFactoryFolder (const juce::File&);
 
 /** The installed content. The folder may not exist. */
 juce::File factoryFolder (const juce::String& productCode);

@@ -70,9 +70,16 @@ juce::File ampDataFolder (const juce::String& editionName)
     return ampsFolder (juce::File::userApplicationDataDirectory, editionName);
 }
 
-juce::File factoryFolder (const juce::String& editionName)
+juce::Array<juce::File> factoryFolders (const juce::String& editionName)
 {
-    return ampsFolder (juce::File::commonApplicationDataDirectory, editionName).getChildFile ("Factory");
+    juce::Array<juce::File> folders;
+#if ! JUCE_MAC
+    // currentExecutableFile would be the name that a shell found on its path.
+    folders.add (
+        juce::File::getSpecialLocation (juce::File::hostApplicationPath).getSiblingFile ("../share/wrenamp/Factory"));
+#endif
+    folders.add (ampsFolder (juce::File::commonApplicationDataDirectory, editionName).getChildFile ("Factory"));
+    return folders;
 }
 
 juce::File childNamed (const juce::File& folder, const juce::String& name)

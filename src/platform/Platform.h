@@ -9,8 +9,8 @@ namespace wrenamp::platform
 /** The user's own files of one edition: settings, presets, devices, impulse responses. Nothing is created here. */
 juce::File ampDataFolder (const juce::String& editionName);
 
-/** The machine-wide content that an installer put there for one edition; it may not exist. */
-juce::File factoryFolder (const juce::String& editionName);
+/** Where an installer may have put the content of one edition, the best place first. */
+juce::Array<juce::File> factoryFolders (const juce::String& editionName);
 
 /** A child whose name is taken as it is; juce::File::getChildFile reads a leading "~" as somebody's home folder. */
 juce::File childNamed (const juce::File& folder, const juce::String& name);

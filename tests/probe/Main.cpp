@@ -1,8 +1,9 @@
+#include "cabir/DataFolders.h"
+#include "platform/Platform.h"
 #include "probe/Probe.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
-#include "platform/Platform.h"
 #include <iostream>
 
 namespace
@@ -21,9 +22,9 @@ const Subcommand subcommands[] = {
     { "model", "CAPTURE IN.wav OUT.wav [--block=64]", 3, { "block" }, wrenamp::probe::runModel },
     { "chain",
       "IN.wav OUT.wav [--home=DIR] [--block=64] [--set=ID=VALUE]... [--state=FILE] [--settle=1.0] [--save-state=FILE] "
-      "[--change=SECONDS:ID=VALUE]...",
+      "[--change=SECONDS:ID=VALUE]... [--factory=DIR]",
       2,
-      { "home", "block", "set", "state", "settle", "save-state", "change" },
+      { "home", "block", "set", "state", "settle", "save-state", "change", "factory" },
       wrenamp::probe::runChain },
     { "cab", "DESIGN.toml OUT.wav", 2, {}, wrenamp::probe::runCab },
     { "tuner", "IN.wav [--set=KEY=VALUE]... [--display=0..3]", 1, { "set", "display" }, wrenamp::probe::runTuner },
@@ -51,6 +52,9 @@ int main (int argc, char** argv)
             const juce::ScopedJuceInitialiser_GUI framework;
             const wrenamp::probe::Arguments arguments (
                 juce::StringArray (argv + 2, argc - 2), subcommand.numFiles, subcommand.options);
+            // What is installed or built beside the tool must not change what it measures.
+            wrenamp::useFactoryFolder (
+                juce::File::getCurrentWorkingDirectory().getChildFile (arguments.option ("factory", "/none")));
             std::cout << juce::JSON::toString (subcommand.run (arguments)) << std::endl;
             return 0;
         }

@@ -1,0 +1,138 @@
+"""Puts trained captures into device packs: pack.py WORK PACKS
+
+A pack is a folder with the captures of one amplifier along its gain knob, a picture, and rig.json, which says how to
+play them.
+"""
+import json
+import os
+import re
+import struct
+import sys
+
+import numpy as np
+
+from picture import draw
+from tone import fit
+from train import LEVEL_DB, POSITIONS
+
+RATE = 48000
+MAKER = "Tamsin's Owl"
+
+NETWORK = {"Bass": (["low_shelf", "bell"], [100, 400]), "Middle": (["bell", "high_shelf"], [500, 2000]),
+           "Treble": (["high_shelf", "bell"], [1500, 500]), "Presence": (["high_shelf"], [2800])}
+NETWORK_FIRST = ("tarn", "tarn-drive", "kettle")   # their tone controls come before most of the distortion
+BRIGHT = ("tarn", "tarn-drive")                    # have a switch for a small capacitor across the gain knob
+HEADROOM_DB = 2                                    # keeps the hardest strokes of a clean sound below the limiter
+PACKS = [
+    dict(folder="Alder Crunch", name="Crunch", model="Alder", amp="alder", tone_type="crunch", tubes=5, tone=NETWORK,
+         voicing="From a warm edge to a roar that follows the hand"),
+    dict(folder="Alder Lead", name="Lead", model="Alder", amp="alder-lead", tone_type="hi-gain", tubes=6, tone=NETWORK,
+         voicing="One stage more, for notes that sing"),
+    dict(folder="Gritstone", name="Gritstone", model="Gritstone", amp="gritstone", tone_type="modern", tubes=6,
+         tone=NETWORK | {"Depth": (["bell"], [90])}, voicing="Tight and saturated, made for low strings"),
+    dict(folder="Kettle", name="Kettle", model="Kettle", amp="kettle", tone_type="edge", tubes=3,
+         tone={"Tone": (["high_shelf", "bell"], [2500, 6000])}, voicing="Small, warm, and soon cooking"),
+    dict(folder="Tarn Clean", name="Clean", model="Tarn", amp="tarn", tone_type="clean", tubes=4, tone=NETWORK,
+         voicing="Clear water, until it is pushed hard"),
+    dict(folder="Tarn Drive", name="Drive", model="Tarn", amp="tarn-drive", tone_type="edge", tubes=5, tone=NETWORK,
+         voicing="Soft and singing, from a hint to a long note"),
+]
+
+
+def layers_of(weights):
+    """The weights of both arrays in the order of a capture file, for a signal that stands still."""
+    at = 0
+
+    def take(*shape):
+        nonlocal at
+        size = int(np.prod(shape))
+        at += size
+        return weights[at - size:at].reshape(shape).astype(float)
+
+    for c, inputs, heads, bias in ((16, 1, 8, False), (8, 16, 1, True)):
+        rechannel = take(c, inputs)
+        layers = [(take(c, c, 3).sum(2), take(c), take(c, 1), take(c, c), take(c)) for _ in range(10)]
+        yield rechannel, layers, take(heads, c), take(heads) if bias else np.zeros(heads)
+
+
+def at_rest(weights):
+    """What the capture gives for silence, before the last scale."""
+    x, head = np.zeros(1), 0
+    for rechannel, layers, last, bias in layers_of(weights[:-1]):
+        x = rechannel @ x
+        for taps, offset, _, out, out_offset in layers:
+            z = np.tanh(taps @ x + offset)
+            head = head + z
+            x = x + out @ z + out_offset
+        head = last @ head + bias
+    return head[0]
+
+
+def capture(weights, in_phase):
+    """A capture container with 32-bit weights. Silence stays silent, and the output moves with the input."""
+    weights = weights.copy()
+    weights[-2] -= at_rest(weights)
+    if not in_phase:
+        weights[-10:-1] *= -1
+    array = dict(condition_size=1, kernel_size=3, dilations=[2 ** i for i in range(10)], activation="Tanh", gated=False)
+    text = json.dumps(dict(
+        version="0.5.4", architecture="WaveNet", sample_rate=RATE, weights=0,
+        config=dict(layers=[dict(input_size=1, channels=16, head_size=8, head_bias=False, **array),
+                            dict(input_size=16, channels=8, head_size=1, head_bias=True, **array)],
+                    head=None, head_scale=float(f"{weights[-1]:.6g}")),
+        metadata=dict(loudness=LEVEL_DB, input_level_dbu=12.2, output_level_dbu=12.2))).encode()
+    planes = weights.astype("<f4").view(np.uint8).reshape(-1, 4).T.tobytes()
+    head = b"VODO" + bytes([2, 0, 0, 1]) + struct.pack("<HI", 0, len(text))
+    return head + text + struct.pack("<II", 1, len(weights)) + planes
+
+
+def level(played):
+    """Decibels to turn a capture down by: half of what its peaks stick out further than those of a driven sound."""
+    crest = 20 * np.log10(np.abs(played).max() / np.sqrt(np.mean(played ** 2)))
+    return round(min(0, (8 - crest) / 2) - HEADROOM_DB, 1)
+
+
+def tone_controls(circuit, spec):
+    for knob, (kinds, start) in spec["tone"].items():
+        sections, worst = fit(circuit, spec["amp"], "treble" if knob == "Tone" else knob.lower(), kinds, start)
+        print(f"{spec['folder']}: {knob} follows the circuit within {worst:.1f} dB", flush=True)
+        before = spec["amp"] in NETWORK_FIRST and knob not in ("Presence", "Depth")
+        yield {"name": knob, "sweep": 100, "reference": "50",
+               "placement": "pre" if before else "post", "sections": sections}
+    if spec["amp"] in BRIGHT:
+        shelf = {"type": "high_shelf", "hz": 2200.0, "q": 0.6, "gain_db": 6.0}
+        yield {"name": "Bright", "reference": "Off", "placement": "pre",
+               "positions": [{"value": "Off", "sections": []}, {"value": "On", "sections": [shelf]}]}
+
+
+def write(work, packs, spec):
+    folder = f"{packs}/{spec['folder']}"
+    os.makedirs(folder, exist_ok=True)
+    guitar = np.fromfile(f"{work}/check.f32", "f4")
+    files = []
+    for position in POSITIONS:
+        base, step = f"{work}/{spec['amp']}-{position:g}", str(round(position * 10))
+        played = np.fromfile(f"{base}.check", "f4").astype(float)
+        with open(f"{folder}/gain-{step}.vodo", "wb") as f:
+            f.write(capture(np.fromfile(f"{base}.weights", "f4"), np.dot(guitar, played) > 0))
+        files.append({"file": f"gain-{step}.vodo", "settings": {"Gain": step}, "output_db": level(played),
+                      "esr": float(open(f"{base}.log").read().split()[-1])})
+    draw(spec["model"], f"{folder}/front.webp")
+    dial = {"name": "Gain", "role": "gain", "sweep": 100, "values": [f["settings"]["Gain"] for f in files],
+            "labels": [f"{p:g}" for p in POSITIONS]}
+    device = {"kind": "nam", "slot": "amp", "gear": {"make": MAKER, "model": spec["model"], "type": "amp"},
+              "tone_type": spec["tone_type"], "voicing": spec["voicing"],
+              "circuit": f"tube:{spec['tubes']},transformer", "controls": [dial], "files": files,
+              "tone": list(tone_controls(f"{work}/circuit", spec))}
+    pack = {"format": "wrenrig", "schema": 5, "rig_id": "tamsinsowl." + spec["folder"].lower().replace(" ", "-"),
+            "family_id": "tamsinsowl." + spec["model"].lower(), "name": spec["name"], "picture": "front.webp",
+            "chain": [device]}
+    with open(f"{folder}/rig.json", "w") as f:
+        text = json.dumps(pack, indent=1)
+        # What holds no further list or object stands on one line.
+        f.write(re.sub(r"[\[{][^][{}]*[]}]", lambda inner: " ".join(inner[0].split()), text) + "\n")
+
+
+if __name__ == "__main__":
+    for spec in PACKS:
+        write(*sys.argv[1:3], spec)
