@@ -1,6 +1,7 @@
 #include "engine/AmpProcessor.h"
 
 #include "analysis/Tuner.h"
+#include "cabir/DataFolders.h"
 #include "engine/AnalysisPump.h"
 #include "engine/CabinetSync.h"
 #include "engine/DeviceControls.h"
@@ -30,10 +31,22 @@ Packs scanDevices (const Product& product)
     return DeviceLibrary::scan (product.codeName, DeviceLibrary::Slot::Any, true);
 }
 
+/** The identifier of the pack that the installed content lists first; empty when there is none. */
+juce::String firstFactoryDevice (const Product& product, const Packs& devices)
+{
+    for (const auto& path : loadFactorySet (factoryFolder (product.codeName), product.codeName))
+        for (const auto& pack : devices)
+            if (pack.factory && pack.file.getFileName() == path)
+                return juce::String::fromUTF8 (pack.rigId.c_str());
+    return {};
+}
+
 juce::AudioProcessorValueTreeState::ParameterLayout
 makeLayout (const Product& product, const Packs& devices, int stereoModeIndex)
 {
     LayoutOptions options;
+    options.defaultDeviceKey = firstFactoryDevice (product, devices);
+    options.useKeyDevicePositions = options.defaultDeviceKey.isNotEmpty();
     options.stereoModeIndex = stereoModeIndex;
     auto layout = buildParameterLayout (devices, options);
     if (product.addParameters != nullptr)
@@ -252,7 +265,8 @@ void AmpProcessor::takeDevices (const Devices& found)
 
 int AmpProcessor::defaultDeviceIndex() const
 {
-    return std::max (0, findDevice (captures.devices, defaultDeviceName));
+    const auto factoryDevice = firstFactoryDevice (product, captures.devices);
+    return std::max (0, findDevice (captures.devices, factoryDevice.isEmpty() ? defaultDeviceName : factoryDevice));
 }
 
 void AmpProcessor::tick()

@@ -10,7 +10,7 @@
 namespace wrenamp
 {
 
-/** The device that a new session plays when the library holds it. */
+/** The device that a new session plays when the library holds it and no installed content names another. */
 inline const juce::String defaultDeviceName { "Soldano X88-IR Crunch" };
 
 /** The factory response that a new session starts with. */
