@@ -116,6 +116,9 @@ public:
     /** The file of the model that a side was given last; empty when none. */
     std::string getLoadedName (int side) const;
 
+    /** A capture of the device that turned out to be missing or broken; empty while there is none. */
+    std::string getBrokenName() const;
+
     /** The side's model, for what it says of itself; null when it has none. */
     const nam::NamStage* getStage (int side) const;
 

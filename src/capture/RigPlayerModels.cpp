@@ -20,6 +20,13 @@ int RigPlayer::modelOf (int file) const
     return file < 0 ? 0 : fileModels[static_cast<size_t> (file)];
 }
 
+std::string RigPlayer::getBrokenName() const
+{
+    const std::lock_guard hold (lock);
+    const auto found = std::find_if (models.begin(), models.end(), [] (const Model& model) { return model.broken; });
+    return found == models.end() ? std::string() : found->name;
+}
+
 std::string RigPlayer::getLoadedName (int side) const
 {
     const std::lock_guard hold (lock);

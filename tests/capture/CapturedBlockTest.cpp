@@ -132,6 +132,21 @@ TEST (CapturedBlock, StaysSilentForAMissingDeviceUntilTheNextOneSounds)
     EXPECT_FLOAT_EQ (player.settle(), 0.1f) << "a device without captures passes the sound";
 }
 
+TEST (CapturedBlock, NamesACaptureThatCannotBePlayed)
+{
+    Player player;
+    for (const auto* name : { "good", "bad" })
+        player.block.devices.add (makePack (player.home.folder, name, { 0.5f }));
+    wrenamp::makeFile (player.home.folder, "bad/0.nam", "no capture");
+
+    for (const auto& [index, broken] : { std::pair (0, ""), { 1, "0.nam" }, { 0, "" } })
+    {
+        player.block.select (index);
+        player.settle();
+        EXPECT_EQ (player.block.rig.getBrokenName(), broken);
+    }
+}
+
 TEST (CapturedBlock, TakesTheOutputLevelOfTheCaptureThatPlays)
 {
     Player player;
