@@ -1,7 +1,7 @@
-# Writes the framework's stand-alone holder and window with three things added: an input picker that chooses among the
-# device's inputs, a current holder that can be found without a window, and a player that is offered the picked lanes
-# only. Every edit must find its place exactly once, so that another version of the framework stops here and not in the
-# sound.
+# Writes the framework's stand-alone holder and window with five things added: an input picker that chooses among the
+# device's inputs, a current holder that can be found without a window, a player that is offered the picked lanes only,
+# a sound device that is opened when the window is there, and a bar that also says why nothing can be heard. Every edit
+# must find its place exactly once, so that another version of the framework stops here and not in the sound.
 function(derive_holder source destination)
     file(READ ${source} text)
 
@@ -27,7 +27,23 @@ function(derive_holder source destination)
 
     using InputPicker = wrenamp::InputPicker;
     InputPicker* inputPicker = nullptr; // set it only under the device manager's callback lock
-    AudioBuffer<float> pickedInputBuffer;")
+    AudioBuffer<float> pickedInputBuffer;
+
+    Value soundProblem; // what the window's bar says instead of the muted input; empty while all is well
+    bool soundWasOpened = false;
+
+    /** Looking for devices takes longer than all the rest, so the window comes first. */
+    void openSound()
+    {
+        soundWasOpened = true;
+        setupAudioDevices (getNumInputChannels() > 0, {}, options.get());
+    }")
+    edit("        setupAudioDevices (enableAudioInput, preferredDefaultDeviceName, options.get());
+        reloadPluginState();"
+         "        shouldMuteInput.setValue (settings == nullptr || settings->getBoolValue (\"shouldMuteInput\", true));
+        reloadPluginState();")
+    edit("auto xml = deviceManager.createStateXml();"
+         "auto xml = soundWasOpened ? deviceManager.createStateXml() : settings->getXmlValue (\"audioSetup\");")
     edit("inline StandalonePluginHolder* StandalonePluginHolder::getInstance()"
          "inline StandalonePluginHolder* holderOfFirstWindow()")
 
@@ -63,6 +79,32 @@ function(derive_holder source destination)
         // Only now: the player may have changed the processor between mono and stereo.
         pickedInputBuffer.setSize (getNumInputChannels(), device->getCurrentBufferSizeSamples());
         pickedInputBuffer.clear();")
+    edit("            void paint (Graphics& g) override
+            {
+                auto r = getLocalBounds();
+
+                g.setColour (Colours::darkgoldenrod);"
+         "            void say (const String& text) { notification.setText (text, dontSendNotification); }
+
+            void paint (Graphics& g) override
+            {
+                auto r = getLocalBounds();
+
+                g.setColour (Colours::darkgoldenrod);")
+    edit("            inputMutedValue.referTo (owner.pluginHolder->getMuteInputValue());
+"
+         "            inputMutedValue.referTo (owner.pluginHolder->getMuteInputValue());
+            soundProblem.referTo (owner.pluginHolder->soundProblem);
+            soundProblem.addListener (this);
+")
+    edit("        Value inputMutedValue;" "        Value inputMutedValue, soundProblem;")
+    edit("            shouldShowNotification = newInputMutedValue;"
+         "            const auto problem = soundProblem.toString();
+            notification.say (problem.isEmpty() ? \"Audio input is muted to avoid feedback loop\" : problem);
+            shouldShowNotification = newInputMutedValue || problem.isNotEmpty();")
+    edit("void valueChanged (Value& value) override     { inputMutedChanged (value.getValue()); }"
+         "void valueChanged (Value&) override     { inputMutedChanged (inputMutedValue.getValue()); }")
+
     edit("        emptyBuffer.setSize (0, 0);"
          "        emptyBuffer.setSize (0, 0);
         pickedInputBuffer.setSize (0, 0);")

@@ -1,8 +1,19 @@
 #include "app/StandaloneApp.h"
 #include "platform/Platform.h"
 
+#include <iostream>
+
 int main (int argc, char** argv)
 {
+    const juce::String question (argc == 2 ? argv[1] : "");
+    if (question == "--version" || question == "--help")
+    {
+        std::cout << "WrenAmp " WREN_VERSION "\n";
+        if (question == "--help")
+            std::cout << "An amplifier for electric guitar. It takes no options: start it and play.\n";
+        return 0;
+    }
+
     wrenamp::platform::keepNumbersPlain();
     juce::JUCEApplicationBase::createInstance = [] { return wrenamp::createStandaloneApp().release(); };
     return juce::JUCEApplicationBase::main (argc, const_cast<const char**> (argv));

@@ -1,15 +1,48 @@
 #include "app/StandaloneApp.h"
 
 #include "cabir/DataFolders.h"
+#include "kit/BrandLogo.h"
 #include "platform/Platform.h"
 #include "standalone/InputPicker.h"
-#include "standalone/StandaloneHolder.h"
+#include "standalone/SoundConnection.h"
 #include "tables/ProductTable.h"
+
+#include <iostream>
 
 namespace wrenamp
 {
 namespace
 {
+
+/** The owl on a dark tile, so that it is seen on any desktop. */
+juce::Image makeIcon()
+{
+    juce::Image icon (juce::Image::ARGB, 128, 128, true);
+    juce::Graphics g (icon);
+    const auto tile = icon.getBounds().toFloat();
+    g.setColour (juce::Colour (0xff1b1a26));
+    g.fillRoundedRectangle (tile, 24.0f);
+    mossgate::appkit::drawBrandLogo (g, tile.reduced (12.0f));
+    return icon;
+}
+
+class MainWindow final : public juce::StandaloneFilterWindow
+{
+public:
+    MainWindow (const juce::String& title, juce::PropertiesFile& settings)
+        : StandaloneFilterWindow (
+            title,
+            juce::LookAndFeel::getDefaultLookAndFeel().findColour (juce::ResizableWindow::backgroundColourId),
+            &settings,
+            false)
+    {
+    }
+
+    bool wasSeen = false;
+
+private:
+    void paintOverChildren (juce::Graphics&) override { wasSeen = true; }
+};
 
 class StandaloneApp final : public juce::JUCEApplication, private juce::Timer
 {
@@ -22,33 +55,45 @@ public:
     void initialise (const juce::String&) override
     {
         platform::catchQuitSignals();
-        startTimerHz (10);
 
         const auto& product = firstProduct();
+        const auto folder = userDataRoot (std::string (product.codeName));
+        for (const auto* name : { "Devices", "IRs", "Presets" })
+            folder.getChildFile (name).createDirectory();
+
         juce::PropertiesFile::Options options;
         options.applicationName = getApplicationName();
         options.filenameSuffix = ".settings";
         options.osxLibrarySubFolder = "Application Support";
-        settingsFile = std::make_unique<juce::PropertiesFile> (
-            userDataRoot (std::string (product.codeName)).getChildFile ("standalone.settings"), options);
+        settingsFile = std::make_unique<juce::PropertiesFile> (folder.getChildFile ("standalone.settings"), options);
 
         if (juce::Desktop::getInstance().getDisplays().displays.isEmpty())
         {
             pluginHolder = std::make_unique<juce::StandalonePluginHolder> (settingsFile.get(), false);
+            standaloneInputs::install();
+            connectSound();
+            if (const auto problem = pluginHolder->soundProblem.toString(); problem.isNotEmpty())
+            {
+                std::cerr << problem << std::endl;
+                setApplicationReturnValue (1);
+                quit();
+            }
+            startTimerHz (10);
+            return;
         }
-        else
-        {
-            const auto background =
-                juce::LookAndFeel::getDefaultLookAndFeel().findColour (juce::ResizableWindow::backgroundColourId);
-            mainWindow = std::make_unique<juce::StandaloneFilterWindow> (
-                juce::String::fromUTF8 (windowTitle (product).c_str()), background, settingsFile.get(), false);
-            mainWindow->setVisible (true);
-        }
+
+        mainWindow =
+            std::make_unique<MainWindow> (juce::String::fromUTF8 (windowTitle (product).c_str()), *settingsFile);
+        mainWindow->setVisible (true);
+        if (auto* peer = mainWindow->getPeer())
+            peer->setIcon (makeIcon());
         standaloneInputs::install();
+        startTimerHz (10);
     }
 
     void shutdown() override
     {
+        sound.reset();
         pluginHolder.reset();
         mainWindow.reset();
         if (settingsFile != nullptr)
@@ -76,18 +121,26 @@ public:
     }
 
 private:
-    /** A signal arrives at any moment and may only leave a note. */
     void timerCallback() override
     {
+        // A window that starts minimised is not drawn, and plays all the same.
+        if (sound == nullptr && (mainWindow->wasSeen || ++ticksUnseen == 10))
+            connectSound();
+
+        // A signal arrives at any moment and may only leave a note.
         if (! platform::quitSignalArrived())
             return;
         stopTimer();
         systemRequestedQuit();
     }
 
+    void connectSound() { sound = std::make_unique<SoundConnection> (*juce::StandalonePluginHolder::getInstance()); }
+
     std::unique_ptr<juce::PropertiesFile> settingsFile;
-    std::unique_ptr<juce::StandaloneFilterWindow> mainWindow;
+    std::unique_ptr<MainWindow> mainWindow;
     std::unique_ptr<juce::StandalonePluginHolder> pluginHolder; // without a display there is no window to own it
+    std::unique_ptr<SoundConnection> sound;
+    int ticksUnseen = 0;
 };
 
 } // namespace

@@ -1,10 +1,14 @@
 #include "platform/Platform.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <clocale>
 #include <csignal>
+#include <dlfcn.h>
 #include <fcntl.h>
+#include <pthread.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -60,6 +64,7 @@ constexpr auto desktopOpener = "open";
 constexpr auto desktopOpener = "xdg-open";
 #endif
 
+std::atomic<bool> realTime { true };
 std::atomic<bool> quitSignal { false };
 static_assert (std::atomic<bool>::is_always_lock_free); // a signal handler may touch nothing else
 
@@ -170,6 +175,45 @@ void keepNumbersPlain()
     }
     setenv ("LC_NUMERIC", "C", 1);
     std::setlocale (LC_ALL, "");
+}
+
+void playInRealTime() noexcept
+{
+#if ! JUCE_MAC // where the system's own sound threads call us
+    int policy = 0;
+    sched_param parameters {};
+    if (pthread_getschedparam (pthread_self(), &policy, &parameters) != 0 || policy != SCHED_OTHER)
+    {
+        realTime.store (true, std::memory_order_relaxed); // a sound server has seen to it
+        return;
+    }
+
+    rlimit allowed {};
+    getrlimit (RLIMIT_RTPRIO, &allowed);
+    allowed.rlim_cur = allowed.rlim_max;
+    setrlimit (RLIMIT_RTPRIO, &allowed);
+
+    // Below the kernel's own threads, which bring the sound. Some accounts may without being allowed any priority.
+    constexpr rlim_t wanted = 40;
+    parameters.sched_priority = static_cast<int> (allowed.rlim_cur == 0 ? wanted : std::min (wanted, allowed.rlim_cur));
+    realTime.store (pthread_setschedparam (pthread_self(), SCHED_RR, &parameters) == 0, std::memory_order_relaxed);
+#endif
+}
+
+bool mayPlayInRealTime() noexcept
+{
+    return realTime.load (std::memory_order_relaxed);
+}
+
+void quietenSoundServer()
+{
+#if ! JUCE_MAC
+    using Listener = void (*) (const char*);
+    if (auto* library = dlopen ("libjack.so.0", RTLD_LAZY)) // stays open, as the framework uses it too
+        for (const auto* name : { "jack_set_error_function", "jack_set_info_function" })
+            if (auto* setListener = reinterpret_cast<void (*) (Listener)> (dlsym (library, name)))
+                setListener ([] (const char*) {});
+#endif
 }
 
 void catchQuitSignals()

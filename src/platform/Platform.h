@@ -31,6 +31,14 @@ juce::String systemLanguage();
     the locale from the environment again at key presses, while other threads may be reading, so it is set there. */
 void keepNumbersPlain();
 
+/** Puts the calling thread, which plays sound, before those of other programs as far as the account allows it. */
+void playInRealTime() noexcept;
+/** False when that failed last: other programs can make the sound stutter then. */
+bool mayPlayInRealTime() noexcept;
+
+/** From here on the sound server's library no longer tells the terminal about every attempt to reach the server. */
+void quietenSoundServer();
+
 /** From here on SIGINT and SIGTERM only raise a flag, so that the program can save and leave by itself. */
 void catchQuitSignals();
 bool quitSignalArrived() noexcept;

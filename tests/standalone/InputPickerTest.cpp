@@ -37,6 +37,7 @@ protected:
             setenv ("ALSA_CONFIG_PATH", "/dev/null", 1);
             setenv ("JACK_DEFAULT_SERVER", "none", 1);
             holder = std::make_unique<juce::StandalonePluginHolder> (&settings, false);
+            holder->openSound();
             holder->deviceManager.addAudioDeviceType (
                 std::make_unique<FakeDriver> (std::map<juce::String, FakeInterface> {
                     { "Built-in", { 2, 2 } },

@@ -1,0 +1,113 @@
+#include "standalone/SoundConnection.h"
+
+#include "platform/Platform.h"
+
+namespace wrenamp
+{
+namespace
+{
+
+/** The settings dialog works with the device lists that a new search would throw away. */
+bool isChoosingDevice()
+{
+    const auto& desktop = juce::Desktop::getInstance();
+    for (int i = 0; i < desktop.getNumComponents(); ++i)
+        if (dynamic_cast<juce::DialogWindow*> (desktop.getComponent (i)) != nullptr)
+            return true;
+    return false;
+}
+
+} // namespace
+
+SoundConnection::SoundConnection (juce::StandalonePluginHolder& holderToConnect) : holder (holderToConnect)
+{
+    platform::quietenSoundServer();
+    holder.openSound();
+    holder.deviceManager.addAudioCallback (this); // behind the player, who then plays straight into the device
+    report ({});
+    startTimer (1000);
+}
+
+SoundConnection::~SoundConnection()
+{
+    holder.deviceManager.removeAudioCallback (this);
+}
+
+void SoundConnection::timerCallback()
+{
+    auto& manager = holder.deviceManager;
+    auto* device = manager.getCurrentAudioDevice();
+    if (heard.exchange (false, std::memory_order_relaxed))
+    {
+        playing = manager.getAudioDeviceSetup();
+        holder.soundProblem = juce::String();
+    }
+    // A device may rest although nothing is wrong, as when the player has pulled its cables on the sound server.
+    else if ((device == nullptr || ! device->isPlaying()) && ! isChoosingDevice())
+    {
+        reconnect();
+    }
+}
+
+void SoundConnection::reconnect()
+{
+    auto& manager = holder.deviceManager;
+    const auto chosen = manager.createStateXml();
+    if (chosen != nullptr && chosen->getStringAttribute ("audioOutputDeviceName").isEmpty()
+        && chosen->getStringAttribute ("audioInputDeviceName").isEmpty())
+        return report ("No sound device is chosen");
+
+    manager.closeAudioDevice();
+    findDevicesAgain();
+
+    // Never another device than the one that played: its microphone might stand in front of its loudspeakers.
+    if (playing.outputDeviceName.isNotEmpty() || playing.inputDeviceName.isNotEmpty())
+        report (manager.setAudioDeviceSetup (playing, false));
+    else
+        report (manager.initialise (holder.getNumInputChannels(), holder.getNumOutputChannels(), chosen.get(), true));
+}
+
+/** The framework lists the sound cards only once. */
+void SoundConnection::findDevicesAgain()
+{
+    auto& manager = holder.deviceManager;
+    while (auto* known = manager.getAvailableDeviceTypes().getFirst())
+        manager.removeAudioDeviceType (known);
+
+    juce::OwnedArray<juce::AudioIODeviceType> types;
+    manager.createAudioDeviceTypes (types);
+    while (! types.isEmpty())
+    {
+        types.getFirst()->scanForDevices();
+        manager.addAudioDeviceType (std::unique_ptr<juce::AudioIODeviceType> (types.removeAndReturn (0)));
+    }
+}
+
+void SoundConnection::report (const juce::String& error)
+{
+    auto* device = holder.deviceManager.getCurrentAudioDevice();
+    const auto reason = error.isEmpty() ? juce::String ("There is no sound device")
+                                        : error.upToFirstOccurrenceOf ("\n", false, false).trimCharactersAtEnd (".!");
+    holder.soundProblem = device != nullptr && device->isPlaying()
+                              ? juce::String()
+                              : reason + ". Choose one under Options, Audio/MIDI Settings.";
+}
+
+void SoundConnection::audioDeviceIOCallbackWithContext (const float* const*,
+                                                        int,
+                                                        float* const* outputs,
+                                                        int numOutputs,
+                                                        int numSamples,
+                                                        const juce::AudioIODeviceCallbackContext&)
+{
+    // The manager adds up what its callbacks play.
+    for (int output = 0; output < numOutputs; ++output)
+        if (outputs[output] != nullptr)
+            juce::FloatVectorOperations::clear (outputs[output], numSamples);
+
+    heard.store (true, std::memory_order_relaxed);
+    if (threadIsNew.exchange (false, std::memory_order_relaxed))
+        platform::playInRealTime();
+}
+
+} // namespace wrenamp
