@@ -1,5 +1,5 @@
 // Looks at the running program from outside:
-//   wrenamp-soundcheck listen                  plays a tone into the program and waits until it comes out again
+//   wrenamp-soundcheck listen                  plays a tone into the program and waits until an amplifier's comes out
 //   wrenamp-soundcheck get SETTINGS PARAMETER  prints the value that a settings file remembers
 //   wrenamp-soundcheck set SETTINGS PARAMETER VALUE
 
@@ -8,7 +8,7 @@
 #include <jack/jack.h>
 
 #include <atomic>
-#include <cmath>
+#include <complex>
 #include <iostream>
 
 namespace
@@ -36,8 +36,8 @@ public:
         return jack_activate (client) == 0;
     }
 
-    /** False when nothing is heard within the limit. The program may still be about to open its ports. */
-    bool hearsTone (int limitSeconds)
+    /** False when no amplifier is heard within the limit. The program may still be about to open its ports. */
+    bool hearsAmplifier (int limitSeconds)
     {
         for (int tenth = 0; tenth < 10 * limitSeconds; ++tenth)
         {
@@ -46,7 +46,7 @@ public:
                 jack_connect (client, "listener:tone", "WrenAmp:in_1");
                 jack_connect (client, "WrenAmp:out_1", "listener:ear");
             }
-            if (loud)
+            if (overtones > 0.05f)
                 return true;
             juce::Thread::sleep (100);
         }
@@ -66,18 +66,33 @@ private:
         const auto* heard = static_cast<const float*> (jack_port_get_buffer (ear, numSamples));
         for (jack_nframes_t i = 0; i < numSamples; ++i)
         {
-            playing[i] = 0.3f * std::sin (phase);
-            phase = std::fmod (phase + 0.03f, juce::MathConstants<float>::twoPi);
-            if (std::abs (heard[i]) > 0.01f)
-                loud = true;
+            const auto wave =
+                std::polar (1.0f, juce::MathConstants<float>::twoPi * static_cast<float> (position) / period);
+            playing[i] = 0.3f * wave.imag();
+            power += heard[i] * heard[i];
+            fundamental += heard[i] * wave;
+
+            if (++position == 50 * period)
+            {
+                // A sine has no overtones, and what only passes it on adds none.
+                const auto length = static_cast<float> (position);
+                const auto alone = 2.0f * std::norm (fundamental) / length;
+                overtones = power / length > 1.0e-5f ? 1.0f - alone / power : 0.0f;
+                position = 0;
+                power = 0.0f;
+                fundamental = 0.0f;
+            }
         }
     }
 
+    static constexpr int period = 200;
     jack_client_t* client = nullptr;
     jack_port_t* tone = nullptr;
     jack_port_t* ear = nullptr;
-    float phase = 0.0f;
-    std::atomic<bool> loud { false };
+    int position = 0;
+    float power = 0.0f;
+    std::complex<float> fundamental;
+    std::atomic<float> overtones { 0.0f }; // their share of the power
 };
 
 juce::XmlElement* findParameter (juce::XmlElement& state, const juce::String& id)
@@ -123,7 +138,7 @@ int main (int argc, char** argv)
     if (arguments[0] == "listen")
     {
         Listener listener;
-        return listener.connect() && listener.hearsTone (30) ? 0 : 1;
+        return listener.connect() && listener.hearsAmplifier (30) ? 0 : 1;
     }
     return openSettings (arguments[1], arguments[2], arguments[3]) ? 0 : 1;
 }

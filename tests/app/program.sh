@@ -1,10 +1,10 @@
 #!/usr/bin/env bash
 # Starts and closes the program as a player would, on a display and a sound server of its own.
-# program.sh PROGRAM SOUNDCHECK
+# program.sh BUILD SOUNDCHECK
 set -Eeuo pipefail
 trap 'echo "Failed in line $LINENO: $BASH_COMMAND" >&2; cat "$home/jackd.log" >&2' ERR
 
-program=$1
+program=$1/bin/WrenAmp
 soundcheck=$2
 home=$(mktemp -d)
 trap 'kill $(jobs -p) 2>/dev/null || true; wait; rm -rf "$home"' EXIT
@@ -16,12 +16,17 @@ waitFor() {
 
 unset XDG_CONFIG_HOME XDG_DATA_HOME
 export HOME=$home LC_ALL=C.UTF-8
-settings="$home/.config/Application Support/Tamsin's Owl/Amps/Guitar Amp/standalone.settings"
+folder="$home/.config/Application Support/Tamsin's Owl/Amps/Guitar Amp"
+settings=$folder/standalone.settings
 
 export ALSA_CONFIG_PATH=/dev/null # the machine's own sound card stays silent
 export JACK_DEFAULT_SERVER=wrenamp-$$ JACK_NO_AUDIO_RESERVATION=1
-jackd -r -n "$JACK_DEFAULT_SERVER" -d dummy -r 48000 -p 256 >"$home/jackd.log" 2>&1 &
-waitFor jack_lsp
+startServer() {
+    jackd -r -n "$JACK_DEFAULT_SERVER" -d dummy -r 48000 -p 256 >"$home/jackd.log" 2>&1 &
+    server=$!
+    waitFor jack_lsp
+}
+startServer
 
 coproc display { exec Xvfb -displayfd 1 -nolisten tcp 2>/dev/null; }
 read -r -t 30 -u "${display[0]}" number
@@ -45,18 +50,34 @@ echo "The first start, on a new account"
 start
 waitFor xdotool search --name "^Tamsin’s Owl Guitar Amp$"
 finish filterState audioSetup shouldMuteInput windowX windowY
+[[ -d $folder/Devices && -d $folder/IRs && -d $folder/Presets ]]
 
 echo "The second start, with another delay time and the input no longer muted"
 "$soundcheck" set "$settings" delay_time_ms 432
 sed -i 's/name="shouldMuteInput" val="1"/name="shouldMuteInput" val="0"/' "$settings"
 start
 "$soundcheck" listen
+echo "The sound server is restarted"
+kill "$server"
+wait "$server" || true
+startServer
+"$soundcheck" listen
 finish
 [[ $("$soundcheck" get "$settings" delay_time_ms) == 432* ]]
 
-echo "A start without a display"
-unset DISPLAY
+echo "A start of an installed copy, without a display"
+cmake --install "$1" --prefix "$home/installed" >/dev/null
+desktop-file-validate "$home/installed/share/applications/wrenamp.desktop"
+program=$home/installed/bin/WrenAmp
+export DISPLAY=none # without the variable it would be the first display that anybody has
+rm -r "$folder"/*
 echo '<PROPERTIES><VALUE name="shouldMuteInput" val="0"/></PROPERTIES>' >"$settings"
 start
 "$soundcheck" listen
 finish filterState audioSetup
+
+echo "A start with neither display nor sound"
+status=0
+JACK_DEFAULT_SERVER=none timeout 30 "$program" 2>"$home/words" || status=$?
+[[ $status == 1 ]]
+grep -q "Audio/MIDI Settings" "$home/words"
