@@ -1,9 +1,11 @@
 #include "dsp/FastMaths.h"
+#include "dsp/BlockMaths.h"
 
 #include <cmath>
 #include <gtest/gtest.h>
 #include <limits>
 #include <numbers>
+#include <vector>
 
 namespace wrenamp::dsp
 {
@@ -17,6 +19,31 @@ TEST (FastMaths, FollowsTheMathsLibrary)
         ASSERT_NEAR (std::atan (polyTan (x)), std::atan (std::tan (x)), 1e-13) << x;
         ASSERT_NEAR (fastPow2 (x) / std::exp2 (x), 1.0, 1e-14) << x;
         ASSERT_NEAR (fastLog2 (std::abs (x) + 1e-3), std::log2 (std::abs (x) + 1e-3), 1e-14) << x;
+    }
+}
+
+TEST (BlockMaths, FollowsTheMathsLibrary)
+{
+    constexpr auto count = 4003; // no whole number of vectors
+    std::vector<double> gains, levelsDb;
+    std::vector<float> sounds;
+    for (int i = 0; i < count; ++i)
+    {
+        levelsDb.push_back (0.1 * (i - 2000) + 0.003);
+        gains.push_back (std::pow (10.0, levelsDb.back() / 20.0));
+        sounds.push_back (0.005f * static_cast<float> (i - 2000));
+    }
+
+    auto toDb = gains, toGains = levelsDb;
+    auto toTanh = sounds;
+    gainsToDb (toDb.data(), count);
+    dbToGains (toGains.data(), count);
+    tanhOf (toTanh.data(), count);
+    for (size_t i = 0; i < count; ++i)
+    {
+        ASSERT_NEAR (toDb[i], levelsDb[i], 1e-12);
+        ASSERT_NEAR (toGains[i] / gains[i], 1.0, 1e-11) << levelsDb[i] << " dB";
+        ASSERT_NEAR (toTanh[i], std::tanh (sounds[i]), 1e-6f * std::abs (sounds[i])) << sounds[i];
     }
 }
 
