@@ -3,8 +3,10 @@
 #include "dsp/FastMaths.h"
 #include "dsp/KaiserWindow.h"
 #include "dsp/VectorMaths.h"
+#include "dsp/Vectors.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 
@@ -13,9 +15,13 @@ namespace wrenamp::dsp
 
 namespace
 {
-constexpr int roundUpToFour (int count)
+constexpr int blockLength = 64;
+constexpr int mostPhases = 64;
+
+/** These have loops of their own. The others do the same with more work. */
+constexpr bool isFast (int phases, int numTaps) noexcept
 {
-    return (count + 3) / 4 * 4;
+    return (phases == 2 || phases == 4 || phases == 8) && numTaps % 2 == 0;
 }
 
 /** A low-pass at nine tenths of the lower rate's half, with a gain of 1. */
@@ -26,13 +32,13 @@ std::vector<float> designPrototype (int phases, int numTaps)
     const auto centre = (numTaps - 1) / 2.0;
     const KaiserWindow window (9.0);
 
-    std::vector<float> taps (static_cast<size_t> (roundUpToFour (numTaps)), 0.0f);
+    std::vector<float> taps (static_cast<size_t> (numTaps));
     auto sum = 0.0;
     for (int n = 0; n < numTaps; ++n)
     {
-        const auto distance = n - centre; // never 0: the number of taps is even
-        const auto tap = polySin (2.0 * pi * cutoff * distance) / (pi * distance) * window (distance / centre);
-        taps[static_cast<size_t> (n)] = static_cast<float> (tap);
+        const auto distance = n - centre;
+        const auto sinc = distance == 0.0 ? 2.0 * cutoff : polySin (2.0 * pi * cutoff * distance) / (pi * distance);
+        taps[static_cast<size_t> (n)] = static_cast<float> (sinc * window (distance / centre));
         sum += taps[static_cast<size_t> (n)];
     }
 
@@ -41,54 +47,198 @@ std::vector<float> designPrototype (int phases, int numTaps)
         tap *= scale;
     return taps;
 }
+
+/** The last phase has the taps of the first backwards, and so on inwards. What two such phases have in common and what
+    sets them apart takes half the multiplications: x is added to its mirror image for the one, taken from it for the
+    other. */
+template <typename V, int phases>
+WREN_INLINE inline void raise (const float* x, int numSamples, const float* taps, int numTaps, float* output) noexcept
+{
+    constexpr int together = phases == 2 ? 1 : 2; // pairs of phases whose sums fit into the registers
+    for (int i = 0; i < numSamples; i += 2 * widthOf<V>, x += 2 * widthOf<V>)
+    {
+        V rows[2][std::size_t { phases }];
+        const auto* tap = taps;
+#pragma GCC unroll 2
+        for (int pair = 0; pair < phases / 2; pair += together)
+        {
+            V common[std::size_t { together }][2] = {}, apart[std::size_t { together }][2] = {};
+            for (int k = 0; k < numTaps / 2; ++k, tap += 2 * together)
+#pragma GCC unroll 2
+                for (int w = 0; w < 2; ++w)
+                {
+                    V late, early;
+                    load (late, x + w * widthOf<V> - k);
+                    load (early, x + w * widthOf<V> - numTaps + 1 + k);
+                    const V sum = late + early, difference = late - early;
+#pragma GCC unroll 2
+                    for (int p = 0; p < together; ++p)
+                    {
+                        common[p][w] += sum * tap[2 * p];
+                        apart[p][w] += difference * tap[2 * p + 1];
+                    }
+                }
+#pragma GCC unroll 2
+            for (int p = 0; p < together; ++p)
+#pragma GCC unroll 2
+                for (int w = 0; w < 2; ++w)
+                {
+                    rows[w][pair + p] = common[p][w] + apart[p][w];
+                    rows[w][phases - 1 - pair - p] = common[p][w] - apart[p][w];
+                }
+        }
+#pragma GCC unroll 2
+        for (auto& row : rows)
+        {
+#pragma GCC unroll 3
+            for (int turned = 1; turned < phases; turned *= 2)
+                riffle (row);
+#pragma GCC unroll 8
+            for (int p = 0; p < phases; ++p, output += widthOf<V>)
+                store (output, row[p]);
+        }
+    }
+}
+
+template <typename V, int phases>
+WREN_INLINE inline void lower (const float* input,
+                               int numSamples,
+                               float* rows,
+                               int rowLength,
+                               const float* taps,
+                               int numTaps,
+                               float* output) noexcept
+{
+    for (int i = 0; i < numSamples; i += widthOf<V>)
+    {
+        V part[std::size_t { phases }];
+#pragma GCC unroll 8
+        for (int p = 0; p < phases; ++p, input += widthOf<V>)
+            load (part[p], input);
+        deal (part);
+#pragma GCC unroll 8
+        for (int p = 0; p < phases; ++p)
+            store (rows + p * rowLength + i, part[p]);
+    }
+
+    constexpr int together = phases == 2 ? 2 : 4; // phases whose sums fit into the registers
+    for (int i = 0; i < numSamples; i += 2 * widthOf<V>)
+    {
+        V sums[std::size_t { together }][2] = {};
+        for (int phase = 0; phase < phases; phase += together)
+            for (int k = 0; k < numTaps; ++k)
+#pragma GCC unroll 4
+                for (int p = 0; p < together; ++p)
+#pragma GCC unroll 2
+                    for (int w = 0; w < 2; ++w)
+                    {
+                        V x;
+                        load (x, rows + (phase + p) * rowLength + i + w * widthOf<V> - k);
+                        sums[p][w] += x * taps[(phase + p) * numTaps + k];
+                    }
+#pragma GCC unroll 2
+        for (int w = 0; w < 2; ++w)
+        {
+            V sum = sums[0][w] + sums[1][w];
+            if constexpr (together == 4)
+                sum += sums[2][w] + sums[3][w];
+            store (output + i + w * widthOf<V>, sum);
+        }
+    }
+}
 } // namespace
 
 bool PolyphaseFir::design (int newPhases, int newChannels, int newTapsPerPhase)
 {
-    if (newPhases < 2 || newPhases > 64 || newTapsPerPhase < 4 || newTapsPerPhase > 1024)
+    if (newPhases < 2 || newPhases > mostPhases || newTapsPerPhase < 4 || newTapsPerPhase > 1024)
         return false;
 
     phases = newPhases;
     channels = std::clamp (newChannels, 0, 16);
-    paddedTaps = roundUpToFour (newTapsPerPhase);
-    prototype = designPrototype (phases, phases * newTapsPerPhase);
+    numTaps = newTapsPerPhase;
+    prototype = designPrototype (phases, phases * numTaps);
 
-    rows.assign (static_cast<size_t> (phases * paddedTaps), 0.0f);
-    for (int p = 0; p < phases; ++p)
-        for (int k = 0; k < newTapsPerPhase; ++k)
-            rows[static_cast<size_t> (p * paddedTaps + k)] =
-                prototype[static_cast<size_t> (p + k * phases)] * static_cast<float> (phases);
+    // What the zeros between the samples cost in level is made up for.
+    const auto tapOf = [this] (int phase, int k) { return prototype[static_cast<size_t> (phase + k * phases)]; };
+    const auto gain = static_cast<float> (phases);
+    upTaps.clear();
+    if (isFast (phases, numTaps))
+    {
+        const auto together = phases == 2 ? 1 : 2;
+        for (int pair = 0; pair < phases / 2; pair += together)
+            for (int k = 0; k < numTaps / 2; ++k)
+                for (int p = pair; p < pair + together; ++p)
+                {
+                    const auto late = tapOf (p, k), early = tapOf (p, numTaps - 1 - k);
+                    upTaps.push_back (0.5f * gain * (late + early));
+                    upTaps.push_back (0.5f * gain * (late - early));
+                }
+    }
+    else
+    {
+        for (int p = 0; p < phases; ++p)
+            for (int k = 0; k < numTaps; ++k)
+                upTaps.push_back (gain * tapOf (p, k));
+    }
 
-    const auto histories = static_cast<size_t> (channels);
-    upHistory.assign (histories, { std::vector<float> (static_cast<size_t> (2 * paddedTaps), 0.0f), 0 });
-    downHistory.assign (histories, { std::vector<float> (2 * prototype.size(), 0.0f), 0 });
+    downTaps.clear();
+    for (int p = phases - 1; p >= 0; --p)
+        for (int k = 0; k < numTaps; ++k)
+            downTaps.push_back (tapOf (p, k));
+
+    rowLength = numTaps + blockLength;
+    upRows.assign (static_cast<size_t> (channels), Rows (static_cast<size_t> (rowLength)));
+    downRows.assign (static_cast<size_t> (channels), Rows (static_cast<size_t> (phases * rowLength)));
     return true;
 }
 
 void PolyphaseFir::reset() noexcept
 {
-    for (auto* histories : { &upHistory, &downHistory })
-        for (auto& history : *histories)
-            std::fill (history.samples.begin(), history.samples.end(), 0.0f);
-}
-
-const float* PolyphaseFir::History::push (float newest) noexcept
-{
-    const auto length = static_cast<int> (samples.size() / 2);
-    position = (position == 0 ? length : position) - 1;
-    auto* const start = samples.data() + position;
-    start[0] = start[length] = newest;
-    return start;
+    for (auto* signals : { &upRows, &downRows })
+        for (auto& rows : *signals)
+            std::fill (rows.begin(), rows.end(), 0.0f);
 }
 
 void PolyphaseFir::upsample (const float* const* input, int numChannels, int numSamples, float* const* output) noexcept
 {
     for (int c = 0; c < std::min (numChannels, channels); ++c)
+        for (int from = 0; from < numSamples; from += blockLength)
+        {
+            auto* const past = upRows[static_cast<size_t> (c)].data();
+            auto* const x = past + numTaps;
+            const auto n = std::min (blockLength, numSamples - from);
+            std::copy_n (input[c] + from, n, x);
+            raiseBlock (x, n, output[c] + phases * from);
+            std::copy (past + n, x + n, past);
+        }
+}
+
+void PolyphaseFir::raiseBlock (const float* x, int numSamples, float* output) const noexcept
+{
+    if (! isFast (phases, numTaps))
     {
-        auto& history = upHistory[static_cast<size_t> (c)];
-        for (int i = 0; i < numSamples; ++i)
-            multiplyRows (rows.data(), phases, paddedTaps, history.push (input[c][i]), output[c] + i * phases);
+        std::array<float, blockLength> row;
+        for (int p = 0; p < phases; ++p)
+        {
+            convolveBlock (x, upTaps.data() + p * numTaps, numTaps, row.data(), numSamples);
+            for (int i = 0; i < numSamples; ++i)
+                output[i * phases + p] = row[static_cast<size_t> (i)];
+        }
+        return;
     }
+
+    alignas (WideVector) std::array<float, 8 * blockLength> raised; // whole vectors
+    runWidest (
+        [&, this]<typename V>() WREN_INLINE
+        {
+            if (phases == 8)
+                raise<V, 8> (x, numSamples, upTaps.data(), numTaps, raised.data());
+            else if (phases == 4)
+                raise<V, 4> (x, numSamples, upTaps.data(), numTaps, raised.data());
+            else
+                raise<V, 2> (x, numSamples, upTaps.data(), numTaps, raised.data());
+        });
+    std::copy_n (raised.data(), phases * numSamples, output);
 }
 
 void PolyphaseFir::downsample (const float* const* input,
@@ -96,18 +246,48 @@ void PolyphaseFir::downsample (const float* const* input,
                                int numSamples,
                                float* const* output) noexcept
 {
-    const auto length = static_cast<int> (prototype.size());
     for (int c = 0; c < std::min (numChannels, channels); ++c)
-    {
-        auto& history = downHistory[static_cast<size_t> (c)];
-        for (int i = 0; i < numSamples; ++i)
+        for (int from = 0; from < numSamples; from += blockLength)
         {
-            const float* newest = nullptr;
-            for (int k = 0; k < phases; ++k)
-                newest = history.push (input[c][i * phases + k]);
-            multiplyRows (prototype.data(), 1, length, newest, output[c] + i);
+            auto* const past = downRows[static_cast<size_t> (c)].data();
+            const auto n = std::min (blockLength, numSamples - from);
+            lowerBlock (input[c] + phases * from, n, past + numTaps, output[c] + from);
+            for (int p = 0; p < phases; ++p)
+                std::copy_n (past + p * rowLength + n, numTaps, past + p * rowLength);
         }
+}
+
+void PolyphaseFir::lowerBlock (const float* input, int numSamples, float* rows, float* output) const noexcept
+{
+    std::array<float, blockLength> lowered; // whole vectors
+    if (! isFast (phases, numTaps))
+    {
+        std::fill_n (output, numSamples, 0.0f);
+        for (int p = 0; p < phases; ++p)
+        {
+            auto* const row = rows + p * rowLength;
+            for (int i = 0; i < numSamples; ++i)
+                row[i] = input[i * phases + p];
+            convolveBlock (row, downTaps.data() + p * numTaps, numTaps, lowered.data(), numSamples);
+            for (int i = 0; i < numSamples; ++i)
+                output[i] += lowered[static_cast<size_t> (i)];
+        }
+        return;
     }
+
+    alignas (WideVector) std::array<float, 8 * blockLength> high;
+    std::copy_n (input, phases * numSamples, high.data());
+    runWidest (
+        [&, this]<typename V>() WREN_INLINE
+        {
+            if (phases == 8)
+                lower<V, 8> (high.data(), numSamples, rows, rowLength, downTaps.data(), numTaps, lowered.data());
+            else if (phases == 4)
+                lower<V, 4> (high.data(), numSamples, rows, rowLength, downTaps.data(), numTaps, lowered.data());
+            else
+                lower<V, 2> (high.data(), numSamples, rows, rowLength, downTaps.data(), numTaps, lowered.data());
+        });
+    std::copy_n (lowered.data(), numSamples, output);
 }
 
 } // namespace wrenamp::dsp

@@ -13,7 +13,7 @@ class PolyphaseFir
 {
 public:
     /** Takes factors from 2 to 64 and 4 to 1024 taps a phase; on others nothing changes. At most 16 channels are kept.
-     */
+        Factors of 2, 4 and 8 with an even number of taps are the fast ones. */
     [[nodiscard]] bool design (int newPhases, int newChannels, int newTapsPerPhase);
     void reset() noexcept;
 
@@ -28,19 +28,16 @@ public:
     void downsample (const float* const* input, int numChannels, int numSamples, float* const* output) noexcept;
 
 private:
-    /** The newest samples of one channel, newest first. They are stored twice, so that they always lie in a row. */
-    struct History
-    {
-        std::vector<float> samples;
-        int position = 0;
+    /** Signals at the lower rate, each with its past in front of the samples that are worked on. */
+    using Rows = std::vector<float>;
 
-        const float* push (float newest) noexcept;
-    };
+    void raiseBlock (const float* x, int numSamples, float* output) const noexcept;
+    void lowerBlock (const float* input, int numSamples, float* rows, float* output) const noexcept;
 
-    int phases = 0, channels = 0, paddedTaps = 0;
-    std::vector<float> prototype; // all taps, padded with zeros
-    std::vector<float> rows;      // those of each phase, padded too and brought to the gain that the zeros between cost
-    std::vector<History> upHistory, downHistory;
+    int phases = 0, channels = 0, numTaps = 0, rowLength = 0;
+    std::vector<float> prototype;
+    std::vector<float> upTaps, downTaps;
+    std::vector<Rows> upRows, downRows; // one signal a channel; as many as there are phases
 };
 
 } // namespace wrenamp::dsp

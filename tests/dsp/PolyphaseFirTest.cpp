@@ -19,7 +19,7 @@ TEST (PolyphaseFir, DrawsTheWaveBetweenTheSamplesAndComesBackLateByAWholeNumber)
         double tolerance;
     };
     for (const auto [phases, taps, tolerance] :
-         { Case { 8, 64, 1e-4 }, { 4, 64, 1e-4 }, { 2, 64, 1e-4 }, { 4, 16, 2e-3 } })
+         { Case { 8, 64, 1e-4 }, { 4, 64, 1e-4 }, { 2, 64, 1e-4 }, { 4, 16, 2e-3 }, { 3, 65, 1e-4 }, { 16, 64, 1e-4 } })
     {
         PolyphaseFir filter;
         ASSERT_TRUE (filter.design (phases, 1, taps));
