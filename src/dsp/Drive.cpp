@@ -3,10 +3,14 @@
 #include "dsp/BadSamples.h"
 #include "dsp/Decibels.h"
 #include "dsp/DiodeClipper.h"
+#include "dsp/KnobTable.h"
 #include "dsp/Smoothing.h"
+#include "dsp/Vectors.h"
 
 #include <algorithm>
 #include <cmath>
+#include <cstdint>
+#include <limits>
 #include <numbers>
 #include <utility>
 
@@ -20,29 +24,12 @@ constexpr double gainResistorOhms = 4700.0;
 constexpr double feedbackFarads = 5.1e-11;
 constexpr double lowestGainDb = 18.5, highestGainDb = 38.0;
 
-constexpr double shelfDb = 9.0;         // above the presence corner
 constexpr double kneeStart = 0.7498942; // -2.5 dBFS
 constexpr double kneeWidth = 0.08788162;
 constexpr float ceiling = 0.8912509f; // -1 dBFS
 
-// One value for each position of a knob, 0 to 10.
-using KnobTable = std::array<double, 11>;
-constexpr KnobTable toneShelfDb { -4.6, -3.7, -2.3, -1.2, -0.5, 0.0, 0.6, 2.1, 4.9, 10.2, 13.5 };
-constexpr KnobTable toneCornerHz { 497, 403, 326, 100, 109, 300, 114, 420, 1063, 3187, 5289 };
 constexpr KnobTable makeupTableDb { -11.47, -12.7,  -13.77, -14.76, -15.59, -16.33,
                                     -16.97, -17.53, -18.01, -18.42, -18.76 };
-
-struct KnobPosition
-{
-    size_t below;
-    double beyond; // 0 to 1, towards the next
-
-    explicit KnobPosition (double knob) noexcept
-        : below (std::min<size_t> (static_cast<size_t> (std::clamp (knob, 0.0, 10.0)), 9)),
-          beyond (std::clamp (knob, 0.0, 10.0) - static_cast<double> (below))
-    {
-    }
-};
 
 /** A smooth curve through the points (Catmull-Rom). */
 double makeupFor (double gainKnob) noexcept
@@ -58,22 +45,59 @@ double makeupFor (double gainKnob) noexcept
                     + u * ((2.0 * before - 5.0 * from + 4.0 * to - after) + u * (3.0 * (from - to) + after - before)));
 }
 
-double softlyLimited (double sample) noexcept
-{
-    const auto over = std::abs (sample) - kneeStart;
-    if (! (over > 0.0))
-        return sample;
+using dsp::WholeOf, dsp::widthOf;
 
-    const auto u = std::min (over / kneeWidth, 3.0);
-    return std::copysign (kneeStart + kneeWidth * u * (27.0 + u * u) / (27.0 + 9.0 * u * u), sample);
+constexpr std::int32_t signBit = std::numeric_limits<std::int32_t>::min();
+
+template <typename V>
+WREN_INLINE inline void loadSigned (const float* source, V& sizes, WholeOf<V>& signs) noexcept
+{
+    dsp::load (sizes, source);
+    signs = (WholeOf<V>) sizes & signBit;
+    sizes = (V) ((WholeOf<V>) sizes ^ signs);
+}
+
+template <typename V>
+WREN_INLINE inline void storeSigned (float* target, const V& sizes, const WholeOf<V>& signs) noexcept
+{
+    dsp::store (target, (V) ((WholeOf<V>) sizes | signs));
+}
+
+template <typename V>
+WREN_INLINE inline void
+clipAll (const float* driven, float* volts, int numSteps, float firstOhms, float ohmsStep) noexcept
+{
+    constexpr auto diodeOhms = static_cast<float> (thermalVolts / saturationAmperes);
+    V ohms;
+    for (int i = 0; i < widthOf<V>; ++i)
+        ohms[i] = firstOhms + static_cast<float> (i) * ohmsStep;
+    for (int i = 0; i < numSteps; i += widthOf<V>, ohms += widthOf<V> * ohmsStep)
+    {
+        V current, voltage;
+        WholeOf<V> signs;
+        loadSigned (driven + i, current, signs);
+        current *= static_cast<float> (1.0 / (gainResistorOhms * saturationAmperes));
+        clip<V> (current, diodeOhms / ohms, voltage);
+        storeSigned<V> (volts + i, voltage * static_cast<float> (thermalVolts), signs);
+    }
+}
+
+template <typename V>
+WREN_INLINE inline void limitSoftly (float* samples, int numSteps) noexcept
+{
+    constexpr auto start = static_cast<float> (kneeStart), width = static_cast<float> (kneeWidth);
+    for (int i = 0; i < numSteps; i += widthOf<V>)
+    {
+        V size;
+        WholeOf<V> signs;
+        loadSigned (samples + i, size, signs);
+        V u = (size - start) * (1.0f / width);
+        u = u < 3.0f ? u : V {} + 3.0f;
+        const V bent = start + width * u * (27.0f + u * u) / (27.0f + 9.0f * u * u);
+        storeSigned<V> (samples + i, u > 0.0f ? bent : size, signs);
+    }
 }
 } // namespace
-
-void Drive::OnePole::tune (double cornerHz, double sampleRate) noexcept
-{
-    const auto g = dsp::polyTan (std::numbers::pi * std::min (cornerHz, 0.45 * sampleRate) / sampleRate);
-    share = g / (1.0 + g);
-}
 
 bool Drive::prepare (double sampleRate, int oversamplingFactor)
 {
@@ -86,6 +110,8 @@ bool Drive::prepare (double sampleRate, int oversamplingFactor)
 
     for (auto& signal : upsampled)
         signal.assign (static_cast<size_t> (chunkLength * oversampling), 0.0f);
+    inputLows.take = OnePole::takeFor (720.0, rate);
+    toneStack.prepare (oversampling * rate);
     knobsKnown = false;
     clipCount = 0;
     reset();
@@ -96,40 +122,16 @@ bool Drive::prepare (double sampleRate, int oversamplingFactor)
 void Drive::reset() noexcept
 {
     oversampler.reset();
-    for (auto* filter : filters())
-        filter->state = 0.0;
-    diodeVoltage = 0.0;
+    inputLows.state = feedback.state = 0.0;
+    toneStack.reset();
     broken = false;
 }
 
-std::array<Drive::OnePole*, 7> Drive::filters() noexcept
-{
-    return { &inputLows,          &feedback,       &toneStack.dcBlocker, &toneStack.body,
-             &toneStack.presence, &toneStack.tone, &toneStack.smoothing };
-}
-
-void Drive::designFilters() noexcept
+void Drive::designGain() noexcept
 {
     const auto gainDb = lowestGainDb + (highestGainDb - lowestGainDb) * std::clamp (inEffect.gain, 0.0, 10.0) / 10.0;
     resistance.to = (dsp::dbToGain (gainDb) - 1.0) * gainResistorOhms;
-    inputLows.tune (720.0, rate);
-    feedback.tune (1.0 / (2.0 * std::numbers::pi * resistance.to * feedbackFarads), rate);
-
-    const auto fastRate = oversampling * rate;
-    toneStack.dcBlocker.tune (12.0, fastRate);
-    toneStack.body.tune (600.0, fastRate);
-    toneStack.presence.tune (1500.0, fastRate);
-    toneStack.smoothing.tune (8500.0, fastRate);
-    toneStack.presenceShelf = dsp::dbToGain (shelfDb) - 1.0;
-
-    const KnobPosition position (inEffect.tone);
-    const auto between = [&position] (const KnobTable& table)
-    { return std::lerp (table[position.below], table[position.below + 1], position.beyond); };
-    const auto cornerRatio = toneCornerHz[position.below + 1] / toneCornerHz[position.below];
-    toneStack.tone.tune (toneCornerHz[position.below] * std::pow (cornerRatio, position.beyond), fastRate);
-    toneStack.toneShelf = dsp::dbToGain (between (toneShelfDb));
-    toneStack.toneOffCentre = inEffect.tone != 5.0;
-
+    feedback.take = OnePole::takeFor (1.0 / (2.0 * std::numbers::pi * resistance.to * feedbackFarads), rate);
     makeupDb = makeupFor (inEffect.gain);
 }
 
@@ -137,18 +139,17 @@ void Drive::moveKnobs (const Knobs& wanted, int numSamples) noexcept
 {
     const auto chunks = static_cast<double> (numSamples) / chunkLength;
     const auto largestStep = 32000.0 / rate * chunks; // 20 ms from end to end
-    auto moved = false;
-    const auto move = [largestStep, &moved] (double& knob, double target)
+    const auto move = [largestStep] (double& knob, double target)
     {
         if (std::abs (target - knob) < 1e-6)
-            return;
+            return false;
         knob = dsp::moveTowards (knob, target, largestStep);
-        moved = true;
+        return true;
     };
-    move (inEffect.gain, wanted.gain);
-    move (inEffect.tone, wanted.tone);
-    if (moved)
-        designFilters();
+    if (move (inEffect.gain, wanted.gain))
+        designGain();
+    if (move (inEffect.tone, wanted.tone))
+        toneStack.moveKnob (inEffect.tone);
 
     const auto volumeDistance = wanted.volumeDb - inEffect.volumeDb;
     const auto volumeShare =
@@ -168,7 +169,8 @@ void Drive::process (float* samples, int numSamples, const Knobs& knobs) noexcep
     if (! std::exchange (knobsKnown, true))
     {
         inEffect = wanted;
-        designFilters();
+        designGain();
+        toneStack.setKnob (inEffect.tone);
         outputGain.to = dsp::dbToGain (makeupDb + inEffect.volumeDb);
     }
 
@@ -211,55 +213,36 @@ void Drive::processChunk (float* samples, int numSamples) noexcept
 
 void Drive::clipAndColour (float* clean, const float* driven, int numSteps) noexcept
 {
-    struct Step
-    {
-        double current, conductance;
-        ClipBounds bounds;
-    };
-    std::array<Step, chunkLength * largestOversampling> steps;
-    const auto progressAt = [numSteps] (int step) { return static_cast<double> (step + 1) / numSteps; };
-    for (int i = 0; i < numSteps; ++i)
-    {
-        const auto ohms = resistance.at (progressAt (i));
-        const auto current = driven[i] / gainResistorOhms;
-        steps[static_cast<size_t> (i)] = { current, 1.0 / ohms, clipBounds (Diodes::pair, current, ohms) };
-    }
-
-    // Each step waits for the one before. Without a call in the loop and with local copies, all states stay in
-    // registers.
-    auto tones = toneStack;
-    auto voltage = diodeVoltage;
-    for (int i = 0; i < numSteps; ++i)
-    {
-        const auto& [current, conductance, bounds] = steps[static_cast<size_t> (i)];
-        for (int tries = 0; tries < 4; ++tries)
+    std::array<float, chunkLength * largestOversampling> volts;
+    const auto ohmsStep = (resistance.to - resistance.from) / numSteps;
+    const auto gainStep = samplePerVolt * (outputGain.to - outputGain.from) / numSteps;
+    dsp::runWidest (
+        [&, this]<typename V>() WREN_INLINE
         {
-            const auto before =
-                std::exchange (voltage, clipWithin (bounds, Diodes::pair, current, conductance, voltage));
-            if (std::abs (voltage - before) < 0.001)
-                break;
-        }
-
-        const auto gain = samplePerVolt * outputGain.at (progressAt (i));
-        clean[i] = static_cast<float> (softlyLimited (tones.process (clean[i] + voltage) * gain));
-    }
-    toneStack = tones;
-    diodeVoltage = voltage;
+            clipAll<V> (driven,
+                        volts.data(),
+                        numSteps,
+                        static_cast<float> (resistance.from + ohmsStep),
+                        static_cast<float> (ohmsStep));
+            for (size_t i = 0; i < static_cast<size_t> (numSteps); ++i)
+                clean[i] += volts[i];
+        });
+    toneStack.process (clean, numSteps);
+    dsp::runWidest (
+        [&, this]<typename V>() WREN_INLINE
+        {
+            for (int i = 0; i < numSteps; ++i)
+                clean[i] *= static_cast<float> (samplePerVolt * outputGain.from + (i + 1) * gainStep);
+            limitSoftly<V> (clean, numSteps);
+        });
 }
 
 void Drive::tidy() noexcept
 {
-    for (auto* filter : filters())
-    {
-        broken = broken || ! std::isfinite (filter->state);
-        if (std::abs (filter->state) < 1e-25)
-            filter->state = 0.0;
-    }
-    if (std::abs (diodeVoltage) < 1e-25)
-        diodeVoltage = 0.0;
+    const auto isSound = inputLows.tidy() && feedback.tidy() && toneStack.tidy();
 
     // One bad sample would otherwise go round in the filters for good.
-    if (broken || ! std::isfinite (diodeVoltage))
+    if (broken || ! isSound)
         reset();
 }
 

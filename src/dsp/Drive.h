@@ -1,6 +1,8 @@
 #pragma once
 
+#include "dsp/OnePole.h"
 #include "dsp/PolyphaseFir.h"
+#include "dsp/ToneStack.h"
 
 #include <array>
 #include <cstdint>
@@ -38,52 +40,15 @@ private:
     static constexpr int largestOversampling = 8;
     static constexpr int tapsPerPhase = 64;
 
-    /** A trapezoidal one-pole low-pass; the input less its output is the high-pass. */
-    struct OnePole
-    {
-        double share = 0.0;
-        double state = 0.0;
-
-        void tune (double cornerHz, double sampleRate) noexcept;
-        double process (double input) noexcept
-        {
-            const auto step = (input - state) * share;
-            const auto output = state + step;
-            state = output + step;
-            return output;
-        }
-    };
-
-    /** What the sound passes behind the diodes, at the high rate. */
-    struct ToneStack
-    {
-        OnePole dcBlocker, body, presence, tone, smoothing;
-        double presenceShelf = 0.0;
-        double toneShelf = 1.0;
-        bool toneOffCentre = false;
-
-        double process (double input) noexcept
-        {
-            const auto blocked = input - dcBlocker.process (input);
-            const auto lows = body.process (blocked);
-            const auto lifted = lows + (lows - presence.process (lows)) * presenceShelf;
-            const auto below = tone.process (lifted);
-            return smoothing.process (toneOffCentre ? below + (lifted - below) * toneShelf : lifted);
-        }
-    };
-
     struct Ramp
     {
         double from = 0.0, to = 0.0;
-
-        double at (double progress) const noexcept { return from + (to - from) * progress; }
     };
 
-    void designFilters() noexcept;
+    void designGain() noexcept;
     void moveKnobs (const Knobs& wanted, int numSamples) noexcept;
     void processChunk (float* samples, int numSamples) noexcept;
     void clipAndColour (float* clean, const float* driven, int numSteps) noexcept;
-    [[nodiscard]] std::array<OnePole*, 7> filters() noexcept;
     void tidy() noexcept;
 
     double rate = 48000.0;
@@ -100,7 +65,6 @@ private:
 
     OnePole inputLows, feedback; // at the base rate
     ToneStack toneStack;
-    double diodeVoltage = 0.0;
     bool broken = false; // something that is no number came out
     std::int64_t clipCount = 0;
 };

@@ -130,22 +130,20 @@ TEST (Drive, TakesADefaultForKnobsThatAreNoNumber)
 
 TEST (DiodeClipper, FindsTheVoltageThatCarriesTheCurrent)
 {
-    constexpr auto ohms = 150000.0;
-    for (const auto diodes : { Diodes::pair, Diodes::unevenPair })
-        for (const auto milliamperes : { -10.0, -0.1, -0.001, -1e-6, 0.0, 1e-6, 0.001, 0.1, 10.0 })
-            for (const auto start : { -1.0, 0.0, 1.0 })
-            {
-                const auto current = milliamperes * 1e-3;
-                auto voltage = start;
-                for (int i = 0; i < 30; ++i)
-                    voltage = clip (diodes, current, ohms, voltage);
+    for (const auto conductance : { 1.0f, 48.0f, 520.0f, 5000.0f })
+        for (auto current = 1e-6f; current < 1e9f; current *= 1.7f)
+        {
+            dsp::ShortVector voltage;
+            clip (dsp::ShortVector {} + current, dsp::ShortVector {} + conductance, voltage);
 
-                const auto forward = diodes == Diodes::pair ? 0.0452892 : 0.0905784;
-                const auto carried =
-                    voltage / ohms + 2.52e-9 * (std::exp (voltage / forward) - std::exp (-voltage / 0.0452892));
-                EXPECT_NEAR (carried, current, 1e-6 * std::abs (current) + 1e-15)
-                    << milliamperes << " mA from " << start << " V";
+            auto low = 0.0, high = 30.0;
+            while (high - low > 1e-9)
+            {
+                const auto middle = (low + high) / 2.0;
+                (conductance * middle + 2.0 * std::sinh (middle) < current ? low : high) = middle;
             }
+            EXPECT_NEAR (voltage[0], low, 1e-6 + 1e-6 * low) << current << " through " << conductance;
+        }
 }
 
 } // namespace wrenamp::drive
