@@ -1,8 +1,10 @@
 #include "dsp/Limiter.h"
 
 #include "dsp/BadSamples.h"
+#include "dsp/BlockMaths.h"
 #include "dsp/Decibels.h"
 #include "dsp/Smoothing.h"
+#include "dsp/Vectors.h"
 
 #include <algorithm>
 #include <array>
@@ -15,7 +17,29 @@ namespace
 {
 float usable (float sample) noexcept
 {
-    return std::isfinite (sample) ? std::clamp (sample, -1e6f, 1e6f) : 0.0f;
+    return dsp::isFinite (sample) ? std::clamp (sample, -1e6f, 1e6f) : 0.0f;
+}
+
+/** Replaces each of `count` values by the largest of the `window` values that start with it: first by that of two, then
+    of four and so on. */
+void takeLargest (float* values, int count, int window) noexcept
+{
+    dsp::runVectorised (
+        [=]() WREN_INLINE
+        {
+            for (int reach = 1; reach < window;)
+            {
+                const auto step = std::min (reach, window - reach);
+                reach += step;
+                for (int i = 0; i < count + window - reach; i += dsp::vectorWidth)
+                {
+                    dsp::Vector near, far;
+                    dsp::load (near, values + i);
+                    dsp::load (far, values + i + step);
+                    dsp::store (values + i, near > far ? near : far);
+                }
+            }
+        });
 }
 
 void write (float* reading, int at, double value) noexcept
@@ -26,11 +50,12 @@ void write (float* reading, int at, double value) noexcept
 
 double withoutResidue (double reductionDb) noexcept
 {
-    return std::isfinite (reductionDb) && std::abs (reductionDb) >= 1e-15 ? reductionDb : 0.0;
+    constexpr auto inaudibleDb = 1e-7; // a gain that a float rounds to 1
+    return std::isfinite (reductionDb) && std::abs (reductionDb) >= inaudibleDb ? reductionDb : 0.0;
 }
 } // namespace
 
-bool Limiter::prepare (double sampleRate, int numChannels, int maximumSamples)
+bool Limiter::prepare (double sampleRate, int numChannels)
 {
     prepared = false;
     const auto longestLookAhead = std::ceil (0.02 * sampleRate);
@@ -42,19 +67,12 @@ bool Limiter::prepare (double sampleRate, int numChannels, int maximumSamples)
     if (! oversampler.design (oversampling, preparedChannels, tapsPerPhase))
         return false;
 
-    largestChunk = std::clamp (maximumSamples, 1, 1048576);
-    const auto chunk = static_cast<size_t> (largestChunk) * oversampling;
-    upsampled.assign (static_cast<size_t> (preparedChannels), std::vector<float> (chunk));
-    upsampledPointers.clear();
-    for (auto& channel : upsampled)
-        upsampledPointers.push_back (channel.data());
-    gains.assign (chunk, 1.0f);
-
     lookAhead = std::clamp (static_cast<int> (std::lround (0.001 * rate)), 2, static_cast<int> (longestLookAhead));
-    dsp::prepareLines (lines, preparedChannels, oversampling * lookAhead);
-    for (auto& line : lines)
-        line.delay = line.maximumDelay;
-    peaks.prepare (oversampling * lookAhead + 1);
+    heldBack = oversampling * lookAhead;
+    const auto length = static_cast<size_t> (heldBack + highChunkLength);
+    sounds.assign (static_cast<size_t> (preparedChannels), std::vector<float> (highTailLength + length));
+    peaks.assign (length, 0.0f);
+    loudest.assign (length + 2 * dsp::vectorWidth, 0.0f);
     lightestReduction.prepare (oversampling * static_cast<int> (std::lround (0.07 * rate)));
     deepestReduction.prepare (oversampling * static_cast<int> (std::lround (0.02 * rate)));
 
@@ -68,9 +86,9 @@ bool Limiter::prepare (double sampleRate, int numChannels, int maximumSamples)
 void Limiter::reset() noexcept
 {
     oversampler.reset();
-    for (auto& line : lines)
-        line.clear();
-    peaks.reset();
+    for (auto& sound : sounds)
+        std::fill (sound.begin(), sound.end(), 0.0f);
+    std::fill (peaks.begin(), peaks.end(), 0.0f);
     restartSlowRelease();
     guard.reset();
     reductionDb = 0.0;
@@ -137,6 +155,20 @@ void Limiter::process (float* const* channels, int numChannels, int numSamples) 
 
 void Limiter::process (float* const* channels, int numChannels, int numSamples, const Readings& readings) noexcept
 {
+    run (channels, channels, numChannels, numSamples, readings);
+}
+
+void Limiter::listen (const float* const* channels, int numChannels, int numSamples) noexcept
+{
+    run (channels, nullptr, numChannels, numSamples, {});
+}
+
+void Limiter::run (const float* const* inputs,
+                   float* const* outputs,
+                   int numChannels,
+                   int numSamples,
+                   const Readings& readings) noexcept
+{
     const auto readingsWanted =
         readings.gainReductionDb != nullptr || readings.peak != nullptr || readings.guardReductionDb != nullptr;
     if (! prepared || numChannels < 0 || numChannels > preparedChannels || numSamples < 1
@@ -153,89 +185,145 @@ void Limiter::process (float* const* channels, int numChannels, int numSamples, 
         return;
     }
 
-    for (int from = 0; from < numSamples; from += largestChunk)
+    for (int from = 0; from < numSamples; from += chunkLength)
     {
-        const auto chunk = std::min (largestChunk, numSamples - from);
-        upsample (channels, numChannels, from, chunk);
-        findGains (numChannels, oversampling * chunk, oversampling * from, readings);
-        applyGains (channels, numChannels, from, chunk);
+        const auto chunk = std::min (chunkLength, numSamples - from), highChunk = oversampling * chunk;
+        upsample (inputs, numChannels, from, chunk);
+        findPeaks (numChannels, highChunk, oversampling * from, readings);
+
+        std::array<double, highChunkLength> reductions {};
+        const auto reduces = findReductions (highChunk, reductions.data());
+        for (int i = 0; i < highChunk && readingsWanted; ++i)
+            write (readings.gainReductionDb, oversampling * from + i, reductions[static_cast<size_t> (i)]);
+        if (reduces)
+        {
+            dsp::dbToGains (reductions.data(), highChunk);
+            for (int channel = 0; channel < numChannels; ++channel)
+            {
+                auto* samples = sounds[static_cast<size_t> (channel)].data() + highTailLength;
+                for (int i = 0; i < highChunk; ++i)
+                    samples[i] *= static_cast<float> (reductions[static_cast<size_t> (i)]);
+            }
+        }
+        if (outputs != nullptr)
+            downsample (outputs, numChannels, from, chunk);
+        heard = outputs != nullptr;
+
+        const auto moveOn = [highChunk] (std::vector<float>& samples)
+        { std::copy (samples.begin() + highChunk, samples.end() - highChunkLength + highChunk, samples.begin()); };
+        moveOn (peaks);
+        for (int channel = 0; channel < numChannels; ++channel)
+            moveOn (sounds[static_cast<size_t> (channel)]);
     }
     reductionDb = withoutResidue (reductionDb);
     slowReductionDb = withoutResidue (slowReductionDb);
 }
 
-void Limiter::upsample (float* const* channels, int numChannels, int from, int numSamples) noexcept
+void Limiter::upsample (const float* const* inputs, int numChannels, int from, int numSamples) noexcept
 {
-    std::array<const float*, largestChannelCount> inputs {};
-    for (int channel = 0; channel < numChannels; ++channel)
+    std::array<std::array<float, chunkLength>, largestChannelCount> usableInputs;
+    std::array<const float*, largestChannelCount> low {};
+    std::array<float*, largestChannelCount> high {};
+    for (size_t channel = 0; channel < static_cast<size_t> (numChannels); ++channel)
     {
-        auto* samples = channels[channel] + from;
-        std::transform (samples, samples + numSamples, samples, usable);
-        inputs[static_cast<size_t> (channel)] = samples;
+        const auto* input = inputs[channel] + from;
+        std::transform (input, input + numSamples, usableInputs[channel].begin(), usable);
+        low[channel] = usableInputs[channel].data();
+        high[channel] = sounds[channel].data() + highTailLength + heldBack;
     }
-    oversampler.upsample (inputs.data(), numChannels, numSamples, upsampledPointers.data());
-
-    std::fill_n (gains.begin(), oversampling * numSamples, 0.0f);
-    for (int channel = 0; channel < numChannels; ++channel)
-    {
-        const auto* samples = upsampledPointers[static_cast<size_t> (channel)];
-        for (int i = 0; i < oversampling * numSamples; ++i)
-            gains[static_cast<size_t> (i)] = std::max (gains[static_cast<size_t> (i)], std::abs (samples[i]));
-    }
+    oversampler.upsample (low.data(), numChannels, numSamples, high.data());
 }
 
-void Limiter::applyGains (float* const* channels, int numChannels, int from, int numSamples) noexcept
+void Limiter::findPeaks (int numChannels, int numSamples, int readingsFrom, const Readings& readings) noexcept
 {
-    std::array<float*, largestChannelCount> outputs {};
+    auto* const newest = peaks.data() + heldBack;
+    std::fill_n (newest, numSamples, 0.0f);
     for (int channel = 0; channel < numChannels; ++channel)
     {
-        auto& line = lines[static_cast<size_t> (channel)];
-        auto* samples = upsampledPointers[static_cast<size_t> (channel)];
-        for (int i = 0; i < oversampling * numSamples; ++i)
-            samples[i] = line.push (samples[i]) * gains[static_cast<size_t> (i)];
-        outputs[static_cast<size_t> (channel)] = channels[channel] + from;
+        const auto* samples = sounds[static_cast<size_t> (channel)].data() + highTailLength + heldBack;
+        for (int i = 0; i < numSamples; ++i)
+            newest[i] = std::max (newest[i], std::abs (samples[i]));
     }
-    oversampler.downsample (upsampledPointers.data(), numChannels, numSamples, outputs.data());
-}
 
-void Limiter::findGains (int numChannels, int numSamples, int readingsFrom, const Readings& readings) noexcept
-{
-    for (int i = 0; i < numSamples; ++i)
+    const auto isPlain = thresholdDb <= thresholdTargetDb && ! settings.guard && readings.capacity == 0;
+    if (isPlain)
+        std::fill_n (thresholdsDb.begin(), numSamples, thresholdDb);
+    for (int i = 0; i < numSamples && ! isPlain; ++i)
     {
         glideThreshold (1);
-        double peak = gains[static_cast<size_t> (i)];
-        write (readings.peak, readingsFrom + i, peak);
+        thresholdsDb[static_cast<size_t> (i)] = thresholdDb;
+        write (readings.peak, readingsFrom + i, newest[i]);
 
-        auto guardGain = 1.0;
-        if (settings.guard)
-        {
-            guardGain = guard.gainFor (peak);
-            peak *= guardGain;
-            for (int channel = 0; channel < numChannels && guardGain < 1.0; ++channel)
-                upsampledPointers[static_cast<size_t> (channel)][i] *= static_cast<float> (guardGain);
-        }
+        const auto guardGain = settings.guard ? guard.gainFor (newest[i]) : 1.0;
         write (readings.guardReductionDb, readingsFrom + i, guardGain < 1.0 ? dsp::gainToDb (guardGain) : 0.0);
+        if (guardGain == 1.0)
+            continue;
 
-        const auto db = nextReduction (static_cast<float> (peak));
-        write (readings.gainReductionDb, readingsFrom + i, db);
-        constexpr auto inaudibleDb = -1e-7; // a gain that a float rounds to 1
-        gains[static_cast<size_t> (i)] = db > inaudibleDb ? 1.0f : static_cast<float> (dsp::dbToGain (db));
+        const auto gain = static_cast<float> (guardGain);
+        newest[i] *= gain;
+        for (int channel = 0; channel < numChannels; ++channel)
+            sounds[static_cast<size_t> (channel)][static_cast<size_t> (highTailLength + heldBack + i)] *= gain;
     }
 }
 
-double Limiter::nextReduction (float peak) noexcept
+bool Limiter::findReductions (int numSamples, double* reductionsDb) noexcept
 {
-    const double loudest = peaks.push (peak);
-    const auto needed = loudest > threshold ? thresholdDb - dsp::gainToDb (loudest) : 0.0;
-    reductionDb = std::min (reductionDb * releaseDecay, needed);
-    if (! settings.adaptive)
-        return reductionDb;
+    const auto inSight = static_cast<size_t> (heldBack + numSamples);
+    const auto isOver = [this] (float peak) { return peak > threshold; };
+    if (reductionDb == 0.0 && ! settings.adaptive
+        && std::none_of (peaks.begin(), peaks.begin() + static_cast<std::ptrdiff_t> (inSight), isOver))
+        return false;
 
+    std::copy_n (peaks.begin(), inSight, loudest.begin());
+    takeLargest (loudest.data(), numSamples, heldBack + 1);
+    for (int i = 0; i < numSamples; ++i)
+        reductionsDb[i] = std::max (loudest[static_cast<size_t> (i)], 1e-30f);
+    dsp::gainsToDb (reductionsDb, numSamples);
+
+    auto reduction = reductionDb;
+    for (int i = 0; i < numSamples; ++i)
+    {
+        const auto needed = std::min (thresholdsDb[static_cast<size_t> (i)] - reductionsDb[i], 0.0);
+        reduction = std::min (reduction * releaseDecay, needed);
+        reductionsDb[i] = reduction;
+    }
+    reductionDb = reduction;
+    for (int i = 0; i < numSamples && settings.adaptive; ++i)
+        reductionsDb[i] = withSlowRelease (reductionsDb[i]);
+    return true;
+}
+
+double Limiter::withSlowRelease (double fastReductionDb) noexcept
+{
     // Only a reduction that never let go within the first window counts, and it is held for the second.
-    const auto lasting = lightestReduction.push (static_cast<float> (reductionDb));
+    const auto lasting = lightestReduction.push (static_cast<float> (fastReductionDb));
     const double held = -deepestReduction.push (-lasting);
     slowReductionDb = std::min (slowReductionDb * slowReleaseDecay, held);
-    return std::min (reductionDb, slowReductionDb);
+    return std::min (fastReductionDb, slowReductionDb);
+}
+
+void Limiter::downsample (float* const* outputs, int numChannels, int from, int numSamples) noexcept
+{
+    std::array<const float*, largestChannelCount> high {};
+    std::array<float*, largestChannelCount> low {};
+    if (! heard)
+    {
+        // The filter has to know what left while nobody listened.
+        std::array<float, tapsPerPhase> unheard;
+        for (size_t channel = 0; channel < static_cast<size_t> (numChannels); ++channel)
+        {
+            high[channel] = sounds[channel].data();
+            low[channel] = unheard.data();
+        }
+        oversampler.downsample (high.data(), numChannels, tapsPerPhase, low.data());
+    }
+
+    for (size_t channel = 0; channel < static_cast<size_t> (numChannels); ++channel)
+    {
+        high[channel] = sounds[channel].data() + highTailLength;
+        low[channel] = outputs[channel] + from;
+    }
+    oversampler.downsample (high.data(), numChannels, numSamples, low.data());
 }
 
 } // namespace wrenamp::limiter

@@ -5,7 +5,7 @@ namespace wrenamp
 
 void LimiterSection::prepare (double sampleRate, int maximumSamples, int numLanes, bool on)
 {
-    prepared = limiter.prepare (sampleRate, numLanes, maximumSamples);
+    prepared = limiter.prepare (sampleRate, numLanes);
     dryDelay.prepare (limiter.getLatencySamples());
     spare.prepare (maximumSamples);
     fader.prepare (sampleRate, on);
@@ -38,7 +38,7 @@ void LimiterSection::process (const Lanes& block, bool on, float ceilingDb, Chai
     else
     {
         // It listens on, so that it can come in without a gap.
-        limiter.process (spare.copyOf (block).channels, block.count, block.numSamples);
+        limiter.listen (block.channels, block.count, block.numSamples);
         dryDelay.process (block.channels, block.channels, block.count, block.numSamples, latency);
     }
 

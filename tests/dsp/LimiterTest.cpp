@@ -44,7 +44,7 @@ struct PreparedLimiter : Limiter
 {
     explicit PreparedLimiter (const Settings& wanted = { .thresholdDb = -1.3, .releaseMs = 60.0 })
     {
-        EXPECT_TRUE (prepare (sampleRate, 2, 512));
+        EXPECT_TRUE (prepare (sampleRate, 2));
         configure (wanted);
     }
 };
@@ -81,7 +81,7 @@ TEST (Limiter, PassesWhatIsSoftAndOnlyDelaysIt)
     for (const auto& [sampleRate, latency] : { std::pair { 44100.0, 59 }, { 48000.0, 63 }, { 96000.0, 111 } })
     {
         Limiter limiter;
-        ASSERT_TRUE (limiter.prepare (sampleRate, 1, 100));
+        ASSERT_TRUE (limiter.prepare (sampleRate, 1));
         EXPECT_EQ (limiter.getLatencySamples(), latency);
         const auto note = test::sine (1000.0, 0.5, 2000, sampleRate);
         const auto heard = play (limiter, note).sound;
@@ -91,8 +91,23 @@ TEST (Limiter, PassesWhatIsSoftAndOnlyDelaysIt)
 
     Limiter limiter;
     for (const auto& [sampleRate, numChannels] : { std::pair { 0.0, 2 }, { 3.1e6, 2 }, { 48000.0, 17 }, { 50.0, 2 } })
-        EXPECT_FALSE (limiter.prepare (sampleRate, numChannels, 64));
+        EXPECT_FALSE (limiter.prepare (sampleRate, numChannels));
     EXPECT_EQ (limiter.getLatencySamples(), 0);
+}
+
+TEST (Limiter, TakesOverWithoutAGapAfterListening)
+{
+    PreparedLimiter always, later;
+    auto loud = test::plucked (24000);
+    for (auto& sample : loud)
+        sample *= 4.0f;
+    const std::vector<float> first (loud.begin(), loud.begin() + 11111), second (loud.begin() + 11111, loud.end());
+    const auto* const unheard = first.data();
+    later.listen (&unheard, 1, static_cast<int> (first.size()));
+    play (always, first);
+    const auto heard = play (later, second).sound, expected = play (always, second).sound;
+    for (size_t i = 0; i < heard.size(); ++i)
+        ASSERT_NEAR (heard[i], expected[i], 1e-6f) << i;
 }
 
 TEST (Limiter, DucksBeforeAClickAndRecoversAfterIt)

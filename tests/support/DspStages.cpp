@@ -153,7 +153,7 @@ PlayableStage limiter()
 {
     const auto stage = std::make_shared<limiter::Limiter>();
     stage->configure ({ .thresholdDb = -12.0, .releaseMs = 60.0 });
-    require (stage->prepare (rate, 2, block));
+    require (stage->prepare (rate, 2));
     return { [stage] (float* const* channels, int numSamples) { stage->process (channels, 2, numSamples); },
              [stage] { stage->reset(); } };
 }
