@@ -1,9 +1,11 @@
 #include "dsp/CharacterStage.h"
 
+#include "dsp/BlockMaths.h"
 #include "dsp/Decibels.h"
 #include "dsp/Smoothing.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 namespace wrenamp::compressor
@@ -59,15 +61,6 @@ double CharacterStage::darknessTarget() const noexcept
     return settings.darkenedAboveHz > 0.0 ? 1.0 : 0.0;
 }
 
-double CharacterStage::levelDb (double detected) noexcept
-{
-    if (! settings.rms)
-        return dsp::gainToDb (std::max (std::abs (detected), 1e-7));
-
-    meanSquare += (detected * detected - meanSquare) * meanSquareShare;
-    return 0.5 * dsp::gainToDb (std::max (meanSquare, 1e-14));
-}
-
 void CharacterStage::follow (double level) noexcept
 {
     auto target = 0.0;
@@ -99,9 +92,9 @@ void CharacterStage::follow (double level) noexcept
         memoryDb += (target - memoryDb) * slowReleaseShare / loopGain;
 }
 
-double CharacterStage::colour (double sample) noexcept
+double CharacterStage::colour (double sample, double reduction) noexcept
 {
-    const auto strength = std::clamp (reductionDb / 12.0, 0.0, 1.0);
+    const auto strength = std::clamp (reduction / 12.0, 0.0, 1.0);
     harmonics = dsp::glideTowards (harmonics, settings.harmonics, colourShare);
     if (harmonics > 0.0)
         sample += shaper.process (sample, harmonics * strength);
@@ -113,15 +106,44 @@ double CharacterStage::colour (double sample) noexcept
 
 void CharacterStage::process (const float* detector, float* samples, float* gainDb, int numSamples) noexcept
 {
-    for (int i = 0; i < numSamples; ++i)
+    constexpr int longestPart = 64;
+    std::array<double, longestPart> values; // levels, then reductions, then gains
+    for (int from = 0; from < numSamples; from += longestPart)
     {
-        follow (levelDb (detector[i]));
-        gainDb[i] = static_cast<float> (-reductionDb);
-        samples[i] = static_cast<float> (colour (samples[i] * dsp::dbToGain (-reductionDb)));
+        const auto count = std::min (longestPart, numSamples - from);
+        takeLevels (detector + from, values.data(), count);
+        for (int i = 0; i < count; ++i)
+        {
+            follow (values[static_cast<size_t> (i)]);
+            values[static_cast<size_t> (i)] = -reductionDb;
+            gainDb[from + i] = static_cast<float> (-reductionDb);
+        }
+        dsp::dbToGains (values.data(), count);
+        for (int i = 0; i < count; ++i)
+            samples[from + i] = static_cast<float> (samples[from + i] * values[static_cast<size_t> (i)]);
+
+        if (harmonics + settings.harmonics + darkness + darknessTarget() > 0.0)
+            for (int i = from; i < from + count; ++i)
+                samples[i] = static_cast<float> (colour (samples[i], -gainDb[i]));
+        else
+            lows = samples[from + count - 1];
     }
 
     if (! std::isfinite (reductionDb + memoryDb + meanSquare + lows))
         start (0.0);
+}
+
+void CharacterStage::takeLevels (const float* detector, double* levelsDb, int count) noexcept
+{
+    for (int i = 0; i < count; ++i)
+    {
+        const double detected = detector[i];
+        meanSquare += settings.rms ? (detected * detected - meanSquare) * meanSquareShare : 0.0;
+        levelsDb[i] = settings.rms ? std::max (meanSquare, 1e-14) : std::max (std::abs (detected), 1e-7);
+    }
+    dsp::gainsToDb (levelsDb, count);
+    for (int i = 0; i < count && settings.rms; ++i)
+        levelsDb[i] *= 0.5;
 }
 
 } // namespace wrenamp::compressor

@@ -34,9 +34,9 @@ public:
 
 private:
     [[nodiscard]] double darknessTarget() const noexcept;
-    [[nodiscard]] double levelDb (double detected) noexcept;
+    void takeLevels (const float* detector, double* levelsDb, int count) noexcept;
     void follow (double level) noexcept;
-    [[nodiscard]] double colour (double sample) noexcept;
+    [[nodiscard]] double colour (double sample, double reduction) noexcept;
 
     double rate = 48000.0;
     Settings settings;

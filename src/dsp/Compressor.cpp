@@ -1,10 +1,12 @@
 #include "dsp/Compressor.h"
 
 #include "dsp/BadSamples.h"
+#include "dsp/BlockMaths.h"
 #include "dsp/Decibels.h"
 #include "dsp/Smoothing.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 #include <utility>
@@ -243,38 +245,53 @@ void Compressor::mixDown (float* samples, int from, int to, int blockLength, con
     const auto learningShare = dsp::sharePerSample (0.4, rate);
     const auto averageShare = dsp::sharePerSample (0.5, rate);
 
-    for (int i = from; i < to; ++i)
+    constexpr int longestPart = 64;
+    std::array<double, longestPart> mixes, gains;
+    for (int start = from; start < to; start += longestPart)
     {
-        const auto at = static_cast<size_t> (i);
-        const double dry = buffers.dry[at];
-        double wet = buffers.clean[at];
-        double gainDb = buffers.cleanGainDb[at];
-
-        blend = dsp::moveTowards (blend, blendTarget, 1.0 / fadeLength);
-        if (blend > 0.0)
+        const auto end = std::min (to, start + longestPart);
+        for (int i = start; i < end; ++i)
         {
-            wet += (buffers.character[at] - wet) * blend;
-            gainDb += (buffers.characterGainDb[at] - gainDb) * blend;
+            const auto at = static_cast<size_t> (i);
+            const double dry = buffers.dry[at];
+            double wet = buffers.clean[at];
+            double gainDb = buffers.cleanGainDb[at];
+
+            blend = dsp::moveTowards (blend, blendTarget, 1.0 / fadeLength);
+            if (blend > 0.0)
+            {
+                wet += (buffers.character[at] - wet) * blend;
+                gainDb += (buffers.characterGainDb[at] - gainDb) * blend;
+            }
+            buffers.cleanGainDb[at] = static_cast<float> (gainDb);
+            buffers.wet[at] = static_cast<float> (wet);
+
+            const auto reductionDb = std::max (-gainDb, 0.0);
+            inputPeak = std::max (inputPeak * peakDecay, std::abs (dry));
+            if (inputPeak > learningGate)
+                learnedReductionDb += (reductionDb - learnedReductionDb) * learningShare;
+            makeupDb += (learnedReductionDb - makeupDb)
+                        * (learnedReductionDb > makeupDb ? makeupAttackShare : makeupReleaseShare);
+            averageReductionDb += (reductionDb - averageReductionDb) * averageShare;
+
+            mix = dsp::moveTowards (mix, mixTarget, 1.0 / (glideSeconds * rate));
+            mixes[static_cast<size_t> (i - start)] = mix;
+            gains[static_cast<size_t> (i - start)] = makeupDb;
         }
-        buffers.cleanGainDb[at] = static_cast<float> (gainDb);
-
-        const auto reductionDb = std::max (-gainDb, 0.0);
-        inputPeak = std::max (inputPeak * peakDecay, std::abs (dry));
-        if (inputPeak > learningGate)
-            learnedReductionDb += (reductionDb - learnedReductionDb) * learningShare;
-        makeupDb +=
-            (learnedReductionDb - makeupDb) * (learnedReductionDb > makeupDb ? makeupAttackShare : makeupReleaseShare);
-        averageReductionDb += (reductionDb - averageReductionDb) * averageShare;
-
-        mix = dsp::moveTowards (mix, mixTarget, 1.0 / (glideSeconds * rate));
         if (! audible)
             continue;
 
-        const auto waited = static_cast<double> (fadeClock + i - from) - fadeDelay;
-        const auto share = std::clamp (waited / fadeLength, 0.0, 1.0) * mix * ramp.weightAt (i, blockLength);
-        samples[i] = static_cast<float> (dry + (wet * dsp::dbToGain (makeupDb) - dry) * share);
-        buffers.output[at] = static_cast<float> (dry + (wet - dry) * share);
-        buffers.wet[at] = static_cast<float> (wet);
+        dsp::dbToGains (gains.data(), end - start);
+        for (int i = start; i < end; ++i)
+        {
+            const auto at = static_cast<size_t> (i), inPart = static_cast<size_t> (i - start);
+            const double dry = buffers.dry[at], wet = buffers.wet[at];
+            const auto waited = static_cast<double> (fadeClock + i - from) - fadeDelay;
+            const auto share =
+                std::clamp (waited / fadeLength, 0.0, 1.0) * mixes[inPart] * ramp.weightAt (i, blockLength);
+            samples[i] = static_cast<float> (dry + (wet * gains[inPart] - dry) * share);
+            buffers.output[at] = static_cast<float> (dry + (wet - dry) * share);
+        }
     }
 }
 

@@ -1,10 +1,12 @@
 #include "dsp/DynamicsStage.h"
 
 #include "dsp/BadSamples.h"
+#include "dsp/BlockMaths.h"
 #include "dsp/Decibels.h"
 #include "dsp/Smoothing.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 namespace wrenamp::dsp
@@ -144,25 +146,40 @@ void DynamicsStage::process (
     channelsInUse = numChannels;
     snapMakeup = false;
 
-    for (int i = 0; i < numSamples; ++i)
+    constexpr int longestPart = 64;
+    std::array<double, longestPart> values; // magnitudes, then levels, then gains
+    for (int from = 0; from < numSamples; from += longestPart)
     {
-        const auto heard = std::isfinite (sideChain[i]) ? std::min (std::abs (double { sideChain[i] }), 1e6) : 0.0;
-        const auto magnitude = rmsInUse ? heard * heard : heard;
-        envelope = (envelope - magnitude) * windowCoefficient + magnitude;
+        const auto count = std::min (longestPart, numSamples - from);
+        for (int i = 0; i < count; ++i)
+        {
+            const double input = sideChain[from + i];
+            const auto heard = std::isfinite (input) ? std::min (std::abs (input), 1e6) : 0.0;
+            const auto magnitude = rmsInUse ? heard * heard : heard;
+            envelope = (envelope - magnitude) * windowCoefficient + magnitude;
+            values[static_cast<size_t> (i)] = std::max (envelope, rmsInUse ? 1e-24 : 1e-12);
+        }
+        gainsToDb (values.data(), count);
 
-        const auto levelDb =
-            rmsInUse ? 0.5 * gainToDb (std::max (envelope, 1e-24)) : gainToDb (std::max (envelope, 1e-12));
-        const auto change = gainChange (levelDb);
-        const auto coefficient = std::abs (change) > std::abs (smoothedDb) ? attackCoefficient : releaseCoefficient;
-        smoothedDb = (smoothedDb - change) * coefficient + change;
-        if (gainDb != nullptr)
-            gainDb[i] = static_cast<float> (smoothedDb);
+        for (int i = 0; i < count; ++i)
+        {
+            auto& value = values[static_cast<size_t> (i)];
+            const auto change = gainChange (rmsInUse ? 0.5 * value : value);
+            const auto coefficient = std::abs (change) > std::abs (smoothedDb) ? attackCoefficient : releaseCoefficient;
+            smoothedDb = (smoothedDb - change) * coefficient + change;
+            if (gainDb != nullptr)
+                gainDb[from + i] = static_cast<float> (smoothedDb);
+            value = std::clamp (smoothedDb + nextMakeup(), -400.0, 400.0);
+        }
+        dbToGains (values.data(), count);
 
-        const auto totalDb = smoothedDb + nextMakeup();
-        const auto gain = totalDb < -400.0 ? 1e-20 : dbToGain (std::min (totalDb, 400.0));
         for (int channel = 0; channel < numChannels; ++channel)
-            channels[channel][i] =
-                static_cast<float> (lines[static_cast<size_t> (channel)].push (channels[channel][i]) * gain);
+        {
+            auto& line = lines[static_cast<size_t> (channel)];
+            auto* const samples = channels[channel] + from;
+            for (int i = 0; i < count; ++i)
+                samples[i] = static_cast<float> (line.push (samples[i]) * values[static_cast<size_t> (i)]);
+        }
     }
 
     if (! (std::isfinite (envelope) && envelope >= (rmsInUse ? 1e-30 : 1e-15)))

@@ -85,7 +85,7 @@ float NoiseGate::detect (HighPass& highPass, float sample) const noexcept
     return std::abs (output);
 }
 
-NoiseGate::State NoiseGate::next (State now, float level, Thresholds thresholds, bool enabled) const noexcept
+void NoiseGate::advance (State& now, float level, Thresholds thresholds, bool enabled) const noexcept
 {
     const auto coefficient = level > now.envelope ? attackCoefficient : releaseCoefficient;
     now.envelope = (now.envelope - level) * coefficient + level;
@@ -103,7 +103,6 @@ NoiseGate::State NoiseGate::next (State now, float level, Thresholds thresholds,
     now.gateGain =
         now.open ? std::min (now.gateGain + openingStep, 1.0f) : std::max (now.gateGain * closingFactor, floorGain);
     now.fade = dsp::moveTowards (now.fade, enabled ? 1.0f : 0.0f, fadeStep);
-    return now;
 }
 
 void NoiseGate::process (
@@ -121,18 +120,23 @@ void NoiseGate::process (
     }
     else
     {
+        // Local copies: each store to the curve could otherwise change them.
+        auto now = state;
+        auto filters = highPasses;
         for (int i = 0; i < numSamples; ++i)
         {
-            auto level = detect (highPasses[0], channels[0][i]);
+            auto level = detect (filters[0], channels[0][i]);
             if (channelsHeard == 2)
             {
-                const auto second = detect (highPasses[1], channels[1][i]);
+                const auto second = detect (filters[1], channels[1][i]);
                 level = settings.stereoRms != 0 ? std::sqrt ((level * level + second * second) / 2.0f)
                                                 : std::max (level, second);
             }
-            state = next (state, level, thresholds, enabled);
-            gainBuffer[static_cast<size_t> (i)] = state.outputGain();
+            advance (now, level, thresholds, enabled);
+            gainBuffer[static_cast<size_t> (i)] = now.outputGain();
         }
+        state = now;
+        highPasses = filters;
     }
 
     validGains = numChannels == 0 ? 0 : numSamples;
@@ -145,7 +149,7 @@ void NoiseGate::advanceSilent (int numSamples, Thresholds thresholds, bool enabl
     for (int i = 0; i < numSamples; ++i)
     {
         const auto before = state;
-        state = next (before, 0.0f, thresholds, enabled);
+        advance (state, 0.0f, thresholds, enabled);
         if (state == before)
             break;
     }

@@ -6,11 +6,22 @@
 namespace wrenamp
 {
 
+namespace
+{
+// A piece is written before what is to be heard is read, so the rings have room for one more.
+constexpr int pieceLength = 64;
+
+std::size_t ringLengthFor (int longest)
+{
+    return static_cast<std::size_t> (longest + pieceLength);
+}
+} // namespace
+
 void LatencyDelay::prepare (int newLongest)
 {
     const auto size = std::max (newLongest, 1);
     for (auto& lane : history)
-        lane.assign (static_cast<std::size_t> (size), 0.0f);
+        lane.assign (ringLengthFor (size), 0.0f);
 
     position = 0;
     longest.store (size, std::memory_order_relaxed);
@@ -30,7 +41,7 @@ void LatencyDelay::lengthen (int newLongest)
         return;
 
     for (auto& lane : spare)
-        lane.assign (static_cast<std::size_t> (newLongest), 0.0f);
+        lane.assign (ringLengthFor (newLongest), 0.0f);
     pending.store (newLongest, std::memory_order_release);
 }
 
@@ -60,40 +71,30 @@ void LatencyDelay::process (
 {
     adopt();
 
-    const auto size = getLongest();
-    if (delay > size)
+    if (delay > getLongest())
         fellShort.store (true, std::memory_order_relaxed);
-    delay = std::clamp (delay, 0, size);
+    delay = std::clamp (delay, 0, getLongest());
 
     const auto laneCount = static_cast<int> (history.size());
-    auto end = position;
-
-    for (int i = 0; i < laneCount; ++i)
+    const auto size = static_cast<int> (history[0].size());
+    for (int done = 0, count = 0; done < numSamples; done += count)
     {
-        // A lane that is not played remembers silence, or it would come back with an old sound.
-        const auto* input = i < numLanes ? inputs[i] : nullptr;
-        auto* output = i < numLanes && outputs != nullptr ? outputs[i] : nullptr;
-        auto* ring = history[static_cast<std::size_t> (i)].data();
-        auto write = position;
-        auto read = position + size - delay;
-        if (read >= size)
-            read -= size;
-
-        for (int sample = 0; sample < numSamples; ++sample)
+        const auto read = position - delay + (position < delay ? size : 0);
+        count = std::min ({ numSamples - done, pieceLength, size - position, size - read });
+        for (int i = 0; i < laneCount; ++i)
         {
-            const auto incoming = input != nullptr ? input[sample] : 0.0f;
-            if (output != nullptr)
-                output[sample] = delay > 0 ? ring[read] : incoming;
-            ring[write] = incoming;
-            if (++write == size)
-                write = 0;
-            if (++read == size)
-                read = 0;
+            auto* const ring = history[static_cast<std::size_t> (i)].data();
+            // A lane that is not played remembers silence, or it would come back with an old sound.
+            if (i >= numLanes)
+                std::fill_n (ring + position, count, 0.0f);
+            else
+                std::copy_n (inputs[i] + done, count, ring + position);
+            if (i < numLanes && outputs != nullptr)
+                std::copy_n (ring + read, count, outputs[i] + done);
         }
-        end = write;
+        position += count;
+        position -= position == size ? size : 0;
     }
-
-    position = end;
 
     if (outputs != nullptr)
         for (int i = laneCount; i < numLanes; ++i)
