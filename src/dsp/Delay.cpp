@@ -1,11 +1,14 @@
 #include "dsp/Delay.h"
 
 #include "dsp/BadSamples.h"
+#include "dsp/BlockMaths.h"
 #include "dsp/Smoothing.h"
 #include "tables/Options.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <utility>
 
 namespace wrenamp::delay
 {
@@ -37,10 +40,8 @@ double tailOf (double timeSeconds, double feedback) noexcept
     return timeSeconds * (std::log (0.001) / std::log (feedback) + 1.0);
 }
 
-float saturate (float x) noexcept
-{
-    return 0.8333333f * std::tanh (1.2f * x);
-}
+constexpr size_t longestPart = 64;
+constexpr auto softness = 1.2f; // of the saturation in the loop
 } // namespace
 
 void Delay::Lane::clear() noexcept
@@ -49,6 +50,7 @@ void Delay::Lane::clear() noexcept
     offsetLine.clear();
     tone = 0.0f;
     offset = 0.0;
+    inputGain = 0.0f;
     inUse = false;
 }
 
@@ -63,7 +65,7 @@ bool Delay::prepare (double sampleRate, int numChannels)
     for (auto& lane : lanes)
     {
         lane.loop.prepare (longestTimeMs * 0.001 * rate);
-        lane.offsetLine.prepare (longestOffsetMs * 0.001 * rate);
+        lane.offsetLine.prepare (longestOffsetMs * 0.001 * rate + longestPart);
     }
 
     timeShare = dsp::sharePerSample (0.15, rate);
@@ -108,6 +110,9 @@ double Delay::offsetTarget (size_t lane) const noexcept
 
 void Delay::startLanes (size_t numLanes) noexcept
 {
+    const auto isNew = ! std::exchange (started, true);
+    if (isNew)
+        arrive();
     for (size_t i = 0; i < lanes.size(); ++i)
     {
         auto& lane = lanes[i];
@@ -116,21 +121,96 @@ void Delay::startLanes (size_t numLanes) noexcept
         if (i < numLanes && ! lane.inUse)
         {
             lane.offset = offsetTarget (i);
+            lane.inputGain = isNew ? inputGainTarget() : 0.0f; // a lane that joins the others comes in softly
             lane.inUse = true;
         }
     }
+}
+
+/** Puts all controls in full effect. */
+void Delay::arrive() noexcept
+{
+    delay = timeMs * 0.001 * rate;
+    heardMix = mix;
+    heardFeedback = feedback;
+    heardToneShare = toneShare;
+    for (size_t i = 0; i < lanes.size(); ++i)
+        if (lanes[i].inUse)
+            lanes[i].offset = offsetTarget (i);
 }
 
 float Delay::echo (Lane& lane, float input) const noexcept
 {
     // The sample that belongs to now has not been written yet.
     const auto repeat = lane.loop.read (delay - 1.0);
-    const auto feed = dsp::isFinite (input) ? input * inputGain : 0.0f;
-    lane.tone = dsp::withoutDenormals (lane.tone + (repeat * heardFeedback + feed - lane.tone) * toneShare);
+    const auto feed = dsp::isFinite (input) ? input * lane.inputGain : 0.0f;
+    lane.tone = dsp::withoutDenormals (lane.tone + (repeat * heardFeedback + feed - lane.tone) * heardToneShare);
 
-    lane.loop.push (saturate (lane.tone));
+    lane.loop.push (std::tanh (softness * lane.tone) / softness);
     lane.offsetLine.push (repeat);
     return lane.offsetLine.read (lane.offset);
+}
+
+bool Delay::isSteady (size_t numLanes) const noexcept
+{
+    for (size_t i = 0; i < numLanes; ++i)
+        if (lanes[i].offset != offsetTarget (i) || lanes[i].inputGain != inputGainTarget())
+            return false;
+    return delay == timeMs * 0.001 * rate && heardMix == mix && heardFeedback == feedback
+           && heardToneShare == toneShare;
+}
+
+/** Does what playMoving() does while nothing moves, many samples at a time. */
+void Delay::playSteady (Lane& lane, float* samples, size_t numSamples) const noexcept
+{
+    // An echo cannot be read before it is written.
+    const auto longest = std::min (longestPart, static_cast<size_t> (delay));
+    for (size_t count = 0; numSamples > 0; numSamples -= count, samples += count)
+    {
+        count = std::min (longest, numSamples);
+        std::array<float, longestPart + 1> echoes;
+        std::array<float, longestPart> fed;
+        lane.loop.readOn (delay - 1.0, echoes.data(), count);
+        for (size_t i = 0; i < count; ++i)
+            fed[i] = toneShare
+                     * (echoes[i] * heardFeedback + (dsp::isFinite (samples[i]) ? samples[i] * lane.inputGain : 0.0f));
+        auto tone = lane.tone;
+        for (size_t i = 0; i < count; ++i)
+        {
+            tone = tone * (1.0f - toneShare) + fed[i];
+            fed[i] = softness * tone;
+        }
+        lane.tone = dsp::withoutDenormals (tone);
+        dsp::tanhOf (fed.data(), static_cast<int> (count));
+        for (size_t i = 0; i < count; ++i)
+            fed[i] *= 1.0f / softness;
+        lane.loop.push (fed.data(), count);
+
+        lane.offsetLine.push (echoes.data(), count);
+        lane.offsetLine.readOn (lane.offset + static_cast<double> (count - 1), echoes.data(), count);
+        for (size_t i = 0; i < count; ++i)
+            samples[i] += heardMix * echoes[i];
+    }
+}
+
+void Delay::playMoving (float* const* channels, size_t numLanes, int numSamples) noexcept
+{
+    const auto delayTarget = timeMs * 0.001 * rate;
+    for (int i = 0; i < numSamples; ++i)
+    {
+        delay = dsp::glideTowards (delay, delayTarget, timeShare);
+        heardMix = dsp::moveTowards (heardMix, mix, controlStep);
+        heardFeedback = dsp::moveTowards (heardFeedback, feedback, controlStep);
+        heardToneShare = dsp::moveTowards (heardToneShare, toneShare, controlStep);
+        for (size_t channel = 0; channel < numLanes; ++channel)
+        {
+            auto& lane = lanes[channel];
+            auto& sample = channels[channel][i];
+            lane.inputGain = dsp::moveTowards (lane.inputGain, inputGainTarget(), gainStep);
+            lane.offset = dsp::glideTowards (lane.offset, offsetTarget (channel), offsetShare);
+            sample += heardMix * echo (lane, sample);
+        }
+    }
 }
 
 void Delay::process (float* const* channels, int numChannels, int numSamples, const Settings& newSettings) noexcept
@@ -142,41 +222,50 @@ void Delay::process (float* const* channels, int numChannels, int numSamples, co
     if (newSettings != settings)
         takeSettings (newSettings);
 
-    const auto delayTarget = timeMs * 0.001 * rate;
-    const auto inputGainTarget = settings.enabled ? 1.0f : 0.0f;
-    if (! started)
-    {
-        delay = delayTarget;
-        inputGain = inputGainTarget;
-        heardMix = mix;
-        heardFeedback = feedback;
-        started = true;
-    }
-    startLanes (numLanes);
-
     auto peak = 0.0f;
-    for (int i = 0; i < numSamples; ++i)
-    {
-        delay = dsp::glideTowards (delay, delayTarget, timeShare);
-        inputGain = dsp::moveTowards (inputGain, inputGainTarget, gainStep);
-        heardMix = dsp::moveTowards (heardMix, mix, controlStep);
-        heardFeedback = dsp::moveTowards (heardFeedback, feedback, controlStep);
-        for (size_t channel = 0; channel < numLanes; ++channel)
-        {
-            auto& lane = lanes[channel];
-            auto& sample = channels[channel][i];
-            if (channel == 0 && dsp::isFinite (sample))
-                peak = std::max (peak, std::abs (sample));
-
-            lane.offset = dsp::glideTowards (lane.offset, offsetTarget (channel), offsetShare);
-            sample += heardMix * echo (lane, sample);
-        }
-    }
+    for (int i = 0; i < numSamples && numLanes > 0; ++i)
+        peak = std::max (peak, dsp::isFinite (channels[0][i]) ? std::abs (channels[0][i]) : 0.0f);
     inputPeak.store (peak, std::memory_order_relaxed);
-    publishTimes();
 
+    startLanes (numLanes);
+    if (rests())
+        arrive();
+    else
+        play (channels, numLanes, numSamples);
+    publishTimes();
+}
+
+/** Once all that the lines hold has become silent, they wait for new sound. */
+bool Delay::rests() const noexcept
+{
+    return ! settings.enabled && silentSamples > (longestTimeMs + longestOffsetMs) * 0.001 * rate;
+}
+
+void Delay::play (float* const* channels, size_t numLanes, int numSamples) noexcept
+{
+    if (isSteady (numLanes))
+        for (size_t i = 0; i < numLanes; ++i)
+            playSteady (lanes[i], channels[i], static_cast<size_t> (numSamples));
+    else
+        playMoving (channels, numLanes, numSamples);
+
+    silentSamples = hasTakenSilence (numSamples) ? silentSamples + numSamples : 0;
     if (std::any_of (lanes.begin(), lanes.end(), [] (const Lane& lane) { return ! std::isfinite (lane.tone); }))
         reset();
+}
+
+/** Whether it is switched off and put nothing into its lines that anybody could hear. */
+bool Delay::hasTakenSilence (int numSamples) const noexcept
+{
+    if (settings.enabled)
+        return false;
+
+    const auto newest = std::min<int> (numSamples, dsp::samplesIn (longestTimeMs * 0.001, rate));
+    for (const auto& lane : lanes)
+        for (int i = 0; i < newest && lane.inUse; ++i)
+            if (std::abs (lane.loop.read (i)) > 1e-9f)
+                return false;
+    return true;
 }
 
 void Delay::publishTimes() noexcept

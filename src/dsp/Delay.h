@@ -55,6 +55,7 @@ private:
         dsp::FractionalDelayLine offsetLine; // behind the loop: all echoes are held back alike
         float tone = 0.0f;                   // state of the filter in the loop
         double offset = 0.0;                 // samples
+        float inputGain = 0.0f;              // 0: nothing goes in, 1: everything
         bool inUse = false;
 
         void clear() noexcept;
@@ -62,8 +63,16 @@ private:
 
     void takeSettings (const Settings& newSettings) noexcept;
     [[nodiscard]] double offsetTarget (size_t lane) const noexcept;
+    [[nodiscard]] float inputGainTarget() const noexcept { return settings.enabled ? 1.0f : 0.0f; }
     void startLanes (size_t numLanes) noexcept;
+    void arrive() noexcept;
+    [[nodiscard]] bool rests() const noexcept;
+    [[nodiscard]] bool isSteady (size_t numLanes) const noexcept;
+    void play (float* const* channels, size_t numLanes, int numSamples) noexcept;
+    void playSteady (Lane& lane, float* samples, size_t numSamples) const noexcept;
+    void playMoving (float* const* channels, size_t numLanes, int numSamples) noexcept;
     [[nodiscard]] float echo (Lane& lane, float input) const noexcept;
+    [[nodiscard]] bool hasTakenSilence (int numSamples) const noexcept;
     void publishTimes() noexcept;
 
     double rate = 48000.0;
@@ -75,11 +84,11 @@ private:
     double timeShare = 1.0, offsetShare = 1.0; // how much of a glide one sample covers
 
     bool started = false;
-    double delay = 0.0;     // samples
-    float inputGain = 0.0f; // 0: switched off, 1: switched on
+    int silentSamples = 0; // for so long the lines of a switched-off delay have taken in nothing
+    double delay = 0.0;    // samples
     float gainStep = 1.0f;
-    float heardMix = 0.25f, heardFeedback = 0.35f;
-    float controlStep = 1.0f; // of these two
+    float heardMix = 0.25f, heardFeedback = 0.35f, heardToneShare = 1.0f;
+    float controlStep = 1.0f; // of these three
 
     std::atomic<float> tailSeconds { 0.0f };
     std::atomic<float> heardTimeMs { 350.0f };

@@ -48,6 +48,30 @@ public:
         return ((twist * share + bend) * share + slope) * share + b;
     }
 
+    /** A whole block, no longer than the line. */
+    void push (const float* samples, size_t count) noexcept
+    {
+        const auto start = newest + 1 == buffer.size() ? 0 : newest + 1;
+        const auto untilEnd = std::min (count, buffer.size() - start);
+        std::copy_n (samples, untilEnd, buffer.begin() + static_cast<std::ptrdiff_t> (start));
+        std::copy_n (samples + untilEnd, count - untilEnd, buffer.begin());
+        newest = untilEnd < count ? count - untilEnd - 1 : start + count - 1;
+    }
+
+    /** What read() gives for this delay, then for one sample less and so on. Writes one sample more than that. */
+    void readOn (double delay, float* samples, size_t count) const noexcept
+    {
+        const auto whole = static_cast<size_t> (delay);
+        const auto share = static_cast<float> (delay - static_cast<double> (whole));
+        const auto ago = whole + 1;
+        const auto start = newest >= ago ? newest - ago : newest + buffer.size() - ago;
+        const auto untilEnd = std::min (count + 1, buffer.size() - start);
+        const auto first = buffer.begin() + static_cast<std::ptrdiff_t> (start);
+        std::copy_n (buffer.begin(), count + 1 - untilEnd, std::copy_n (first, untilEnd, samples));
+        for (size_t i = 0; i < count; ++i)
+            samples[i] = samples[i + 1] + share * (samples[i] - samples[i + 1]);
+    }
+
 private:
     [[nodiscard]] float samplesAgo (size_t count) const noexcept
     {

@@ -36,6 +36,15 @@ const Character& characterOf (int type) noexcept
     return characters[static_cast<size_t> (std::clamp (type, 0, static_cast<int> (characters.size()) - 1))];
 }
 
+float peakOf (const std::array<float*, 2>& channels, size_t numChannels, int numSamples) noexcept
+{
+    auto peak = 0.0f;
+    for (size_t channel = 0; channel < numChannels; ++channel)
+        for (int i = 0; i < numSamples; ++i)
+            peak = std::max (peak, std::abs (channels[channel][i]));
+    return peak;
+}
+
 constexpr auto longestPreDelayMs = 100.0;
 constexpr auto sweepHz = 0.45, sweepCentreSeconds = 0.012, sweepDepthSeconds = 0.003;
 constexpr auto longestPart = 8192;
@@ -52,9 +61,10 @@ bool Reverb::prepare (double sampleRate, int numChannels, int usualSamples)
     lanes.resize (static_cast<size_t> (numChannels));
     for (auto& lane : lanes)
     {
-        lane.buffer.resize (static_cast<size_t> (std::min (usualSamples, longestPart)));
-        lane.sweep.prepare ((sweepCentreSeconds + sweepDepthSeconds) * rate);
-        lane.preDelay.prepare (longestPreDelayMs * 0.001 * rate);
+        const auto partLength = std::min (usualSamples, longestPart);
+        lane.buffer.resize (static_cast<size_t> (partLength) + 1);
+        lane.sweep.prepare ((sweepCentreSeconds + sweepDepthSeconds) * rate + partLength);
+        lane.preDelay.prepare (longestPreDelayMs * 0.001 * rate + partLength);
     }
     tank.prepare (rate);
     gainStep = static_cast<float> (dsp::stepPerSample (0.005, rate));
@@ -70,6 +80,7 @@ void Reverb::reset() noexcept
 {
     for (size_t i = 0; i < lanes.size(); ++i)
         clear (i);
+    tank.clear();
     sweepPhase = 0.0f;
     started = false;
 }
@@ -80,7 +91,6 @@ void Reverb::clear (size_t index) noexcept
     if (! lane.inUse)
         return;
 
-    tank.clear (index);
     lane.sweep.clear();
     lane.preDelay.clear();
     lane.lowCut = {};
@@ -129,9 +139,15 @@ void Reverb::process (float* const* channels, int numChannels, int numSamples, c
     for (auto unused = numLanes; unused < lanes.size(); ++unused)
         clear (unused);
     if (numLanes == 0)
-        return;
+        return reset();
 
-    const auto longest = static_cast<int> (lanes[0].buffer.size());
+    const auto longest = static_cast<int> (lanes[0].buffer.size()) - 1;
+    if (! settings.enabled && silentSamples > 0.25 * rate) // longer than the tank and the lines behind it hold a sound
+    {
+        wet = { lanes[0].buffer.data(), static_cast<size_t> (std::min (longest, numSamples)) };
+        std::fill_n (lanes[0].buffer.begin(), wet.size(), 0.0f);
+        return;
+    }
     for (int start = 0; start < numSamples; start += longest)
     {
         std::array<float*, 2> part {};
@@ -146,7 +162,7 @@ void Reverb::processPart (float* const* channels, size_t numLanes, int numSample
     const auto inputGainTarget = settings.enabled ? 1.0f : 0.0f;
     if (! started)
     {
-        tank.settle();
+        tank.settle (numLanes);
         inputGain = inputGainTarget;
         heardMix = mix;
         preDelay = preDelayTarget();
@@ -163,14 +179,25 @@ void Reverb::processPart (float* const* channels, size_t numLanes, int numSample
         buffers[i] = lanes[i].buffer.data();
     }
 
-    for (int i = 0; i < numSamples; ++i)
+    for (size_t lane = 0; lane < numLanes; ++lane)
+        for (int i = 0; i < numSamples; ++i)
+            buffers[lane][i] = dsp::isFinite (channels[lane][i]) ? channels[lane][i] : 0.0f;
+    for (int i = 0; i < numSamples && (inputGain != 1.0f || inputGainTarget != 1.0f); ++i)
     {
         inputGain = dsp::moveTowards (inputGain, inputGainTarget, gainStep);
         for (size_t lane = 0; lane < numLanes; ++lane)
-            buffers[lane][i] = dsp::isFinite (channels[lane][i]) ? channels[lane][i] * inputGain : 0.0f;
+            buffers[lane][i] *= inputGain;
     }
     tank.process (buffers.data(), numLanes, numSamples);
-    shapeTail (numLanes, numSamples);
+    const auto isSilent = ! settings.enabled && peakOf (buffers, numLanes, numSamples) < 1e-9f;
+    silentSamples = isSilent ? silentSamples + numSamples : 0;
+
+    if (isSteady())
+        passTail (numLanes, numSamples);
+    else
+        shapeTail (numLanes, numSamples);
+    for (size_t index = 0; index < numLanes; ++index)
+        lanes[index].lowCut.tidy();
 
     wet = { buffers[0], static_cast<size_t> (numSamples) };
     if (! std::all_of (buffers.begin(),
@@ -184,6 +211,31 @@ void Reverb::processPart (float* const* channels, size_t numLanes, int numSample
     for (size_t lane = 0; lane < numLanes; ++lane)
         for (int i = 0; i < numSamples; ++i)
             channels[lane][i] += buffers[lane][i];
+}
+
+bool Reverb::isSteady() const noexcept
+{
+    return heardMix == mix && preDelay == preDelayTarget() && preDelayHeard == 1.0f && heardLowCutHz == lowCutHz
+           && sweepHeard == 0.0f && ! characterOf (settings.type).sweeps;
+}
+
+/** Does what shapeTail() does while nothing moves, a block at a time. */
+void Reverb::passTail (size_t numLanes, int numSamples) noexcept
+{
+    const auto length = static_cast<size_t> (numSamples);
+    for (size_t index = 0; index < numLanes; ++index)
+    {
+        auto& lane = lanes[index];
+        lane.sweep.push (lane.buffer.data(), length);
+        lane.preDelay.push (lane.buffer.data(), length);
+        lane.preDelay.readOn (preDelay + numSamples - 1, lane.buffer.data(), length);
+    }
+    for (size_t i = 0; i < length; ++i)
+        for (size_t index = 0; index < numLanes; ++index)
+        {
+            auto& lane = lanes[index];
+            lane.buffer[i] = heardMix * static_cast<float> (lane.lowCut.process (lowCut, lane.buffer[i]));
+        }
 }
 
 void Reverb::shapeTail (size_t numLanes, int numSamples) noexcept
@@ -227,8 +279,6 @@ void Reverb::shapeTail (size_t numLanes, int numSamples) noexcept
             sample = heardMix * static_cast<float> (lane.lowCut.process (lowCut, late));
         }
     }
-    for (size_t index = 0; index < numLanes; ++index)
-        lanes[index].lowCut.tidy();
 }
 
 } // namespace wrenamp::reverb

@@ -48,7 +48,7 @@ private:
         std::vector<float> buffer;
         dsp::FractionalDelayLine sweep;
         dsp::FractionalDelayLine preDelay;
-        dsp::SvfState<float> lowCut;
+        dsp::SvfState<double> lowCut;
         bool inUse = false;
     };
 
@@ -57,6 +57,8 @@ private:
     void tuneLowCut (double hz) noexcept;
     void clear (size_t lane) noexcept;
     void processPart (float* const* channels, size_t numLanes, int numSamples) noexcept;
+    [[nodiscard]] bool isSteady() const noexcept;
+    void passTail (size_t numLanes, int numSamples) noexcept;
     void shapeTail (size_t numLanes, int numSamples) noexcept;
 
     double rate = 48000.0;
@@ -67,6 +69,7 @@ private:
     float mix = 0.2f, decay = 1.0f, preDelayMs = 0.0f, lowCutHz = 120.0f;
 
     bool started = false;
+    int silentSamples = 0;  // since the tail of a switched-off reverb was last heard
     float inputGain = 0.0f; // 0: switched off, 1: switched on
     float gainStep = 1.0f;
     float heardMix = 0.2f;

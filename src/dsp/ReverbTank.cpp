@@ -1,6 +1,6 @@
 #include "dsp/ReverbTank.h"
 
-#include "dsp/BadSamples.h"
+#include "dsp/Vectors.h"
 
 #include <algorithm>
 #include <cstdint>
@@ -17,46 +17,122 @@ constexpr int rightExtra = 23;
 
 constexpr auto inputGain = 0.015f;
 
-template <typename Filter>
-void clearFilter (Filter& filter) noexcept
+/** As withoutDenormals. */
+template <typename V>
+WREN_INLINE inline void storeWithoutDenormals (float* target, const V& values) noexcept
 {
-    std::fill (filter.buffer.begin(), filter.buffer.end(), 0.0f);
-    filter.position = 0;
+    const V result = (values > 1e-15f) | (values < -1e-15f) ? values : V {};
+    dsp::store (target, result);
 }
 
-size_t next (size_t position, size_t length) noexcept
+void takeNext (juce::SmoothedValue<float>& value, float* values, size_t count) noexcept
 {
-    return position + 1 == length ? 0 : position + 1;
+    if (value.isSmoothing())
+        std::generate_n (values, count, [&value] { return value.getNextValue(); });
+    else
+        std::fill_n (values, count, value.getTargetValue());
 }
 } // namespace
 
-float Tank::Loop::process (float input, float damping, float feedback) noexcept
+float* Tank::Echo::open (size_t count) noexcept
 {
-    auto& stored = buffer[position];
-    const auto output = stored;
-    damped = dsp::withoutDenormals (output * (1.0f - damping) + damped * damping);
-    stored = dsp::withoutDenormals (damped * feedback + input);
-    position = next (position, buffer.size());
-    return output;
+    if (position + count <= buffer.size() && count % dsp::vectorWidth == 0)
+        return buffer.data() + position;
+
+    const auto untilEnd = std::min (count, buffer.size() - position);
+    const auto oldest = buffer.begin() + static_cast<std::ptrdiff_t> (position);
+    std::copy_n (buffer.begin(), count - untilEnd, std::copy_n (oldest, untilEnd, split.begin()));
+    return split.data();
 }
 
-float Tank::Scatterer::process (float input) noexcept
+void Tank::Echo::close (size_t count) noexcept
 {
-    auto& stored = buffer[position];
-    const auto output = stored;
-    stored = dsp::withoutDenormals (input + output * 0.5f);
-    position = next (position, buffer.size());
-    return output - input;
+    const auto untilEnd = std::min (count, buffer.size() - position);
+    if (untilEnd < count || count % dsp::vectorWidth != 0)
+    {
+        std::copy_n (split.begin(), untilEnd, buffer.begin() + static_cast<std::ptrdiff_t> (position));
+        std::copy_n (split.begin() + static_cast<std::ptrdiff_t> (untilEnd), count - untilEnd, buffer.begin());
+    }
+    position += count;
+    position -= position >= buffer.size() ? buffer.size() : 0;
 }
 
-float Tank::Side::process (float input, float damping, float feedback) noexcept
+void Tank::Echo::clear() noexcept
 {
-    auto sum = 0.0f;
+    std::fill (buffer.begin(), buffer.end(), 0.0f);
+    split = {};
+    position = 0;
+}
+
+void Tank::Side::process (
+    const Part& input, const Part& damping, const Part& feedback, size_t count, Part& output) noexcept
+{
+    std::array<float*, 8> echoes {};
+    for (size_t i = 0; i < loops.size(); ++i)
+        echoes[i] = loops[i].open (count);
+
+    output = {};
+    dsp::runWidest<dsp::Vector> (
+        [&, this]<typename V>() WREN_INLINE
+        {
+            // Each sample of a loop needs the one before, but no other loop: as many go side by side as fit.
+            constexpr size_t width = dsp::widthOf<V>;
+            for (size_t first = 0; first < loops.size(); first += width)
+            {
+                V low;
+                dsp::load (low, damped.data() + first);
+                for (size_t from = 0; from < count; from += width)
+                {
+                    V rows[width], sum;
+                    dsp::load (sum, output.data() + from);
+#pragma GCC unroll 8
+                    for (size_t i = 0; i < width; ++i)
+                    {
+                        dsp::load (rows[i], echoes[first + i] + from);
+                        sum += rows[i];
+                    }
+                    dsp::store (output.data() + from, sum);
+
+                    dsp::deal (rows);
+#pragma GCC unroll 8
+                    for (size_t i = 0; i < width; ++i)
+                    {
+                        low = rows[i] * (1.0f - damping[from + i]) + low * damping[from + i];
+                        rows[i] = low * feedback[from + i] + input[from + i];
+                    }
+                    dsp::deal (rows);
+#pragma GCC unroll 8
+                    for (size_t i = 0; i < width; ++i)
+                        storeWithoutDenormals (echoes[first + i] + from, rows[i]);
+                }
+                storeWithoutDenormals (damped.data() + first, low);
+            }
+        });
+
     for (auto& loop : loops)
-        sum += loop.process (input, damping, feedback);
+        loop.close (count);
+    scatter (output, count);
+}
+
+void Tank::Side::scatter (Part& sound, size_t count) noexcept
+{
     for (auto& scatterer : scatterers)
-        sum = scatterer.process (sum);
-    return sum;
+    {
+        auto* const stored = scatterer.open (count);
+        dsp::runWidest<dsp::Vector> (
+            [&]<typename V>() WREN_INLINE
+            {
+                for (size_t i = 0; i < count; i += dsp::widthOf<V>)
+                {
+                    V input, late;
+                    dsp::load (input, sound.data() + i);
+                    dsp::load (late, stored + i);
+                    storeWithoutDenormals<V> (stored + i, input + late * 0.5f);
+                    dsp::store<V> (sound.data() + i, late - input);
+                }
+            });
+        scatterer.close (count);
+    }
 }
 
 void Tank::prepare (double sampleRate)
@@ -73,10 +149,12 @@ void Tank::prepare (double sampleRate)
             resize (sides[side].loops[i].buffer, loopLengths[i] + extra);
         for (size_t i = 0; i < scattererLengths.size(); ++i)
             resize (sides[side].scatterers[i].buffer, scattererLengths[i] + extra);
-        clear (side);
     }
+    clear();
+    partLength = std::min (longestPart, sides[0].scatterers.back().buffer.size()); // the shortest of all
     for (auto* value : { &damping, &feedback, &ownGain, &otherGain })
         value->reset (sampleRate, 0.01);
+    secondChannel.reset (sampleRate, 0.015);
 }
 
 void Tank::setRoom (const Room& room) noexcept
@@ -87,43 +165,66 @@ void Tank::setRoom (const Room& room) noexcept
     otherGain.setTargetValue (0.5f * (1.0f - room.width));
 }
 
-void Tank::settle() noexcept
+void Tank::settle (size_t numChannels) noexcept
 {
+    secondChannel.setCurrentAndTargetValue (numChannels == 2 ? 1.0f : 0.0f);
     for (auto* value : { &damping, &feedback, &ownGain, &otherGain })
         value->setCurrentAndTargetValue (value->getTargetValue());
 }
 
-void Tank::clear (size_t side) noexcept
+void Tank::Side::clear() noexcept
 {
-    for (auto& loop : sides[side].loops)
-    {
-        clearFilter (loop);
-        loop.damped = 0.0f;
-    }
-    for (auto& scatterer : sides[side].scatterers)
-        clearFilter (scatterer);
+    for (auto& loop : loops)
+        loop.clear();
+    for (auto& scatterer : scatterers)
+        scatterer.clear();
+    damped = {};
+}
+
+void Tank::clear() noexcept
+{
+    for (auto& side : sides)
+        side.clear();
 }
 
 void Tank::process (float* const* channels, size_t numChannels, int numSamples) noexcept
 {
-    for (int i = 0; i < numSamples; ++i)
-    {
-        const auto d = damping.getNextValue();
-        const auto f = feedback.getNextValue();
-        const auto own = ownGain.getNextValue();
-        const auto other = otherGain.getNextValue();
-        if (numChannels == 1)
-        {
-            channels[0][i] = own * sides[0].process (channels[0][i] * inputGain, d, f);
-            continue;
-        }
+    secondChannel.setTargetValue (numChannels == 2 ? 1.0f : 0.0f);
+    const auto end = static_cast<size_t> (numSamples);
+    for (size_t from = 0; from < end; from += partLength)
+        processPart (channels, numChannels, from, std::min (partLength, end - from));
+}
 
-        const auto input = (channels[0][i] + channels[1][i]) * inputGain;
-        const auto left = sides[0].process (input, d, f);
-        const auto right = sides[1].process (input, d, f);
-        channels[0][i] = own * left + other * right;
-        channels[1][i] = own * right + other * left;
-    }
+void Tank::processPart (float* const* channels, size_t numChannels, size_t from, size_t count) noexcept
+{
+    const auto hasTwo = numChannels == 2 || secondChannel.isSmoothing();
+
+    // Behind the last sample nothing goes in and the damping stands still.
+    Part input {}, dampings, feedbacks {}, own, other, second, left, right {};
+    dampings.fill (1.0f);
+    takeNext (damping, dampings.data(), count);
+    takeNext (feedback, feedbacks.data(), count);
+    takeNext (ownGain, own.data(), count);
+    takeNext (otherGain, other.data(), count);
+    takeNext (secondChannel, second.data(), count);
+
+    // A channel that has just gone sounded like the first in the end.
+    auto* const first = channels[0] + from;
+    auto* const last = channels[numChannels - 1] + from;
+    for (size_t i = 0; i < count; ++i)
+        input[i] = (first[i] + second[i] * last[i]) * inputGain;
+
+    sides[0].process (input, dampings, feedbacks, count, left);
+    if (hasTwo)
+        sides[1].process (input, dampings, feedbacks, count, right);
+    if (numChannels == 2)
+        for (size_t i = 0; i < count; ++i)
+            last[i] = own[i] * right[i] + other[i] * left[i];
+    for (size_t i = 0; i < count; ++i)
+        first[i] = own[i] * left[i] + second[i] * other[i] * right[i];
+
+    if (hasTwo && second[count - 1] == 0.0f)
+        sides[1].clear();
 }
 
 } // namespace wrenamp::reverb

@@ -29,42 +29,51 @@ public:
     /** Glides there within 10 ms. */
     void setRoom (const Room& room) noexcept;
 
-    /** Ends all glides at once. */
-    void settle() noexcept;
+    /** Ends all glides at once, to play for so many channels. */
+    void settle (size_t numChannels) noexcept;
 
-    void clear (size_t side) noexcept;
+    void clear() noexcept;
 
-    /** Replaces the sound of one or two channels by what the room answers. */
+    /** Replaces the sound of one or two channels by what the room answers. A second channel joins and leaves softly:
+        both are heard on both sides. */
     void process (float* const* channels, size_t numChannels, int numSamples) noexcept;
 
 private:
-    struct Loop
+    // A whole part is worked on at once, for which every echo must come later than that.
+    static constexpr size_t longestPart = 64;
+    using Part = std::array<float, longestPart>;
+
+    /** A ring of the latest samples. */
+    struct Echo
     {
         std::vector<float> buffer;
         size_t position = 0;
-        float damped = 0.0f;
+        Part split {}; // stands in for samples that lie at both ends of the ring, or fill no whole vector
 
-        float process (float input, float damping, float feedback) noexcept;
-    };
-
-    struct Scatterer
-    {
-        std::vector<float> buffer;
-        size_t position = 0;
-
-        float process (float input) noexcept;
+        /** The oldest samples, in place of which the newest are to be written before close(). */
+        [[nodiscard]] float* open (size_t count) noexcept;
+        void close (size_t count) noexcept;
+        void clear() noexcept;
     };
 
     struct Side
     {
-        std::array<Loop, 8> loops;
-        std::array<Scatterer, 4> scatterers;
+        std::array<Echo, 8> loops;
+        std::array<Echo, 4> scatterers;
+        std::array<float, 8> damped {};
 
-        float process (float input, float damping, float feedback) noexcept;
+        void
+        process (const Part& input, const Part& damping, const Part& feedback, size_t count, Part& output) noexcept;
+        void scatter (Part& sound, size_t count) noexcept;
+        void clear() noexcept;
     };
 
+    void processPart (float* const* channels, size_t numChannels, size_t from, size_t count) noexcept;
+
     std::array<Side, 2> sides;
+    size_t partLength = longestPart;
     juce::SmoothedValue<float> damping, feedback, ownGain, otherGain;
+    juce::SmoothedValue<float> secondChannel; // 0: there is none, 1: it plays like the first
 };
 
 } // namespace wrenamp::reverb

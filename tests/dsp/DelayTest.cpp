@@ -119,6 +119,23 @@ TEST (Delay, RingsOutWhenSwitchedOff)
     EXPECT_LT (dsp::rms (wet, 43200), 0.1) << "nothing new came in";
 }
 
+TEST (Delay, WakesAfterALongRest)
+{
+    Player rested (1), fresh (1);
+    const Settings on { .mix = 100.0f, .repeats = 0.0f, .synced = false, .timeMs = 100.0f };
+    auto off = on;
+    off.enabled = false;
+    rested.echoesOf (click (480), on);
+    for (int second = 0; second < 8; ++second)
+        rested.echoesOf (std::vector<float> (48000), off);
+    const auto whileOff = rested.echoesOf (click (9600), off)[0];
+    EXPECT_EQ (firstSound (whileOff), 9600);
+
+    for (auto* player : { &rested, &fresh })
+        player->echoesOf (std::vector<float> (480), on); // it fades in
+    EXPECT_EQ (rested.echoesOf (click (9600), on), fresh.echoesOf (click (9600), on));
+}
+
 TEST (Delay, GlidesToANewTime)
 {
     Player player (1);

@@ -164,6 +164,23 @@ TEST (Reverb, RingsOutWhenSwitchedOff)
     EXPECT_LT (end, 0.5 * start);
 }
 
+TEST (Reverb, WakesAfterALongRest)
+{
+    Player rested, fresh;
+    const Settings on, off { .enabled = false };
+    rested.tailOf (click (480), on);
+    for (int second = 0; second < 8; ++second)
+        rested.tailOf (click (48000), off);
+
+    const Sound silence { std::vector<float> (480), std::vector<float> (480) };
+    for (auto* player : { &rested, &fresh })
+        player->tailOf (silence, on); // it fades in
+    const auto heard = rested.tailOf (click (9600), on)[0], expected = fresh.tailOf (click (9600), on)[0];
+    EXPECT_LT (firstSound (expected), 9600);
+    for (size_t i = 0; i < heard.size(); ++i)
+        ASSERT_NEAR (heard[i], expected[i], 1e-6f) << i;
+}
+
 TEST (Reverb, WaversInPitchOnlyWhenModulated)
 {
     // What is left when the tone itself is taken away.
