@@ -123,7 +123,8 @@ void TimeEffects::process (const Lanes& block, const ChainSettings& settings, Pl
 
 void TimeEffects::runDelay (const Lanes& block, const ChainSettings& settings) noexcept
 {
-    const auto wanted = delaySettings (settings);
+    auto wanted = delaySettings (settings);
+    wanted.enabled = wanted.enabled && delaySide.isThere (settings.delayAfterCab);
     if (product.isBass())
         delaySlot.process (delay, wanted, settings.delayPresent, block.channels, block.count, block.numSamples);
     else
@@ -134,7 +135,8 @@ void TimeEffects::runReverb (const Lanes& block, const ChainSettings& settings) 
 {
     feed (reverbInput, block, quickSpectrum, rate);
 
-    const auto wanted = reverbSettings (settings);
+    auto wanted = reverbSettings (settings);
+    wanted.enabled = wanted.enabled && reverbSide.isThere (settings.reverbAfterCab);
     if (product.isBass())
         reverbSlot.process (reverb, wanted, settings.reverbPresent, block.channels, block.count, block.numSamples);
     else

@@ -39,7 +39,8 @@ public:
     chorus::Chorus chorus;
 
 private:
-    /** On which side of the cabinet an effect is heard. When it moves, what it adds fades out here and in there. */
+    /** On which side of the cabinet an effect is heard. When it moves, what it adds fades out here and in there. So
+       does what it hears, or the jump between the two sounds would come back with its echoes. */
     class Side
     {
     public:
@@ -48,6 +49,7 @@ private:
         /** Runs the effect if this is its side. */
         template <typename Effect>
         void process (const Lanes& block, const LaneBuffer& spare, bool wantsAfterCab, Place here, Effect&&) noexcept;
+        bool isThere (bool wantsAfterCab) const noexcept { return isAfter == wantsAfterCab; }
 
     private:
         bool isAfter = false;

@@ -94,5 +94,63 @@ TEST_P (Switching, IsHeardAsAChangeAndNeverAsAClick)
 
 INSTANTIATE_TEST_SUITE_P (Editions, Switching, testing::Values (&editions::guitarWithAllPedals, &editions::bass));
 
+class TurningAControl : public PlayedAmp
+{
+protected:
+    /** Goes on where it stopped. */
+    float trebleOf (int numTicks)
+    {
+        std::vector<float> heard;
+        for (int i = 0; i < numTicks; ++i)
+        {
+            const auto part = play (test::sine (240.0, peak, 1600));
+            heard.insert (heard.end(), part.begin(), part.end());
+            amp->tick();
+        }
+        return test::trebleShare (heard);
+    }
+
+    double peak = 0.2;
+};
+
+TEST_F (TurningAControl, AddsNoTickToATone)
+{
+    makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "one.nam", captures::filter ({ 1.0f }));
+    start();
+    ASSERT_TRUE (amp->cabinetSync.loadUserIrFile (makeResponse()));
+    set (ids::gateOn, 0.0f);
+    set (ids::reverbOn, 1.0f);
+    set (ids::reverbMix, 50.0f);
+    set (ids::delayOn, 1.0f);
+    set (ids::delayMix, 50.0f);
+    set (ids::delayDiv, 8.0f); // 0.25 s
+    settle();
+
+    struct Turn
+    {
+        const char* id;
+        float from, to;
+    };
+    for (const auto& [id, from, to] : { Turn { ids::delayPlace, 0.0f, 1.0f },
+                                        { ids::reverbPlace, 0.0f, 1.0f },
+                                        { ids::stereoMode, 0.0f, 2.0f },
+                                        { ids::stereoMode, 0.0f, 1.0f },
+                                        { ids::delayDark, 100.0f, 0.0f },
+                                        { ids::driveGain, 10.0f, 3.0f },
+                                        { ids::driveTone, 0.0f, 10.0f } })
+    {
+        const auto isDrive = juce::String (id).startsWith ("drive");
+        set (ids::drivePresent, isDrive ? 1.0f : 0.0f);
+        peak = isDrive ? 0.0001 : 0.2; // so soft that the drive makes no treble of its own
+        set (id, from);
+        trebleOf (45);
+        for (const auto value : { to, from })
+        {
+            set (id, value);
+            EXPECT_LT (trebleOf (30), 0.001f) << id << " to " << value; // the echo of a tick is one as well
+        }
+    }
+}
+
 } // namespace
 } // namespace wrenamp

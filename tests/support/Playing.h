@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <complex>
 #include <numbers>
@@ -27,6 +28,31 @@ inline std::complex<double> partial (const std::vector<float>& sound, double hz,
     for (auto i = sound.size() - length; i < sound.size(); ++i)
         sum += std::polar (2.0 / static_cast<double> (length), -omega * static_cast<double> (i)) * double { sound[i] };
     return sum;
+}
+
+/** The loudest that is left above 5 kHz, as a share of the loudest sound: a tick is treble that the notes lack. */
+inline float trebleShare (const std::vector<float>& sound, double sampleRate = 48000.0)
+{
+    constexpr auto halfLength = 200;
+    std::vector<float> highPass (2 * halfLength + 1);
+    for (int i = -halfLength; i <= halfLength; ++i)
+    {
+        const auto angle = std::numbers::pi * i;
+        const auto low = i == 0 ? 10000.0 / sampleRate : std::sin (angle * 10000.0 / sampleRate) / angle;
+        const auto window = 0.42 + 0.5 * std::cos (angle / halfLength) + 0.08 * std::cos (2.0 * angle / halfLength);
+        highPass[static_cast<size_t> (i + halfLength)] = static_cast<float> (((i == 0 ? 1.0 : 0.0) - low) * window);
+    }
+
+    auto treble = 0.0f, loudest = 0.0f;
+    for (size_t from = 0; from + highPass.size() <= sound.size(); ++from)
+    {
+        auto sum = 0.0f;
+        for (size_t i = 0; i < highPass.size(); ++i)
+            sum += highPass[i] * sound[from + i];
+        treble = std::max (treble, std::abs (sum));
+        loudest = std::max (loudest, std::abs (sound[from]));
+    }
+    return treble / loudest;
 }
 
 /** Two strings of a guitar, plucked four times a second with some noise of the pick. Peaks lie near -6 dBFS. */
