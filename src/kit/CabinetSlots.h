@@ -27,8 +27,6 @@ public:
     void mouseUp (const juce::MouseEvent&) override;
     void paint (juce::Graphics&) override;
 
-    /** For the owner, which asks it when the choice may have changed. */
-    std::function<int()> selectedIndex;
     std::function<void (int)> audition;
     std::function<void (int)> pick;
 

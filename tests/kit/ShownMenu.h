@@ -11,22 +11,26 @@ namespace wrenamp
 class ShownMenu
 {
 public:
-    ShownMenu()
+    /** The items of submenus come after the item that opens them, or not at all. */
+    explicit ShownMenu (bool withSubmenus = false)
     {
-        popupMenuHook() = [this] (const auto& menu, const auto&, auto callback)
+        popupMenuHook() = [this, withSubmenus] (const auto& menu, const auto&, auto callback)
         {
             ++timesShown;
             texts.clear();
             ticked.clear();
+            enabled.clear();
             identifiers.clear();
             answer = std::move (callback);
-            for (juce::PopupMenu::MenuItemIterator i (menu); i.next();)
+            for (juce::PopupMenu::MenuItemIterator i (menu, withSubmenus); i.next();)
             {
                 const auto& item = i.getItem();
                 texts.add (item.isSeparator ? "---" : item.text);
                 identifiers.push_back (item.itemID);
                 if (item.isTicked)
                     ticked.add (item.text);
+                if (item.isEnabled && ! item.isSeparator)
+                    enabled.add (item.text);
             }
         };
     }
@@ -39,6 +43,7 @@ public:
     int timesShown = 0;
     juce::StringArray texts;
     juce::StringArray ticked;
+    juce::StringArray enabled;
 
 private:
     std::vector<int> identifiers;

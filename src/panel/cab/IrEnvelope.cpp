@@ -1,0 +1,112 @@
+#include "panel/cab/IrEnvelope.h"
+
+#include <juce_audio_formats/juce_audio_formats.h>
+
+#include <algorithm>
+#include <cmath>
+
+namespace mossgate::appkit
+{
+namespace
+{
+
+constexpr std::size_t blockLength = 256;
+constexpr double longestSeconds = 20.0;
+constexpr int mostChannels = 64; // no microphone array is larger, and a broken header may claim thousands
+
+juce::String rateText (double kiloHz)
+{
+    const auto isWhole = std::abs (kiloHz - std::round (kiloHz)) < 0.05;
+    return isWhole ? juce::String (juce::roundToInt (kiloHz)) : juce::String (kiloHz, 1);
+}
+
+juce::String channelsText (int channels)
+{
+    return channels == 1 ? "mono" : channels == 2 ? "stereo" : juce::String (channels) + "ch";
+}
+
+/** The loudest of all channels at each moment; empty when the file breaks off. */
+std::vector<float> readPeaks (juce::AudioFormatReader& reader, std::size_t length)
+{
+    const auto channels = static_cast<int> (reader.numChannels);
+    juce::AudioBuffer<float> part (channels, 16384);
+    std::vector<float> peaks (length);
+    for (std::size_t start = 0; start < length; start += static_cast<std::size_t> (part.getNumSamples()))
+    {
+        const auto count =
+            static_cast<int> (std::min (length - start, static_cast<std::size_t> (part.getNumSamples())));
+        if (! reader.read (part.getArrayOfWritePointers(), channels, static_cast<juce::int64> (start), count))
+            return {};
+        for (int channel = 0; channel < channels; ++channel)
+            for (int i = 0; i < count; ++i)
+            {
+                auto& peak = peaks[start + static_cast<std::size_t> (i)];
+                peak = std::max (peak, std::abs (part.getSample (channel, i)));
+            }
+    }
+    return peaks;
+}
+
+} // namespace
+
+IrEnvelope::IrEnvelope (const juce::MemoryBlock& file)
+{
+    juce::AudioFormatManager formats;
+    formats.registerFormat (new juce::WavAudioFormat, true);
+    formats.registerFormat (new juce::AiffAudioFormat, false);
+    const std::unique_ptr<juce::AudioFormatReader> reader (
+        formats.createReaderFor (std::make_unique<juce::MemoryInputStream> (file, false)));
+    if (reader == nullptr || reader->lengthInSamples < 1 || reader->numChannels < 1
+        || reader->numChannels > mostChannels)
+        return;
+
+    const auto rate = reader->sampleRate > 0.0 ? reader->sampleRate : 44100.0;
+    const auto length = std::min (static_cast<double> (reader->lengthInSamples), longestSeconds * rate);
+    peaks = readPeaks (*reader, static_cast<std::size_t> (length));
+    if (peaks.empty())
+        return;
+
+    for (std::size_t start = 0; start + blockLength <= peaks.size(); start += blockLength)
+    {
+        const auto begin = peaks.begin() + static_cast<std::ptrdiff_t> (start);
+        blockPeaks.push_back (*std::max_element (begin, begin + blockLength));
+    }
+
+    milliseconds = 1000.0 * static_cast<double> (peaks.size()) / rate;
+    const auto lengthText = juce::String (juce::roundToInt (milliseconds)) + "ms";
+    const auto bits = juce::String (reader->bitsPerSample);
+    longInfo = lengthText + "  |  " + juce::String (rate / 1000.0, 1) + "kHz  |  " + bits + "-bit  |  "
+               + channelsText (static_cast<int> (reader->numChannels));
+    shortInfo = lengthText + " " + rateText (rate / 1000.0) + "/" + bits;
+}
+
+float IrEnvelope::loudest (std::size_t begin, std::size_t end) const
+{
+    float peak = 0.0f;
+    while (begin < end)
+    {
+        const auto isWholeBlock = begin % blockLength == 0 && begin + blockLength <= end;
+        peak = std::max (peak, isWholeBlock ? blockPeaks[begin / blockLength] : peaks[begin]);
+        begin += isWholeBlock ? blockLength : 1;
+    }
+    return peak;
+}
+
+void IrEnvelope::overview (double partMs, std::vector<float>& bins) const
+{
+    const auto isPart = partMs > 0.0 && partMs < milliseconds;
+    const auto length = static_cast<double> (peaks.size()) * (isPart ? partMs / milliseconds : 1.0);
+    const auto binLength = std::max (1.0, length / static_cast<double> (bins.size()));
+    for (std::size_t i = 0; i < bins.size(); ++i)
+    {
+        const auto begin = static_cast<std::size_t> (static_cast<double> (i) * binLength);
+        const auto end = static_cast<std::size_t> (static_cast<double> (i + 1) * binLength);
+        bins[i] = loudest (std::min (begin, peaks.size()), std::min (std::max (end, begin + 1), peaks.size()));
+    }
+
+    if (const auto peak = *std::max_element (bins.begin(), bins.end()); peak > 0.0f)
+        for (auto& bin : bins)
+            bin /= peak;
+}
+
+} // namespace mossgate::appkit

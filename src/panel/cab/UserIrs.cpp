@@ -1,0 +1,52 @@
+#include "panel/cab/UserIrs.h"
+
+#include "cabir/DataFolders.h"
+#include "platform/Platform.h"
+
+#include <algorithm>
+
+namespace wrenamp
+{
+
+juce::File UserIrs::named (const juce::String& path) const
+{
+    return platform::childNamed (tree.file, path);
+}
+
+bool UserIrs::isUpToDate() const
+{
+    // Folders tell the second of their last change: one that changed just before it was read may have changed again.
+    const auto isSame = [this] (const Folder& folder)
+    {
+        return folder.file.getLastModificationTime() == folder.changed
+               && lastRead - folder.changed > juce::RelativeTime::seconds (2);
+    };
+    return ! folders.empty() && std::all_of (folders.begin(), folders.end(), isSame);
+}
+
+void UserIrs::remember (const device::IrLibrary::Node& folder)
+{
+    folders.push_back ({ folder.file, folder.file.getLastModificationTime() });
+    for (const auto& child : folder.children)
+    {
+        if (child.isFolder)
+            remember (child);
+        else
+            files.add (child.file);
+    }
+}
+
+bool UserIrs::rescan()
+{
+    if (isUpToDate())
+        return false;
+
+    const auto before = std::exchange (files, {});
+    folders.clear();
+    lastRead = juce::Time::getCurrentTime();
+    tree = device::IrLibrary::scanIrFolder (irFolder (product));
+    remember (tree);
+    return files != before;
+}
+
+} // namespace wrenamp

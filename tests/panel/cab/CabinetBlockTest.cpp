@@ -1,0 +1,197 @@
+#include "panel/cab/CabinetBlock.h"
+
+#include "cabir/DataFolders.h"
+#include "cabir/DesignText.h"
+#include "engine/CabinetSync.h"
+#include "engine/Workspace.h"
+#include "kit/ShownMenu.h"
+#include "panel/ShownPanel.h"
+#include "panel/cab/MadeIr.h"
+
+namespace wrenamp
+{
+namespace
+{
+
+class CabinetBlockTest : public ShownPanel
+{
+protected:
+    CabinetBlock& openBlock (int width = 400, int height = 240)
+    {
+        start();
+        settle();
+        auto& block = open<CabinetBlock> (width, height);
+        return block;
+    }
+
+    juce::File library() const { return irFolder (edition.codeName); }
+
+    juce::String from() const { return amp->parameters.state[properties::cabIrFrom].toString(); }
+
+    juce::String shownName (const CabinetBlock& block) const
+    {
+        return block.irName.getItems()[static_cast<std::size_t> (block.irName.getSelected())].text;
+    }
+
+    /** Renders, ticks and timers until everything has followed and is an undo step. */
+    void follow()
+    {
+        settle();
+        wait (0.5);
+    }
+
+    static const cabir::presets::Designs& typical()
+    {
+        return cabir::presets::factoryDesigns (*cabir::presets::userLibrary (cabir::presets::guitarKind, {}));
+    }
+
+    /** The place of the playing cabinet among the typical ones. */
+    int playing() const
+    {
+        for (std::size_t i = 0; i < typical().size(); ++i)
+            if (juce::String (cabir::toToml (typical()[i].state)) == from())
+                return static_cast<int> (i);
+        return -1;
+    }
+
+    /** Presses an arrow of one of the rows. */
+    void press (CabinetBlock& block, const juce::String& arrow)
+    {
+        for (auto* child : block.getChildren())
+            if (child->getName() == arrow)
+                return window->click (*child, child->getLocalBounds().toFloat().getCentre());
+        FAIL() << arrow;
+    }
+};
+
+TEST_F (CabinetBlockTest, ThreeQuickPressesMoveThreeCabinetsOn)
+{
+    auto& block = openBlock();
+    const auto first = playing();
+    ASSERT_GE (first, 0) << from();
+    for (int i = 0; i < 3; ++i)
+        press (block, "Next cabinet");
+    follow();
+    const auto count = static_cast<int> (typical().size());
+    EXPECT_EQ (playing(), (first + 3) % count);
+    EXPECT_EQ (shownName (block), typical()[static_cast<std::size_t> ((first + 3) % count)].name);
+
+    block.stepSlot (-1);
+    follow();
+    EXPECT_EQ (playing(), (first + 2) % count);
+}
+
+TEST_F (CabinetBlockTest, LooksRightWhilePlaying)
+{
+    auto& block = openBlock();
+    for (const auto* path : { "Room/Near.wav", "Room/Far.wav", "Bright.wav" })
+        makeIrFile (library(), path);
+    set (ids::cabHpfOn, 1.0f);
+    set (ids::cabLpfOn, 1.0f);
+    wait (3.5);
+    pluck (1.0);
+    savePicture ("cabinet");
+    savePicture ("cabinet 2x", 2.0f);
+
+    block.setSize (290, 240);
+    savePicture ("cabinet narrow", 2.0f);
+}
+
+TEST_F (CabinetBlockTest, KeepsAFixedTrimWhenTheResponseChanges)
+{
+    start();
+    makeIrFile (library(), "Long.wav", 400.0);
+    makeIrFile (library(), "Short.wav", 100.0, 2);
+    settle();
+    auto& block = open<CabinetBlock> (400, 240);
+    ShownMenu menu (true);
+
+    const auto chooseIr = [&] (const juce::String& name)
+    {
+        block.showIrMenu();
+        menu.choose (name);
+        follow();
+    };
+    const auto trimmedMs = [&] { return get (ids::cabTrim) * block.irView.lengthMs(); };
+
+    chooseIr ("Long");
+    window->click (block.irView, { 100.0f, 50.0f }, juce::ModifierKeys::rightButtonModifier);
+    EXPECT_EQ (menu.texts[0], "ON");
+    menu.choose ("50 MS - DRY");
+    EXPECT_NEAR (trimmedMs(), 50.0, 0.3);
+    follow();
+
+    chooseIr ("Short");
+    EXPECT_NEAR (trimmedMs(), 50.0, 0.3);
+    block.showTrimMenu();
+    EXPECT_EQ (menu.ticked.joinIntoString (","), "ON,50 MS - DRY");
+    EXPECT_FALSE (menu.enabled.contains ("100 MS"));
+
+    // A cabinet that is rendered first keeps it as well.
+    chooseIr (typical()[2].name);
+    EXPECT_EQ (playing(), 2);
+    EXPECT_NEAR (trimmedMs(), 50.0, 0.3) << block.irView.lengthMs();
+
+    amp->workspace.undo();
+    follow();
+    amp->workspace.undo();
+    follow();
+    EXPECT_EQ (from(), "Long.wav");
+    EXPECT_NEAR (trimmedMs(), 50.0, 0.3) << "an undo step brings its own trim";
+
+    block.showTrimMenu();
+    menu.choose ("OFF");
+    EXPECT_EQ (get (ids::cabTrimOn), 0.0f);
+    EXPECT_NEAR (trimmedMs(), 50.0, 0.3);
+}
+
+TEST_F (CabinetBlockTest, TakesDroppedFilesAndPlaysTheFirstNewOne)
+{
+    auto& block = openBlock();
+    const auto room = makeIrFile (home.folder, "outside/Room.wav");
+    const juce::StringArray paths { room.getFullPathName(), room.getParentDirectory().getFullPathName() };
+    EXPECT_TRUE (block.isInterestedInFileDrag (paths));
+    EXPECT_FALSE (block.isInterestedInFileDrag ({ makeFile (home.folder, "notes.txt").getFullPathName() }));
+
+    for (int i = 0; i < 3; ++i)
+        block.filesDropped ({ room.getFullPathName() }, 0, 0);
+    EXPECT_EQ (from(), "Room 3.wav");
+    EXPECT_EQ (shownName (block), "Room 3");
+    press (block, "Next impulse response");
+    EXPECT_EQ (from(), "Room.wav") << "around the end of the row, in the order of the library";
+
+    block.filesDropped ({ room.getParentDirectory().getFullPathName() }, 0, 0);
+    EXPECT_EQ (from(), "outside/Room.wav");
+
+    ShownMenu menu (true);
+    block.showIrMenu();
+    EXPECT_EQ (menu.ticked.joinIntoString (","), "ON,outside,Room");
+    EXPECT_TRUE (menu.texts.contains ("BUILDER"));
+}
+
+TEST_F (CabinetBlockTest, OneDragOfAHandleIsOneUndoStep)
+{
+    auto& block = openBlock();
+    set (ids::cabLpfOn, 1.0f);
+    set (ids::cabLpfHz, 5000.0f);
+    follow();
+    wait (0.6);
+    follow();
+
+    const auto width = static_cast<float> (block.irView.getWidth());
+    const auto x = width * std::log (250.0f) / std::log (1000.0f);
+    window->press (block.irView, { x, 20.0f });
+    for (int i = 0; i < 10; ++i)
+    {
+        window->dragTo (block.irView, { x - 10.0f * static_cast<float> (i), 20.0f });
+        amp->tick();
+    }
+    window->lift();
+    follow();
+    EXPECT_LT (get (ids::cabLpfHz), 3000.0f);
+    amp->workspace.undo();
+    EXPECT_NEAR (get (ids::cabLpfHz), 5000.0f, 10.0f);
+}
+
+} // namespace
+} // namespace wrenamp

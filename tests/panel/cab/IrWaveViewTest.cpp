@@ -1,0 +1,126 @@
+#include "panel/cab/IrWaveView.h"
+
+#include "MessageLoop.h"
+#include "panel/cab/MadeIr.h"
+#include "support/Picture.h"
+#include "support/Window.h"
+
+#include <gtest/gtest.h>
+
+namespace mossgate::appkit
+{
+namespace
+{
+
+/** A view of 400 pixels on its own. It keeps what its handles tell it, as a panel would. */
+class IrWaveViewTest : public testing::Test
+{
+protected:
+    IrWaveViewTest()
+    {
+        window.addAndMakeVisible (view);
+        view.setBounds (window.getLocalBounds());
+        view.trimHand.move = [this] (float fraction)
+        {
+            trim.fraction = fraction;
+            view.setTrim (trim);
+        };
+    }
+
+    void load (double milliseconds)
+    {
+        view.setIrBytes (&(bytes = wrenamp::makeIr (milliseconds)));
+        view.setTrim (trim);
+    }
+
+    double trimmedMs() const { return trim.fraction * view.lengthMs(); }
+
+    wrenamp::support::Window window { 400, 160 };
+    juce::MemoryBlock bytes;
+    IrWaveView view;
+    IrWaveView::Trim trim { true, true, 1.0f };
+};
+
+TEST_F (IrWaveViewTest, SnapsTheTrimToRoundLengths)
+{
+    load (120.0);
+    window.press (view, { 400.0f * 55.0f / 120.0f, 80.0f });
+    EXPECT_NEAR (trimmedMs(), 50.0, 0.001);
+
+    window.dragTo (view, { 400.0f * 75.0f / 120.0f, 80.0f });
+    EXPECT_NEAR (trimmedMs(), 75.0, 0.001);
+    window.lift();
+
+    // The window moves until the trim point stands in its middle; here that is the whole response.
+    EXPECT_TRUE (wrenamp::serveMessagesUntil (
+        [this]
+        {
+            window.click (view, { 200.0f, 80.0f });
+            return std::abs (trimmedMs() - 60.0) < 0.01;
+        }));
+}
+
+TEST_F (IrWaveViewTest, MovesCutsAndTheirSlopes)
+{
+    load (100.0);
+    std::vector<float> heard;
+    std::vector<int> steps;
+    int taken = 0;
+    view.lowPassHand = { [&] { ++taken; },
+                         [&] { --taken; },
+                         [&] (float hz) { heard.push_back (hz); },
+                         [&] (int by) { steps.push_back (by); } };
+    view.highPassHand.move = [&] (float hz) { heard.push_back (hz); };
+    view.setCuts ({ true, 0.0f, 12 }, { true, 2000.0f, 12 });
+
+    const auto x = 400.0f * 2.0f / 3.0f; // 2 kHz
+    window.press (view, { x + 10.0f, 20.0f });
+    EXPECT_EQ (taken, 1);
+    window.dragTo (view, { x, 80.0f });
+    window.dragTo (view, { x, 103.0f });
+    EXPECT_EQ (steps, std::vector<int> ({ 2 })) << "four pixels are kept for the next step";
+    window.dragTo (view, { x, 105.0f });
+    EXPECT_EQ (steps, std::vector<int> ({ 2, 1 }));
+    window.lift();
+    EXPECT_EQ (taken, 0);
+    EXPECT_NEAR (heard.back(), 2000.0f, 1.0f);
+
+    // A cut at 0 Hz has its handle at the left edge.
+    window.click (view, { 5.0f, 20.0f });
+    EXPECT_NEAR (heard.back(), 20.0f * std::pow (1000.0f, 5.0f / 400.0f), 0.01f);
+    EXPECT_TRUE (wrenamp::support::savePicture (wrenamp::support::pictureOf (view, 2.0f), "response with cuts"));
+}
+
+TEST (IrEnvelopeTest, FindsTheLoudestMomentsOfAnyPart)
+{
+    const auto bytes = wrenamp::makeIr (3000.0, 96000.0);
+    const IrEnvelope envelope (bytes);
+    EXPECT_EQ (envelope.longInfo, "3000ms  |  96.0kHz  |  24-bit  |  mono");
+    EXPECT_EQ (envelope.shortInfo, "3000ms 96/24");
+
+    juce::WavAudioFormat wav;
+    const std::unique_ptr<juce::AudioFormatReader> reader (
+        wav.createReaderFor (new juce::MemoryInputStream (bytes, false), true));
+    juce::AudioBuffer<float> sound (1, static_cast<int> (reader->lengthInSamples));
+    reader->read (&sound, 0, sound.getNumSamples(), 0, true, false);
+
+    for (const auto part : { 0.0, 20.0, 777.7, 5000.0 })
+    {
+        std::vector<float> bins (512);
+        envelope.overview (part, bins);
+        const auto length = (part > 0.0 && part < 3000.0 ? part : 3000.0) * 96.0;
+        const auto binLength = length / 512.0;
+        const auto loudest = sound.getMagnitude (0, static_cast<int> (length));
+        for (const auto bin : { 1, 100, 511 })
+        {
+            const auto begin = static_cast<int> (bin * binLength);
+            const auto end = static_cast<int> ((bin + 1) * binLength);
+            EXPECT_NEAR (bins[static_cast<std::size_t> (bin)], sound.getMagnitude (begin, end - begin) / loudest, 0.002)
+                << part << " " << bin;
+        }
+    }
+    EXPECT_TRUE (IrEnvelope (juce::MemoryBlock ("RIFF no sound", 13)).isEmpty());
+}
+
+} // namespace
+} // namespace mossgate::appkit
