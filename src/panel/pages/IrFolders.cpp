@@ -1,0 +1,98 @@
+#include "panel/pages/IrFolders.h"
+
+#include "cabir/IrImport.h"
+#include "platform/Platform.h"
+
+#include <algorithm>
+#include <set>
+
+namespace wrenamp::irfolders
+{
+namespace
+{
+
+/** What a file may be called; empty when nothing of the text is left. The library shows no hidden folders, so leading
+    dots go. */
+juce::String legalName (const juce::String& text)
+{
+    return juce::File::createLegalFileName (text.trim()).trimCharactersAtStart (". ").trimEnd();
+}
+
+} // namespace
+
+bool isInside (const juce::File& file, const juce::File& library)
+{
+    return file.isAChildOf (library);
+}
+
+juce::Array<juce::File> topmostFiles (const juce::File& library, const juce::Array<juce::File>& files)
+{
+    std::set<juce::String> folders;
+    for (const auto& file : files)
+        if (file.isDirectory())
+            folders.insert (file.getFullPathName());
+
+    const auto goesWithFolder = [&] (const juce::File& file)
+    {
+        for (auto folder = file.getParentDirectory(); folder != library; folder = folder.getParentDirectory())
+            if (folders.contains (folder.getFullPathName()))
+                return true;
+        return false;
+    };
+
+    std::set<juce::String> known;
+    juce::Array<juce::File> kept;
+    for (const auto& file : files)
+        if (isInside (file, library) && file.exists() && ! goesWithFolder (file)
+            && known.insert (file.getFullPathName()).second)
+            kept.add (file);
+    return kept;
+}
+
+bool canMove (const juce::File& file, const juce::File& destination)
+{
+    return file.getParentDirectory() != destination && file != destination && ! destination.isAChildOf (file);
+}
+
+juce::Array<juce::File>
+movableFiles (const juce::File& library, const juce::Array<juce::File>& files, const juce::File& destination)
+{
+    auto movable = topmostFiles (library, files);
+    movable.removeIf ([&] (const auto& file) { return ! canMove (file, destination); });
+    return movable;
+}
+
+bool moveInto (const juce::File& library, const juce::Array<juce::File>& files, const juce::File& destination)
+{
+    if (! destination.isDirectory() || (destination != library && ! isInside (destination, library)))
+        return false;
+
+    auto moved = false;
+    for (const auto& file : movableFiles (library, files, destination))
+        moved = file.moveFileTo (uniqueChildFile (destination, file.getFileName())) || moved;
+    return moved;
+}
+
+bool makeFolder (const juce::File& library, const juce::File& parent, const juce::String& name)
+{
+    const auto legal = legalName (name);
+    return legal.isNotEmpty() && parent.isDirectory() && (parent == library || isInside (parent, library))
+           && uniqueChildFile (parent, legal).createDirectory().wasOk();
+}
+
+bool rename (const juce::File& library, const juce::File& folder, const juce::String& newName)
+{
+    const auto legal = legalName (newName);
+    if (legal.isEmpty() || ! folder.exists() || ! isInside (folder, library))
+        return false;
+
+    const auto target = platform::childNamed (folder.getParentDirectory(), legal);
+    return target == folder || (! target.exists() && ! target.isSymbolicLink() && folder.moveFileTo (target));
+}
+
+bool remove (const juce::File& library, const juce::File& file)
+{
+    return isInside (file, library) && platform::moveToTrash (file);
+}
+
+} // namespace wrenamp::irfolders

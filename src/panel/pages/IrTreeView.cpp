@@ -1,0 +1,435 @@
+#include "panel/pages/IrTreeView.h"
+
+#include "cabir/DataFolders.h"
+#include "cabir/IrImport.h"
+#include "kit/Menu.h"
+#include "kit/TextPrompt.h"
+#include "panel/pages/IrFolders.h"
+#include "platform/Platform.h"
+
+#include <algorithm>
+
+namespace wrenamp
+{
+
+using device::IrLibrary;
+
+IrTreeView::IrTreeView (const juce::String& productCode)
+    : library (irFolder (productCode)),
+      list ({}, this),
+      addButton (*this, juce::String::fromUTF8 ("Add…"), [this] { addClicked (library); }),
+      newFolderButton (*this, juce::String::fromUTF8 ("New folder…"), [this] { newFolderPrompt (library); }),
+      revealButton (*this, "Reveal folder", [this] { std::ignore = platform::openFolder (library); })
+{
+    list.setRowHeight (24);
+    list.setMultipleSelectionEnabled (true);
+    list.setColour (juce::ListBox::backgroundColourId, juce::Colours::transparentBlack);
+    list.addMouseListener (this, true);
+    addAndMakeVisible (list);
+}
+
+// --- Rows ---
+
+void IrTreeView::rebuild()
+{
+    isRead = true;
+    const auto selected = selectedFiles();
+    items.clear(); // they point into the old tree
+    root = IrLibrary::scanIrFolder (library);
+    listItems (selected);
+    repaint();
+}
+
+/** Lists the open rows anew. A row is selected by its number, so the selection moves along with its files. */
+void IrTreeView::listItems (const juce::Array<juce::File>& selected)
+{
+    items.clear();
+    appendItems (root, 0);
+
+    std::set<juce::String> paths;
+    for (const auto& file : selected)
+        paths.insert (file.getFullPathName());
+    juce::SparseSet<int> rows;
+    for (int row = 0; row < getNumRows() && ! paths.empty(); ++row)
+        if (paths.contains (itemAt (row)->node->file.getFullPathName()))
+            rows.addRange ({ row, row + 1 });
+
+    list.updateContent();
+    list.setSelectedRows (rows, juce::dontSendNotification);
+}
+
+void IrTreeView::appendItems (const Node& folder, int depth)
+{
+    for (const auto& child : folder.children)
+    {
+        items.push_back ({ &child, depth });
+        if (isOpen (child))
+            appendItems (child, depth + 1);
+    }
+}
+
+bool IrTreeView::isOpen (const Node& node) const
+{
+    return node.isFolder && open.contains (node.file.getFullPathName());
+}
+
+void IrTreeView::setOpen (int row, bool shouldBeOpen)
+{
+    const auto* const item = itemAt (row);
+    if (item == nullptr || ! item->node->isFolder || isOpen (*item->node) == shouldBeOpen)
+        return;
+
+    const auto selected = selectedFiles();
+    if (const auto path = item->node->file.getFullPathName(); shouldBeOpen)
+        open.insert (path);
+    else
+        open.erase (path);
+    listItems (selected);
+}
+
+const IrTreeView::Item* IrTreeView::itemAt (int row) const
+{
+    return juce::isPositiveAndBelow (row, static_cast<int> (items.size())) ? &items[static_cast<std::size_t> (row)]
+                                                                           : nullptr;
+}
+
+IrTreeRow* IrTreeView::rowAt (int row) const
+{
+    return dynamic_cast<IrTreeRow*> (list.getComponentForRowNumber (row));
+}
+
+void IrTreeView::paintListBoxItem (int, juce::Graphics& g, int, int, bool selected)
+{
+    if (selected)
+        g.fillAll (theme::violet.withAlpha (0.28f));
+}
+
+juce::Component* IrTreeView::refreshComponentForRow (int row, bool, juce::Component* existing)
+{
+    std::unique_ptr<juce::Component> component (existing);
+    const auto* const item = itemAt (row);
+    if (item == nullptr)
+        return nullptr;
+
+    if (component == nullptr)
+        component = std::make_unique<IrTreeRow>();
+    auto& shown = static_cast<IrTreeRow&> (*component);
+    const auto& node = *item->node;
+    shown.show ({ node.file,
+                  item->depth,
+                  node.isFolder ? IrLibrary::countLeaves (node) : 0,
+                  node.isFolder,
+                  isOpen (node),
+                  node.isFolder && node.file == aim });
+    shown.removeButton.onClick = [this, file = node.file] { remove (file); };
+    shown.addButton.onClick = [this, file = node.file] { addClicked (file); };
+    shown.onRename = [this, file = node.file] (const juce::String& name) { rename (file, name); };
+    return component.release();
+}
+
+juce::String IrTreeView::getNameForRow (int row)
+{
+    const auto* const item = itemAt (row);
+    return item == nullptr ? juce::String() : item->node->file.getFileName();
+}
+
+juce::Array<juce::File> IrTreeView::selectedFiles() const
+{
+    juce::Array<juce::File> files;
+    const auto rows = list.getSelectedRows();
+    for (int i = 0; i < rows.size(); ++i)
+        if (const auto* const item = itemAt (rows[i]))
+            files.add (item->node->file);
+    return files;
+}
+
+juce::Array<juce::File> IrTreeView::allFolders() const
+{
+    juce::Array<juce::File> folders;
+    const std::function<void (const Node&)> append = [&] (const Node& folder)
+    {
+        for (const auto& child : folder.children)
+            if (child.isFolder)
+            {
+                folders.add (child.file);
+                append (child);
+            }
+    };
+    append (root);
+    return folders;
+}
+
+// --- Hands on rows ---
+
+void IrTreeView::listBoxItemClicked (int row, const juce::MouseEvent& event)
+{
+    if (event.mods.isPopupMenu())
+        showItemMenu (row);
+    else if (const auto* const shown = rowAt (row); shown != nullptr && shown->isOpener (event.x))
+        setOpen (row, ! isOpen (*itemAt (row)->node));
+}
+
+void IrTreeView::listBoxItemDoubleClicked (int row, const juce::MouseEvent& event)
+{
+    const auto* const item = itemAt (row);
+    if (auto* const shown = rowAt (row);
+        shown != nullptr && item != nullptr && item->node->isFolder && ! shown->isOpener (event.x))
+        shown->rename();
+}
+
+void IrTreeView::returnKeyPressed (int row)
+{
+    if (const auto* const item = itemAt (row))
+        setOpen (row, ! isOpen (*item->node));
+}
+
+bool IrTreeView::keyPressed (const juce::KeyPress& key)
+{
+    const auto row = list.getLastRowSelected();
+    const auto* const item = itemAt (row);
+    if (item == nullptr)
+        return false;
+
+    if (key == juce::KeyPress::rightKey)
+    {
+        setOpen (row, true);
+        return true;
+    }
+    if (key != juce::KeyPress::leftKey)
+        return false;
+
+    if (isOpen (*item->node))
+    {
+        setOpen (row, false);
+        return true;
+    }
+    for (int parent = row; parent >= 0; --parent)
+        if (itemAt (parent)->depth < item->depth)
+        {
+            list.selectRow (parent);
+            break;
+        }
+    return true;
+}
+
+void IrTreeView::mouseMove (const juce::MouseEvent& event)
+{
+    const auto place = event.getEventRelativeTo (&list).getPosition();
+    const auto row = list.getRowContainingPosition (place.x, place.y);
+    const auto* const shown = rowAt (row);
+    const auto now = shown != nullptr && shown->isOpener (place.x) ? row : -1;
+    if (now == hotRow)
+        return;
+    if (auto* const before = rowAt (std::exchange (hotRow, now)))
+        before->setOpenerHot (false);
+    if (auto* const after = rowAt (now))
+        after->setOpenerHot (true);
+}
+
+void IrTreeView::showItemMenu (int row)
+{
+    const auto* const item = itemAt (row);
+    if (item == nullptr)
+        return;
+
+    Menu menu;
+    if (item->node->isFolder)
+    {
+        const auto folder = item->node->file;
+        menu.add ("Rename",
+                  false,
+                  [shown = SafePointer (rowAt (row))]
+                  {
+                      if (shown != nullptr)
+                          shown->rename();
+                  });
+        menu.add (juce::String::fromUTF8 ("Add IRs here…"), false, [this, folder] { addClicked (folder); });
+        menu.add (juce::String::fromUTF8 ("New folder inside…"), false, [this, folder] { newFolderPrompt (folder); });
+        menu.menu.addSeparator();
+    }
+    addMoveTargets (menu);
+    showMenu (std::move (menu), *this, juce::Desktop::getMousePosition());
+}
+
+void IrTreeView::addMoveTargets (Menu& menu)
+{
+    const auto selected = selectedFiles();
+    const auto topmost = irfolders::topmostFiles (library, selected);
+    juce::PopupMenu targets;
+    const auto add = [&] (const juce::String& name, const juce::File& folder)
+    {
+        menu.addTo (
+            targets,
+            name,
+            false,
+            [this, selected, folder] { move (selected, folder); },
+            theme::tx,
+            std::any_of (
+                topmost.begin(), topmost.end(), [&] (const auto& file) { return irfolders::canMove (file, folder); }));
+    };
+    add ("Top level", library);
+    for (const auto& folder : allFolders())
+        add (folder.getRelativePathFrom (library).replaceCharacter ('\\', '/'), folder);
+
+    menu.menu.addSubMenu (selected.size() > 1 ? "Move " + juce::String (selected.size()) + " to" : "Move to", targets);
+}
+
+// --- Changes to the library ---
+
+void IrTreeView::changedLater()
+{
+    juce::MessageManager::callAsync (
+        [view = SafePointer (this)]
+        {
+            if (view != nullptr)
+                view->rebuild();
+        });
+}
+
+void IrTreeView::import (const juce::Array<juce::File>& sources, const juce::File& folder)
+{
+    int imported = 0;
+    for (const auto& source : sources)
+        imported += importIrSource (source, folder);
+    if (imported > 0)
+        changedLater();
+}
+
+void IrTreeView::addClicked (const juce::File& folder)
+{
+    chooser = chooseFilesToAdd (juce::String::fromUTF8 ("Add IRs — files, folders, or zips"),
+                                "*.wav;*.aif;*.aiff;*.zip",
+                                [this, folder] (const auto& files) { import (files, folder); });
+}
+
+void IrTreeView::newFolderPrompt (const juce::File& parent)
+{
+    mossgate::appkit::textPrompt ("New folder",
+                                  {},
+                                  [view = SafePointer (this), parent] (const juce::String& name)
+                                  {
+                                      if (view != nullptr && irfolders::makeFolder (view->library, parent, name))
+                                          view->changedLater();
+                                  });
+}
+
+void IrTreeView::rename (const juce::File& folder, const juce::String& newName)
+{
+    if (irfolders::rename (library, folder, newName))
+        changedLater();
+}
+
+void IrTreeView::remove (const juce::File& file)
+{
+    if (irfolders::remove (library, file))
+        changedLater();
+}
+
+void IrTreeView::move (const juce::Array<juce::File>& files, const juce::File& destination)
+{
+    if (irfolders::moveInto (library, files, destination))
+        changedLater();
+}
+
+// --- What is held over the view ---
+
+/** The folder row at a place, and else the library itself. */
+juce::File IrTreeView::folderAt (juce::Point<int> place) const
+{
+    const auto inList = list.getLocalPoint (this, place);
+    const auto* const item = itemAt (list.getRowContainingPosition (inList.x, inList.y));
+    return item != nullptr && item->node->isFolder ? item->node->file : library;
+}
+
+void IrTreeView::setAim (const juce::File& folder)
+{
+    if (aim == folder)
+        return;
+    aim = folder;
+    list.updateContent();
+    repaint();
+}
+
+bool IrTreeView::isInterestedInFileDrag (const juce::StringArray& paths)
+{
+    return std::any_of (paths.begin(), paths.end(), [] (const auto& path) { return isIrSource (juce::File (path)); });
+}
+
+void IrTreeView::fileDragMove (const juce::StringArray&, int x, int y)
+{
+    setAim (folderAt ({ x, y }));
+}
+
+void IrTreeView::fileDragExit (const juce::StringArray&)
+{
+    setAim ({});
+}
+
+void IrTreeView::filesDropped (const juce::StringArray& paths, int x, int y)
+{
+    juce::Array<juce::File> sources;
+    for (const auto& path : paths)
+        sources.add (juce::File (path));
+    setAim ({});
+    import (sources, folderAt ({ x, y }));
+}
+
+bool IrTreeView::isInterestedInDragSource (const SourceDetails& details)
+{
+    return ! IrLibrary::filesOfDragText (details.description.toString()).isEmpty();
+}
+
+void IrTreeView::itemDragMove (const SourceDetails& details)
+{
+    const auto folder = folderAt (details.localPosition);
+    if (std::exchange (folderBelow, folder) == folder)
+        return;
+    const auto files = IrLibrary::filesOfDragText (details.description.toString());
+    setAim (irfolders::movableFiles (library, files, folder).isEmpty() ? juce::File() : folder);
+}
+
+void IrTreeView::itemDragExit (const SourceDetails&)
+{
+    folderBelow = juce::File();
+    setAim ({});
+}
+
+void IrTreeView::itemDropped (const SourceDetails& details)
+{
+    itemDragExit (details);
+    move (IrLibrary::filesOfDragText (details.description.toString()), folderAt (details.localPosition));
+}
+
+juce::var IrTreeView::getDragSourceDescription (const juce::SparseSet<int>&)
+{
+    return IrLibrary::dragText (selectedFiles());
+}
+
+// --- Picture ---
+
+void IrTreeView::resized()
+{
+    auto area = getLocalBounds();
+    auto strip = area.removeFromBottom (26);
+    addButton.place (strip, 56);
+    newFolderButton.place (strip, 96);
+    revealButton.place (strip, 92);
+    area.removeFromBottom (6);
+    list.setBounds (area.reduced (4));
+    if (! isRead)
+        rebuild();
+}
+
+void IrTreeView::paint (juce::Graphics& g)
+{
+    paintListWell (g, list.getBounds().expanded (4), aim == library);
+    if (! items.empty())
+        return;
+    g.setColour (theme::txFaint);
+    g.setFont (listFontHeight);
+    g.drawText (juce::String::fromUTF8 ("No IRs yet — Add… or drop wavs, folders, or zips here."),
+                list.getBounds(),
+                juce::Justification::centred);
+}
+
+} // namespace wrenamp

@@ -1,0 +1,102 @@
+#pragma once
+
+#include "cabir/IrLibrary.h"
+#include "panel/pages/IrTreeRow.h"
+#include "panel/pages/LibraryParts.h"
+
+#include <set>
+
+namespace wrenamp
+{
+
+struct Menu;
+
+/** The user's library of impulse responses as a tree of folders: takes new ones, sorts them, and moves unwanted ones to
+    the trash. It is a list of the rows that are open, which stays quick with thousands of files. */
+class IrTreeView final : public juce::Component,
+                         public juce::FileDragAndDropTarget,
+                         public juce::DragAndDropTarget,
+                         public juce::DragAndDropContainer,
+                         private juce::ListBoxModel
+{
+public:
+    explicit IrTreeView (const juce::String& productCode);
+
+    /** Reads the library again; open and selected rows stay so. It is read by itself when the view is first laid out,
+        and after its own changes. */
+    void rebuild();
+
+    void addClicked (const juce::File& folder);
+    void newFolderPrompt (const juce::File& parent);
+    void rename (const juce::File& folder, const juce::String& newName);
+    void remove (const juce::File&);
+
+    void paint (juce::Graphics&) override;
+    void resized() override;
+    void mouseMove (const juce::MouseEvent&) override;
+    void mouseExit (const juce::MouseEvent& event) override { mouseMove (event); }
+    bool keyPressed (const juce::KeyPress&) override;
+
+    bool isInterestedInFileDrag (const juce::StringArray& paths) override;
+    void fileDragEnter (const juce::StringArray& paths, int x, int y) override { fileDragMove (paths, x, y); }
+    void fileDragMove (const juce::StringArray& paths, int x, int y) override;
+    void fileDragExit (const juce::StringArray& paths) override;
+    void filesDropped (const juce::StringArray& paths, int x, int y) override;
+
+    bool isInterestedInDragSource (const SourceDetails&) override;
+    void itemDragEnter (const SourceDetails& details) override { itemDragMove (details); }
+    void itemDragMove (const SourceDetails&) override;
+    void itemDragExit (const SourceDetails&) override;
+    void itemDropped (const SourceDetails&) override;
+
+private:
+    using Node = device::IrLibrary::Node;
+
+    struct Item
+    {
+        const Node* node;
+        int depth;
+    };
+
+    int getNumRows() override { return static_cast<int> (items.size()); }
+    void paintListBoxItem (int row, juce::Graphics&, int width, int height, bool selected) override;
+    juce::Component* refreshComponentForRow (int row, bool selected, juce::Component* existing) override;
+    juce::String getNameForRow (int row) override;
+    void listBoxItemClicked (int row, const juce::MouseEvent&) override;
+    void listBoxItemDoubleClicked (int row, const juce::MouseEvent&) override;
+    void returnKeyPressed (int row) override;
+    juce::var getDragSourceDescription (const juce::SparseSet<int>& rows) override;
+
+    const Item* itemAt (int row) const;
+    IrTreeRow* rowAt (int row) const;
+    bool isOpen (const Node&) const;
+    void setOpen (int row, bool);
+    void listItems (const juce::Array<juce::File>& selected);
+    void appendItems (const Node& folder, int depth);
+    juce::Array<juce::File> selectedFiles() const;
+    juce::Array<juce::File> allFolders() const;
+
+    void showItemMenu (int row);
+    void addMoveTargets (Menu&);
+    void move (const juce::Array<juce::File>&, const juce::File& destination);
+    void import (const juce::Array<juce::File>& sources, const juce::File& folder);
+    void changedLater();
+
+    juce::File folderAt (juce::Point<int>) const;
+    void setAim (const juce::File&);
+
+    const juce::File library;
+    Node root;
+    std::vector<Item> items;     // the rows
+    std::set<juce::String> open; // paths of open folders
+    bool isRead = false;
+    juce::File aim;         // the folder that would take what is held over the view
+    juce::File folderBelow; // dragged rows, whether it takes them or not
+    int hotRow = -1;        // the mouse is over its opener
+
+    juce::ListBox list;
+    ListButton addButton, newFolderButton, revealButton;
+    std::unique_ptr<juce::FileChooser> chooser;
+};
+
+} // namespace wrenamp

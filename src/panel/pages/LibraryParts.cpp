@@ -1,0 +1,46 @@
+#include "panel/pages/LibraryParts.h"
+
+#include "tables/Palette.h"
+
+namespace wrenamp
+{
+
+void paintListWell (juce::Graphics& g, juce::Rectangle<int> list, bool filesOver)
+{
+    const auto area = list.toFloat();
+    const auto frame =
+        area.withSize (std::max (area.getWidth() - 1.0f, 0.0f), std::max (area.getHeight() - 1.0f, 0.0f));
+    g.setColour (theme::bezel);
+    g.fillRoundedRectangle (frame, 5.0f);
+    g.setColour (filesOver ? theme::orange : theme::hair2);
+    g.drawRoundedRectangle (frame.translated (0.5f, 0.5f), 5.0f, filesOver ? 1.5f : 1.0f);
+}
+
+ListButton::ListButton (juce::Component& parent, const juce::String& label, std::function<void()> onClick)
+    : item (label)
+{
+    item.theme.textDim = theme::txDim;
+    item.theme.text = theme::tx;
+    item.onClick = std::move (onClick);
+    parent.addAndMakeVisible (item);
+}
+
+void ListButton::place (juce::Rectangle<int>& strip, int width)
+{
+    item.setBounds (strip.removeFromLeft (width));
+    strip.removeFromLeft (6);
+}
+
+std::unique_ptr<juce::FileChooser> chooseFilesToAdd (const juce::String& title,
+                                                     const juce::String& patterns,
+                                                     std::function<void (const juce::Array<juce::File>&)> chosen)
+{
+    using Flags = juce::FileBrowserComponent::FileChooserFlags;
+    auto chooser = std::make_unique<juce::FileChooser> (title, juce::File(), patterns);
+    chooser->launchAsync (
+        Flags::openMode | Flags::canSelectFiles | Flags::canSelectDirectories | Flags::canSelectMultipleItems,
+        [chosen = std::move (chosen)] (const juce::FileChooser& closed) { chosen (closed.getResults()); });
+    return chooser;
+}
+
+} // namespace wrenamp

@@ -1,0 +1,54 @@
+#include "panel/pages/DeviceListView.h"
+
+#include "MessageLoop.h"
+#include "TemporaryHome.h"
+#include "support/Picture.h"
+#include "support/Window.h"
+
+#include <gtest/gtest.h>
+
+namespace wrenamp
+{
+namespace
+{
+
+TEST (DeviceListView, ListsImportsAndRemovesTheUsersDevices)
+{
+    const TemporaryHome home;
+    const auto devices = device::DeviceLibrary::devicesFolder ("WrenAmp");
+    const auto manifest = [] (const char* tone)
+    {
+        return R"({"format":"wrenrig","name":"Night Owl","rig_id":"owl","chain":[{"kind":"nam","slot":"amp","tone_type":")"
+               + juce::String (tone) + R"("}]})";
+    };
+    makeZip (home.folder, "Night Owl.wrenrig.zip", { { "rig.json", manifest ("CRUNCH") } });
+    makeFile (home.folder, "Day Owl.nam", R"({"metadata":{"tone_type":"clean"}})");
+
+    support::Window window (420, 160);
+    DeviceListView view ("WrenAmp", device::DeviceLibrary::Slot::Any);
+    window.addAndMakeVisible (view);
+    view.setBounds (window.getLocalBounds());
+    EXPECT_TRUE (support::savePicture (support::pictureOf (view, 2.0f), "no devices"));
+
+    int changes = 0;
+    view.onChanged = [&] { ++changes; };
+    const juce::StringArray dropped { home.folder.getChildFile ("Night Owl.wrenrig.zip").getFullPathName(),
+                                      home.folder.getChildFile ("Day Owl.nam").getFullPathName(),
+                                      home.folder.getFullPathName() };
+    ASSERT_TRUE (view.isInterestedInFileDrag (dropped));
+    view.filesDropped (dropped, 10, 10);
+    serveMessages();
+    EXPECT_EQ (changes, 1);
+    EXPECT_EQ (filesBelow (devices), "Day Owl.nam, Night Owl.wrenrig.zip");
+    EXPECT_TRUE (support::savePicture (support::pictureOf (view, 2.0f), "devices"));
+
+    // The crosses stand at the right end of the rows.
+    window.click (view, { 400.0f, 13.0f });
+    serveMessages();
+    EXPECT_EQ (changes, 2);
+    EXPECT_EQ (filesBelow (devices), "Night Owl.wrenrig.zip");
+    EXPECT_TRUE (home.folder.getChildFile (".local/share/Trash/files/Day Owl.nam").existsAsFile());
+}
+
+} // namespace
+} // namespace wrenamp

@@ -1,0 +1,213 @@
+#include "panel/pages/IrTreeView.h"
+
+#include "MessageLoop.h"
+#include "TemporaryHome.h"
+#include "cabir/DataFolders.h"
+#include "kit/ShownMenu.h"
+#include "panel/pages/IrFolders.h"
+#include "support/Picture.h"
+#include "support/Window.h"
+
+#include <gtest/gtest.h>
+
+namespace wrenamp
+{
+namespace
+{
+
+class IrTreeViewTest : public testing::Test
+{
+protected:
+    IrTreeView& open()
+    {
+        view = std::make_unique<IrTreeView> ("WrenAmp");
+        window.addAndMakeVisible (*view);
+        view->setBounds (window.getLocalBounds());
+        return *view;
+    }
+
+    /** The rows that can be seen, from top to bottom. */
+    std::vector<IrTreeRow*> rows() const
+    {
+        std::vector<IrTreeRow*> found;
+        const std::function<void (juce::Component&)> search = [&] (juce::Component& parent)
+        {
+            for (auto* child : parent.getChildren())
+                if (auto* row = dynamic_cast<IrTreeRow*> (child))
+                    found.push_back (row);
+                else
+                    search (*child);
+        };
+        search (*view);
+        std::ranges::sort (found, {}, [] (const auto* row) { return row->getScreenY(); });
+        return found;
+    }
+
+    juce::String shown() const
+    {
+        juce::StringArray names;
+        for (const auto* row : rows())
+            names.add (row->getTitle());
+        return names.joinIntoString (", ");
+    }
+
+    IrTreeRow& row (const juce::String& name) const
+    {
+        for (auto* row : rows())
+            if (row->getTitle() == name)
+                return *row;
+        throw std::runtime_error (name.toStdString());
+    }
+
+    void click (const juce::String& name, juce::ModifierKeys button = juce::ModifierKeys::leftButtonModifier)
+    {
+        window.click (row (name), { 80.0f, 12.0f }, button);
+    }
+
+    void toggle (const juce::String& name, float depth = 0.0f)
+    {
+        window.click (row (name), { depth * 14.0f + 7.0f, 12.0f });
+    }
+
+    const TemporaryHome home;
+    const juce::File library = irFolder ("WrenAmp");
+    support::Window window { 420, 300 };
+    std::unique_ptr<IrTreeView> view;
+};
+
+TEST_F (IrTreeViewTest, OpensFoldersAndKeepsThemOpen)
+{
+    for (const auto* path : { "Rooms/Far/Hall.wav", "Rooms/Near.wav", "Loud 10.wav", "Loud 2.wav" })
+        makeFile (library, path);
+    open();
+    EXPECT_EQ (shown(), "Rooms, Loud 2.wav, Loud 10.wav");
+    toggle ("Rooms");
+    EXPECT_EQ (shown(), "Rooms, Far, Near.wav, Loud 2.wav, Loud 10.wav");
+    click ("Near.wav");
+
+    makeFile (library, "A new one.wav");
+    view->rebuild();
+    EXPECT_EQ (shown(), "Rooms, Far, Near.wav, A new one.wav, Loud 2.wav, Loud 10.wav");
+    EXPECT_TRUE (support::savePicture (support::pictureOf (*view, 2.0f), "responses"));
+
+    toggle ("Rooms");
+    EXPECT_EQ (shown(), "Rooms, A new one.wav, Loud 2.wav, Loud 10.wav");
+}
+
+TEST_F (IrTreeViewTest, RenamesAFolderByADoubleClick)
+{
+    makeFile (library, "Rooms/Near.wav");
+    makeFile (library, "Halls/Far.wav");
+    open();
+
+    const auto typeName = [this] (const juce::String& folder, const juce::String& name)
+    {
+        auto& target = row (folder);
+        window.click (target, { 80.0f, 12.0f });
+        window.press (target, { 80.0f, 12.0f });
+        window.lift();
+        window.type (name);
+        window.type (juce::KeyPress::returnKey);
+        serveMessages();
+    };
+    typeName ("Rooms", "rooms");
+    EXPECT_EQ (shown(), "Halls, rooms") << "another case is another name";
+    typeName ("rooms", "Halls");
+    EXPECT_EQ (shown(), "Halls, rooms") << "taken";
+    typeName ("rooms", "~root");
+    EXPECT_TRUE (library.getChildFile ("Halls").isDirectory());
+    EXPECT_EQ (filesBelow (library), "Halls/Far.wav, ~root/Near.wav");
+}
+
+TEST_F (IrTreeViewTest, MovesWhatIsSelectedFromTheMenu)
+{
+    for (const auto* path : { "Rooms/Near.wav", "Halls/a.wav", "a.wav", "b.wav" })
+        makeFile (library, path);
+    open();
+    click ("a.wav");
+    juce::ModifierKeys::currentModifiers = juce::ModifierKeys::ctrlModifier;
+    click ("b.wav");
+    juce::ModifierKeys::currentModifiers = {};
+
+    ShownMenu menu (true);
+    click ("b.wav", juce::ModifierKeys::rightButtonModifier);
+    EXPECT_EQ (menu.texts.joinIntoString (", "), "Move 2 to, Top level, Halls, Rooms");
+    EXPECT_FALSE (menu.enabled.contains ("Top level"));
+    menu.choose ("Halls");
+    serveMessages();
+    EXPECT_EQ (filesBelow (library), "Halls/a 2.wav, Halls/a.wav, Halls/b.wav, Rooms/Near.wav");
+    EXPECT_EQ (shown(), "Halls, Rooms");
+}
+
+TEST_F (IrTreeViewTest, MovesToTheTrashAndNeverDeletes)
+{
+    makeFile (library, "Rooms/Near.wav", "the only copy");
+    open();
+    auto& button = row ("Rooms").removeButton;
+    window.click (button, button.getLocalBounds().toFloat().getCentre());
+    serveMessages();
+    EXPECT_EQ (shown(), "");
+    EXPECT_EQ (home.folder.getChildFile (".local/share/Trash/files/Rooms/Near.wav").loadFileAsString(),
+               "the only copy");
+    EXPECT_TRUE (support::savePicture (support::pictureOf (*view, 2.0f), "no responses"));
+}
+
+TEST_F (IrTreeViewTest, TakesFilesIntoTheFolderBelowThem)
+{
+    makeFile (library, "Rooms/Near.wav");
+    open();
+    const juce::StringArray outside { makeFile (home.folder, "Far.wav").getFullPathName() };
+    const auto place = view->getLocalPoint (&row ("Rooms"), juce::Point<int> (50, 12));
+    ASSERT_TRUE (view->isInterestedInFileDrag (outside));
+    view->fileDragEnter (outside, place.x, place.y);
+    EXPECT_TRUE (support::savePicture (support::pictureOf (*view, 2.0f), "responses taking files"));
+    view->filesDropped (outside, place.x, place.y);
+    view->filesDropped (outside, place.x, 200);
+    serveMessages();
+    EXPECT_EQ (filesBelow (library), "Far.wav, Rooms/Far.wav, Rooms/Near.wav");
+}
+
+TEST_F (IrTreeViewTest, DragsRowsIntoFolders)
+{
+    for (const auto* path : { "Rooms/Near.wav", "a.wav", "b.wav" })
+        makeFile (library, path);
+    open();
+    window.press (row ("b.wav"), { 80.0f, 12.0f });
+    window.dragTo (row ("a.wav"), { 80.0f, 12.0f });
+    window.dragTo (row ("Rooms"), { 80.0f, 12.0f });
+    serveMessages();
+    window.lift();
+    serveMessages();
+    EXPECT_EQ (filesBelow (library), "Rooms/Near.wav, Rooms/b.wav, a.wav");
+}
+
+TEST (IrFolders, KeepsEverythingInsideTheLibrary)
+{
+    const TemporaryHome home;
+    const auto library = home.folder.getChildFile ("IRs");
+    const auto near = makeFile (library, "Rooms/Deep/Near.wav");
+    const auto rooms = library.getChildFile ("Rooms");
+    const auto deep = rooms.getChildFile ("Deep");
+    const auto outside = makeFile (home.folder, "outside.wav");
+
+    using namespace irfolders;
+    EXPECT_TRUE (movableFiles (library, { rooms }, deep).isEmpty()) << "into itself";
+    EXPECT_TRUE (movableFiles (library, { near, near }, deep).isEmpty()) << "there already";
+    EXPECT_TRUE (movableFiles (library, { outside, library }, rooms).isEmpty());
+    EXPECT_EQ (movableFiles (library, { near, deep, deep }, library), juce::Array<juce::File> (deep));
+    EXPECT_FALSE (moveInto (library, { near }, home.folder));
+
+    for (const auto* name : { "", "..", ". .", "/", "??" })
+    {
+        EXPECT_FALSE (makeFolder (library, rooms, name)) << name;
+        EXPECT_FALSE (rename (library, rooms, name)) << name;
+    }
+    EXPECT_TRUE (makeFolder (library, rooms, "../Deep"));
+    EXPECT_TRUE (rooms.getChildFile ("Deep 2").isDirectory());
+    EXPECT_FALSE (makeFolder (library, home.folder, "New"));
+    EXPECT_FALSE (remove (library, outside));
+    EXPECT_FALSE (remove (library, library));
+}
+
+} // namespace
+} // namespace wrenamp
