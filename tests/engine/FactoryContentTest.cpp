@@ -1,5 +1,6 @@
 #include "cabir/DataFolders.h"
 #include "engine/PlayedAmp.h"
+#include "engine/StateTree.h"
 #include "tables/FactoryIrs.h"
 
 namespace wrenamp
