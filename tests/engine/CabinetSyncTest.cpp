@@ -1,6 +1,8 @@
+#include "cabir/DataFolders.h"
 #include "cabir/DesignText.h"
 #include "cabir/Presets.h"
 #include "engine/PlayedAmp.h"
+#include "tables/FactoryIrs.h"
 
 namespace wrenamp
 {
@@ -71,6 +73,32 @@ TEST_F (CabinetSyncTest, AFileChosenAgainEndsAPreview)
     ASSERT_TRUE (amp->cabinetSync.loadUserIrFile (file));
     settle();
     EXPECT_TRUE (installed().fromState);
+}
+
+/** An edition of its own: the installed files are read once for each. */
+struct LateFactoryContent : PlayedAmp
+{
+    LateFactoryContent() : PlayedAmp (Product { "LateFactoryContent" }) { useFactoryFolder (folder); }
+    ~LateFactoryContent() override { useFactoryFolder (outside); }
+
+    const juce::File outside = factoryFolder ("WrenAmp");
+    const juce::File folder = home.folder.getChildFile ("Factory");
+};
+
+TEST_F (LateFactoryContent, IsFoundByARescan)
+{
+    start();
+    set (ids::cabIr, 5.0f);
+    settle();
+    EXPECT_TRUE (amp->cabinetSync.readCabIrChoice().missing.isNotEmpty());
+
+    const auto& row = factoryIrTable[5];
+    const auto file = makeFile (folder, irResourcePath (row.category, row.fileName));
+    ASSERT_TRUE (makeResponse().copyFileTo (file));
+    amp->rescanDevices();
+    amp->tick();
+    EXPECT_TRUE (amp->cabinetSync.readCabIrChoice().missing.isEmpty());
+    EXPECT_NE (amp->cabinetSync.getInstalledIr().bytes, nullptr);
 }
 
 } // namespace
