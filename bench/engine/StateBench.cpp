@@ -31,4 +31,50 @@ void saveWhileAKnobMoves (benchmark::State& state)
 }
 BENCHMARK (saveWhileAKnobMoves)->Name ("Engine/saveWhileAKnobMoves")->Unit (benchmark::kMillisecond)->Iterations (200);
 
+/** How long the window stands still while such a state is loaded. */
+void loadState (benchmark::State& state)
+{
+    bench::PreparedAmp amp;
+    for (int slot = 0; slot < Workspace::slotCount; ++slot)
+    {
+        amp.amp->workspace.selectSnapshot (slot);
+        amp.loadCabinet (4.9 + 0.01 * slot, 96000.0);
+    }
+    juce::MemoryBlock block;
+    amp.amp->getStateInformation (block);
+
+    for ([[maybe_unused]] auto _ : state)
+    {
+        amp.amp->setStateInformation (block.getData(), static_cast<int> (block.getSize()));
+        amp.amp->tick();
+        state.PauseTiming();
+        amp.settle();
+        state.ResumeTiming();
+    }
+    state.counters["MB"] = static_cast<double> (block.getSize()) * 1.0e-6;
+}
+BENCHMARK (loadState)->Name ("Engine/loadState")->Unit (benchmark::kMillisecond)->Iterations (10);
+
+/** How long the window stands still when another cabinet of five seconds is chosen. */
+void chooseALongCabinet (benchmark::State& state)
+{
+    bench::PreparedAmp amp;
+    for (int slot = 0; slot < 2; ++slot)
+    {
+        amp.amp->workspace.selectSnapshot (slot);
+        amp.loadCabinet (4.9 + 0.01 * slot);
+    }
+
+    auto slot = 0;
+    for ([[maybe_unused]] auto _ : state)
+    {
+        amp.amp->workspace.selectSnapshot (slot = 1 - slot);
+        amp.amp->tick();
+        state.PauseTiming();
+        amp.settle();
+        state.ResumeTiming();
+    }
+}
+BENCHMARK (chooseALongCabinet)->Name ("Engine/chooseALongCabinet")->Unit (benchmark::kMillisecond)->Iterations (20);
+
 } // namespace

@@ -15,6 +15,7 @@ constexpr double longestSeconds = 5.0;
 
 bool CabConvolver::prepare (double newSampleRate, int numChannels, int maximumSamples)
 {
+    const std::lock_guard hold (loading);
     channels = numChannels;
     scratchA.assign (static_cast<size_t> (maximumSamples), 0.0f);
     scratchB.assign (static_cast<size_t> (maximumSamples), 0.0f);
@@ -27,6 +28,7 @@ bool CabConvolver::prepare (double newSampleRate, int numChannels, int maximumSa
 
 void CabConvolver::setImpulse (const float* samples, int length, double impulseRate)
 {
+    const std::lock_guard hold (loading);
     ir.setImpulse (samples, length, impulseRate);
     if (! ir.isPending())
         impulseChanged.store (true, std::memory_order_release);
@@ -34,8 +36,21 @@ void CabConvolver::setImpulse (const float* samples, int length, double impulseR
 
 void CabConvolver::commitPending()
 {
+    const std::lock_guard hold (loading);
     if (ir.isPending() && ir.commitPending())
         impulseChanged.store (true, std::memory_order_release);
+}
+
+double CabConvolver::getSampleRate() const
+{
+    const std::lock_guard hold (loading);
+    return ir.getSampleRate();
+}
+
+bool CabConvolver::canCommit() const
+{
+    const std::unique_lock hold (loading, std::try_to_lock);
+    return hold.owns_lock() && ir.canCommit();
 }
 
 void CabConvolver::process (float* const* io, int numChannels, int numSamples, bool enabled) noexcept

@@ -3,6 +3,7 @@
 #include "dsp/IrConvolver.h"
 
 #include <atomic>
+#include <mutex>
 #include <vector>
 
 namespace wrenamp::dsp
@@ -27,11 +28,13 @@ public:
 
     void reset() noexcept;
 
-    // For the thread that prepares responses
+    // For the thread that prepares responses. The cabinet may be prepared meanwhile.
 
     void setImpulse (const float* samples, int length, double impulseRate);
     void commitPending();
-    double getSampleRate() const noexcept { return ir.getSampleRate(); }
+    double getSampleRate() const;
+    /** A response waits, and commitPending() would take it. Never waits itself. */
+    bool canCommit() const;
 
     /** How long the sound of a sample lasts. May be asked from any thread. */
     float getLengthSeconds() const noexcept { return lengthSeconds.load (std::memory_order_relaxed); }
@@ -41,6 +44,7 @@ private:
     void runSilent (int numSamples) noexcept;
     int getSwitchSamples() noexcept;
 
+    mutable std::mutex loading;
     IrConvolver ir;
     bool ready = false;
     int channels = 2;

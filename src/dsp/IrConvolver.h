@@ -24,6 +24,7 @@ public:
     /** True when nothing waits any more. To be called from time to time while `isPending`. */
     bool commitPending();
     bool isPending() const noexcept { return ! pending.empty(); }
+    bool canCommit() const noexcept { return isPending() && convolver.canLoad(); }
 
     /** Whether `setImpulse` brings responses to the standard level. */
     void setNormalise (bool shouldNormalise) noexcept { normalise = shouldNormalise; }

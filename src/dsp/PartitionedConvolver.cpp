@@ -117,9 +117,14 @@ void PartitionedConvolver::reset() noexcept
     startFarSum (sets[static_cast<size_t> (active)]);
 }
 
+bool PartitionedConvolver::canLoad() const noexcept
+{
+    return prepared && switchState.load (std::memory_order_acquire) == SwitchState::steady;
+}
+
 bool PartitionedConvolver::load (const float* response, int length)
 {
-    if (! prepared || switchState.load (std::memory_order_acquire) != SwitchState::steady)
+    if (! canLoad())
         return false;
 
     auto& set = sets[static_cast<size_t> (1 - active)];

@@ -29,8 +29,9 @@ public:
     bool isPrepared() const noexcept { return prepared; }
     int getChannels() const noexcept { return channels; }
 
-    /** For the loading thread: false while an earlier response still waits or is being faded in. */
+    // For the loading thread: false while an earlier response still waits or is being faded in.
     [[nodiscard]] bool load (const float* response, int length);
+    [[nodiscard]] bool canLoad() const noexcept;
 
     /** For the audio thread; works in place. */
     void process (float* const* io, int numSamples) noexcept;

@@ -5,30 +5,40 @@
 namespace wrenamp
 {
 
-CabPlayer::CabPlayer (dsp::CabConvolver& convolverToServe, bool isBass)
-    : convolver (convolverToServe), response (convolver)
+CabPlayer::CabPlayer (dsp::CabConvolver& convolverToServe, juce::ThreadPool& poolToUse, bool isBass)
+    : convolver (convolverToServe), pool (poolToUse), response (convolver)
 {
     response.setBassWeighting (isBass);
 }
 
 void CabPlayer::prepare (const dsp::CabSettings& settings)
 {
-    const juce::ScopedLock hold (lock);
-    response.setSettings (settings);
+    {
+        const juce::ScopedLock hold (requestLock);
+        request.settings = settings;
+    }
+    fulfil();
+
+    const juce::ScopedLock hold (responseLock);
     response.prepareCabIr();
     convolver.commitPending();
 }
 
 void CabPlayer::setSettings (const dsp::CabSettings& settings)
 {
-    const juce::ScopedLock hold (lock);
-    response.setSettings (settings);
+    {
+        const juce::ScopedLock hold (requestLock);
+        if (request.settings == settings)
+            return;
+        request.settings = settings;
+    }
+    queueWork();
 }
 
 void CabPlayer::commit()
 {
-    const juce::ScopedLock hold (lock);
-    convolver.commitPending();
+    if (convolver.canCommit())
+        queueWork();
 }
 
 void CabPlayer::play (std::shared_ptr<const juce::MemoryBlock> bytes,
@@ -36,22 +46,70 @@ void CabPlayer::play (std::shared_ptr<const juce::MemoryBlock> bytes,
                       const juce::String& label,
                       bool fromState)
 {
-    if (auto ir = decodeIr (bytes->getData(), bytes->getSize()))
-        load (std::move (ir->samples), ir->sampleRate, { std::move (bytes), std::move (parts), label, fromState });
+    if (isIr (bytes->getData(), bytes->getSize()))
+        install ({ std::move (bytes), std::move (parts), label, fromState });
 }
 
 void CabPlayer::playSilence (const juce::String& label)
 {
-    load ({ 0.0f }, 48000.0, { nullptr, nullptr, label, true });
+    install ({ nullptr, nullptr, label, true });
 }
 
-void CabPlayer::load (std::vector<float> samples, double sampleRate, InstalledIr now)
+void CabPlayer::install (InstalledIr now)
 {
     now.changes = installed.changes + 1;
     installed = std::move (now);
+    {
+        const juce::ScopedLock hold (requestLock);
+        request.bytes = installed.bytes;
+    }
+    queueWork();
+}
 
-    const juce::ScopedLock hold (lock);
-    response.load (std::move (samples), sampleRate);
+void CabPlayer::queueWork()
+{
+    {
+        // While a control turns, the pool does its latest position only.
+        const juce::ScopedLock hold (requestLock);
+        if (std::exchange (request.queued, true))
+            return;
+    }
+    const auto job = [this]
+    {
+        try
+        {
+            fulfil();
+            return true;
+        }
+        catch (const std::exception&)
+        {
+            return false; // out of memory: the cabinet stays as it is
+        }
+    };
+    work.start (pool, job, [] (bool) {});
+}
+
+void CabPlayer::fulfil()
+{
+    const juce::ScopedLock hold (responseLock);
+    const auto wanted = [this]
+    {
+        const juce::ScopedLock holdRequest (requestLock);
+        auto current = request;
+        request.bytes.reset();
+        request.queued = false;
+        return current;
+    }();
+
+    response.setSettings (wanted.settings);
+    if (wanted.bytes)
+    {
+        const auto& bytes = *wanted.bytes;
+        auto ir = bytes == nullptr ? DecodedIr { { 0.0f } } : decodeIr (bytes->getData(), bytes->getSize());
+        if (ir)
+            response.load (std::move (ir->samples), ir->sampleRate);
+    }
+    convolver.commitPending();
 }
 
 } // namespace wrenamp

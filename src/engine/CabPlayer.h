@@ -1,11 +1,13 @@
 #pragma once
 
 #include "cabir/CabRender.h"
+#include "capture/PoolWork.h"
 #include "dsp/CabResponse.h"
 
 #include <juce_core/juce_core.h>
 
 #include <memory>
+#include <optional>
 
 namespace wrenamp
 {
@@ -20,11 +22,13 @@ struct InstalledIr
     int changes = 0;
 };
 
-/** Hands impulse responses to the cabinet's convolver and keeps account of them. Message thread, but for prepare(). */
+/** Hands impulse responses to the cabinet's convolver and keeps account of them. Long ones take their time to prepare,
+    which a pool does. Message thread, but for prepare(). */
 class CabPlayer
 {
 public:
-    CabPlayer (dsp::CabConvolver&, bool isBass);
+    /** The pool finishes its jobs before this goes. */
+    CabPlayer (dsp::CabConvolver&, juce::ThreadPool&, bool isBass);
 
     /** While no block runs, after the convolver was prepared; any thread. */
     void prepare (const dsp::CabSettings&);
@@ -42,14 +46,32 @@ public:
     void commit();
 
     const InstalledIr& getInstalled() const noexcept { return installed; }
+    /** The convolver does not have the installed response yet. */
+    bool isBusy() const noexcept { return work.isBusy(); }
 
 private:
-    void load (std::vector<float> samples, double sampleRate, InstalledIr);
+    /** What the response is to become. */
+    struct Request
+    {
+        std::optional<std::shared_ptr<const juce::MemoryBlock>> bytes; // nothing: as it is, null: silence
+        dsp::CabSettings settings;
+        bool queued = false; // the pool will look at it
+    };
+
+    void install (InstalledIr);
+    void queueWork();
+    void fulfil();
 
     dsp::CabConvolver& convolver;
-    juce::CriticalSection lock; // prepare() may come from the device's thread
-    dsp::CabResponse response;
+    juce::ThreadPool& pool;
     InstalledIr installed;
+
+    juce::CriticalSection requestLock; // never held for long
+    Request request;
+
+    juce::CriticalSection responseLock; // the pool's work and prepare(), which may come from the device's thread
+    dsp::CabResponse response;
+    core::PoolWork work;
 };
 
 } // namespace wrenamp

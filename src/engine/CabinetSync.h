@@ -65,7 +65,7 @@ public:
 
     CabIrChoice readCabIrChoice() const;
     const InstalledIr& getInstalledIr() const noexcept { return player.getInstalled(); }
-    bool isRendering() const { return renders.isBusy(); }
+    bool isRendering() const { return renders.isBusy() || player.isBusy(); }
 
     UserIrStore userIrs;
 

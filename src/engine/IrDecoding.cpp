@@ -5,23 +5,38 @@
 namespace wrenamp
 {
 
-std::optional<DecodedIr> decodeIr (const void* bytes, std::size_t size)
+namespace
+{
+
+std::unique_ptr<juce::AudioFormatReader> openIr (const void* bytes, std::size_t size)
 {
     juce::AudioFormatManager formats;
     formats.registerFormat (new juce::WavAudioFormat, true);
     formats.registerFormat (new juce::AiffAudioFormat, false);
 
-    const std::unique_ptr<juce::AudioFormatReader> reader (
+    std::unique_ptr<juce::AudioFormatReader> reader (
         formats.createReaderFor (std::make_unique<juce::MemoryInputStream> (bytes, size, false)));
     if (reader == nullptr || reader->numChannels < 1
-        || ! (reader->sampleRate >= 8000.0 && reader->sampleRate <= 768000.0))
+        || ! (reader->sampleRate >= 8000.0 && reader->sampleRate <= 768000.0) || reader->lengthInSamples < 1
+        || static_cast<double> (reader->lengthInSamples) > 5.0 * reader->sampleRate)
+        return nullptr;
+    return reader;
+}
+
+} // namespace
+
+bool isIr (const void* bytes, std::size_t size)
+{
+    return openIr (bytes, size) != nullptr;
+}
+
+std::optional<DecodedIr> decodeIr (const void* bytes, std::size_t size)
+{
+    const auto reader = openIr (bytes, size);
+    if (reader == nullptr)
         return std::nullopt;
 
-    const auto length = reader->lengthInSamples;
-    if (length < 1 || static_cast<double> (length) > 5.0 * reader->sampleRate)
-        return std::nullopt;
-
-    juce::AudioBuffer<float> buffer (1, static_cast<int> (length));
+    juce::AudioBuffer<float> buffer (1, static_cast<int> (reader->lengthInSamples));
     if (! reader->read (&buffer, 0, buffer.getNumSamples(), 0, true, false))
         return std::nullopt;
 
