@@ -83,14 +83,14 @@ void StateBlock::copyTo (juce::MemoryBlock& destination) const
     destination[sizeof (header) + length] = 0;
 }
 
-juce::String StateBlock::readText (const void* data, std::size_t size)
+std::string_view StateBlock::readText (const void* data, std::size_t size)
 {
     if (size <= sizeof (Header) || juce::ByteOrder::littleEndianInt (data) != mark)
         return {};
 
     const auto* bytes = static_cast<const char*> (data);
     const auto length = std::min<std::size_t> (juce::ByteOrder::littleEndianInt (bytes + 4), size - sizeof (Header));
-    return juce::String::fromUTF8 (bytes + sizeof (Header), static_cast<int> (length));
+    return { bytes + sizeof (Header), length };
 }
 
 void StateBlock::beginRestore (const void* data, std::size_t size)

@@ -32,7 +32,7 @@ public:
     /** The state as sessions store it. Any thread. */
     void copyTo (juce::MemoryBlock& destination) const;
     /** The text in such a block; empty when it is none. */
-    static juce::String readText (const void* data, std::size_t size);
+    static std::string_view readText (const void* data, std::size_t size);
 
     /** Any thread: what the host has set is what it gets back, also before it was applied. */
     void beginRestore (const void* data, std::size_t size);

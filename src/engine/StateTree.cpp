@@ -1,5 +1,6 @@
 #include "engine/StateTree.h"
 
+#include "engine/BinaryText.h"
 #include "engine/ParameterIds.h"
 #include "engine/ParameterLayout.h"
 #include "tables/FactoryIrs.h"
@@ -21,6 +22,7 @@ const juce::Identifier irType { "IR" };
 const juce::Identifier idKey { "id" };
 const juce::Identifier valueKey { "value" };
 const juce::Identifier dataKey { "data" };
+const juce::Identifier takenKey { "taken" };
 
 juce::ValueTree parameterIn (const juce::ValueTree& state, const char* id)
 {
@@ -59,6 +61,47 @@ bool makeHarmless (juce::XmlElement& element, int level = 0)
     return true;
 }
 
+/** A state's text without its impulse responses: the parser would copy their megabytes again and again. In the place of
+    each stands its number. */
+struct LightText
+{
+    explicit LightText (std::string_view text)
+    {
+        constexpr std::string_view before = "<IR base64:data=\"";
+        for (auto found = text.find (before); found != text.npos; found = text.find (before))
+        {
+            const auto start = found + before.size();
+            const auto end = std::min (text.find ('"', start), text.size());
+            if (auto bytes = binaryFromText (text.substr (start, end - start)))
+            {
+                light.append (text.substr (0, found)).append ("<IR taken=\"" + std::to_string (irs.size()));
+                irs.push_back (std::move (*bytes));
+            }
+            else
+            {
+                light.append (text.substr (0, end)); // the parser may still make something of it
+            }
+            text.remove_prefix (end);
+        }
+        light.append (text);
+    }
+
+    void putBackInto (const juce::ValueTree& tree) const
+    {
+        for (const auto& embedded : tree)
+            for (auto ir : embedded)
+                if (const int number = ir.getProperty (takenKey, -1);
+                    embedded.hasType (embeddedIrsType) && number >= 0 && number < static_cast<int> (irs.size()))
+                {
+                    ir.setProperty (dataKey, irs[static_cast<std::size_t> (number)], nullptr);
+                    ir.removeProperty (takenKey, nullptr);
+                }
+    }
+
+    std::string light;
+    std::vector<juce::MemoryBlock> irs;
+};
+
 /** The user responses that the states in a tree name, each once. */
 void collectIrKeys (const juce::ValueTree& tree, juce::StringArray& keys)
 {
@@ -75,16 +118,21 @@ void collectIrKeys (const juce::ValueTree& tree, juce::StringArray& keys)
 
 } // namespace
 
-juce::ValueTree readStateText (const juce::String& text)
+juce::ValueTree readStateText (std::string_view text)
 {
     // The parser calls itself for each level, and follows entities in circles. A state has some hundred elements.
-    const std::string_view characters (text.toRawUTF8(), text.getNumBytesAsUTF8());
-    if (std::count (characters.begin(), characters.end(), '<') > 4000
-        || characters.find ("<!DOCTYPE") != characters.npos)
+    const LightText state (text);
+    const auto& light = state.light;
+    if (std::count (light.begin(), light.end(), '<') > 4000 || light.find ("<!DOCTYPE") != light.npos)
         return {};
 
-    const auto xml = juce::parseXML (text);
-    return xml != nullptr && makeHarmless (*xml) ? juce::ValueTree::fromXml (*xml) : juce::ValueTree();
+    const auto xml = juce::parseXML (juce::String::fromUTF8 (light.data(), static_cast<int> (light.size())));
+    if (xml == nullptr || ! makeHarmless (*xml))
+        return {};
+
+    const auto tree = juce::ValueTree::fromXml (*xml);
+    state.putBackInto (tree);
+    return tree;
 }
 
 bool isStateTree (const juce::ValueTree& tree)
@@ -214,8 +262,7 @@ StateText StateWriter::write (const juce::ValueTree& tree)
             auto& element = used[key];
             element = encoded[key];
             if (element == nullptr)
-                element = std::make_shared<const std::string> ("<IR base64:data=\""
-                                                               + bytes->toBase64Encoding().toStdString() + "\"/>");
+                element = std::make_shared<const std::string> ("<IR base64:data=\"" + binaryToText (*bytes) + "\"/>");
             text.irs.push_back (element);
         }
     encoded = std::move (used); // what no state names any more would only take room

@@ -6,6 +6,7 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 /** What sessions and presets store around the workspace: whose they are, and the user's own impulse responses. */
@@ -14,7 +15,11 @@ namespace wrenamp
 
 /** A state from the text of a session or preset; invalid when the text holds no XML that a state could be. The file may
     be a stranger's: what only harms is left out, and the parameters concerned take their defaults. */
-juce::ValueTree readStateText (const juce::String& text);
+juce::ValueTree readStateText (std::string_view text);
+inline juce::ValueTree readStateText (const juce::String& text)
+{
+    return readStateText (std::string_view (text.toRawUTF8(), text.getNumBytesAsUTF8()));
+}
 
 /** A workspace with a live state, or a bare state as older versions wrote it. */
 bool isStateTree (const juce::ValueTree& tree);

@@ -1,4 +1,5 @@
 #include "engine/StateTree.h"
+#include "engine/BinaryText.h"
 #include "engine/GuitarEdition.h"
 #include "engine/ParameterIds.h"
 
@@ -66,6 +67,21 @@ TEST (OlderStates, KeepTheirLevelsWhenTheInputOffsetJoinsTheTrim)
         EXPECT_EQ (valueIn (state, ids::gateThreshold), threshold);
         EXPECT_FALSE (state.hasProperty ("offset")) << "it would count twice";
     }
+}
+
+TEST (BinaryText, IsTheFrameworksOwn)
+{
+    juce::Random random (1);
+    for (const auto size : { 0, 1, 2, 3, 4, 1000, 1001 })
+    {
+        juce::MemoryBlock bytes (static_cast<std::size_t> (size));
+        random.fillBitsRandomly (bytes.getData(), bytes.getSize());
+        const auto text = binaryToText (bytes);
+        EXPECT_EQ (text, bytes.toBase64Encoding().toStdString());
+        EXPECT_EQ (binaryFromText (text), bytes) << size;
+    }
+    for (const auto* broken : { "", "3", "3.", "3.AAA", "3.AAAAA", "3.AA*A", "x.AAAA", "-3.AAAA", "99999999999.AAAA" })
+        EXPECT_EQ (binaryFromText (broken), std::nullopt) << broken;
 }
 
 } // namespace
