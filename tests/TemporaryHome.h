@@ -17,7 +17,8 @@ public:
     {
         folder.createDirectory();
         setenv ("HOME", folder.getFullPathName().toRawUTF8(), 1);
-        unsetenv ("XDG_DATA_HOME"); // else the trash would be somebody's own
+        for (const auto* place : { "XDG_DATA_HOME", "XDG_CACHE_HOME" }) // else they would be somebody's own
+            unsetenv (place);
     }
 
     ~TemporaryHome()

@@ -10,6 +10,8 @@
 
 #include <algorithm>
 #include <array>
+#include <filesystem>
+#include <mutex>
 #include <string_view>
 
 namespace wrenamp::device
@@ -87,12 +89,71 @@ Metadata readVodoMetadata (const juce::File& file)
     return vodo::readMeta (head.data(), static_cast<std::size_t> (std::max (size, 0)));
 }
 
+using Memory = FileMemory<Metadata>;
+
+Memory& memory()
+{
+    static Memory captures;
+    return captures;
+}
+
+// One entry for each capture: path, size, time and what it says about itself.
+
+Memory::Files readCache (const juce::File& file)
+{
+    juce::MemoryBlock bytes;
+    if (! isRegularFile (file) || ! file.loadFileAsData (bytes))
+        return {};
+
+    const auto* text = static_cast<const char*> (bytes.getData());
+    if (! nam::isJsonNestingSafe ({ text, bytes.getSize() }))
+        return {};
+
+    Memory::Files files;
+    const auto root = fields::Json::parse (text, text + bytes.getSize(), nullptr, false);
+    if (root.is_array())
+        for (const auto& entry : root)
+            if (entry.is_array() && entry.size() == 4 && entry[0].is_string() && entry[1].is_number_unsigned()
+                && entry[2].is_number_integer() && entry[3].is_object())
+                files[entry[0].get<std::string>()] = { entry[1].get<std::uintmax_t>(),
+                                                       entry[2].get<std::int64_t>(),
+                                                       fields::textMap (fields::Json { { "x", entry[3] } }, "x") };
+    return files;
+}
+
+void writeCache (const juce::File& file, const Memory::Files& files)
+{
+    auto root = fields::Json::array();
+    for (const auto& [path, known] : files)
+        if (std::error_code failed; std::filesystem::exists (path, failed))
+            root.push_back ({ path, known.size, known.modified, known.value });
+
+    // Names in another encoding are not found again and cost their reading.
+    const auto text = root.dump (-1, ' ', false, fields::Json::error_handler_t::replace);
+    if (file.getParentDirectory().createDirectory())
+        file.replaceWithData (text.data(), text.size());
+}
+
 } // namespace
+
+void recallCaptures (const juce::File& cache)
+{
+    static std::mutex lock;
+    static juce::StringArray recalled;
+    const std::scoped_lock holder (lock);
+    if (recalled.addIfNotAlreadyThere (cache.getFullPathName()))
+        memory().add (readCache (cache));
+}
+
+void rememberCaptures (const juce::File& cache)
+{
+    if (const auto files = memory().takeChanged())
+        writeCache (cache, *files);
+}
 
 Metadata captureMetadata (const juce::File& file)
 {
-    static FileMemory<Metadata> memory;
-    return memory.get (
+    return memory().get (
         file, [&] { return file.hasFileExtension ("vodo") ? readVodoMetadata (file) : readNamMetadata (file); });
 }
 

@@ -5,6 +5,7 @@
 #include "library/CaptureMetadata.h"
 #include "library/PackFiles.h"
 #include "library/Trim.h"
+#include "platform/Platform.h"
 
 #include <algorithm>
 #include <optional>
@@ -168,10 +169,14 @@ void DeviceLibrary::readFolder (const juce::File& folder,
 
 juce::Array<Pack> DeviceLibrary::scan (const juce::String& productCode, Slot slot, bool merge)
 {
+    const auto cache = platform::cacheFolder (productCode).getChildFile ("captures.json");
+    recallCaptures (cache);
+
     juce::Array<Pack> packs;
     const auto factory = factoryFolder (productCode);
     readFolder (factory, true, packs, {}, 0, loadFactorySet (factory, productCode));
     readFolder (devicesFolder (productCode), false, packs, {}, maxFolderDepth);
+    rememberCaptures (cache);
 
     packs.removeIf ([] (const auto& pack) { return pack.gearType == GearType::Other; });
     if (merge)

@@ -87,6 +87,17 @@ juce::Array<juce::File> factoryFolders (const juce::String& editionName)
     return folders;
 }
 
+juce::File cacheFolder (const juce::String& editionName)
+{
+#if JUCE_MAC
+    const juce::File caches ("~/Library/Caches");
+#else
+    const auto cacheHome = juce::SystemStats::getEnvironmentVariable ("XDG_CACHE_HOME", {});
+    const juce::File caches (juce::File::isAbsolutePath (cacheHome) ? cacheHome : "~/.cache");
+#endif
+    return caches.getChildFile (editionName);
+}
+
 juce::File childNamed (const juce::File& folder, const juce::String& name)
 {
     return juce::File (juce::File::addTrailingSeparator (folder.getFullPathName()) + name);

@@ -12,6 +12,9 @@ juce::File ampDataFolder (const juce::String& editionName);
 /** Where an installer may have put the content of one edition, the best place first. */
 juce::Array<juce::File> factoryFolders (const juce::String& editionName);
 
+/** Where an edition may keep what can be made again. The user or the system may empty it at any time. */
+juce::File cacheFolder (const juce::String& editionName);
+
 /** A child whose name is taken as it is; juce::File::getChildFile reads a leading "~" as somebody's home folder. */
 juce::File childNamed (const juce::File& folder, const juce::String& name);
 

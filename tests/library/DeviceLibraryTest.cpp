@@ -2,6 +2,7 @@
 
 #include "TemporaryHome.h"
 #include "cabir/DataFolders.h"
+#include "library/CaptureMetadata.h"
 #include "library/DeviceImport.h"
 #include "library/LoadModelFile.h"
 
@@ -128,6 +129,29 @@ TEST_F (Devices, AChangedCaptureIsReadAgain)
     file.replaceWithText (nam (R"("gear_model":"New")"));
     file.setLastModificationTime (juce::Time (2020, 1, 1, 0, 0));
     EXPECT_EQ (names(), "New");
+}
+
+TEST_F (Devices, AreKnownFromAnEarlierRun)
+{
+    const auto time = juce::Time (2020, 1, 1, 0, 0);
+    makeFile (folder, "x.nam", nam (R"("gear_model":"Read")")).setLastModificationTime (time);
+    EXPECT_EQ (names(), "Read");
+    const auto cache = home.folder.getChildFile (".cache/WrenAmp/captures.json");
+    ASSERT_TRUE (cache.existsAsFile());
+
+    // Another capture that this process has not seen yet, but the cache has.
+    const auto text = cache.loadFileAsString();
+    makeFile (folder, "y.nam", nam (R"("gear_model":"Read")")).setLastModificationTime (time);
+    recallCaptures (makeFile (home.folder, "cache", text.replace ("x.nam", "y.nam").replace ("Read", "Kept")));
+    EXPECT_EQ (names(), "Kept, Read");
+
+    for (const auto& damaged : { juce::String(),
+                                 text.dropLastCharacters (3),
+                                 juce::String ("[[1,2,3,4],[\"\"],7]"),
+                                 text.replace ("{", "[").replace ("}", "]") })
+        recallCaptures (makeFile (home.folder, "damaged " + juce::Uuid().toString(), damaged));
+    makeFile (folder, "z.nam", nam (R"("gear_model":"New")"));
+    EXPECT_EQ (names(), "Kept, New, Read");
 }
 
 TEST_F (Devices, LieAtMostEightFoldersDeep)
