@@ -25,7 +25,7 @@ SoundConnection::SoundConnection (juce::StandalonePluginHolder& holderToConnect)
     holder.openSound();
     holder.deviceManager.addAudioCallback (this); // behind the player, who then plays straight into the device
     report ({});
-    startTimer (1000);
+    startTimer (2000);
 }
 
 SoundConnection::~SoundConnection()
