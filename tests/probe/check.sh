@@ -37,13 +37,13 @@ if ! grep -q cab_ir_user before || grep -q cab_ir_user after; then
     failed=1
 fi
 
-# Pointer and keys reach the window: a slider goes to its end, one switch off by a click, the next one by the keyboard.
+# Pointer and keys reach the window: the input's trim goes to its end, the amplifier off by a click, the gate on by a key.
 coproc display { exec Xvfb -displayfd 1 -nolisten tcp 2>/dev/null; }
 trap 'kill "$display_PID"; rm -rf "$folder"' EXIT
 read -r -t 30 -u "${display[0]}" number
-echo '[{"drag": [204, 180, 284, 180]}, {"click": [138, 100]}, {"keys": "tab"}, {"keys": "return"}, {"look": true}]' >steps.json
+echo '[{"drag": [20, 274, 20, 40]}, {"click": [396, 44]}, {"keys": "g"}, {"look": true}]' >steps.json
 DISPLAY=:$number "$1" window steps.json >answer || failed=1
-for value in '"in_trim": 24.0' '"preamp_on": 0.0' '"reverb_on": 0.0'; do
+for value in '"in_trim": 24.0' '"preamp_on": 0.0' '"gate_on": 1.0'; do
     if ! grep -q "$value" answer; then
         echo "the window did not lead to $value"
         failed=1
