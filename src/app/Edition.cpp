@@ -1,6 +1,14 @@
+#include "app/Edition.h"
+
 #include "engine/AmpProcessor.h"
 #include "engine/GuitarEdition.h"
 #include "panel/editor/AmpEditor.h"
+
+wrenamp::EditorHooks& wrenamp::editorHooks()
+{
+    static EditorHooks hooks;
+    return hooks;
+}
 
 /** The framework asks here for the processor that this program plays. */
 juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter()
@@ -9,7 +17,7 @@ juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter()
     {
         auto product = wrenamp::guitarEdition();
         product.createEditor = [] (wrenamp::AmpProcessor& amp) -> juce::AudioProcessorEditor*
-        { return new wrenamp::AmpEditor (amp, {}); };
+        { return new wrenamp::AmpEditor (amp, wrenamp::editorHooks()); };
         return product;
     }();
     return new wrenamp::AmpProcessor (edition);

@@ -1,5 +1,7 @@
+#include "app/Edition.h"
 #include "app/StandaloneApp.h"
 #include "platform/Platform.h"
+#include "standalone/InputPicker.h"
 
 #include <iostream>
 
@@ -15,6 +17,7 @@ int main (int argc, char** argv)
     }
 
     wrenamp::platform::keepNumbersPlain();
+    wrenamp::editorHooks().addInputs = [] (auto& menu) { std::ignore = wrenamp::standaloneInputs::addToMenu (menu); };
     juce::JUCEApplicationBase::createInstance = [] { return wrenamp::createStandaloneApp().release(); };
     return juce::JUCEApplicationBase::main (argc, const_cast<const char**> (argv));
 }

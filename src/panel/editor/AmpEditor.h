@@ -3,6 +3,7 @@
 #include "kit/DragRuler.h"
 #include "kit/Look.h"
 #include "kit/ParameterLinks.h"
+#include "panel/editor/EditorHooks.h"
 #include "panel/editor/FaceplateView.h"
 #include "panel/editor/KeyboardHome.h"
 #include "panel/editor/LayoutStrip.h"
@@ -15,20 +16,10 @@
 #include "panel/status/TunerStrip.h"
 #include "panel/status/VolumeColumn.h"
 
-#include <functional>
-
 namespace wrenamp
 {
 
-class AmpEditor;
 class AmpProcessor;
-
-/** What the program adds to its window, and tools leave out. */
-struct EditorHooks
-{
-    std::function<void (juce::PopupMenu&)> addInputs; // the sound device's inputs, to the menu of the input column
-    std::function<void (AmpEditor&)> opened;          // the window's content is complete
-};
 
 /** The whole content of the program's window. */
 class AmpEditor final : public juce::AudioProcessorEditor
