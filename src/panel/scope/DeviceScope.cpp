@@ -75,7 +75,7 @@ void DeviceScope::setFace (const DeviceFace& face)
         return;
 
     setTitle (viewIndex == device ? face.allLines().joinIntoString ("\n") : nameOf (viewIndex));
-    ground = {};
+    ground.forget();
     repaint();
 }
 
@@ -88,7 +88,7 @@ bool DeviceScope::faceFits() const
 void DeviceScope::setHalfView (bool half)
 {
     source.halfView = half;
-    ground = {};
+    ground.forget();
     repaint();
 }
 
@@ -101,10 +101,7 @@ juce::Rectangle<float> DeviceScope::content() const
 
 void DeviceScope::paint (juce::Graphics& g)
 {
-    if (groundKept)
-        drawKeptGround (g);
-    else
-        paintGround (g);
+    ground.draw (g, *this, [this] (auto& painter) { paintGround (painter); });
 
     {
         const juce::Graphics::ScopedSaveState unclipped (g);
@@ -129,24 +126,6 @@ void DeviceScope::paintGround (juce::Graphics& g) const
         g.setColour (theme::bezel);
     g.fillRoundedRectangle (area, cornerSize);
     view->paintGround (g, content());
-}
-
-void DeviceScope::drawKeptGround (juce::Graphics& g)
-{
-    const auto scale = g.getInternalContext().getPhysicalPixelScaleFactor();
-    const auto width = static_cast<int> (std::ceil (scale * static_cast<float> (getWidth())));
-    const auto height = static_cast<int> (std::ceil (scale * static_cast<float> (getHeight())));
-    if (width <= 0 || height <= 0)
-        return;
-
-    if (ground.getWidth() != width || ground.getHeight() != height)
-    {
-        ground = juce::Image (juce::Image::ARGB, width, height, true);
-        juce::Graphics painter (ground);
-        painter.addTransform (juce::AffineTransform::scale (scale));
-        paintGround (painter);
-    }
-    g.drawImageTransformed (ground, juce::AffineTransform::scale (1.0f / scale));
 }
 
 } // namespace wrenamp

@@ -2,6 +2,7 @@
 
 #include "kit/ShowingTimer.h"
 #include "panel/scope/ScopeView.h"
+#include "panel/scope/StillPicture.h"
 
 namespace wrenamp
 {
@@ -42,22 +43,16 @@ public:
     /** How finely the tone view looks: 11, or 14 while there is room to see it. Ask the amplifier for the same. */
     void setFftOrder (int order) { source.fftOrder = order; }
 
-    /** What stands still is painted once and then copied. That pays on a screen-sized scope. */
-    void keepGround() { groundKept = true; }
-
     void paint (juce::Graphics&) override;
-    void resized() override { ground = {}; }
 
 private:
     juce::Rectangle<float> content() const;
     void paintGround (juce::Graphics&) const;
-    void drawKeptGround (juce::Graphics&);
 
     ScopeSource source;
     const int viewIndex;
     const std::unique_ptr<ScopeView> view;
-    bool groundKept = false;
-    juce::Image ground;
+    StillPicture ground;
     ShowingTimer timer;
 };
 

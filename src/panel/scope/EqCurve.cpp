@@ -26,6 +26,13 @@ void paintLabel (juce::Graphics& g, const juce::String& text, juce::Rectangle<fl
     drawTrackedText (g, text, makeUiFont (12.0f), place, box, 0.08f);
 }
 
+void clipToCorners (juce::Graphics& g, juce::Rectangle<float> bounds)
+{
+    juce::Path shape;
+    shape.addRoundedRectangle (bounds, cornerSize);
+    g.reduceClipRegion (shape);
+}
+
 } // namespace
 
 EqCurve::EqCurve (EqResponse& responseToShow) : response (responseToShow), line (responseToShow)
@@ -45,8 +52,10 @@ void EqCurve::setMarkers (const std::vector<Marker>& newMarkers)
 
 void EqCurve::update()
 {
-    if (line.update (getWidth()))
-        repaint();
+    if (! line.update (getWidth()))
+        return;
+    drawnResponse.forget();
+    repaint();
 }
 
 float EqCurve::heightOf (double gainDb) const
@@ -169,23 +178,17 @@ void EqCurve::mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWh
 void EqCurve::paint (juce::Graphics& g)
 {
     const auto bounds = area();
-    g.setGradientFill ({ theme::bezel.brighter (0.18f),
-                         bounds.getRelativePoint (0.5f, 0.44f),
-                         theme::bezel.darker (0.55f),
-                         bounds.getBottomLeft(),
-                         true });
-    g.fillRoundedRectangle (bounds, cornerSize);
-    paintGrid (g);
-    paintFrequencyLabels (g);
-
+    ground.draw (g, *this, [this] (auto& painter) { paintGround (painter); });
+    if (paintBackground)
     {
         const juce::Graphics::ScopedSaveState unclipped (g);
-        juce::Path shape;
-        shape.addRoundedRectangle (bounds, cornerSize);
-        g.reduceClipRegion (shape);
-        if (paintBackground)
-            paintBackground (g, bounds);
-        paintResponse (g);
+        clipToCorners (g, bounds);
+        paintBackground (g, bounds);
+    }
+    {
+        const juce::Graphics::ScopedSaveState unclipped (g);
+        g.reduceClipRegion (responseRows());
+        drawnResponse.draw (g, *this, [this] (auto& painter) { paintResponse (painter); });
     }
 
     g.setColour (theme::hair2);
@@ -203,6 +206,19 @@ void EqCurve::paint (juce::Graphics& g)
         g.setColour (marker.colour);
         g.fillEllipse (juce::Rectangle (6.0f, 6.0f).withCentre (centre));
     }
+}
+
+void EqCurve::paintGround (juce::Graphics& g) const
+{
+    const auto bounds = area();
+    g.setGradientFill ({ theme::bezel.brighter (0.18f),
+                         bounds.getRelativePoint (0.5f, 0.44f),
+                         theme::bezel.darker (0.55f),
+                         bounds.getBottomLeft(),
+                         true });
+    g.fillRoundedRectangle (bounds, cornerSize);
+    paintGrid (g);
+    paintFrequencyLabels (g);
 }
 
 void EqCurve::paintGrid (juce::Graphics& g) const
@@ -255,10 +271,22 @@ void EqCurve::paintFrequencyLabels (juce::Graphics& g) const
     }
 }
 
+/** A level response takes little room, and little time to copy. */
+juce::Rectangle<int> EqCurve::responseRows() const
+{
+    const auto [lowest, highest] = std::minmax_element (line.getLevels().begin(), line.getLevels().end());
+    constexpr auto glow = 4.0f;
+    return area()
+        .withTop (heightOf (std::max (*highest, 0.0f)) - glow)
+        .withBottom (heightOf (std::min (*lowest, 0.0f)) + glow)
+        .getSmallestIntegerContainer();
+}
+
 void EqCurve::paintResponse (juce::Graphics& g) const
 {
     const auto bounds = area();
     const auto centre = bounds.getCentreY();
+    clipToCorners (g, bounds);
     const auto curve = line.path (bounds.getX(), [this] (float db) { return heightOf (db); });
     auto fill = curve;
     fill.lineTo (bounds.getRight(), centre);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "panel/scope/ResponseLine.h"
+#include "panel/scope/StillPicture.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
@@ -82,13 +83,16 @@ private:
     int handleAt (juce::Point<float>) const;
     void hover (int handle);
 
+    void paintGround (juce::Graphics&) const;
     void paintGrid (juce::Graphics&) const;
     void paintFrequencyLabels (juce::Graphics&) const;
+    juce::Rectangle<int> responseRows() const;
     void paintResponse (juce::Graphics&) const;
     void paintHandle (juce::Graphics&, const Handle&, bool active) const;
 
     EqResponse& response;
     ResponseLine line;
+    StillPicture ground, drawnResponse;
     Handles handles;
     std::vector<Marker> markers;
     int hovered = -1, dragged = -1;

@@ -48,8 +48,8 @@ const std::array<PartIcon, 8>& partIcons()
               "M 88 14 L 70 14 A 9 9 0 0 0 70 32 A 9 9 0 0 0 70 50 A 9 9 0 0 0 70 68 A 9 9 0 0 0 70 86 L 88 86 "
               "M 50 14 L 50 86"),
         icon (0xffdcccff,
-              WREN_ROUND "M 23 44 A 11 11 0 1 1 45 44 A 11 11 0 1 1 23 44 Z M 55 44 A 11 11 0 1 1 77 44 "
-                         "A 11 11 0 1 1 55 44 Z M 24 50 L 38 72 L 62 72 L 76 50")
+              WREN_ROUND "M 22 48 A 12 12 0 1 1 46 48 A 12 12 0 1 1 22 48 Z M 54 48 A 12 12 0 1 1 78 48 A 12 12 0 1 1 "
+                         "54 48 Z M 34 60 L 66 60")
     };
     return icons;
 }
@@ -68,9 +68,8 @@ void drawPartIcon (juce::Graphics& g, juce::Rectangle<float> square, int kind)
     const auto radius = square.getWidth() / 2.0f;
     g.setColour (icon.colour);
     g.strokePath (icon.outline,
-                  juce::PathStrokeType (std::max (1.0f, 0.11f * radius) * 50.0f / radius,
-                                        juce::PathStrokeType::curved,
-                                        juce::PathStrokeType::rounded),
+                  juce::PathStrokeType (
+                      std::max (1.0f, 0.11f * radius), juce::PathStrokeType::curved, juce::PathStrokeType::rounded),
                   juce::AffineTransform::scale (radius / 50.0f).translated (square.getPosition()));
 }
 

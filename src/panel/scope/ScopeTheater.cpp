@@ -15,7 +15,6 @@ ScopeTheater::ScopeTheater (AmpProcessor& amp,
     scope.setFace (original.getFace());
     scope.setHalfView (original.isHalfView());
     scope.setFftOrder (ToneAnalyser::order);
-    scope.keepGround();
     addAndMakeVisible (scope);
     setOpaque (true);
     setWantsKeyboardFocus (true);

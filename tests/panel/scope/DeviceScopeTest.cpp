@@ -19,9 +19,9 @@ namespace
 DeviceFace rook (int photoWidth = 300, int photoHeight = 200)
 {
     DeviceFace face;
-    face.titleLines = { "ROOK 50", "MAGPIE", "TUBE:4 · TRANSFORMER", "5 CAPTURES ON THE DIAL" };
-    face.infoLines = { "1965 · S/N A123", "MADE IN LAPLAND" };
-    face.parts = { { 1, 4 }, { 7, 1 } };
+    face.titleLines = { "ROOK 50", "MAGPIE", "TUBE:4 / TRANSFORMER", "5 CAPTURES ON THE DIAL" };
+    face.infoLines = { "1965 / S/N A123", "MADE IN LAPLAND" };
+    face.parts = { { 1, 2 }, { 2, 1 }, { 3, 1 }, { 4, 1 }, { 5, 1 }, { 6, 1 }, { 7, 1 }, { 8, 1 } };
     if (photoWidth > 0)
     {
         face.photo = juce::Image (juce::Image::RGB, photoWidth, photoHeight, true);

@@ -1,0 +1,44 @@
+#include "panel/scope/StillPicture.h"
+
+#include <cmath>
+
+namespace wrenamp
+{
+namespace
+{
+
+/** How far the component's corner lies inside a pixel of the screen. A picture that ignores it would look blurred. */
+juce::Point<float> cornerInPixel (const juce::Component& component, float scale)
+{
+    const auto* const window = component.getTopLevelComponent();
+    const auto corner = window->getLocalPoint (&component, juce::Point<float>());
+    const auto unit = window->getLocalPoint (&component, juce::Point (1.0f, 0.0f)).x - corner.x;
+    const auto pixels = corner * (scale / unit);
+    return { pixels.x - std::floor (pixels.x), pixels.y - std::floor (pixels.y) };
+}
+
+} // namespace
+
+void StillPicture::draw (juce::Graphics& g,
+                         const juce::Component& component,
+                         const std::function<void (juce::Graphics&)>& paint)
+{
+    const auto scaleNow = g.getInternalContext().getPhysicalPixelScaleFactor();
+    const auto offsetNow = cornerInPixel (component, scaleNow);
+    const auto pixels = [&] (int length)
+    { return static_cast<int> (std::ceil (scaleNow * static_cast<float> (length))) + 1; };
+    const auto width = pixels (component.getWidth()), height = pixels (component.getHeight());
+
+    if (image.getWidth() != width || image.getHeight() != height || scale != scaleNow || offset != offsetNow)
+    {
+        scale = scaleNow;
+        offset = offsetNow;
+        image = juce::Image (juce::Image::ARGB, width, height, true);
+        juce::Graphics painter (image);
+        painter.addTransform (juce::AffineTransform::scale (scale).translated (offset));
+        paint (painter);
+    }
+    g.drawImageTransformed (image, juce::AffineTransform::translation (-offset).scaled (1.0f / scale));
+}
+
+} // namespace wrenamp
