@@ -153,6 +153,10 @@ void paintSpectrum (juce::Graphics& g,
                     const SpectrumColumns& columns,
                     const SpectrumLook& look)
 {
+    const auto end = columns.peak.begin() + columns.count;
+    if (*std::max_element (columns.peak.begin(), end) <= footDb)
+        return; // silence leaves no line along the foot
+
     const auto place = [&] (int point, const auto& levels)
     {
         const auto level = levels[static_cast<std::size_t> (point)];

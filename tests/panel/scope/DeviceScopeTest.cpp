@@ -122,8 +122,8 @@ TEST_F (DeviceScopeTest, TheFaceFindsRoomForTextAndPhoto)
 
     const std::tuple<const char*, int, int, int> sizes[] = { { "side", DeviceScope::device, 700, 200 },
                                                              { "stacked", DeviceScope::device, 320, 420 },
-                                                             { "compact", DeviceScope::device, 412, 124 },
-                                                             { "photo", DeviceScope::photo, 412, 124 } };
+                                                             { "compact", DeviceScope::device, 330, 124 },
+                                                             { "photo", DeviceScope::photo, 330, 124 } };
     for (const auto& [name, view, width, height] : sizes)
     {
         openScope (view, width, height);

@@ -127,6 +127,13 @@ TEST_F (EqSectionTest, HandlesMoveTheirBandsWithinTheScale)
     EXPECT_EQ (get (bandDbId (0)), 15.0f);
     window->lift();
 
+    amp->tick();
+    amp->workspace.undo();
+    EXPECT_EQ (get (bandDbId (0)), 0.0f) << "the whole drag is one step";
+    EXPECT_NEAR (get (bandHzId (0)), 400.0f, 0.1f);
+    amp->workspace.redo();
+    wait (0.1);
+
     // The wheel over the handle makes the band narrower, and does nothing beside it.
     const auto q = get (bandQId (0));
     const auto turn = [&] (juce::Point<float> at)
