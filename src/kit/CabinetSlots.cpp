@@ -40,7 +40,7 @@ float CabinetSlots::slotX (int slot) const
 
 void CabinetSlots::mouseDown (const juce::MouseEvent& event)
 {
-    if (count < 1)
+    if (count < 1 || event.mods.isPopupMenu())
         return;
 
     const auto width = innerWidth();

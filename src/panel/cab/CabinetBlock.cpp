@@ -230,6 +230,7 @@ void CabinetBlock::layoutBody (juce::Rectangle<int> area)
     area.removeFromBottom (gap);
     irView.setBounds (area);
     sketch.setBounds (area);
+    irView.infoWidth = sketch.freeWidth();
 
     const auto sideWidth = hasMix ? 0 : isWide ? 70 : switchWidth;
     auto left = strip.removeFromLeft (sideWidth).reduced (0, 2);
@@ -274,11 +275,12 @@ void CabinetBlock::paintSpectra (juce::Graphics& g, juce::Rectangle<float> area)
 {
     if (! cachedSettingsFlag (processor.product))
         return;
+    const auto withFoot = area.withTrimmedBottom (-2.0f); // where nothing sounds, the line lies out of sight
     for (const auto& [frames, colours] : { std::pair { &before, spectrumBefore }, { &after, spectrumAfter } })
     {
         auto look = colours;
         look.topDb = 12.0f;
-        paintSpectrum (g, area, SpectrumColumns (area.getWidth(), *frames, processor.getSampleRate()), look);
+        paintSpectrum (g, withFoot, SpectrumColumns (area.getWidth(), *frames, processor.getSampleRate()), look);
     }
 }
 

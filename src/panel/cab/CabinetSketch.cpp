@@ -245,48 +245,67 @@ void CabinetSketch::setDesign (const cabir::State* shown)
     repaint();
 }
 
+const CabSketchEntry* CabinetSketch::cabinet() const
+{
+    return cabinetIndex < 0 ? nullptr : &catalogue.entries[static_cast<std::size_t> (cabinetIndex)];
+}
+
+Area CabinetSketch::area() const
+{
+    const auto height = std::max (static_cast<float> (getHeight()) - topMargin, 0.0f);
+    return { 0.0f, topMargin, static_cast<float> (getWidth()), height };
+}
+
+Area CabinetSketch::compactFront (const CabSketchEntry& shown) const
+{
+    const auto room = area();
+    const auto height = std::max (room.height - 8.0f, 0.0f);
+    return boxFor (shown, largest, 0.5f * room.width, height, { room.width - 28.0f, room.y + height });
+}
+
+int CabinetSketch::freeWidth() const
+{
+    return cabinet() == nullptr ? getWidth() : static_cast<int> (compactFront (*cabinet()).x);
+}
+
 void CabinetSketch::paint (juce::Graphics& g)
 {
-    if (cabinetIndex < 0)
+    const auto* const shown = cabinet();
+    if (shown == nullptr)
         return;
 
     Look look;
     cabir::CabPicker::useHostLook (look);
     cabir::CabPicker::Drawn drawn (g);
-    const auto& cabinet = catalogue.entries[static_cast<std::size_t> (cabinetIndex)];
-    const Area area {
-        0.0f, topMargin, static_cast<float> (getWidth()), std::max (static_cast<float> (getHeight()) - topMargin, 0.0f)
-    };
     if (! compact)
-        return paintFull (drawn, look, cabinet, area);
+        return paintFull (drawn, look, *shown);
 
-    const auto height = std::max (area.height - 8.0f, 0.0f);
-    const auto box = boxFor (cabinet, largest, 0.5f * area.width, height, { area.width - 28.0f, area.y + height });
     g.beginTransparencyLayer (0.85f);
-    drawCabinetFront (drawn, look, cabinet, boxStyleOf (catalogue, cabinet.id), design, box, 10.0f);
+    drawCabinetFront (drawn, look, *shown, boxStyleOf (catalogue, shown->id), design, compactFront (*shown), 10.0f);
     g.endTransparencyLayer();
 }
 
-void CabinetSketch::paintFull (Graphics& g, const Look& look, const CabSketchEntry& cabinet, Area area) const
+void CabinetSketch::paintFull (Graphics& g, const Look& look, const CabSketchEntry& shown) const
 {
-    const auto height = std::max (area.height - 24.0f, 0.0f);
-    const auto radius = std::max (8.0f, std::min (0.09f * area.width + 18.0f, 0.45f * height));
-    const Point speaker { area.width - radius - 28.0f, area.y + height / 2.0f };
+    const auto room = area();
+    const auto height = std::max (room.height - 24.0f, 0.0f);
+    const auto radius = std::max (8.0f, std::min (0.09f * room.width + 18.0f, 0.45f * height));
+    const Point speaker { room.width - radius - 28.0f, room.y + height / 2.0f };
 
     drawCabinetFront (
         g,
         look,
-        cabinet,
-        boxStyleOf (catalogue, cabinet.id),
+        shown,
+        boxStyleOf (catalogue, shown.id),
         design,
-        boxFor (cabinet, largest, 0.3f * area.width, height, { area.width - 2.0f * radius - 38.0f, area.y + height }),
+        boxFor (shown, largest, 0.3f * room.width, height, { room.width - 2.0f * radius - 38.0f, room.y + height }),
         5.0f);
     drawSpeaker (g, look, speaker, radius);
 
     const auto draw = [&] (const cabir::State::Mic& mic, Colour colour)
     {
         if (mic.on)
-            drawMic (g, mic, cabinet.mic, colour, micDistanceNorm (catalogue, mic.distance), speaker, radius);
+            drawMic (g, mic, shown.mic, colour, micDistanceNorm (catalogue, mic.distance), speaker, radius);
     };
     const auto aIsNearer = design.mic_a.distance <= design.mic_b.distance;
     if (! aIsNearer)

@@ -19,12 +19,18 @@ public:
     /** Null for a response that no design made. */
     void setDesign (const cabir::State*);
 
+    /** The room that the compact drawing leaves on its left. */
+    int freeWidth() const;
+
     void paint (juce::Graphics&) override;
 
     bool compact = false; // otherwise the first speaker is shown beside the front, with the microphones over it
 
 private:
-    void paintFull (cabir::ui::Graphics&, const cabir::ui::Look&, const CabSketchEntry&, cabir::ui::Area) const;
+    const CabSketchEntry* cabinet() const;
+    cabir::ui::Area area() const;
+    cabir::ui::Area compactFront (const CabSketchEntry&) const;
+    void paintFull (cabir::ui::Graphics&, const cabir::ui::Look&, const CabSketchEntry&) const;
 
     const CabSketchCatalogue& catalogue;
     const CabPoint largest;

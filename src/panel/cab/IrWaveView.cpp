@@ -293,10 +293,13 @@ void IrWaveView::paint (juce::Graphics& g)
         paintCuts (g);
     paintReadout (g);
 
-    const auto line = area.withTrimmedBottom (8.0f).withTrimmedLeft (8.0f).withTrimmedRight (8.0f);
     g.setColour (juce::Colour (0xffb0b0b0));
     g.setFont (12.0f);
-    g.drawText (shortInfo ? envelope.shortInfo : envelope.longInfo, line, juce::Justification::bottomLeft);
+    g.drawFittedText (shortInfo ? envelope.shortInfo : envelope.longInfo,
+                      getLocalBounds().withWidth (infoWidth > 0 ? infoWidth : getWidth()).reduced (8),
+                      juce::Justification::bottomLeft,
+                      1,
+                      0.7f);
 
     if (! isEnabled())
         g.fillAll (juce::Colour (0xa8141417));

@@ -73,6 +73,7 @@ public:
     std::function<void()> onMenu;
     std::function<void (juce::Graphics&, juce::Rectangle<float>)> paintBackground;
     bool shortInfo = false; // in place of all that the file says of itself
+    int infoWidth = 0;      // the room for it
 
 private:
     enum class Handle
