@@ -1,0 +1,73 @@
+#include "TemporaryHome.h"
+#include "cabir/DataFolders.h"
+#include "panel/pages/IrTreeView.h"
+
+#include <benchmark/benchmark.h>
+
+namespace
+{
+
+/** A library of 5,000 impulse responses in one folder, shown as large as the set-up page shows it. */
+class LargeLibrary
+{
+public:
+    LargeLibrary()
+    {
+        const auto folder = wrenamp::irFolder ("WrenAmp");
+        for (int i = 0; i < 5000; ++i)
+            folder.getChildFile ("Response " + juce::String (i) + ".wav").create();
+    }
+
+    std::unique_ptr<wrenamp::IrTreeView> open() const
+    {
+        auto view = std::make_unique<wrenamp::IrTreeView> ("WrenAmp");
+        view->setSize (400, 500);
+        draw (*view);
+        return view;
+    }
+
+    static void draw (juce::Component& view)
+    {
+        benchmark::DoNotOptimize (view.createComponentSnapshot (view.getLocalBounds()));
+    }
+
+private:
+    const wrenamp::TemporaryHome home;
+};
+
+void openLibraryOf5000 (benchmark::State& state)
+{
+    const LargeLibrary library;
+    for (auto _ : state)
+        library.open();
+}
+BENCHMARK (openLibraryOf5000)->Unit (benchmark::kMillisecond);
+
+void scrollLibraryOf5000 (benchmark::State& state)
+{
+    const LargeLibrary library;
+    const auto view = library.open();
+    auto& list = *dynamic_cast<juce::ListBox*> (view->getChildComponent (0));
+    int row = 0;
+    for (auto _ : state)
+    {
+        list.scrollToEnsureRowIsOnscreen (row = (row + 997) % 5000);
+        LargeLibrary::draw (*view);
+    }
+}
+BENCHMARK (scrollLibraryOf5000)->Unit (benchmark::kMillisecond);
+
+void resizeLibraryOf5000 (benchmark::State& state)
+{
+    const LargeLibrary library;
+    const auto view = library.open();
+    int wider = 0;
+    for (auto _ : state)
+    {
+        view->setSize (400 + (wider = (wider + 1) % 50), 500);
+        LargeLibrary::draw (*view);
+    }
+}
+BENCHMARK (resizeLibraryOf5000)->Unit (benchmark::kMillisecond);
+
+} // namespace
