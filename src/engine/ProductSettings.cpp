@@ -128,8 +128,10 @@ std::atomic<bool>& productSettingLitByGuitar (const Product& product)
 
 bool saveSetting (const Product& product, const juce::Identifier& key, const juce::var& value)
 {
+    if (! SettingsStore::forProduct (product).set (key, value))
+        return false;
     cached (product).take (key, value);
-    return SettingsStore::forProduct (product).set (key, value);
+    return true;
 }
 
 bool setTunerTuning (const Product& product, const juce::String& key)

@@ -7,8 +7,7 @@
 namespace wrenamp
 {
 
-/** Saves a setting in the edition's file and lets it count at once, also when the file cannot be written. True when it
-    was saved. */
+/** Saves a setting in the edition's file. Only once it is saved it counts; false when it could not be. */
 [[nodiscard]] bool saveSetting (const Product&, const juce::Identifier& key, const juce::var& value);
 
 /** Chooses and saves the tuning with this key; the edition's first one when it has no such tuning. True when it was

@@ -11,7 +11,7 @@ void AmpEditor::showGearMenu()
     const juce::Point<int> room { area.getWidth(), area.getHeight() };
 
     Menu menu;
-    menu.add ("Setup...", false, [this] { showPage (setupPanel); });
+    menu.add ("Setup...", false, [this] { setupPanel.open(); });
     menu.menu.addSectionHeader ("Zoom");
     for (const auto percent : { 75, 100, 125, 150, 200 })
     {

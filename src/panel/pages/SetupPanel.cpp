@@ -1,8 +1,327 @@
 #include "panel/pages/SetupPanel.h"
 
+#include "engine/AmpProcessor.h"
+#include "engine/DemoRiffs.h"
+#include "engine/ParameterIds.h"
+#include "engine/ProductSettings.h"
+#include "engine/SettingsStore.h"
+#include "kit/Drawing.h"
+#include "kit/Tell.h"
+#include "tables/Options.h"
+#include "tables/Palette.h"
+#include "tables/SettingsKeys.h"
+#include "tables/Tunings.h"
+
+#include <algorithm>
+#include <array>
+#include <memory>
+#include <tuple>
+
 namespace wrenamp
 {
+namespace
+{
 
-SetupPanel::SetupPanel (AmpProcessor&) {}
+constexpr std::array floors { -80, -70, -60, -50 };
+constexpr float tracking = 0.15f;
+
+juce::Font tabFont()
+{
+    return makeUiFont (13.0f);
+}
+
+int widthOf (const juce::String& text)
+{
+    return juce::roundToInt (trackedTextWidth (text, tabFont(), tracking));
+}
+
+/** The rows of the tuning table that belong to the edition's instrument. */
+juce::StringArray tuningKeys (const Product& product)
+{
+    juce::StringArray keys;
+    const auto first = product.isBass() ? tunings.begin() + firstBassTuning : tunings.begin();
+    const auto end = product.isBass() ? tunings.end() : tunings.begin() + firstBassTuning;
+    for (auto tuning = first; tuning != end; ++tuning)
+        keys.add (tuning->key);
+    return keys;
+}
+
+} // namespace
+
+SetupPanel::SetupPanel (AmpProcessor& amp)
+    : processor (amp),
+      links (amp.parameters),
+      ampList (amp.product.codeName, device::DeviceLibrary::Slot::Any),
+      irTree (amp.product.codeName)
+{
+    const auto switchRow = [this] (const juce::String& label, const juce::String& note, const char* parameter)
+    {
+        SettingsList::Row row { label, note };
+        row.isOn = [this, parameter] { return links.isOn (parameter); };
+        row.setOn = [this, parameter] (bool on) { links.set (parameter, on ? 1.0f : 0.0f); };
+        return row;
+    };
+
+    ampList.onChanged = [this] { tell (onLibraryChanged); };
+    packRows.setRows ({ switchRow (
+        "PACK LEVEL COMP", "honour each capture's own level trim - travels with the preset", ids::packLevelComp) });
+    libraryBox.setInterceptsMouseClicks (false, true);
+    for (auto* child : std::initializer_list<juce::Component*> { &ampList, &irTree, &packRows })
+        libraryBox.addAndMakeVisible (child);
+    libraries.tabs = { { "AMP", &ampList, [this] { ampList.rebuild(); } },
+                       { "IR", &irTree, [this] { irTree.rebuild(); } } };
+
+    viewScroller.setViewedComponent (&viewRows, false);
+    viewScroller.setScrollBarsShown (true, false);
+    viewScroller.setScrollBarThickness (8);
+
+    pages.tabs = { { "LIBRARY", &libraryBox, [this] { select (libraries, libraries.current); } },
+                   { "VIEW", &viewScroller, [this] { buildViewPage(); } },
+                   { "TUNER", &tunerRows, [this] { buildTunerPage(); } } };
+    if (! amp.product.isBass() && amp.product.hasDrive && links.has (ids::drivePresent))
+    {
+        pedalRows.setRows ({ switchRow ("DRIVE", "pedals before the amp", ids::drivePresent) });
+        pages.tabs.push_back ({ "PEDALS", &pedalRows, {} });
+    }
+
+    std::vector<SettingsList::Row> placements;
+    for (const auto& [label, parameter] : { std::pair { "DELAY", ids::delayPlace }, { "REVERB", ids::reverbPlace } })
+        if (links.has (parameter))
+            placements.push_back (placementRow (label, parameter));
+    if (! placements.empty())
+    {
+        effectRows.setRows (std::move (placements));
+        pages.tabs.push_back ({ "EFFECTS", &effectRows, {} });
+    }
+
+    for (const auto& page : pages.tabs)
+        addChildComponent (page.component);
+    pages.tabs.front().component->setVisible (true);
+    irTree.setVisible (false);
+    close.onClick = [this] { setVisible (false); };
+    addAndMakeVisible (close);
+    setWantsKeyboardFocus (true);
+}
+
+void SetupPanel::open()
+{
+    select (pages, pages.current);
+    setVisible (true);
+    toFront (true);
+}
+
+SettingsList::Row SetupPanel::placementRow (const juce::String& label, const char* parameter)
+{
+    SettingsList::Row row { label, "pre: before the cabinet, as in a combo; post: after it, as on a studio recording" };
+    row.choices = effectPlaceNames;
+    row.getChoice = [this, parameter] { return links.isOn (parameter) ? 1 : 0; };
+    row.setChoice = [this, parameter] (int place) { links.set (parameter, static_cast<float> (place)); };
+    return row;
+}
+
+/** A switch that shows what was saved, and changes only when saving succeeds. */
+SettingsList::Row
+SetupPanel::storeToggle (const juce::String& label, const juce::String& note, const juce::Identifier& key)
+{
+    const auto on =
+        std::make_shared<bool> (mossgate::appkit::SettingsStore::forProduct (processor.product).getValue (key, false));
+    SettingsList::Row row { label, note };
+    row.isOn = [on] { return *on; };
+    row.setOn = [this, on, key] (bool wanted)
+    {
+        if (! saveSetting (processor.product, key, wanted))
+            return;
+        *on = wanted;
+        tell (onViewChanged);
+    };
+    return row;
+}
+
+void SetupPanel::buildViewPage()
+{
+    SettingsList::Row spectra { "SHOW SPECTRA", "the analyser behind every curve and picture" };
+    spectra.isOn = [this] { return cachedSettingsFlag (processor.product).load (std::memory_order_relaxed); };
+    spectra.setOn = [this] (bool on)
+    {
+        if (saveSetting (processor.product, showSpectraKey, on))
+            tell (onViewChanged);
+    };
+
+    std::vector<SettingsList::Row> rows { std::move (spectra) };
+    if (devLoopsPresent (processor.product.isBass()))
+        rows.push_back (storeToggle ("SHOW DEMO PLAYER", "the audition strip under the footer", showDemoPlayerKey));
+    rows.push_back (storeToggle (
+        "EQ HANDS OVER THE CURVE", "the console's row of knobs sits above its picture, not below", eqRowOnTopKey));
+    viewRows.setRows (std::move (rows));
+}
+
+void SetupPanel::buildTunerPage()
+{
+    const auto& product = processor.product;
+    const auto choice = [&product] (const juce::String& label,
+                                    const juce::String& note,
+                                    juce::StringArray choices,
+                                    std::function<int()> get,
+                                    const juce::Identifier& key,
+                                    std::function<juce::var (int)> valueOf)
+    {
+        SettingsList::Row row { label, note };
+        row.choices = std::move (choices);
+        row.getChoice = std::move (get);
+        row.setChoice = [&product, key, valueOf = std::move (valueOf)] (int chosen)
+        { std::ignore = saveSetting (product, key, valueOf (chosen)); }; // the row shows whether it was saved
+        return row;
+    };
+
+    juce::StringArray floorNames, tuningNames;
+    for (const auto floor : floors)
+        floorNames.add (juce::String (floor));
+    const auto keys = tuningKeys (product);
+    for (const auto& key : keys)
+        tuningNames.add (tunerTunings (key, key).brief);
+
+    tunerRows.setRows ({ choice (
+                             "LEVEL FLOOR",
+                             "the quietest the tuner still reads, dBFS - raise it if hum shows as a note",
+                             floorNames,
+                             [&product]
+                             {
+                                 const auto floor = productSettingFloorDb (product).load (std::memory_order_relaxed);
+                                 const auto found = std::find (floors.begin(), floors.end(), floor);
+                                 return found == floors.end() ? -1 : static_cast<int> (found - floors.begin());
+                             },
+                             tunerFloorDbKey,
+                             [] (int chosen) { return juce::var (floors[static_cast<std::size_t> (chosen)]); }),
+                         choice (
+                             "DISPLAY",
+                             "a needle, or a strobe",
+                             { "NEEDLE", "STROBE" },
+                             [&product] { return productSettingInt (product).load (std::memory_order_relaxed); },
+                             tunerDisplayKey,
+                             [] (int chosen) { return juce::var (chosen); }),
+                         choice (
+                             "TUNING",
+                             "the open strings poly reads",
+                             tuningNames,
+                             [&product, keys]
+                             {
+                                 const auto row = productSettingTuning (product).load (std::memory_order_relaxed);
+                                 return keys.indexOf (tunings[static_cast<std::size_t> (row)].key);
+                             },
+                             tunerTuningKey,
+                             [keys] (int chosen) { return juce::var (keys[chosen]); }) });
+}
+
+void SetupPanel::select (TabRow& row, int tab)
+{
+    row.current = tab;
+    for (const auto& other : row.tabs)
+        other.component->setVisible (&other == &row.tabs[static_cast<std::size_t> (tab)]);
+    tell (row.tabs[static_cast<std::size_t> (tab)].onShow);
+    resized();
+    repaint();
+}
+
+bool SetupPanel::selectAt (TabRow& row, juce::Point<int> place)
+{
+    for (int i = 0; i < static_cast<int> (row.tabs.size()); ++i)
+        if (row.tabs[static_cast<std::size_t> (i)].bounds.contains (place))
+        {
+            select (row, i);
+            return true;
+        }
+    return false;
+}
+
+void SetupPanel::layOut (TabRow& row, juce::Rectangle<int> area)
+{
+    for (auto& tab : row.tabs)
+        tab.bounds = area.removeFromLeft (widthOf (tab.name) + 22);
+}
+
+void SetupPanel::resized()
+{
+    card = getLocalBounds().withSizeKeepingCentre (std::min (getWidth(), 744) - 24, std::min (getHeight(), 464) - 24);
+    auto inner = card.reduced (16, 12);
+    titleRow = inner.removeFromTop (30);
+    inner.removeFromTop (6);
+
+    auto tabs = titleRow;
+    close.setBounds (tabs.removeFromRight (24).withSizeKeepingCentre (22, 22));
+    tabs.removeFromLeft (widthOf ("SETUP") + 28);
+    layOut (pages, tabs);
+    for (const auto& page : pages.tabs)
+        page.component->setBounds (inner);
+    viewRows.setSize (inner.getWidth() - 10, viewRows.getHeight());
+
+    auto library = libraryBox.getLocalBounds();
+    layOut (libraries, library.removeFromTop (24) + libraryBox.getPosition());
+    packRows.setBounds (library.removeFromBottom (40));
+    ampList.setBounds (library);
+    irTree.setBounds (library);
+}
+
+void SetupPanel::paint (juce::Graphics& g, const TabRow& row)
+{
+    const auto font = tabFont();
+    for (int i = 0; i < static_cast<int> (row.tabs.size()); ++i)
+    {
+        const auto& tab = row.tabs[static_cast<std::size_t> (i)];
+        g.setColour (i == row.current ? theme::tx : theme::txDim);
+        drawTrackedText (g, tab.name, font, juce::Justification::centred, tab.bounds.toFloat(), tracking);
+        if (i != row.current)
+            continue;
+        g.setColour (theme::violet);
+        g.fillRect (tab.bounds.reduced (4, 0).removeFromBottom (2));
+    }
+}
+
+void SetupPanel::paint (juce::Graphics& g)
+{
+    g.fillAll (theme::ground.withAlpha (0.78f));
+    g.setColour (theme::panel);
+    g.fillRoundedRectangle (card.toFloat(), 15.0f);
+    g.setColour (theme::hair2);
+    g.drawRoundedRectangle (card.toFloat().reduced (0.75f), 15.0f, 1.5f);
+
+    const auto font = tabFont();
+    g.setColour (theme::tx);
+    drawTrackedText (g, "SETUP", font, juce::Justification::centredLeft, titleRow.toFloat(), tracking);
+    paint (g, pages);
+
+    paintNote (g);
+    if (libraryBox.isVisible())
+        paint (g, libraries);
+}
+
+/** Where the page's settings hold, as large as there is room behind the tabs. */
+void SetupPanel::paintNote (juce::Graphics& g) const
+{
+    const auto showsView = pages.tabs[static_cast<std::size_t> (pages.current)].component == &viewScroller;
+    const juce::String note = showsView ? "THIS MACHINE ONLY" : "FOLDERS: THIS MACHINE";
+    const auto room = titleRow.withTrimmedRight (30).withLeft (pages.tabs.back().bounds.getRight() + 8).toFloat();
+    const auto font = tabFont();
+    const auto shrink = std::min (1.0f, room.getWidth() / trackedTextWidth (note, font, tracking));
+    g.setColour (theme::txFaint);
+    drawTrackedText (
+        g, note, font.withHeight (font.getHeight() * shrink), juce::Justification::centredRight, room, tracking);
+}
+
+void SetupPanel::mouseDown (const juce::MouseEvent& event)
+{
+    const auto place = event.getPosition();
+    if (selectAt (pages, place) || (libraryBox.isVisible() && selectAt (libraries, place)))
+        return;
+    if (! card.contains (place))
+        setVisible (false);
+}
+
+bool SetupPanel::keyPressed (const juce::KeyPress& key)
+{
+    if (key != juce::KeyPress::escapeKey)
+        return false;
+    setVisible (false);
+    return true;
+}
 
 } // namespace wrenamp

@@ -1,25 +1,75 @@
 #pragma once
 
-#include <juce_gui_basics/juce_gui_basics.h>
+#include "kit/MiniClose.h"
+#include "kit/ParameterLinks.h"
+#include "kit/SettingsList.h"
+#include "panel/pages/DeviceListView.h"
+#include "panel/pages/IrTreeView.h"
 
 #include <functional>
+#include <vector>
 
 namespace wrenamp
 {
 
 class AmpProcessor;
 
-/** All settings and both libraries, over the whole window. */
+/** All settings and both libraries, over the whole window while it is open. */
 class SetupPanel final : public juce::Component
 {
 public:
     explicit SetupPanel (AmpProcessor&);
 
     /** Shows the page that was open last, with what is on the disk now. */
-    void open() { setVisible (true); }
+    void open();
+
+    void paint (juce::Graphics&) override;
+    void resized() override;
+    void mouseDown (const juce::MouseEvent&) override;
+    bool keyPressed (const juce::KeyPress&) override;
 
     std::function<void()> onLibraryChanged;
     std::function<void()> onViewChanged;
+
+private:
+    struct Tab
+    {
+        juce::String name;
+        juce::Component* component;
+        std::function<void()> onShow;
+        juce::Rectangle<int> bounds {};
+    };
+
+    struct TabRow
+    {
+        std::vector<Tab> tabs;
+        int current = 0;
+    };
+
+    void select (TabRow&, int tab);
+    bool selectAt (TabRow&, juce::Point<int>);
+    static void layOut (TabRow&, juce::Rectangle<int>);
+    static void paint (juce::Graphics&, const TabRow&);
+
+    void paintNote (juce::Graphics&) const;
+
+    void buildViewPage();
+    void buildTunerPage();
+    SettingsList::Row placementRow (const juce::String& label, const char* parameter);
+    SettingsList::Row storeToggle (const juce::String& label, const juce::String& note, const juce::Identifier& key);
+
+    AmpProcessor& processor;
+    ParameterLinks links;
+
+    TabRow pages, libraries;
+    juce::Rectangle<int> card, titleRow;
+
+    juce::Component libraryBox;
+    DeviceListView ampList;
+    IrTreeView irTree;
+    SettingsList packRows, viewRows, tunerRows, pedalRows, effectRows;
+    juce::Viewport viewScroller; // after what it shows
+    MiniClose close;
 };
 
 } // namespace wrenamp
