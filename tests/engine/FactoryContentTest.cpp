@@ -65,7 +65,7 @@ TEST_F (FactoryContent, ANewSessionPlaysTheFirstPackOfTheSetList)
     EXPECT_FLOAT_EQ (get ("preamp_meas1"), 0.7f);
 
     start();
-    ASSERT_TRUE (amp->readState (readStateText (session)));
+    ASSERT_TRUE (amp->readState (readStateText (juce::String (session))));
     amp->tick();
     EXPECT_EQ (amp->captures.deviceName(), "Alder") << "a stored session keeps its own";
     EXPECT_FLOAT_EQ (get ("preamp_meas1"), 0.4f);

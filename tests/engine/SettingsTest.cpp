@@ -1,6 +1,7 @@
 #include "TemporaryHome.h"
 #include "engine/ProductSettings.h"
 #include "engine/SettingsStore.h"
+#include "tables/SettingsKeys.h"
 
 #include <gtest/gtest.h>
 #include <sys/wait.h>
@@ -121,6 +122,13 @@ TEST_F (SettingsTest, AnEditionReadsItsOwnFileOnceAndTakesOnlySoundValues)
     EXPECT_TRUE (setTunerTuning (last, "bass-5"));
     EXPECT_EQ (productSettingTuning (last), 0);
     EXPECT_EQ (SettingsStore::forProduct (last).getValue ("tuner_tuning", {}).toString(), "guitar");
+
+    const auto floorDb = productSettingFloorDb (last).load();
+    const auto& file = SettingsStore::forProduct (last).settingsFile();
+    file.deleteFile();
+    ASSERT_TRUE (juce::File ("/proc/self/mem").createSymbolicLink (file, false));
+    EXPECT_FALSE (saveSetting (last, tunerFloorDbKey, floorDb - 10));
+    EXPECT_EQ (productSettingFloorDb (last), floorDb) << "what was not saved does not count";
 }
 
 } // namespace
