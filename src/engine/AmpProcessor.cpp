@@ -335,7 +335,7 @@ void AmpProcessor::setStateInformation (const void* data, int size)
 {
     hostStateApplied = true;
     const auto numBytes = static_cast<std::size_t> (std::max (0, size));
-    const auto tree = readStateText (StateBlock::readText (data, numBytes));
+    const auto tree = readStateUtf8 (StateBlock::readText (data, numBytes));
     if (! isStateTree (tree) || ! readProductStamp (tree, product))
         return;
 

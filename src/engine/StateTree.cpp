@@ -118,7 +118,7 @@ void collectIrKeys (const juce::ValueTree& tree, juce::StringArray& keys)
 
 } // namespace
 
-juce::ValueTree readStateText (std::string_view text)
+juce::ValueTree readStateUtf8 (std::string_view text)
 {
     // The parser calls itself for each level, and follows entities in circles. A state has some hundred elements.
     const LightText state (text);

@@ -15,10 +15,10 @@ namespace wrenamp
 
 /** A state from the text of a session or preset; invalid when the text holds no XML that a state could be. The file may
     be a stranger's: what only harms is left out, and the parameters concerned take their defaults. */
-juce::ValueTree readStateText (std::string_view text);
+juce::ValueTree readStateUtf8 (std::string_view text);
 inline juce::ValueTree readStateText (const juce::String& text)
 {
-    return readStateText (std::string_view (text.toRawUTF8(), text.getNumBytesAsUTF8()));
+    return readStateUtf8 (std::string_view (text.toRawUTF8(), text.getNumBytesAsUTF8()));
 }
 
 /** A workspace with a live state, or a bare state as older versions wrote it. */
