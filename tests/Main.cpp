@@ -13,5 +13,9 @@ int main (int argc, char** argv)
     // Without an application object the framework treats an X error as harmless; with one it ends the run.
     juce::JUCEApplicationBase::createInstance = []() -> juce::JUCEApplicationBase* { return nullptr; };
     const juce::ScopedJuceInitialiser_GUI framework;
-    return RUN_ALL_TESTS();
+    const auto result = RUN_ALL_TESTS();
+
+    // What still glides on the screen would otherwise outlive the connection to the display.
+    juce::Desktop::getInstance().getAnimator().cancelAllAnimations (false);
+    return result;
 }
