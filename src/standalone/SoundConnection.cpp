@@ -22,6 +22,7 @@ bool isChoosingDevice()
 SoundConnection::SoundConnection (juce::StandalonePluginHolder& holderToConnect) : holder (holderToConnect)
 {
     platform::quietenSoundServer();
+    addDeviceTypes(); // the framework would search all its own twice
     holder.openSound();
     holder.deviceManager.addAudioCallback (this); // behind the player, who then plays straight into the device
     report ({});
@@ -67,20 +68,24 @@ void SoundConnection::reconnect()
         report (manager.initialise (holder.getNumInputChannels(), holder.getNumOutputChannels(), chosen.get(), true));
 }
 
-/** The framework lists the sound cards only once. */
+/** The framework lists the sound cards only once for each of its device types. */
 void SoundConnection::findDevicesAgain()
 {
     auto& manager = holder.deviceManager;
     while (auto* known = manager.getAvailableDeviceTypes().getFirst())
         manager.removeAudioDeviceType (known);
 
+    addDeviceTypes();
+    for (auto* type : manager.getAvailableDeviceTypes())
+        type->scanForDevices();
+}
+
+void SoundConnection::addDeviceTypes()
+{
     juce::OwnedArray<juce::AudioIODeviceType> types;
-    manager.createAudioDeviceTypes (types);
+    holder.deviceManager.createAudioDeviceTypes (types);
     while (! types.isEmpty())
-    {
-        types.getFirst()->scanForDevices();
-        manager.addAudioDeviceType (std::unique_ptr<juce::AudioIODeviceType> (types.removeAndReturn (0)));
-    }
+        holder.deviceManager.addAudioDeviceType (std::unique_ptr<juce::AudioIODeviceType> (types.removeAndReturn (0)));
 }
 
 void SoundConnection::report (const juce::String& error)

@@ -19,6 +19,7 @@ private:
     void timerCallback() override;
     void reconnect();
     void findDevicesAgain();
+    void addDeviceTypes();
     void report (const juce::String& error); // after an attempt to open a device
 
     void audioDeviceAboutToStart (juce::AudioIODevice*) override { threadIsNew = true; }
