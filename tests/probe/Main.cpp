@@ -29,9 +29,9 @@ const Subcommand subcommands[] = {
     { "cab", "DESIGN.toml OUT.wav", 2, {}, wrenamp::probe::runCab },
     { "tuner", "IN.wav [--set=KEY=VALUE]... [--display=0..3]", 1, { "set", "display" }, wrenamp::probe::runTuner },
     { "window",
-      "SCRIPT.json [--home=DIR] [--state=FILE] [--save-state=FILE] [--size=WxH]",
+      "SCRIPT.json [--home=DIR] [--state=FILE] [--save-state=FILE] [--size=WxH] [--factory=DIR]",
       1,
-      { "home", "state", "save-state", "size" },
+      { "home", "state", "save-state", "size", "factory" },
       wrenamp::probe::runWindow },
 };
 
