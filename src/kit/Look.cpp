@@ -48,6 +48,13 @@ juce::Font Look::getPopupMenuFont()
     return makeUiFont (14.0f);
 }
 
+void Look::drawPopupMenuBackground (juce::Graphics& g, int width, int height)
+{
+    g.fillAll (findColour (juce::PopupMenu::backgroundColourId));
+    g.setColour (theme::violet.withAlpha (0.4f));
+    g.drawRect (0, 0, width, height);
+}
+
 void Look::drawPopupMenuSectionHeader (juce::Graphics& g, const juce::Rectangle<int>& area, const juce::String& text)
 {
     g.setFont (makeUiFont (12.0f));
@@ -65,7 +72,7 @@ void Look::drawCornerResizer (juce::Graphics& g, int width, int height, bool isM
 
 juce::Font Look::getTextButtonFont (juce::TextButton&, int buttonHeight)
 {
-    return makeUiFont (std::min (14.0f, static_cast<float> (buttonHeight) * 0.6f));
+    return makeUiFont (std::min (14.0f, static_cast<float> (buttonHeight) * 0.5f));
 }
 
 juce::Font Look::getComboBoxFont (juce::ComboBox& box)

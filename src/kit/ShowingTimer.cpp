@@ -2,6 +2,27 @@
 
 namespace wrenamp
 {
+namespace
+{
+
+/** Asks the display only now and then: it takes its time to answer, and many timers want to know. */
+bool isMinimised (const juce::ComponentPeer* window)
+{
+    static const juce::ComponentPeer* askedFor = nullptr;
+    static juce::uint32 askedAt = 0;
+    static bool answer = false;
+
+    const auto now = juce::Time::getApproximateMillisecondCounter();
+    if (window != askedFor || now - askedAt > 500)
+    {
+        askedFor = window;
+        askedAt = now;
+        answer = window == nullptr || window->isMinimised();
+    }
+    return answer;
+}
+
+} // namespace
 
 ShowingTimer::ShowingTimer (juce::Component& watched, int hz, std::function<void()> onTick)
     : ComponentMovementWatcher (&watched), ticksPerSecond (hz), tick (std::move (onTick))
@@ -19,8 +40,8 @@ void ShowingTimer::componentVisibilityChanged()
 
 void ShowingTimer::timerCallback()
 {
-    // A minimised window hides its components without telling them.
-    if (getComponent()->isShowing())
+    // A minimised window hides its components without telling them; of hidden parents the watcher hears.
+    if (! isMinimised (getComponent()->getPeer()))
         tick();
 }
 
