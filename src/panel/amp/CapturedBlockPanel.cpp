@@ -1,14 +1,349 @@
 #include "panel/amp/CapturedBlockPanel.h"
 
+#include "capture/CapturedBlock.h"
 #include "engine/AmpProcessor.h"
 #include "engine/ParameterIds.h"
+#include "engine/ParameterLayout.h"
+#include "kit/ChannelLever.h"
+#include "kit/Drawing.h"
+#include "kit/ValueText.h"
+#include "panel/amp/StripSwitches.h"
+#include "panel/block/BlockMenu.h"
+#include "panel/block/GuardRail.h"
+#include "panel/block/MissingFileBanner.h"
+#include "tables/Palette.h"
+
+#include <algorithm>
 
 namespace wrenamp
 {
-
-CapturedBlockPanel::CapturedBlockPanel (AmpProcessor& amp) : BlockFrame ("Amp", Kind::device)
+namespace
 {
-    attachPower (*amp.parameters.getParameter (ids::preampOn));
+
+constexpr int columnGap = 16;
+constexpr int blendWidth = 66;
+constexpr int cutWidth = 64; // of the equaliser's cuts
+constexpr int largestStrip = 72;
+constexpr float labelHeight = 13.0f;
+
+} // namespace
+
+CapturedBlockPanel::CapturedBlockPanel (AmpProcessor& processor)
+    : BlockFrame ("Amp", Kind::device),
+      eq (processor, *this),
+      views (processor, eq),
+      amp (processor),
+      links (processor.parameters),
+      timer (*this, 30, [this] { tick(); })
+{
+    deviceSelector.fontHeight = 16.0f;
+    deviceSelector.tracking = 0.15f;
+    deviceSelector.onClick = [this] { showDeviceMenu(); };
+    addAndMakeVisible (deviceSelector);
+
+    linkDial();
+    linkBoostKey();
+    if (links.has (ids::ampBlendWet))
+        addBlendRail();
+    linkViews();
+    attachPower (links[ids::preampOn]);
+
+    // It builds the face at once.
+    follow (panelLinks,
+            ids::preampDevice,
+            [this] (float value)
+            {
+                if (const auto device = juce::roundToInt (value); device != amp.captures.currentIndex())
+                    amp.captures.select (device);
+                rebuildFace();
+            });
+
+    ui::MissingFileBanner::show (*this,
+                                 [&captures = amp.captures]
+                                 {
+                                     const auto& name = captures.missingDeviceId;
+                                     return name.isEmpty() ? juce::String() : missingFileMessage (name, "device");
+                                 });
+}
+
+CapturedBlockPanel::~CapturedBlockPanel() = default;
+
+bool CapturedBlockPanel::closeTheater()
+{
+    if (views.closeTheater())
+        return true;
+    const auto wasEnlarged = views.isEnlarged();
+    if (wasEnlarged)
+        views.setEnlarged (false);
+    return wasEnlarged;
+}
+
+/** Of a device that takes the equaliser's place. */
+void CapturedBlockPanel::resetDeviceDials()
+{
+    if (! eq.isDeviceTone() || currentDeviceIndex() < 0)
+        return;
+    const auto defaults =
+        deviceDefaultPositions (amp.captures.devices.getReference (currentDeviceIndex()).rig.chain).positions;
+    for (int i = 0; i < dialCount; ++i)
+        links.set (dialId (i), defaults[static_cast<std::size_t> (i)]);
+}
+
+void CapturedBlockPanel::linkDial()
+{
+    addAndMakeVisible (gainColumn);
+    links.link (gainColumn.dial, ids::preampGain);
+    auto& smooth =
+        follow (panelLinks, ids::preampSmooth, [this] (float value) { gainColumn.showSmooth (value > 0.5f); });
+    gainColumn.smoothTag.onClick = [this, &smooth]
+    { smooth.setValueAsCompleteGesture (gainColumn.smoothTag.getToggleState() ? 1.0f : 0.0f); };
+}
+
+void CapturedBlockPanel::linkBoostKey()
+{
+    boostKey.setTitle ("BOOST");
+    boostKey.setMouseCursor (juce::MouseCursor::PointingHandCursor);
+    boostKey.secondTooltip = "BOOST OUTPUT:   how much louder the amp leaves while BOOST is on";
+    for (const auto step : boostSteps)
+        boostKey.secondLabelWidth =
+            std::max (boostKey.secondLabelWidth, trackedTextWidth (signedText (step), makeUiFont (labelHeight), 0.06f));
+    boostKey.onClick = [this] { pressBoost(); };
+    boostKey.onSecondClick = boostKey.onRightClick = [this] { showBoostMenu(); };
+    addChildComponent (boostKey);
+    follow (panelLinks, ids::outBoost, [this] (float db) { boostKey.setSecondLabel (signedText (db)); });
+}
+
+void CapturedBlockPanel::addBlendRail()
+{
+    auto& wet = links[ids::ampBlendWet];
+    const auto range = wet.getNormalisableRange().getRange();
+    blendRail = std::make_unique<GuardRail> (wet, nullptr, range.getStart(), range.getEnd(), false);
+    bass::asBassAmount (*blendRail, "BLEND");
+    blendRail->setTooltip ("BLEND: 100% AMP, 0% CLEAN LOWS");
+    blendRail->onMenu = [this] (juce::Point<int>) { bass::showBlockMenu (amp.parameters, *this, "AMP"); };
+    addAndMakeVisible (*blendRail);
+}
+
+void CapturedBlockPanel::linkViews()
+{
+    views.onEnlarge = [this]
+    {
+        resized();
+        repaint();
+    };
+    views.onReset = [this] { resetDeviceDials(); };
+    addAndMakeVisible (views);
+    follow (panelLinks,
+            ids::preampEqMode,
+            [this] (float)
+            {
+                eq.applyMode();
+                resized();
+                repaint();
+            });
+}
+
+juce::ParameterAttachment&
+CapturedBlockPanel::follow (Links& list, const juce::String& id, std::function<void (float)> show)
+{
+    auto& link = *list.emplace_back (std::make_unique<juce::ParameterAttachment> (links[id], std::move (show)));
+    link.sendInitialUpdate();
+    return link;
+}
+
+void CapturedBlockPanel::mouseDown (const juce::MouseEvent& event)
+{
+    // The picture's menu is within reach while the block is off.
+    if (event.mods.isPopupMenu() && onRightClick == nullptr && views.getBounds().contains (event.getPosition()))
+        views.showMenu (event.getScreenPosition());
+    else
+        BlockFrame::mouseDown (event);
+}
+
+void CapturedBlockPanel::tick()
+{
+    if (shownMissingName != amp.captures.missingDeviceId)
+        rebuildFace();
+    if (loudness.read (amp.captures.rig))
+        repaint (titleArea());
+}
+
+void CapturedBlockPanel::setEqRowOnTop (bool onTop)
+{
+    eqRowOnTop = onTop;
+    resized();
+    repaint();
+}
+
+void CapturedBlockPanel::showLoudnessTag (bool shouldShow)
+{
+    loudnessShown = shouldShow;
+    repaint();
+}
+
+// --- Layout
+// ------------------------------------------------------------------------------------------------------------
+
+void CapturedBlockPanel::layoutBody (juce::Rectangle<int> body)
+{
+    const auto title = titleArea();
+    headerNotch =
+        title.withSizeKeepingCentre (std::min (deviceSelector.preferredWidth(), title.getWidth()), title.getHeight());
+    deviceSelector.setBounds (headerNotch);
+    loudness.place (title.withLeft (headerNotch.getRight() + 12).toFloat());
+
+    bodyArea = body;
+    setFaceVisible (! views.isEnlarged());
+    if (views.isEnlarged())
+    {
+        dividers = { -1, -1 };
+        layoutViews (body);
+        return;
+    }
+
+    const auto stripHeight = std::min (body.getHeight(), largestStrip);
+    auto nextColumn = [&body, this, divider = 0] (int width) mutable
+    {
+        const auto column = body.removeFromLeft (width);
+        dividers[static_cast<std::size_t> (divider++)] = column.getRight() + columnGap / 2;
+        body.removeFromLeft (columnGap);
+        return column;
+    };
+
+    const auto isBass = amp.product.isBass();
+    const auto dialWidth = std::max (tags::SmoothTag::preferredWidth(), std::min (body.getHeight(), 259) - 59);
+    layoutGainColumn (nextColumn (isBass ? dialWidth + blendWidth : 160));
+    layoutChannelColumn (nextColumn (isBass ? std::max (leverWidth() + 2, 80) : 150), stripHeight);
+    layoutStrip (eqRowOnTop ? body.removeFromTop (stripHeight) : body.removeFromBottom (stripHeight));
+    if (! amp.captures.rig.isActive())
+        dividers[0] = -1;
+    layoutViews (eqRowOnTop ? body.withTrimmedTop (2) : body.withTrimmedBottom (2));
+}
+
+/** Also where the size stays: the view may be another one. */
+void CapturedBlockPanel::layoutViews (juce::Rectangle<int> area)
+{
+    views.setBounds (area);
+    views.resized();
+}
+
+void CapturedBlockPanel::setFaceVisible (bool visible)
+{
+    // Without a device its dial would turn nothing, and what there is to say takes its place.
+    gainColumn.setVisible (visible && amp.captures.rig.isActive());
+    if (blendRail != nullptr)
+        blendRail->setVisible (visible);
+    if (channelLever != nullptr)
+        channelLever->setVisible (visible);
+    boostKey.setVisible (visible && showsBoost);
+    for (const auto& toneSwitch : stripSwitches)
+        toneSwitch->setVisible (visible);
+    eq.setBandsVisible (visible);
+}
+
+/** The equaliser's knobs between its cuts. Where a device for the bass brings switches of its own, they stand below the
+    two that the cuts shrink to. */
+void CapturedBlockPanel::layoutStrip (juce::Rectangle<int> strip)
+{
+    const auto hasSwitches = ! stripSwitches.empty();
+    eq.highPass.setVisible (! hasSwitches);
+    eq.lowPass.setVisible (! hasSwitches);
+    eq.stringSwitch.setVisible (hasSwitches);
+    eq.styleSwitch.setVisible (hasSwitches);
+    if (hasSwitches)
+    {
+        std::vector<ToggleSwitch*> left { &eq.stringSwitch }, right { &eq.styleSwitch };
+        for (const auto& toggle : stripSwitches)
+            (left.size() > right.size() ? right : left).push_back (toggle.get());
+        placeStack (left, strip.removeFromLeft (stackWidth (left)));
+        placeStack (right, strip.removeFromRight (stackWidth (right)));
+    }
+    else
+    {
+        eq.highPass.setBounds (strip.removeFromLeft (cutWidth));
+        eq.lowPass.setBounds (strip.removeFromRight (cutWidth));
+    }
+    eq.bands.setBounds (strip);
+}
+
+void CapturedBlockPanel::layoutGainColumn (juce::Rectangle<int> column)
+{
+    if (blendRail != nullptr)
+        blendRail->setBounds (
+            column.removeFromRight (blendWidth).withSizeKeepingCentre (blendRail->railWidth, column.getHeight()));
+    gainColumn.setBounds (column);
+}
+
+void CapturedBlockPanel::layoutChannelColumn (juce::Rectangle<int> column, int stripHeight)
+{
+    const auto keyWidth = trackedTextWidth ("BOOST", makeUiFont (labelHeight), 0.1f) + 36.0f
+                          + std::max (1.0f, boostKey.secondLabelWidth) + 29.0f;
+    const auto strip = column.removeFromBottom (stripHeight);
+    boostKey.setBounds (
+        strip.withSizeKeepingCentre (std::min (juce::roundToInt (std::ceil (keyWidth)), strip.getWidth()), 24));
+
+    if (channelLever == nullptr)
+        return;
+    const auto bottom = showsBoost ? boostKey.getY() - 12 : column.getBottom() + stripHeight;
+    const auto width = std::min (leverWidth() + 2, column.getWidth());
+    channelLever->setBounds (column.withBottom (std::max (bottom, column.getY()))
+                                 .withSizeKeepingCentre (width, std::max (bottom - column.getY(), 0)));
+}
+
+int CapturedBlockPanel::leverWidth() const
+{
+    auto widest = 0.0f;
+    if (channelLever != nullptr)
+        for (const auto& name : channelLever->getLabels())
+            widest = std::max (widest, trackedTextWidth (name.toUpperCase(), makeUiFont (labelHeight), 0.1f));
+    return juce::roundToInt (std::ceil (widest)) + 60;
+}
+
+// --- Painting
+// ----------------------------------------------------------------------------------------------------------
+
+juce::String CapturedBlockPanel::getTooltip()
+{
+    return loudnessShown && loudness.getBounds().contains (getMouseXYRelative().toFloat()) ? loudness.getTooltip()
+                                                                                           : juce::String();
+}
+
+void CapturedBlockPanel::paintContent (juce::Graphics& g)
+{
+    if (loudnessShown)
+        loudness.paint (g);
+
+    g.setColour (theme::hair2);
+    for (const auto x : dividers)
+        if (x >= 0)
+            g.fillRect (juce::Rectangle<int> (x, bodyArea.getY(), 1, bodyArea.getHeight())
+                            .reduced (0, 4)
+                            .toFloat()
+                            .translated (-0.5f, 0.0f));
+
+    if (! views.isEnlarged() && ! amp.captures.rig.isActive())
+        paintEmptyBody (g);
+}
+
+void CapturedBlockPanel::paintEmptyBody (juce::Graphics& g) const
+{
+    auto area = bodyArea.withRight (std::max (dividers[1], bodyArea.getX()));
+    if (missingContent.isNotEmpty())
+    {
+        g.setColour (theme::txDim);
+        g.setFont (makeUiFont (labelHeight));
+        g.drawFittedText (missingContent,
+                          area.removeFromTop (2 * area.getHeight() / 3).reduced (24, 0),
+                          juce::Justification::centredTop,
+                          4);
+    }
+    g.setColour (theme::txFaint.withAlpha (0.5f));
+    drawTrackedText (g,
+                     "No device loaded",
+                     makeUiFont (labelHeight),
+                     juce::Justification::centred,
+                     area.reduced (12).toFloat(),
+                     0.1f);
 }
 
 } // namespace wrenamp

@@ -1,0 +1,123 @@
+#include "panel/amp/ChannelMemory.h"
+
+#include "engine/ParameterIds.h"
+#include "engine/ParameterLayout.h"
+#include "kit/ParameterLinks.h"
+#include "panel/amp/DescribeDevice.h"
+
+#include <algorithm>
+
+namespace wrenamp
+{
+namespace
+{
+
+using Pack = device::DeviceLibrary::Pack;
+using State = juce::AudioProcessorValueTreeState;
+
+const juce::Identifier idProperty { "id" };
+const juce::Identifier turnProperty { "turn" };
+
+// Of its family, this channel plays before anybody has chosen one.
+constexpr auto preferredRig = "ir-x-ch2-poweramp-67e9";
+
+void setIfChanged (const ParameterLinks& links, const juce::String& id, float value)
+{
+    if (links.has (id) && ! juce::approximatelyEqual (links[id].convertTo0to1 (value), links[id].getValue()))
+        links.set (id, value);
+}
+
+} // namespace
+
+juce::StringArray deviceDialIds (const State& parameters)
+{
+    juce::StringArray ids { ids::preampGain, ids::preampSmooth, ids::preampBoost };
+    for (int i = 0; i < dialCount; ++i)
+        ids.add (dialId (i));
+    for (int i = 0; i < selectorCount; ++i)
+        ids.add (selectorId (i));
+    for (const auto* parameter : parameters.processor.getParameters())
+        if (const auto* const named = dynamic_cast<const juce::AudioProcessorParameterWithID*> (parameter))
+            if (named->paramID.startsWith ("preamp_eq_"))
+                ids.add (named->paramID);
+    return ids;
+}
+
+juce::ValueTree channelNode (juce::ValueTree parent, const juce::String& key, bool create)
+{
+    auto node = parent.getChildWithProperty (idProperty, key);
+    if (! node.isValid() && create)
+    {
+        node = { "Channel", { { idProperty, key } } };
+        parent.appendChild (node, nullptr);
+    }
+    return node;
+}
+
+juce::String channelKey (const Pack& pack)
+{
+    return pack.rigId.empty() ? "name:" + textOf (pack.nameOrAlias()) : textOf (pack.rigId);
+}
+
+void rememberDials (State& parameters, const Pack& left)
+{
+    const ParameterLinks links (parameters);
+    auto channels = parameters.state.getOrCreateChildWithName (properties::ampChannels, nullptr);
+    auto node = channelNode (channels, channelKey (left), true);
+    for (const auto& id : deviceDialIds (parameters))
+        node.setProperty (id, links.value (id), nullptr);
+
+    const auto turn = static_cast<int> (channels[turnProperty]) + 1;
+    channels.setProperty (turnProperty, turn, nullptr);
+    node.setProperty (turnProperty, turn, nullptr);
+}
+
+void recallDials (State& parameters, const Pack& chosen)
+{
+    const ParameterLinks links (parameters);
+    const auto channels = parameters.state.getChildWithName (properties::ampChannels);
+    if (const auto node = channelNode (channels, channelKey (chosen), false); node.isValid())
+    {
+        for (const auto& id : deviceDialIds (parameters))
+            if (node.hasProperty (id))
+                setIfChanged (links, id, node[id]);
+        return;
+    }
+
+    const auto defaults = deviceDefaultPositions (chosen.rig.chain);
+    for (int i = 0; i < dialCount; ++i)
+        setIfChanged (links, dialId (i), defaults.positions[static_cast<std::size_t> (i)]);
+    for (int i = 0; i < selectorCount; ++i)
+        setIfChanged (links, selectorId (i), static_cast<float> (defaults.selections[static_cast<std::size_t> (i)]));
+    setIfChanged (links, ids::preampBoost, 0.0f);
+}
+
+int lastPlayed (const juce::ValueTree& state,
+                const device::DeviceLibrary::Group& group,
+                const juce::Array<Pack>& devices)
+{
+    if (group.members.isEmpty())
+        return -1;
+
+    const auto channels = state.getChildWithName (properties::ampChannels);
+    auto chosen = group.members.getFirst();
+    for (const auto member : group.members)
+        if (juce::isPositiveAndBelow (member, devices.size()) && devices.getReference (member).rigId == preferredRig)
+            chosen = member;
+
+    auto latest = 0;
+    for (const auto member : group.members)
+    {
+        if (! juce::isPositiveAndBelow (member, devices.size()))
+            continue;
+        const int turn = channelNode (channels, channelKey (devices.getReference (member)), false)[turnProperty];
+        if (turn > latest)
+        {
+            latest = turn;
+            chosen = member;
+        }
+    }
+    return chosen;
+}
+
+} // namespace wrenamp

@@ -1,0 +1,154 @@
+#include "capture/CapturedBlock.h"
+#include "engine/AmpProcessor.h"
+#include "engine/DeviceSelection.h"
+#include "engine/ParameterIds.h"
+#include "kit/Drawing.h"
+#include "kit/Menu.h"
+#include "kit/ValueText.h"
+#include "panel/amp/CapturedBlockPanel.h"
+#include "panel/amp/ChannelMemory.h"
+#include "panel/amp/DescribeDevice.h"
+
+#include <algorithm>
+
+// The menus of devices and of the boost, and what a choice of device does.
+
+namespace wrenamp
+{
+namespace
+{
+
+using Folder = device::DeviceLibrary::Folder;
+using Group = device::DeviceLibrary::Group;
+
+const Group* findIn (const std::vector<Group>& groups, int device)
+{
+    const auto found = std::find_if (
+        groups.begin(), groups.end(), [&] (const auto& group) { return group.members.contains (device); });
+    return found == groups.end() ? nullptr : &*found;
+}
+
+const Group* findIn (const std::vector<Folder>& folders, int device)
+{
+    for (const auto& folder : folders)
+    {
+        if (const auto* const own = findIn (folder.groups, device))
+            return own;
+        if (const auto* const deeper = findIn (folder.folders, device))
+            return deeper;
+    }
+    return nullptr;
+}
+
+} // namespace
+
+const Group* CapturedBlockPanel::findChannelEntry (const Listing& devices, int device)
+{
+    for (const auto* const groups : { &devices.factoryGroups, &devices.userGroups })
+        if (const auto* const found = findIn (*groups, device))
+            return found;
+    return findIn (devices.folders, device);
+}
+
+int CapturedBlockPanel::currentDeviceIndex() const
+{
+    const auto numDevices = amp.captures.devices.size();
+    const auto chosen = juce::roundToInt (links.value (ids::preampDevice));
+    return juce::isPositiveAndBelow (chosen, numDevices) ? chosen : numDevices > 0 ? 0 : -1;
+}
+
+int CapturedBlockPanel::deviceForChannel (const Group& channels) const
+{
+    return lastPlayed (amp.parameters.state, channels, amp.captures.devices);
+}
+
+bool CapturedBlockPanel::selectDevice (int device)
+{
+    const auto& devices = amp.captures.devices;
+    const auto left = amp.captures.missingDeviceId.isEmpty() ? currentDeviceIndex() : -1;
+    if (! juce::isPositiveAndBelow (device, devices.size()) || device == left)
+        return false;
+
+    return amp.deviceSelection.choose (device,
+                                       [&]
+                                       {
+                                           if (left >= 0)
+                                               rememberDials (amp.parameters, devices.getReference (left));
+                                           recallDials (amp.parameters, devices.getReference (device));
+                                       });
+}
+
+void CapturedBlockPanel::showDeviceMenu()
+{
+    listing = device::DeviceLibrary::sortedEntries (amp.captures.devices);
+    const auto* const current =
+        amp.captures.missingDeviceId.isEmpty() ? findChannelEntry (listing, currentDeviceIndex()) : nullptr;
+
+    Menu menu;
+    const auto addGroups = [&] (juce::PopupMenu& items, const std::vector<Group>& groups)
+    {
+        for (const auto& group : groups)
+        {
+            const auto device = deviceForChannel (group);
+            menu.addTo (
+                items,
+                group.label,
+                &group == current,
+                [this, device]
+                {
+                    if (selectDevice (device))
+                        rebuildFace();
+                },
+                levelColour (static_cast<int> (amp.captures.devices.getReference (device).toneType)));
+        }
+    };
+
+    // Tells whether the present device lies in one of the folders.
+    const std::function<bool (juce::PopupMenu&, const std::vector<Folder>&)> addFolders =
+        [&] (juce::PopupMenu& items, const std::vector<Folder>& folders)
+    {
+        auto holdsCurrent = false;
+        for (const auto& folder : folders)
+        {
+            juce::PopupMenu inside;
+            addGroups (inside, folder.groups);
+            const auto own = std::any_of (
+                folder.groups.begin(), folder.groups.end(), [&] (const auto& group) { return &group == current; });
+            const auto ticked = addFolders (inside, folder.folders) || own;
+            items.addSubMenu (folder.name, inside, true, nullptr, ticked);
+            holdsCurrent = holdsCurrent || ticked;
+        }
+        return holdsCurrent;
+    };
+
+    addGroups (menu.menu, listing.factoryGroups);
+    if (! listing.userGroups.empty())
+        menu.menu.addSeparator();
+    addGroups (menu.menu, listing.userGroups);
+    if (! listing.folders.empty())
+        menu.menu.addSeparator();
+    addFolders (menu.menu, listing.folders);
+
+    if (! menu.actions.empty())
+        showMenu (std::move (menu), deviceSelector);
+}
+
+void CapturedBlockPanel::showBoostMenu()
+{
+    const auto present = juce::roundToInt (links.value (ids::outBoost));
+    Menu menu;
+    menu.menu.addSectionHeader ("BOOST OUTPUT");
+    for (const auto step : boostSteps)
+        menu.add (signedText (step) + " dB", step == present, [this, step] { links.set (ids::outBoost, step); });
+    showMenu (std::move (menu), boostKey);
+}
+
+void CapturedBlockPanel::pressBoost()
+{
+    if (boostLink == nullptr)
+        return;
+    const auto option = (boostOption + 1) % boostOptions;
+    boostLink->setValueAsCompleteGesture (static_cast<float> (option));
+}
+
+} // namespace wrenamp

@@ -1,0 +1,167 @@
+#include "panel/amp/DescribeDevice.h"
+
+#include "kit/DevicePicture.h"
+#include "library/LoadModelFile.h"
+
+#include <algorithm>
+#include <array>
+#include <map>
+
+namespace wrenamp
+{
+namespace
+{
+
+using Device = device::DeviceLibrary::Device;
+using Pack = device::DeviceLibrary::Pack;
+
+const juce::String dot = juce::String (juce::CharPointer_UTF8 (" \xc2\xb7 "));
+
+juce::String capitals (const std::string& utf8)
+{
+    return textOf (utf8).trim().toUpperCase();
+}
+
+int partKind (const juce::String& name)
+{
+    constexpr std::array<std::pair<const char*, int>, 10> kinds { { { "tube", 1 },
+                                                                    { "bjt", 2 },
+                                                                    { "pnp", 2 },
+                                                                    { "npn", 2 },
+                                                                    { "fet", 3 },
+                                                                    { "dsp", 4 },
+                                                                    { "diode", 5 },
+                                                                    { "ic", 6 },
+                                                                    { "transformer", 7 },
+                                                                    { "tape", 8 } } };
+    const auto known = std::find_if (kinds.begin(), kinds.end(), [&] (const auto& kind) { return name == kind.first; });
+    return known == kinds.end() ? 0 : known->second;
+}
+
+/** "tube:3, diode" is three tubes and a diode. */
+std::vector<CircuitPart> readParts (const juce::String& circuit)
+{
+    std::vector<CircuitPart> parts;
+    for (const auto& token : juce::StringArray::fromTokens (circuit, ",", {}))
+    {
+        const auto kind = partKind (token.upToFirstOccurrenceOf (":", false, false).trim().toLowerCase());
+        const auto count = token.containsChar (':') ? token.fromFirstOccurrenceOf (":", false, false).getIntValue() : 1;
+        if (kind != 0 && count > 0)
+            parts.push_back ({ kind, std::min (count, 12) });
+    }
+    return parts;
+}
+
+const device::PackControl* gainControl (const Device& record)
+{
+    const auto& controls = record.entry.controls;
+    const auto gain = std::find_if (controls.begin(),
+                                    controls.end(),
+                                    [] (const auto& control) { return control.role == device::ControlRole::Gain; });
+    return gain == controls.end() ? nullptr : &*gain;
+}
+
+/** How many captures the player finds along the gain dial, with the other controls where most were made. */
+int capturesOnDial (const Device& record)
+{
+    const auto* const gain = gainControl (record);
+    if (gain == nullptr)
+        return 0;
+
+    std::map<std::map<std::string, std::string>, int> groups;
+    int most = 0;
+    for (const auto& file : record.entry.files)
+    {
+        auto others = file.settings;
+        others.erase (gain->name);
+        most = std::max (most, ++groups[others]);
+    }
+    return most;
+}
+
+juce::String originLine (const device::DeviceLibrary::Gear& gear)
+{
+    const auto designed = capitals (gear.designed_in);
+    const auto made = capitals (gear.made_in);
+    if (designed.isEmpty() && made.isEmpty())
+        return {};
+    if (made.isEmpty())
+        return "DESIGNED IN " + designed;
+    return (designed.isEmpty() || designed == made ? juce::String() : "DESIGNED IN " + designed + dot) + "MADE IN "
+           + made;
+}
+
+void describePack (const Pack& pack, DeviceFace& face)
+{
+    face.titleLines.add (textOf (pack.nameOrAlias()).toUpperCase());
+
+    const auto& chain = pack.rig.chain;
+    const auto known =
+        std::find_if (chain.begin(), chain.end(), [] (const auto& d) { return d.kind != device::DeviceKind::Other; });
+    if (known != chain.end())
+    {
+        const auto& gear = known->gear;
+        juce::StringArray birth;
+        if (gear.year > 0)
+            birth.add (juce::String (gear.year));
+        if (const auto serial = capitals (gear.serial_number); serial.isNotEmpty())
+            birth.add ("S/N " + serial);
+
+        face.titleLines.add (capitals (gear.make));
+        face.infoLines.add (birth.joinIntoString (dot));
+        face.infoLines.add (originLine (gear));
+    }
+    if (const auto maker = capitals (pack.rig.modeled_by); maker.isNotEmpty())
+        face.infoLines.add ("CAPTURED BY " + maker);
+}
+
+} // namespace
+
+DeviceFace describeDevice (const Pack* pack, const Device* record)
+{
+    DeviceFace face;
+    if (pack != nullptr)
+        describePack (*pack, face);
+
+    if (record != nullptr)
+    {
+        face.makeAndModel = (textOf (record->gear.make) + " " + textOf (record->gear.model)).trimStart();
+
+        const auto circuit = textOf (record->circuit).trim();
+        face.parts = readParts (circuit);
+        face.titleLines.add (circuit.toUpperCase().replace (",", dot));
+
+        if (const auto captures = capturesOnDial (*record); captures > 0)
+            face.titleLines.add (juce::String (captures) + (captures == 1 ? " CAPTURE" : " CAPTURES") + " ON THE DIAL");
+    }
+
+    face.titleLines.removeEmptyStrings();
+    face.infoLines.removeEmptyStrings();
+    return face;
+}
+
+juce::Image devicePhoto (const Pack& pack)
+{
+    const auto name = textOf (pack.rig.picture).trim();
+    if (name.isEmpty())
+        return {};
+
+    const auto key = pack.file.getFullPathName() + "\n" + name + "\n" + juce::String (pack.modified);
+    if (auto shown = juce::ImageCache::getFromHashCode (key.hashCode64()); shown.isValid())
+        return shown;
+
+    const auto bytes = device::loadModelFile (pack, name);
+    auto photo = decodeDevicePicture (bytes.getData(), bytes.getSize());
+    if (photo.isNull())
+        photo = juce::ImageFileFormat::loadFrom (bytes.getData(), bytes.getSize());
+    juce::ImageCache::addImageToCache (photo, key.hashCode64());
+    return photo;
+}
+
+int gainSteps (const Device& record)
+{
+    const auto* const gain = gainControl (record);
+    return gain == nullptr ? 0 : static_cast<int> (gain->values.size());
+}
+
+} // namespace wrenamp

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "kit/Knob.h"
+#include "panel/amp/PanelTags.h"
+#include "panel/amp/SelectorRow.h"
+
+#include <memory>
+#include <vector>
+
+namespace wrenamp
+{
+
+/** The device's own dial with what belongs to it: whether it glides, and the selectors beside it. */
+class GainColumn final : public juce::Component
+{
+public:
+    GainColumn();
+
+    SelectorRow& addSelector (const juce::String& name, const juce::StringArray& options);
+    void clearSelectors() { selectors.clear(); }
+
+    /** The dial lands on the captured steps, or glides between them. */
+    void showSmooth (bool smooth);
+
+    void mouseDown (const juce::MouseEvent&) override;
+    void resized() override;
+
+    Knob dial;
+    tags::SmoothTag smoothTag;
+
+private:
+    std::vector<std::unique_ptr<SelectorRow>> selectors;
+};
+
+} // namespace wrenamp

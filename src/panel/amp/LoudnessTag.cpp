@@ -1,0 +1,86 @@
+#include "panel/amp/LoudnessTag.h"
+
+#include "capture/RigPlayer.h"
+#include "kit/Drawing.h"
+#include "tables/Palette.h"
+
+#include <mutex>
+
+namespace wrenamp
+{
+namespace
+{
+
+constexpr float fontHeight = 13.0f;
+constexpr float tracking = 0.09f;
+constexpr auto shortest = "RAW";
+
+} // namespace
+
+bool LoudnessTag::read (const mossgate::rigplayer::RigPlayer& rig)
+{
+    const std::lock_guard hold (rig.getLock());
+    const auto mix = rig.getMix();
+    const auto* const nearer = rig.getStage (mix > 0.5f ? 1 : 0);
+    const auto ofTwo = mix > 0.0f && mix < 1.0f && rig.getStage (0) != nullptr && rig.getStage (1) != nullptr
+                       && rig.getLoadedName (0) != rig.getLoadedName (1);
+
+    juce::StringArray now;
+    tagged = nearer != nullptr && nearer->modelHasLoudness();
+    if (tagged)
+    {
+        now.add (juce::String (nearer->modelLoudness(), 1) + " dB tagged");
+        if (ofTwo)
+            now.insert (0, now[0] + ", of two");
+    }
+    else if (rig.isActive() && nearer != nullptr)
+    {
+        now = { "no loudness tag - plays raw", shortest };
+        if (ofTwo)
+            now.insert (0, "no loudness tag on the louder of two - plays raw");
+    }
+
+    if (now == wordings)
+        return false;
+    wordings = std::move (now);
+    chooseText();
+    return true;
+}
+
+void LoudnessTag::place (juce::Rectangle<float> freeArea)
+{
+    area = freeArea;
+    chooseText();
+}
+
+void LoudnessTag::chooseText()
+{
+    const auto font = makeUiFont (fontHeight);
+    text.clear();
+    bounds = {};
+    for (const auto& wording : wordings)
+    {
+        text = wording;
+        const auto width = trackedTextWidth (text, font, tracking) + 1.0f;
+        bounds = { area.getRight() - width, area.getCentreY() - 9.0f, width, 18.0f };
+        if (width <= area.getWidth())
+            return;
+    }
+}
+
+juce::String LoudnessTag::getTooltip() const
+{
+    return text == shortest ? "No loudness tag: plays raw" : juce::String();
+}
+
+void LoudnessTag::paint (juce::Graphics& g) const
+{
+    if (text.isEmpty())
+        return;
+    g.setColour (theme::capTop); // over the block's outline
+    g.fillRect (bounds.withSizeKeepingCentre (bounds.getWidth() + 12.0f, 3.5f));
+    g.setColour (tagged ? theme::txFaint.withAlpha (0.55f) : theme::orange);
+    drawTrackedText (g, text, makeUiFont (fontHeight), juce::Justification::centredRight, bounds, tracking);
+}
+
+} // namespace wrenamp

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <juce_graphics/juce_graphics.h>
+
+namespace mossgate::rigplayer
+{
+class RigPlayer;
+}
+
+namespace wrenamp
+{
+
+/** Tells in the title row how loud the capture says it is, in as many words as there is room for. A capture that says
+    nothing plays at its own level, which deserves a warning. */
+class LoudnessTag
+{
+public:
+    /** Looks at the capture that the dial is nearer to. True when there is something else to say. */
+    [[nodiscard]] bool read (const mossgate::rigplayer::RigPlayer&);
+
+    /** The text ends at the right edge of the area. */
+    void place (juce::Rectangle<float> freeArea);
+
+    void paint (juce::Graphics&) const;
+
+    juce::Rectangle<float> getBounds() const noexcept { return bounds; }
+
+    /** What the shortest form leaves out; empty for the others. */
+    juce::String getTooltip() const;
+
+private:
+    void chooseText();
+
+    bool tagged = false;
+    juce::StringArray wordings; // ever shorter
+    juce::Rectangle<float> area, bounds;
+    juce::String text;
+};
+
+} // namespace wrenamp

@@ -1,0 +1,160 @@
+#include "panel/amp/PanelTags.h"
+
+#include "kit/Drawing.h"
+#include "tables/Palette.h"
+
+#include <algorithm>
+
+namespace wrenamp::tags
+{
+namespace
+{
+
+constexpr float fontHeight = 13.0f;
+constexpr auto smoothText = "SMOOTH";
+
+void fillTag (juce::Graphics& g, juce::Rectangle<float> bounds)
+{
+    g.setColour (theme::bezel.withAlpha (0.8f));
+    g.fillRoundedRectangle (bounds, bounds.getHeight() / 2.0f);
+}
+
+} // namespace
+
+PanelTag::PanelTag (const juce::String& title) : Button (title)
+{
+    setTitle (title);
+    setTriggeredOnMouseDown (true);
+    setMouseClickGrabsKeyboardFocus (false);
+}
+
+void PanelTag::mouseDown (const juce::MouseEvent& event)
+{
+    if (! event.mods.isPopupMenu())
+        return Button::mouseDown (event);
+    if (auto* const parent = getParentComponent())
+        parent->mouseDown (event.getEventRelativeTo (parent));
+}
+
+PageTag::PageTag() : PanelTag ({}) {}
+
+void PageTag::setCaption (const juce::String& caption)
+{
+    setButtonText (caption);
+    setTitle (caption);
+}
+
+int PageTag::preferredWidth() const
+{
+    return juce::roundToInt (trackedTextWidth (getButtonText(), makeUiFont (fontHeight), 0.12f) + 34.0f);
+}
+
+void PageTag::paintButton (juce::Graphics& g, bool, bool)
+{
+    const auto pill = getLocalBounds().toFloat().reduced (0.5f);
+    g.setColour (theme::panel.withAlpha (0.85f));
+    g.fillRoundedRectangle (pill, pill.getHeight() / 2.0f);
+    g.setColour (theme::hair2);
+    g.drawRoundedRectangle (pill, pill.getHeight() / 2.0f, 1.0f);
+
+    g.setColour (theme::txDim);
+    drawTrackedText (g,
+                     getButtonText(),
+                     makeUiFont (fontHeight),
+                     juce::Justification::centred,
+                     pill.withTrimmedRight (14.0f),
+                     0.12f);
+
+    const auto x = pill.getRight() - 13.0f;
+    const auto y = pill.getCentreY() - 1.0f;
+    juce::Path chevron;
+    chevron.startNewSubPath (x - 3.0f, y);
+    chevron.lineTo (x, y + 3.0f);
+    chevron.lineTo (x + 3.0f, y);
+    g.strokePath (chevron, juce::PathStrokeType (1.2f));
+}
+
+ExpandTag::ExpandTag() : PanelTag ("ENLARGE")
+{
+    setClickingTogglesState (true);
+}
+
+void ExpandTag::paintButton (juce::Graphics& g, bool, bool)
+{
+    fillTag (g, getLocalBounds().toFloat());
+
+    // Corners of a frame, or the same corners turned inside out
+    const auto box = juce::Rectangle<float> (11.0f, 9.0f).withCentre (getLocalBounds().toFloat().getCentre());
+    constexpr float armX = 3.5f, armY = 3.0f;
+    const auto inset = getToggleState() ? 1.0f : 0.0f;
+    juce::Path marks;
+    for (const auto right : { false, true })
+        for (const auto bottom : { false, true })
+        {
+            const auto inwardX = right ? -armX : armX;
+            const auto inwardY = bottom ? -armY : armY;
+            const juce::Point<float> corner ((right ? box.getRight() : box.getX()) + inset * inwardX,
+                                             (bottom ? box.getBottom() : box.getY()) + inset * inwardY);
+            const auto direction = getToggleState() ? -1.0f : 1.0f;
+            marks.startNewSubPath (corner.translated (direction * inwardX, 0.0f));
+            marks.lineTo (corner);
+            marks.lineTo (corner.translated (0.0f, direction * inwardY));
+        }
+    g.setColour (theme::orange);
+    g.strokePath (marks, juce::PathStrokeType (1.3f));
+}
+
+HalfTag::HalfTag() : PanelTag ("1/2")
+{
+    setClickingTogglesState (true);
+    setToggleState (true, juce::dontSendNotification);
+}
+
+void HalfTag::paintButton (juce::Graphics& g, bool, bool)
+{
+    const auto bounds = getLocalBounds().toFloat();
+    fillTag (g, bounds);
+    g.setColour (getToggleState() ? theme::orange : theme::txDim);
+    drawTrackedText (g, getButtonText(), makeUiFont (fontHeight), juce::Justification::centred, bounds, 0.04f);
+}
+
+SmoothTag::SmoothTag() : PanelTag (smoothText)
+{
+    setClickingTogglesState (true);
+    setToggleState (true, juce::dontSendNotification);
+}
+
+int SmoothTag::preferredWidth()
+{
+    return juce::roundToInt (trackedTextWidth (smoothText, makeUiFont (fontHeight), 0.06f) + 42.0f);
+}
+
+void SmoothTag::paintButton (juce::Graphics& g, bool, bool)
+{
+    const auto bounds = getLocalBounds().toFloat();
+    const auto on = getToggleState();
+    fillTag (g, bounds);
+
+    const juce::Rectangle<float> track (
+        3.0f, 3.5f, juce::jlimit (0.0f, 26.0f, bounds.getWidth() - 6.0f), std::max (bounds.getHeight() - 7.0f, 0.0f));
+    const juce::Colour off (0xff26262f);
+    g.setColour (on ? off.overlaidWith (theme::orange.withAlpha (0.55f)) : off);
+    g.fillRoundedRectangle (track, track.getHeight() / 2.0f);
+
+    const auto diameter = std::max (track.getHeight() - 3.0f, 0.0f);
+    g.setColour (on ? juce::Colours::white : juce::Colour (0xff8a8a96));
+    g.fillEllipse (on ? track.getRight() - 1.5f - diameter : track.getX() + 1.5f,
+                   track.getCentreY() - diameter / 2.0f,
+                   diameter,
+                   diameter);
+
+    g.setColour (on ? theme::orange : theme::txDim);
+    drawTrackedText (g,
+                     smoothText,
+                     makeUiFont (fontHeight),
+                     juce::Justification::centredLeft,
+                     bounds.withLeft (track.getRight() + 6.0f),
+                     0.06f);
+}
+
+} // namespace wrenamp::tags

@@ -1,0 +1,255 @@
+#include "panel/amp/ScopeViews.h"
+
+#include "capture/CapturedBlock.h"
+#include "engine/AmpProcessor.h"
+#include "engine/ParameterIds.h"
+#include "engine/SignalChain.h"
+#include "kit/BlockFrame.h"
+#include "kit/Menu.h"
+#include "kit/ParameterLinks.h"
+#include "kit/Tell.h"
+#include "panel/block/MissingFileBanner.h"
+#include "panel/scope/EqSection.h"
+#include "panel/scope/ScopeTheater.h"
+#include "panel/scope/ToneAnalyser.h"
+
+#include <algorithm>
+
+namespace wrenamp
+{
+namespace
+{
+
+constexpr int ticksPerSecond = 30;
+constexpr float fadeIn = 2.0f / 15.0f, fadeOut = -1.0f / 15.0f; // for each tick
+
+// What preamp_eq_mode means
+constexpr int deviceTone = 0, universal = 1;
+
+} // namespace
+
+ScopeViews::ScopeViews (AmpProcessor& ampToShow, EqSection& section)
+    : amp (ampToShow), eq (section), timer (*this, ticksPerSecond, [this] { fadeTags(); })
+{
+    for (int i = 0; i < DeviceScope::numViews; ++i)
+    {
+        auto& scope = scopes[static_cast<std::size_t> (i)];
+        scope = std::make_unique<DeviceScope> (amp, eq.response, i);
+        addChildComponent (*scope);
+    }
+    addChildComponent (eq.curve);
+    getProperties().set (ui::MissingFileBanner::roomProperty, true);
+    eq.onCurveClick = [this] { showNextView(); };
+    eq.onReset = [this] { tell (onReset); };
+    if (! amp.product.isBass())
+        eq.resetMenuOverride = [this] (juce::Point<int> place) { showMenu (place); };
+
+    halfTag.onClick = [this] { scopes[DeviceScope::wave]->setHalfView (halfTag.getToggleState()); };
+    halfTag.onClick();
+    expandTag.onClick = [this] { setEnlarged (expandTag.getToggleState()); };
+    pageTag.onClick = [this] { showMenu (pageTag.getScreenBounds().getBottomLeft()); };
+    for (auto* tag : std::initializer_list<juce::Component*> { &halfTag, &expandTag, &pageTag })
+    {
+        tag->setAlpha (0.0f);
+        tag->setInterceptsMouseClicks (false, false);
+        addAndMakeVisible (tag);
+    }
+
+    view = juce::jlimit (0, equaliser, static_cast<int> (amp.parameters.state.getProperty (properties::ampView, view)));
+    requestOrder();
+}
+
+ScopeViews::~ScopeViews()
+{
+    closeTheater();
+}
+
+// --- Which view
+// --------------------------------------------------------------------------------------------------------
+
+juce::String ScopeViews::nameOfView() const
+{
+    return view != equaliser ? DeviceScope::nameOf (view) : eq.isDeviceTone() ? "EQ RIG" : "EQ";
+}
+
+void ScopeViews::setView (int newView)
+{
+    view = juce::jlimit (0, equaliser, newView);
+    amp.workspace.amend ([this] { amp.parameters.state.setProperty (properties::ampView, view, nullptr); });
+    requestOrder();
+    resized();
+}
+
+bool ScopeViews::showsWholeFace() const
+{
+    return scopes[DeviceScope::device]->faceFits();
+}
+
+void ScopeViews::showNextView()
+{
+    auto next = (view + 1) % (equaliser + 1);
+    const auto photoHasMore = scopes[DeviceScope::photo]->getFace().photo.isValid() && ! showsWholeFace();
+    if (next == DeviceScope::photo && ! photoHasMore)
+        ++next;
+    setView (next);
+}
+
+void ScopeViews::setFace (const DeviceFace& face)
+{
+    for (auto& scope : scopes)
+        scope->setFace (face);
+    if (view == DeviceScope::photo && ! face.photo.isValid())
+        setView (DeviceScope::device);
+}
+
+void ScopeViews::showScopes (bool visible)
+{
+    // The equaliser of a device that is not here would say nothing.
+    const auto missing = amp.captures.missingDeviceId.isNotEmpty();
+    const auto shown = view == equaliser && missing ? DeviceScope::shape : view;
+    for (int i = 0; i < DeviceScope::numViews; ++i)
+        scopes[static_cast<std::size_t> (i)]->setVisible (visible && i == shown);
+    eq.curve.setVisible (visible && shown == equaliser);
+}
+
+void ScopeViews::requestOrder()
+{
+    const auto fine =
+        theater != nullptr ? view == DeviceScope::tone || view == equaliser : isEnlarged() && view == DeviceScope::tone;
+    const auto order = fine ? ToneAnalyser::order : quickSpectrum;
+    amp.chain.amp.spectrumOrder.store (order, std::memory_order_relaxed);
+    scopes[DeviceScope::tone]->setFftOrder (order);
+}
+
+void ScopeViews::resized()
+{
+    const auto area = getLocalBounds();
+    for (auto& scope : scopes)
+        scope->setBounds (area);
+    eq.curve.setBounds (area);
+    showScopes (theater == nullptr);
+
+    expandTag.setBounds (area.getRight() - 28, 4, 22, 16);
+    halfTag.setVisible (view == DeviceScope::wave);
+    halfTag.setBounds (expandTag.getX() - 40, 4, 36, 16);
+    pageTag.setCaption (nameOfView());
+    pageTag.setBounds (6, 4, pageTag.preferredWidth(), 20);
+}
+
+// --- Larger
+// ------------------------------------------------------------------------------------------------------------
+
+void ScopeViews::setEnlarged (bool shouldBeEnlarged)
+{
+    expandTag.setToggleState (shouldBeEnlarged, juce::dontSendNotification);
+    requestOrder();
+    tell (onEnlarge);
+}
+
+void ScopeViews::openTheater()
+{
+    if (theater != nullptr)
+        return;
+    const auto shown = static_cast<std::size_t> (view == equaliser ? DeviceScope::tone : view);
+    theater = std::make_unique<ScopeTheater> (amp, eq.response, *scopes[shown], [this] { closeTheater(); });
+    showScopes (false);
+    theater->open();
+    requestOrder();
+}
+
+bool ScopeViews::closeTheater()
+{
+    if (theater == nullptr)
+        return false;
+    theater.reset();
+    requestOrder();
+    resized();
+    return true;
+}
+
+// --- The mouse
+// ---------------------------------------------------------------------------------------------------------
+
+void ScopeViews::mouseDown (const juce::MouseEvent& event)
+{
+    if (! event.mods.isPopupMenu())
+        showNextView();
+    else if (auto* const block = findParentComponentOfClass<BlockFrame>())
+        block->openViewMenu ([this, place = event.getScreenPosition()] { showMenu (place); });
+}
+
+void ScopeViews::chooseMode (int eqMode)
+{
+    ParameterLinks (amp.parameters).set (ids::preampEqMode, static_cast<float> (eqMode));
+    setView (equaliser);
+}
+
+void ScopeViews::showMenu (juce::Point<int> onScreen)
+{
+    Menu menu;
+    menu.add ("WHOLE SCREEN", false, [this] { openTheater(); });
+    menu.menu.addSeparator();
+    menu.menu.addSectionHeader ("PICTURE");
+
+    const auto showsEq = view == equaliser;
+    if (eq.offersBothModes())
+    {
+        menu.add ("EQ RIG", showsEq && eq.isDeviceTone(), [this] { chooseMode (deviceTone); });
+        menu.add ("EQ", showsEq && ! eq.isDeviceTone(), [this] { chooseMode (universal); });
+    }
+    else
+        menu.add ("EQ", showsEq, [this] { setView (equaliser); });
+
+    const auto addView = [&] (int scope, bool ticked, bool enabled = true)
+    {
+        menu.add (
+            DeviceScope::nameOf (scope), ticked, [this, scope] { setView (scope); }, theme::tx, enabled);
+    };
+    for (int scope = 0; scope < DeviceScope::device; ++scope)
+        addView (scope, view == scope);
+    if (showsWholeFace())
+        addView (DeviceScope::device, view == DeviceScope::device || view == DeviceScope::photo);
+    else
+    {
+        addView (DeviceScope::device, view == DeviceScope::device);
+        addView (DeviceScope::photo, view == DeviceScope::photo, scopes[DeviceScope::photo]->getFace().photo.isValid());
+    }
+
+    if (showsEq)
+    {
+        menu.menu.addSeparator();
+        menu.add ("RESET",
+                  false,
+                  [this]
+                  {
+                      eq.reset();
+                      tell (onReset);
+                  });
+    }
+    wrenamp::showMenu (std::move (menu), *this, onScreen);
+}
+
+void ScopeViews::keepTagsShown (bool shouldKeep)
+{
+    tagsKept = shouldKeep;
+    tagLevel = tagsKept ? 1.0f : 0.0f;
+    fadeTags();
+}
+
+void ScopeViews::fadeTags()
+{
+    // While the block is off, a shield lies over it and has the mouse.
+    const auto* const block = getParentComponent();
+    const auto pointed =
+        isMouseOver (true)
+        || (block != nullptr && block->isMouseOver (true) && getLocalBounds().contains (getMouseXYRelative()));
+    const auto shown = tagsKept || (theater == nullptr && pointed);
+    tagLevel = juce::jlimit (0.0f, 1.0f, tagLevel + (shown ? fadeIn : fadeOut));
+    for (auto* tag : std::initializer_list<juce::Component*> { &halfTag, &expandTag, &pageTag })
+    {
+        tag->setAlpha (tagLevel);
+        tag->setInterceptsMouseClicks (tagLevel > 0.01f, false);
+    }
+}
+
+} // namespace wrenamp

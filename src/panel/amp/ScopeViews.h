@@ -1,0 +1,78 @@
+#pragma once
+
+#include "kit/ShowingTimer.h"
+#include "panel/amp/PanelTags.h"
+#include "panel/scope/DeviceScope.h"
+
+#include <array>
+#include <functional>
+#include <memory>
+
+namespace wrenamp
+{
+
+class AmpProcessor;
+class EqSection;
+class ScopeTheater;
+
+/** The picture of the amplifier: one of eight views, the tags that appear under the mouse to change it, and the same
+    view over the whole screen. */
+class ScopeViews final : public juce::Component
+{
+public:
+    /** The last view, after those of the scopes. */
+    static constexpr int equaliser = DeviceScope::numViews;
+
+    /** Takes the equaliser's curve in. */
+    ScopeViews (AmpProcessor&, EqSection&);
+    ~ScopeViews() override;
+
+    void setView (int newView);
+    int getView() const noexcept { return view; }
+    void showNextView();
+    void showMenu (juce::Point<int> onScreen);
+
+    void setFace (const DeviceFace&);
+
+    /** Whether the view takes the whole block. */
+    bool isEnlarged() const { return expandTag.getToggleState(); }
+    void setEnlarged (bool);
+
+    /** Ends the view over the whole screen. False when there was none. */
+    bool closeTheater();
+
+    /** Asks the amplifier for the spectra that the view on show wants. */
+    void requestOrder();
+
+    /** The tags stay in sight without the mouse. */
+    void keepTagsShown (bool);
+
+    void resized() override;
+    void mouseDown (const juce::MouseEvent&) override;
+
+    std::function<void()> onEnlarge; // or the opposite: the block lays itself out anew
+    std::function<void()> onReset;   // of the device's own controls, after the equaliser's
+
+    tags::HalfTag halfTag;
+    tags::ExpandTag expandTag;
+    tags::PageTag pageTag;
+
+private:
+    juce::String nameOfView() const;
+    bool showsWholeFace() const;
+    void showScopes (bool visible);
+    void openTheater();
+    void chooseMode (int eqMode);
+    void fadeTags();
+
+    AmpProcessor& amp;
+    EqSection& eq;
+    std::array<std::unique_ptr<DeviceScope>, DeviceScope::numViews> scopes;
+    std::unique_ptr<ScopeTheater> theater;
+    int view = equaliser;
+    float tagLevel = 0.0f; // 0: out of sight
+    bool tagsKept = false;
+    ShowingTimer timer;
+};
+
+} // namespace wrenamp

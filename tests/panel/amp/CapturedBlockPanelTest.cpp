@@ -1,0 +1,222 @@
+#include "panel/amp/CapturedBlockPanel.h"
+
+#include "capture/CapturedBlock.h"
+#include "capture/Captures.h"
+#include "kit/ChannelLever.h"
+#include "kit/ShownMenu.h"
+#include "panel/ShownPanel.h"
+
+#include <nlohmann/json.hpp>
+
+namespace wrenamp
+{
+namespace
+{
+
+using nlohmann::json;
+
+/** An amplifier with two channels, each with a boost, a switch, two tone knobs and three captures along its gain. */
+class CapturedBlockPanelTest : public ShownPanel
+{
+protected:
+    CapturedBlockPanelTest()
+    {
+        addChannel ("Clean", "clean");
+        addChannel ("Lead", "hi-gain");
+    }
+
+    void addChannel (const std::string& name, const char* toneType) const
+    {
+        const auto folder =
+            device::DeviceLibrary::devicesFolder (edition.codeName).getChildFile ("Rook " + juce::String (name));
+        auto files = json::array();
+        for (const auto* gain : { "0", "5", "10" })
+            for (const auto* boost : { "off", "on" })
+            {
+                const auto file = std::string ("gain") + gain + boost + ".nam";
+                makeFile (folder, file, captures::withLoudness (-12.0));
+                files.push_back ({ { "file", file }, { "settings", { { "Gain", gain }, { "Boost", boost } } } });
+            }
+
+        const json shelf { { "type", "high_shelf" }, { "hz", 2000 }, { "q", 0.7 }, { "range_db", { -6, 6 } } };
+        const json gain { { "name", "Gain" }, { "role", "gain" }, { "sweep", 10 }, { "values", { "0", "5", "10" } } };
+        const json boost { { "name", " boost " }, { "role", "boost" }, { "values", { "off", "on" } } };
+        const json voice { { "name", "Voice" }, { "values", { "dark", "flat", "bright" } } };
+        const json treble { { "name", "Treble" }, { "sweep", 10 }, { "reference", "5" }, { "sections", { shelf } } };
+        const json unit { { "kind", "nam" },         { "gear", { { "make", "Magpie" }, { "model", "Rook" } } },
+                          { "tone_type", toneType }, { "circuit", "tube:4,transformer" },
+                          { "files", files },        { "controls", { gain, boost, voice } },
+                          { "tone", { treble } } };
+        const json rig { { "format", "wrenrig" }, { "schema", 5 },  { "rig_id", "rook." + name },
+                         { "family_id", "rook" }, { "name", name }, { "chain", { unit } } };
+        makeFile (folder, "rig.json", rig.dump());
+    }
+
+    CapturedBlockPanel& openPanel()
+    {
+        start();
+        settle();
+        auto& opened = open<CapturedBlockPanel> (690, 200);
+        settle();
+        return opened;
+    }
+
+    void click (juce::Component& component)
+    {
+        window->click (component, component.getLocalBounds().toFloat().getCentre());
+        settle();
+    }
+
+    /** Long enough for what no gesture brackets to become an undo step. */
+    std::size_t undoSteps() const
+    {
+        for (int i = 0; i < 2 * Workspace::settleTicks; ++i)
+            amp->tick();
+        return amp->workspace.getHistory (0).undo.size();
+    }
+
+    juce::String playing() const { return amp->captures.deviceName(); }
+
+    ShownMenu menu;
+};
+
+TEST_F (CapturedBlockPanelTest, EachChannelKeepsItsOwnDials)
+{
+    auto& opened = openPanel();
+    const auto chooseChannel = [&] (std::size_t channel)
+    {
+        window->click (*opened.channelLever, opened.channelLever->getSlots()[channel].getCentre());
+        settle();
+    };
+    ASSERT_EQ (playing(), "Rook Clean");
+    savePicture ("amplifier", 2.0f);
+
+    set (ids::preampGain, 8.0f);
+    set (ids::preampBoost, 1.0f);
+    settle();
+    const auto steps = undoSteps();
+
+    chooseChannel (1);
+    EXPECT_EQ (playing(), "Rook Lead");
+    EXPECT_EQ (undoSteps(), steps + 1);
+    EXPECT_EQ (get (ids::preampGain), 8.0f) << "a first visit keeps the gain";
+    EXPECT_EQ (get (ids::preampBoost), 0.0f);
+
+    set (ids::preampGain, 2.0f);
+    settle();
+    chooseChannel (0);
+    EXPECT_EQ (playing(), "Rook Clean");
+    EXPECT_EQ (get (ids::preampGain), 8.0f);
+    EXPECT_EQ (get (ids::preampBoost), 1.0f);
+
+    amp->workspace.undo();
+    settle();
+    EXPECT_EQ (playing(), "Rook Lead");
+    EXPECT_EQ (get (ids::preampGain), 2.0f);
+    EXPECT_EQ (opened.channelLever->getCurrent(), 1);
+}
+
+TEST_F (CapturedBlockPanelTest, ControlsReachTheirParameters)
+{
+    auto& opened = openPanel();
+    auto& column = opened.gainColumn;
+    auto& voice = *column.getChildComponent (column.getNumChildComponents() - 1);
+    const juce::Point<float> onText (60.0f, 9.0f);
+
+    click (column.smoothTag);
+    EXPECT_EQ (get (ids::preampSmooth), 1.0f);
+
+    window->click (opened.boostKey, { 20.0f, 12.0f });
+    EXPECT_EQ (get (selectorId (0)), 1.0f) << "the device has a boost of its own";
+    EXPECT_TRUE (opened.boostKey.isLatched());
+    EXPECT_EQ (get (ids::preampBoost), 0.0f);
+
+    window->click (voice, onText);
+    EXPECT_EQ (get (selectorId (1)), 1.0f);
+    set (ids::preampOn, 0.0f);
+    window->click (voice, onText);
+    EXPECT_EQ (get (selectorId (1)), 1.0f) << "out of reach while the block is off";
+}
+
+TEST_F (CapturedBlockPanelTest, TheBoostMenuSetsHowMuchLouderTheAmpLeaves)
+{
+    auto& opened = openPanel();
+    set (ids::outBoost, 6.0f);
+    window->click (opened.boostKey, { static_cast<float> (opened.boostKey.getWidth() - 8), 12.0f });
+    EXPECT_EQ (menu.texts.joinIntoString ("/"), "ON/---/BOOST OUTPUT/-3 dB/0 dB/+3 dB/+6 dB/+9 dB");
+    EXPECT_EQ (menu.ticked.joinIntoString ("/"), "ON/+6 dB");
+    menu.choose ("-3 dB");
+    EXPECT_EQ (get (ids::outBoost), -3.0f);
+}
+
+TEST_F (CapturedBlockPanelTest, TheDeviceMenuEndsTheWaitForAMissingDevice)
+{
+    auto& opened = openPanel();
+    click (opened.deviceSelector);
+    EXPECT_EQ (menu.ticked.joinIntoString ("/"), "ON/Rook");
+
+    auto state = amp->parameters.copyState();
+    state.setProperty (properties::deviceName, "Jackdaw", nullptr);
+    ASSERT_TRUE (amp->readState (state));
+    settle();
+    wait (0.2);
+    EXPECT_EQ (opened.deviceSelector.getItems().front().text, "Jackdaw");
+    EXPECT_EQ (opened.channelLever, nullptr);
+
+    click (opened.deviceSelector);
+    EXPECT_EQ (menu.ticked.joinIntoString ("/"), "ON");
+    menu.choose ("Rook");
+    settle();
+    EXPECT_EQ (playing(), "Rook Clean");
+    EXPECT_EQ (opened.deviceSelector.getItems().front().text, "Rook");
+}
+
+TEST_F (CapturedBlockPanelTest, ClicksAndTheMenuChangeTheView)
+{
+    auto& opened = openPanel();
+    auto& views = opened.views;
+    const auto steps = undoSteps();
+    const auto stored = [this] { return static_cast<int> (amp->parameters.state[properties::ampView]); };
+
+    opened.setVizMode (9);
+    EXPECT_EQ (stored(), 7);
+    opened.setVizMode (0);
+    for (const auto next : { 1, 2, 3, 4, 5, 7 }) // there is no photo
+    {
+        click (views);
+        EXPECT_EQ (stored(), next);
+    }
+
+    views.showMenu ({});
+    EXPECT_EQ (menu.texts.joinIntoString ("/"),
+               "ON/---/WHOLE SCREEN/---/PICTURE/EQ RIG/EQ/SHAPE/ENVELOPE/TRANSFER/TONE/WAVE/DEVICE/PHOTO/---/RESET");
+    EXPECT_EQ (menu.ticked.joinIntoString ("/"), "ON/EQ RIG");
+    EXPECT_EQ (undoSteps(), steps) << "looking around is no edit";
+
+    menu.choose ("EQ");
+    EXPECT_EQ (get (ids::preampEqMode), 1.0f);
+    EXPECT_EQ (views.pageTag.getButtonText(), "EQ");
+}
+
+TEST_F (CapturedBlockPanelTest, MayCloseWithAViewOverTheWholeScreen)
+{
+    auto& opened = openPanel();
+    const auto order = [this] { return amp->chain.amp.spectrumOrder.load(); };
+    opened.views.showMenu ({});
+    menu.choose ("WHOLE SCREEN");
+    EXPECT_EQ (order(), 14);
+    EXPECT_FALSE (opened.eq.curve.isVisible());
+
+    EXPECT_TRUE (opened.closeTheater());
+    EXPECT_EQ (order(), 11);
+    EXPECT_TRUE (opened.eq.curve.isVisible());
+
+    opened.views.showMenu ({});
+    menu.choose ("WHOLE SCREEN");
+    close();
+    serveMessages();
+    EXPECT_EQ (juce::Desktop::getInstance().getKioskModeComponent(), nullptr);
+}
+
+} // namespace
+} // namespace wrenamp
