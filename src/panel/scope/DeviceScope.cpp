@@ -92,6 +92,12 @@ void DeviceScope::setHalfView (bool half)
     repaint();
 }
 
+void DeviceScope::fillCorners (juce::Colour colour)
+{
+    corners = colour;
+    setOpaque (true);
+}
+
 juce::Rectangle<float> DeviceScope::content() const
 {
     const auto area = getLocalBounds().toFloat();
@@ -116,6 +122,7 @@ void DeviceScope::paint (juce::Graphics& g)
 void DeviceScope::paintGround (juce::Graphics& g) const
 {
     const auto area = getLocalBounds().toFloat();
+    g.fillAll (corners);
     if (viewIndex == tone)
         g.setGradientFill ({ theme::bezel.brighter (0.18f),
                              area.getRelativePoint (0.5f, 0.44f),

@@ -43,6 +43,9 @@ public:
     /** How finely the tone view looks: 11, or 14 while there is room to see it. Ask the amplifier for the same. */
     void setFftOrder (int order) { source.fftOrder = order; }
 
+    /** For a scope on a plain ground: it takes half the time to draw when nothing shines through its corners. */
+    void fillCorners (juce::Colour);
+
     void paint (juce::Graphics&) override;
 
 private:
@@ -52,6 +55,7 @@ private:
     ScopeSource source;
     const int viewIndex;
     const std::unique_ptr<ScopeView> view;
+    juce::Colour corners;
     StillPicture ground;
     ShowingTimer timer;
 };

@@ -92,7 +92,12 @@ int EqResponse::update()
 {
     controls = readSettings (false);
 
-    const auto heard = readSettings (amp.chain.amp.deviceShapesTone.load (std::memory_order_relaxed));
+    const auto* const mode = amp.chain.amp.parameters.mode;
+    const auto isUniversal = mode != nullptr && mode->load (std::memory_order_relaxed) > 0.5f;
+    keptFlat =
+        amp.chain.amp.deviceShapesTone.load (std::memory_order_relaxed) && (amp.product.isBass() || ! isUniversal);
+
+    const auto heard = readSettings (keptFlat);
     const auto moved = heard != equaliser.getSettings();
     if (moved)
         equaliser.designCurve (heard, false);

@@ -28,6 +28,9 @@ public:
     void setDeviceTone (bool);
     bool isDeviceTone() const noexcept { return deviceTone; }
 
+    /** The device shapes the tone and wants no other bands, whatever they are set to. */
+    bool isKeptFlat() const noexcept { return keptFlat; }
+
     /** What the controls were set to at the last look, the tone controls also where the device keeps them flat. */
     const eq::Settings& getSettings() const noexcept { return controls; }
 
@@ -41,6 +44,7 @@ private:
     eq::Equaliser equaliser; // only designs
     mossgate::rigplayer::ToneData tone;
     bool deviceTone = false;
+    bool keptFlat = false;
     int revision = 0;
 };
 

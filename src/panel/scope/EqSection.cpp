@@ -161,8 +161,7 @@ void EqSection::tick()
         showCuts();
 
     // A device can keep the equaliser flat and still have nothing to turn itself.
-    bands.setIdle (! response.isDeviceTone() && amp.chain.amp.deviceShapesTone.load (std::memory_order_relaxed)
-                   && (isBass || juce::roundToInt (links.value (ids::preampEqMode)) == 0));
+    bands.setIdle (! response.isDeviceTone() && response.isKeptFlat());
 
     if (! curve.isShowing())
         return;
@@ -175,23 +174,23 @@ void EqSection::tick()
 void EqSection::showHandles()
 {
     const auto& now = response.getSettings();
-    const auto ownTone = response.isDeviceTone();
+    const auto hasBands = ! response.isDeviceTone() && ! response.isKeptFlat();
     const auto shelf = isBass ? EqCurve::Handle::Kind::gainOnly : EqCurve::Handle::Kind::point;
     constexpr auto point = EqCurve::Handle::Kind::point, cut = EqCurve::Handle::Kind::cutLine;
 
     constexpr std::array<std::size_t, eqBandCount> bandColours { 1, 2, 4 };
 
     EqCurve::Handles handles;
-    handles[lowShelf] = { now.lowShelfHz, now.lowShelfDb, shelf, ! ownTone, theme::eqNode[0] };
+    handles[lowShelf] = { now.lowShelfHz, now.lowShelfDb, shelf, hasBands, theme::eqNode[0] };
     for (std::size_t i = 0; i < now.bands.size(); ++i)
     {
         const auto& band = now.bands[i];
         const auto hasHandle = i == 0 || (! isBass && band.on);
         handles[firstBand + i] = {
-            band.centreHz, band.gainDb, point, ! ownTone && hasHandle, theme::eqNode[bandColours[i]]
+            band.centreHz, band.gainDb, point, hasBands && hasHandle, theme::eqNode[bandColours[i]]
         };
     }
-    handles[highShelf] = { now.highShelfHz, now.highShelfDb, shelf, ! ownTone, theme::eqNode[3] };
+    handles[highShelf] = { now.highShelfHz, now.highShelfDb, shelf, hasBands, theme::eqNode[3] };
     handles[highPassCut] = { now.highPassHz, 0.0, cut, ! isBass && now.highPassOn, theme::orange };
     handles[lowPassCut] = { now.lowPassHz, 0.0, cut, ! isBass && now.lowPassOn, theme::violet };
     curve.setHandles (handles);
@@ -208,10 +207,12 @@ void EqSection::showMarkers()
 
 void EqSection::showCuts()
 {
-    const auto slopeText = [this] (int handle)
-    { return filterSlopeNames[optionIndex (filterSlopeNames, links.value (slopeId (handle)))] + " DB"; };
-    highPass.slope.setText (slopeText (highPassCut));
-    lowPass.slope.setText (slopeText (lowPassCut));
+    const auto& now = response.getSettings();
+    const std::array slopes { now.highPassSlope, now.lowPassSlope };
+    if (std::exchange (shownSlopes, slopes) == slopes)
+        return;
+    highPass.slope.setText (juce::String (slopes[0]) + " DB");
+    lowPass.slope.setText (juce::String (slopes[1]) + " DB");
 }
 
 void EqSection::paintSpectra (juce::Graphics& g, juce::Rectangle<float> area) const
@@ -284,7 +285,7 @@ void EqSection::stepSlope (int handle, int steps)
 
 void EqSection::addNotch (double hz)
 {
-    if (isBass || response.isDeviceTone())
+    if (isBass || response.isDeviceTone() || response.isKeptFlat())
         return;
     links.set (frequencyId (lastBand), static_cast<float> (hz));
     links.set (ids::preampEqB3On, 1.0f);

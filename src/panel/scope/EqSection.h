@@ -82,6 +82,7 @@ private:
     const std::atomic<bool>& showsSpectra;
     bool spectraShown = false;
     bool bothModes = false;
+    std::array<int, 2> shownSlopes {};
     SpectrumFrames before, after;
     std::unique_ptr<Grip> grip;
 

@@ -5,6 +5,12 @@
 
 namespace wrenamp
 {
+namespace
+{
+
+const juce::Colour wall { 0xff060609 };
+
+} // namespace
 
 ScopeTheater::ScopeTheater (AmpProcessor& amp,
                             EqResponse& response,
@@ -15,6 +21,7 @@ ScopeTheater::ScopeTheater (AmpProcessor& amp,
     scope.setFace (original.getFace());
     scope.setHalfView (original.isHalfView());
     scope.setFftOrder (ToneAnalyser::order);
+    scope.fillCorners (wall);
     addAndMakeVisible (scope);
     setOpaque (true);
     setWantsKeyboardFocus (true);
@@ -40,7 +47,7 @@ void ScopeTheater::open()
 
 void ScopeTheater::paint (juce::Graphics& g)
 {
-    g.fillAll (juce::Colour (0xff060609));
+    g.fillAll (wall);
 }
 
 void ScopeTheater::resized()

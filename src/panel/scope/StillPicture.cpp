@@ -33,7 +33,7 @@ void StillPicture::draw (juce::Graphics& g,
     {
         scale = scaleNow;
         offset = offsetNow;
-        image = juce::Image (juce::Image::ARGB, width, height, true);
+        image = juce::Image (component.isOpaque() ? juce::Image::RGB : juce::Image::ARGB, width, height, true);
         juce::Graphics painter (image);
         painter.addTransform (juce::AffineTransform::scale (scale).translated (offset));
         paint (painter);
