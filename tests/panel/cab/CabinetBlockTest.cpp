@@ -3,6 +3,7 @@
 #include "cabir/DataFolders.h"
 #include "cabir/DesignText.h"
 #include "engine/CabinetSync.h"
+#include "engine/Editions.h"
 #include "engine/Workspace.h"
 #include "kit/ShownMenu.h"
 #include "panel/ShownPanel.h"
@@ -191,6 +192,30 @@ TEST_F (CabinetBlockTest, OneDragOfAHandleIsOneUndoStep)
     EXPECT_LT (get (ids::cabLpfHz), 3000.0f);
     amp->workspace.undo();
     EXPECT_NEAR (get (ids::cabLpfHz), 5000.0f, 10.0f);
+}
+
+class BassCabinet : public ShownPanel
+{
+protected:
+    BassCabinet() : ShownPanel (editions::bass()) {}
+};
+
+TEST_F (BassCabinet, MixesInTheAmplifierAndHasNoCuts)
+{
+    auto& block = open<CabinetBlock> (400, 240);
+    EXPECT_EQ (block.irName.getTitle(), "NO IR");
+    EXPECT_FALSE (block.highPass.zone.isVisible());
+    set (ids::cabMix, 70.0f);
+    pluck (0.3);
+    savePicture ("cabinet of a bass", 2.0f);
+
+    block.stepSlot (1);
+    settle();
+    wait (0.1);
+    EXPECT_EQ (block.irName.getTitle(),
+               cabir::presets::factoryDesigns (*cabir::presets::userLibrary (cabir::presets::bassKind, {}))[0].name);
+    pluck (0.3);
+    savePicture ("cabinet of a bass with a design", 2.0f);
 }
 
 } // namespace
