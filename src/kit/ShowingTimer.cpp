@@ -24,24 +24,37 @@ bool isMinimised (const juce::ComponentPeer* window)
 
 } // namespace
 
-ShowingTimer::ShowingTimer (juce::Component& watched, int hz, std::function<void()> onTick)
-    : ComponentMovementWatcher (&watched), ticksPerSecond (hz), tick (std::move (onTick))
+ShowingTimer::ShowingTimer (juce::Component& watched,
+                            int hz,
+                            std::function<void()> onTick,
+                            std::atomic<bool>* isWatched)
+    : ComponentMovementWatcher (&watched), ticksPerSecond (hz), tick (std::move (onTick)), watchedFlag (isWatched)
 {
     componentVisibilityChanged();
 }
 
 void ShowingTimer::componentVisibilityChanged()
 {
-    if (getComponent()->isShowing())
+    const auto showing = getComponent()->isShowing();
+    setWatched (showing);
+    if (showing)
         startTimerHz (ticksPerSecond);
     else
         stopTimer();
 }
 
+void ShowingTimer::setWatched (bool isShowing) noexcept
+{
+    if (watchedFlag != nullptr)
+        watchedFlag->store (isShowing, std::memory_order_relaxed);
+}
+
 void ShowingTimer::timerCallback()
 {
     // A minimised window hides its components without telling them; of hidden parents the watcher hears.
-    if (! isMinimised (getComponent()->getPeer()))
+    const auto seen = ! isMinimised (getComponent()->getPeer());
+    setWatched (seen);
+    if (seen)
         tick();
 }
 

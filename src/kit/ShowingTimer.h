@@ -2,6 +2,7 @@
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
+#include <atomic>
 #include <functional>
 
 namespace wrenamp
@@ -11,8 +12,13 @@ namespace wrenamp
 class ShowingTimer final : private juce::Timer, private juce::ComponentMovementWatcher
 {
 public:
-    /** Make it a member of the watched component. The first tick comes one period after the component is shown. */
-    ShowingTimer (juce::Component& watched, int hz, std::function<void()> onTick);
+    /** Make it a member of the watched component. The first tick comes one period after the component is shown. The
+       flag tells another thread that somebody looks. */
+    ShowingTimer (juce::Component& watched,
+                  int hz,
+                  std::function<void()> onTick,
+                  std::atomic<bool>* isWatched = nullptr);
+    ~ShowingTimer() override { setWatched (false); }
 
     bool isTicking() const noexcept { return isTimerRunning(); }
 
@@ -23,9 +29,11 @@ private:
     void componentPeerChanged() override {}
     void componentVisibilityChanged() override;
     void timerCallback() override;
+    void setWatched (bool) noexcept;
 
     const int ticksPerSecond;
     const std::function<void()> tick;
+    std::atomic<bool>* const watchedFlag;
 };
 
 } // namespace wrenamp
