@@ -40,6 +40,7 @@ Knob::Knob (const juce::String& labelToShow, juce::Colour arcColour, int numStep
     setLabel (labelToShow);
     setArc (startAngle, endAngle);
     setVelocityBasedMode (false);
+    valueField.onTyped = [this] (const juce::String& text) { takeTyped (text); };
     addChildComponent (valueField);
 }
 
@@ -56,6 +57,12 @@ void Knob::setArc (float from, float to)
     endAngle = to;
     setRotaryParameters (from, to, true);
     repaint();
+}
+
+void Knob::setTooltip (const juce::String& text)
+{
+    Slider::setTooltip (text);
+    valueField.setTooltip (text);
 }
 
 void Knob::setSteps (int newSteps)
@@ -241,74 +248,13 @@ void Knob::paintLevelArc (juce::Graphics& g, juce::Point<float> centre, float di
     paintPiece (position, position, 0.002f, juce::PathStrokeType::rounded);
 }
 
-Knob::ValueField::ValueField (Knob& owner) : knob (owner)
+void Knob::takeTyped (const juce::String& text)
 {
-    setEditable (true, false, false);
-    setJustificationType (juce::Justification::centred);
-    setFont (makeUiFont (13.0f));
-    setMouseCursor (juce::MouseCursor::IBeamCursor);
-    setRepaintsOnMouseActivity (true);
-    setColour (textWhenEditingColourId, theme::tx);
-    setColour (backgroundWhenEditingColourId, theme::bezel);
-    onTextChange = [this] { commit(); };
-}
-
-void Knob::ValueField::paint (juce::Graphics& g)
-{
-    if (isBeingEdited())
-        return;
-    g.setColour (isMouseOver() ? theme::tx : theme::txDim);
-    drawTrackedText (g,
-                     knob.textForValue (knob.getValue()),
-                     makeUiFont (13.0f),
-                     juce::Justification::centred,
-                     getLocalBounds().toFloat(),
-                     0.04f);
-}
-
-void Knob::ValueField::paintOverChildren (juce::Graphics& g)
-{
-    if (! isBeingEdited())
-        return;
-
-    juce::Path frame, dashes;
-    frame.addRectangle (getLocalBounds().toFloat().reduced (0.5f));
-    const float lengths[] = { 3.0f, 2.0f };
-    juce::PathStrokeType (1.0f).createDashedStroke (dashes, frame, lengths, 2);
-    g.setColour (knob.colour);
-    g.fillPath (dashes);
-}
-
-void Knob::ValueField::editorShown (juce::TextEditor* field)
-{
-    field->setIndents (0, 0);
-    field->setBorder ({});
-    field->setJustification (juce::Justification::centred);
-    field->setColour (juce::TextEditor::outlineColourId, juce::Colours::transparentBlack);
-    field->setColour (juce::TextEditor::focusedOutlineColourId, juce::Colours::transparentBlack);
-    field->setColour (juce::TextEditor::highlightColourId, knob.colour.withAlpha (0.4f));
-    field->setColour (juce::CaretComponent::caretColourId, knob.colour);
-    shownText = knob.textForValue (knob.getValue());
-    field->setText (shownText, false);
-    field->selectAll();
-}
-
-void Knob::ValueField::commit()
-{
-    const auto typed = getText();
-    setText ({}, juce::dontSendNotification);
-
-    // The shown text is rounded: taking it over untouched would move the value.
-    if (typed != shownText && typed.containsAnyOf ("0123456789"))
-    {
-        const SafePointer<ValueField> self (this);
-        gesture.emplace (knob);
-        knob.setValue (knob.valueForText (typed), juce::sendNotificationSync);
-        if (self == nullptr)
-            return;
-        gesture.reset();
-    }
-    knob.repaint();
+    const SafePointer<Knob> self (this);
+    typedGesture.emplace (*this);
+    setValue (valueForText (text), juce::sendNotificationSync);
+    if (self != nullptr)
+        typedGesture.reset();
 }
 
 } // namespace wrenamp

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <juce_gui_basics/juce_gui_basics.h>
+#include "kit/ValueLabel.h"
 
 #include <functional>
 #include <optional>
@@ -28,6 +28,7 @@ public:
     juce::Colour getColour() const noexcept { return colour; }
     int getSteps() const noexcept { return steps; }
 
+    void setTooltip (const juce::String& text) override;
     void paint (juce::Graphics&) override;
     void resized() override;
     double snapValue (double attemptedValue, DragMode) override;
@@ -45,23 +46,7 @@ public:
     int labelHeight = 11;
 
 private:
-    /** Draws the value itself; the label's own text is empty except while a typed one is taken over. */
-    class ValueField final : public juce::Label
-    {
-    public:
-        explicit ValueField (Knob& owner);
-        void paint (juce::Graphics&) override;
-        void paintOverChildren (juce::Graphics&) override;
-        void editorShown (juce::TextEditor*) override;
-
-    private:
-        void commit();
-
-        Knob& knob;
-        juce::String shownText;
-        std::optional<ScopedDragNotification> gesture; // not local: the new value may delete the knob
-    };
-
+    void takeTyped (const juce::String&);
     juce::Rectangle<int> controlArea() const;
     juce::Rectangle<float> railArea() const;
     juce::Colour colourAt (float position) const;
@@ -79,7 +64,8 @@ private:
     juce::Time lastWheelTime;
     bool railStyle = false;
     bool valueRow = false;
-    ValueField valueField { *this };
+    ValueLabel valueField { [this] { return textForValue (getValue()); }, colour };
+    std::optional<ScopedDragNotification> typedGesture; // not local: the new value may delete the knob
 };
 
 } // namespace wrenamp

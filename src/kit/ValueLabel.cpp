@@ -1,0 +1,75 @@
+#include "kit/ValueLabel.h"
+
+#include "kit/Drawing.h"
+#include "kit/Tell.h"
+#include "tables/Palette.h"
+
+namespace wrenamp
+{
+namespace
+{
+
+constexpr float fontHeight = 13.0f;
+
+}
+
+ValueLabel::ValueLabel (std::function<juce::String()> textOfValue, juce::Colour colour)
+    : valueText (std::move (textOfValue)), frameColour (colour)
+{
+    setEditable (true, false, false);
+    setJustificationType (juce::Justification::centred);
+    setFont (makeUiFont (fontHeight));
+    setMouseCursor (juce::MouseCursor::IBeamCursor);
+    setRepaintsOnMouseActivity (true);
+    setColour (textWhenEditingColourId, theme::tx);
+    setColour (backgroundWhenEditingColourId, theme::bezel);
+    onTextChange = [this] { commit(); };
+}
+
+void ValueLabel::paint (juce::Graphics& g)
+{
+    if (isBeingEdited())
+        return;
+    g.setColour (isMouseOver() ? theme::tx : theme::txDim);
+    drawTrackedText (
+        g, valueText(), makeUiFont (fontHeight), juce::Justification::centred, getLocalBounds().toFloat(), 0.04f);
+}
+
+void ValueLabel::paintOverChildren (juce::Graphics& g)
+{
+    if (! isBeingEdited())
+        return;
+
+    juce::Path frame, dashes;
+    frame.addRectangle (getLocalBounds().toFloat().reduced (0.5f));
+    const float lengths[] = { 3.0f, 2.0f };
+    juce::PathStrokeType (1.0f).createDashedStroke (dashes, frame, lengths, 2);
+    g.setColour (frameColour);
+    g.fillPath (dashes);
+}
+
+void ValueLabel::editorShown (juce::TextEditor* field)
+{
+    field->setIndents (0, 0);
+    field->setBorder ({});
+    field->setJustification (juce::Justification::centred);
+    field->setColour (juce::TextEditor::outlineColourId, juce::Colours::transparentBlack);
+    field->setColour (juce::TextEditor::focusedOutlineColourId, juce::Colours::transparentBlack);
+    field->setColour (juce::TextEditor::highlightColourId, frameColour.withAlpha (0.4f));
+    field->setColour (juce::CaretComponent::caretColourId, frameColour);
+    shownText = valueText();
+    field->setText (shownText, false);
+    field->selectAll();
+}
+
+void ValueLabel::commit()
+{
+    const auto typed = getText();
+    setText ({}, juce::dontSendNotification);
+
+    // The shown text is rounded: taking it over untouched would move the value.
+    if (typed != shownText && typed.containsAnyOf ("0123456789"))
+        tell (onTyped, typed);
+}
+
+} // namespace wrenamp

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+#include <functional>
+
+namespace wrenamp
+{
+
+/** A value that a click opens for typing. It draws the value itself; the label's own text is empty except while a typed
+    one is taken over. */
+class ValueLabel final : public juce::Label
+{
+public:
+    ValueLabel (std::function<juce::String()> valueText, juce::Colour frameColour);
+
+    /** Called with a number that was typed, never with what was shown already. */
+    std::function<void (const juce::String&)> onTyped;
+
+    void paint (juce::Graphics&) override;
+    void paintOverChildren (juce::Graphics&) override;
+    void editorShown (juce::TextEditor*) override;
+
+private:
+    void commit();
+
+    const std::function<juce::String()> valueText;
+    const juce::Colour frameColour;
+    juce::String shownText;
+};
+
+} // namespace wrenamp
