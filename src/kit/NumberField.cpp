@@ -15,16 +15,15 @@ constexpr float fontHeight = 13.0f;
 NumberField::NumberField (std::function<Target()> source) : target (std::move (source))
 {
     setRepaintsOnMouseActivity (true);
-    setMouseCursor (juce::MouseCursor::UpDownResizeCursor);
-    refresh();
 }
 
 void NumberField::refresh()
 {
-    const auto text = target().text;
-    if (text == getTitle())
+    const auto now = target();
+    if (now.text == getTitle())
         return;
-    setTitle (text);
+    setTitle (now.text);
+    setMouseCursor (now.parameter != nullptr ? juce::MouseCursor::UpDownResizeCursor : juce::MouseCursor::NormalCursor);
     repaint();
 }
 
@@ -32,7 +31,7 @@ void NumberField::paint (juce::Graphics& g)
 {
     const auto area = getLocalBounds().toFloat();
     const auto corner = area.getHeight() / 2.0f;
-    g.setColour (theme::bezel);
+    g.setColour (juce::Colour (0xff101016));
     g.fillRoundedRectangle (area, corner);
     g.setColour (theme::hair2);
     g.drawRoundedRectangle (area.reduced (0.5f), corner, 1.0f);
@@ -65,6 +64,8 @@ void NumberField::mouseUp (const juce::MouseEvent& event)
 
     const auto takeTyped = [this] (float typed)
     {
+        if (typed <= 0.0f && held.parameter->getNormalisableRange().start > 0.0f)
+            return; // no number, or a slip of the hand
         held.parameter->beginChangeGesture();
         write (typed);
         held.parameter->endChangeGesture();

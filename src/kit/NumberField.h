@@ -20,10 +20,10 @@ public:
         float perPixel = 1.0f;
     };
 
-    /** The source is asked whenever the field draws or is touched. */
+    /** The source is asked whenever the field is refreshed or touched. */
     explicit NumberField (std::function<Target()> source);
 
-    /** Draws itself anew where the text is another one. */
+    /** Draws itself anew where the text is another one: after every change, and once when its owner is ready. */
     void refresh();
 
     void paint (juce::Graphics&) override;
