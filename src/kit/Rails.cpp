@@ -92,9 +92,14 @@ void drawValueTag (juce::Graphics& g,
 
     g.setColour (active ? colour.brighter (0.25f) : colour);
     g.drawRoundedRectangle (tag, 2.5f, 1.4f);
-    g.fillRect (tag.getX(), centreY - 0.75f, 4.0f, 1.5f);
-    g.fillRect (tag.getRight() - 4.0f, centreY - 0.75f, 4.0f, 1.5f);
-    drawTrackedText (g, text, makeUiFont (fontHeight), juce::Justification::centred, tag, 0.02f);
+    const auto font = makeUiFont (fontHeight);
+    const auto besideText = (tag.getWidth() - trackedTextWidth (text, font, 0.02f)) / 2.0f - 1.5f;
+    if (const auto tick = std::min (4.0f, besideText); tick > 0.0f)
+    {
+        g.fillRect (tag.getX(), centreY - 0.75f, tick, 1.5f);
+        g.fillRect (tag.getRight() - tick, centreY - 0.75f, tick, 1.5f);
+    }
+    drawTrackedText (g, text, font, juce::Justification::centred, tag, 0.02f);
 }
 
 } // namespace wrenamp

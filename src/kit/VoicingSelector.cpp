@@ -14,14 +14,17 @@ namespace wrenamp
 void VoicingSelector::setItems (std::vector<Item> newItems)
 {
     items = std::move (newItems);
+    setTitle (currentText());
     repaint();
 }
 
 void VoicingSelector::setSelected (int item)
 {
-    if (selected != item)
-        repaint();
+    if (selected == item)
+        return;
     selected = item;
+    setTitle (currentText());
+    repaint();
 }
 
 bool VoicingSelector::hasSelection() const noexcept
