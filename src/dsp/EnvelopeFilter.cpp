@@ -14,11 +14,6 @@ namespace wrenamp::envfilter
 
 namespace
 {
-struct Range
-{
-    double lowestHz, highestHz;
-};
-
 /** In the order of filterRangeNames. */
 constexpr std::array<Range, 3> ranges { { { 100.0, 1500.0 }, { 150.0, 3000.0 }, { 300.0, 6000.0 } } };
 
@@ -29,6 +24,11 @@ double part (int position, int length) noexcept
     return static_cast<double> (std::clamp (position, 0, length)) / length;
 }
 } // namespace
+
+Range rangeAt (int position) noexcept
+{
+    return ranges[static_cast<size_t> (std::clamp (position, 0, 2))];
+}
 
 void EnvelopeFilter::Crossfade::place (bool on, bool toBandPass) noexcept
 {
@@ -114,7 +114,7 @@ void EnvelopeFilter::takeSettings (const Settings& newSettings) noexcept
     targets.keepLows = settings.keepLows ? 1.0 : 0.0;
     targets.down = settings.down ? 1.0 : 0.0;
 
-    const auto& range = ranges[static_cast<size_t> (std::clamp (settings.range, 0, 2))];
+    const auto range = rangeAt (settings.range);
     targets.lowest = std::log2 (range.lowestHz);
     targets.highest = std::log2 (range.highestHz);
 

@@ -23,6 +23,14 @@ struct Settings
     bool operator== (const Settings&) const = default;
 };
 
+struct Range
+{
+    double lowestHz, highestHz;
+};
+
+/** How far the filter sweeps, for a position in filterRangeNames. */
+[[nodiscard]] Range rangeAt (int position) noexcept;
+
 /** An automatic wah: how hard a note is played moves a resonant filter. */
 class EnvelopeFilter
 {

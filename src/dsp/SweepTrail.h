@@ -61,6 +61,9 @@ public:
 
     // Interface
 
+    /** Points since the program started. */
+    std::uint32_t getWritten() const noexcept { return written.load (std::memory_order_acquire); }
+
     /** Copies the newest points, the oldest of them first, and tells how many there are. A second passes before a point
         is written over: ask for less than all of them. */
     int read (std::span<Point> newest) const noexcept
