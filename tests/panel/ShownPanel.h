@@ -6,6 +6,7 @@
 
 #include <cmath>
 #include <memory>
+#include <stdexcept>
 #include <tuple>
 
 namespace wrenamp
@@ -32,6 +33,16 @@ protected:
         window->addAndMakeVisible (opened);
         opened.setBounds (window->getLocalBounds());
         return opened;
+    }
+
+    /** The panel's first child of that class. */
+    template <typename Child>
+    Child& child() const
+    {
+        for (auto* candidate : panel->getChildren())
+            if (auto* found = dynamic_cast<Child*> (candidate))
+                return *found;
+        throw std::runtime_error ("the panel has no such child");
     }
 
     void close()

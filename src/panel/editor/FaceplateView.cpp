@@ -1,9 +1,9 @@
 #include "panel/editor/FaceplateView.h"
 
 #include "engine/AmpProcessor.h"
-#include "engine/SignalChain.h"
 #include "kit/ParameterLinks.h"
 #include "panel/editor/StagePresence.h"
+#include "panel/effects/GuardBlocks.h"
 
 #include <algorithm>
 #include <cmath>
@@ -36,45 +36,6 @@ juce::Rectangle<int> takeRight (juce::Rectangle<int>& row, int width)
     const auto taken = row.removeFromRight (width);
     row.removeFromRight (gap);
     return taken;
-}
-
-std::unique_ptr<GuardBlock> makeGateBlock (AmpProcessor& amp)
-{
-    return std::make_unique<GuardBlock> (
-        "GATE",
-        *amp.parameters.getParameter (ids::gateThreshold),
-        *amp.parameters.getParameter (ids::gateOn),
-        -80.0f,
-        -30.0f,
-        true,
-        [] { return 0.0f; },
-        amp.chain.meters.gateClosedOnSignal);
-}
-
-std::unique_ptr<GuardBlock> makeLimiterBlock (AmpProcessor& amp)
-{
-    return std::make_unique<GuardBlock> (
-        "LIMIT",
-        *amp.parameters.getParameter (ids::limiterCeiling),
-        *amp.parameters.getParameter (ids::limiterOn),
-        -3.0f,
-        -0.1f,
-        false,
-        [] { return 0.0f; },
-        amp.chain.meters.limiterActed);
-}
-
-std::unique_ptr<GuardBlock> makeOctaveBlock (AmpProcessor& amp)
-{
-    return std::make_unique<GuardBlock> (
-        "OCTAVE",
-        *amp.parameters.getParameter (ids::octave),
-        *amp.parameters.getParameter (ids::octaveOn),
-        0.0f,
-        1.0f,
-        false,
-        [] { return 0.0f; },
-        amp.chain.meters.limiterActed);
 }
 
 /** Null where the edition has no such block. */

@@ -1,6 +1,9 @@
 #pragma once
 
 #include "kit/BlockFrame.h"
+#include "kit/ParameterLinks.h"
+#include "panel/block/GuardRail.h"
+#include "panel/effects/ChorusPicture.h"
 
 namespace wrenamp
 {
@@ -12,6 +15,17 @@ class ChorusBlock final : public BlockFrame
 {
 public:
     explicit ChorusBlock (AmpProcessor&);
+
+    void mouseDown (const juce::MouseEvent&) override { openMenu(); }
+
+private:
+    void layoutBody (juce::Rectangle<int> body) override;
+    void openMenu();
+
+    AmpProcessor& amp;
+    ParameterLinks links;
+    GuardRail mix, rate;
+    ChorusPicture picture;
 };
 
 } // namespace wrenamp

@@ -2,13 +2,98 @@
 
 #include "engine/AmpProcessor.h"
 #include "engine/ParameterIds.h"
+#include "engine/SignalChain.h"
+#include "kit/Drawing.h"
+#include "kit/ValueText.h"
+#include "tables/Options.h"
 
 namespace wrenamp
 {
 
-CompBlock::CompBlock (AmpProcessor& amp) : BlockFrame ("COMP", Kind::effect)
+CompBlock::CompBlock (AmpProcessor& processor)
+    : BlockFrame ("COMP", Kind::effect),
+      amp (processor),
+      links (processor.parameters),
+      threshold (links[ids::compThreshold], &links[ids::compOn], -48.0f, 0.0f, false),
+      graph (history, links[ids::compThreshold], links[ids::compOn]),
+      ratio (links[ids::compRatio], links[ids::compOn]),
+      transfer (processor.parameters),
+      mix (links[ids::comp], &links[ids::compOn], 0.0f, 1.0f, false),
+      timer (
+          graph, 30, [this] { followSound(); }, &processor.chain.pedals.compressorHistoryWanted)
 {
-    attachPower (*amp.parameters.getParameter (ids::compOn));
+    std::vector<VoicingSelector::Item> characters;
+    for (const auto& name : compCharacterNames)
+        characters.push_back ({ name });
+    character.setItems (std::move (characters));
+    character.fontHeight = 16.0f;
+    character.tracking = 0.15f;
+    character.boxed = false;
+    character.fixedColour = theme::lilac;
+    character.onChange = [this] (int chosen) { links.set (ids::compCharacter, static_cast<float> (chosen)); };
+
+    unit.setText ("dB", juce::dontSendNotification);
+    unit.setFont (makeUiFont (13.0f));
+    unit.setColour (juce::Label::textColourId, theme::txDim);
+    unit.setJustificationType (juce::Justification::centred);
+    unit.setBorderSize ({});
+    unit.setInterceptsMouseClicks (false, false);
+
+    threshold.tagColour = theme::orange;
+    threshold.tagFontHeight = 13.0f;
+    threshold.decimals = 0;
+    threshold.valueToText = wholeText;
+    threshold.setTooltip ("THRESHOLD");
+    bass::asBassAmount (mix, "MIX");
+    mix.setTooltip ("MIX: WET/DRY");
+
+    const auto openMenu = [this] { openViewMenu ({}); };
+    graph.onMenu = ratio.onMenu = transfer.onMenu = openMenu;
+    threshold.onMenu = mix.onMenu = [openMenu] (auto) { openMenu(); };
+
+    for (auto* child : std::initializer_list<juce::Component*> {
+             &unit, &threshold, &graph, &reduction, &ratio, &transfer, &mix, &character })
+        addAndMakeVisible (child);
+    attachPower (links[ids::compOn]);
+    dimWhenIdle (graph, links[ids::comp]);
+    links.follow ({ ids::compCharacter }, [this] { followCharacter(); });
+    followCharacter();
+}
+
+void CompBlock::followCharacter()
+{
+    character.setSelected (optionIndex (compCharacterNames, links.value (ids::compCharacter)));
+    resized();
+}
+
+void CompBlock::followSound()
+{
+    if (history.follow (amp.chain.pedals.compressorHistory))
+        graph.repaint();
+    reduction.follow (history.deepestGainDb (7));
+}
+
+void CompBlock::layoutBody (juce::Rectangle<int> body)
+{
+    placeInTitle (character);
+
+    auto left = body.removeFromLeft (30);
+    unit.setBounds (left.removeFromTop (21));
+    threshold.setBounds (left);
+    body.removeFromLeft (10);
+    mix.setBounds (body.removeFromRight (mix.railWidth));
+    body.removeFromRight (10);
+    const auto right = body.removeFromRight (70);
+    body.removeFromRight (10);
+    const auto column = body.removeFromRight (8);
+    body.removeFromRight (6);
+    graph.setBounds (body);
+
+    // The curve and the column stand beside the levels that they speak of.
+    const auto levels = CompGraph::levelArea (body);
+    reduction.setBounds (column.withTop (body.getY() + 1).withBottom (levels.getBottom()));
+    ratio.setBounds (right.withHeight (26));
+    transfer.setBounds (right.withTop (levels.getY() - 1).withBottom (levels.getBottom() + 1));
 }
 
 } // namespace wrenamp

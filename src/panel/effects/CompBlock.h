@@ -1,17 +1,45 @@
 #pragma once
 
 #include "kit/BlockFrame.h"
+#include "kit/ParameterLinks.h"
+#include "kit/ShowingTimer.h"
+#include "kit/VoicingSelector.h"
+#include "panel/block/GuardRail.h"
+#include "panel/effects/CompGrColumn.h"
+#include "panel/effects/CompGraph.h"
+#include "panel/effects/CompHistory.h"
+#include "panel/effects/CompRatioCombo.h"
+#include "panel/effects/CompTransfer.h"
 
 namespace wrenamp
 {
 
 class AmpProcessor;
 
-/** The compressor. */
+/** The compressor: its threshold and curve beside what they do to the playing. */
 class CompBlock final : public BlockFrame
 {
 public:
     explicit CompBlock (AmpProcessor&);
+
+private:
+    void layoutBody (juce::Rectangle<int> body) override;
+    void followCharacter();
+    void followSound();
+
+    const AmpProcessor& amp;
+    CompHistory history;
+    ParameterLinks links;
+
+    VoicingSelector character;
+    juce::Label unit;
+    GuardRail threshold;
+    CompGraph graph;
+    CompGrColumn reduction;
+    CompRatioCombo ratio;
+    CompTransfer transfer;
+    GuardRail mix;
+    ShowingTimer timer;
 };
 
 } // namespace wrenamp

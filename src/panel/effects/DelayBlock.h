@@ -1,17 +1,65 @@
 #pragma once
 
 #include "kit/BlockFrame.h"
+#include "kit/Knob.h"
+#include "kit/NumberField.h"
+#include "kit/ParameterLinks.h"
+#include "kit/ShowingTimer.h"
+#include "kit/VoicingSelector.h"
+#include "panel/effects/EchoPicture.h"
+#include "panel/effects/TapButton.h"
+#include "panel/effects/TapTempo.h"
+#include "tables/Palette.h"
 
 namespace wrenamp
 {
 
 class AmpProcessor;
 
-/** The echoes. */
-class DelayBlock final : public BlockFrame
+/** The echoes: their time, free or as a note of a tempo, and how they fade. */
+class DelayBlock final : public BlockFrame, private juce::Timer
 {
 public:
     explicit DelayBlock (AmpProcessor&);
+    ~DelayBlock() override;
+
+private:
+    struct Comb final : juce::Component
+    {
+        explicit Comb (DelayBlock& owner) : block (owner) {}
+        void paint (juce::Graphics&) override;
+        void mouseDown (const juce::MouseEvent&) override;
+
+        DelayBlock& block;
+        Echoes echoes;
+        EchoLevels levels;
+    };
+
+    void layoutBody (juce::Rectangle<int> body) override;
+    void timerCallback() override { endTapping(); }
+    double governingHostBpm() const;
+    NumberField::Target timeTarget() const;
+    void followTime();
+    void showTimeMenu();
+    void tap();
+    void endTapping();
+    void followSound();
+
+    AmpProcessor& amp;
+    const bool standalone;
+    TapTempo taps;
+    bool tapping = false;
+
+    VoicingSelector time;
+    Knob mix { "Mix", theme::violet, 0 };
+    Knob repeats { "Reps", theme::violet, 0 };
+    Knob dark { "Dark", theme::violet, 0 };
+    Knob offset { "Offset", theme::violet, 0 };
+    NumberField number { [this] { return timeTarget(); } };
+    TapButton tapButton;
+    Comb comb { *this };
+    ShowingTimer timer { comb, 30, [this] { followSound(); } };
+    ParameterLinks links;
 };
 
 } // namespace wrenamp

@@ -2,13 +2,230 @@
 
 #include "engine/AmpProcessor.h"
 #include "engine/ParameterIds.h"
+#include "engine/ProductSettings.h"
+#include "engine/SignalChain.h"
+#include "kit/Drawing.h"
+#include "kit/Shown.h"
+#include "kit/ValueText.h"
+#include "panel/block/FrequencyScale.h"
+#include "panel/effects/PictureParts.h"
+#include "tables/Options.h"
+
+#include <cmath>
 
 namespace wrenamp
 {
-
-ReverbBlock::ReverbBlock (AmpProcessor& amp) : BlockFrame ("Reverb", Kind::effect)
+ReverbBlock::ReverbBlock (AmpProcessor& processor)
+    : BlockFrame ("Reverb", Kind::effect), amp (processor), links (processor.parameters)
 {
-    attachPower (*amp.parameters.getParameter (ids::reverbOn));
+    std::vector<VoicingSelector::Item> types;
+    for (const auto& name : reverbTypeNames)
+        types.push_back ({ name });
+    type.setItems (std::move (types));
+    type.fontHeight = 16.0f;
+    type.tracking = 0.15f;
+    type.boxed = false;
+    type.fixedColour = theme::lilac;
+    type.onChange = [this] (int chosen) { links.set (ids::reverbType, static_cast<float> (chosen)); };
+    addAndMakeVisible (type);
+    addAndMakeVisible (view);
+
+    const auto add = [this] (Knob& knob, const char* id, const juce::String& tooltip)
+    {
+        knob.showValueRow();
+        knob.textForValue = wholeText;
+        knob.setTooltip (tooltip);
+        links.link (knob, id);
+        addAndMakeVisible (knob);
+    };
+    add (mix, ids::reverbMix, "MIX:   how much of the room rides over the dry");
+    add (decay, ids::reverbDecay, "DECAY:   how long the tail rings, times the character's own");
+    add (preDelay, ids::reverbPredelay, "PRE:   the tail held back so the attack stays dry, in ms");
+    add (lowCut,
+         ids::reverbHpfHz,
+         "LOW CUT:   the tail's lows cut away so the room never booms, in Hz: the dashed line on the picture");
+    mix.setRailStyle();
+    mix.textForValue = percentText;
+    decay.textForValue = [] (double factor) { return juce::String (factor, 1) + "x"; };
+    for (auto* knob : { &decay, &preDelay, &lowCut })
+        knob->valueRowInset = 6;
+
+    attachPower (links[ids::reverbOn]);
+    links.follow ({ ids::reverbType }, [this] { followType(); });
+    links.follow ({ ids::reverbHpfHz }, [this] { view.repaint(); });
+    followType();
+}
+
+void ReverbBlock::followType()
+{
+    type.setSelected (optionIndex (reverbTypeNames, links.value (ids::reverbType)));
+    resized();
+}
+
+void ReverbBlock::followSound()
+{
+    auto changed = tail.follow (type.getSelected(), links.value (ids::reverbDecay), links.value (ids::reverbPredelay));
+    if (isPowered())
+    {
+        changed |= before.poll (amp.chain.effects.reverbInput) && showsSpectra;
+        changed |= after.poll (amp.chain.effects.reverbTail) && showsSpectra;
+    }
+    if (changed)
+        view.repaint();
+    show (view, shownMix, links.value (ids::reverbMix) / 100.0f);
+    show (view, showsSpectra, cachedSettingsFlag (amp.product).load (std::memory_order_relaxed));
+}
+
+void ReverbBlock::layoutBody (juce::Rectangle<int> body)
+{
+    placeInTitle (type);
+    mix.setBounds (body.removeFromLeft (46));
+    body.removeFromLeft (10);
+
+    auto knobs = body.removeFromTop (59);
+    const auto label =
+        trackedTextWidth (lowCut.getLabel().toUpperCase(), makeUiFont (lowCut.labelFontHeight), lowCut.labelTracking);
+    const auto third = knobs.getWidth() / 3;
+    lowCut.setBounds (knobs.removeFromRight (std::max (third, static_cast<int> (std::ceil (label)) + 4)));
+    decay.setBounds (knobs.removeFromLeft (knobs.getWidth() / 2));
+    preDelay.setBounds (knobs);
+
+    body.removeFromTop (6);
+    view.setBounds (body);
+}
+
+float ReverbBlock::View::xOf (double hz) const
+{
+    return placeOf (hz, getLocalBounds().toFloat());
+}
+
+void ReverbBlock::View::paint (juce::Graphics& g)
+{
+    const auto area = getLocalBounds().toFloat();
+    fillPicture (g, area);
+    paintGrid (g);
+    if (block.showsSpectra)
+        paintSpectra (g);
+    paintDecay (g);
+    paintLowCut (g);
+    outlinePicture (g, area);
+}
+
+void ReverbBlock::View::paintGrid (juce::Graphics& g) const
+{
+    const auto font = makeUiFont (8.5f);
+    for (const auto& [hz, text] : { std::pair (100.0, "100"), { 1000.0, "1K" }, { 10000.0, "10K" } })
+    {
+        const auto x = xOf (hz);
+        g.setColour (juce::Colour (0x14ffffff));
+        g.fillRect (x, 2.0f, 1.0f, static_cast<float> (getHeight()) - 4.0f);
+        g.setColour (juce::Colour (0x55b0b0b0));
+        drawTrackedText (g,
+                         text,
+                         font,
+                         juce::Justification::topLeft,
+                         { x + 3.0f, static_cast<float> (getHeight()) - 13.0f, 30.0f, 11.0f },
+                         0.0f);
+    }
+}
+
+void ReverbBlock::View::paintSpectra (juce::Graphics& g) const
+{
+    const auto area = getLocalBounds().toFloat();
+    const auto paintOne = [&] (const SpectrumFrames& frames, SpectrumLook look)
+    {
+        look.topDb = 12.0f;
+        paintSpectrum (g, area, { area.getWidth(), frames, block.amp.getSampleRate() }, look);
+    };
+    paintOne (block.before, spectrumBefore);
+    paintOne (block.after, spectrumAfter);
+}
+
+void ReverbBlock::View::paintDecay (juce::Graphics& g) const
+{
+    const auto area = getLocalBounds().toFloat().reduced (4.0f);
+    juce::Path line, fill;
+    std::optional<float> lastX;
+    for (std::size_t i = 0; i < ReverbDecay::count; ++i)
+    {
+        const auto peak = block.tail.getPeaks()[i] * block.shownMix;
+        const auto height = juce::jlimit (0.0f, 1.0f, juce::Decibels::gainToDecibels (peak, -60.0f) / 60.0f + 1.0f);
+        if (height <= 0.001f)
+            continue;
+
+        const auto x = area.getX() + static_cast<float> (i) * area.getWidth() / (ReverbDecay::count - 1);
+        const auto y = area.getBottom() - height * area.getHeight();
+        if (! lastX)
+            fill.startNewSubPath (x, area.getBottom());
+        lineTo (line, { x, y }, ! lastX);
+        fill.lineTo (x, y);
+        lastX = x;
+    }
+    if (lastX)
+    {
+        fill.lineTo (*lastX, area.getBottom());
+        fill.closeSubPath();
+        g.setColour (theme::violet.withAlpha (0.1f));
+        g.fillPath (fill);
+        g.setColour (theme::violet.withAlpha (0.6f));
+        g.strokePath (line, juce::PathStrokeType (1.2f));
+    }
+
+    g.setColour (theme::txFaint);
+    drawTrackedText (
+        g, juce::String (ReverbDecay::seconds, 1) + " S", makeUiFont (7.0f), juce::Justification::topRight, area, 0.1f);
+}
+
+void ReverbBlock::View::paintLowCut (juce::Graphics& g) const
+{
+    const auto cut = static_cast<double> (block.links.value (ids::reverbHpfHz));
+    const auto height = static_cast<float> (getHeight());
+    juce::Path curve;
+    for (int x = 0; x <= getWidth(); ++x)
+    {
+        const auto hz = frequencyAt (static_cast<double> (x) / getWidth());
+        const auto passed = static_cast<float> (1.0 / std::sqrt (std::pow (cut / hz, 4.0) + 1.0));
+        lineTo (curve, { static_cast<float> (x), (1.3f - 0.68f * passed) * height }, x == 0);
+    }
+    g.setColour (theme::orange.withAlpha (0.8f));
+    g.strokePath (curve, juce::PathStrokeType (1.5f, juce::PathStrokeType::curved, juce::PathStrokeType::rounded));
+
+    const float dashes[] = { 5.0f, 4.0f };
+    g.setColour (theme::orange.withAlpha (grabbed ? 1.0f : 0.65f));
+    g.drawDashedLine ({ xOf (cut), 2.0f, xOf (cut), height - 2.0f }, dashes, 2, grabbed ? 2.2f : 1.4f);
+}
+
+void ReverbBlock::View::moveLowCut (float x) const
+{
+    auto& cut = block.links[ids::reverbHpfHz];
+    const auto hz = frequencyAt (static_cast<double> (x) / std::max (getWidth(), 1));
+    cut.setValueNotifyingHost (cut.convertTo0to1 (static_cast<float> (hz)));
+}
+
+void ReverbBlock::View::mouseDown (const juce::MouseEvent& event)
+{
+    if (event.mods.isPopupMenu())
+        return block.openViewMenu ({});
+    grabbed = std::abs (event.position.x - xOf (block.links.value (ids::reverbHpfHz))) <= 14.0f;
+    if (! grabbed)
+        return;
+    block.links[ids::reverbHpfHz].beginChangeGesture();
+    moveLowCut (event.position.x);
+    repaint();
+}
+
+void ReverbBlock::View::mouseDrag (const juce::MouseEvent& event)
+{
+    if (grabbed)
+        moveLowCut (event.position.x);
+}
+
+void ReverbBlock::View::mouseUp (const juce::MouseEvent&)
+{
+    if (! std::exchange (grabbed, false))
+        return;
+    block.links[ids::reverbHpfHz].endChangeGesture();
+    repaint();
 }
 
 } // namespace wrenamp

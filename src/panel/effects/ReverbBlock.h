@@ -1,17 +1,66 @@
 #pragma once
 
 #include "kit/BlockFrame.h"
+#include "kit/Knob.h"
+#include "kit/ParameterLinks.h"
+#include "kit/ShowingTimer.h"
+#include "kit/VoicingSelector.h"
+#include "panel/block/SpectrumFrames.h"
+#include "panel/effects/ReverbDecay.h"
+#include "tables/Palette.h"
 
 namespace wrenamp
 {
 
 class AmpProcessor;
 
-/** The room. */
+/** The room: its character, how long it rings, and what it leaves out. */
 class ReverbBlock final : public BlockFrame
 {
 public:
     explicit ReverbBlock (AmpProcessor&);
+
+private:
+    /** The decay and the low cut, whose dashed line can be dragged, over the spectra in front of the room and behind.
+     */
+    struct View final : juce::Component
+    {
+        explicit View (ReverbBlock& owner) : block (owner) {}
+
+        void paint (juce::Graphics&) override;
+        void mouseDown (const juce::MouseEvent&) override;
+        void mouseDrag (const juce::MouseEvent&) override;
+        void mouseUp (const juce::MouseEvent&) override;
+
+        float xOf (double hz) const;
+        void moveLowCut (float x) const;
+        void paintGrid (juce::Graphics&) const;
+        void paintSpectra (juce::Graphics&) const;
+        void paintDecay (juce::Graphics&) const;
+        void paintLowCut (juce::Graphics&) const;
+
+        ReverbBlock& block;
+        bool grabbed = false;
+    };
+
+    void layoutBody (juce::Rectangle<int> body) override;
+    void followType();
+    void followSound();
+
+    AmpProcessor& amp;
+    SpectrumFrames before, after;
+    bool showsSpectra = false;
+    float shownMix = 0.0f;
+    ReverbDecay tail;
+
+    VoicingSelector type;
+    Knob mix { "Mix", theme::violet, 0 };
+    Knob decay { "Decay", theme::violet, 0 };
+    Knob preDelay { "Pre", theme::violet, 0 };
+    Knob lowCut { "Low cut", theme::violet, 0 };
+    View view { *this };
+    ShowingTimer timer { view, 30, [this] { followSound(); } };
+    ParameterLinks links;
 };
 
 } // namespace wrenamp

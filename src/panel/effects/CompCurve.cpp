@@ -1,0 +1,53 @@
+#include "panel/effects/CompCurve.h"
+
+#include "dsp/Compressor.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace wrenamp
+{
+namespace
+{
+
+constexpr float halfKneeDb = 4.0f;
+
+/** A knee of 8 dB around the threshold. */
+float hardGain (float overDb, float ratio)
+{
+    const auto into = std::max (overDb + halfKneeDb, 0.0f);
+    const auto over = overDb < halfKneeDb ? into * into / (4.0f * halfKneeDb) : overDb;
+    return -(1.0f - 1.0f / ratio) * over;
+}
+
+/** A detector behind the gain: its knee grows with the ratio. */
+float feedbackGain (float overDb, float ratio)
+{
+    if (overDb <= -halfKneeDb || ratio <= 1.0f)
+        return 0.0f;
+    if (overDb >= halfKneeDb * ratio)
+        return overDb / ratio - overDb;
+    const auto bend = (ratio - 1.0f) / (4.0f * halfKneeDb);
+    const auto heard = (std::sqrt (4.0f * bend * (overDb + halfKneeDb) + 1.0f) - 1.0f) / (2.0f * bend) - halfKneeDb;
+    return heard - overDb;
+}
+
+} // namespace
+
+juce::String compRatioText (float ratio)
+{
+    const auto whole = std::abs (ratio - std::round (ratio)) < 0.01f;
+    return (whole ? juce::String (juce::roundToInt (ratio)) : juce::String (ratio, 1)) + ":1";
+}
+
+float compTransferDb (int character, float inputDb, float thresholdDb, float ratio)
+{
+    using compressor::Character;
+    const auto feedsBack =
+        character == static_cast<int> (Character::opto) || character >= static_cast<int> (Character::squash);
+    const auto over = inputDb - thresholdDb;
+    const auto gain = (feedsBack ? feedbackGain : hardGain) (over, std::max (ratio, 1.0f));
+    return inputDb + (std::isfinite (gain) ? std::clamp (gain, -60.0f, 0.0f) : 0.0f);
+}
+
+} // namespace wrenamp

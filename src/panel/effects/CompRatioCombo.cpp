@@ -1,0 +1,64 @@
+#include "panel/effects/CompRatioCombo.h"
+
+#include "kit/Drawing.h"
+#include "kit/Menu.h"
+#include "kit/Tell.h"
+#include "panel/block/PoweredEdit.h"
+#include "panel/effects/CompCurve.h"
+#include "panel/effects/PictureParts.h"
+
+#include <cmath>
+
+namespace wrenamp
+{
+
+CompRatioCombo::CompRatioCombo (juce::RangedAudioParameter& ratioToSet, juce::RangedAudioParameter& powerSwitch)
+    : ratio (ratioToSet),
+      power (powerSwitch),
+      link (ratioToSet,
+            [this] (float now)
+            {
+                setTitle (compRatioText (now));
+                repaint();
+            })
+{
+    setTooltip ("RATIO");
+    setMouseCursor (juce::MouseCursor::PointingHandCursor);
+    setRepaintsOnMouseActivity (true);
+    link.sendInitialUpdate();
+}
+
+void CompRatioCombo::paint (juce::Graphics& g)
+{
+    const auto box = getLocalBounds().toFloat().reduced (0.0f, 1.0f);
+    g.setColour (juce::Colour (0xff0d0d14));
+    g.fillRoundedRectangle (box, 5.0f);
+    g.setColour (theme::orange.withAlpha (isMouseOver() ? 1.0f : 0.45f));
+    g.drawRoundedRectangle (box.reduced (0.5f), 5.0f, 1.0f);
+
+    g.setColour (theme::orange);
+    drawTrackedText (
+        g, getTitle(), makeUiFont (13.0f), juce::Justification::centred, box.withTrimmedRight (16.0f), 0.02f);
+    strokeChevron (g, { box.getRight() - 8.0f, box.getCentreY() + 2.0f });
+}
+
+void CompRatioCombo::mouseDown (const juce::MouseEvent& event)
+{
+    if (event.mods.isPopupMenu())
+        tell (onMenu);
+    else
+        showRatios();
+}
+
+void CompRatioCombo::showRatios()
+{
+    Menu menu;
+    const auto now = ratio.convertFrom0to1 (ratio.getValue());
+    for (const auto step : compRatios)
+        menu.add (compRatioText (step),
+                  std::abs (step - now) <= 0.005f,
+                  [this, step] { PoweredEdit (ratio, &power).write (step); });
+    showMenu (std::move (menu), *this);
+}
+
+} // namespace wrenamp

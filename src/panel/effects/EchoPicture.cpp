@@ -1,0 +1,74 @@
+#include "panel/effects/EchoPicture.h"
+
+#include "panel/effects/PictureParts.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace wrenamp
+{
+namespace
+{
+
+constexpr int mostEchoes = 24;
+
+float glowOf (float level)
+{
+    return std::pow (juce::jlimit (0.0f, 1.0f, level), 0.4f);
+}
+
+} // namespace
+
+void EchoLevels::push (float level) noexcept
+{
+    const auto fallen = 0.72f * levels[newest];
+    const auto shown = std::max (level, fallen);
+    newest = (newest + 1) % levels.size();
+    levels[newest] = shown < 1.0e-4f ? 0.0f : shown; // darker than any colour can tell
+    quietTicks = levels[newest] > 0.0f ? 0 : std::min (quietTicks + 1, capacity);
+}
+
+float EchoLevels::ago (int ticks) const noexcept
+{
+    const auto back = static_cast<std::size_t> (juce::isPositiveAndBelow (ticks, capacity) ? ticks : 0);
+    return levels[(newest + levels.size() - back) % levels.size()];
+}
+
+void drawEchoes (juce::Graphics& g, juce::Rectangle<float> area, const Echoes& echoes, const EchoLevels& levels)
+{
+    fillPicture (g, area);
+    const auto inside = area.reduced (6.0f, 8.0f);
+    const auto time = std::max (echoes.timeMs, 1.0f);
+    const auto pixelsPerMs = inside.getWidth() / std::max (3.5f * time, 2000.0f);
+    const auto bar = [&] (float left, float width, float height)
+    { g.fillRoundedRectangle (left, inside.getBottom() - height, width, height, width / 2.0f); };
+
+    const auto dry = glowOf (levels.ago (0));
+    g.setColour (theme::spectrum.withAlpha (0.6f * dry + 0.25f));
+    bar (inside.getX(), 2.0f, (0.2f * dry + 0.25f) * inside.getHeight());
+
+    const auto darkest = theme::violet.interpolatedWith (juce::Colour (0xff3a3350), 0.85f);
+    auto strength = 1.0f;
+    for (int i = 1; i <= mostEchoes; ++i, strength *= echoes.repeats)
+    {
+        const auto passed = time * static_cast<float> (i);
+        const auto x = inside.getX() + passed * pixelsPerMs;
+        const auto share = (0.65f * echoes.mix + 0.3f) * strength;
+        if (share < 0.02f || x > inside.getRight())
+            break;
+
+        const auto glow = strength * glowOf (levels.ago (juce::roundToInt (passed * 0.03f)));
+        const auto height = (0.18f * glow + 1.0f) * share * inside.getHeight();
+        if (std::abs (echoes.offsetMs) > 0.05f)
+        {
+            g.setColour (theme::lilac.withAlpha (0.45f * glow + 0.3f));
+            bar (x + echoes.offsetMs * pixelsPerMs - 1.0f, 2.0f, height);
+        }
+        const auto faded = juce::jlimit (0.0f, 1.0f, 0.3f * echoes.dark * static_cast<float> (i));
+        g.setColour (theme::violet.interpolatedWith (darkest, faded).withAlpha (0.45f * glow + 0.55f));
+        bar (x - 1.25f, 2.5f, height);
+    }
+    outlinePicture (g, area);
+}
+
+} // namespace wrenamp

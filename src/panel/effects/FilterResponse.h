@@ -1,0 +1,21 @@
+#pragma once
+
+namespace wrenamp
+{
+
+/** The envelope filter as it stands at one moment. */
+struct FilterResponse
+{
+    double sampleRate = 48000.0;
+    double cutoffHz = 150.0;
+    double resonance = 4.0;
+    double wet = 1.0; // 0 to 1
+    bool bandPass = false;
+    bool keepLows = true;
+    double keepHz = 150.0;
+
+    /** How loud a frequency comes out, in decibels. */
+    double levelDb (double hz) const;
+};
+
+} // namespace wrenamp

@@ -1,0 +1,110 @@
+#include "panel/effects/GuardBlocks.h"
+
+#include "engine/AmpProcessor.h"
+#include "engine/ParameterIds.h"
+#include "engine/SignalChain.h"
+#include "kit/ValueText.h"
+#include "panel/block/BlockMenu.h"
+#include "panel/block/GuardBlock.h"
+#include "panel/effects/OctaveScope.h"
+
+namespace wrenamp
+{
+namespace
+{
+
+juce::RangedAudioParameter& parameterOf (AmpProcessor& amp, const char* id)
+{
+    return *amp.parameters.getParameter (id);
+}
+
+/** Marks from one end of a scale to the other; each so many of them are the labelled ones. */
+std::vector<GuardBlock::Mark> scale (float first, float step, int count, int labelledEvery)
+{
+    std::vector<GuardBlock::Mark> marks;
+    for (int i = 0; i < count; ++i)
+        marks.push_back ({ first + step * static_cast<float> (i), i % labelledEvery == 0 });
+    return marks;
+}
+
+} // namespace
+
+std::unique_ptr<GuardBlock> makeGateBlock (AmpProcessor& amp)
+{
+    auto& meters = amp.chain.meters;
+    const auto level = [&meters]
+    {
+        const auto silent = meters.inputDb.load (std::memory_order_relaxed) <= -89.5f;
+        return silent ? 0.0f : meters.gateGainDb.load (std::memory_order_relaxed) / -40.0f;
+    };
+    auto block = std::make_unique<GuardBlock> ("GATE",
+                                               parameterOf (amp, ids::gateThreshold),
+                                               parameterOf (amp, ids::gateOn),
+                                               -80.0f,
+                                               -30.0f,
+                                               true,
+                                               level,
+                                               meters.gateClosedOnSignal);
+    block->marks = scale (-80.0f, 5.0f, 11, 2);
+    block->setNumberDecimals (0);
+    if (amp.product.isBass())
+        block->rail.setTooltip ("GATE: threshold");
+    return block;
+}
+
+std::unique_ptr<GuardBlock> makeLimiterBlock (AmpProcessor& amp)
+{
+    auto& meters = amp.chain.meters;
+    const auto level = [&meters] { return meters.limiterReductionDb.load (std::memory_order_relaxed) / -6.0f; };
+    auto block = std::make_unique<GuardBlock> ("LIMIT",
+                                               parameterOf (amp, ids::limiterCeiling),
+                                               parameterOf (amp, ids::limiterOn),
+                                               -3.0f,
+                                               -0.1f,
+                                               false,
+                                               level,
+                                               meters.limiterActed);
+    block->marks = scale (-3.0f, 0.5f, 6, 1);
+    block->markDecimals = 1;
+    block->railOnLeft = false;
+    block->setNumberDecimals (1);
+    if (amp.product.isBass())
+        block->rail.setTooltip ("LIMIT: ceiling");
+    return block;
+}
+
+std::unique_ptr<GuardBlock> makeOctaveBlock (AmpProcessor& amp)
+{
+    static std::atomic<bool> noHits { false };
+
+    const auto& octave = amp.chain.pedals.getOctave();
+    auto block = std::make_unique<GuardBlock> (
+        "OCTAVE",
+        parameterOf (amp, ids::octave),
+        parameterOf (amp, ids::octaveOn),
+        0.0f,
+        1.0f,
+        false,
+        [&octave] { return octave.isTracking() ? 1.0f : 0.0f; },
+        noHits);
+    block->marks = scale (0.0f, 0.1f, 11, 5);
+    block->showMarkLabels = false;
+    block->hideLamp();
+    bass::asBassAmount (block->rail, "MIX");
+    block->rail.setTooltip ("MIX: WET/DRY");
+
+    auto scope = std::make_unique<OctaveScope> (amp);
+    block->dimWhenIdle (*scope, parameterOf (amp, ids::octave));
+    block->setCentre (std::move (scope));
+
+    auto& tone = block->addSideRail (parameterOf (amp, ids::octaveToneHz), 50.0f, 500.0f);
+    tone.logScale = true;
+    tone.valueToText = [] (float hz) { return wholeText (hz) + " Hz"; };
+    tone.showAsFader ("TONE");
+    tone.setTooltip ("TONE");
+    block->resized();
+    block->onMenu = [&amp, shown = block.get()] (auto) { bass::showBlockMenu (amp.parameters, *shown, "OCTAVE"); };
+    return block;
+}
+
+} // namespace wrenamp

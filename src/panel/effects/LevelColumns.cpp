@@ -1,0 +1,157 @@
+#include "panel/effects/LevelColumns.h"
+
+#include "kit/Rails.h"
+#include "kit/Shown.h"
+#include "tables/Palette.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace wrenamp
+{
+namespace
+{
+
+constexpr float columnWidth = 8.0f;
+constexpr float outColumnX = 14.0f;
+constexpr int handZone = 11; // from here on to the right
+constexpr float margin = 2.0f;
+
+} // namespace
+
+LevelColumns::LevelColumns (juce::RangedAudioParameter& volumeToSet,
+                            std::function<float()> in,
+                            std::function<float()> out,
+                            std::function<juce::Range<float>()> window)
+    : volume (volumeToSet),
+      inLevel (std::move (in)),
+      outLevel (std::move (out)),
+      trainedWindow (std::move (window)),
+      volumeLink (volumeToSet, [this] (float) { repaint(); })
+{
+}
+
+void LevelColumns::tick()
+{
+    const auto follow = [this] (float& shownDb, float level)
+    {
+        const auto fallen = shownDb - 20.0f / 30.0f;
+        show (*this, shownDb, std::max (fallen, juce::Decibels::gainToDecibels (level, silenceDb)));
+    };
+    follow (shownInDb, inLevel());
+    follow (shownOutDb, outLevel());
+    show (*this, shownWindow, trainedWindow());
+}
+
+float LevelColumns::yOf (float db) const
+{
+    const auto height = std::max (static_cast<float> (getHeight()) - 2.0f * margin, 0.0f);
+    return margin + juce::jlimit (0.0f, 1.0f, db / silenceDb) * height;
+}
+
+float LevelColumns::pixelsPerDb() const
+{
+    const auto& range = volume.getNormalisableRange();
+    const auto travel = yOf (silenceDb) - yOf (0.0f) - 6.0f;
+    return std::max (travel / std::max (range.end - range.start, 0.001f), 0.001f);
+}
+
+float LevelColumns::volumeDb() const
+{
+    return volume.convertFrom0to1 (volume.getValue());
+}
+
+void LevelColumns::paint (juce::Graphics& g)
+{
+    paintColumn (g, 0.0f, shownInDb);
+    paintColumn (g, outColumnX, shownOutDb);
+    paintHand (g);
+}
+
+void LevelColumns::paintColumn (juce::Graphics& g, float x, float levelDb) const
+{
+    const auto bar = juce::Rectangle<float> (x, yOf (0.0f), columnWidth, yOf (silenceDb) - yOf (0.0f));
+    g.setColour (theme::panel2.darker (0.4f));
+    g.fillRoundedRectangle (bar, 2.0f);
+    drawMeterFill (g, levelDb > -6.0f, bar, yOf (levelDb));
+
+    g.setColour (theme::lilac);
+    for (const auto db : { shownWindow.getStart(), shownWindow.getEnd() })
+        g.fillRect (x, yOf (db) - 0.75f, columnWidth, 1.5f);
+}
+
+void LevelColumns::paintHand (juce::Graphics& g) const
+{
+    const auto& range = volume.getNormalisableRange();
+    const auto middle = (yOf (0.0f) + yOf (silenceDb)) / 2.0f;
+    const auto y = middle - (volumeDb() - (range.start + range.end) / 2.0f) * pixelsPerDb();
+    g.setColour (juce::Colours::black.withAlpha (0.45f));
+    g.fillRoundedRectangle (10.0f, y - 3.0f, 16.0f, 6.0f, 2.0f);
+    g.setColour (dragging ? theme::orange.brighter (0.25f) : theme::orange);
+    g.fillRoundedRectangle (11.0f, y - 2.0f, 14.0f, 4.0f, 1.5f);
+}
+
+juce::String LevelColumns::getTooltip()
+{
+    const auto level = pointsAtOut ? shownOutDb : shownInDb;
+    const auto text = (pointsAtOut ? "OUT, what the pedal hands the amp: " : "IN, what comes into the pedal: ")
+                      + (level > -47.5f ? juce::String (level, 1) + " dBFS peak" : juce::String ("silence"))
+                      + ". The amp's trained window here: " + juce::String (shownWindow.getStart()) + " to "
+                      + juce::String (shownWindow.getEnd()) + " dBFS.";
+    if (! pointsAtOut)
+        return text;
+
+    const auto db = volumeDb();
+    const auto whole = std::abs (db - std::round (db)) < 0.05f;
+    return text + "\nVOLUME " + (db > 0.05f ? "+" : "")
+           + (whole ? juce::String (juce::roundToInt (db)) : juce::String (db, 1))
+           + " dB: drag or scroll the orange hand, double-click for noon (as loud as what came in).";
+}
+
+void LevelColumns::mouseMove (const juce::MouseEvent& event)
+{
+    pointsAtOut = event.x >= handZone;
+}
+
+void LevelColumns::mouseDown (const juce::MouseEvent& event)
+{
+    if (event.mods.isPopupMenu() || event.x < handZone)
+        return;
+    dragging = true;
+    volumeAtPress = volumeDb();
+    volumeLink.beginGesture();
+    repaint();
+}
+
+void LevelColumns::mouseDrag (const juce::MouseEvent& event)
+{
+    if (dragging)
+        volumeLink.setValueAsPartOfGesture (volume.getNormalisableRange().snapToLegalValue (
+            volumeAtPress - static_cast<float> (event.getDistanceFromDragStartY()) / pixelsPerDb()));
+}
+
+void LevelColumns::mouseUp (const juce::MouseEvent&)
+{
+    if (! std::exchange (dragging, false))
+        return;
+    volumeLink.endGesture();
+    repaint();
+}
+
+void LevelColumns::mouseDoubleClick (const juce::MouseEvent& event)
+{
+    if (event.x >= handZone)
+        volumeLink.setValueAsCompleteGesture (volume.convertFrom0to1 (volume.getDefaultValue()));
+}
+
+void LevelColumns::mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel)
+{
+    if (event.x < handZone || juce::approximatelyEqual (wheel.deltaY, 0.0f))
+        return;
+    const auto up = (wheel.deltaY > 0.0f) != wheel.isReversed;
+    volumeLink.setValueAsCompleteGesture (
+        volume.getNormalisableRange().snapToLegalValue (volumeDb() + (up ? 0.5f : -0.5f)));
+}
+
+} // namespace wrenamp

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "engine/OctaveFeed.h"
+#include "kit/ShowingTimer.h"
+#include "panel/effects/OctaveWindow.h"
+
+#include <span>
+
+namespace wrenamp
+{
+
+class AmpProcessor;
+
+/** What is played and the octave that is added, standing still while a note lasts, with the names of both notes. */
+class OctaveScope final : public juce::Component
+{
+public:
+    explicit OctaveScope (AmpProcessor&);
+
+    void paint (juce::Graphics&) override;
+
+private:
+    using Trace = OctaveFeed::Ring::Trace;
+
+    void followSound();
+    float loudestShown() const;
+    void paintNotes (juce::Graphics&, juce::Rectangle<float> strip) const;
+    void paintSignals (juce::Graphics&, juce::Rectangle<float> plot) const;
+
+    AmpProcessor& amp;
+    Trace playedTrace {}, addedTrace {};
+    std::span<const float> played, added; // what was written so far
+    std::uint64_t written = 0;
+    bool tracking = false;
+
+    OctaveWindow window;
+    double lastPitchedLength;
+    float displayPeak = 0.001f; // fills the height
+    ShowingTimer timer;
+};
+
+} // namespace wrenamp

@@ -1,0 +1,99 @@
+#include "panel/effects/OctaveWindow.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+namespace wrenamp
+{
+namespace
+{
+
+constexpr double lowestHz = 15.0, highestHz = 600.0;
+
+float loudest (std::span<const float> samples)
+{
+    auto peak = 0.0f;
+    for (const auto sample : samples)
+        peak = std::max (peak, std::abs (sample));
+    return peak;
+}
+
+/** Where the signal rises through zero after it was clearly below. */
+std::vector<double> risingCrossings (std::span<const float> signal, float peak)
+{
+    std::vector<double> places;
+    auto armed = false;
+    for (std::size_t i = 0; i + 1 < signal.size(); ++i)
+    {
+        armed = armed || signal[i] < -0.2f * peak;
+        if (! armed || signal[i] >= 0.0f || signal[i + 1] < 0.0f)
+            continue;
+        places.push_back (static_cast<double> (i) - signal[i] / (signal[i + 1] - signal[i]));
+        armed = false;
+    }
+    return places;
+}
+
+/** The median of the last few distances. */
+double periodOf (std::span<const double> crossings)
+{
+    std::vector<double> periods;
+    for (auto i = crossings.size() - 1; i > 0 && periods.size() < 4; --i)
+        periods.push_back (crossings[i] - crossings[i - 1]);
+    std::sort (periods.begin(), periods.end());
+    const auto middle = periods.size() / 2;
+    return periods.size() % 2 == 0 ? (periods[middle - 1] + periods[middle]) / 2.0 : periods[middle];
+}
+
+/** Of the newest crossings with room for two periods, the last that is about as loud as the loudest: the picture then
+    does not jump between the halves of a wave. */
+std::optional<double> steadyCrossing (std::span<const float> signal, std::span<const double> crossings, double period)
+{
+    struct Candidate
+    {
+        double place;
+        float strength;
+    };
+    std::vector<Candidate> candidates; // newest first
+    const auto last = static_cast<double> (signal.size()) - 1.0;
+    for (auto i = crossings.size(); i > 0 && candidates.size() < 4; --i)
+    {
+        const auto place = crossings[i - 1];
+        if (place - period / 8.0 < 0.0)
+            break;
+        if (place + period * 15.0 / 8.0 > last)
+            continue;
+        const auto from = signal.begin() + static_cast<std::ptrdiff_t> (place);
+        const auto to = signal.begin() + static_cast<std::ptrdiff_t> (std::min (place + period / 2.0, last)) + 1;
+        candidates.push_back ({ place, *std::max_element (from, to) });
+    }
+    const auto weaker = [] (const Candidate& a, const Candidate& b) { return a.strength < b.strength; };
+    const auto strongest = std::max_element (candidates.begin(), candidates.end(), weaker);
+    for (const auto& candidate : candidates)
+        if (candidate.strength >= 0.9f * strongest->strength)
+            return candidate.place;
+    return {};
+}
+
+} // namespace
+
+std::optional<OctaveWindow> findOctaveWindow (std::span<const float> added, double sampleRate)
+{
+    const auto peak = loudest (added);
+    if (added.size() < 64 || sampleRate <= 0.0 || peak <= 1.0e-4f)
+        return {};
+    const auto crossings = risingCrossings (added, peak);
+    if (crossings.size() < 3)
+        return {};
+
+    const auto period = periodOf (crossings);
+    const auto playedHz = 2.0 * sampleRate / period; // an octave above
+    if (playedHz < lowestHz || playedHz > highestHz)
+        return {};
+    if (const auto place = steadyCrossing (added, crossings, period))
+        return OctaveWindow { *place - period / 8.0, 2.0 * period, playedHz };
+    return {};
+}
+
+} // namespace wrenamp

@@ -1,0 +1,53 @@
+#include "panel/effects/TapButton.h"
+
+#include "kit/Drawing.h"
+#include "kit/Shown.h"
+#include "panel/effects/PictureParts.h"
+#include "tables/Palette.h"
+
+namespace wrenamp
+{
+namespace
+{
+
+constexpr float fontHeight = 13.0f;
+constexpr float tracking = 0.08f;
+
+} // namespace
+
+TapButton::TapButton() : Button ("TAP")
+{
+    setTriggeredOnMouseDown (true);
+    setMouseCursor (juce::MouseCursor::PointingHandCursor);
+}
+
+int TapButton::preferredWidth() const
+{
+    return juce::roundToInt (trackedTextWidth (getName(), makeUiFont (fontHeight), tracking)) + 20;
+}
+
+void TapButton::clicked()
+{
+    show (*this, flash, 1.0f);
+}
+
+void TapButton::fade()
+{
+    show (*this, flash, flash < 0.05f ? 0.0f : 0.8f * flash);
+}
+
+void TapButton::paintButton (juce::Graphics& g, bool hovered, bool)
+{
+    const auto area = getLocalBounds().toFloat();
+    const auto corner = area.getHeight() / 2.0f;
+    g.setColour (pictureGround.interpolatedWith (theme::lilac, 0.25f * flash));
+    g.fillRoundedRectangle (area, corner);
+    g.setColour (theme::hair2.interpolatedWith (theme::lilac, flash));
+    g.drawRoundedRectangle (area.reduced (0.5f), corner, 1.0f);
+
+    g.setColour (isEnabled() ? (hovered ? theme::tx : theme::txDim).interpolatedWith (theme::lilac, flash)
+                             : theme::txFaint);
+    drawTrackedText (g, getName(), makeUiFont (fontHeight), juce::Justification::centred, area, tracking);
+}
+
+} // namespace wrenamp

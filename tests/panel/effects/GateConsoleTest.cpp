@@ -1,0 +1,167 @@
+#include "panel/effects/GateConsole.h"
+
+#include "engine/ParameterHost.h"
+#include "engine/ParameterIds.h"
+#include "engine/ParameterLayout.h"
+#include "kit/ShownMenu.h"
+#include "panel/effects/LearnOverlay.h"
+#include "support/Picture.h"
+
+#include <gtest/gtest.h>
+#include <tuple>
+
+namespace wrenamp
+{
+namespace
+{
+
+class GateConsoleTest : public testing::Test
+{
+protected:
+    GateConsoleTest()
+    {
+        console.onStatus = [this] (const juce::String& text)
+        {
+            status = text;
+            ++timesDone;
+        };
+    }
+
+    float get (const char* id) const { return host.parameters.getRawParameterValue (id)->load(); }
+
+    void startLearning()
+    {
+        console.showMenu ({}, {});
+        menu.choose ("LEARN");
+    }
+
+    /** With a level for each tick. */
+    template <typename Level>
+    void listen (Level&& levelAt, int ticks = GateLearner::ticksPerRun)
+    {
+        for (int tick = 1; tick <= ticks; ++tick)
+        {
+            inputDb = levelAt (tick);
+            console.getLearner().tick();
+        }
+    }
+
+    ParameterHost host { buildParameterLayout ({}, {}) };
+    std::atomic<float> inputDb { -90.0f };
+    ShownMenu menu;
+    juce::String status;
+    int timesDone = 0;
+    GateConsole console { host.parameters, inputDb };
+};
+
+TEST_F (GateConsoleTest, SetsTheThresholdAboveTheNoise)
+{
+    struct Row
+    {
+        const char* name;
+        float noiseDb;
+        int burstAt; // a tick that is loud
+        const char* expected;
+        float threshold;
+        bool on;
+    };
+    constexpr auto before = -50.0f;
+    for (const auto& row : { Row { "noise", -70.0f, 0, "SET -64 DB", -64.0f, true },
+                             { "loud noise", -12.0f, 0, "SET -10 DB", -10.0f, true },
+                             { "just heard", -75.0f, 0, "SET -69 DB", -69.0f, true },
+                             { "silence", -76.0f, 0, "NOTHING HEARD", before, false },
+                             { "the click at the start", -70.0f, 15, "SET -64 DB", -64.0f, true },
+                             { "the first measured", -70.0f, 16, "SET -24 DB", -24.0f, true },
+                             { "the last measured", -70.0f, 75, "SET -24 DB", -24.0f, true },
+                             { "a note at the end", -70.0f, 76, "SET -64 DB", -64.0f, true } })
+    {
+        host.set (ids::gateOn, 0.0f);
+        host.set (ids::gateThreshold, before);
+        startLearning();
+        listen ([&] (int tick) { return tick == row.burstAt ? -30.0f : row.noiseDb; });
+        EXPECT_EQ (status, row.expected) << row.name;
+        EXPECT_NEAR (get (ids::gateThreshold), row.threshold, 0.001f) << row.name;
+        EXPECT_EQ (get (ids::gateOn) > 0.5f, row.on) << row.name;
+    }
+}
+
+TEST_F (GateConsoleTest, StopsLearningWhenTheGateIsTouched)
+{
+    startLearning();
+    listen ([] (int) { return -60.0f; }, 40);
+    host.set (ids::gateThreshold, -33.0f);
+    listen ([] (int) { return -60.0f; });
+    EXPECT_EQ (status, "CANCELLED");
+    EXPECT_EQ (timesDone, 1);
+    EXPECT_FLOAT_EQ (get (ids::gateThreshold), -33.0f);
+}
+
+TEST_F (GateConsoleTest, TicksThePresetThatIsPlayed)
+{
+    const std::tuple<bool, float, bool, juce::StringArray> cases[] = {
+        { true, -60.0f, false, { "ON", "SOFT   -60" } },
+        { true, -40.0f, true, { "ON", "HARD   -40" } },
+        { true, -40.0f, false, { "ON" } },
+        { true, -55.0f, false, { "ON" } },
+        { false, -60.0f, false, {} },
+    };
+    for (const auto& [on, threshold, metal, ticked] : cases)
+    {
+        host.set (ids::gateOn, on ? 1.0f : 0.0f);
+        host.set (ids::gateThreshold, threshold);
+        host.set (ids::gateDecay, metal ? 1.0f : 0.0f);
+        console.showMenu ({}, {});
+        EXPECT_EQ (menu.ticked, ticked) << threshold;
+        EXPECT_TRUE (menu.texts.contains (on ? "GATE  " + juce::String ((int) threshold) + " DB" : "GATE  OFF"));
+        EXPECT_FALSE (menu.texts.contains ("RESET"));
+    }
+}
+
+TEST_F (GateConsoleTest, SwitchesOnWithTheProposedThreshold)
+{
+    host.set (ids::gateOn, 0.0f);
+    host.set (ids::gateThreshold, -45.0f);
+    console.showMenu ({}, -80.0f);
+    menu.choose ("ON");
+    EXPECT_FLOAT_EQ (get (ids::gateThreshold), -80.0f);
+    EXPECT_FLOAT_EQ (get (ids::gateOn), 1.0f);
+
+    host.set (ids::gateThreshold, -45.0f);
+    console.showMenu ({}, -80.0f);
+    menu.choose ("ON");
+    EXPECT_FLOAT_EQ (get (ids::gateThreshold), -45.0f);
+    EXPECT_FLOAT_EQ (get (ids::gateOn), 0.0f);
+}
+
+TEST_F (GateConsoleTest, ResetsABassGateButLeavesItsSwitch)
+{
+    console.bassEdition = true;
+    console.showMenu ({}, {});
+    menu.choose ("HARD   -40");
+    EXPECT_FLOAT_EQ (get (ids::gateDecay), 1.0f);
+    console.showMenu ({}, {});
+    menu.choose ("RESET");
+    const auto& threshold = *host.parameters.getParameter (ids::gateThreshold);
+    EXPECT_FLOAT_EQ (threshold.getValue(), threshold.getDefaultValue());
+    EXPECT_FLOAT_EQ (get (ids::gateDecay), 0.0f);
+    EXPECT_FLOAT_EQ (get (ids::gateOn), 1.0f);
+}
+
+TEST_F (GateConsoleTest, ShowsWhatItHears)
+{
+    LearnOverlay overlay;
+    overlay.setSize (600, 330);
+    console.onLearnStart = [&] { overlay.begin (console.getLearner()); };
+    EXPECT_FALSE (overlay.isVisible());
+    startLearning();
+    EXPECT_TRUE (overlay.isVisible());
+
+    listen ([] (int tick) { return -66.0f + 4.0f * std::sin (0.7f * static_cast<float> (tick)); }, 60);
+    EXPECT_TRUE (support::savePicture (support::pictureOf (overlay), "learn-listening"));
+    listen ([] (int) { return -66.0f; }, 30);
+    overlay.showStatus (status);
+    EXPECT_TRUE (support::savePicture (support::pictureOf (overlay), "learn-set"));
+}
+
+} // namespace
+} // namespace wrenamp

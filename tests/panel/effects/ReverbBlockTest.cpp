@@ -1,0 +1,75 @@
+#include "panel/effects/ReverbBlock.h"
+
+#include "../ShownPanel.h"
+#include "engine/ParameterIds.h"
+#include "engine/ProductSettings.h"
+#include "kit/ShownMenu.h"
+
+namespace wrenamp
+{
+namespace
+{
+
+TEST (ReverbDecay, ListensOnlyToAnotherRoom)
+{
+    ReverbDecay decay;
+    ASSERT_TRUE (decay.follow (3, 1.0f, 0.0f));
+    EXPECT_FALSE (decay.follow (3, 1.0f, 0.0f));
+
+    const auto& peaks = decay.getPeaks();
+    const auto loudest = std::max_element (peaks.begin(), peaks.end());
+    EXPECT_TRUE (std::is_sorted (loudest, peaks.end(), std::greater<>()));
+    const auto late = peaks[160];
+    ASSERT_TRUE (decay.follow (3, 2.0f, 0.0f));
+    EXPECT_GT (peaks[160], 2.0f * late) << "it rings longer";
+
+    ASSERT_TRUE (decay.follow (3, 1.0f, 100.0f));
+    EXPECT_EQ (peaks[14], 0.0f) << "the first 90 ms are silent";
+    EXPECT_GT (peaks[20], 0.0f);
+}
+
+class ReverbBlockTest : public ShownPanel
+{
+protected:
+    ShownMenu menu;
+};
+
+TEST_F (ReverbBlockTest, ShowsTheRoomAndItsSound)
+{
+    open<ReverbBlock> (290, 200);
+    cachedSettingsFlag (edition) = true;
+    set (ids::reverbMix, 60.0f);
+    pluck (0.7);
+    savePicture ("reverb");
+    savePicture ("reverb-2x", 2.0f);
+    cachedSettingsFlag (edition) = false;
+    set (ids::reverbType, 2.0f);
+    set (ids::reverbPredelay, 80.0f);
+    wait (0.2);
+    savePicture ("reverb-hall");
+}
+
+TEST_F (ReverbBlockTest, DragsTheLowCutWithinItsRange)
+{
+    auto& block = open<ReverbBlock> (290, 200);
+    auto& view = *block.getComponentAt (200, 180);
+    const auto xOf = [&view] (double hz)
+    { return static_cast<float> (std::log (hz / 20.0) / std::log (1000.0) * view.getWidth()); };
+    set (ids::reverbHpfHz, 120.0f);
+
+    window->press (view, { xOf (120.0) + 16.0f, 30.0f });
+    window->dragTo (view, { xOf (300.0), 30.0f });
+    window->lift();
+    EXPECT_EQ (get (ids::reverbHpfHz), 120.0f) << "too far from the line";
+
+    for (const auto& [target, expected] : { std::pair (300.0, 300.0f), { 9000.0, 500.0f }, { 20.0, 40.0f } })
+    {
+        window->press (view, { xOf (get (ids::reverbHpfHz)) + 5.0f, 30.0f });
+        window->dragTo (view, { xOf (target), 30.0f });
+        window->lift();
+        EXPECT_NEAR (get (ids::reverbHpfHz), expected, 5.0f) << target;
+    }
+}
+
+} // namespace
+} // namespace wrenamp
