@@ -11,7 +11,7 @@ trap 'kill $(jobs -p) 2>/dev/null || true; wait; rm -rf "$home"' EXIT
 
 # Repeats a command until it succeeds.
 waitFor() {
-    timeout 30 sh -c 'until "$@"; do sleep 0.1; done' sh "$@" &>/dev/null
+    timeout 30 bash -c 'until "$@"; do sleep 0.1; done' bash "$@" &>/dev/null
 }
 
 unset XDG_CONFIG_HOME XDG_DATA_HOME
@@ -46,9 +46,14 @@ finish() {
     done
 }
 
+findWindow() {
+    xdotool search --name "^Tamsin’s Owl Guitar Amp$"
+}
+export -f findWindow
+
 echo "The first start, on a new account"
 start
-waitFor xdotool search --name "^Tamsin’s Owl Guitar Amp$"
+waitFor findWindow
 finish filterState audioSetup shouldMuteInput windowX windowY
 [[ -d $folder/Devices && -d $folder/IRs && -d $folder/Presets ]]
 
@@ -56,6 +61,8 @@ echo "The second start, with another delay time and the input no longer muted"
 "$soundcheck" set "$settings" delay_time_ms 432
 sed -i 's/name="shouldMuteInput" val="1"/name="shouldMuteInput" val="0"/' "$settings"
 start
+waitFor findWindow
+xdotool mousemove --window "$(findWindow)" 790 74 click 1 # LIMIT in the strip of the chain
 "$soundcheck" listen
 echo "The sound server is restarted"
 kill "$server"
@@ -64,6 +71,7 @@ startServer
 "$soundcheck" listen
 finish
 [[ $("$soundcheck" get "$settings" delay_time_ms) == 432* ]]
+[[ $("$soundcheck" get "$settings" limiter_on) == 0* ]]
 
 echo "A start of an installed copy, without a display"
 cmake --install "$1" --prefix "$home/installed" >/dev/null

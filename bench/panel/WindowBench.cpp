@@ -1,0 +1,129 @@
+#include "engine/PreparedAmp.h"
+#include "panel/editor/AmpEditor.h"
+
+#include <benchmark/benchmark.h>
+
+#include <atomic>
+#include <ctime>
+#include <thread>
+
+namespace wrenamp::bench
+{
+namespace
+{
+
+/** The whole window on the display, which the benchmark needs. */
+class ShownWindow final : public juce::Component
+{
+public:
+    explicit ShownWindow (AmpProcessor& amp) : editor (amp, EditorHooks {})
+    {
+        addAndMakeVisible (editor);
+        setSize (editor.getWidth(), editor.getHeight());
+        setVisible (true);
+        addToDesktop (0);
+    }
+
+    void paintOverChildren (juce::Graphics&) override { wasSeen = true; }
+
+    bool wasSeen = false;
+
+private:
+    AmpEditor editor;
+};
+
+/** Hands the amplifier sound at the pace of a sound device. */
+class Player
+{
+public:
+    Player (PreparedAmp& ampToPlay, bool plucks) : amp (ampToPlay), peak (plucks ? 0.3f : 0.0f) {}
+
+    ~Player()
+    {
+        stop = true;
+        thread.join();
+    }
+
+private:
+    void run()
+    {
+        std::vector<float> left (PreparedAmp::blockSize), right (left);
+        float* const channels[] = { left.data(), right.data() };
+        auto due = std::chrono::steady_clock::now();
+        for (int position = 0; ! stop; due += std::chrono::microseconds (1333))
+        {
+            for (std::size_t i = 0; i < left.size(); ++i, ++position)
+            {
+                const auto time = static_cast<float> (position % 24000) / 48000.0f;
+                left[i] = right[i] = peak * std::exp (-3.0f * time) * std::sin (691.15f * time);
+            }
+            amp.process (channels);
+            std::this_thread::sleep_until (due);
+        }
+    }
+
+    PreparedAmp& amp;
+    const float peak;
+    std::atomic<bool> stop { false };
+    std::thread thread { [this] { run(); } };
+};
+
+double threadSeconds()
+{
+    timespec time {};
+    clock_gettime (CLOCK_THREAD_CPUTIME_ID, &time);
+    return static_cast<double> (time.tv_sec) + 1e-9 * static_cast<double> (time.tv_nsec);
+}
+
+/** What the message thread works in one second. The line without a window is what the engine and this loop take. */
+void secondOfPlaying (benchmark::State& state, bool hasWindow, bool plucks)
+{
+    PreparedAmp amp;
+    const auto window = hasWindow ? std::make_unique<ShownWindow> (*amp.amp) : nullptr;
+    const Player player (amp, plucks);
+    const auto serveFor = [] (double seconds)
+    {
+        const auto end = juce::Time::getMillisecondCounterHiRes() + 1000.0 * seconds;
+        std::ignore = serveMessagesUntil ([&] { return juce::Time::getMillisecondCounterHiRes() >= end; });
+    };
+
+    serveFor (1.5);
+    for (auto _ : state)
+    {
+        const auto before = threadSeconds();
+        serveFor (1.0);
+        state.SetIterationTime (threadSeconds() - before);
+    }
+}
+
+/** From nothing to the first picture. */
+void opening (benchmark::State& state)
+{
+    PreparedAmp amp;
+    for (auto _ : state)
+    {
+        const ShownWindow window (*amp.amp);
+        if (! serveMessagesUntil ([&] { return window.wasSeen; }))
+            state.SkipWithError ("no picture");
+    }
+}
+
+BENCHMARK (opening)->Name ("Window/opens")->Unit (benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE (secondOfPlaying, none, false, true)
+    ->Name ("Window/second without a window")
+    ->Unit (benchmark::kMillisecond)
+    ->UseManualTime()
+    ->Iterations (4);
+BENCHMARK_CAPTURE (secondOfPlaying, idle, true, false)
+    ->Name ("Window/second of silence")
+    ->Unit (benchmark::kMillisecond)
+    ->UseManualTime()
+    ->Iterations (4);
+BENCHMARK_CAPTURE (secondOfPlaying, played, true, true)
+    ->Name ("Window/second of playing")
+    ->Unit (benchmark::kMillisecond)
+    ->UseManualTime()
+    ->Iterations (4);
+
+} // namespace
+} // namespace wrenamp::bench
