@@ -11,6 +11,8 @@ int main (int argc, char** argv)
         return 1;
 
     wrenamp::useFactoryFolder (juce::File ("/none/Factory")); // measurements must not follow what is installed
+    // A program of its own: otherwise the framework lets any complaint of the display end it.
+    juce::JUCEApplicationBase::createInstance = []() -> juce::JUCEApplicationBase* { return nullptr; };
     const juce::ScopedJuceInitialiser_GUI framework;
     const juce::ScopedNoDenormals flushed; // as the audio thread runs
     benchmark::RunSpecifiedBenchmarks();

@@ -83,8 +83,11 @@ void secondOfPlaying (benchmark::State& state, bool hasWindow, bool plucks)
     const Player player (amp, plucks);
     const auto serveFor = [] (double seconds)
     {
-        const auto end = juce::Time::getMillisecondCounterHiRes() + 1000.0 * seconds;
-        std::ignore = serveMessagesUntil ([&] { return juce::Time::getMillisecondCounterHiRes() >= end; });
+        for (int i = 0; i < juce::roundToInt (100.0 * seconds); ++i)
+        {
+            juce::Thread::sleep (10);
+            serveMessages();
+        }
     };
 
     serveFor (1.5);
