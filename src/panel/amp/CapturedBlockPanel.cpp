@@ -61,8 +61,13 @@ CapturedBlockPanel::CapturedBlockPanel (AmpProcessor& processor)
     ui::MissingFileBanner::show (*this,
                                  [&captures = amp.captures]
                                  {
-                                     const auto& name = captures.missingDeviceId;
-                                     return name.isEmpty() ? juce::String() : missingFileMessage (name, "device");
+                                     if (captures.missingDeviceId.isNotEmpty())
+                                         return missingFileMessage (captures.missingDeviceId, "device");
+                                     const auto broken = juce::String::fromUTF8 (captures.rig.getBrokenName().c_str());
+                                     return broken.isEmpty()
+                                                ? broken
+                                                : broken + " is missing or damaged. Install " + captures.deviceName()
+                                                      + " again, or choose another device.";
                                  });
 }
 
