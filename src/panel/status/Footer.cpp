@@ -6,6 +6,7 @@
 #include "kit/Drawing.h"
 #include "kit/Tell.h"
 #include "panel/status/LoadBreakdown.h"
+#include "platform/Platform.h"
 #include "tables/Options.h"
 #include "tables/Palette.h"
 
@@ -117,7 +118,6 @@ Footer::Footer (AmpProcessor& amp) : processor (amp), links (amp.parameters)
     }
 
     loadTarget.onClick = [this] { openLoadBreakdown(); };
-    loadTarget.setTooltip ("How much of each block's time the sound takes, stage by stage");
     devicesTarget.onClick = [this] { tell (onDevices); };
     devicesTarget.setTooltip ("Devices and trademarks: every device the installed packs name");
     devicesTarget.setTitle ("DEVICES");
@@ -146,6 +146,11 @@ void Footer::refresh()
     loadText = text;
     loadColour = colour;
     loadTarget.setTitle (text);
+    loadTarget.setTooltip (
+        platform::mayPlayInRealTime()
+            ? "How much of each block's time the sound takes, stage by stage"
+            : "Other programs can make the sound stutter: this account may not play in real time. Give the group "
+              "\"audio\" an rtprio of 95 in /etc/security/limits.d, join it, and log in again");
     const auto areas = computeLayout();
     repaint (areas.rate);
     repaint (areas.load);
