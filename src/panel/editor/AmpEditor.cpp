@@ -121,7 +121,8 @@ void AmpEditor::connectPanels()
         using device::DeviceLibrary;
         auto rows = deviceRows (DeviceLibrary::scan (amp.product.codeName, DeviceLibrary::Slot::Any, true));
         disclaimerPanel.table.setRows (std::move (rows.shipped), std::move (rows.added));
-        showPage (disclaimerPanel);
+        disclaimerPanel.setVisible (true);
+        disclaimerPanel.toFront (true);
     };
 
     setupPanel.onLibraryChanged = [this]
@@ -395,8 +396,6 @@ void AmpEditor::parentHierarchyChanged()
             window->setName (juce::String::fromUTF8 (windowTitle (*product).c_str()));
 }
 
-// --- Pages and settings ---
-
 void AmpEditor::readViewSettings()
 {
     const auto& settings = mossgate::appkit::SettingsStore::forProduct (amp.product);
@@ -404,13 +403,6 @@ void AmpEditor::readViewSettings()
 
     const auto isBass = amp.product.isBass();
     showDemoStrip = devLoopsPresent (isBass) && settings.getValue (showDemoPlayerKey, false);
-}
-
-void AmpEditor::showPage (juce::Component& page)
-{
-    page.setVisible (true);
-    page.toFront (false);
-    page.grabKeyboardFocus();
 }
 
 // --- Keys ---

@@ -78,7 +78,6 @@ private:
     void presenceChanged();
 
     void readViewSettings();
-    void showPage (juce::Component&);
     void showGearMenu();
     void zoomTo (double factor);
 

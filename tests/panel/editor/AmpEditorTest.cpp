@@ -138,6 +138,25 @@ TEST_F (AmpEditorTest, FillsTheScreenAndComesBack)
     EXPECT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (884, 530));
 }
 
+TEST_F (AmpEditorTest, ARulerStandsBesideTheTrimWhileItIsDragged)
+{
+    auto& editor = openEditor();
+    auto& column = find<VolumeColumn> (editor);
+    auto& ruler = find<DragRuler> (editor);
+    const auto middle = column.getLocalBounds().toFloat().getCentre();
+    EXPECT_FALSE (ruler.isVisible());
+
+    window->press (column, middle);
+    window->dragTo (column, middle.translated (0.0f, -60.0f));
+    EXPECT_TRUE (ruler.isVisible());
+    EXPECT_FLOAT_EQ (ruler.currentValue(), get (ids::inTrim));
+    EXPECT_GT (get (ids::inTrim), 0.0f);
+    savePicture ("window-trim-dragged");
+
+    window->lift();
+    EXPECT_FALSE (ruler.isVisible());
+}
+
 TEST_F (AmpEditorTest, MenusSayWhatIsSet)
 {
     auto& editor = openEditor();
