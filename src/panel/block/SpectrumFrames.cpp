@@ -53,7 +53,13 @@ void SpectrumFrames::setSize (int size)
 
 bool SpectrumFrames::poll (SpectrumTap& tap, int wantedOrder)
 {
-    if (tap.take (input) && input.order == wantedOrder)
+    // What is too faint to be seen needs no spectrum either, once the picture is empty.
+    const auto isHeard = [this, wantedOrder]
+    {
+        const auto range = juce::FloatVectorOperations::findMinAndMax (input.samples.data(), 1 << wantedOrder);
+        return ! (std::max (-range.getStart(), range.getEnd()) < juce::Decibels::decibelsToGain (faintestDb, silence));
+    };
+    if (tap.take (input) && input.order == wantedOrder && (visible || isHeard()))
         setFftOrder (wantedOrder);
     else
         idle();
