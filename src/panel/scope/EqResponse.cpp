@@ -1,5 +1,6 @@
 #include "panel/scope/EqResponse.h"
 
+#include "dsp/BadSamples.h"
 #include "engine/AmpProcessor.h"
 #include "engine/SignalChain.h"
 #include "kit/ParameterLinks.h"
@@ -72,7 +73,11 @@ EqResponse::EqResponse (AmpProcessor& ampToShow) : amp (ampToShow)
 
 double EqResponse::at (double hz) const
 {
-    return deviceTone ? biquadCascadeDb (equaliser, hz) + deviceToneDb (hz) : biquadCascadeDb13 (equaliser, hz);
+    const auto db =
+        deviceTone ? biquadCascadeDb (equaliser, hz) + deviceToneDb (hz) : biquadCascadeDb13 (equaliser, hz);
+
+    // A pack may bring any numbers, and a picture can't be drawn to infinity.
+    return std::clamp (dsp::finiteOr (db, 0.0), -200.0, 200.0);
 }
 
 double EqResponse::deviceToneDb (double hz) const

@@ -106,21 +106,22 @@ private:
 
     static void drawLines (juce::Graphics& g, juce::Rectangle<float> area, const juce::StringArray& lines)
     {
+        // Where it gets tight the lines close up, and the last ones stay away.
+        const auto wanted = 22.0f + 17.0f * static_cast<float> (lines.size() - 1);
+        const auto closeness = std::clamp (area.getHeight() / wanted, 0.75f, 1.0f);
+
         const auto drawLine =
             [&] (const juce::String& text, float rowHeight, float fontHeight, float smallest, float tracking)
         {
             const auto width = trackedTextWidth (text, makeUiFont (fontHeight), tracking);
             if (width > area.getWidth())
                 fontHeight = std::max (smallest, fontHeight * area.getWidth() / width);
-            drawTrackedText (g,
-                             text,
-                             makeUiFont (fontHeight),
-                             juce::Justification::centred,
-                             area.removeFromTop (std::min (rowHeight, area.getHeight())),
-                             tracking);
+            const auto row = area.removeFromTop (rowHeight * closeness);
+            if (row.getHeight() >= fontHeight)
+                drawTrackedText (g, text, makeUiFont (fontHeight), juce::Justification::centred, row, tracking);
         };
 
-        for (int i = 0; i < lines.size() && area.getHeight() > 0.0f; ++i)
+        for (int i = 0; i < lines.size(); ++i)
         {
             g.setColour (i == 0 ? theme::tx : theme::txDim);
             if (i == 0)
