@@ -17,7 +17,7 @@ constexpr float footDb = -78.0f;
 } // namespace
 
 QuietSpectrum::QuietSpectrum()
-    : window (hannWindow (size)), transformed (window.size()), levels (window.size() / 2, 0.0f)
+    : window (hannWindow (size)), transformed (window.size()), levels (window.size() / 2, footDb)
 {
     [[maybe_unused]] const auto made = fft.setSize (size);
     jassert (made);
