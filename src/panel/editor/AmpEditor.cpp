@@ -3,6 +3,7 @@
 #include "engine/AmpProcessor.h"
 #include "engine/DemoRiffs.h"
 #include "engine/SettingsStore.h"
+#include "engine/SignalChain.h"
 #include "engine/Workspace.h"
 #include "kit/Tell.h"
 #include "panel/editor/DeviceRows.h"
@@ -80,6 +81,7 @@ AmpEditor::AmpEditor (AmpProcessor& processorToShow, EditorHooks programHooks)
       footer (amp),
       demoStrip (amp),
       setupPanel (amp),
+      gateConsole (amp.parameters, amp.chain.meters.inputDb),
       links (amp.parameters)
 {
     setOpaque (true);
@@ -88,13 +90,14 @@ AmpEditor::AmpEditor (AmpProcessor& processorToShow, EditorHooks programHooks)
     for (auto* panel : std::initializer_list<juce::Component*> {
              &chrome, &faceplate, &inputColumn, &outputColumn, &tunerStrip, &footer, &chainStrip })
         addAndMakeVisible (panel);
-    for (auto* panel :
-         std::initializer_list<juce::Component*> { &demoStrip, &leftRuler, &rightRuler, &setupPanel, &disclaimerPanel })
+    for (auto* panel : std::initializer_list<juce::Component*> {
+             &demoStrip, &learnOverlay, &leftRuler, &rightRuler, &setupPanel, &disclaimerPanel })
         addChildComponent (panel);
     for (auto* page : std::initializer_list<juce::Component*> { &setupPanel, &disclaimerPanel })
         page->setFocusContainerType (FocusContainerType::keyboardFocusContainer);
 
     connectPanels();
+    connectGate();
     connectStrip();
     readViewSettings();
 
@@ -142,6 +145,18 @@ void AmpEditor::connectPanels()
     connectRuler (outputColumn, rightRuler, ids::outTrim);
     leftRuler.ticksOnLeft = true;
     rightRuler.ticksOnLeft = false;
+}
+
+void AmpEditor::connectGate()
+{
+    gateConsole.bassEdition = amp.product.isBass();
+    gateConsole.onLearnStart = [this] { learnOverlay.begin (gateConsole.getLearner()); };
+    gateConsole.onStatus = [this] (const auto& text) { learnOverlay.showStatus (text); };
+    faceplate.gateBlock->onMenu = [this] (auto place)
+    {
+        amp.chain.meters.gateClosedOnSignal.store (false, std::memory_order_relaxed);
+        gateConsole.showMenu (place, links[ids::gateThreshold].getNormalisableRange().start);
+    };
 }
 
 void AmpEditor::connectRuler (VolumeColumn& column, DragRuler& ruler, const char* trimId)
@@ -367,6 +382,7 @@ void AmpEditor::resized()
     place (footer, footerWidth / 2 + 24, faceHeight + 73, footerWidth - footerWidth / 2, 26);
     place (demoStrip, 2, faceHeight + 112, contentWidth, demoStripHeight);
     demoStrip.setVisible (showDemoStrip);
+    place (learnOverlay, contentWidth / 6 + 2, 120, contentWidth * 2 / 3, 330);
     place (setupPanel, 0, 0, contentWidth + WindowShape::margins, design.height);
     place (disclaimerPanel, 0, 0, contentWidth + WindowShape::margins, design.height);
 

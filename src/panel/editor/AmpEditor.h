@@ -8,6 +8,8 @@
 #include "panel/editor/KeyboardHome.h"
 #include "panel/editor/LayoutStrip.h"
 #include "panel/editor/WindowShape.h"
+#include "panel/effects/GateConsole.h"
+#include "panel/effects/LearnOverlay.h"
 #include "panel/header/Chrome.h"
 #include "panel/pages/DisclaimerPanel.h"
 #include "panel/pages/SetupPanel.h"
@@ -70,6 +72,7 @@ private:
     void chooseFirstSize();
 
     void connectPanels();
+    void connectGate();
     void connectRuler (VolumeColumn&, DragRuler&, const char* trimId);
     void connectStrip();
     void toggleStage (int stage, bool on) const;
@@ -103,6 +106,8 @@ private:
     DragRuler leftRuler, rightRuler;
     SetupPanel setupPanel;
     DisclaimerPanel disclaimerPanel;
+    GateConsole gateConsole;
+    LearnOverlay learnOverlay;
 
     ParameterLinks links;
     const KeyboardHome keyboard { *this };

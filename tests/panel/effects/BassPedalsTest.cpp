@@ -47,7 +47,7 @@ TEST_F (BassPedalsTest, TheEnvelopeFilterShowsWhereItSweeps)
 {
     open<FilterBlock> (420, 180);
     set (ids::filter, 0.7f);
-    pluck (0.1, 82.4, 0.6f);
+    pluck (0.3, 82.4, 0.06f);
     savePicture ("envelope");
     savePicture ("envelope-2x", 2.0f);
 
@@ -68,7 +68,7 @@ TEST_F (BassPedalsTest, TheChorusShowsItsSweepAndItsCrossover)
     open<ChorusBlock> (256, 180);
     set (ids::chorus, 0.7f);
     set (ids::chorusRateHz, 2.0f);
-    pluck (0.5, 82.4, 0.6f);
+    pluck (0.4, 82.4, 0.6f);
     savePicture ("chorus");
     savePicture ("chorus-2x", 2.0f);
 
