@@ -23,6 +23,7 @@ void textPrompt (const juce::String& title,
     field.setColour (juce::TextEditor::textColourId, juce::Colours::white);
     field.applyColourToAllText (juce::Colours::white);
     field.setSelectAllWhenFocused (true);
+    field.setExplicitFocusOrder (1); // as the buttons have it, and the field stands above them
 
     // It lives until it is dismissed, and deletes itself after the callback.
     auto& shown = *window.release();

@@ -80,14 +80,15 @@ bool makeFolder (const juce::File& library, const juce::File& parent, const juce
            && uniqueChildFile (parent, legal).createDirectory().wasOk();
 }
 
-bool rename (const juce::File& library, const juce::File& folder, const juce::String& newName)
+juce::File rename (const juce::File& library, const juce::File& folder, const juce::String& newName)
 {
     const auto legal = legalName (newName);
     if (legal.isEmpty() || ! folder.exists() || ! isInside (folder, library))
-        return false;
+        return {};
 
     const auto target = platform::childNamed (folder.getParentDirectory(), legal);
-    return target == folder || (! target.exists() && ! target.isSymbolicLink() && folder.moveFileTo (target));
+    const auto isFree = ! target.exists() && ! target.isSymbolicLink();
+    return target == folder || (isFree && folder.moveFileTo (target)) ? target : juce::File();
 }
 
 bool remove (const juce::File& library, const juce::File& file)

@@ -25,8 +25,8 @@ moveInto (const juce::File& library, const juce::Array<juce::File>& files, const
 
 [[nodiscard]] bool makeFolder (const juce::File& library, const juce::File& parent, const juce::String& name);
 
-/** False when it can't have that name. */
-[[nodiscard]] bool rename (const juce::File& library, const juce::File& folder, const juce::String& newName);
+/** The folder under its new name, or no file when it can't have that name. */
+[[nodiscard]] juce::File rename (const juce::File& library, const juce::File& folder, const juce::String& newName);
 
 [[nodiscard]] bool remove (const juce::File& library, const juce::File& file);
 

@@ -315,8 +315,17 @@ void IrTreeView::newFolderPrompt (const juce::File& parent)
 
 void IrTreeView::rename (const juce::File& folder, const juce::String& newName)
 {
-    if (irfolders::rename (library, folder, newName))
-        changedLater();
+    const auto renamed = irfolders::rename (library, folder, newName);
+    if (renamed == juce::File())
+        return;
+
+    std::set<juce::String> stillOpen;
+    for (const auto& path : open)
+        stillOpen.insert (juce::File (path) == folder || juce::File (path).isAChildOf (folder)
+                              ? renamed.getFullPathName() + path.substring (folder.getFullPathName().length())
+                              : path);
+    open = std::move (stillOpen);
+    changedLater();
 }
 
 void IrTreeView::remove (const juce::File& file)

@@ -110,13 +110,27 @@ TEST_F (IrTreeViewTest, RenamesAFolderByADoubleClick)
         window.type (juce::KeyPress::returnKey);
         serveMessages();
     };
+    toggle ("Rooms");
     typeName ("Rooms", "rooms");
-    EXPECT_EQ (shown(), "Halls, rooms") << "another case is another name";
+    EXPECT_EQ (shown(), "Halls, rooms, Near.wav") << "another case is another name";
     typeName ("rooms", "Halls");
-    EXPECT_EQ (shown(), "Halls, rooms") << "taken";
+    EXPECT_EQ (shown(), "Halls, rooms, Near.wav") << "taken";
     typeName ("rooms", "~root");
     EXPECT_TRUE (library.getChildFile ("Halls").isDirectory());
     EXPECT_EQ (filesBelow (library), "Halls/Far.wav, ~root/Near.wav");
+}
+
+TEST_F (IrTreeViewTest, MakesAFolderOfTheTypedName)
+{
+    open().newFolderPrompt (library);
+    auto* const box = dynamic_cast<juce::AlertWindow*> (juce::Component::getCurrentlyModalComponent());
+    ASSERT_NE (box, nullptr);
+    auto* const field = box->getTextEditor ("v");
+    EXPECT_EQ (box->createFocusTraverser()->getDefaultComponent (box), field) << "typing goes there at once";
+    field->setText ("  Rooms ");
+    box->exitModalState (1);
+    serveMessages();
+    EXPECT_EQ (shown(), "Rooms");
 }
 
 TEST_F (IrTreeViewTest, MovesWhatIsSelectedFromTheMenu)
@@ -200,7 +214,7 @@ TEST (IrFolders, KeepsEverythingInsideTheLibrary)
     for (const auto* name : { "", "..", ". .", "/", "??" })
     {
         EXPECT_FALSE (makeFolder (library, rooms, name)) << name;
-        EXPECT_FALSE (rename (library, rooms, name)) << name;
+        EXPECT_EQ (rename (library, rooms, name), juce::File()) << name;
     }
     EXPECT_TRUE (makeFolder (library, rooms, "../Deep"));
     EXPECT_TRUE (rooms.getChildFile ("Deep 2").isDirectory());
