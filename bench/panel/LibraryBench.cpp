@@ -47,7 +47,7 @@ void scrollLibraryOf5000 (benchmark::State& state)
 {
     const LargeLibrary library;
     const auto view = library.open();
-    auto& list = *dynamic_cast<juce::ListBox*> (view->getChildComponent (0));
+    auto& list = *dynamic_cast<juce::ListBox*> (view->getChildren().getLast());
     int row = 0;
     for (auto _ : state)
     {

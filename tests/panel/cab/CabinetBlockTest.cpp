@@ -170,6 +170,22 @@ TEST_F (CabinetBlockTest, TakesDroppedFilesAndPlaysTheFirstNewOne)
     EXPECT_TRUE (menu.texts.contains ("BUILDER"));
 }
 
+TEST_F (CabinetBlockTest, NamesAResponseThatIsMissing)
+{
+    auto& block = openBlock();
+    amp->parameters.state.setProperty (properties::cabIrFrom, "Lost Room.wav", nullptr);
+    amp->parameters.state.setProperty (properties::cabIrName, "Lost Room", nullptr);
+    amp->parameters.state.setProperty (properties::cabIrUser, "0123456789abcdef-4", nullptr);
+    wait (0.5);
+    EXPECT_EQ (shownName (block), "Lost Room");
+    EXPECT_FALSE (block.irView.isVisible());
+    savePicture ("cabinet missing", 2.0f);
+
+    press (block, "Next cabinet");
+    follow();
+    EXPECT_TRUE (block.irView.isVisible());
+}
+
 TEST_F (CabinetBlockTest, OneDragOfAHandleIsOneUndoStep)
 {
     auto& block = openBlock();
