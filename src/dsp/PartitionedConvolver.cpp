@@ -105,7 +105,7 @@ void PartitionedConvolver::reset() noexcept
 
     nearHistory.filled = farHistory.filled = 0;
     nearPosition = farPosition = 0;
-    farWindowWaits = false;
+    farWindowsLeft = 0;
     nearWindows = {};
     for (auto& window : farWindows)
         std::fill (window.begin(), window.end(), 0.0f);
@@ -179,21 +179,23 @@ void PartitionedConvolver::beginSwitch() noexcept
     auto& next = sets[static_cast<size_t> (1 - active)];
     next.running = true;
     crossfadePosition = 0;
-    transformFar();
+    while (farWindowsLeft > 0)
+        transformFar();
     startFarSum (next);
 
     const auto length = farStart + next.farUsed * farBlock;
     if (length > lengthWithPreRoll() && farHistory.filled >= preRoll / farBlock)
     {
         preRollLeft = preRoll;
-        next.farComplete = true; // the sums start with the next block
+        next.farFinished = channels; // the sums start with the next block
     }
     else
     {
         preRollLeft = 0;
         for (int part = 0; part < std::min (next.farUsed, farHistory.filled - 1); ++part)
             addFarPart (next, part, part + 1);
-        finishFar (next, &IrSet::Output::far);
+        for (int c = 0; c < channels; ++c)
+            finishFar (next, c, &IrSet::Output::far);
         startFarSum (next);
         computeNear (next);
     }
@@ -267,9 +269,10 @@ void PartitionedConvolver::advance (int numSamples) noexcept
     nearPosition += numSamples;
     farPosition += numSamples;
 
-    transformFar();
+    if (farWindowsLeft > 0)
+        transformFar();
     for (auto& set : sets)
-        if (set.running)
+        if (set.running && farWindowsLeft == 0)
             workAhead (set);
 
     if (nearPosition == nearBlock)
@@ -295,7 +298,7 @@ void PartitionedConvolver::advance (int numSamples) noexcept
             std::swap (farWindows[c], completeFarWindows[c]);
             std::copy_n (completeFarWindows[c].data() + farBlock, farBlock, farWindows[c].data());
         }
-        farWindowWaits = true;
+        farWindowsLeft = channels;
         for (auto& set : sets)
             if (set.running)
             {
@@ -330,15 +333,14 @@ void PartitionedConvolver::computeNear (IrSet& set) noexcept
     }
 }
 
+/** One channel at a time. */
 void PartitionedConvolver::transformFar() noexcept
 {
-    if (! farWindowWaits)
-        return;
-
-    farWindowWaits = false;
-    farHistory.advance();
-    for (int c = 0; c < channels; ++c)
-        farHistory.fft.forward (completeFarWindows[static_cast<size_t> (c)].data(), farHistory.at (c, 0));
+    if (farWindowsLeft == channels)
+        farHistory.advance();
+    --farWindowsLeft;
+    farHistory.fft.forward (completeFarWindows[static_cast<size_t> (farWindowsLeft)].data(),
+                            farHistory.at (farWindowsLeft, 0));
 }
 
 void PartitionedConvolver::addFarPart (IrSet& set, int part, int age) noexcept
@@ -349,15 +351,12 @@ void PartitionedConvolver::addFarPart (IrSet& set, int part, int age) noexcept
             farHistory.at (c, age), spectrum, set.outputs[static_cast<size_t> (c)].farSum.data());
 }
 
-void PartitionedConvolver::finishFar (IrSet& set, AlignedVector<float> IrSet::Output::*target) noexcept
+void PartitionedConvolver::finishFar (IrSet& set, int channel, AlignedVector<float> IrSet::Output::*target) noexcept
 {
-    for (size_t c = 0; c < static_cast<size_t> (channels); ++c)
-    {
-        auto& output = set.outputs[c];
-        if (set.farUsed > 0)
-            farHistory.fft.inverse (output.farSum.data(), output.farSum.data());
-        std::copy_n (output.farSum.data() + farBlock, farBlock, (output.*target).data());
-    }
+    auto& output = set.outputs[static_cast<size_t> (channel)];
+    if (set.farUsed > 0)
+        farHistory.fft.inverse (output.farSum.data(), output.farSum.data());
+    std::copy_n (output.farSum.data() + farBlock, farBlock, (output.*target).data());
 }
 
 void PartitionedConvolver::startFarSum (IrSet& set) noexcept
@@ -365,27 +364,24 @@ void PartitionedConvolver::startFarSum (IrSet& set) noexcept
     for (auto& output : set.outputs)
         std::fill (output.farSum.begin(), output.farSum.end(), 0.0f);
     set.farDone = 0;
-    set.farComplete = false;
+    set.farFinished = 0;
 }
 
 void PartitionedConvolver::workAhead (IrSet& set) noexcept
 {
-    // The last near block of each far block is left for the way back from the sum, so that no callback of ordinary
-    // length does both.
-    constexpr auto summing = farBlock - nearBlock;
-    if (set.farComplete)
+    if (set.farFinished == channels)
         return;
 
+    // The first two near blocks of each far block are left for the way to its spectra, the last two for the way back
+    // from the sums: no callback of ordinary length makes two long transforms.
+    constexpr auto summing = farBlock - 4 * nearBlock;
     const auto parts = std::min (set.farUsed, farHistory.filled);
-    const auto due = (parts * std::min (farPosition, summing) + summing - 1) / summing;
+    const auto due = (parts * std::clamp (farPosition - 2 * nearBlock, 0, summing) + summing - 1) / summing;
     for (; set.farDone < due; ++set.farDone)
         addFarPart (set, set.farDone, set.farDone);
 
-    if (farPosition > summing)
-    {
-        finishFar (set, &IrSet::Output::farNext);
-        set.farComplete = true;
-    }
+    while (set.farFinished < channels && farPosition > farBlock - (2 - set.farFinished) * nearBlock)
+        finishFar (set, set.farFinished++, &IrSet::Output::farNext);
 }
 
 } // namespace wrenamp::dsp

@@ -83,8 +83,8 @@ private:
             AlignedVector<float> farSum;       // the spectrum of the latter
         };
         std::array<Output, 2> outputs;
-        int farDone = 0; // parts that the sum contains
-        bool farComplete = false;
+        int farDone = 0;     // parts that the sum contains
+        int farFinished = 0; // channels whose sum has become sound
         bool running = false;
     };
 
@@ -100,7 +100,7 @@ private:
     void computeNear (IrSet& set) noexcept;
     void transformFar() noexcept;
     void addFarPart (IrSet& set, int part, int age) noexcept;
-    void finishFar (IrSet& set, AlignedVector<float> IrSet::Output::*target) noexcept;
+    void finishFar (IrSet& set, int channel, AlignedVector<float> IrSet::Output::*target) noexcept;
     void startFarSum (IrSet& set) noexcept;
     void workAhead (IrSet& set) noexcept;
 
@@ -112,7 +112,7 @@ private:
     SpectrumHistory nearHistory, farHistory;
     std::array<std::array<float, 2 * nearBlock>, 2> nearWindows {}; // the last block and the current one
     std::array<AlignedVector<float>, 2> farWindows, completeFarWindows;
-    bool farWindowWaits = false; // for its transform
+    int farWindowsLeft = 0; // channels whose last far block still waits for its transform
     int nearPosition = 0, farPosition = 0;
     AlignedVector<float> scratch;
 
