@@ -116,6 +116,14 @@ void collectIrKeys (const juce::ValueTree& tree, juce::StringArray& keys)
         collectIrKeys (child, keys);
 }
 
+/** The parser makes something of a text that was cut off as well. */
+bool isWhole (const std::string& text, const juce::XmlElement& root)
+{
+    const auto end = std::string_view (text).substr (0, text.find_last_not_of (" \t\r\n\0") + 1);
+    return end.ends_with (root.getNumChildElements() == 0 ? std::string ("/>")
+                                                          : "</" + root.getTagName().toStdString() + ">");
+}
+
 } // namespace
 
 juce::ValueTree readStateUtf8 (std::string_view text)
@@ -127,7 +135,7 @@ juce::ValueTree readStateUtf8 (std::string_view text)
         return {};
 
     const auto xml = juce::parseXML (juce::String::fromUTF8 (light.data(), static_cast<int> (light.size())));
-    if (xml == nullptr || ! makeHarmless (*xml))
+    if (xml == nullptr || ! isWhole (light, *xml) || ! makeHarmless (*xml))
         return {};
 
     const auto tree = juce::ValueTree::fromXml (*xml);
