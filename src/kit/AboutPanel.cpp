@@ -1,0 +1,608 @@
+#include "kit/AboutPanel.h"
+
+#include "kit/BrandLogo.h"
+#include "kit/Drawing.h"
+#include "kit/Tell.h"
+#include "kit/Translation.h"
+#include "tables/Services.h"
+#include "update/Version.h"
+
+#include <algorithm>
+#include <cmath>
+#include <tuple>
+
+namespace mossgate::appkit
+{
+namespace
+{
+
+using wrenamp::tell;
+
+constexpr int rowHeight = 18;
+constexpr int copiedShownTicks = 27;
+constexpr float pulseStep = 0.14f;
+const juce::Colour grey { 0xff9a9aa4 }, dimGrey { 0xff6f6f79 }, faintGrey { 0xff60606a };
+const juce::Font plain { 13.0f };
+
+juce::String releasesPage (const UpdateChecker::Config& checks)
+{
+    if (checks.serviceProduct.isNotEmpty())
+        return checks.downloadPage.isNotEmpty() ? checks.downloadPage : checks.serviceBase;
+    return "https://" + juce::String (wrenamp::services::codeHostPages) + "/" + checks.repository
+           + (checks.tagPrefix.isNotEmpty() ? "/releases" : "/releases/latest");
+}
+
+/** Only the letters that may stand there, with single dashes between words. */
+juce::String slugOf (const juce::String& name)
+{
+    const auto letters = name.toLowerCase().retainCharacters ("abcdefghijklmnopqrstuvwxyz0123456789-");
+    auto words = juce::StringArray::fromTokens (letters, "-", {});
+    words.removeEmptyStrings();
+    return words.joinIntoString ("-");
+}
+
+int widthOf (const juce::String& text, const juce::Font& font)
+{
+    return static_cast<int> (std::ceil (font.getStringWidthFloat (text)));
+}
+
+juce::String toString (std::string_view text)
+{
+    return juce::String::fromUTF8 (text.data(), static_cast<int> (text.size()));
+}
+
+} // namespace
+
+void drawDefaultIcon (juce::Graphics& g, bool hover, juce::Point<float> centre, float size)
+{
+    const juce::Colour violet { 0xff9778ff }, lilac { 0xffb9a6ff }, orange { 0xffff8a3d };
+    const auto unit = size / 40.0f;
+    const auto circle = [&] (float diameter)
+    { return juce::Rectangle<float> (diameter * unit, diameter * unit).withCentre (centre); };
+
+    g.setColour (juce::Colour (0xff0b0b11));
+    g.fillEllipse (circle (40.0f));
+    g.setColour (hover ? violet.brighter (0.2f) : violet);
+    g.drawEllipse (circle (37.0f), 2.0f * unit);
+    g.setColour (lilac);
+    g.drawEllipse (circle (24.0f), 1.6f * unit);
+
+    // Pointing inwards from above, and the same from the three other sides
+    juce::Path chevrons;
+    for (int side = 0; side < 4; ++side)
+    {
+        juce::Path chevron;
+        chevron.startNewSubPath (-4.0f, -14.0f);
+        chevron.lineTo (0.0f, -10.0f);
+        chevron.lineTo (4.0f, -14.0f);
+        chevrons.addPath (
+            chevron, juce::AffineTransform::rotation (static_cast<float> (side) * juce::MathConstants<float>::halfPi));
+    }
+    g.strokePath (chevrons,
+                  { 2.0f, juce::PathStrokeType::curved, juce::PathStrokeType::rounded },
+                  juce::AffineTransform::scale (unit).translated (centre));
+    g.setColour (orange);
+    g.fillEllipse (circle (7.0f));
+}
+
+juce::URL donationPage (const AboutConfig& config, const juce::String& format)
+{
+    auto page = juce::URL (config.donateLink);
+    const auto source = slugOf (config.product ? toString (config.product->secondSlug) : config.productName);
+    if (source.isNotEmpty())
+        page = page.withParameter ("from", source);
+    page = page.withParameter ("platform", slugOf (config.platform));
+    const auto kind = slugOf (format).removeCharacters ("-");
+    return kind.isEmpty() ? page : page.withParameter ("format", kind);
+}
+
+AboutPanel::AboutPanel (UpdateChecker& updates,
+                        const AboutConfig& about,
+                        const juce::String& format,
+                        juce::Typeface::Ptr panelTypeface)
+    : checker (updates),
+      config (about),
+      typeface (std::move (panelTypeface)),
+      releasesLink (releasesPage (updates.getConfig()))
+{
+    buildTable (checker.getConfig().currentVersion);
+
+    addLabel (editionLabel, config.edition, grey);
+    const auto dot = juce::String::fromUTF8 (" · ");
+    addLabel (formatLabel,
+              format + dot + config.platform + " " + config.architecture
+                  + (config.builder.isEmpty() ? juce::String() : dot + config.builder),
+              grey);
+    buildStamp << "\n" << editionLabel.getText() << "\n" << formatLabel.getText();
+    if (config.productPageLink.isNotEmpty())
+    {
+        const auto shown = config.productPageLink.upToFirstOccurrenceOf ("?", false, false).trimCharactersAtEnd ("/");
+        productLink = std::make_unique<LinkButton> (shown, juce::URL (config.productPageLink), config.lilac, plain);
+        addAndMakeVisible (*productLink);
+        buildStamp << "\n" << shown;
+    }
+
+    buildBrand();
+    buildUpdates();
+    buildDonation (format);
+    addLabel (noticeLabel, config.notice, dimGrey);
+    noticeLabel.setJustificationType (juce::Justification::topLeft);
+    noticeLabel.setMinimumHorizontalScale (1.0f);
+
+    closeButton.setTitle (tr ("Close"));
+    closeButton.setTooltip (tr ("Close"));
+    closeButton.setMouseCursor (juce::MouseCursor::PointingHandCursor);
+    closeButton.onClick = [this] { tell (onClose); };
+    addChildComponent (closeButton);
+    listenToLinks();
+
+    const auto width = std::max (tableWidth, 512);
+    if (config.notice.isNotEmpty())
+    {
+        juce::AttributedString notice;
+        notice.append (config.notice, plain);
+        juce::TextLayout layout;
+        layout.createLayout (notice, static_cast<float> (width + 20));
+        noticeHeight = static_cast<int> (std::ceil (layout.getHeight() + plain.getHeight())) + 18;
+    }
+    setSize (width + 48,
+             rowHeight * static_cast<int> (table.size()) + noticeHeight + (donateLink == nullptr ? 274 : 346));
+}
+
+void AboutPanel::addLabel (juce::Label& label, const juce::String& text, juce::Colour colour, float height)
+{
+    label.setText (text, juce::dontSendNotification);
+    label.setFont (juce::Font (height));
+    label.setColour (juce::Label::textColourId, colour);
+    label.setBorderSize ({});
+    label.setJustificationType (juce::Justification::centredLeft);
+    label.setInterceptsMouseClicks (false, false);
+    addAndMakeVisible (label);
+}
+
+void AboutPanel::buildTable (const juce::String& runningVersion)
+{
+    const auto& checks = checker.getConfig();
+    std::vector<BuildComponent> components { { config.productName,
+                                               runningVersion,
+                                               checks.serviceProduct.isEmpty() ? checks.repository : juce::String(),
+                                               config.commit.isEmpty() ? juce::String() : "g" + config.commit,
+                                               config.dirty ? "dirty" : juce::String() } };
+    components.insert (components.end(), config.components.begin(), config.components.end());
+    auto rows = buildRows (components);
+
+    const auto running = vPrefixed (runningVersion);
+    const auto number = running.upToFirstOccurrenceOf ("-", false, false).upToFirstOccurrenceOf ("+", false, false);
+    rows.front().version = isVersion (number) ? number : running;
+    rows.front().date = buildTimeText (config.buildTime);
+    isRelease = rows.front().version == running;
+    buildStamp = buildStampLines (rows).joinIntoString ("\n");
+
+    for (const auto& row : rows)
+    {
+        const juce::String* const texts[] = { &row.name, &row.version, &row.state, &row.commit, &row.date };
+        const juce::URL* const pages[] = { nullptr, &row.versionPage, nullptr, &row.commitPage, nullptr };
+        const juce::Colour colours[] = { &row == &rows.front() ? config.text : grey, grey, dimGrey, dimGrey, dimGrey };
+        auto& cells = table.emplace_back().cells;
+        for (std::size_t i = 0; i < cells.size(); ++i)
+        {
+            if (pages[i] != nullptr && ! pages[i]->isEmpty())
+            {
+                cells[i] = std::make_unique<LinkButton> (*texts[i], *pages[i], config.lilac, plain);
+                addAndMakeVisible (*cells[i]);
+            }
+            else
+            {
+                auto label = std::make_unique<juce::Label>();
+                addLabel (*label, *texts[i], colours[i]);
+                cells[i] = std::move (label);
+            }
+            columnWidths[i] = std::max (columnWidths[i], widthOf (*texts[i], plain));
+        }
+    }
+
+    for (std::size_t i = 0; i < columnWidths.size(); ++i)
+    {
+        columnX[i] = tableWidth;
+        if (columnWidths[i] > 0)
+            tableWidth += columnWidths[i] + 24;
+    }
+    tableWidth = std::max (tableWidth - 14, 0);
+}
+
+void AboutPanel::buildBrand()
+{
+    if (! config.product)
+    {
+        titleLink =
+            std::make_unique<LinkButton> (config.productName, juce::URL (config.productPageLink), config.text, plain);
+        const auto& site = config.makerSiteLink.isEmpty() ? config.productPageLink : config.makerSiteLink;
+        bylineLink = std::make_unique<LinkButton> (config.byline, juce::URL (site), config.lilac, plain);
+        addAndMakeVisible (*titleLink);
+        addAndMakeVisible (*bylineLink);
+        return;
+    }
+
+    brandMark = std::make_unique<chrome::BrandMark> (*config.product);
+    brandMark->badgePainter = [this] (juce::Graphics& g, juce::Rectangle<float> area, bool)
+    {
+        if (config.iconPainter)
+            config.iconPainter (g, area.getCentre(), area.getWidth());
+        else
+            drawDefaultIcon (g, false, area.getCentre(), area.getWidth());
+    };
+    brandMark->line1Colour = config.brandColour;
+    brandMark->line2Colour = config.brandTextColour;
+    brandMark->hoverLine1Colour = config.brandColour;
+    brandMark->hoverLine2Colour = config.orange;
+    addAndMakeVisible (*brandMark);
+}
+
+void AboutPanel::buildUpdates()
+{
+    const auto& checks = checker.getConfig();
+    const auto asksMakers = checks.serviceProduct.isNotEmpty();
+    const auto withSite = [this] (const char* text) { return fill (tr (text), { { "site", checker.releaseHost() } }); };
+    const auto details = withSite (asksMakers ? "The request goes to {site}, the maker's site, which sees your IP "
+                                                "address and this product's name and version. Nothing else is sent, "
+                                                "and the versions are compared here on your machine."
+                                              : codeHostCheckDetails);
+
+    checkButton.setButtonText (tr ("Check for updates"));
+    checkButton.onClick = [this] { runCheck(); };
+    addAndMakeVisible (checkButton);
+
+    auto* const store = checks.store ? checks.store() : nullptr;
+    autoCheck.setButtonText (tr ("Automatically, once a day"));
+    autoCheck.setToggleState (store != nullptr && store->getIntValue (checks.autoCheckKey, 1) != 0,
+                              juce::dontSendNotification);
+    autoCheck.setColour (juce::ToggleButton::textColourId, grey);
+    autoCheck.setColour (juce::ToggleButton::tickColourId, config.lilac);
+    autoCheck.setColour (juce::ToggleButton::tickDisabledColourId, grey.withAlpha (0.5f));
+    autoCheck.setTooltip (details);
+    autoCheck.onClick = [this, store]
+    {
+        if (store == nullptr)
+            return;
+        store->setValue (checker.getConfig().autoCheckKey, autoCheck.getToggleState());
+        store->save();
+    };
+    addAndMakeVisible (autoCheck);
+
+    addLabel (noteLabel,
+              withSite (asksMakers ? "Asks {site} for the latest release."
+                                   : "Asks GitHub for the latest release. Nothing is sent to us."),
+              faintGrey);
+    noteLabel.setInterceptsMouseClicks (true, false);
+    noteLabel.setTooltip (details);
+
+    addLabel (statusLabel, {}, grey);
+    downloadLink = std::make_unique<LinkButton> (tr ("Download"), juce::URL(), config.orange, plain.boldened());
+    addChildComponent (*downloadLink);
+    if (checker.newerReleaseKnown() && store != nullptr)
+        showRelease (store->getValue (checks.lastSeenKey), releasesLink);
+}
+
+void AboutPanel::buildDonation (const juce::String& format)
+{
+    if (config.donateLink.isEmpty())
+        return;
+
+    constexpr float height = 18.0f;
+    const auto page = donationPage (config, format);
+    addLabel (likeLabel, tr (config.likeText.toRawUTF8()), grey, height);
+    donateLink = std::make_unique<LinkButton> (config.donateLabel, page, config.orange, juce::Font (height).boldened());
+    addAndMakeVisible (*donateLink);
+    donateButton.setTitle (config.donateLabel);
+    donateButton.setMouseCursor (juce::MouseCursor::PointingHandCursor);
+    donateButton.onClick = [this] { donateLink->triggerClick(); };
+    addAndMakeVisible (donateButton);
+}
+
+/** The address under the mouse stands at the bottom. */
+void AboutPanel::listenToLinks()
+{
+    for (auto* child : getChildren())
+        if (dynamic_cast<LinkButton*> (child) != nullptr || child == brandMark.get() || child == &donateButton)
+            child->addMouseListener (this, false);
+}
+
+void AboutPanel::setInOverlay()
+{
+    inOverlay = true;
+    closeButton.setVisible (true);
+}
+
+juce::Font AboutPanel::titleFont (float height) const
+{
+    return typeface != nullptr ? juce::Font (typeface).withHeight (height) : wrenamp::makeUiFont (height);
+}
+
+// --- Updates ---
+
+void AboutPanel::showStatus (const juce::String& text, juce::Colour colour)
+{
+    downloadLink->setVisible (false);
+    statusLabel.setText (text, juce::dontSendNotification);
+    statusLabel.setColour (juce::Label::textColourId, colour);
+    statusLabel.setVisible (true);
+    resized();
+}
+
+void AboutPanel::runCheck()
+{
+    checkButton.setEnabled (false);
+    showStatus (tr ("Checking for updates"), grey);
+    checker.check (
+        [panel = SafePointer (this)] (const UpdateChecker::Result& result)
+        {
+            if (panel != nullptr)
+                panel->takeResult (result);
+        });
+}
+
+void AboutPanel::takeResult (const UpdateChecker::Result& result)
+{
+    checkButton.setEnabled (true);
+    if (result.ok && result.newer)
+        return showRelease (result.version, result.url.isEmpty() ? releasesLink : result.url);
+    if (result.ok)
+    {
+        latestVersion = {};
+        return showStatus (tr ("Up to date"), juce::Colour (0xff7be29a));
+    }
+    if (latestVersion.isNotEmpty())
+        return showRelease (latestVersion, latestPage);
+    showStatus (tr ("Could not check (offline?)"), juce::Colour (0xffb0b0b8));
+}
+
+void AboutPanel::showRelease (const juce::String& version, const juce::String& page)
+{
+    latestVersion = version;
+    latestPage = page;
+    statusLabel.setVisible (false);
+    downloadLink->setButtonText (
+        fill (tr (isRelease ? "Update available: v{version}, download" : "Latest release: v{version}, download"),
+              { { "version", version } }));
+    downloadLink->setURL (juce::URL (page));
+    downloadLink->setTooltip ({});
+    downloadLink->setVisible (true);
+    resized();
+}
+
+// --- Layout ---
+
+void AboutPanel::resized()
+{
+    hoverLine = { 14, getHeight() - 24, getWidth() - 28, 18 };
+    closeButton.setBounds (getWidth() - 34, 8, 26, 26);
+
+    auto area = getLocalBounds().reduced (14, 0).withTrimmedTop (12).withTrimmedBottom (48);
+    layOutBrand (area.removeFromTop (72));
+
+    area.removeFromTop (8);
+    tableBox =
+        area.removeFromTop (rowHeight * static_cast<int> (table.size()) + 10).withX (8).withWidth (getWidth() - 16);
+    for (std::size_t row = 0; row < table.size(); ++row)
+        for (std::size_t i = 0; i < columnX.size(); ++i)
+            table[row].cells[i]->setBounds (24 + columnX[i],
+                                            tableBox.getY() + 5 + rowHeight * static_cast<int> (row),
+                                            columnWidths[i] == 0 ? 0 : columnWidths[i] + 10,
+                                            rowHeight);
+
+    area.removeFromTop (6);
+    auto line = area.removeFromTop (rowHeight);
+    if (productLink != nullptr)
+        productLink->setBounds (line.removeFromRight (widthOf (productLink->getButtonText(), plain) + 10));
+    editionLabel.setBounds (line);
+    formatLabel.setBounds (area.removeFromTop (rowHeight));
+
+    area.removeFromTop (8);
+    line = area.removeFromTop (26);
+    checkButton.setBounds (line.removeFromLeft (std::min (line.getWidth(), 220)));
+    line.removeFromLeft (14);
+    autoCheck.setBounds (line);
+    area.removeFromTop (2);
+    noteLabel.setBounds (area.removeFromTop (rowHeight));
+    area.removeFromTop (2);
+    line = area.removeFromTop (20);
+    statusLabel.setBounds (line);
+    if (downloadLink != nullptr)
+        downloadLink->setBounds (line.withWidth (widthOf (downloadLink->getButtonText(), plain.boldened()) + 10));
+
+    noticeLabel.setBounds (area.removeFromBottom (std::max (noticeHeight - 18, 0)));
+    if (donateLink == nullptr)
+        return;
+    donationBand = area.removeFromBottom (72);
+    auto band = donationBand;
+    likeLabel.setBounds (band.removeFromLeft (widthOf (likeLabel.getText(), likeLabel.getFont()) + 16));
+    const auto slot = band.removeFromLeft (102);
+    donateButton.setBounds (slot);
+    donationIcon = slot.withSizeKeepingCentre (34, 34).toFloat();
+    band.removeFromLeft (16);
+    const auto textWidth = widthOf (donateLink->getButtonText(), juce::Font (18.0f).boldened()) + 10;
+    donateLink->setBounds (band.removeFromLeft (textWidth).withSizeKeepingCentre (textWidth, 24));
+}
+
+void AboutPanel::layOutBrand (juce::Rectangle<int> band)
+{
+    const auto closeRoom = closeButton.getWidth();
+    if (brandMark != nullptr)
+    {
+        int height = 77;
+        while (height > 24 && brandMark->preferredWidth (height) > band.getWidth() - closeRoom)
+            --height;
+        const auto width = brandMark->preferredWidth (height);
+        const auto left = std::min (band.getCentreX() - width / 2, band.getRight() - closeRoom - width);
+        const auto margin = juce::roundToInt (brandMark->layout (height).logo.getX()); // empty, before the logo
+        brandMark->setBounds (left - margin, band.getCentreY() - height / 2, width + margin, height);
+        return;
+    }
+
+    // An icon before the name, the makers' logo before the byline
+    auto left = band.removeFromLeft (band.getWidth() / 2).withTrimmedLeft (76);
+    auto right = band.withTrimmedLeft (76);
+    titleHeight = 44.64f;
+    for (const auto& [link, room] :
+         { std::pair { titleLink.get(), left.getWidth() }, { bylineLink.get(), right.getWidth() } })
+    {
+        const auto width = titleFont (36.0f).getStringWidthFloat (link->getButtonText());
+        titleHeight =
+            std::min (titleHeight, static_cast<float> (std::max (room, 11) - 10) * 36.0f / std::max (width, 1.0f));
+    }
+    titleHeight = std::max (titleHeight, 15.84f);
+    for (const auto& [link, room] : { std::pair { titleLink.get(), left }, { bylineLink.get(), right } })
+    {
+        link->setFont (titleFont (titleHeight), false, juce::Justification::centredLeft);
+        link->setBounds (room.withSizeKeepingCentre (room.getWidth(), static_cast<int> (titleHeight) + 10));
+    }
+}
+
+// --- Painting ---
+
+void AboutPanel::paint (juce::Graphics& g)
+{
+    if (inOverlay)
+    {
+        const auto frame = getLocalBounds().toFloat().reduced (1.0f);
+        g.setColour (config.background);
+        g.fillRoundedRectangle (frame, 8.0f);
+        g.setColour (config.violet.withAlpha (0.35f));
+        g.drawRoundedRectangle (frame, 8.0f, 1.0f);
+
+        const auto cross =
+            closeButton.getBounds().toFloat().reduced (0.3f * static_cast<float> (closeButton.getWidth()));
+        g.setColour (config.text.withAlpha (closeButton.isOver() ? 1.0f : 0.55f));
+        g.drawLine ({ cross.getTopLeft(), cross.getBottomRight() }, 1.6f);
+        g.drawLine ({ cross.getTopRight(), cross.getBottomLeft() }, 1.6f);
+    }
+    if (brandMark == nullptr)
+        paintFallbackBrand (g);
+
+    const auto box = tableBox.toFloat();
+    g.setColour (juce::Colours::black.withAlpha (0.22f));
+    g.fillRoundedRectangle (box, 5.0f);
+    g.setColour (config.violet.withAlpha (0.16f));
+    for (int row = 1; row < static_cast<int> (table.size()); ++row)
+        g.drawHorizontalLine (tableBox.getY() + 5 + rowHeight * row, box.getX() + 6.0f, box.getRight() - 6.0f);
+    g.setColour (config.violet.withAlpha (0.28f));
+    g.drawRoundedRectangle (box, 5.0f, 1.0f);
+
+    if (donateLink != nullptr)
+        paintDonation (g);
+
+    g.setFont (plain);
+    if (copiedTicks > 0)
+    {
+        g.setColour (config.orange);
+        g.drawText (tr ("copied"), tableBox.reduced (10, 4), juce::Justification::bottomRight);
+    }
+    g.setColour (config.text.withAlpha (0.62f));
+    g.drawText (hoverText, hoverLine, juce::Justification::centredLeft, true);
+}
+
+void AboutPanel::paintFallbackBrand (juce::Graphics& g) const
+{
+    constexpr float square = 66.0f;
+    const auto iconAt = [] (const juce::Component& link)
+    { return juce::Point (static_cast<float> (link.getX()) - 43.0f, link.getBounds().toFloat().getCentreY()); };
+
+    if (config.iconPainter)
+        config.iconPainter (g, iconAt (*titleLink), square);
+    else
+        drawDefaultIcon (g, false, iconAt (*titleLink), square);
+    if (config.logoPainter)
+        config.logoPainter (g, iconAt (*bylineLink), square);
+    else
+        drawBrandLogo (g, juce::Rectangle (0.94f * square, 0.94f * square).withCentre (iconAt (*bylineLink)));
+}
+
+void AboutPanel::paintDonation (juce::Graphics& g) const
+{
+    const auto wave = std::sin (phase) * 0.5f + 0.5f;
+    const auto pulse = std::min (wave + (donateButton.isOver() ? 0.45f : 0.0f), 1.0f);
+    const auto side = donationIcon.getWidth();
+    for (const auto& [reach, alpha] : { std::pair { 0.55f, 0.06f + 0.1f * pulse }, { 0.22f, 0.1f + 0.14f * pulse } })
+    {
+        g.setColour (config.orange.withAlpha (alpha));
+        g.fillEllipse (donationIcon.expanded (reach * side));
+    }
+
+    // A paw: the pad and four toes
+    juce::Path paw;
+    paw.addEllipse (-9.5f, -1.0f, 19.0f, 14.0f);
+    for (const auto& [x, y, turn] : { std::tuple { -11.0f, -5.0f, -0.55f },
+                                      { 11.0f, -5.0f, 0.55f },
+                                      { -4.4f, -10.4f, -0.18f },
+                                      { 4.4f, -10.4f, 0.18f } })
+    {
+        juce::Path toe;
+        toe.addEllipse (-3.3f, -4.7f, 6.6f, 9.4f);
+        paw.addPath (toe, juce::AffineTransform::rotation (turn).translated (x, y));
+    }
+    g.setColour (config.orange.withMultipliedSaturation (0.86f + 0.14f * pulse));
+    g.fillPath (paw, juce::AffineTransform::scale (side / 40.0f).translated (donationIcon.getCentre()));
+}
+
+// --- Mouse and clock ---
+
+juce::String AboutPanel::addressOf (const juce::Component* component) const
+{
+    if (component == brandMark.get() && brandMark != nullptr)
+        return brandMark->getLink();
+    if (component == &donateButton)
+        component = donateLink.get();
+    const auto* const link = dynamic_cast<const LinkButton*> (component);
+    return link == nullptr ? juce::String() : link->getURL().toString (true);
+}
+
+void AboutPanel::mouseEnter (const juce::MouseEvent& event)
+{
+    hoverText = addressOf (event.eventComponent);
+    repaint (hoverLine);
+}
+
+void AboutPanel::mouseExit (const juce::MouseEvent&)
+{
+    hoverText = {};
+    repaint (hoverLine);
+}
+
+void AboutPanel::mouseDown (const juce::MouseEvent& event)
+{
+    if (event.eventComponent != this || ! tableBox.contains (event.getPosition()))
+        return;
+    if (! event.mods.isPopupMenu())
+        return copyBuildStamp();
+
+    juce::PopupMenu menu;
+    menu.addItem (1, tr ("Copy build stamp"));
+    wrenamp::showPopupMenu (std::move (menu),
+                            juce::PopupMenu::Options().withTargetComponent (this).withMousePosition(),
+                            [panel = SafePointer (this)] (int result)
+                            {
+                                if (result == 1 && panel != nullptr)
+                                    panel->copyBuildStamp();
+                            });
+}
+
+void AboutPanel::copyBuildStamp()
+{
+    juce::SystemClipboard::copyTextToClipboard (buildStamp);
+    copiedTicks = copiedShownTicks;
+    repaint (tableBox);
+}
+
+void AboutPanel::tick()
+{
+    if (copiedTicks > 0 && --copiedTicks == 0)
+        repaint (tableBox);
+    if (donateLink == nullptr)
+        return;
+    phase = std::fmod (phase + pulseStep, juce::MathConstants<float>::twoPi);
+    donateLink->setColour (juce::HyperlinkButton::textColourId,
+                           config.orange.withMultipliedSaturation ((std::sin (phase) * 0.5f + 0.5f) * 0.14f + 0.86f));
+    repaint (donationBand);
+}
+
+} // namespace mossgate::appkit

@@ -1,0 +1,135 @@
+#pragma once
+
+#include "kit/BrandMark.h"
+#include "kit/BuildStamp.h"
+#include "kit/LinkButton.h"
+#include "kit/ShowingTimer.h"
+#include "update/UpdateChecker.h"
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+#include <array>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <vector>
+
+namespace mossgate::appkit
+{
+
+/** What the About panel says about a product. */
+struct AboutConfig
+{
+    using Painter = std::function<void (juce::Graphics&, juce::Point<float> centre, float size)>;
+
+    juce::String productName;
+    juce::String byline;
+    juce::String productPageLink, makerSiteLink, donateLink; // with where the user comes from
+    juce::String commit;
+    juce::int64 buildTime = 0; // UTC, YYYYMMDDhhmmss
+    bool dirty = false;
+    juce::String platform, architecture, builder, edition;
+    std::vector<BuildComponent> components;
+    Painter iconPainter; // none: the makers' own
+    Painter logoPainter;
+    std::optional<wrenamp::ProductInfo> product; // without it name and byline stand in for the brand
+    juce::Colour brandColour { 0xffac93ff }, brandTextColour { 0xffffffff };
+    juce::Colour violet { 0xff9778ff }, lilac { 0xffb9a6ff }, orange { 0xffff8a3d };
+    juce::Colour text { 0xffece9f6 }, background { 0xff111119 };
+    juce::String notice;
+    juce::String likeText { "Like the app?" };
+    juce::String donateLabel { "Feed the Owl" };
+};
+
+/** The icon that products have while they bring none of their own. */
+void drawDefaultIcon (juce::Graphics&, bool hover, juce::Point<float> centre, float size);
+
+/** The donation page, told which product and which kind of system the user comes from. */
+juce::URL donationPage (const AboutConfig&, const juce::String& format);
+
+/** What runs here, what it is made of, and whether there is something newer. */
+class AboutPanel final : public juce::Component
+{
+public:
+    /** The checker outlives the panel. */
+    AboutPanel (UpdateChecker&, const AboutConfig&, const juce::String& format, juce::Typeface::Ptr);
+
+    /** It paints its own frame and can be closed by itself. */
+    void setInOverlay();
+
+    const juce::String& getBuildStamp() const noexcept { return buildStamp; }
+
+    void paint (juce::Graphics&) override;
+    void resized() override;
+    void mouseEnter (const juce::MouseEvent&) override;
+    void mouseExit (const juce::MouseEvent&) override;
+    void mouseDown (const juce::MouseEvent&) override;
+
+    std::function<void()> onClose;
+
+private:
+    /** The panel draws what lies under it. */
+    struct BareButton final : juce::Button
+    {
+        explicit BareButton (const juce::String& name) : Button (name) {}
+        void paintButton (juce::Graphics&, bool, bool) override { getParentComponent()->repaint (getBounds()); }
+    };
+
+    struct TableRow
+    {
+        std::array<std::unique_ptr<juce::Component>, 5> cells;
+    };
+
+    void buildTable (const juce::String& runningVersion);
+    void buildBrand();
+    void buildUpdates();
+    void buildDonation (const juce::String& format);
+    void listenToLinks();
+
+    void runCheck();
+    void takeResult (const UpdateChecker::Result&);
+    void showRelease (const juce::String& version, const juce::String& page);
+    void showStatus (const juce::String&, juce::Colour);
+
+    void copyBuildStamp();
+    void tick();
+    juce::String addressOf (const juce::Component*) const;
+    void addLabel (juce::Label&, const juce::String&, juce::Colour, float height = 13.0f);
+    juce::Font titleFont (float height) const;
+    void layOutBrand (juce::Rectangle<int> band);
+    void paintFallbackBrand (juce::Graphics&) const;
+    void paintDonation (juce::Graphics&) const;
+
+    UpdateChecker& checker;
+    const AboutConfig config;
+    const juce::Typeface::Ptr typeface;
+    const juce::String releasesLink;
+
+    std::vector<TableRow> table;
+    std::array<int, 5> columnX {}, columnWidths {};
+    int tableWidth = 0;
+    bool isRelease = false;
+    juce::String buildStamp;
+
+    std::unique_ptr<chrome::BrandMark> brandMark;
+    std::unique_ptr<LinkButton> titleLink, bylineLink; // where there is no brand
+    float titleHeight = 19.0f;
+
+    juce::Label editionLabel, formatLabel, noteLabel, statusLabel, likeLabel, noticeLabel;
+    std::unique_ptr<LinkButton> productLink, downloadLink, donateLink;
+    BareButton donateButton { "donate" }, closeButton { "close" };
+    juce::TextButton checkButton;
+    juce::ToggleButton autoCheck;
+
+    juce::String latestVersion, latestPage;
+    int noticeHeight = 0;
+    bool inOverlay = false;
+    juce::Rectangle<int> tableBox, donationBand, hoverLine;
+    juce::Rectangle<float> donationIcon;
+    juce::String hoverText;
+    int copiedTicks = 0;
+    float phase = 0.0f; // of the donation's pulse
+    wrenamp::ShowingTimer timer { *this, 24, [this] { tick(); } };
+};
+
+} // namespace mossgate::appkit

@@ -1,0 +1,25 @@
+#include "kit/LinkButton.h"
+
+#include "kit/Tell.h"
+#include "platform/Platform.h"
+
+namespace mossgate::appkit
+{
+
+LinkButton::LinkButton (const juce::String& text, const juce::URL& page, juce::Colour colour, const juce::Font& font)
+    : HyperlinkButton (text, page)
+{
+    setColour (textColourId, colour);
+    setFont (font, false, juce::Justification::centredLeft);
+    setTooltip ({}); // whoever shows it says where it leads
+}
+
+void LinkButton::clicked()
+{
+    if (onOpen)
+        wrenamp::tell (onOpen);
+    else if (! getURL().isEmpty())
+        juce::ignoreUnused (wrenamp::platform::openLink (getURL()));
+}
+
+} // namespace mossgate::appkit

@@ -1,0 +1,140 @@
+#include "kit/VersionBadge.h"
+
+#include "kit/Tell.h"
+#include "kit/Translation.h"
+#include "update/Version.h"
+
+namespace mossgate::appkit
+{
+
+/** Dims what it covers and keeps the panel in its middle, whole at every size. */
+class VersionBadge::AboutOverlay final : public juce::Component, private juce::ComponentListener
+{
+public:
+    AboutOverlay (std::unique_ptr<Panel> about, juce::Component& covered, float zoomOfWindow)
+        : panel (std::move (about)), target (covered), zoom (zoomOfWindow)
+    {
+        addAndMakeVisible (*panel);
+        setWantsKeyboardFocus (true);
+        target.addComponentListener (this);
+        setBounds (target.getLocalBounds());
+    }
+
+    ~AboutOverlay() override
+    {
+        if (getParentComponent() != nullptr)
+            target.removeComponentListener (this);
+    }
+
+    void paint (juce::Graphics& g) override { g.fillAll (juce::Colours::black.withAlpha (0.22f)); }
+
+    void resized() override
+    {
+        const auto width = static_cast<float> (panel->getWidth()), height = static_cast<float> (panel->getHeight());
+        const auto scale = std::min ({ zoom, (float) getWidth() / width, (float) getHeight() / height });
+        panel->setTransform (juce::AffineTransform::scale (scale).translated (
+            std::round (((float) getWidth() - width * scale) / 2.0f),
+            std::round (((float) getHeight() - height * scale) / 2.0f)));
+    }
+
+    void mouseDown (const juce::MouseEvent&) override { wrenamp::tell (panel->onClose); }
+
+    bool keyPressed (const juce::KeyPress& key) override
+    {
+        if (key != juce::KeyPress::escapeKey)
+            return false;
+        wrenamp::tell (panel->onClose);
+        return true;
+    }
+
+private:
+    void componentMovedOrResized (juce::Component&, bool, bool) override { setBounds (target.getLocalBounds()); }
+
+    const std::unique_ptr<Panel> panel;
+    juce::Component& target;
+    const float zoom;
+};
+
+VersionBadge::VersionBadge (UpdateChecker& updates,
+                            Config about,
+                            const juce::String& formatText,
+                            juce::Typeface::Ptr panelTypeface)
+    : checker (updates), config (std::move (about)), format (formatText), typeface (std::move (panelTypeface))
+{
+    setTooltip (fill (tr ("{product} {version} ({format}). Click for updates"),
+                      { { "product", config.productName },
+                        { "version", vPrefixed (checker.getConfig().currentVersion) },
+                        { "format", format } }));
+    setMouseCursor (juce::MouseCursor::PointingHandCursor);
+}
+
+VersionBadge::~VersionBadge() = default;
+
+std::unique_ptr<VersionBadge::Panel> VersionBadge::makePanel()
+{
+    return std::make_unique<Panel> (checker, config, format, typeface);
+}
+
+void VersionBadge::showAbout (juce::Component* parent)
+{
+    if (parent == nullptr)
+        parent = getTopLevelComponent();
+    if (parent == this)
+        return open();
+
+    auto panel = makePanel();
+    panel->setInOverlay();
+    panel->onClose = [badge = SafePointer (this)]
+    {
+        // The panel's own button may be calling.
+        juce::MessageManager::callAsync (
+            [badge]
+            {
+                if (badge != nullptr)
+                    badge->overlay.reset();
+            });
+    };
+    const auto zoom = getApproximateScaleFactorForComponent (this) / getApproximateScaleFactorForComponent (parent);
+    overlay = std::make_unique<AboutOverlay> (std::move (panel), *parent, zoom);
+    parent->addAndMakeVisible (*overlay);
+    overlay->toFront (true);
+    overlay->grabKeyboardFocus();
+}
+
+void VersionBadge::open()
+{
+    auto* const window = getTopLevelComponent();
+    if (window == this)
+        juce::CallOutBox::launchAsynchronously (makePanel(), getScreenBounds(), nullptr);
+    else
+        juce::CallOutBox::launchAsynchronously (makePanel(), window->getLocalArea (this, getLocalBounds()), window);
+}
+
+void VersionBadge::mouseUp (const juce::MouseEvent& event)
+{
+    if (getLocalBounds().contains (event.getPosition()))
+        open();
+}
+
+void VersionBadge::paint (juce::Graphics& g)
+{
+    auto area = getLocalBounds().toFloat();
+    const auto top = area.removeFromTop (0.56f * area.getHeight());
+    const auto version = vPrefixed (checker.getConfig().currentVersion);
+    const auto newerKnown = checker.newerReleaseKnown();
+    const juce::Font font (14.0f, juce::Font::bold);
+
+    g.setFont (font);
+    g.setColour (newerKnown ? config.lilac : juce::Colour (0xff8a8a92));
+    g.drawText (version, top, juce::Justification::centredLeft, false);
+    if (newerKnown)
+    {
+        g.setColour (config.orange);
+        g.fillEllipse (font.getStringWidthFloat (version) + 4.0f, top.getCentreY() - 3.0f, 6.0f, 6.0f);
+    }
+    g.setFont (font.withHeight (10.0f));
+    g.setColour (config.violet.withAlpha (0.9f));
+    g.drawText (format, area, juce::Justification::centredLeft, false);
+}
+
+} // namespace mossgate::appkit

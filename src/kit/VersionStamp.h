@@ -1,0 +1,41 @@
+#pragma once
+
+#include "kit/ChromeTheme.h"
+#include "kit/ShowingTimer.h"
+#include "update/UpdateChecker.h"
+
+#include <functional>
+
+namespace mossgate::appkit
+{
+
+/** The version in the header, with a dot while a newer release is known. */
+class VersionStamp final : public juce::Component, public juce::SettableTooltipClient
+{
+public:
+    /** The checker outlives the stamp. The format is what the program runs as, such as "Standalone". */
+    VersionStamp (const UpdateChecker&, const juce::String& format, const chrome::ChromeTheme&);
+
+    /** The width that it needs for the version alone. */
+    int preferredWidth() const;
+
+    void paint (juce::Graphics&) override;
+    void mouseUp (const juce::MouseEvent&) override;
+
+    std::function<void()> onClick;
+
+private:
+    float textWidth (const juce::String&) const;
+    void refresh();
+
+    const UpdateChecker& checker;
+    const chrome::ChromeTheme theme;
+    juce::String shortText, fullText;
+    bool updateHint;
+    wrenamp::ShowingTimer timer { *this, 2, [this] { refresh(); } };
+};
+
+/** "v1.0.0", with a "+" behind it for what is no plain release. */
+juce::String stampText (const juce::String& runningVersion);
+
+} // namespace mossgate::appkit
