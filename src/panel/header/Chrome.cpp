@@ -3,6 +3,7 @@
 #include "engine/AmpProcessor.h"
 #include "kit/Drawing.h"
 #include "kit/Tell.h"
+#include "panel/header/AboutSettings.h"
 #include "platform/Platform.h"
 #include "tables/Palette.h"
 #include "update/UpdateStore.h"
@@ -40,6 +41,12 @@ ProductInfo infoOf (const Product& product)
     return info != nullptr ? *info : ProductInfo();
 }
 
+/** What the program runs as. */
+juce::String formatOf (const juce::AudioProcessor& processor)
+{
+    return juce::AudioProcessor::getWrapperTypeDescription (processor.wrapperType);
+}
+
 /** "Undo Load Lead (ctrl + Z)" */
 juce::String tooltipOf (const juce::String& action, const juce::String& step, const juce::KeyPress& key)
 {
@@ -56,6 +63,9 @@ juce::String nameOf (int slot)
 Chrome::Chrome (AmpProcessor& processor)
     : amp (processor),
       isStandalone (processor.wrapperType == juce::AudioProcessor::wrapperType_Standalone),
+      stamp (processor.updateChecker, formatOf (processor), headerTheme()),
+      badge (
+          processor.updateChecker, aboutConfig (processor.product, isStandalone), formatOf (processor), uiTypeface()),
       header (headerTheme(), infoOf (processor.product), Workspace::slotCount)
 {
     setUpButton (settingsButton, "Settings", "Setup and the window's zoom");
@@ -64,6 +74,10 @@ Chrome::Chrome (AmpProcessor& processor)
     settingsButton.onClick = [this] { tell (onSettingsClick); };
     fullScreenButton.onClick = leaveFullScreenButton.onClick = [this] { tell (onFullScreenClick); };
 
+    stamp.onClick = [this] { badge.showAbout (findParentComponentOfClass<juce::AudioProcessorEditor>()); };
+    addChildComponent (badge);
+
+    header.setRightItem (1, &stamp, stamp.preferredWidth());
     header.setRightItem (4, &settingsButton, iconWidth);
     if (isStandalone)
         header.setRightItem (3, &fullScreenButton, iconWidth);
@@ -98,6 +112,9 @@ void Chrome::connectHeader()
     compare.onUndo = [this] { amp.workspace.undo(); };
     compare.onRedo = [this] { amp.workspace.redo(); };
     compare.onRegisterMenu = [this] (int slot) { showRegisterMenu (slot); };
+
+    header.presetCell.onNameClick = [this] (juce::Component& name) { showPresetMenu (name); };
+    header.presetCell.onStep = [this] (mossgate::appkit::presetmenu::Step step) { presets.step (step); };
 }
 
 int Chrome::brandEnd() const
@@ -161,10 +178,7 @@ void Chrome::refreshPresetCell()
     const auto widthOf = [&cell] (const juce::String& name)
     { return std::max (juce::roundToInt (cell.name.textWidth (name)), 0) + 4; };
 
-    mossgate::appkit::presetmenu::Model model;
-    model.current = { mossgate::appkit::presetmenu::Step::defaultState };
-    model.currentName = model.defaultLabel;
-    model.modified = amp.workspace.isModified();
+    const auto model = presets.model();
     cell.model = model;
     cell.name.setButtonText (model.currentName);
     cell.wantedNameWidth = widthOf (model.currentName);
@@ -194,6 +208,11 @@ void Chrome::showRegisterMenu (int slot)
                                   chrome->amp.workspace.copySnapshot (slot, other);
                           });
     showMenu (std::move (menu), header.compareCell.getRegister (slot), {});
+}
+
+void Chrome::showPresetMenu (juce::Component& name)
+{
+    showMenu (presets.menu(), name, [this] (int result) { presets.choose (result); });
 }
 
 void Chrome::showMenu (juce::PopupMenu menu, juce::Component& target, std::function<void (int)> callback)

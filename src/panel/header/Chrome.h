@@ -2,6 +2,9 @@
 
 #include "kit/IconButton.h"
 #include "kit/ProductHeader.h"
+#include "kit/VersionBadge.h"
+#include "kit/VersionStamp.h"
+#include "panel/header/Presets.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
@@ -46,6 +49,7 @@ private:
     void refreshCompareCell();
     void refreshPresetCell();
     void showRegisterMenu (int slot);
+    void showPresetMenu (juce::Component& name);
     void showMenu (juce::PopupMenu, juce::Component& target, std::function<void (int)> callback);
     void syncMenuColours();
 
@@ -56,7 +60,10 @@ private:
     IconButton settingsButton { IconButton::Icon::gear };
     IconButton fullScreenButton { IconButton::Icon::fullScreen };
     IconButton leaveFullScreenButton { IconButton::Icon::leaveFullScreen };
+    mossgate::appkit::VersionStamp stamp;
+    mossgate::appkit::VersionBadge badge; // hidden: it opens the About panel
     mossgate::appkit::chrome::ProductHeader header;
+    Presets presets { amp, [this] { refresh(); } };
 };
 
 } // namespace wrenamp

@@ -1,0 +1,216 @@
+#include "panel/header/Presets.h"
+
+#include "engine/AmpProcessor.h"
+#include "engine/StateTree.h"
+#include "kit/Tell.h"
+#include "kit/TextPrompt.h"
+#include "panel/header/PresetFiles.h"
+#include "platform/Platform.h"
+
+namespace wrenamp
+{
+namespace
+{
+
+using mossgate::appkit::presetmenu::Step;
+
+enum MenuResult
+{
+    defaultItem = 1,
+    saveAsItem,
+    deleteItem,
+    showFolderItem,
+    revertItem,
+    saveItem,
+    firstStoredItem = 100000
+};
+
+void tellFailure (const juce::String& title, const juce::String& message)
+{
+    juce::AlertWindow::showMessageBoxAsync (juce::MessageBoxIconType::WarningIcon, title, message, "OK");
+}
+
+juce::String quoted (const juce::String& text)
+{
+    return "\"" + text + "\"";
+}
+
+} // namespace
+
+Presets::Presets (AmpProcessor& processor, std::function<void()> changed)
+    : amp (processor), onChange (std::move (changed))
+{
+}
+
+juce::StringArray Presets::stored() const
+{
+    return presets::listPresetFiles (amp.product.codeName);
+}
+
+juce::File Presets::fileOf (const juce::String& presetName) const
+{
+    return presets::presetFile (amp.product.codeName, presetName);
+}
+
+bool Presets::isStored() const
+{
+    return kind == Step::stored && stored().contains (name);
+}
+
+mossgate::appkit::presetmenu::Model Presets::model() const
+{
+    mossgate::appkit::presetmenu::Model shown;
+    for (const auto& preset : stored())
+        shown.stored.push_back (preset);
+    shown.current = { kind };
+    shown.currentName = name;
+    shown.modified = amp.workspace.isModified();
+    return shown;
+}
+
+void Presets::show (int newKind, const juce::String& newName)
+{
+    kind = newKind;
+    name = newName;
+    tell (onChange);
+}
+
+void Presets::step (Step target)
+{
+    const auto names = stored();
+    if (target.kind == Step::defaultState)
+        loadDefault();
+    else if (target.kind == Step::stored && juce::isPositiveAndBelow (target.index, names.size()))
+        loadPreset (names[target.index]);
+}
+
+void Presets::loadDefault()
+{
+    amp.resetToDefault();
+    amp.workspace.markSaved();
+    show (Step::defaultState, "Default");
+}
+
+void Presets::loadPreset (const juce::String& wanted)
+{
+    const auto tree = readStateText (fileOf (wanted).loadFileAsString());
+    switch (amp.loadPreset (tree, wanted))
+    {
+    case AmpProcessor::PresetAnswer::loaded:
+        return show (Step::stored, wanted);
+    case AmpProcessor::PresetAnswer::otherKindOfAmp:
+        return tellFailure ("Not loaded",
+                            wanted + "\n\nThis preset is another amp's: "
+                                + (amp.product.isBass() ? "a guitar amp's." : "a bass amp's."));
+    case AmpProcessor::PresetAnswer::notAPreset:
+        return;
+    }
+}
+
+void Presets::savePreset (bool askName)
+{
+    if (! askName && isStored())
+        return savePresetAs (name);
+
+    mossgate::appkit::textPrompt ("Save preset",
+                                  name,
+                                  [alive = juce::WeakReference (this)] (const juce::String& newName)
+                                  {
+                                      if (alive != nullptr)
+                                          alive->askBeforeSaving (newName);
+                                  });
+}
+
+void Presets::askBeforeSaving (const juce::String& newName)
+{
+    const auto file = fileOf (newName);
+    if (! file.existsAsFile() || (kind == Step::stored && file == fileOf (name)))
+        return savePresetAs (newName);
+
+    const auto options =
+        juce::MessageBoxOptions()
+            .withIconType (juce::MessageBoxIconType::QuestionIcon)
+            .withTitle ("Save preset")
+            .withMessage (quoted (file.getFileNameWithoutExtension()) + " is there already. Replace it?")
+            .withButton ("Replace")
+            .withButton ("Cancel");
+    juce::AlertWindow::showAsync (options,
+                                  [alive = juce::WeakReference (this), newName] (int result)
+                                  {
+                                      if (result == 1 && alive != nullptr)
+                                          alive->savePresetAs (newName);
+                                  });
+}
+
+void Presets::savePresetAs (const juce::String& newName)
+{
+    const auto file = fileOf (newName);
+    if (file == juce::File())
+        return;
+
+    // Written beside the old one and then moved over it. The text has the line ends of the format already.
+    const auto text = amp.writePreset();
+    if (! file.replaceWithData (text.toRawUTF8(), text.getNumBytesAsUTF8()))
+        return tellFailure ("Not saved", newName + "\n\nThe preset could not be written to " + file.getFullPathName());
+
+    amp.workspace.markSaved();
+    show (Step::stored, newName);
+}
+
+void Presets::deletePreset()
+{
+    if (! platform::moveToTrash (fileOf (name)))
+        return tellFailure ("Not deleted", name + "\n\nThe preset's file could not be removed.");
+    show (Step::defaultState, "Default");
+}
+
+juce::PopupMenu Presets::menu() const
+{
+    const auto names = stored();
+    const auto storedIndex = kind == Step::stored ? names.indexOf (name) : -1;
+
+    juce::PopupMenu user;
+    for (int i = 0; i < names.size(); ++i)
+        user.addItem (firstStoredItem + i, names[i], true, i == storedIndex);
+    if (names.isEmpty())
+        user.addItem (-1, "(none saved yet)", false);
+
+    juce::PopupMenu all;
+    all.addItem (defaultItem, "Default", true, kind == Step::defaultState);
+    all.addSeparator();
+    all.addSectionHeader ("Factory");
+    all.addItem (-1, "(none yet)", false);
+    all.addSeparator();
+    all.addSubMenu ("User", user, true, nullptr, storedIndex >= 0);
+    all.addSeparator();
+    all.addItem (revertItem, "Revert to " + quoted (name), amp.workspace.isModified());
+    all.addItem (saveItem, "Save", storedIndex >= 0);
+    all.addItem (saveAsItem, "Save as...");
+    all.addItem (deleteItem, "Delete " + quoted (name), storedIndex >= 0);
+    all.addItem (showFolderItem, "Show the presets folder");
+    return all;
+}
+
+void Presets::choose (int menuResult)
+{
+    switch (menuResult)
+    {
+    case defaultItem:
+        return loadDefault();
+    case revertItem:
+        return kind == Step::stored ? loadPreset (name) : loadDefault();
+    case saveItem:
+    case saveAsItem:
+        return savePreset (menuResult == saveAsItem);
+    case deleteItem:
+        return deletePreset();
+    case showFolderItem:
+        if (! platform::openFolder (presets::presetsFolder (amp.product.codeName)))
+            tellFailure ("Not shown", "The folder could not be opened.");
+        return;
+    default:
+        return step ({ Step::stored, menuResult - firstStoredItem });
+    }
+}
+
+} // namespace wrenamp

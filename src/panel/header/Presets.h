@@ -1,0 +1,54 @@
+#pragma once
+
+#include "kit/PresetSteps.h"
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+#include <functional>
+#include <memory>
+
+namespace wrenamp
+{
+
+class AmpProcessor;
+
+/** The player's named sounds, and which of them plays. */
+class Presets
+{
+public:
+    /** What has changed since is told to the owner, who shows the model anew. */
+    Presets (AmpProcessor&, std::function<void()> changed);
+
+    mossgate::appkit::presetmenu::Model model() const;
+
+    /** The menu under the preset's name, and what its results do. */
+    juce::PopupMenu menu() const;
+    void choose (int menuResult);
+
+    /** To a neighbour, with the arrows beside the name. */
+    void step (mossgate::appkit::presetmenu::Step);
+
+    void loadDefault();
+    void loadPreset (const juce::String& name);
+
+    /** Stores the sound under its present name, or asks for one where it has none yet. */
+    void savePreset (bool askName);
+
+private:
+    juce::StringArray stored() const;
+    juce::File fileOf (const juce::String& presetName) const;
+    bool isStored() const;
+    void askBeforeSaving (const juce::String& newName);
+    void savePresetAs (const juce::String& newName);
+    void deletePreset();
+    void show (int newKind, const juce::String& newName);
+
+    AmpProcessor& amp;
+    const std::function<void()> onChange;
+    int kind = mossgate::appkit::presetmenu::Step::defaultState;
+    juce::String name { "Default" };
+
+    JUCE_DECLARE_WEAK_REFERENCEABLE (Presets)
+};
+
+} // namespace wrenamp

@@ -1,0 +1,106 @@
+#include "panel/header/Presets.h"
+#include "panel/header/PresetFiles.h"
+
+#include "engine/PlayedAmp.h"
+
+namespace wrenamp
+{
+namespace
+{
+
+class PresetsTest : public PlayedAmp
+{
+protected:
+    ~PresetsTest() override { juce::ModalComponentManager::getInstance()->cancelAllModalComponents(); }
+
+    /** Types the name into the box that asks for it. */
+    void saveAs (const juce::String& name)
+    {
+        presets.savePreset (true);
+        auto* const box = dynamic_cast<juce::AlertWindow*> (juce::Component::getCurrentlyModalComponent());
+        ASSERT_NE (box, nullptr);
+        box->getTextEditor ("v")->setText (name);
+        answer (1);
+    }
+
+    void answer (int result)
+    {
+        juce::Component::getCurrentlyModalComponent()->exitModalState (result);
+        serveMessages();
+    }
+
+    juce::String current() const { return presets.model().currentName; }
+    juce::File folder() const { return presets::presetsFolder ("WrenAmp"); }
+
+    Presets presets { start(), {} };
+};
+
+TEST_F (PresetsTest, ASavedSoundComesBackAndIsNotReplacedWithoutAQuestion)
+{
+    set (ids::inTrim, 6.0f);
+    saveAs ("Lead 1.5");
+    EXPECT_EQ (filesBelow (folder()), "Lead 1.5.wrenamp");
+    EXPECT_EQ (current(), "Lead 1.5");
+    EXPECT_FALSE (presets.model().modified) << "what was turned just before is saved too";
+
+    set (ids::inTrim, -6.0f);
+    saveAs ("Other");
+    set (ids::inTrim, -12.0f);
+    saveAs ("Lead 1.5");
+    ASSERT_NE (juce::Component::getCurrentlyModalComponent(), nullptr) << "it has to ask";
+    answer (0);
+    EXPECT_EQ (current(), "Other");
+
+    presets.loadPreset ("Lead 1.5");
+    EXPECT_FLOAT_EQ (get (ids::inTrim), 6.0f);
+    amp->workspace.undo();
+    EXPECT_FLOAT_EQ (get (ids::inTrim), -12.0f);
+
+    set (ids::inTrim, 3.0f);
+    presets.savePreset (false);
+    EXPECT_EQ (juce::Component::getCurrentlyModalComponent(), nullptr) << "under its own name it is silent";
+    presets.loadDefault();
+    presets.loadPreset ("Lead 1.5");
+    EXPECT_FLOAT_EQ (get (ids::inTrim), 3.0f);
+}
+
+TEST_F (PresetsTest, OddNamesStayApartAndInsideTheFolder)
+{
+    makeFile (folder(), "Z1:.wrenamp", amp->writePreset());
+    saveAs ("Z1");
+    saveAs ("~root");
+    saveAs ("../up");
+    saveAs ("?*:");
+    EXPECT_EQ (filesBelow (folder()), "..up.wrenamp, Z1.wrenamp, Z1:.wrenamp, ~root.wrenamp");
+
+    presets.loadPreset ("Z1:");
+    presets.choose (3); // delete
+    EXPECT_EQ (filesBelow (folder()), "..up.wrenamp, Z1.wrenamp, ~root.wrenamp");
+    EXPECT_EQ (current(), "Default");
+}
+
+TEST_F (PresetsTest, WhatCannotBeSavedOrPlayedChangesNothing)
+{
+    auto text = amp->writePreset();
+    makeFile (folder(), "Deep.wrenamp", text.replace ("chain=\"guitar\"", "chain=\"bass\""));
+    makeFile (folder(), "Broken.wrenamp", "<state");
+    makeFile (folder(), "Session.wrenamp", "<Workspace><Live/></Workspace>");
+    set (ids::inTrim, 6.0f);
+    for (const auto* name : { "Deep", "Broken", "Session", "Missing" })
+    {
+        presets.loadPreset (name);
+        EXPECT_EQ (current(), "Default") << name;
+        EXPECT_FLOAT_EQ (get (ids::inTrim), 6.0f) << name;
+    }
+    ASSERT_NE (juce::Component::getCurrentlyModalComponent(), nullptr) << "another amp's";
+    answer (1);
+
+    makeFile (folder(), "Full.wrenamp/x"); // a folder that cannot be replaced
+    saveAs ("Full");
+    EXPECT_EQ (current(), "Default");
+    ASSERT_NE (juce::Component::getCurrentlyModalComponent(), nullptr);
+    answer (1);
+}
+
+} // namespace
+} // namespace wrenamp
