@@ -69,8 +69,6 @@ public:
     /** Whether the title row tells how loud the capture is tagged. */
     void showLoudnessTag (bool);
 
-    juce::String getTooltip() override;
-
     VoicingSelector deviceSelector;
     std::unique_ptr<ChannelLever> channelLever; // null without channels
     GainColumn gainColumn;
@@ -80,6 +78,7 @@ public:
     ScopeViews views;
 
     void mouseDown (const juce::MouseEvent&) override;
+    juce::String getTooltip() override;
 
 private:
     using Links = std::vector<std::unique_ptr<juce::ParameterAttachment>>;

@@ -22,29 +22,35 @@ bool LoudnessTag::read (const mossgate::rigplayer::RigPlayer& rig)
     const std::lock_guard hold (rig.getLock());
     const auto mix = rig.getMix();
     const auto* const nearer = rig.getStage (mix > 0.5f ? 1 : 0);
-    const auto ofTwo = mix > 0.0f && mix < 1.0f && rig.getStage (0) != nullptr && rig.getStage (1) != nullptr
-                       && rig.getLoadedName (0) != rig.getLoadedName (1);
 
-    juce::StringArray now;
-    tagged = nearer != nullptr && nearer->modelHasLoudness();
-    if (tagged)
-    {
-        now.add (juce::String (nearer->modelLoudness(), 1) + " dB tagged");
-        if (ofTwo)
-            now.insert (0, now[0] + ", of two");
-    }
-    else if (rig.isActive() && nearer != nullptr)
-    {
-        now = { "no loudness tag - plays raw", shortest };
-        if (ofTwo)
-            now.insert (0, "no loudness tag on the louder of two - plays raw");
-    }
-
-    if (now == wordings)
+    Reading now;
+    now.plays = rig.isActive() && nearer != nullptr;
+    now.tagged = now.plays && nearer->modelHasLoudness();
+    now.loudnessDb = now.tagged ? nearer->modelLoudness() : 0.0;
+    now.ofTwo = mix > 0.0f && mix < 1.0f && rig.getStage (0) != nullptr && rig.getStage (1) != nullptr
+                && rig.getPlayingFile (0) != rig.getPlayingFile (1);
+    if (now == reading)
         return false;
-    wordings = std::move (now);
+
+    reading = now;
     chooseText();
     return true;
+}
+
+juce::StringArray LoudnessTag::wordings() const
+{
+    if (! reading.plays)
+        return {};
+
+    const auto plain =
+        reading.tagged ? juce::String (reading.loudnessDb, 1) + " dB tagged" : "no loudness tag - plays raw";
+    const auto ofTwo = reading.tagged ? plain + ", of two" : "no loudness tag on the louder of two - plays raw";
+    juce::StringArray texts { plain };
+    if (reading.ofTwo)
+        texts.insert (0, ofTwo);
+    if (! reading.tagged)
+        texts.add (shortest);
+    return texts;
 }
 
 void LoudnessTag::place (juce::Rectangle<float> freeArea)
@@ -58,7 +64,7 @@ void LoudnessTag::chooseText()
     const auto font = makeUiFont (fontHeight);
     text.clear();
     bounds = {};
-    for (const auto& wording : wordings)
+    for (const auto& wording : wordings())
     {
         text = wording;
         const auto width = trackedTextWidth (text, font, tracking) + 1.0f;
@@ -79,7 +85,7 @@ void LoudnessTag::paint (juce::Graphics& g) const
         return;
     g.setColour (theme::capTop); // over the block's outline
     g.fillRect (bounds.withSizeKeepingCentre (bounds.getWidth() + 12.0f, 3.5f));
-    g.setColour (tagged ? theme::txFaint.withAlpha (0.55f) : theme::orange);
+    g.setColour (reading.tagged ? theme::txFaint.withAlpha (0.55f) : theme::orange);
     drawTrackedText (g, text, makeUiFont (fontHeight), juce::Justification::centredRight, bounds, tracking);
 }
 

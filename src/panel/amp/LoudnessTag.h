@@ -29,10 +29,21 @@ public:
     juce::String getTooltip() const;
 
 private:
+    struct Reading
+    {
+        bool plays = false; // a capture at all
+        bool tagged = false;
+        bool ofTwo = false; // that sound together
+        double loudnessDb = 0.0;
+
+        bool operator== (const Reading&) const = default;
+    };
+
+    /** Ever shorter. */
+    juce::StringArray wordings() const;
     void chooseText();
 
-    bool tagged = false;
-    juce::StringArray wordings; // ever shorter
+    Reading reading;
     juce::Rectangle<float> area, bounds;
     juce::String text;
 };
