@@ -51,7 +51,7 @@ TEST_F (DelayBlockTest, ShowsTheEchoesOfWhatIsPlayed)
     set (ids::delayMix, 60.0f);
     set (ids::delayRepeats, 60.0f);
     set (ids::delayOffset, 12.0f);
-    pluck (1.5);
+    pluck (0.7);
     savePicture ("delay");
     savePicture ("delay-2x", 2.0f);
     set (ids::delaySync, 0.0f);
@@ -114,11 +114,8 @@ TEST_F (DelayBlockTest, MakesAllTapsOneStepToUndo)
     const auto steps = amp->workspace.getHistory (0).undo.size();
     auto& tap = child<TapButton>();
     for (int i = 0; i < 4; ++i)
-    {
         window->click (tap, { 10.0f, 10.0f });
-        wait (0.25);
-    }
-    EXPECT_NEAR (get (ids::delayBpm), 236.0f, 12.0f);
+    EXPECT_EQ (get (ids::delayBpm), 240.0f) << "as fast as it goes";
     close(); // in the middle of the tapping
     wait (0.1);
 
