@@ -140,8 +140,8 @@ void CabinetBlock::setUpRows()
     typicalRow.setVisible (true);
 
     userRow.slots.pick = [this] (int slot) { pickSlot (numTypical() + slot); };
-    userRow.previous.onClick = [this] { step (numTypical(), numUserIrs(), -1); };
-    userRow.next.onClick = [this] { step (numTypical(), numUserIrs(), 1); };
+    userRow.previous.onClick = [this] { stepUserIr (-1); };
+    userRow.next.onClick = [this] { stepUserIr (1); };
 }
 
 void CabinetBlock::setUpView()
@@ -386,13 +386,15 @@ void CabinetBlock::updateSlots()
     userRow.slots.setSelected (slot < numTypical() ? -1 : slot - numTypical());
 }
 
-void CabinetBlock::pickSlot (int slot)
+/** False when the file cannot be played; then everything stays as it was. */
+bool CabinetBlock::pickSlot (int slot)
 {
-    if (juce::isPositiveAndBelow (slot, numTypical()))
-        pickDesign (cabir::presets::factoryDesigns (designs)[static_cast<std::size_t> (slot)].state,
-                    { List::typical, slot, {} });
-    else if (juce::isPositiveAndBelow (slot - numTypical(), numUserIrs()))
-        pickFile (userIrs.getFiles()[slot - numTypical()]);
+    if (! juce::isPositiveAndBelow (slot, numTypical()))
+        return pickFile (userIrs.getFiles()[slot - numTypical()]);
+
+    pickDesign (cabir::presets::factoryDesigns (designs)[static_cast<std::size_t> (slot)].state,
+                { List::typical, slot, {} });
+    return true;
 }
 
 void CabinetBlock::pickDesign (const cabir::State& design, DesignPlace place)
@@ -404,29 +406,43 @@ void CabinetBlock::pickDesign (const cabir::State& design, DesignPlace place)
     refresh (true, false);
 }
 
-void CabinetBlock::pickFile (const juce::File& file)
+bool CabinetBlock::pickFile (const juce::File& file)
 {
-    if (processor.cabinetSync.loadUserIrFile (file))
+    const auto isLoaded = processor.cabinetSync.loadUserIrFile (file);
+    if (isLoaded)
         pickUnderWay = false;
     refresh (false, true);
+    updateSlots(); // the hand may have left the row at a file that cannot be played
+    return isLoaded;
 }
 
 void CabinetBlock::step (int firstSlot, int count, int direction)
 {
-    if (count < 1)
-        return;
-    const auto place = currentSlot() - firstSlot;
-    const auto next = juce::isPositiveAndBelow (place, count) ? place + direction : direction > 0 ? 0 : count - 1;
-    pickSlot (firstSlot + (next + count) % count);
+    auto place = currentSlot() - firstSlot;
+    if (! juce::isPositiveAndBelow (place, count))
+        place = direction > 0 ? -1 : count;
+
+    // One broken file must not bar the way to those behind it.
+    for (int tried = 0; tried < count; ++tried)
+    {
+        place = (place + direction + count) % count;
+        if (pickSlot (firstSlot + place))
+            return;
+    }
+}
+
+void CabinetBlock::stepUserIr (int direction)
+{
+    rescanUserIrs();
+    step (numTypical(), numUserIrs(), direction);
 }
 
 void CabinetBlock::stepSlot (int direction)
 {
-    rescanUserIrs();
     if (currentSlot() < numTypical())
         step (0, numTypical(), direction);
     else
-        step (numTypical(), numUserIrs(), direction);
+        stepUserIr (direction);
 }
 
 void CabinetBlock::rescanUserIrs()
@@ -477,8 +493,8 @@ void CabinetBlock::filesDropped (const juce::StringArray& paths, int, int)
 
     rescanUserIrs();
     for (const auto& file : userIrs.getFiles())
-        if (! before.contains (file))
-            return pickFile (file);
+        if (! before.contains (file) && pickFile (file))
+            return;
 }
 
 void CabinetBlock::paintOverChildren (juce::Graphics& g)

@@ -121,10 +121,11 @@ private:
     int numUserIrs() const { return userIrs.getFiles().size(); }
     int currentSlot() const;
     void updateSlots();
-    void pickSlot (int slot);
+    bool pickSlot (int slot);
     void step (int firstSlot, int count, int direction);
+    void stepUserIr (int direction);
     void pickDesign (const cabir::State&, DesignPlace);
-    void pickFile (const juce::File&);
+    bool pickFile (const juce::File&);
     void rescanUserIrs();
     bool addFolder (Menu&, juce::PopupMenu&, const device::IrLibrary::Node&);
     void addBuilder (Menu&);

@@ -158,8 +158,9 @@ TEST_F (CabinetBlockTest, TakesDroppedFilesAndPlaysTheFirstNewOne)
         block.filesDropped ({ room.getFullPathName() }, 0, 0);
     EXPECT_EQ (from(), "Room 3.wav");
     EXPECT_EQ (shownName (block), "Room 3");
+    makeFile (library(), "Room 4.wav", "no sound");
     press (block, "Next impulse response");
-    EXPECT_EQ (from(), "Room.wav") << "around the end of the row, in the order of the library";
+    EXPECT_EQ (from(), "Room.wav") << "past the broken one, in the order of the library";
 
     block.filesDropped ({ room.getParentDirectory().getFullPathName() }, 0, 0);
     EXPECT_EQ (from(), "outside/Room.wav");
