@@ -96,6 +96,8 @@ public:
         sound.reset();
         pluginHolder.reset();
         mainWindow.reset();
+        // What still glides on the screen would otherwise outlive the connection to the display.
+        juce::Desktop::getInstance().getAnimator().cancelAllAnimations (false);
         if (settingsFile != nullptr)
             settingsFile->saveIfNeeded();
     }
