@@ -62,8 +62,8 @@ echo "The second start, with another delay time and the input no longer muted"
 sed -i 's/name="shouldMuteInput" val="1"/name="shouldMuteInput" val="0"/' "$settings"
 start
 waitFor findWindow
+"$soundcheck" listen # the sound starts once the window can be seen
 xdotool mousemove --window "$(findWindow)" 790 74 click 1 # LIMIT in the strip of the chain
-"$soundcheck" listen
 echo "The sound server is restarted"
 kill "$server"
 wait "$server" || true
