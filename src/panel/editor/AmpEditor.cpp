@@ -155,7 +155,7 @@ void AmpEditor::connectGate()
     faceplate.gateBlock->onMenu = [this] (auto place)
     {
         amp.chain.meters.gateClosedOnSignal.store (false, std::memory_order_relaxed);
-        gateConsole.showMenu (place, links[ids::gateThreshold].getNormalisableRange().start);
+        gateConsole.showMenu (place, links[ids::gateThreshold].getNormalisableRange().start, faceplate.gateBlock.get());
     };
 }
 

@@ -58,7 +58,7 @@ void GateConsole::reset() const
         links.set (id, links[id].convertFrom0to1 (links[id].getDefaultValue()));
 }
 
-void GateConsole::showMenu (juce::Point<int> place, std::optional<float> proposedThreshold)
+void GateConsole::showMenu (juce::Point<int> place, std::optional<float> proposedThreshold, juce::Component* askedBy)
 {
     const auto on = links.isOn (ids::gateOn);
     const auto threshold = links.value (ids::gateThreshold);
@@ -98,14 +98,14 @@ void GateConsole::showMenu (juce::Point<int> place, std::optional<float> propose
         menu.add ("RESET", false, [this] { reset(); });
     }
 
-    showPopupMenu (std::move (menu.menu),
-                   juce::PopupMenu::Options().withTargetScreenArea ({ place.x, place.y, 1, 1 }),
-                   [console = juce::WeakReference<GateConsole> (this), actions = std::move (menu.actions)] (int result)
-                   {
-                       if (console != nullptr
-                           && juce::isPositiveAndBelow (result - 1, static_cast<int> (actions.size())))
-                           tell (actions[static_cast<std::size_t> (result) - 1]);
-                   });
+    showPopupMenu (
+        std::move (menu.menu),
+        juce::PopupMenu::Options().withTargetComponent (askedBy).withTargetScreenArea ({ place.x, place.y, 1, 1 }),
+        [console = juce::WeakReference<GateConsole> (this), actions = std::move (menu.actions)] (int result)
+        {
+            if (console != nullptr && juce::isPositiveAndBelow (result - 1, static_cast<int> (actions.size())))
+                tell (actions[static_cast<std::size_t> (result) - 1]);
+        });
 }
 
 } // namespace wrenamp

@@ -15,8 +15,10 @@ class GateConsole final
 public:
     GateConsole (juce::AudioProcessorValueTreeState&, const std::atomic<float>& inputDb);
 
-    /** At a place on the screen. With a proposal, switching the gate on there takes it as the threshold. */
-    void showMenu (juce::Point<int> place, std::optional<float> proposedThreshold = {});
+    /** At a place on the screen, as large as the window of the component that asks for it. With a proposal, switching
+       the gate on there takes it as the threshold. */
+    void
+    showMenu (juce::Point<int> place, std::optional<float> proposedThreshold = {}, juce::Component* askedBy = nullptr);
 
     GateLearner& getLearner() noexcept { return learner; }
 
