@@ -84,7 +84,12 @@ TEST_F (AmpEditorTest, TheWindowGrowsWithTheBlocksThatAreAdded)
 TEST_F (AmpEditorTest, KeysPlayTheAmplifier)
 {
     auto& editor = openEditor();
-    window->click (editor, { 60.0f, 64.0f });
+    {
+        ShownMenu menu;
+        window->click (*editor.getFaceplate().gateBlock, { 10.0f, 4.0f });
+        ASSERT_EQ (menu.timesShown, 1);
+        menu.dismiss();
+    }
 
     const std::pair<int, float> gateKeys[] = { { 'g', 1.0f }, { 'G', 0.0f }, { 1087, 1.0f }, { 1055, 0.0f } };
     for (const auto& [key, expected] : gateKeys)
