@@ -16,6 +16,7 @@ public:
     {
         addAndMakeVisible (*panel);
         setWantsKeyboardFocus (true);
+        setFocusContainerType (FocusContainerType::keyboardFocusContainer);
         target.addComponentListener (this);
         setBounds (target.getLocalBounds());
     }

@@ -3,6 +3,20 @@
 namespace wrenamp
 {
 
+namespace
+{
+
+/** A field to type into, or a part of a page that is a focus container of its own. */
+bool keepsKeyboard (const juce::Component* component, const juce::Component& home)
+{
+    for (; component != nullptr && component != &home; component = component->getParentComponent())
+        if (component->isKeyboardFocusContainer() || dynamic_cast<const juce::TextEditor*> (component) != nullptr)
+            return true;
+    return false;
+}
+
+} // namespace
+
 KeyboardHome::KeyboardHome (juce::Component& component) : home (component)
 {
     home.addMouseListener (this, true);
@@ -17,13 +31,9 @@ KeyboardHome::~KeyboardHome()
 
 void KeyboardHome::mouseUp (const juce::MouseEvent& event)
 {
-    for (auto* component = event.eventComponent; component != nullptr && component != &home;
-         component = component->getParentComponent())
-        if (component->isKeyboardFocusContainer() || dynamic_cast<juce::TextEditor*> (component) != nullptr)
-            return;
-
-    // The click itself may have opened a field to type into.
-    if (dynamic_cast<juce::TextEditor*> (juce::Component::getCurrentlyFocusedComponent()) == nullptr)
+    // The click itself may have opened a field to type into, or a page.
+    if (! keepsKeyboard (event.eventComponent, home)
+        && ! keepsKeyboard (juce::Component::getCurrentlyFocusedComponent(), home))
         home.grabKeyboardFocus();
 }
 

@@ -114,6 +114,19 @@ TEST_F (AmpEditorTest, KeysPlayTheAmplifier)
     EXPECT_EQ (get (ids::delayTimeMs), before);
 }
 
+TEST_F (AmpEditorTest, EscapeClosesAPageThatAClickOpened)
+{
+    auto& editor = openEditor();
+    const auto panels = editor.getNumChildComponents();
+    auto& header = find<mossgate::appkit::chrome::ProductHeader> (find<Chrome> (editor));
+    window->click (find<mossgate::appkit::VersionStamp> (header), { 20.0f, 10.0f });
+    ASSERT_EQ (editor.getNumChildComponents(), panels + 1);
+
+    window->type (juce::KeyPress::escapeKey);
+    serveMessages();
+    EXPECT_EQ (editor.getNumChildComponents(), panels);
+}
+
 TEST_F (AmpEditorTest, KeepsItsProportions)
 {
     auto& editor = openEditor();
