@@ -113,8 +113,12 @@ void Chrome::connectHeader()
     compare.onRedo = [this] { amp.workspace.redo(); };
     compare.onRegisterMenu = [this] (int slot) { showRegisterMenu (slot); };
 
-    header.presetCell.onNameClick = [this] (juce::Component& name) { showPresetMenu (name); };
-    header.presetCell.onStep = [this] (mossgate::appkit::presetmenu::Step step) { presets.step (step); };
+    auto& preset = header.presetCell;
+    preset.onNameClick = [this] (juce::Component& name) { showPresetMenu (name); };
+    preset.onStep = [this] (mossgate::appkit::presetmenu::Step step) { presets.step (step); };
+    preset.name.setTooltip ("The preset: click for Default, yours, save, delete and the folder");
+    preset.previous.setTooltip ("The previous preset");
+    preset.next.setTooltip ("The next preset");
 }
 
 int Chrome::brandEnd() const
