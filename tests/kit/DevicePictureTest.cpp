@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 #include <webp/encode.h>
 
+#include <initializer_list>
+#include <tuple>
 #include <vector>
 
 namespace wrenamp
@@ -62,6 +64,23 @@ TEST (DevicePicture, RefusesWhatIsNoStillWebPPicture)
     EXPECT_FALSE (decoded ({ picture.begin(), picture.end() - 8 }).isValid()) << "cut short";
     EXPECT_FALSE (decoded (animation).isValid());
     EXPECT_FALSE (decoded (png).isValid());
+}
+
+TEST (DevicePicture, ReadsOtherFormatsUnlessTheyClaimAGiantSize)
+{
+    juce::PNGImageFormat png;
+    juce::JPEGImageFormat jpeg;
+    for (auto* format : std::initializer_list<juce::ImageFileFormat*> { &png, &jpeg })
+        for (const auto& [width, height, good] :
+             { std::tuple { 8, 5, true }, { 20000, 1, false }, { 1, 20000, false } })
+        {
+            juce::MemoryOutputStream out;
+            format->writeImageToStream (juce::Image (juce::Image::RGB, width, height, true), out);
+            const auto picture = readDevicePicture (out.getMemoryBlock());
+            EXPECT_EQ (picture.getBounds(), juce::Rectangle<int> (good ? width : 0, good ? height : 0))
+                << format->getFormatName();
+        }
+    EXPECT_FALSE (readDevicePicture ({}).isValid());
 }
 
 } // namespace

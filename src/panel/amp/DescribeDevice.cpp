@@ -150,10 +150,7 @@ juce::Image devicePhoto (const Pack& pack)
     if (auto shown = juce::ImageCache::getFromHashCode (key.hashCode64()); shown.isValid())
         return shown;
 
-    const auto bytes = device::loadModelFile (pack, name);
-    auto photo = decodeDevicePicture (bytes.getData(), bytes.getSize());
-    if (photo.isNull())
-        photo = juce::ImageFileFormat::loadFrom (bytes.getData(), bytes.getSize());
+    auto photo = readDevicePicture (device::loadModelFile (pack, name));
     juce::ImageCache::addImageToCache (photo, key.hashCode64());
     return photo;
 }

@@ -79,12 +79,6 @@ void writeLine (juce::Graphics& g, const juce::String& text, juce::Colour colour
     g.drawText (text, area, Justify::centredLeft, true);
 }
 
-juce::Image readPicture (const juce::MemoryBlock& bytes)
-{
-    const auto picture = decodeDevicePicture (bytes.getData(), bytes.getSize());
-    return picture.isValid() ? picture : juce::ImageFileFormat::loadFrom (bytes.getData(), bytes.getSize());
-}
-
 } // namespace
 
 void DeviceTable::setRows (std::vector<TableRow> shippedRows, std::vector<TableRow> userRows)
@@ -176,8 +170,7 @@ void DeviceTable::loadPicture (TableRow& row) const
         return;
     row.pictureTried = true;
     const auto name = juce::String::fromUTF8 (row.pack->rig.picture.c_str()).trim();
-    if (const auto bytes = device::loadModelFile (*row.pack, name); ! bytes.isEmpty())
-        row.picture = readPicture (bytes);
+    row.picture = readDevicePicture (device::loadModelFile (*row.pack, name));
 }
 
 void DeviceTable::scrollToExpanded()
