@@ -25,7 +25,7 @@ namespace
 using List = DesignPlace::List;
 
 constexpr int ticksToRescan = 90;
-constexpr int switchWidth = 30;
+constexpr int zoneWidth = 30;
 constexpr int arrowWidth = 16;
 constexpr int gap = 8;
 
@@ -232,12 +232,12 @@ void CabinetBlock::layoutBody (juce::Rectangle<int> area)
     sketch.setBounds (area);
     irView.infoWidth = sketch.freeWidth();
 
-    const auto sideWidth = hasMix ? 0 : isWide ? 70 : switchWidth;
+    const auto sideWidth = hasMix ? 0 : isWide ? 70 : zoneWidth;
     auto left = strip.removeFromLeft (sideWidth).reduced (0, 2);
     auto right = strip.removeFromRight (sideWidth).reduced (0, 2);
-    highPass.zone.setBounds (left.removeFromLeft (switchWidth));
+    highPass.zone.setBounds (left.removeFromLeft (zoneWidth));
     highPass.caption.setBounds (left.withTrimmedLeft (6));
-    lowPass.zone.setBounds (right.removeFromLeft (switchWidth));
+    lowPass.zone.setBounds (right.removeFromLeft (zoneWidth));
     lowPass.caption.setBounds (right.withTrimmedLeft (6));
 
     trimCombo.setBounds (
