@@ -192,10 +192,11 @@ juce::Rectangle<int> BlockFrame::titleArea() const
     return { (left + right) / 2 - width / 2, 1, width, headerHeight };
 }
 
-void BlockFrame::placeInTitle (VoicingSelector& selector)
+void BlockFrame::placeInTitle (VoicingSelector& selector, bool centred)
 {
     const auto area = titleArea();
-    headerNotch = area.withWidth (std::min (selector.preferredWidth(), area.getWidth()));
+    const auto width = std::min (selector.preferredWidth(), area.getWidth());
+    headerNotch = centred ? area.withSizeKeepingCentre (width, area.getHeight()) : area.withWidth (width);
     selector.setBounds (headerNotch);
 }
 

@@ -55,8 +55,9 @@ public:
     /** The free part of the header row, between the title and the power switch. */
     juce::Rectangle<int> titleArea() const;
 
-    /** Puts a selector into the title row, beside the title, and cuts the outline behind it. */
-    void placeInTitle (VoicingSelector&);
+    /** Puts a selector into the free part of the title row, beside the title or in the middle, and cuts the outline
+        behind it. */
+    void placeInTitle (VoicingSelector&, bool centred = false);
 
     juce::RangedAudioParameter* powerParameter() override { return powerParam; }
     virtual juce::Rectangle<int> headerArea() { return showTitle ? titleBounds() : juce::Rectangle<int>(); }

@@ -203,7 +203,7 @@ void CabinetBlock::pictureMenuIsBlockMenu()
 
 void CabinetBlock::layoutBody (juce::Rectangle<int> area)
 {
-    placeInTitle (irName);
+    placeInTitle (irName, true);
 
     const auto hasMix = mixRail != nullptr;
     if (hasMix)
