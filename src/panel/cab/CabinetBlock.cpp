@@ -156,7 +156,7 @@ void CabinetBlock::setUpView()
     addAndMakeVisible (irView);
 
     sketch.compact = true;
-    addAndMakeVisible (sketch);
+    irView.addAndMakeVisible (sketch);
 }
 
 void CabinetBlock::setUpMixRail()
@@ -229,7 +229,7 @@ void CabinetBlock::layoutBody (juce::Rectangle<int> area)
     }
     area.removeFromBottom (gap);
     irView.setBounds (area);
-    sketch.setBounds (area);
+    sketch.setBounds (irView.getLocalBounds());
     irView.infoWidth = sketch.freeWidth();
 
     const auto sideWidth = hasMix ? 0 : isWide ? 70 : zoneWidth;

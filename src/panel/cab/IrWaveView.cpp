@@ -291,7 +291,6 @@ void IrWaveView::paint (juce::Graphics& g)
         paintTrim (g);
     if (highPass.on || lowPass.on)
         paintCuts (g);
-    paintReadout (g);
 
     g.setColour (juce::Colour (0xffb0b0b0));
     g.setFont (12.0f);
@@ -303,6 +302,13 @@ void IrWaveView::paint (juce::Graphics& g)
 
     if (! isEnabled())
         g.fillAll (juce::Colour (0xa8141417));
+}
+
+/** What the hand reads while it moves a handle lies over the cabinet's drawing. */
+void IrWaveView::paintOverChildren (juce::Graphics& g)
+{
+    if (isEnabled())
+        paintReadout (g);
 }
 
 void IrWaveView::paintGuides (juce::Graphics& g) const

@@ -68,6 +68,7 @@ public:
     void mouseUp (const juce::MouseEvent&) override;
     void enablementChanged() override { repaint(); }
     void paint (juce::Graphics&) override;
+    void paintOverChildren (juce::Graphics&) override;
 
     Hand trimHand, highPassHand, lowPassHand;
     std::function<void()> onMenu;
