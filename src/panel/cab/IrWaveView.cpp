@@ -71,6 +71,10 @@ void IrWaveView::setCuts (Cut newHighPass, Cut newLowPass)
 void IrWaveView::setTrim (Trim newTrim)
 {
     wrenamp::show (*this, trim, newTrim);
+
+    // A preset or an undo step may have put the trim point where the window does not reach.
+    if (trim.on && held != Handle::trim && trim.fraction * lengthMs() > windowMs (targetMarkerMs))
+        zoomToTrim();
 }
 
 // --- The window of time ---
