@@ -46,7 +46,7 @@ void CabPlayer::play (std::shared_ptr<const juce::MemoryBlock> bytes,
                       const juce::String& label,
                       bool fromState)
 {
-    if (isIr (bytes->getData(), bytes->getSize()))
+    if (decodeIr (bytes->getData(), bytes->getSize()))
         install ({ std::move (bytes), std::move (parts), label, fromState });
 }
 

@@ -33,7 +33,7 @@ juce::MemoryBlock readIrFile (const juce::File& file)
 {
     juce::MemoryBlock bytes;
     if (! file.existsAsFile() || file.getSize() > static_cast<juce::int64> (UserIrStore::maxBytes)
-        || ! file.loadFileAsData (bytes) || ! isIr (bytes.getData(), bytes.getSize()))
+        || ! file.loadFileAsData (bytes) || ! decodeIr (bytes.getData(), bytes.getSize()))
         return {};
     return bytes;
 }

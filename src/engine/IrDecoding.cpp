@@ -2,38 +2,79 @@
 
 #include <juce_audio_formats/juce_audio_formats.h>
 
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <string_view>
+
 namespace wrenamp
 {
 
 namespace
 {
 
-std::unique_ptr<juce::AudioFormatReader> openIr (const void* bytes, std::size_t size)
+// The framework reads in small pieces and would wait for ever for a frame that is larger than one.
+constexpr unsigned int maxChannels = 64;
+
+// 60 dB above full scale. Cabinets lie far below, and more would overflow what follows.
+constexpr float loudestSample = 1000.0f;
+
+/** The file with nothing but its format and its samples. The framework believes what the other chunks claim: a few
+   bytes can announce thousands of markers or gigabytes of text. */
+juce::MemoryBlock withoutExtras (std::string_view file)
+{
+    constexpr std::size_t headSize = 12;
+    if (file.size() < headSize)
+        return {};
+
+    const auto isAiff = file.starts_with ("FORM");
+    const auto lengthAt = [&] (std::size_t place)
+    {
+        const auto* bytes = file.data() + place;
+        return std::size_t { isAiff ? juce::ByteOrder::bigEndianInt (bytes)
+                                    : juce::ByteOrder::littleEndianInt (bytes) };
+    };
+    if (! file.starts_with ("RF64")) // there the length stands elsewhere
+        file = file.substr (0, std::max (headSize, 8 + lengthAt (4)));
+
+    juce::MemoryBlock kept (file.data(), headSize);
+    auto hasFormat = false;
+    for (auto place = headSize; place + 8 <= file.size();)
+    {
+        const auto name = file.substr (place, 4);
+        const auto length = lengthAt (place + 4);
+        const auto isFormat = name == "fmt " || name == "COMM";
+        hasFormat = hasFormat || isFormat;
+        // Samples in front of their format would be cut into frames of no known size.
+        if (isFormat || name == "ds64" || (hasFormat && (name == "data" || name == "SSND")))
+        {
+            const auto chunk = file.substr (place, 8 + length + length % 2);
+            kept.append (chunk.data(), chunk.size());
+        }
+        place += 8 + length + length % 2;
+    }
+    return kept;
+}
+
+bool isPlausible (const juce::AudioFormatReader& reader)
+{
+    return reader.numChannels >= 1 && reader.numChannels <= maxChannels && reader.bitsPerSample <= 32
+           && reader.sampleRate >= 8000.0 && reader.sampleRate <= 768000.0 && reader.lengthInSamples >= 1
+           && static_cast<double> (reader.lengthInSamples) <= 5.0 * reader.sampleRate;
+}
+
+} // namespace
+
+std::optional<DecodedIr> decodeIr (const void* bytes, std::size_t size)
 {
     juce::AudioFormatManager formats;
     formats.registerFormat (new juce::WavAudioFormat, true);
     formats.registerFormat (new juce::AiffAudioFormat, false);
 
-    std::unique_ptr<juce::AudioFormatReader> reader (
-        formats.createReaderFor (std::make_unique<juce::MemoryInputStream> (bytes, size, false)));
-    if (reader == nullptr || reader->numChannels < 1
-        || ! (reader->sampleRate >= 8000.0 && reader->sampleRate <= 768000.0) || reader->lengthInSamples < 1
-        || static_cast<double> (reader->lengthInSamples) > 5.0 * reader->sampleRate)
-        return nullptr;
-    return reader;
-}
-
-} // namespace
-
-bool isIr (const void* bytes, std::size_t size)
-{
-    return openIr (bytes, size) != nullptr;
-}
-
-std::optional<DecodedIr> decodeIr (const void* bytes, std::size_t size)
-{
-    const auto reader = openIr (bytes, size);
-    if (reader == nullptr)
+    const auto file = withoutExtras ({ static_cast<const char*> (bytes), size });
+    const std::unique_ptr<juce::AudioFormatReader> reader (
+        formats.createReaderFor (std::make_unique<juce::MemoryInputStream> (file, false)));
+    if (reader == nullptr || ! isPlausible (*reader))
         return std::nullopt;
 
     juce::AudioBuffer<float> buffer (1, static_cast<int> (reader->lengthInSamples));
@@ -41,7 +82,11 @@ std::optional<DecodedIr> decodeIr (const void* bytes, std::size_t size)
         return std::nullopt;
 
     const auto* samples = buffer.getReadPointer (0);
-    return DecodedIr { { samples, samples + buffer.getNumSamples() }, reader->sampleRate };
+    DecodedIr ir { { samples, samples + buffer.getNumSamples() }, reader->sampleRate };
+    if (! std::all_of (
+            ir.samples.begin(), ir.samples.end(), [] (float sample) { return std::abs (sample) <= loudestSample; }))
+        return std::nullopt;
+    return ir;
 }
 
 } // namespace wrenamp

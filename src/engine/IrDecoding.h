@@ -17,7 +17,5 @@ struct DecodedIr
 
 // WAV and AIFF files of up to five seconds at 8 to 768 kHz; nothing else is a cabinet.
 std::optional<DecodedIr> decodeIr (const void* bytes, std::size_t size);
-/** Reads no further than the file's head. */
-bool isIr (const void* bytes, std::size_t size);
 
 } // namespace wrenamp
