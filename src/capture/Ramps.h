@@ -30,10 +30,10 @@ inline double glideLeft (int numSamples, double sampleRate) noexcept
     return std::exp (-numSamples / (0.01 * sampleRate));
 }
 
-/** Moves a value on towards its target. */
+/** Moves a value on towards its target. One that is no number any more starts again there. */
 inline Ramp glide (float& value, float target, double left) noexcept
 {
-    const auto from = value;
+    const auto from = std::isfinite (value) ? value : target;
     const auto rest = static_cast<float> ((from - target) * left);
     value = std::abs (rest) < 1e-30f || target + rest == from ? target : target + rest;
     return { from, value };

@@ -18,6 +18,7 @@ using wrenamp::dsp::BiquadCoefficients;
 namespace
 {
 
+constexpr double loudestDb = 40.0;        // no device does more, but a damaged pack may say so
 constexpr double lowestMeasuredHz = 50.0; // below, the curves show the room and the hum more than the device
 
 /** Two positions of a swept control and how far the value lies from the first to the second. */
@@ -144,6 +145,7 @@ BiquadCoefficients designSection (SectionType type, double hz, double q, double 
     const auto omega = 2.0 * std::numbers::pi * std::min (std::max (hz, 10.0), 0.49 * sampleRate) / sampleRate;
     const auto alpha = std::sin (omega) / (q < 0.05 ? 0.1 : 2.0 * std::min (q, 20.0));
     const auto cosine = std::cos (omega);
+    gainDb = std::clamp (gainDb, -loudestDb, loudestDb);
     const auto a = std::pow (10.0, gainDb / 40.0);
 
     double b0, b1, b2, a0, a1, a2;
@@ -325,7 +327,8 @@ Curve dryCurve (const Blend& blend)
 
 BlendGains blendGainsAt (const Blend& blend, const std::string& value)
 {
-    const auto gain = [] (double db) { return db <= -120.0 ? 0.0 : std::pow (10.0, db / 20.0); };
+    // Two positions of a damaged pack could otherwise differ by infinity minus infinity.
+    const auto gain = [] (double db) { return db <= -120.0 ? 0.0 : std::pow (10.0, std::min (db, loudestDb) / 20.0); };
     auto dry = 0.0, wet = 1.0;
 
     if (const auto fraction = positionFraction (blend.sweep, value); fraction && ! blend.positions.empty())

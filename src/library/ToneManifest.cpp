@@ -242,10 +242,12 @@ void collectReferences (const Json& object, std::vector<FrequencyReference>& ref
     if (! range)
         return std::nullopt;
 
+    // No knob of a device reaches further, and a typing error must not hurt.
+    const auto limited = [] (double db) { return std::clamp (db, -40.0, 40.0); };
     DeviceLibrary::ToneSection section { .type = *type,
                                          .hz = fields::number (object, "hz"),
                                          .q = fields::number (object, "q"),
-                                         .range_db = *range,
+                                         .range_db = { limited ((*range)[0]), limited ((*range)[1]) },
                                          .hz_by = fields::text (object, "hz_by") };
     if (*type == SectionType::Tilt)
     {

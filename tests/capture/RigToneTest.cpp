@@ -1,8 +1,10 @@
 #include "Amp.h"
+#include "capture/Ramps.h"
 #include "support/Playing.h"
 
 #include <gtest/gtest.h>
 
+#include <limits>
 #include <numbers>
 
 using namespace captures;
@@ -169,6 +171,30 @@ TEST (RigPlayer, MixesTheDryPathOfTheDevice)
         EXPECT_TRUE (amp.player.applyEntry ("blend", value));
         EXPECT_NEAR (amp.settledGain(), gain, 1e-5f) << value;
     }
+}
+
+TEST (RigPlayer, LimitsWhatADamagedPackAmplifies)
+{
+    Amp amp;
+    amp.add ("amp", {}, { 0.5f });
+    DeviceLibrary::Blend blend;
+    blend.name = "blend";
+    blend.sweep = 10;
+    blend.reference = "10";
+    blend.positions = { { "0", "", 0.0, -120.0, 7000.0 }, { "10", "", 1.0, -120.0, 7000.0 } };
+    auto control = bright();
+    control.positions.back().sections = { { SectionType::Bell, 1000.0, 1.0, 7000.0, 0.5 } };
+    amp.device.blend = { blend };
+    amp.device.tone = { control };
+    amp.select();
+    EXPECT_TRUE (amp.player.applyEntry ("blend", 5.0));
+    EXPECT_NEAR (amp.settledGain(), 2.0f, 1e-4f) << "the most that a blend can do";
+    EXPECT_TRUE (amp.player.applyEntryValues ("bright", "on"));
+    EXPECT_NEAR (gainAt (amp, 1000.0), 46.0f, 0.1f);
+
+    auto weight = std::numeric_limits<float>::quiet_NaN();
+    mossgate::rigplayer::glide (weight, 0.5f, 0.9);
+    EXPECT_EQ (weight, 0.5f);
 }
 
 TEST (RigPlayer, SoundsTheSameInBlocksOfAnySize)

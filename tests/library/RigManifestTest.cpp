@@ -293,7 +293,8 @@ TEST (ToneManifest, ReadsTheValuesOfKnobs)
         { "positions", { step ("a", { { "sections", list (tilt) } }), step ("b", { { "sections", Json::array() } }) } }
     };
     const auto follower = with (bell, { { "hz_by", "mid freq" } });
-    const auto moving = with (bell, { { "type", "tilt" }, { "pivot", 1.5 }, { "hz_at", { 1000, 2000 } } });
+    const auto moving = with (
+        bell, { { "type", "tilt" }, { "pivot", 1.5 }, { "hz_at", { 1000, 2000 } }, { "range_db", { -7000, 10 } } });
     const auto pack = readCaptured ({ { "tone",
                                         { sweptKnob ({ follower, moving }, { { "reference", " 7 " } }),
                                           frequencySwitch ({ { "placement", "pre" }, { "default", "nowhere" } }),
@@ -306,6 +307,7 @@ TEST (ToneManifest, ReadsTheValuesOfKnobs)
     EXPECT_EQ (tone[0].sections[0].hz_by, "mid freq");
     EXPECT_EQ (tone[0].sections[1].pivot, 1.5);
     EXPECT_THAT (tone[0].sections[1].hz_at, ElementsAre (0.0, 2000.0));
+    EXPECT_THAT (tone[0].sections[1].range_db, ElementsAre (-40.0, 10.0));
     EXPECT_EQ (tone[1].placement, "post");
     EXPECT_EQ (tone[1].default_value, "");
     EXPECT_EQ (tone[1].positions[1].hz, 1000.0);
