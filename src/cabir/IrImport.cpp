@@ -2,6 +2,7 @@
 
 #include "cabir/FileTree.h"
 #include "cabir/IrLibrary.h"
+#include "cabir/UserIrStore.h"
 #include "platform/Platform.h"
 
 #include <algorithm>
@@ -36,7 +37,8 @@ struct ArchivedIr
     juce::StringArray path; // folders and file name, outermost first
 };
 
-/** The impulse responses of an archive, without hidden ones and without names that would lead out of the target. */
+/** The impulse responses of an archive, without hidden ones, without names that would lead out of the target, and
+   without those that are too large to be played: a small archive can unpack to gigabytes. */
 std::vector<ArchivedIr> listArchivedIrs (const juce::ZipFile& archive)
 {
     std::vector<ArchivedIr> found;
@@ -44,7 +46,7 @@ std::vector<ArchivedIr> listArchivedIrs (const juce::ZipFile& archive)
     {
         const auto& entry = *archive.getEntry (i);
         const auto name = fileNameFromBytes (entry.filename.toRawUTF8());
-        if (entry.isSymbolicLink
+        if (entry.isSymbolicLink || entry.uncompressedSize > static_cast<juce::int64> (UserIrStore::maxBytes)
             || ! (name.endsWithIgnoreCase (".wav") || name.endsWithIgnoreCase (".aif")
                   || name.endsWithIgnoreCase (".aiff")))
             continue;

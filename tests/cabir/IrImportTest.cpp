@@ -123,5 +123,13 @@ TEST_F (IrImport, CountsOnlyFilesThatArriveWhole)
     EXPECT_EQ (filesBelow (library), "cut/b.wav");
 }
 
+TEST_F (IrImport, LeavesOutWhatIsTooLargeToBePlayed)
+{
+    const auto zeros = juce::String::repeatedString ("0", 8 * 1024 * 1024);
+    const auto archive = makeZip (sources, "bomb.zip", { { "a.wav", zeros + "0" }, { "b.wav", zeros } });
+    EXPECT_EQ (importIrSource (archive, library), 1);
+    EXPECT_EQ (filesBelow (library), "bomb/b.wav");
+}
+
 } // namespace
 } // namespace wrenamp
