@@ -65,25 +65,26 @@ juce::Array<juce::File> childrenOf (const juce::File& folder)
 {
     // The framework's own listing asks the disk about every file several times, whether or not its caller wants to
     // know.
-    juce::Array<juce::File> children;
+    juce::Array<juce::File> children, links;
     std::error_code failed;
     for (std::filesystem::directory_iterator item (pathOf (folder), failed), end; ! failed && item != end;
          item.increment (failed))
-        children.add (platform::childNamed (folder, fileNameFromBytes (item->path().filename().c_str())));
+    {
+        std::error_code unknown;
+        (item->is_symlink (unknown) ? links : children)
+            .add (platform::childNamed (folder, fileNameFromBytes (item->path().filename().c_str())));
+    }
+    children.addArray (links);
     return children;
 }
 
-OpenFolder::OpenFolder (const juce::File& folder, const OpenFolder* parentFolder)
-    : parent (parentFolder), realPath (realPathOf (folder))
+std::optional<juce::Array<juce::File>> FolderScan::open (const juce::File& folder)
 {
-}
-
-bool OpenFolder::isInsideItself() const
-{
-    for (const auto* above = parent; above != nullptr; above = above->parent)
-        if (above->realPath == realPath)
-            return true;
-    return false;
+    if (numSeen >= maxFiles || ! opened.insert (realPathOf (folder)).second)
+        return std::nullopt;
+    auto children = childrenOf (folder);
+    numSeen += children.size();
+    return children;
 }
 
 std::vector<FileCopy> planFolderCopy (const juce::File& folder,

@@ -3,10 +3,12 @@
 #include <juce_core/juce_core.h>
 
 #include <functional>
+#include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
-/** What scans and imports of the user's folders share. Links are followed, but never in a circle. */
+/** What scans and imports of the user's folders share. Links are followed, but to each place only once. */
 namespace wrenamp
 {
 
@@ -17,21 +19,21 @@ bool isRegularFile (const juce::File&);
    such as old archives hold; these are taken as Western European ones. */
 juce::String fileNameFromBytes (const char* name);
 
-/** Files and folders directly in a folder, hidden ones included, in the order of the file system. */
+/** Files and folders directly in a folder, hidden ones included, in the order of the file system but links last. */
 juce::Array<juce::File> childrenOf (const juce::File& folder);
 
-/** A folder that a scan has entered; it lives as long as the scan is inside. */
-class OpenFolder
+/** One scan through a user's folders. Links may lead to the same place in many ways, or out to the whole disk. */
+class FolderScan
 {
 public:
-    explicit OpenFolder (const juce::File& folder, const OpenFolder* parent = nullptr);
-
-    /** Whether a link has led back to a folder that the scan is already in. */
-    bool isInsideItself() const;
+    /** What lies in the folder; nothing when the scan has been there already or has seen enough. */
+    std::optional<juce::Array<juce::File>> open (const juce::File& folder);
 
 private:
-    const OpenFolder* parent;
-    std::string realPath;
+    static constexpr int maxFiles = 50000; // ten times a large collection, and looked through in a second
+
+    std::set<std::string> opened; // real paths
+    int numSeen = 0;
 };
 
 struct FileCopy

@@ -39,21 +39,22 @@ bool IrLibrary::isIrFile (const juce::File& file)
 
 IrLibrary::Node IrLibrary::scanIrFolder (const juce::File& folder)
 {
-    return scan (folder, OpenFolder (folder));
+    FolderScan scan;
+    return read (folder, scan.open (folder).value_or (juce::Array<juce::File>()), scan);
 }
 
-IrLibrary::Node IrLibrary::scan (const juce::File& folder, const OpenFolder& open)
+IrLibrary::Node IrLibrary::read (const juce::File& folder, const juce::Array<juce::File>& children, FolderScan& scan)
 {
     Node node { folder, true, {} };
-    for (const auto& child : childrenOf (folder))
+    for (const auto& child : children)
     {
         if (child.isHidden())
             continue;
 
         if (child.isDirectory())
         {
-            if (const OpenFolder inner (child, &open); ! inner.isInsideItself())
-                node.children.push_back (scan (child, inner));
+            if (const auto inner = scan.open (child))
+                node.children.push_back (read (child, *inner, scan));
         }
         else if (isIrFile (child))
             node.children.push_back ({ child, false, {} });

@@ -7,7 +7,7 @@
 namespace wrenamp
 {
 
-class OpenFolder;
+class FolderScan;
 
 namespace device
 {
@@ -40,7 +40,7 @@ public:
     static juce::Array<juce::File> filesOfDragText (const juce::String&);
 
 private:
-    static Node scan (const juce::File& folder, const OpenFolder& open);
+    static Node read (const juce::File& folder, const juce::Array<juce::File>& children, FolderScan& scan);
 };
 
 } // namespace device

@@ -8,6 +8,7 @@
 #include "platform/Platform.h"
 
 #include <algorithm>
+#include <deque>
 #include <optional>
 
 namespace wrenamp::device
@@ -76,8 +77,19 @@ Pack readLooseCapture (const juce::File& file)
 
 struct FolderReader
 {
+    struct Place
+    {
+        juce::File folder;
+        juce::StringArray names; // that lead there
+        int depth;               // levels that may follow
+        bool isLinked = false;
+    };
+
     bool factory;
     juce::Array<Pack>& found;
+    // What lies elsewhere comes last, level by level: a link to the whole disk must not use up the scan.
+    std::deque<Place> own, linked;
+    FolderScan scan;
 
     void add (Pack pack, const juce::StringArray& folders)
     {
@@ -86,33 +98,40 @@ struct FolderReader
         found.add (std::move (pack));
     }
 
-    void readFolder (const juce::File& folder,
-                     const OpenFolder& open,
-                     const juce::StringArray& folders,
-                     int depth,
-                     const std::optional<juce::StringArray>& allowed)
+    void readFolder (const Place& place, const std::optional<juce::StringArray>& allowed)
     {
-        for (const auto& child : childrenOf (folder))
+        for (const auto& child : scan.open (place.folder).value_or (juce::Array<juce::File>()))
         {
             if (allowed && ! allowed->contains (child.getFileName()))
                 continue;
 
             if (isLooseCapture (child))
             {
-                add (readLooseCapture (child), folders);
+                add (readLooseCapture (child), place.names);
             }
             else if (isRigPack (child))
             {
                 if (auto pack = readRigPack (child))
-                    add (std::move (*pack), folders);
+                    add (std::move (*pack), place.names);
             }
-            else if (depth > 0 && child.isDirectory())
+            else if (place.depth > 0 && child.isDirectory())
             {
-                auto inner = folders;
-                inner.add (child.getFileName());
-                if (const OpenFolder next (child, &open); ! next.isInsideItself())
-                    readFolder (child, next, inner, depth - 1, {});
+                auto names = place.names;
+                names.add (child.getFileName());
+                const auto isLinked = place.isLinked || child.isSymbolicLink();
+                (isLinked ? linked : own).push_back ({ child, names, place.depth - 1, isLinked });
             }
+        }
+    }
+
+    void readAll()
+    {
+        while (! own.empty() || ! linked.empty())
+        {
+            auto& next = own.empty() ? linked : own;
+            const auto place = std::move (next.front());
+            next.pop_front();
+            readFolder (place, {});
         }
     }
 };
@@ -164,7 +183,9 @@ void DeviceLibrary::readFolder (const juce::File& folder,
                                 int depth,
                                 const std::optional<juce::StringArray>& allowed)
 {
-    FolderReader { factory, found }.readFolder (folder, OpenFolder (folder), folders, depth, allowed);
+    FolderReader reader { factory, found, {}, {}, {} };
+    reader.readFolder ({ folder, folders, depth }, allowed);
+    reader.readAll();
 }
 
 juce::Array<Pack> DeviceLibrary::scan (const juce::String& productCode, Slot slot, bool merge)

@@ -162,6 +162,26 @@ TEST_F (Devices, LieAtMostEightFoldersDeep)
     EXPECT_EQ (scan()[0].folders.size(), 8);
 }
 
+TEST_F (Devices, AreReadOnceHoweverManyLinksLeadToThem)
+{
+    // Each folder links to all others, which makes some ten thousand ways through them.
+    for (int from = 0; from < 8; ++from)
+    {
+        const auto name = juce::String (from);
+        makeFile (folder, name + "/" + name + ".nam", nam (""));
+        for (int to = 0; to < 8; ++to)
+            folder.getChildFile (juce::String (to))
+                .createSymbolicLink (folder.getChildFile (name + "/to " + juce::String (to)), true);
+    }
+    makeFile (home.folder, "elsewhere/far.nam", nam (""));
+    home.folder.getChildFile ("elsewhere").createSymbolicLink (folder.getChildFile ("link"), true);
+
+    juce::StringArray found;
+    for (const auto& pack : scan())
+        found.add (pack.folders.joinIntoString ("/") + "/" + pack.name);
+    EXPECT_EQ (found.joinIntoString (", "), "0/0, 1/1, 2/2, 3/3, 4/4, 5/5, 6/6, 7/7, link/far");
+}
+
 TEST_F (Devices, OfTheInstallationCountOnlyWhenTheSetNamesThem)
 {
     for (const auto* name : { "In/rig.json", "Out/rig.json", "case/rig.json", "Box/deep/rig.json" })
