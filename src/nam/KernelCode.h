@@ -16,7 +16,8 @@ namespace
 {
 
 using Vector = float __attribute__ ((vector_size (LANES * sizeof (float))));
-using LooseVector = float __attribute__ ((vector_size (LANES * sizeof (float)), aligned (4))); // as it lies in rows
+// As it lies in rows. Not every compiler keeps the alignment of a type that is named by `using`.
+typedef float LooseVector __attribute__ ((vector_size (LANES * sizeof (float)), aligned (4)));
 
 inline Vector load (const float* from)
 {
