@@ -2,15 +2,20 @@
 
 namespace wrenamp
 {
-
 namespace
 {
 
-/** A field to type into, or a part of a page that is a focus container of its own. */
+/** Smaller parts may be focus containers as well, such as every label. */
+bool isPage (const juce::Component& component, const juce::Component& home)
+{
+    return component.getParentComponent() == &home && component.isKeyboardFocusContainer();
+}
+
+/** A field to type into, or a part of a page. */
 bool keepsKeyboard (const juce::Component* component, const juce::Component& home)
 {
-    for (; component != nullptr && component != &home; component = component->getParentComponent())
-        if (component->isKeyboardFocusContainer() || dynamic_cast<const juce::TextEditor*> (component) != nullptr)
+    for (; component != nullptr; component = component->getParentComponent())
+        if (isPage (*component, home) || dynamic_cast<const juce::TextEditor*> (component) != nullptr)
             return true;
     return false;
 }
@@ -29,20 +34,42 @@ KeyboardHome::~KeyboardHome()
     home.removeMouseListener (this);
 }
 
+juce::Component& KeyboardHome::owner() const
+{
+    for (int i = home.getNumChildComponents(); --i >= 0;)
+        if (auto* const page = home.getChildComponent (i); page->isVisible() && isPage (*page, home))
+            return *page;
+    return home;
+}
+
+void KeyboardHome::mouseDown (const juce::MouseEvent&)
+{
+    auto* const focused = juce::Component::getCurrentlyFocusedComponent();
+    pressed = home.isParentOf (focused) && ! keepsKeyboard (focused, home) ? focused : nullptr;
+}
+
 void KeyboardHome::mouseUp (const juce::MouseEvent& event)
 {
     // The click itself may have opened a field to type into, or a page.
     if (! keepsKeyboard (event.eventComponent, home)
         && ! keepsKeyboard (juce::Component::getCurrentlyFocusedComponent(), home))
-        home.grabKeyboardFocus();
+        owner().grabKeyboardFocus();
 }
 
 void KeyboardHome::globalFocusChanged (juce::Component* focused)
 {
-    // A field that closes leaves the keyboard to nobody, and a new window keeps it for itself.
     const auto* const peer = home.getPeer();
-    if (peer != nullptr && peer->isFocused() && (focused == nullptr || focused->isParentOf (&home)))
-        home.grabKeyboardFocus();
+    if (peer == nullptr || ! peer->isFocused())
+        return;
+
+    // A field that closes leaves the keyboard to nobody, and a new window keeps it for itself. One that gets it back
+    // after a menu gives it to what had it before: the control that was pressed, or home although a page was opened.
+    auto& newOwner = owner();
+    if (focused == nullptr || focused->isParentOf (&home) || focused == pressed
+        || (focused == &home && &newOwner != &home))
+        newOwner.grabKeyboardFocus();
+    else if (focused == &home)
+        pressed = nullptr;
 }
 
 } // namespace wrenamp

@@ -6,7 +6,7 @@ namespace wrenamp
 {
 
 /** Brings the keyboard back to one component after a click on a control, a closed menu or a typed value. Only what Tab
-    reached keeps it, and pages that are focus containers of their own. */
+    reached keeps it, and pages that are focus containers of their own: while one is open, the keyboard is there. */
 class KeyboardHome final : private juce::MouseListener, private juce::FocusChangeListener
 {
 public:
@@ -14,10 +14,13 @@ public:
     ~KeyboardHome() override;
 
 private:
+    juce::Component& owner() const; // the page on top, else home
+    void mouseDown (const juce::MouseEvent&) override;
     void mouseUp (const juce::MouseEvent&) override;
     void globalFocusChanged (juce::Component* focused) override;
 
     juce::Component& home;
+    juce::Component::SafePointer<juce::Component> pressed; // it took the keyboard at the click
 };
 
 } // namespace wrenamp

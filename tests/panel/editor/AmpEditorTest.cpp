@@ -89,7 +89,11 @@ TEST_F (AmpEditorTest, KeysPlayTheAmplifier)
         window->click (*editor.getFaceplate().gateBlock, { 10.0f, 4.0f });
         ASSERT_EQ (menu.timesShown, 1);
         menu.dismiss();
+        window->click (editor.getFaceplate().delayBlock, { 90.0f, 40.0f }); // a knob
     }
+    const auto delay = amp->parameters.copyState();
+    window->type (juce::KeyPress::rightKey);
+    EXPECT_TRUE (amp->parameters.copyState().isEquivalentTo (delay)) << "the arrows are the cabinet's";
 
     const std::pair<int, float> gateKeys[] = { { 'g', 1.0f }, { 'G', 0.0f }, { 1087, 1.0f }, { 1055, 0.0f } };
     for (const auto& [key, expected] : gateKeys)
@@ -114,7 +118,7 @@ TEST_F (AmpEditorTest, KeysPlayTheAmplifier)
     EXPECT_EQ (get (ids::delayTimeMs), before);
 }
 
-TEST_F (AmpEditorTest, EscapeClosesAPageThatAClickOpened)
+TEST_F (AmpEditorTest, EscapeClosesAPageWhoeverHadTheKeyboard)
 {
     auto& editor = openEditor();
     const auto panels = editor.getNumChildComponents();
@@ -122,6 +126,8 @@ TEST_F (AmpEditorTest, EscapeClosesAPageThatAClickOpened)
     window->click (find<mossgate::appkit::VersionStamp> (header), { 20.0f, 10.0f });
     ASSERT_EQ (editor.getNumChildComponents(), panels + 1);
 
+    editor.grabKeyboardFocus(); // as the window does when it gets the keyboard back from a menu
+    serveMessages();
     window->type (juce::KeyPress::escapeKey);
     serveMessages();
     EXPECT_EQ (editor.getNumChildComponents(), panels);
