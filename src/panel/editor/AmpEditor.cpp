@@ -246,8 +246,12 @@ void AmpEditor::presenceChanged()
     narrowestContent = designWidth (amp);
     updateLimits();
     const auto newWidth = juce::jlimit (narrowestContent, shape().widestContent(), contentWidth);
-    if (newWidth != contentWidth)
-        setSize (juce::roundToInt (static_cast<float> (newWidth + WindowShape::margins) * scale), getHeight());
+    if (newWidth == contentWidth)
+        return;
+    setSize (juce::roundToInt (static_cast<float> (newWidth + WindowShape::margins) * scale), getHeight());
+    if (const auto area = availableArea(); ! area.isEmpty() && getWidth() > area.getWidth())
+        zoomTo (scale);
+    keepOnScreen();
 }
 
 // --- The window ---
@@ -290,6 +294,20 @@ void AmpEditor::fitToContent()
     contentWidth = juce::jlimit (design.contentWidth, design.widestContent(), contentWidth);
     setSize (juce::roundToInt (static_cast<float> (contentWidth + WindowShape::margins) * scale),
              juce::roundToInt (static_cast<float> (design.height) * scale));
+    keepOnScreen();
+}
+
+void AmpEditor::keepOnScreen()
+{
+    auto* const window = dynamic_cast<juce::ResizableWindow*> (getTopLevelComponent());
+    const auto area = availableArea();
+    if (window == nullptr || area.isEmpty())
+        return;
+
+    // Where there is not enough room, the top left is the end to see: the window is moved and closed there.
+    window->setTopLeftPosition (
+        std::max (area.getX(), std::min (window->getX(), area.getRight() - window->getWidth())),
+        std::max (area.getY(), std::min (window->getY(), area.getBottom() - window->getHeight())));
 }
 
 bool AmpEditor::isFittedToScreen() const

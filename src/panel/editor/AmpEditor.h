@@ -70,6 +70,7 @@ private:
     bool isFittedToScreen() const;
     void updateLimits();
     void chooseFirstSize();
+    void keepOnScreen(); // the program's own window, after it has grown
 
     void connectPanels();
     void connectGate();

@@ -32,6 +32,7 @@ void AmpEditor::zoomTo (double factor)
     const auto area = availableArea();
     const auto size = shape().zoomed (factor, contentWidth, { area.getWidth(), area.getHeight() });
     setSize (size.x, size.y);
+    keepOnScreen();
 }
 
 } // namespace wrenamp

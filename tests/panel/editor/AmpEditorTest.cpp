@@ -79,6 +79,12 @@ TEST_F (AmpEditorTest, TheWindowGrowsWithTheBlocksThatAreAdded)
 
     amp->workspace.undo();
     EXPECT_FALSE (editor.getFaceplate().compBlock->isVisible());
+
+    editor.setSize (884, 530);
+    editor.screenArea = { 1200, 900 };
+    set (ids::compPresent, 1.0f);
+    EXPECT_EQ (editor.getWidth(), 1200) << "smaller where the screen ends";
+    EXPECT_LT (editor.getHeight(), 530);
 }
 
 TEST_F (AmpEditorTest, KeysPlayTheAmplifier)
