@@ -80,6 +80,32 @@ juce::Font Look::getComboBoxFont (juce::ComboBox& box)
     return makeUiFont (std::min (14.0f, static_cast<float> (box.getHeight()) * 0.7f));
 }
 
+void Look::drawAlertBox (juce::Graphics& g,
+                         juce::AlertWindow& alert,
+                         const juce::Rectangle<int>&,
+                         juce::TextLayout& text)
+{
+    const auto bounds = alert.getLocalBounds();
+    g.fillAll (alert.findColour (juce::AlertWindow::backgroundColourId));
+    g.setColour (theme::violet.withAlpha (0.4f));
+    g.drawRect (bounds);
+
+    auto textArea = bounds.withTrimmedTop (30);
+    if (const auto type = alert.getAlertType(); type != juce::MessageBoxIconType::NoIcon)
+    {
+        // The framework keeps this column free.
+        const auto icon = textArea.removeFromLeft (80).withHeight (40).withSizeKeepingCentre (40, 40).toFloat();
+        const auto isWarning = type == juce::MessageBoxIconType::WarningIcon;
+        g.setColour (isWarning ? theme::orange : theme::violet);
+        g.drawEllipse (icon.reduced (1.0f), 2.0f);
+        const auto* const mark = isWarning ? "!" : type == juce::MessageBoxIconType::InfoIcon ? "i" : "?";
+        g.setFont (makeUiFont (24.0f));
+        g.drawText (mark, icon, juce::Justification::centred, false);
+    }
+    g.setColour (alert.findColour (juce::AlertWindow::textColourId));
+    text.draw (g, textArea.toFloat());
+}
+
 juce::Font Look::getAlertWindowTitleFont()
 {
     return makeUiFont (17.0f);

@@ -19,6 +19,10 @@ public:
     void drawCornerResizer (juce::Graphics&, int width, int height, bool isMouseOver, bool isMouseDragging) override;
     juce::Font getTextButtonFont (juce::TextButton&, int buttonHeight) override;
     juce::Font getComboBoxFont (juce::ComboBox&) override;
+    void drawAlertBox (juce::Graphics&,
+                       juce::AlertWindow&,
+                       const juce::Rectangle<int>& textArea,
+                       juce::TextLayout&) override;
     juce::Font getAlertWindowTitleFont() override;
     juce::Font getAlertWindowMessageFont() override;
     juce::Font getAlertWindowFont() override;
