@@ -31,7 +31,14 @@ SelectorRow& GainColumn::addSelector (const juce::String& name, const juce::Stri
 {
     auto& row = *selectors.emplace_back (std::make_unique<SelectorRow> (name, options));
     addAndMakeVisible (row);
+    resized();
     return row;
+}
+
+void GainColumn::clearSelectors()
+{
+    selectors.clear();
+    resized();
 }
 
 void GainColumn::showSmooth (bool smooth)

@@ -17,7 +17,7 @@ public:
     GainColumn();
 
     SelectorRow& addSelector (const juce::String& name, const juce::StringArray& options);
-    void clearSelectors() { selectors.clear(); }
+    void clearSelectors();
 
     /** The dial lands on the captured steps, or glides between them. */
     void showSmooth (bool smooth);

@@ -101,6 +101,7 @@ TEST_F (CapturedBlockPanelTest, EachChannelKeepsItsOwnDials)
     EXPECT_EQ (undoSteps(), steps + 1);
     EXPECT_EQ (get (ids::preampGain), 8.0f) << "a first visit keeps the gain";
     EXPECT_EQ (get (ids::preampBoost), 0.0f);
+    EXPECT_FALSE (opened.gainColumn.getChildren().getLast()->getBounds().isEmpty()) << "the new device's switch";
 
     set (ids::preampGain, 2.0f);
     settle();
