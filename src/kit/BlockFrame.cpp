@@ -252,16 +252,10 @@ void BlockFrame::paintPanel (juce::Graphics& g) const
     g.setColour (accentColour());
     g.drawRoundedRectangle (panel, corner, 1.5f);
 
-    const auto cutOutline = [&] (juce::Rectangle<int> widget)
-    {
-        g.setColour (scheme.top);
-        g.fillRect ((float) widget.getX() - 6.0f, panel.getY() - 1.75f, (float) widget.getWidth() + 12.0f, 3.5f);
-    };
-
     if (showTitle)
     {
         const auto area = titleBounds();
-        cutOutline (area);
+        cutOutline (g, area);
         g.setColour (accent.value_or (scheme.title));
         drawTrackedText (g,
                          title.toUpperCase(),
@@ -271,7 +265,13 @@ void BlockFrame::paintPanel (juce::Graphics& g) const
                          titleTracking);
     }
     if (! headerNotch.isEmpty())
-        cutOutline (headerNotch);
+        cutOutline (g, headerNotch);
+}
+
+void BlockFrame::cutOutline (juce::Graphics& g, juce::Rectangle<int> widget) const
+{
+    g.setColour (schemeOf (kind).top);
+    g.fillRect (widget.expanded (6, 0).toFloat().withY ((float) (headerHeight / 2)).withHeight (3.5f));
 }
 
 void BlockFrame::paintSwitch (juce::Graphics& g) const

@@ -87,6 +87,9 @@ protected:
     virtual void paintContent (juce::Graphics&) {}
     virtual void powerChanged (bool) {}
 
+    /** Makes room in the outline for something that stands in the title row. */
+    void cutOutline (juce::Graphics&, juce::Rectangle<int> widget) const;
+
 private:
     /** Lies over the block while it is off, and lets through only what stays lit. */
     struct OffShield final : juce::Component

@@ -170,7 +170,7 @@ void CapturedBlockPanel::tick()
     if (shownMissingName != amp.captures.missingDeviceId)
         rebuildFace();
     if (loudness.read (amp.captures.rig))
-        repaint (titleArea());
+        repaint (getLocalBounds().withHeight (titleArea().getBottom()));
 }
 
 void CapturedBlockPanel::setEqRowOnTop (bool onTop)
@@ -315,8 +315,11 @@ juce::String CapturedBlockPanel::getTooltip()
 
 void CapturedBlockPanel::paintContent (juce::Graphics& g)
 {
-    if (loudnessShown)
+    if (loudnessShown && ! loudness.getBounds().isEmpty())
+    {
+        cutOutline (g, loudness.getBounds().getSmallestIntegerContainer());
         loudness.paint (g);
+    }
 
     g.setColour (theme::hair2);
     for (const auto x : dividers)

@@ -66,11 +66,12 @@ void LoudnessTag::chooseText()
     bounds = {};
     for (const auto& wording : wordings())
     {
+        const auto width = trackedTextWidth (wording, font, tracking) + 1.0f;
+        if (width > area.getWidth())
+            continue;
         text = wording;
-        const auto width = trackedTextWidth (text, font, tracking) + 1.0f;
         bounds = { area.getRight() - width, area.getCentreY() - 9.0f, width, 18.0f };
-        if (width <= area.getWidth())
-            return;
+        return;
     }
 }
 
@@ -83,8 +84,6 @@ void LoudnessTag::paint (juce::Graphics& g) const
 {
     if (text.isEmpty())
         return;
-    g.setColour (theme::capTop); // over the block's outline
-    g.fillRect (bounds.withSizeKeepingCentre (bounds.getWidth() + 12.0f, 3.5f));
     g.setColour (reading.tagged ? theme::txFaint.withAlpha (0.55f) : theme::orange);
     drawTrackedText (g, text, makeUiFont (fontHeight), juce::Justification::centredRight, bounds, tracking);
 }

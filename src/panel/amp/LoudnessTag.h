@@ -10,8 +10,8 @@ class RigPlayer;
 namespace wrenamp
 {
 
-/** Tells in the title row how loud the capture says it is, in as many words as there is room for. A capture that says
-    nothing plays at its own level, which deserves a warning. */
+/** Tells in the title row how loud the capture says it is, in as many words as there is room for, or not at all. A
+   capture that says nothing plays at its own level, which deserves a warning. */
 class LoudnessTag
 {
 public:

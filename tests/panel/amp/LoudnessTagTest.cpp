@@ -30,6 +30,7 @@ TEST (LoudnessTag, WarnsOfACaptureThatPlaysAtItsOwnLevel)
 
         tag.place ({ 0.0f, 0.0f, 60.0f, 22.0f });
         EXPECT_EQ (tag.getTooltip(), tagged ? "" : "No loudness tag: plays raw");
+        EXPECT_EQ (tag.getBounds().isEmpty(), tagged) << "no half sentences";
     }
 }
 
