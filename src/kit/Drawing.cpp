@@ -4,6 +4,7 @@
 
 #include <FontData.h>
 
+#include <algorithm>
 #include <array>
 #include <unordered_map>
 
@@ -130,6 +131,26 @@ void drawTrackedText (juce::Graphics& g,
         baseline = area.getBottom() - font.getDescent();
 
     line.glyphs.draw (g, juce::AffineTransform::translation (x, baseline));
+}
+
+void drawCaption (
+    juce::Graphics& g, const juce::String& text, float fontHeight, juce::Rectangle<float> area, float tracking)
+{
+    constexpr float narrowest = 0.75f; // of the letters' own width
+    constexpr float smallest = 8.0f;
+
+    const auto room = std::max (area.getWidth() - 4.0f, 1.0f);
+    auto font = makeUiFont (fontHeight);
+    if (trackedTextWidth (text, font, tracking) > room)
+    {
+        tracking = 0.0f;
+        const auto share = std::min (room / trackedTextWidth (text, font, tracking), 1.0f);
+        const auto narrowed = std::max (share, narrowest);
+        font = makeUiFont (std::max (fontHeight * share / narrowed, std::min (fontHeight, smallest)));
+        font.setHorizontalScale (narrowed);
+    }
+    drawTrackedText (
+        g, shortenedToFit (text, font, tracking, room + 1.0f, 3), font, juce::Justification::centred, area, tracking);
 }
 
 void showPopupMenu (juce::PopupMenu menu, const juce::PopupMenu::Options& options, std::function<void (int)> callback)

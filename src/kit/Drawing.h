@@ -28,6 +28,11 @@ void drawTrackedText (juce::Graphics& g,
                       juce::Rectangle<float> area,
                       float tracking);
 
+/** Writes a caption in the middle of the area's row. Where the next one stands close by, a long one closes up, then
+    narrows, then shrinks, and in the end loses its last letters. */
+void drawCaption (
+    juce::Graphics& g, const juce::String& text, float fontHeight, juce::Rectangle<float> area, float tracking);
+
 /** The callback gets the chosen item, or 0 when the menu was dismissed. */
 void showPopupMenu (juce::PopupMenu menu, const juce::PopupMenu::Options& options, std::function<void (int)> callback);
 

@@ -13,7 +13,6 @@ namespace
 {
 
 constexpr int valueRowHeight = 16;
-constexpr float smallestCaption = 8.0f;
 constexpr float smoothNotch = 0.1f; // of a smooth wheel, for one detent
 
 void strokeArc (juce::Graphics& g,
@@ -152,31 +151,14 @@ void Knob::resized()
 
 void Knob::paint (juce::Graphics& g)
 {
-    paintCaption (g);
+    g.setColour (theme::txDim);
+    drawCaption (
+        g, label.toUpperCase(), labelFontHeight, getLocalBounds().removeFromTop (labelHeight).toFloat(), labelTracking);
 
     if (railStyle)
         drawRailFader (g, colour, isMouseButtonDown(), railArea(), (float) valueToProportionOfLength (getValue()));
     else
         paintDial (g);
-}
-
-/** A long name closes up, then shrinks: the neighbour's begins where this one ends. */
-void Knob::paintCaption (juce::Graphics& g) const
-{
-    const auto text = label.toUpperCase();
-    const auto room = (float) getWidth() - 2.0f;
-    auto font = makeUiFont (labelFontHeight);
-    auto tracking = labelTracking;
-    if (trackedTextWidth (text, font, tracking) > room)
-    {
-        tracking = std::min (tracking, 0.02f);
-        const auto width = std::max (trackedTextWidth (text, font, tracking), 1.0f);
-        font = makeUiFont (std::min (labelFontHeight, std::max (labelFontHeight * room / width, smallestCaption)));
-    }
-
-    g.setColour (theme::txDim);
-    drawTrackedText (
-        g, text, font, juce::Justification::centred, getLocalBounds().removeFromTop (labelHeight).toFloat(), tracking);
 }
 
 void Knob::paintDial (juce::Graphics& g)

@@ -52,7 +52,6 @@ private:
     juce::Colour colourAt (float position) const;
     void paintTicks (juce::Graphics&, juce::Point<float> centre, float diameter, float angle) const;
     void paintLevelArc (juce::Graphics&, juce::Point<float> centre, float diameter, float position) const;
-    void paintCaption (juce::Graphics&) const;
     void paintDial (juce::Graphics&);
 
     juce::String label;

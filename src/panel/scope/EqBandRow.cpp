@@ -92,26 +92,33 @@ void EqBandRow::setIdle (bool shouldBeIdle)
 
 void EqBandRow::resized()
 {
+    constexpr int railRoom = 50;
+    constexpr int smallestDial = 32;
     const auto isAlone = [this] (std::size_t band) { return ! isFrequency (band); };
     auto numSlots = 0;
     for (std::size_t band = 0; band < knobs.size(); ++band)
         numSlots += isAlone (band) ? 1 : 0;
 
     auto area = getLocalBounds();
-    const auto slotWidth = area.getWidth() / std::max (numSlots, 1);
+    slotWidth = area.getWidth() / std::max (numSlots, 1);
+
+    // Where a slot is too narrow for two, each has one of its own.
+    const auto sharesSlots = slotWidth >= railRoom + smallestDial;
+    if (! sharesSlots)
+        slotWidth = area.getWidth() / std::max (static_cast<int> (knobs.size()), 1);
+
     for (std::size_t band = 0; band < knobs.size(); ++band)
     {
-        if (! isAlone (band))
+        if (sharesSlots && ! isAlone (band))
             continue;
         const auto slot = area.removeFromLeft (slotWidth);
-        if (! hasFrequency (band))
+        if (! sharesSlots || ! hasFrequency (band))
         {
             knobs[band]->setBounds (slot);
             continue;
         }
 
-        constexpr int railRoom = 50;
-        const auto size = std::max (1, std::min (std::max (1, slotWidth - railRoom), slot.getHeight() - labelRow - 16));
+        const auto size = std::max (1, std::min (slotWidth - railRoom, slot.getHeight() - labelRow - 16));
         const auto left = slot.getX() + (slotWidth - size - railRoom) / 2;
         knobs[band]->setBounds (left, 0, size, slot.getHeight());
         knobs[band + 1]->setBounds (left + size + 4, 0, 46, slot.getHeight());
@@ -123,14 +130,15 @@ void EqBandRow::paint (juce::Graphics& g)
     g.setColour (theme::txDim);
     for (std::size_t band = 0; band < knobs.size(); ++band)
         if (hasFrequency (band))
-            drawTrackedText (
+        {
+            const auto pair = knobs[band]->getBounds().getUnion (knobs[band + 1]->getBounds());
+            drawCaption (
                 g,
                 bands[band].label + " " + bands[band + 1].frequencyText (knobs[band + 1]->getValue()),
-                makeUiFont (13.0f),
-                juce::Justification::centred,
-                knobs[band]->getBounds().withHeight (labelRow).toFloat().withTrimmedLeft (-40.0f).withTrimmedRight (
-                    -90.0f),
+                13.0f,
+                pair.withSizeKeepingCentre (std::max (pair.getWidth(), slotWidth), labelRow).withY (0).toFloat(),
                 0.15f);
+        }
 }
 
 } // namespace wrenamp

@@ -36,6 +36,7 @@ private:
     std::vector<EqBand> bands;
     std::vector<std::unique_ptr<Knob>> knobs;
     std::vector<std::unique_ptr<juce::SliderParameterAttachment>> links;
+    int slotWidth = 0; // what each control has of the row
     bool idle = false;
 };
 

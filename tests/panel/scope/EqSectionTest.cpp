@@ -211,6 +211,10 @@ TEST_F (EqSectionTest, TheDeviceBringsItsOwnControls)
     EXPECT_EQ (bands[2].frequencyText (1.0), "1.3 kHz");
     EXPECT_EQ (bands[2].frequencyText (0.0), "200 Hz");
 
+    eq.bands.setSize (130, 72);
+    for (const auto* knob : eq.bands.getChildren())
+        EXPECT_GE (knob->getWidth(), 40) << "within reach however narrow the strip";
+
     set (dialId (0), 1.0f);
     amp->tick();
     wait (0.1);
