@@ -20,7 +20,8 @@ public:
 
     void paint (juce::Graphics&) override;
     void resized() override;
-    void mouseDown (const juce::MouseEvent&) override { close(); }
+    // At the release: had the window gone under a held button, the next click would be lost.
+    void mouseUp (const juce::MouseEvent&) override { close(); }
     bool keyPressed (const juce::KeyPress&) override;
 
     DeviceScope scope;
