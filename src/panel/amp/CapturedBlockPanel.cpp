@@ -158,11 +158,12 @@ CapturedBlockPanel::follow (Links& list, const juce::String& id, std::function<v
 
 void CapturedBlockPanel::mouseDown (const juce::MouseEvent& event)
 {
-    // The picture's menu is within reach while the block is off.
-    if (event.mods.isPopupMenu() && onRightClick == nullptr && views.getBounds().contains (event.getPosition()))
+    if (! event.mods.isPopupMenu() || onRightClick != nullptr)
+        BlockFrame::mouseDown (event);
+    else if (views.getBounds().contains (event.getPosition())) // within reach while the block is off
         views.showMenu (event.getScreenPosition());
     else
-        BlockFrame::mouseDown (event);
+        showPowerMenu (event.getScreenPosition());
 }
 
 void CapturedBlockPanel::tick()
