@@ -2,6 +2,7 @@
 
 #include "kit/Drawing.h"
 #include "kit/Tell.h"
+#include "kit/ValueText.h"
 #include "tables/Palette.h"
 
 namespace wrenamp::meterrail
@@ -65,7 +66,7 @@ void GripEditor::commit()
     if (! isVisible())
         return;
 
-    const auto number = getText().upToFirstOccurrenceOf (":", false, false).retainCharacters ("0123456789.+-");
+    const auto number = typedNumber (getText().upToFirstOccurrenceOf (":", false, false));
     const auto wanted = typed && number.isNotEmpty();
     typed = false;
     setVisible (false); // this takes the focus away, which asks to commit once more

@@ -2,6 +2,7 @@
 
 #include "kit/Drawing.h"
 #include "kit/Rails.h"
+#include "kit/ValueText.h"
 #include "tables/Palette.h"
 
 #include <algorithm>
@@ -32,7 +33,7 @@ void strokeArc (juce::Graphics& g,
 Knob::Knob (const juce::String& labelToShow, juce::Colour arcColour, int numSteps)
     : Slider (RotaryVerticalDrag, NoTextBox),
       textForValue ([] (double value) { return juce::String (value, 1); }),
-      valueForText ([] (const juce::String& text) { return text.retainCharacters ("+-.0123456789").getDoubleValue(); }),
+      valueForText ([] (const juce::String& text) { return typedNumber (text).getDoubleValue(); }),
       colour (arcColour),
       steps (numSteps)
 {

@@ -21,4 +21,10 @@ inline juce::String signedText (double value)
     return (juce::roundToInt (value) > 0 ? "+" : "") + wholeText (value);
 }
 
+/** The part of a typed text that is a number. Many keyboards have a decimal comma. */
+inline juce::String typedNumber (const juce::String& text)
+{
+    return text.replaceCharacter (',', '.').retainCharacters ("0123456789.+-");
+}
+
 } // namespace wrenamp

@@ -22,6 +22,7 @@ TEST (GripEditor, TakesWhatWasTypedAndNothingElse)
     constexpr auto none = -1000.0f;
     const std::tuple<const char*, const char*, End, float> cases[] = {
         { "number", "-6.5 dB", End::returnKey, -6.5f },
+        { "decimal comma", "-1,5", End::returnKey, -1.5f },
         { "number and a press elsewhere", "4", End::focusLost, 4.0f },
         { "Return on the shown value", "", End::returnKey, -3.0f },
         { "left untouched", "", End::focusLost, none },

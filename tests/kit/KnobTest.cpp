@@ -58,7 +58,9 @@ TEST_F (KnobTest, TakesTypedValues)
 {
     knob.setRange (-10.0, 10.0);
     knob.showValueRow();
-    const std::tuple<const char*, double> cases[] = { { "-3.5 dB", -3.5 }, { "loud", -3.5 }, { "12", 10.0 } };
+    const std::tuple<const char*, double> cases[] = {
+        { "-3.5 dB", -3.5 }, { "loud", -3.5 }, { "12", 10.0 }, { "1,5", 1.5 }
+    };
     for (const auto& [text, value] : cases)
     {
         typeValue (text);

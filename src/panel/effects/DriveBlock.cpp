@@ -3,6 +3,7 @@
 #include "engine/AmpProcessor.h"
 #include "engine/ParameterIds.h"
 #include "engine/SignalChain.h"
+#include "kit/ValueText.h"
 #include "tables/Options.h"
 
 #include <algorithm>
@@ -78,7 +79,7 @@ juce::String DriveBlock::volumeText() const
 
 void DriveBlock::takeVolume (const juce::String& typed) const
 {
-    const auto number = typed.retainCharacters ("0123456789.,+-").replaceCharacter (',', '.').getFloatValue();
+    const auto number = typedNumber (typed).getFloatValue();
     links.set (ids::driveVolume, links[ids::driveVolume].getNormalisableRange().snapToLegalValue (number));
 }
 
