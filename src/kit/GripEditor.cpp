@@ -48,17 +48,19 @@ void GripEditor::wire (juce::Component& parent)
         commit();
     };
     onFocusLost = [this] { commit(); };
-    onEscapeKey = [this]
-    {
-        typed = false;
-        commit();
-    };
+    onEscapeKey = [this] { cancel(); };
 }
 
 void GripEditor::insertTextAtCaret (const juce::String& text)
 {
     typed = true;
     TextEditor::insertTextAtCaret (text);
+}
+
+void GripEditor::cancel()
+{
+    typed = false;
+    commit();
 }
 
 void GripEditor::commit()

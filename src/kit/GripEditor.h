@@ -23,6 +23,9 @@ public:
     /** Closes the field and hands over what was typed, if anything was. */
     void commit();
 
+    /** Closes the field; the value stays. */
+    void cancel();
+
     void insertTextAtCaret (const juce::String& text) override;
 
 private:

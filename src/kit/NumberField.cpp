@@ -71,6 +71,8 @@ void NumberField::mouseUp (const juce::MouseEvent& event)
         held.parameter->endChangeGesture();
     };
     editor.open (*this, getLocalBounds(), plainValue(), theme::violet, takeTyped, 0, fontHeight);
+    editor.setInputRestrictions (7, "0123456789.");
+    editor.onFocusLost = [this] { editor.cancel(); };
 }
 
 float NumberField::plainValue() const

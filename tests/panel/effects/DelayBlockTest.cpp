@@ -103,6 +103,14 @@ TEST_F (DelayBlockTest, TakesADraggedOrTypedTempo)
         serveMessages();
         EXPECT_EQ (get (ids::delayBpm), bpm) << text;
     }
+
+    window->click (number, middle);
+    window->press (number, middle);
+    window->lift();
+    window->type ("100");
+    juce::Component::unfocusAllComponents();
+    serveMessages();
+    EXPECT_EQ (get (ids::delayBpm), 240.0f) << "left without Return";
 }
 
 TEST_F (DelayBlockTest, MakesAllTapsOneStepToUndo)
