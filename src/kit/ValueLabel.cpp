@@ -57,7 +57,7 @@ void ValueLabel::editorShown (juce::TextEditor* field)
     field->setColour (juce::TextEditor::focusedOutlineColourId, juce::Colours::transparentBlack);
     field->setColour (juce::TextEditor::highlightColourId, frameColour.withAlpha (0.4f));
     field->setColour (juce::CaretComponent::caretColourId, frameColour);
-    shownText = valueText();
+    shownText = textToEdit ? textToEdit() : valueText();
     field->setText (shownText, false);
     field->selectAll();
 }

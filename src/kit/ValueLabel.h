@@ -14,6 +14,9 @@ class ValueLabel final : public juce::Label
 public:
     ValueLabel (std::function<juce::String()> valueText, juce::Colour frameColour);
 
+    /** What the field begins with, where that is not the shown text. */
+    std::function<juce::String()> textToEdit;
+
     /** Called with a number that was typed, never with what was shown already. */
     std::function<void (const juce::String&)> onTyped;
 

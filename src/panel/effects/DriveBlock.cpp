@@ -57,6 +57,7 @@ DriveBlock::DriveBlock (AmpProcessor& amp)
 
     volume.setTooltip (
         "VOLUME, what the pedal hands the amp in dB: click to type, -12 to +12 (0 is as loud as what came in)");
+    volume.textToEdit = [this] { return juce::String (links.value (ids::driveVolume), 1); };
     volume.onTyped = [this] (const juce::String& typed) { takeVolume (typed); };
     addAndMakeVisible (levels);
     addAndMakeVisible (volume);
