@@ -141,7 +141,7 @@ void LevelColumns::mouseUp (const juce::MouseEvent&)
 
 void LevelColumns::mouseDoubleClick (const juce::MouseEvent& event)
 {
-    if (event.x >= handZone)
+    if (! event.mods.isPopupMenu() && event.x >= handZone)
         volumeLink.setValueAsCompleteGesture (volume.convertFrom0to1 (volume.getDefaultValue()));
 }
 

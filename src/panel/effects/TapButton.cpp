@@ -26,6 +26,12 @@ int TapButton::preferredWidth() const
     return juce::roundToInt (trackedTextWidth (getName(), makeUiFont (fontHeight), tracking)) + 20;
 }
 
+void TapButton::mouseDown (const juce::MouseEvent& event)
+{
+    if (! event.mods.isPopupMenu()) // that one opens the block's menu
+        Button::mouseDown (event);
+}
+
 void TapButton::clicked()
 {
     show (*this, flash, 1.0f);

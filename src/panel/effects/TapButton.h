@@ -15,6 +15,7 @@ public:
 
     int preferredWidth() const;
     void paintButton (juce::Graphics&, bool hovered, bool down) override;
+    void mouseDown (const juce::MouseEvent&) override;
     void clicked() override;
 
 private:
