@@ -317,6 +317,7 @@ void asBassAmount (GuardRail& rail, const juce::String& caption)
 {
     rail.valueToText = [] (float amount) { return percentText (amount * 100.0f); };
     rail.displayScale = 100.0f;
+    rail.faderColour = theme::violet;
     rail.showAsFader (caption);
 }
 
