@@ -2,6 +2,7 @@
 
 #include "kit/Drawing.h"
 #include "kit/Pill.h"
+#include "kit/Shown.h"
 #include "kit/Tell.h"
 #include "kit/VoicingSelector.h"
 #include "tables/Palette.h"
@@ -196,7 +197,7 @@ void BlockFrame::placeInTitle (VoicingSelector& selector, bool centred)
 {
     const auto area = titleArea();
     const auto width = std::min (selector.preferredWidth(), area.getWidth());
-    headerNotch = centred ? area.withSizeKeepingCentre (width, area.getHeight()) : area.withWidth (width);
+    show (*this, headerNotch, centred ? area.withSizeKeepingCentre (width, area.getHeight()) : area.withWidth (width));
     selector.setBounds (headerNotch);
 }
 
