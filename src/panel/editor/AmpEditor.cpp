@@ -441,6 +441,14 @@ void AmpEditor::readViewSettings()
 
 // --- Keys ---
 
+void AmpEditor::focusGained (FocusChangeType)
+{
+    // A page that was opened by a click or from a menu loses the keyboard when the button goes up or the menu is gone.
+    for (auto* page : std::initializer_list<juce::Component*> { &setupPanel, &disclaimerPanel })
+        if (page->isVisible())
+            page->grabKeyboardFocus();
+}
+
 bool AmpEditor::keyPressed (const juce::KeyPress& key)
 {
     if (key.isKeyCode (juce::KeyPress::escapeKey))

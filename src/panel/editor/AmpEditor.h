@@ -43,6 +43,7 @@ public:
     void parentHierarchyChanged() override;
     void paint (juce::Graphics&) override;
     bool keyPressed (const juce::KeyPress&) override;
+    void focusGained (FocusChangeType) override;
     void resized() override;
 
     juce::Rectangle<int> screenArea; // taken for the whole screen when it is not empty

@@ -187,6 +187,19 @@ TEST_F (AmpEditorTest, ARulerStandsBesideTheTrimWhileItIsDragged)
     EXPECT_FALSE (ruler.isVisible());
 }
 
+TEST_F (AmpEditorTest, AnOpenPageHasTheKeyboard)
+{
+    auto& editor = openEditor();
+    auto& footer = find<Footer> (editor);
+    auto& page = find<DisclaimerPanel> (editor);
+    window->click (footer, { static_cast<float> (footer.getWidth()) - 20.0f, 13.0f });
+    ASSERT_TRUE (page.isVisible());
+
+    editor.grabKeyboardFocus(); // as a menu does when it closes
+    window->type (juce::KeyPress::escapeKey);
+    EXPECT_FALSE (page.isVisible());
+}
+
 TEST_F (AmpEditorTest, MenusSayWhatIsSet)
 {
     auto& editor = openEditor();
