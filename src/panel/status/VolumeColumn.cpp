@@ -86,17 +86,19 @@ float VolumeColumn::trimY (float db) const
 
 void VolumeColumn::showLevel (float newShownDb, float newPeakDb)
 {
-    // Half a pixel is not seen.
-    const auto differs = [this] (float a, float b) { return std::abs (levelY (a) - levelY (b)) > 0.5f; };
-    const auto isOver = clipped.load (std::memory_order_relaxed);
-    const auto changed = differs (shownDb, newShownDb) || differs (peakDb, newPeakDb) || isOver != clipShown;
-    if (! changed)
-        return;
-
     shownDb = newShownDb;
     peakDb = newPeakDb;
+
+    // Half a pixel is not seen.
+    const juce::Point<float> marks (levelY (shownDb), levelY (peakDb));
+    const auto isOver = clipped.load (std::memory_order_relaxed);
+    if (isOver == clipShown && std::abs (marks.x - drawnMarks.x) <= 0.5f && std::abs (marks.y - drawnMarks.y) <= 0.5f)
+        return;
+
+    drawnMarks = marks;
     clipShown = isOver;
-    repaint (barArea().getSmallestIntegerContainer());
+    repaint (
+        barArea().expanded (0.0f, 1.0f).getSmallestIntegerContainer()); // a peak at the end of the scale sticks out
 }
 
 void VolumeColumn::tick()

@@ -60,6 +60,7 @@ private:
     float shownDb = -90.0f;
     float peakDb = -90.0f;
     int ticksSincePeak = 0;
+    juce::Point<float> drawnMarks; // the heights of both
     bool clipShown = false;
 
     bool dragging = false;

@@ -55,6 +55,12 @@ TEST_F (StatusPanels, AClipStaysLitUntilItIsClicked)
     window->click (column, { 19.0f, 5.0f });
     EXPECT_FALSE (clipped);
     EXPECT_FLOAT_EQ (get (ids::inTrim), 0.0f);
+
+    // Far above full scale the bar falls as well, though nothing of that can be seen.
+    amp->chain.meters.inputDb = -100.0f;
+    const auto isDark = [&] { return support::pictureOf (column).getPixelAt (14, 40).getBrightness() < 0.1f; };
+    EXPECT_FALSE (isDark());
+    EXPECT_TRUE (serveMessagesUntil (isDark));
 }
 
 TEST_F (StatusPanels, TheTunerNamesTheNoteAndHowFarItIsOff)
