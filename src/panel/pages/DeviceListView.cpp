@@ -157,6 +157,9 @@ void DeviceListView::paint (juce::Graphics& g)
 
 DeviceListView::Row::Row()
 {
+    // After a click, Return would remove the device.
+    setMouseClickGrabsKeyboardFocus (false);
+    removeButton.setMouseClickGrabsKeyboardFocus (false);
     removeButton.colour = juce::Colour (0xffe06a6a);
     addAndMakeVisible (removeButton);
 }

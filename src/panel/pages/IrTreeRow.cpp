@@ -41,8 +41,10 @@ IrTreeRow::IrTreeRow()
     addAndMakeVisible (label);
 
     removeButton.colour = juce::Colour (0xffe06a6a);
+    removeButton.setMouseClickGrabsKeyboardFocus (false);
     addAndMakeVisible (removeButton);
     addButton.setTooltip ("Add IRs into this folder");
+    addButton.setMouseClickGrabsKeyboardFocus (false);
     addChildComponent (addButton);
 }
 
@@ -79,6 +81,13 @@ void IrTreeRow::setOpenerHot (bool isHot)
     if (openerHot != isHot)
         repaint();
     openerHot = isHot;
+}
+
+void IrTreeRow::parentHierarchyChanged()
+{
+    // A click on the list's row would hand the keyboard to the first button in it, and Return would remove the file.
+    if (auto* const listRow = getParentComponent())
+        listRow->setMouseClickGrabsKeyboardFocus (false);
 }
 
 void IrTreeRow::resized()

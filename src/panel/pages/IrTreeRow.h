@@ -52,6 +52,7 @@ public:
 
     void paint (juce::Graphics&) override;
     void resized() override;
+    void parentHierarchyChanged() override;
 
     std::function<void (const juce::String&)> onRename;
     MiniClose removeButton;

@@ -163,6 +163,7 @@ juce::Array<juce::File> IrTreeView::allFolders() const
 
 void IrTreeView::listBoxItemClicked (int row, const juce::MouseEvent& event)
 {
+    list.grabKeyboardFocus();
     if (event.mods.isPopupMenu())
         showItemMenu (row);
     else if (const auto* const shown = rowAt (row); shown != nullptr && shown->isOpener (event.x))

@@ -42,9 +42,14 @@ TEST (DeviceListView, ListsImportsAndRemovesTheUsersDevices)
     EXPECT_EQ (filesBelow (devices), "Day Owl.nam, Night Owl.wrenrig.zip");
     EXPECT_TRUE (support::savePicture (support::pictureOf (view, 2.0f), "devices"));
 
-    // The crosses stand at the right end of the rows.
-    window.click (view, { 400.0f, 13.0f });
-    serveMessages();
+    // The crosses stand at the right end of the rows. No click makes Return remove more.
+    for (const auto x : { 100.0f, 400.0f })
+    {
+        window.click (view, { x, 13.0f });
+        serveMessages();
+        window.type (juce::KeyPress::returnKey);
+        serveMessages();
+    }
     EXPECT_EQ (changes, 2);
     EXPECT_EQ (filesBelow (devices), "Night Owl.wrenrig.zip");
     EXPECT_TRUE (home.folder.getChildFile (".local/share/Trash/files/Day Owl.nam").existsAsFile());

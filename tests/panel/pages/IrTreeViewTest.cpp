@@ -166,6 +166,20 @@ TEST_F (IrTreeViewTest, MovesToTheTrashAndNeverDeletes)
     EXPECT_TRUE (support::savePicture (support::pictureOf (*view, 2.0f), "no responses"));
 }
 
+TEST_F (IrTreeViewTest, ReturnOpensAFolderAndRemovesNothing)
+{
+    for (const auto* path : { "Rooms/Near.wav", "a.wav" })
+        makeFile (library, path);
+    open();
+    for (const auto* name : { "a.wav", "Rooms" })
+    {
+        click (name);
+        window.type (juce::KeyPress::returnKey);
+        serveMessages();
+    }
+    EXPECT_EQ (shown(), "Rooms, Near.wav, a.wav");
+}
+
 TEST_F (IrTreeViewTest, TakesFilesIntoTheFolderBelowThem)
 {
     makeFile (library, "Rooms/Near.wav");
