@@ -71,6 +71,12 @@ void IrTreeRow::rename()
     label.showEditor();
 }
 
+void IrTreeRow::keepTyping()
+{
+    if (auto* const editor = label.getCurrentTextEditor())
+        editor->grabKeyboardFocus();
+}
+
 bool IrTreeRow::isOpener (int x) const
 {
     return look.isFolder && x >= look.depth * indent && x < (look.depth + 1) * indent;

@@ -45,6 +45,9 @@ public:
     /** Lets the player type another name. */
     void rename();
 
+    /** Gives the keyboard to a name that is being typed. */
+    void keepTyping();
+
     /** Whether a place belongs to the mark that opens and closes a folder. */
     bool isOpener (int x) const;
 

@@ -26,6 +26,12 @@ IrTreeView::IrTreeView (const juce::String& productCode)
     list.setColour (juce::ListBox::backgroundColourId, juce::Colours::transparentBlack);
     list.addMouseListener (this, true);
     addAndMakeVisible (list);
+    juce::Desktop::getInstance().addFocusChangeListener (this);
+}
+
+IrTreeView::~IrTreeView()
+{
+    juce::Desktop::getInstance().removeFocusChangeListener (this);
 }
 
 // --- Rows ---
@@ -225,6 +231,13 @@ void IrTreeView::mouseMove (const juce::MouseEvent& event)
         before->setOpenerHot (false);
     if (auto* const after = rowAt (now))
         after->setOpenerHot (true);
+}
+
+/** A closed menu gives the keyboard back to the list, also when the name that it opened already waits for it. */
+void IrTreeView::globalFocusChanged (juce::Component* focused)
+{
+    if (auto* const shown = rowAt (list.getLastRowSelected()); shown != nullptr && focused == &list)
+        shown->keepTyping();
 }
 
 void IrTreeView::showItemMenu (int row)

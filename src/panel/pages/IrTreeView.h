@@ -17,10 +17,12 @@ class IrTreeView final : public juce::Component,
                          public juce::FileDragAndDropTarget,
                          public juce::DragAndDropTarget,
                          public juce::DragAndDropContainer,
-                         private juce::ListBoxModel
+                         private juce::ListBoxModel,
+                         private juce::FocusChangeListener
 {
 public:
     explicit IrTreeView (const juce::String& productCode);
+    ~IrTreeView() override;
 
     /** Reads the library again; open and selected rows stay so. It is read by itself when the view is first laid out,
         and after its own changes. */
@@ -76,6 +78,7 @@ private:
     juce::Array<juce::File> selectedFiles() const;
     juce::Array<juce::File> allFolders() const;
 
+    void globalFocusChanged (juce::Component* focused) override;
     void showItemMenu (int row);
     void addMoveTargets (Menu&);
     void move (const juce::Array<juce::File>&, const juce::File& destination);
