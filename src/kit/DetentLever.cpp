@@ -43,9 +43,12 @@ void DetentLever::moveTo (int detent)
 void DetentLever::showDetent (int detent)
 {
     glideTo (clamped (detent));
-    if (isShowing())
-        return;
+    if (! isShowing())
+        arrive();
+}
 
+void DetentLever::arrive()
+{
     stopTimer();
     position = target;
     velocity = 0.0f;

@@ -20,6 +20,9 @@ public:
     /** Moves the lever for its owner, so without onChange. It jumps there when nobody can see it. */
     void showDetent (int detent);
 
+    /** Ends the handle's way at once. */
+    void arrive();
+
     void mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails&) override;
 
     /** One step of the spring, 60 times a second while the handle moves. */

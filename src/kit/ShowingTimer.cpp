@@ -1,5 +1,8 @@
 #include "kit/ShowingTimer.h"
 
+#include <algorithm>
+#include <vector>
+
 namespace wrenamp
 {
 namespace
@@ -22,6 +25,13 @@ bool isMinimised (const juce::ComponentPeer* window)
     return answer;
 }
 
+/** All there are, on the message thread. */
+std::vector<ShowingTimer*>& allTimers()
+{
+    static std::vector<ShowingTimer*> timers;
+    return timers;
+}
+
 } // namespace
 
 ShowingTimer::ShowingTimer (juce::Component& watched,
@@ -30,7 +40,22 @@ ShowingTimer::ShowingTimer (juce::Component& watched,
                             std::atomic<bool>* isWatched)
     : ComponentMovementWatcher (&watched), ticksPerSecond (hz), tick (std::move (onTick)), watchedFlag (isWatched)
 {
+    allTimers().push_back (this);
     componentVisibilityChanged();
+}
+
+ShowingTimer::~ShowingTimer()
+{
+    setWatched (false);
+    std::erase (allTimers(), this);
+}
+
+void ShowingTimer::tickAll()
+{
+    // A tick may build controls anew, and their timers with them.
+    for (auto* timer : std::vector (allTimers()))
+        if (std::count (allTimers().begin(), allTimers().end(), timer) > 0 && timer->isTicking())
+            timer->tick();
 }
 
 void ShowingTimer::componentVisibilityChanged()

@@ -18,9 +18,12 @@ public:
                   int hz,
                   std::function<void()> onTick,
                   std::atomic<bool>* isWatched = nullptr);
-    ~ShowingTimer() override { setWatched (false); }
+    ~ShowingTimer() override;
 
     bool isTicking() const noexcept { return isTimerRunning(); }
+
+    /** Has all that can be seen catch up at once, for pictures that can't wait for the next tick. */
+    static void tickAll();
 
 private:
     using ComponentMovementWatcher::componentMovedOrResized;

@@ -29,6 +29,7 @@ public:
 
     void setView (int newView);
     int getView() const noexcept { return view; }
+    DeviceScope& getScope (int scopeView) { return *scopes.at (static_cast<std::size_t> (scopeView)); }
     void showNextView();
     void showMenu (juce::Point<int> onScreen);
 

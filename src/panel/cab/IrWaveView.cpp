@@ -114,14 +114,17 @@ void IrWaveView::timerCallback()
     const auto target = windowMs (targetMarkerMs);
     const auto next = shownMs() * std::pow (target / shownMs(), 0.06);
     if (envelope.isEmpty() || std::abs (std::log (target / next)) < 0.01)
-    {
-        shownMarkerMs = targetMarkerMs;
-        stopTimer();
-    }
-    else
-    {
-        shownMarkerMs = next < lengthMs() ? next : 0.0;
-    }
+        return arrive();
+
+    shownMarkerMs = next < lengthMs() ? next : 0.0;
+    rebuildOverview();
+    repaint();
+}
+
+void IrWaveView::arrive()
+{
+    stopTimer();
+    shownMarkerMs = targetMarkerMs;
     rebuildOverview();
     repaint();
 }

@@ -58,6 +58,9 @@ public:
     /** Moves to where the trim point stands in the middle. */
     void zoomToTrim();
 
+    /** Ends such a move at once. */
+    void arrive();
+
     /** The shortest part that a trim may leave, as a fraction. */
     float shortestTrim() const;
 

@@ -38,7 +38,24 @@ public:
     /** Fills the screen, or goes back to the size before. */
     void fitToScreen();
 
+    /** What the content is laid out for, whatever size the window gives it. */
+    juce::Point<int> designSize() const { return { contentWidth + WindowShape::margins, shape().height }; }
+
+    void setDemoStripShown (bool shouldShow) noexcept { showDemoStrip = shouldShow; }
+    bool isDemoStripShown() const noexcept { return showDemoStrip; }
+
     FaceplateView& getFaceplate() noexcept { return faceplate; }
+
+    /** What a picture of the window is taken apart into, beside the faceplate. */
+    struct Parts
+    {
+        Chrome& chrome;
+        LayoutStrip& chainStrip;
+        VolumeColumn &inputColumn, &outputColumn;
+        TunerStrip& tunerStrip;
+        Footer& footer;
+    };
+    Parts getParts() noexcept { return { chrome, chainStrip, inputColumn, outputColumn, tunerStrip, footer }; }
 
     void parentHierarchyChanged() override;
     void paint (juce::Graphics&) override;

@@ -23,6 +23,16 @@ public:
     explicit DelayBlock (AmpProcessor&);
     ~DelayBlock() override;
 
+    /** What a picture of the block is taken apart into. */
+    struct Parts
+    {
+        VoicingSelector& time;
+        NumberField& number;
+        Knob &mix, &repeats, &dark, &offset;
+        juce::Component& comb;
+    };
+    Parts getParts() noexcept { return { time, number, mix, repeats, dark, offset, comb }; }
+
 private:
     struct Comb final : juce::Component
     {

@@ -20,6 +20,15 @@ class ReverbBlock final : public BlockFrame
 public:
     explicit ReverbBlock (AmpProcessor&);
 
+    /** What a picture of the block is taken apart into. */
+    struct Parts
+    {
+        VoicingSelector& type;
+        Knob &mix, &decay, &preDelay;
+        juce::Component& view;
+    };
+    Parts getParts() noexcept { return { type, mix, decay, preDelay, view }; }
+
 private:
     /** The decay and the low cut, whose dashed line can be dragged, over the spectra in front of the room and behind.
      */

@@ -137,6 +137,12 @@ void Chrome::setHeaderVariant (bool isFullScreen)
         header.setRightItem (3, isFullScreen ? &leaveFullScreenButton : &fullScreenButton, iconWidth);
 }
 
+Chrome::Parts Chrome::getParts() noexcept
+{
+    auto& button = fullScreenShown ? leaveFullScreenButton : fullScreenButton;
+    return { header, settingsButton, isStandalone ? &button : nullptr };
+}
+
 bool Chrome::hitTest (int x, int y)
 {
     return header.hitTest (x, y);

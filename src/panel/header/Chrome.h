@@ -35,6 +35,15 @@ public:
     /** At the settings button, in the header's look. The callback gets 0 when the menu was dismissed. */
     void showGearMenu (juce::PopupMenu, std::function<void (int)> callback);
 
+    /** What a picture of the header is taken apart into. */
+    struct Parts
+    {
+        mossgate::appkit::chrome::ProductHeader& header;
+        juce::Component& settingsButton;
+        juce::Component* fullScreenButton; // the one on show; null where the window is not the program's own
+    };
+    Parts getParts() noexcept;
+
     bool hitTest (int x, int y) override;
     void resized() override;
 

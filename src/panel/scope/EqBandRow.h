@@ -20,6 +20,7 @@ public:
 
     void setBands (std::vector<EqBand>);
     const std::vector<EqBand>& getBands() const noexcept { return bands; }
+    Knob& getKnob (std::size_t band) { return *knobs.at (band); }
 
     /** Greyed and out of reach, because turning them would change nothing. */
     void setIdle (bool);

@@ -31,8 +31,6 @@ public:
 
     ZoneSwitch power;
     SlopeCombo slope;
-
-private:
     juce::Label caption;
 };
 

@@ -26,6 +26,8 @@ public:
 
     /** What the meter shows until the next tick. */
     void showLevel (float newShownDb, float newPeakDb);
+    float getShownDb() const noexcept { return shownDb; }
+    float getPeakDb() const noexcept { return peakDb; }
 
     void paint (juce::Graphics&) override;
     void mouseDown (const juce::MouseEvent&) override;
