@@ -3,10 +3,11 @@
 #include "engine/AmpProcessor.h"
 #include "engine/GuitarEdition.h"
 #include "panel/editor/AmpEditor.h"
+#include "webexport/WebFaceplate.h"
 
 wrenamp::EditorHooks& wrenamp::editorHooks()
 {
-    static EditorHooks hooks;
+    static EditorHooks hooks { {}, WebFaceplate::startIfAsked };
     return hooks;
 }
 

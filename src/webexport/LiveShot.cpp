@@ -1,0 +1,240 @@
+#include "engine/AmpProcessor.h"
+#include "engine/ParameterIds.h"
+#include "engine/ProductSettings.h"
+#include "panel/editor/AmpEditor.h"
+#include "standalone/StandaloneHolder.h"
+#include "webexport/WebFaceplate.h"
+
+#include <algorithm>
+#include <cmath>
+
+// The faceplate in action: a recorded riff plays, and after a while one picture is taken.
+
+namespace wrenamp
+{
+namespace
+{
+
+constexpr int blockSize = 256;
+constexpr int playingMs = 9000;
+const juce::Identifier playerProperty { "riffPlayer" };
+
+juce::String setting (const char* name, const juce::String& fallback = {})
+{
+    return juce::SystemStats::getEnvironmentVariable ("WRENAMP_LIVE_SHOT_" + juce::String (name), fallback).trim();
+}
+
+bool isOn (const char* name)
+{
+    return setting (name) == "1";
+}
+
+struct Riff
+{
+    juce::AudioBuffer<float> samples;
+    double sampleRate = 0.0;
+};
+
+std::optional<Riff> readRiff (const juce::File& file)
+{
+    juce::AudioFormatManager formats;
+    formats.registerBasicFormats();
+    const std::unique_ptr<juce::AudioFormatReader> reader (formats.createReaderFor (file));
+    if (reader == nullptr || reader->lengthInSamples <= 0 || reader->sampleRate <= 0.0)
+        return {};
+
+    const auto length = static_cast<int> (std::min<juce::int64> (reader->lengthInSamples, 1 << 30));
+    Riff riff { { 1, length }, reader->sampleRate };
+    if (! reader->read (riff.samples.getArrayOfWritePointers(), 1, 0, length))
+        return {};
+    return riff;
+}
+
+/** Plays the riff through the amplifier, over and over, as fast as a sound device would. Nobody hears it. */
+class RiffPlayer final : public juce::Thread, public juce::ReferenceCountedObject
+{
+public:
+    RiffPlayer (AmpProcessor& amp, Riff riffToPlay)
+        : Thread ("live still riff"), processor (amp), riff (std::move (riffToPlay))
+    {
+    }
+
+    ~RiffPlayer() override { stopThread (-1); }
+
+    void run() override
+    {
+        const auto numInputs = processor.getTotalNumInputChannels();
+        juce::AudioBuffer<float> block (std::max ({ numInputs, processor.getTotalNumOutputChannels(), 1 }), blockSize);
+        juce::MidiBuffer noMidi;
+        auto position = 0;
+
+        for (auto due = juce::Time::getMillisecondCounterHiRes(); ! threadShouldExit();)
+        {
+            block.clear();
+            for (int i = 0; i < blockSize; ++i)
+            {
+                for (int channel = 0; channel < numInputs; ++channel)
+                    block.setSample (channel, i, riff.samples.getSample (0, position));
+                position = (position + 1) % riff.samples.getNumSamples();
+            }
+            {
+                const juce::ScopedLock betweenBlocks (processor.getCallbackLock());
+                processor.processBlock (block, noMidi);
+            }
+
+            due += 1000.0 * blockSize / riff.sampleRate;
+            if (const auto early = due - juce::Time::getMillisecondCounterHiRes(); early > 1.0)
+                wait (static_cast<int> (early));
+        }
+    }
+
+private:
+    AmpProcessor& processor;
+    const Riff riff;
+};
+
+/** From here on the program is there for the picture only. */
+void takeOver (AmpProcessor& processor, double sampleRate)
+{
+    if (auto* const holder = juce::StandalonePluginHolder::getInstance())
+    {
+        holder->settings.reset(); // the next session must not open with what is staged here
+        holder->stopPlaying();
+    }
+    const juce::ScopedLock betweenBlocks (processor.getCallbackLock());
+    processor.setRateAndBufferSizeDetails (sampleRate, blockSize);
+    processor.prepareToPlay (sampleRate, blockSize);
+}
+
+/** The device that a text asks for: a channel's name with a key, or the name alone. -1 when there is none. */
+int findChannel (const CapturedBlockPanel& amp, const juce::String& wanted)
+{
+    const auto& listing = amp.getListing();
+    auto chosen = -1;
+    for (const auto device : device::DeviceLibrary::flatOrder (listing))
+    {
+        const auto* const group = amp.findChannelEntry (listing, device);
+        if (group == nullptr)
+            continue;
+        const auto& key = group->memberLabels[group->members.indexOf (device)];
+        if (wanted.equalsIgnoreCase (group->label + " " + key))
+            chosen = device;
+        else if (chosen < 0 && wanted.equalsIgnoreCase (group->label))
+            chosen = amp.deviceForChannel (*group);
+    }
+    return chosen;
+}
+
+/** Of the device that plays already. */
+int findCrunch (const WebFaceplate& web)
+{
+    auto chosen = -1;
+    if (const auto group = web.currentChannels())
+        for (int i = 0; i < group->members.size(); ++i)
+            if (group->memberLabels[i].equalsIgnoreCase ("Crunch"))
+                chosen = group->members[i];
+    return chosen;
+}
+
+void chooseChannel (WebFaceplate& web)
+{
+    auto& amp = web.ampPanel();
+    const auto wanted = setting ("PACK");
+    const auto device = wanted.isEmpty() ? findCrunch (web) : findChannel (amp, wanted);
+    if (device >= 0 && amp.selectDevice (device))
+        amp.rebuildFace();
+    else if (device < 0 && wanted.isNotEmpty())
+        web.bundle.writeText ("no-pack.txt", "no channel named " + wanted + "; played what was up");
+}
+
+void setScene (WebFaceplate& web)
+{
+    auto& editor = web.editor;
+    if (const auto width = setting ("WIDTH").getIntValue(); width > 0)
+    {
+        const auto scale = static_cast<float> (editor.getHeight()) / static_cast<float> (editor.designSize().y);
+        editor.setSize (juce::roundToInt (static_cast<float> (width + WindowShape::margins) * scale),
+                        editor.getHeight());
+    }
+
+    chooseChannel (web);
+    auto& amp = web.ampPanel();
+    amp.views.keepTagsShown (isOn ("GLYPHS"));
+    if (isOn ("OPEN"))
+        amp.views.setEnlarged (! amp.views.isEnlarged());
+    const juce::StringArray views { "SHAPE", "ENVELOPE", "TRANSFER", "TONE", "WAVE", "DEVICE", "PHOTO", "EQ" };
+    if (const auto view = views.indexOf (setting ("PICTURE"), true); view >= 0)
+        amp.setVizMode (view);
+
+    web.staging.stageValue (6.0f, ids::preampGain);
+    const auto& bands = amp.eq.bands.getBands();
+    constexpr std::array positions { 0.78f, 0.28f, 0.74f };
+    for (std::size_t i = 0; i < std::min (bands.size(), positions.size()); ++i)
+        web.staging.stage (bands[i].parameterId, positions[i]);
+    web.staging.stageValue (22.0f, ids::delayMix);
+
+    const auto& product = web.processor.product;
+    if (isOn ("COMP") && (product.isBass() || product.hasCompressor))
+        web.staging.stageValue (1.0f, ids::compPresent);
+    if (isOn ("DRIVE") && ! product.isBass() && product.hasDrive)
+        web.staging.stageValue (1.0f, ids::drivePresent);
+
+    amp.showLoudnessTag (true);
+    cachedSettingsFlag (product) = true;
+    editor.fitToContent();
+    editor.resized();
+}
+
+} // namespace
+
+void WebFaceplate::liveShotAfterOpening (AmpEditor& editor, const juce::File& folder, const juce::File& riffFile)
+{
+    juce::Timer::callAfterDelay (3000,
+                                 [opened = juce::Component::SafePointer (&editor), folder, riffFile]
+                                 {
+                                     if (opened != nullptr)
+                                         WebFaceplate (*opened, folder).playRiff (riffFile);
+                                 });
+}
+
+void WebFaceplate::playRiff (const juce::File& file)
+{
+    bundle.folder.createDirectory();
+    auto riff = readRiff (file);
+    if (! riff)
+    {
+        bundle.writeText ("done.txt", "no riff: " + file.getFullPathName());
+        return juce::JUCEApplicationBase::quit();
+    }
+    bundle.folder.getChildFile ("done.txt").deleteFile();
+
+    takeOver (processor, riff->sampleRate);
+    freeze();
+    setScene (*this);
+
+    // It belongs to the window, so that it ends before the amplifier does.
+    const juce::ReferenceCountedObjectPtr player (new RiffPlayer (processor, std::move (*riff)));
+    editor.getProperties().set (playerProperty, player.get());
+    player->startThread (juce::Thread::Priority::highest);
+
+    juce::Timer::callAfterDelay (playingMs,
+                                 [opened = juce::Component::SafePointer (&editor), folder = bundle.folder]
+                                 {
+                                     if (opened != nullptr)
+                                         WebFaceplate (*opened, folder).playAndShoot();
+                                 });
+}
+
+void WebFaceplate::playAndShoot()
+{
+    const auto scale = std::fmin (8.0f, std::fmax (1.0f, setting ("SCALE", "2").getFloatValue()));
+    const auto shot = editorShot (scale);
+    bundle.writePng ("live.png", shot);
+    bundle.writePng ("live-16x9.png", onWideCanvas (shot));
+
+    editor.getProperties().remove (playerProperty);
+    bundle.finish();
+    juce::JUCEApplicationBase::quit(); // not as if the player had closed the window: that would save the session
+}
+
+} // namespace wrenamp

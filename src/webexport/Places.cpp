@@ -1,0 +1,470 @@
+#include "capture/CapturedBlock.h"
+#include "engine/AmpProcessor.h"
+#include "engine/ParameterIds.h"
+#include "kit/ChannelLever.h"
+#include "panel/amp/ChannelMemory.h"
+#include "panel/editor/AmpEditor.h"
+#include "tables/FactoryIrs.h"
+#include "tables/Options.h"
+#include "webexport/Placement.h"
+#include "webexport/Sections.h"
+#include "webexport/WebFaceplate.h"
+
+#include <algorithm>
+#include <numeric>
+
+namespace wrenamp
+{
+namespace
+{
+
+constexpr int brandHeight = 58; // that the mark is laid out for
+
+JsonObject placeOf (const juce::Component& component)
+{
+    return rectangleObject (designArea (component));
+}
+
+JsonObject parameterPlace (const juce::Component& component, const juce::String& id)
+{
+    return placeOf (component).add ("param", id);
+}
+
+/** Writes the entries of all sections. */
+class PlacesWriter
+{
+public:
+    explicit PlacesWriter (WebFaceplate& owner) : web (owner) {}
+
+    juce::var write()
+    {
+        auto& faceplate = web.editor.getFaceplate();
+        places.add ("amp", ampEntry (faceplate.ampPanel));
+        patchAmp (faceplate.ampPanel);
+        places.add ("delay", delayEntry (faceplate.delayBlock));
+        places.add ("reverb", reverbEntry (faceplate.reverbBlock));
+        places.add ("cab", cabEntry (faceplate.cabinetBlock));
+        addSurroundings();
+        return places;
+    }
+
+private:
+    JsonObject knobEntry (Knob&, const juce::String& id, const juce::String& spriteName);
+    juce::var chooserEntry (juce::Component& control,
+                            const juce::String& id,
+                            const juce::String& prefix,
+                            const std::vector<int>& values,
+                            juce::StringArray& texts);
+    JsonObject switchEntry (juce::Component& control, const juce::String& id, const juce::String& colourName);
+    JsonObject columnEntry (VolumeColumn&, bool isInput, const juce::String& spriteName);
+    JsonObject viewEntry (juce::Component&, const juce::String& spriteName);
+    void addPosterPatch (const juce::String& name, const juce::Component&, juce::Rectangle<float> area = {});
+
+    JsonObject ampEntry (CapturedBlockPanel&);
+    juce::var keysOf (const ChannelLever&);
+    juce::var tonesOf (EqBandRow&);
+    void patchAmp (CapturedBlockPanel&);
+    JsonObject delayEntry (DelayBlock&);
+    JsonObject reverbEntry (ReverbBlock&);
+    JsonObject cabEntry (CabinetBlock&);
+    void addSurroundings();
+    void patchHeader (const Chrome::Parts&);
+
+    void addLive (juce::Component& control) { web.liveControls.emplace_back (&control); }
+
+    WebFaceplate& web;
+    JsonObject places;
+};
+
+// --- Kinds of entries ---
+
+JsonObject PlacesWriter::knobEntry (Knob& knob, const juce::String& id, const juce::String& spriteName)
+{
+    const auto area = designArea (knob);
+    const auto labelRow = std::min (area.getHeight(), static_cast<float> (knob.labelHeight));
+    const auto dial = area.withTrimmedTop (labelRow);
+    const auto arc = knob.getRotaryParameters();
+
+    auto entry = parameterPlace (knob, id);
+    entry
+        .add ("knob",
+              JsonObject { { "cx", dial.getCentreX() },
+                           { "cy", dial.getCentreY() },
+                           { "d", std::min (dial.getWidth(), dial.getHeight()) },
+                           { "labelRow", knob.labelHeight } })
+        .add ("label", knob.getLabel().toUpperCase())
+        .add ("labelPx", knob.labelFontHeight)
+        .add ("accent", hexColour (knob.getColour()))
+        .add ("notches", knob.getSteps())
+        .add ("startAngle", arc.startAngleRadians)
+        .add ("endAngle", arc.endAngleRadians)
+        .add ("heat", knob.levelArc)
+        .add ("min", knob.getMinimum())
+        .add ("max", knob.getMaximum())
+        .add ("units", knob.getValue());
+    if (const auto* const parameter = web.parameter (id))
+        entry.add ("value", parameter->getValue()).add ("default", parameter->getDefaultValue());
+
+    juce::Array<juce::var> texts;
+    for (int i = 0; i <= 10; ++i)
+        texts.add (knob.textForValue (knob.proportionOfLengthToValue (i / 10.0)));
+    entry.add ("texts", texts).add ("text", knob.textForValue (knob.getValue()));
+
+    addLive (knob);
+    return entry.add (
+        "live", JsonObject { { "at", placeOf (knob) }, { "opens", web.shoot ("open-" + spriteName + ".png", knob) } });
+}
+
+/** A choice whose control may be as wide as its text. */
+juce::var PlacesWriter::chooserEntry (juce::Component& control,
+                                      const juce::String& id,
+                                      const juce::String& prefix,
+                                      const std::vector<int>& values,
+                                      juce::StringArray& texts)
+{
+    auto* const parameter = web.parameter (id);
+    if (parameter == nullptr)
+        return {};
+    const auto& parent = *control.getParentComponent();
+    const auto normalised = [&] (int value) { return parameter->convertTo0to1 (static_cast<float> (value)); };
+
+    juce::Rectangle<float> region;
+    for (const auto value : values)
+    {
+        const ShownValue shown (parameter, normalised (value));
+        web.catchUp();
+        region = region.getUnion (regionAround (control));
+    }
+    web.catchUp();
+    const auto place = designArea (parent, region.isEmpty() ? parent.getLocalBounds().toFloat() : region);
+
+    JsonObject states;
+    for (const auto value : values)
+    {
+        const auto text = parameter->getText (normalised (value), 64);
+        texts.add (text);
+        const ShownValue shown (parameter, normalised (value));
+        states.add (text,
+                    web.bundle.saveSprite (prefix + "-" + spriteSlug (text) + ".png",
+                                           cutOut (web.editorShot (spriteScale), pixelsOf (place))));
+    }
+
+    addLive (control);
+    web.catchUp();
+    const auto opens = states[parameter->getText (parameter->getValue(), 64).toRawUTF8()];
+    return parameterPlace (control, id)
+        .add ("live", JsonObject { { "at", rectangleObject (place) }, { "opens", opens }, { "states", states } });
+}
+
+JsonObject PlacesWriter::switchEntry (juce::Component& control, const juce::String& id, const juce::String& colourName)
+{
+    auto* const parameter = web.parameter (id);
+    JsonObject states;
+    for (const auto& [state, value] : { std::pair ("off", 0.0f), { "on", 1.0f } })
+    {
+        if (parameter == nullptr)
+            continue;
+        const ShownValue shown (parameter, value);
+        states.add (state, web.shoot ("switch-" + juce::String (state) + "-" + colourName + ".png", control));
+    }
+
+    addLive (control);
+    const auto isOn = parameter != nullptr && parameter->getValue() > 0.5f;
+    return parameterPlace (control, id)
+        .add (
+            "live",
+            JsonObject { { "at", placeOf (control) }, { "states", states }, { "opens", states[isOn ? "on" : "off"] } });
+}
+
+JsonObject PlacesWriter::columnEntry (VolumeColumn& column, bool isInput, const juce::String& spriteName)
+{
+    const auto inner = designArea (column).reduced (2.0f);
+    const auto meterWidth = std::max (std::max (inner.getWidth() - 10.0f, 0.0f) - 4.0f, 0.0f);
+
+    addLive (column);
+    return parameterPlace (column, isInput ? ids::inTrim : ids::outTrim)
+        .add ("name", isInput ? "IN" : "OUT")
+        .add ("fader",
+              JsonObject { { "x", inner.getX() },
+                           { "w", inner.getWidth() },
+                           { "top", inner.getY() },
+                           { "bottom", inner.getBottom() },
+                           { "zeroY", inner.getCentreY() },
+                           { "plusEndY", inner.getY() + 6.0f },
+                           { "minusEndY", inner.getBottom() - 6.0f },
+                           { "rangeDb", 24.0 } })
+        .add ("grip", JsonObject { { "w", inner.getWidth() - 1.5f }, { "h", 22.0 } })
+        .add ("meter",
+              JsonObject { { "x", inner.getX() + (isInput ? 10.0f : 4.0f) },
+                           { "w", meterWidth },
+                           { "top", inner.getY() },
+                           { "bottom", inner.getBottom() },
+                           { "floorDb", -80.0 },
+                           { "topDb", 0.0 } })
+        .add (
+            "live",
+            JsonObject { { "at", placeOf (column) }, { "opens", web.shoot ("open-" + spriteName + ".png", column) } });
+}
+
+JsonObject PlacesWriter::viewEntry (juce::Component& view, const juce::String& spriteName)
+{
+    addLive (view);
+    return { { "at", placeOf (view) }, { "opens", web.shoot ("open-" + spriteName + ".png", view) } };
+}
+
+void PlacesWriter::addPosterPatch (const juce::String& name,
+                                   const juce::Component& component,
+                                   juce::Rectangle<float> area)
+{
+    for (const auto* shown = &component; shown != nullptr && shown != &web.editor; shown = shown->getParentComponent())
+        if (! shown->isVisible() || shown->getWidth() < 1 || shown->getHeight() < 1)
+            return;
+    const auto place = area.isEmpty() ? designArea (component) : designArea (component, area);
+    web.posterPatches.add (rectangleObject (place).add ("name", name));
+}
+
+// --- The amplifier ---
+
+JsonObject PlacesWriter::ampEntry (CapturedBlockPanel& amp)
+{
+    JsonObject entry { { "block", placeOf (amp) } };
+
+    addLive (amp.deviceSelector);
+    const auto selector = rectangleObject (designArea (amp, regionAround (amp.deviceSelector)));
+    entry.add ("device", placeOf (amp.deviceSelector).add ("live", JsonObject { { "at", selector } }));
+
+    if (amp.channelLever != nullptr)
+    {
+        addLive (*amp.channelLever);
+        entry.add ("channelRow",
+                   placeOf (*amp.channelLever).add ("keys", keysOf (*amp.channelLever)).add ("live", true));
+    }
+
+    const auto gain = knobEntry (amp.gainColumn.dial, ids::preampGain, "gain");
+    entry.add ("gain", gain).add ("gainKnob", gain["knob"]);
+    entry.add ("smooth", parameterPlace (amp.gainColumn.smoothTag, ids::preampSmooth));
+
+    const auto picture = designArea (amp.views.getScope (DeviceScope::shape));
+    const auto band = picture.reduced (6.0f);
+    entry.add ("picture", rectangleObject (picture));
+    entry.add ("shapeBand", rectangleObject (band.isEmpty() ? picture : band));
+    entry.add ("tones", tonesOf (amp.eq.bands));
+
+    entry.add ("eqCurve",
+               placeOf (amp.eq.curve)
+                   .add ("axis",
+                         JsonObject { { "minHz", 20.0 },
+                                      { "maxHz", 20000.0 },
+                                      { "x", "log: minHz at the box's left edge, maxHz at its right" },
+                                      { "rangeDb", 15.0 },
+                                      { "insetY", 6.0 } })
+                   .add ("live", viewEntry (amp.eq.curve, "eq-curve")));
+
+    const auto title = amp.titleArea().toFloat();
+    const auto left = static_cast<float> (amp.headerNotch.getRight()) + 6.0f;
+    const auto tag = title.withLeft (std::min (left, title.getRight()));
+    return entry.add ("loudnessTag", rectangleObject (tag.isEmpty() ? designArea (amp) : designArea (amp, tag)));
+}
+
+juce::var PlacesWriter::keysOf (const ChannelLever& lever)
+{
+    const auto channels = web.currentChannels();
+    juce::Array<juce::var> keys;
+    for (int i = 0; i < static_cast<int> (lever.getSlots().size()); ++i)
+    {
+        auto key = rectangleObject (designArea (lever, keyArea (lever, i))).add ("key", lever.getLabels()[i]);
+        if (channels && i < channels->members.size())
+        {
+            const auto pack = channelKey (web.processor.captures.devices.getReference (channels->members[i]));
+            const auto path = "sprites/key-" + spriteSlug (pack);
+            key.add ("pack", pack)
+                .add ("lit", path + "-lit.png")
+                .add ("unlit", path + "-unlit.png")
+                .add ("opens", i == lever.getCurrent() ? "lit" : "unlit");
+        }
+        keys.add (key);
+    }
+    return keys;
+}
+
+juce::var PlacesWriter::tonesOf (EqBandRow& row)
+{
+    juce::Array<juce::var> tones;
+    for (std::size_t i = 0; i < row.getBands().size(); ++i)
+    {
+        const auto& band = row.getBands()[i];
+        tones.add (knobEntry (row.getKnob (i), band.parameterId, spriteSlug (band.label))
+                       .add ("name", band.label.toUpperCase())
+                       .add ("marker", hexColour (band.colour))
+                       .add ("anchorHz", band.markerHz));
+    }
+    return tones;
+}
+
+void PlacesWriter::patchAmp (CapturedBlockPanel& amp)
+{
+    const auto& eq = amp.eq;
+    addPosterPatch ("smooth", amp.gainColumn.smoothTag);
+    addPosterPatch ("eqHpf", eq.highPass.power);
+    addPosterPatch ("eqLpf", eq.lowPass.power);
+    addPosterPatch ("eqHpfLabel", eq.highPass.caption);
+    addPosterPatch ("eqLpfLabel", eq.lowPass.caption);
+    addPosterPatch ("eqHpfSlope", eq.highPass.slope);
+    addPosterPatch ("eqLpfSlope", eq.lowPass.slope);
+    for (const auto* tag :
+         std::initializer_list<const juce::Component*> { &amp.views.expandTag, &amp.views.pageTag, &amp.views.halfTag })
+        addPosterPatch ("pictureGlyph", *tag);
+}
+
+// --- The effects ---
+
+JsonObject PlacesWriter::delayEntry (DelayBlock& block)
+{
+    const auto parts = block.getParts();
+    JsonObject entry { { "block", placeOf (block) },
+                       { "time", placeOf (parts.time) },
+                       { "field", placeOf (parts.number) },
+                       { "mix", knobEntry (parts.mix, ids::delayMix, "delay-mix") },
+                       { "repeats", parameterPlace (parts.repeats, ids::delayRepeats) },
+                       { "dark", parameterPlace (parts.dark, ids::delayDark) },
+                       { "offset", parameterPlace (parts.offset, ids::delayOffset) } };
+
+    JsonObject byMix;
+    auto* const mix = web.parameter (ids::delayMix);
+    for (const auto* percent : { "0", "25", "50", "75", "100" })
+    {
+        const ShownValue shown (mix, mix->convertTo0to1 (juce::String (percent).getFloatValue()));
+        byMix.add (percent, web.shoot ("delay-comb-" + juce::String (percent) + ".png", parts.comb));
+    }
+    entry.add ("comb", placeOf (parts.comb).add ("byMix", byMix));
+
+    addPosterPatch ("delayTime", parts.time);
+    addPosterPatch ("delayField", parts.number);
+    addPosterPatch ("delayRepeats", parts.repeats);
+    addPosterPatch ("delayDark", parts.dark);
+    addPosterPatch ("delayOffset", parts.offset);
+    return entry;
+}
+
+JsonObject PlacesWriter::reverbEntry (ReverbBlock& block)
+{
+    const auto parts = block.getParts();
+    std::vector<int> values (static_cast<std::size_t> (reverbTypeNames.size()));
+    std::iota (values.begin(), values.end(), 0);
+
+    juce::StringArray texts;
+    JsonObject entry { { "block", placeOf (block) } };
+    entry.add ("character", chooserEntry (parts.type, ids::reverbType, "room", values, texts));
+    entry.add ("mix", knobEntry (parts.mix, ids::reverbMix, "reverb-mix"));
+    entry.add ("decay", parameterPlace (parts.decay, ids::reverbDecay));
+    entry.add ("pre", parameterPlace (parts.preDelay, ids::reverbPredelay));
+
+    JsonObject byRoom;
+    auto* const type = web.parameter (ids::reverbType);
+    for (const auto value : values)
+    {
+        const ShownValue shown (type, type->convertTo0to1 (static_cast<float> (value)));
+        byRoom.add (texts[value], web.shoot ("reverb-picture-" + spriteSlug (texts[value]) + ".png", parts.view));
+    }
+    entry.add ("picture", placeOf (parts.view).add ("byRoom", byRoom));
+
+    addPosterPatch ("reverbDecay", parts.decay);
+    addPosterPatch ("reverbPre", parts.preDelay);
+    return entry;
+}
+
+JsonObject PlacesWriter::cabEntry (CabinetBlock& block)
+{
+    std::vector<int> values;
+    for (int i = firstShownIr; i <= lastShownIr && i < factoryIrNames.size(); ++i)
+        values.push_back (i);
+
+    juce::StringArray texts;
+    JsonObject entry { { "block", placeOf (block) } };
+    entry.add ("ir", chooserEntry (block.irName, ids::cabIr, "ir", values, texts));
+    entry.add ("hpf", switchEntry (block.highPass.zone, ids::cabHpfOn, "orange"));
+    entry.add ("lpf", switchEntry (block.lowPass.zone, ids::cabLpfOn, "violet"));
+    entry.add ("trim", placeOf (block.trimCombo));
+
+    struct Cuts
+    {
+        const char* name;
+        float highPass, lowPass;
+    };
+    JsonObject byIr;
+    auto* const ir = web.parameter (ids::cabIr);
+    for (std::size_t i = 0; i < values.size(); ++i)
+    {
+        const ShownValue shownIr (ir, ir->convertTo0to1 (static_cast<float> (values[i])));
+        const auto& text = texts[static_cast<int> (i)];
+        JsonObject byCuts;
+        for (const auto& cuts :
+             { Cuts { "none", 0.0f, 0.0f }, { "hpf", 1.0f, 0.0f }, { "lpf", 0.0f, 1.0f }, { "both", 1.0f, 1.0f } })
+        {
+            const ShownValue highPass (web.parameter (ids::cabHpfOn), cuts.highPass);
+            const ShownValue lowPass (web.parameter (ids::cabLpfOn), cuts.lowPass);
+            byCuts.add (cuts.name,
+                        web.shoot ("cab-picture-" + spriteSlug (text) + "-" + cuts.name + ".png", block.irView));
+        }
+        byIr.add (text, byCuts);
+    }
+    entry.add ("picture", placeOf (block.irView).add ("byIr", byIr));
+
+    addPosterPatch ("cabTrim", block.trimCombo);
+    return entry;
+}
+
+// --- Around the faceplate ---
+
+void PlacesWriter::addSurroundings()
+{
+    const auto parts = web.editor.getParts();
+    const auto header = parts.chrome.getParts();
+    places.add ("inColumn", columnEntry (parts.inputColumn, true, "in-column"));
+    places.add ("outColumn", columnEntry (parts.outputColumn, false, "out-column"));
+    places.add ("tuner", placeOf (parts.tunerStrip).add ("live", viewEntry (parts.tunerStrip, "tuner")));
+
+    const auto& brand = header.header.brand;
+    const auto layout = brand.layout (brandHeight);
+    places.add ("emblem", rectangleObject (layout.isValid ? designArea (brand, layout.logo) : designArea (brand)));
+    places.add ("chrome", placeOf (parts.chrome));
+    places.add ("layoutStrip", placeOf (parts.chainStrip));
+    places.add ("footer", placeOf (parts.footer));
+
+    patchHeader (header);
+    addPosterPatch ("layoutStrip", parts.chainStrip);
+    addPosterPatch ("footer", parts.footer);
+}
+
+void PlacesWriter::patchHeader (const Chrome::Parts& parts)
+{
+    const auto& brand = parts.header.brand;
+    const auto mark = brand.getBounds().toFloat();
+    const auto emblemEnd = mark.getX() + brand.layout (brandHeight).logo.getRight();
+    addPosterPatch ("brand", *brand.getParentComponent(), mark.withLeft (std::min (emblemEnd, mark.getRight())));
+
+    juce::StringArray arrows { "undo", "redo" };
+    for (const auto* child : parts.header.compareCell.getChildren())
+    {
+        const auto isRegister = dynamic_cast<const mossgate::appkit::chrome::RegisterButton*> (child) != nullptr;
+        const auto name = isRegister ? juce::String ("register") : arrows[0];
+        if (! isRegister)
+            arrows.remove (0);
+        if (name.isNotEmpty())
+            addPosterPatch (name, *child);
+    }
+
+    addPosterPatch ("preset", parts.header.presetCell);
+    if (parts.fullScreenButton != nullptr)
+        addPosterPatch ("fullScreen", *parts.fullScreenButton);
+    addPosterPatch ("setup", parts.settingsButton);
+}
+
+} // namespace
+
+juce::var placesOf (WebFaceplate& web)
+{
+    return PlacesWriter (web).write();
+}
+
+} // namespace wrenamp

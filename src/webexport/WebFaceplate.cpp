@@ -1,0 +1,263 @@
+#include "webexport/WebFaceplate.h"
+
+#include "capture/CapturedBlock.h"
+#include "engine/AmpProcessor.h"
+#include "engine/CabinetSync.h"
+#include "engine/ChainStages.h"
+#include "engine/ParameterLayout.h"
+#include "engine/ProductSettings.h"
+#include "kit/ChannelLever.h"
+#include "panel/amp/ChannelMemory.h"
+#include "panel/editor/AmpEditor.h"
+#include "webexport/Sections.h"
+
+namespace wrenamp
+{
+namespace
+{
+
+juce::String environment (const char* name)
+{
+    return juce::SystemStats::getEnvironmentVariable (name, {});
+}
+
+juce::File fileAt (const juce::String& path)
+{
+    return juce::File::getCurrentWorkingDirectory().getChildFile (path);
+}
+
+} // namespace
+
+WebFaceplate::WebFaceplate (AmpEditor& editorToShow, const juce::File& folder)
+    : editor (editorToShow),
+      processor (dynamic_cast<AmpProcessor&> (editor.processor)),
+      bundle (folder),
+      staging (processor.parameters)
+{
+}
+
+void WebFaceplate::startIfAsked (AmpEditor& editor)
+{
+    if (const auto folder = environment ("WRENAMP_WEB_EXPORT"); folder.isNotEmpty())
+        exportAfterOpening (editor, fileAt (folder));
+    if (const auto folder = environment ("WRENAMP_LIVE_SHOT"); folder.isNotEmpty())
+        liveShotAfterOpening (editor, fileAt (folder), fileAt (environment ("WRENAMP_LIVE_SHOT_DI")));
+}
+
+void WebFaceplate::exportAfterOpening (AmpEditor& editor, const juce::File& folder)
+{
+    juce::Timer::callAfterDelay (3000,
+                                 [opened = juce::Component::SafePointer (&editor), folder]
+                                 {
+                                     if (opened != nullptr)
+                                         WebFaceplate (*opened, folder).writeBundle();
+                                 });
+}
+
+bool WebFaceplate::writeBundle()
+{
+    bundle.folder.getChildFile ("sprites").createDirectory();
+    bundle.folder.getChildFile ("done.txt").deleteFile();
+
+    // Nothing of this is an edit of the player's: no step to undo, and a saved preset stays saved. A gesture ends with
+    // the next tick, so there has to be one on either side.
+    processor.tick();
+    processor.workspace.beginEdit();
+    freeze();
+
+    const auto size = editor.designSize().toFloat();
+    JsonObject document { { "format", "wrenamp-web-faceplate" },
+                          { "schema", 1 },
+                          { "stage", rectangleObject (0.0f, 0.0f, size.x, size.y) },
+                          { "scale", spriteScale } };
+    document.add ("places", placesOf (*this));
+    const auto references = referencesOf (*this);
+
+    shootCabin (*this);
+    document.add ("cabin", "cabin.png").add ("cabin1x", "cabin@1x.png");
+    document.add ("posters", shootPosters (*this));
+    document.add ("device", deviceOf (*this));
+    document.add ("lineup", lineupOf (*this));
+    document.add ("look", lookOf().add ("references", references));
+    document.add ("posterPatches", posterPatches).add ("sprites", bundle.inkBoxes);
+
+    unfreeze();
+    processor.tick();
+    processor.workspace.endEdit (Workspace::Edit::repair);
+
+    bundle.writeText ("places.json", juce::JSON::toString (document));
+    return bundle.finish();
+}
+
+// --- The state that all pictures share ---
+
+void WebFaceplate::freeze()
+{
+    const auto& state = processor.parameters.state;
+    const auto channels = state.getChildWithName (properties::ampChannels);
+    savedChannels = channels.createCopy();
+    savedChannelsIndex = state.indexOf (channels);
+    savedSize = editor.getLocalBounds();
+
+    for (const auto& stage : chainStages)
+        if (stage.onParameter != nullptr)
+            staging.stage (stage.onParameter, juce::String (stage.onParameter) == ids::gateOn ? 0.0f : 1.0f);
+    staging.stage (ids::tunerMute, 0.0f);
+    staging.stage (ids::preampSmooth, 1.0f);
+
+    staging.stageChoice (ids::preampEqMode, "Device Tone");
+    for (const auto& id : deviceDialIds (processor.parameters))
+        if (id.startsWith ("preamp_eq_") && id != ids::preampEqMode)
+            staging.stage (id, parameter (id)->getDefaultValue());
+    staging.stage (ids::preampEqHpfOn, 0.0f);
+    staging.stage (ids::preampEqLpfOn, 0.0f);
+    staging.stageValue (5.0f, ids::preampGain);
+
+    staging.stageChoice (ids::reverbType, "Plate");
+    staging.stageValue (30.0f, ids::reverbMix);
+    staging.stage (ids::delaySync, 1.0f);
+    staging.stageChoice (ids::delayDiv, "1/4");
+    staging.stageValue (120.0f, ids::delayBpm);
+    staging.stageValue (0.0f, ids::delayMix);
+    staging.stageValue (35.0f, ids::delayRepeats);
+
+    freezeCabinet();
+    staging.stageValue (0.0f, ids::inTrim);
+    staging.stageValue (0.0f, ids::outTrim);
+
+    freezeView();
+    editor.fitToContent();
+    editor.resized();
+    processor.syncChainFromState();
+}
+
+void WebFaceplate::freezeCabinet()
+{
+    staging.stageValue (openingCabIr, ids::cabIr);
+    staging.stage (ids::cabHpfOn, 0.0f);
+    staging.stage (ids::cabLpfOn, 0.0f);
+    staging.stageValue (80.0f, ids::cabHpfHz);
+    staging.stageValue (7000.0f, ids::cabLpfHz);
+    staging.stage (ids::cabTrimOn, 0.0f);
+
+    // The player's own response would win over every factory response that is shown.
+    auto state = processor.parameters.state;
+    std::vector<std::pair<juce::Identifier, juce::var>> own;
+    for (const auto& key : { properties::cabIrUser, properties::cabIrName, properties::cabIrFrom })
+        if (const auto* const value = state.getPropertyPointer (key))
+            own.emplace_back (key, *value);
+    for (const auto& [key, value] : own)
+        state.removeProperty (key, nullptr);
+
+    restoreActions.push_back (
+        [this, own]
+        {
+            for (const auto& [key, value] : own)
+                processor.parameters.state.setProperty (key, value, nullptr);
+            processor.cabinetSync.afterStateReplaced();
+        });
+}
+
+void WebFaceplate::freezeView()
+{
+    auto& faceplate = editor.getFaceplate();
+    auto& amp = ampPanel();
+
+    const auto setFullHeight = [&faceplate] (bool isFull)
+    {
+        faceplate.setFullHeight (isFull);
+        faceplate.repaint();
+    };
+    restoreActions.push_back ([setFullHeight, before = faceplate.getRows().fullHeight] { setFullHeight (before); });
+    setFullHeight (true);
+
+    restoreActions.push_back ([&amp, before = amp.isEqRowOnTop()] { amp.setEqRowOnTop (before); });
+    amp.setEqRowOnTop (false);
+
+    restoreActions.push_back ([this, before = editor.isDemoStripShown()] { editor.setDemoStripShown (before); });
+    editor.setDemoStripShown (false);
+
+    auto& showsSpectra = cachedSettingsFlag (processor.product);
+    restoreActions.push_back ([&showsSpectra, before = showsSpectra.exchange (false)] { showsSpectra = before; });
+
+    auto state = processor.parameters.state;
+    restoreActions.push_back (
+        [&amp, state, view = amp.views.getView(), stored = state[properties::ampView]]() mutable
+        {
+            amp.setVizMode (view);
+            if (stored.isVoid())
+                state.removeProperty (properties::ampView, nullptr);
+            else
+                state.setProperty (properties::ampView, stored, nullptr);
+        });
+    amp.setVizMode (DeviceScope::shape);
+
+    restoreActions.push_back ([&amp] { amp.showLoudnessTag (true); });
+    amp.showLoudnessTag (false);
+}
+
+void WebFaceplate::unfreeze()
+{
+    staging.restore();
+    while (! restoreActions.empty())
+    {
+        restoreActions.back()();
+        restoreActions.pop_back();
+    }
+
+    auto state = processor.parameters.state;
+    state.removeChild (state.getChildWithName (properties::ampChannels), nullptr);
+    if (savedChannels.isValid())
+        state.addChild (savedChannels, savedChannelsIndex, nullptr);
+
+    editor.fitToContent();
+    editor.setSize (savedSize.getWidth(), savedSize.getHeight());
+    editor.resized();
+}
+
+// --- For the pictures ---
+
+CapturedBlockPanel& WebFaceplate::ampPanel() const
+{
+    return editor.getFaceplate().ampPanel;
+}
+
+juce::RangedAudioParameter* WebFaceplate::parameter (const juce::String& id) const
+{
+    return processor.parameters.getParameter (id);
+}
+
+std::optional<WebFaceplate::Group> WebFaceplate::currentChannels() const
+{
+    // To choose another device would end the wait for a missing one.
+    const auto& amp = ampPanel();
+    const auto* const channels = processor.captures.missingDeviceId.isEmpty()
+                                     ? amp.findChannelEntry (amp.getListing(), amp.currentDeviceIndex())
+                                     : nullptr;
+    return channels != nullptr ? std::optional (*channels) : std::nullopt;
+}
+
+void WebFaceplate::catchUp() const
+{
+    ShowingTimer::tickAll();
+    editor.getFaceplate().cabinetBlock.irView.arrive();
+    if (const auto& lever = ampPanel().channelLever)
+        lever->arrive();
+}
+
+juce::Image WebFaceplate::editorShot (float scale) const
+{
+    catchUp();
+    const auto size = editor.designSize().toFloat();
+    const auto zoom = scale * size.y / static_cast<float> (editor.getHeight());
+    return cutOut (editor.createComponentSnapshot (editor.getLocalBounds(), true, zoom),
+                   { juce::roundToInt (size.x * scale), juce::roundToInt (size.y * scale) });
+}
+
+juce::String WebFaceplate::shoot (const juce::String& name, juce::Component& component)
+{
+    catchUp();
+    return bundle.saveSprite (name, componentSprite (component));
+}
+
+} // namespace wrenamp
