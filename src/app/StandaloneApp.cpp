@@ -1,7 +1,10 @@
 #include "app/StandaloneApp.h"
 
 #include "cabir/DataFolders.h"
+#include "engine/BinaryText.h"
+#include "engine/StateBlock.h"
 #include "kit/BrandLogo.h"
+#include "platform/OwnFiles.h"
 #include "platform/Platform.h"
 #include "standalone/InputPicker.h"
 #include "standalone/SoundConnection.h"
@@ -24,6 +27,15 @@ juce::Image makeIcon()
     g.fillRoundedRectangle (tile, 24.0f);
     mossgate::appkit::drawBrandLogo (g, tile.reduced (12.0f));
     return icon;
+}
+
+constexpr auto soundKey = "filterState"; // the holder's name for it
+
+/** Whether the amplifier will be able to play a stored sound. The holder would believe any size that it claims. */
+bool isSound (const juce::String& stored)
+{
+    const auto bytes = binaryFromText ({ stored.toRawUTF8(), stored.getNumBytesAsUTF8() });
+    return bytes && isStateTree (readStateUtf8 (StateBlock::readText (bytes->getData(), bytes->getSize())));
 }
 
 class MainWindow final : public juce::StandaloneFilterWindow
@@ -65,7 +77,10 @@ public:
         options.applicationName = getApplicationName();
         options.filenameSuffix = ".settings";
         options.osxLibrarySubFolder = "Application Support";
-        settingsFile = std::make_unique<juce::PropertiesFile> (folder.getChildFile ("standalone.settings"), options);
+        settingsFile =
+            std::make_unique<platform::SafePropertiesFile> (folder.getChildFile ("standalone.settings"), options);
+        if (const auto sound = settingsFile->getValue (soundKey); sound.isNotEmpty() && ! isSound (sound))
+            settingsFile->setAsideAndRemove (soundKey);
 
         if (juce::Desktop::getInstance().getDisplays().displays.isEmpty())
         {
@@ -128,6 +143,8 @@ private:
         // A window that starts minimised is not drawn, and plays all the same.
         if (sound == nullptr && (mainWindow->wasSeen || ++ticksUnseen == 10))
             connectSound();
+        if (sound != nullptr)
+            tellOfDamagedFiles();
 
         // A signal arrives at any moment and may only leave a note.
         if (! platform::quitSignalArrived())
@@ -138,7 +155,23 @@ private:
 
     void connectSound() { sound = std::make_unique<SoundConnection> (*juce::StandalonePluginHolder::getInstance()); }
 
-    std::unique_ptr<juce::PropertiesFile> settingsFile;
+    static void tellOfDamagedFiles()
+    {
+        const auto copies = platform::takeNewCopies();
+        if (copies.isEmpty())
+            return;
+
+        juce::String text ("Some settings were damaged and start anew. All others are as they were.\n\nCopies of the "
+                           "damaged files are kept:");
+        for (const auto& copy : copies)
+            text << "\n" << copy.getFullPathName();
+        if (juce::Desktop::getInstance().getDisplays().displays.isEmpty())
+            std::cerr << text << std::endl;
+        else
+            juce::AlertWindow::showMessageBoxAsync (juce::MessageBoxIconType::WarningIcon, "Not loaded", text);
+    }
+
+    std::unique_ptr<platform::SafePropertiesFile> settingsFile;
     std::unique_ptr<MainWindow> mainWindow;
     std::unique_ptr<juce::StandalonePluginHolder> pluginHolder; // without a display there is no window to own it
     std::unique_ptr<SoundConnection> sound;

@@ -1,8 +1,10 @@
 #include "engine/SettingsStore.h"
 
+#include "platform/OwnFiles.h"
 #include "platform/Platform.h"
 #include "tables/ProductTable.h"
 
+#include <algorithm>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -22,7 +24,47 @@ juce::CriticalSection& processLock()
     return lock;
 }
 
-/** The file's settings: none when it is missing or holds something else, null when it exists and cannot be read. */
+juce::DynamicObject::Ptr parse (const juce::String& text)
+{
+    // The parser calls itself for each bracket, and settings need few.
+    const auto* bytes = text.toRawUTF8();
+    const auto numBrackets =
+        std::count_if (bytes, bytes + text.getNumBytesAsUTF8(), [] (char c) { return c == '[' || c == '{'; });
+    return numBrackets <= 1000 ? juce::JSON::parse (text).getDynamicObject() : nullptr;
+}
+
+/** Of a damaged text, every setting that can still be read. */
+juce::DynamicObject::Ptr salvage (const juce::String& text)
+{
+    juce::DynamicObject::Ptr found = new juce::DynamicObject();
+    constexpr auto quote = '"';
+
+    for (auto next = text.getCharPointer(); ! next.isEmpty();)
+    {
+        // A name in quotes, a colon, and a value up to what separates settings.
+        const auto start = next;
+        if (next.getAndAdvance() != quote)
+            continue;
+        while (! next.isEmpty() && *next != quote)
+            ++next;
+        if (next.isEmpty())
+            break;
+        ++next;
+        next = next.findEndOfWhitespace();
+        if (*next != ':')
+            continue;
+
+        for (auto inText = false; ! next.isEmpty() && *next != '\n' && (inText || (*next != ',' && *next != '}'));
+             ++next)
+            inText = inText != (*next == quote);
+        if (const auto setting = parse ("{" + juce::String (start, next) + "}"))
+            for (const auto& [name, value] : setting->getProperties())
+                found->setProperty (name, value);
+    }
+    return found;
+}
+
+/** The file's settings: none when it is missing, null when it exists and cannot be read. */
 juce::DynamicObject::Ptr load (const juce::File& file)
 {
     juce::String text;
@@ -37,10 +79,15 @@ juce::DynamicObject::Ptr load (const juce::File& file)
             return nullptr;
     }
 
-    const auto settings = juce::JSON::parse (text);
-    if (auto* object = settings.getDynamicObject())
-        return object;
-    return new juce::DynamicObject();
+    if (text.isEmpty())
+        return new juce::DynamicObject();
+    if (auto settings = parse (text))
+        return settings;
+
+    wrenamp::platform::setAside (file);
+    auto settings = salvage (text);
+    file.replaceWithText (juce::JSON::toString (settings.get()), false, false, "\n");
+    return settings;
 }
 
 } // namespace

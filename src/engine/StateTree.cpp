@@ -3,6 +3,7 @@
 #include "engine/BinaryText.h"
 #include "engine/ParameterIds.h"
 #include "engine/ParameterLayout.h"
+#include "platform/OwnFiles.h"
 #include "tables/FactoryIrs.h"
 
 #include <algorithm>
@@ -128,10 +129,9 @@ bool isWhole (const std::string& text, const juce::XmlElement& root)
 
 juce::ValueTree readStateUtf8 (std::string_view text)
 {
-    // The parser calls itself for each level, and follows entities in circles. A state has some hundred elements.
     const LightText state (text);
     const auto& light = state.light;
-    if (std::count (light.begin(), light.end(), '<') > 4000 || light.find ("<!DOCTYPE") != light.npos)
+    if (! platform::isXmlHarmless (light))
         return {};
 
     const auto xml = juce::parseXML (juce::String::fromUTF8 (light.data(), static_cast<int> (light.size())));

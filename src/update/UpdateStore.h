@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/OwnFiles.h"
 #include "update/UpdateChecker.h"
 
 #include <memory>
@@ -20,7 +21,7 @@ public:
 
 private:
     juce::InterProcessLock lock;
-    juce::PropertiesFile file;
+    platform::SafePropertiesFile file;
 };
 
 /** The edition's page, told where the user comes from; empty for an edition that the makers do not list. */

@@ -73,6 +73,16 @@ finish
 [[ $("$soundcheck" get "$settings" delay_time_ms) == 432* ]]
 [[ $("$soundcheck" get "$settings" limiter_on) == 0* ]]
 
+echo "A start with damaged settings"
+sed -i 's/name="filterState" val="[^"]*"/name="filterState" val="4000000000.A"/' "$settings"
+printf '{"a":%0100000d' 0 | tr 0 '[' >"$folder/settings.json"
+printf '<a>%0200000d' 0 | sed 's/0/<a>/g' >"$folder/update.settings"
+start
+waitFor xdotool search --name "^Not loaded$"
+finish filterState audioSetup windowX
+grep -q 'name="shouldMuteInput" val="0"' "$settings"
+[[ -f $settings.damaged && -f $folder/settings.json.damaged ]]
+
 echo "A start of an installed copy, without a display"
 cmake --install "$1" --prefix "$home/installed" >/dev/null
 desktop-file-validate "$home/installed/share/applications/wrenamp.desktop"

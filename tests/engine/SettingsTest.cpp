@@ -1,6 +1,7 @@
 #include "TemporaryHome.h"
 #include "engine/ProductSettings.h"
 #include "engine/SettingsStore.h"
+#include "platform/OwnFiles.h"
 #include "tables/SettingsKeys.h"
 
 #include <gtest/gtest.h>
@@ -47,6 +48,25 @@ TEST_F (SettingsTest, AFileOfSomethingElseIsReplacedButAnUnreadableOneIsKept)
     ASSERT_TRUE (juce::File ("/proc/self/mem").createSymbolicLink (file, false));
     EXPECT_FALSE (store.set ("a", 7));
     EXPECT_TRUE (file.isSymbolicLink());
+}
+
+TEST_F (SettingsTest, ADamagedFileLosesOnlyWhatIsDamaged)
+{
+    platform::takeNewCopies(); // of other tests
+    const juce::String settings (R"({"tuner_floor_db": -70, "bad": @, "tuner_tuning": "a, {b}"})");
+    for (const auto& damage :
+         { juce::String::repeatedString ("[", 100000), juce::String ("?"), juce::String ("\"cut\n") })
+    {
+        const auto text =
+            makeFile (file.getParentDirectory(), file.getFileName(), settings.replace ("@", damage)).loadFileAsString();
+        EXPECT_EQ (int (store.getValue ("tuner_floor_db", -60)), -70) << damage.substring (0, 5);
+        EXPECT_EQ (store.getValue ("tuner_tuning", {}).toString(), "a, {b}") << damage.substring (0, 5);
+        EXPECT_TRUE (store.getValue ("bad", {}).isVoid());
+
+        const auto copies = platform::takeNewCopies();
+        ASSERT_EQ (copies.size(), 1);
+        EXPECT_EQ (copies[0].loadFileAsString(), text);
+    }
 }
 
 TEST_F (SettingsTest, TwoProgramsLoseNothing)

@@ -1,0 +1,64 @@
+#include "platform/OwnFiles.h"
+
+#include "TemporaryHome.h"
+
+#include <gtest/gtest.h>
+
+namespace wrenamp::platform
+{
+namespace
+{
+
+juce::String valuesOf (juce::PropertySet& properties)
+{
+    juce::StringArray values;
+    for (const auto& key : properties.getAllProperties().getAllKeys())
+        values.add (key + "=" + properties.getValue (key));
+    return values.joinIntoString (" ");
+}
+
+TEST (SafePropertiesFile, LosesOnlyWhatIsDamaged)
+{
+    const TemporaryHome home;
+    const auto value = [] (const juce::String& name, const juce::String& text)
+    { return "<VALUE name=\"" + name + "\"" + text + ">"; };
+    const auto nest = [] (const char* open) { return juce::String::repeatedString (open, 30000); };
+    const auto good = value ("a", " val=\"1\"/");
+    const juce::String start ("<PROPERTIES>"), end ("</PROPERTIES>");
+    const juce::String entities ("<!DOCTYPE x [<!ENTITY a \"&b;&b;\"><!ENTITY b \"&a;&a;\">]>");
+
+    const std::tuple<const char*, juce::String, juce::String, bool> cases[] = {
+        { "a sound one", start + good + value ("b", " val=\"2\"/") + end, "a=1 b=2", false },
+        { "nested tags",
+          start + good + value ("b", "") + nest ("<a>") + value ("c", " val=\"3\"/") + end,
+          "a=1 c=3",
+          true },
+        { "nested tags in a value",
+          start + value ("b", " val=\"" + nest ("&lt;a>") + "\"/") + good + end,
+          "a=1",
+          true },
+        { "entities in circles", entities + start + good + end, "a=1", true },
+        { "a cut file", start + good + value ("b", " val=\"2").dropLastCharacters (1), "a=1", true },
+        { "something else", "no settings", "", true },
+        { "a file in the framework's own form", "PROP", "", true },
+    };
+    for (const auto& [what, text, expected, isDamaged] : cases)
+    {
+        const auto file = makeFile (home.folder, juce::String (what) + "/own.settings", text);
+        {
+            SafePropertiesFile settings (file, {});
+            EXPECT_EQ (valuesOf (settings), expected) << what;
+        }
+        const auto copies = takeNewCopies();
+        ASSERT_EQ (copies.size(), isDamaged ? 1 : 0) << what;
+        if (isDamaged)
+            EXPECT_EQ (copies[0].loadFileAsString(), text) << what;
+
+        SafePropertiesFile again (file, {});
+        EXPECT_EQ (valuesOf (again), expected) << what;
+        EXPECT_TRUE (takeNewCopies().isEmpty()) << what;
+    }
+}
+
+} // namespace
+} // namespace wrenamp::platform
