@@ -104,7 +104,7 @@ TEST (RigPlayer, MovesItsControlsWithoutAClick)
         amp.play (sine (100.0, 0.1, 9600));
 
         const auto heard = amp.play (sine (100.0, 0.1, 19200),
-                                     [&] (int block)
+                                     [&, &change = change] (int block)
                                      {
                                          amp.tick();
                                          if (block == 50)
