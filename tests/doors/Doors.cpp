@@ -1,0 +1,233 @@
+#include "Doors.h"
+
+#include "TemporaryHome.h"
+#include "cabir/DesignText.h"
+#include "cabir/IrImport.h"
+#include "cabir/Presets.h"
+#include "engine/IrDecoding.h"
+#include "engine/SettingsStore.h"
+#include "engine/StateTree.h"
+#include "library/LoadModelFile.h"
+#include "library/PackFiles.h"
+#include "library/RigManifest.h"
+#include "nam/CaptureFiles.h"
+#include "nam/ModelBuilder.h"
+#include "platform/OwnFiles.h"
+#include "update/ReleaseAnswer.h"
+
+#include <juce_audio_formats/juce_audio_formats.h>
+
+namespace wrenamp::test
+{
+namespace
+{
+
+std::string textOf (const juce::MemoryBlock& bytes)
+{
+    return { static_cast<const char*> (bytes.getData()), bytes.getSize() };
+}
+
+std::string nested (const char* bracket)
+{
+    return juce::String::repeatedString (bracket, 30000).toStdString();
+}
+
+/** A folder with one file in it, on a disk that the program may write to. */
+struct OneFile
+{
+    OneFile (const char* name, std::string_view content) : file (home.folder.getChildFile (name))
+    {
+        file.replaceWithData (content.data(), content.size());
+    }
+
+    const TemporaryHome home;
+    const juce::File file;
+};
+
+// --- Captures ---
+
+bool openCapture (std::string_view bytes)
+{
+    try
+    {
+        mossgate::nam::detail::ModelPair models;
+        mossgate::nam::detail::CaptureTraits traits;
+        if (mossgate::nam::detail::buildModels (bytes.data(), bytes.size(), 1, models, traits) < 1)
+            return false;
+
+        auto& model = *models[0];
+        model.Reset (48000.0, 64);
+        std::vector<std::vector<float>> sound (
+            static_cast<std::size_t> (std::max (model.NumInputChannels(), model.NumOutputChannels())),
+            std::vector<float> (64, 0.1f));
+        std::vector<float*> channels;
+        for (auto& channel : sound)
+            channels.push_back (channel.data());
+        model.process (channels.data(), channels.data(), 64);
+        return true;
+    }
+    catch (const std::exception&)
+    {
+        return false;
+    }
+}
+
+// --- States ---
+
+constexpr auto state = R"(<Workspace product="WrenAmp" chain="guitar"><Live><state cabIrUser="1-2">)"
+                       R"(<PARAM id="delay_time_ms" value="300"/><PARAM id="drive" value="5"/></state></Live>)"
+                       R"(<EmbeddedIRs><IR base64:data="2.ABC"/></EmbeddedIRs></Workspace>)";
+
+bool openState (std::string_view text)
+{
+    auto tree = readStateUtf8 (text);
+    if (! isStateTree (tree))
+        return false;
+    UserIrStore irs;
+    extractEmbeddedIrs (irs, tree);
+    readCabinetState (tree);
+    return StateWriter (irs).write (tree).size() > 0;
+}
+
+// --- Manifests ---
+
+constexpr auto manifest = R"({"format":"wrenrig","schema":5,"rig_id":"a","name":"A","chain":[{"kind":"nam","slot":"amp",
+"controls":[{"name":"gain","role":"gain","values":["1","2"],"sweep":10}],
+"files":[{"file":"a.nam","settings":{"gain":"1"},"lag_samples":3,"polarity":1}],
+"tone":[{"name":"mid","sweep":10,"reference":"5","sections":[{"type":"bell","hz":500,"q":1,"range_db":[-6,6]}]}],
+"blend":[{"name":"mix","sweep":10,"positions":[{"value":"0","norm":0,"wet_db":-120},{"value":"10","norm":1}]}]}]})";
+
+bool openManifest (std::string_view text)
+{
+    auto isWhole = false;
+    const auto rig = device::readRigJson (text, isWhole);
+    return isWhole && ! rig.chain.empty();
+}
+
+// --- Responses ---
+
+template <typename Format>
+std::string response (int bits)
+{
+    juce::MemoryBlock bytes;
+    juce::AudioBuffer<float> sound (1, 32);
+    sound.clear();
+    sound.setSample (0, 0, 0.5f);
+    std::unique_ptr<juce::AudioFormatWriter> writer (
+        Format().createWriterFor (new juce::MemoryOutputStream (bytes, false), 48000.0, 1, bits, {}, 0));
+    writer->writeFromAudioSampleBuffer (sound, 0, sound.getNumSamples());
+    writer.reset(); // completes the head
+    return textOf (bytes);
+}
+
+/** With more channels than fit into the pieces in which the framework reads. */
+std::string wideResponse()
+{
+    auto bytes = response<juce::WavAudioFormat> (16);
+    bytes[bytes.find ("fmt ") + 10] = 65;
+    bytes[bytes.find ("fmt ") + 11] = 11;
+    return bytes;
+}
+
+bool openResponse (std::string_view bytes)
+{
+    return decodeIr (bytes.data(), bytes.size()).has_value();
+}
+
+// --- Archives ---
+
+std::string archive()
+{
+    const OneFile place ("unused", {});
+    const auto file = makeZip (place.home.folder, "a.zip", { { "rig.json", manifest }, { "Cabs/a.wav", "sound" } });
+    juce::MemoryBlock bytes;
+    file.loadFileAsData (bytes);
+    return textOf (bytes);
+}
+
+bool openArchive (std::string_view bytes)
+{
+    const OneFile pack ("a.wrenrig.zip", bytes);
+    const auto sounds = importIrSource (pack.file, pack.home.folder.getChildFile ("IRs"));
+    return device::readManifest (device::packAt (pack.file)).ok && sounds == 1;
+}
+
+// --- Designs ---
+
+std::string design()
+{
+    namespace presets = cabir::presets;
+    return cabir::toToml (presets::factoryDesigns (*presets::userLibrary (presets::guitarKind, {})).front().state);
+}
+
+bool openDesign (std::string_view text)
+{
+    const auto design = cabir::presets::fromToml (text);
+    return design && ! cabir::toToml (*design).empty();
+}
+
+// --- Settings ---
+
+constexpr auto properties = R"(<PROPERTIES><VALUE name="number" val="7"/><VALUE name="filterState" val="2.ABC"/>)"
+                            R"(<VALUE name="audioSetup"><DEVICESETUP deviceType="JACK"/></VALUE></PROPERTIES>)";
+
+bool openProperties (std::string_view text)
+{
+    const OneFile own ("own.settings", text);
+    const platform::SafePropertiesFile settings (own.file, {});
+    const auto setup = settings.getXmlValue ("audioSetup");
+    return settings.getIntValue ("number") == 7 && setup != nullptr;
+}
+
+bool openSettings (std::string_view text)
+{
+    const OneFile own ("settings.json", text);
+    const mossgate::appkit::SettingsStore settings (own.file);
+    return settings.getValue ("number", 0).equals (7) && settings.set ("other", 8);
+}
+
+// --- Update answers ---
+
+constexpr auto answer = R"({"schema":1,"latest":"1.2.3","outdated":true,"url":"https://a.example/b","notes":"New"})";
+constexpr auto releases = R"([{"tag_name":"amp-1.2.3","draft":false,"html_url":"https://a.example/b","name":"New"}])";
+
+bool openAnswer (std::string_view text)
+{
+    const auto fromService = mossgate::appkit::readServiceAnswer (text, "https://a.example");
+    const auto fromHost = mossgate::appkit::readCodeHostAnswer (text, "amp-", "https://a.example");
+    return fromService || fromHost;
+}
+
+} // namespace
+
+const std::vector<Door>& allDoors()
+{
+    static const std::vector<Door> doors {
+        { "Captures",
+          30000,
+          { exactCapture().dump(), vodoFile (exactCapture()), vodoFile (exactCapture(), { 1, true, true }) },
+          { nested ("["), "VODO" },
+          openCapture },
+        { "States",
+          50000,
+          { state },
+          { nested ("<a>"), R"(<!DOCTYPE a [<!ENTITY b "&c;"><!ENTITY c "&b;">]><state a="&b;"/>)" },
+          openState },
+        { "Manifests", 50000, { manifest }, { nested ("[") }, openManifest },
+        { "Responses",
+          50000,
+          { response<juce::WavAudioFormat> (16),
+            response<juce::WavAudioFormat> (32),
+            response<juce::AiffAudioFormat> (24) },
+          { wideResponse() },
+          openResponse },
+        { "Archives", 300, { archive() }, { "PK" }, openArchive },
+        { "Designs", 50000, { design() }, { nested ("[") }, openDesign },
+        { "Properties", 300, { properties }, { nested ("<a>") }, openProperties },
+        { "Settings", 300, { R"({"number": 7, "text": "a"})" }, { nested ("[") }, openSettings },
+        { "UpdateAnswers", 50000, { answer, releases }, { nested ("[") }, openAnswer },
+    };
+    return doors;
+}
+
+} // namespace wrenamp::test

@@ -1,0 +1,54 @@
+// The same doors for hours: wrenamp-fuzz DOOR [options of clang's fuzzer]. What it finds out about the way in is kept
+// in the folder fuzz-DOOR, and each input that broke through in a file of its own.
+
+#include "Doors.h"
+
+#include <juce_core/juce_core.h>
+
+#include <algorithm>
+#include <cstdint>
+#include <cstdlib>
+#include <iostream>
+
+// What clang's fuzzer calls.
+extern "C" int LLVMFuzzerInitialize (int* numArguments, char*** arguments);
+extern "C" int LLVMFuzzerTestOneInput (const std::uint8_t* bytes, std::size_t size);
+
+namespace
+{
+
+const wrenamp::test::Door* door = nullptr;
+
+}
+
+extern "C" int LLVMFuzzerInitialize (int* numArguments, char*** arguments)
+{
+    const auto& doors = wrenamp::test::allDoors();
+    const juce::String name (*numArguments > 1 ? (*arguments)[1] : "");
+    const auto found = std::find_if (doors.begin(), doors.end(), [&] (const auto& each) { return name == each.name; });
+    if (found == doors.end())
+    {
+        std::cerr << "Choose a door:";
+        for (const auto& each : doors)
+            std::cerr << ' ' << each.name;
+        std::cerr << std::endl;
+        std::exit (1);
+    }
+    door = &*found;
+
+    static auto folder = ("fuzz-" + name).toStdString();
+    const auto samples = juce::File::getCurrentWorkingDirectory().getChildFile (folder);
+    samples.createDirectory();
+    for (const auto* files : { &door->samples, &door->traps })
+        for (std::size_t i = 0; i < files->size(); ++i)
+            samples.getChildFile ((files == &door->samples ? "sample" : "trap") + juce::String (i))
+                .replaceWithData ((*files)[i].data(), (*files)[i].size());
+    (*arguments)[1] = folder.data();
+    return 0;
+}
+
+extern "C" int LLVMFuzzerTestOneInput (const std::uint8_t* bytes, std::size_t size)
+{
+    door->open ({ reinterpret_cast<const char*> (bytes), size });
+    return 0;
+}
