@@ -161,10 +161,9 @@ private:
         if (copies.isEmpty())
             return;
 
-        juce::String text ("Some settings were damaged and start anew. All others are as they were.\n\nCopies of the "
-                           "damaged files are kept:");
-        for (const auto& copy : copies)
-            text << "\n" << copy.getFullPathName();
+        const auto text = "Some settings were damaged and start anew, all others are as they were.\n\nCopies of the "
+                          "damaged files are in this folder:\n"
+                          + copies[0].getParentDirectory().getFullPathName();
         if (juce::Desktop::getInstance().getDisplays().displays.isEmpty())
             std::cerr << text << std::endl;
         else
