@@ -79,6 +79,11 @@ float PitchEstimator::estimate (const AnalysisRing::Snapshot& snapshot, double l
     if (decimation == 0)
         return 0.0f;
 
+    // The filter passes silence on as silence: no need to listen closer.
+    const auto isQuiet = [floorAmplitude] (float sample) { return std::abs (sample) < 0.5 * floorAmplitude; };
+    if (std::all_of (snapshot.begin(), snapshot.end(), isQuiet))
+        return 0.0f;
+
     decimate (snapshot);
     const auto length = static_cast<int> (signal.size());
     const auto mean = std::accumulate (signal.begin(), signal.end(), 0.0) / length;

@@ -1,6 +1,7 @@
 #include "kit/ShowingTimer.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 namespace wrenamp
@@ -25,47 +26,108 @@ bool isMinimised (const juce::ComponentPeer* window)
     return answer;
 }
 
-/** All there are, on the message thread. */
-std::vector<ShowingTimer*>& allTimers()
+} // namespace
+
+bool isInSight (const juce::Component& component)
 {
-    static std::vector<ShowingTimer*> timers;
-    return timers;
+    const auto* shown = &component;
+    while (shown != nullptr && shown->isVisible())
+        shown = shown->getParentComponent();
+    return shown == nullptr;
 }
 
-} // namespace
+/** Wakes the program once for all that is due. */
+class ShowingTimer::Clock final : private juce::Timer
+{
+public:
+    void add (ShowingTimer& timer)
+    {
+        timer.dueMs = juce::Time::getMillisecondCounterHiRes() + timer.periodMs;
+        timers.push_back (&timer);
+        follow();
+    }
+
+    void remove (ShowingTimer& timer)
+    {
+        std::erase (timers, &timer);
+        follow();
+    }
+
+    /** A tick may build controls anew, and their timers with them. */
+    template <typename Visitor>
+    void visit (Visitor&& visitor)
+    {
+        for (auto* const timer : std::vector (timers))
+            if (std::find (timers.begin(), timers.end(), timer) != timers.end())
+                visitor (*timer);
+    }
+
+private:
+    /** As often as the busiest one wants. */
+    void follow()
+    {
+        if (timers.empty())
+            return stopTimer();
+        const auto shortest =
+            (*std::min_element (
+                 timers.begin(), timers.end(), [] (const auto* a, const auto* b) { return a->periodMs < b->periodMs; }))
+                ->periodMs;
+        if (const auto interval = static_cast<int> (shortest); interval != getTimerInterval() || ! isTimerRunning())
+            startTimer (interval);
+    }
+
+    void timerCallback() override
+    {
+        const juce::SharedResourcePointer<Clock> alive; // the last timer may go in its own tick
+        const auto now = juce::Time::getMillisecondCounterHiRes() + 0.5 * getTimerInterval();
+        visit (
+            [now] (ShowingTimer& timer)
+            {
+                if (timer.dueMs > now)
+                    return;
+                timer.dueMs = std::max (timer.dueMs + timer.periodMs, now); // what was missed is not made up for
+                timer.run();
+            });
+    }
+
+    std::vector<ShowingTimer*> timers;
+};
 
 ShowingTimer::ShowingTimer (juce::Component& watched,
                             int hz,
                             std::function<void()> onTick,
                             std::atomic<bool>* isWatched)
-    : ComponentMovementWatcher (&watched), ticksPerSecond (hz), tick (std::move (onTick)), watchedFlag (isWatched)
+    : ComponentMovementWatcher (&watched), periodMs (1000.0 / hz), tick (std::move (onTick)), watchedFlag (isWatched)
 {
-    allTimers().push_back (this);
     componentVisibilityChanged();
 }
 
 ShowingTimer::~ShowingTimer()
 {
+    setTicking (false);
     setWatched (false);
-    std::erase (allTimers(), this);
 }
 
 void ShowingTimer::tickAll()
 {
-    // A tick may build controls anew, and their timers with them.
-    for (auto* timer : std::vector (allTimers()))
-        if (std::count (allTimers().begin(), allTimers().end(), timer) > 0 && timer->isTicking())
-            timer->tick();
+    juce::SharedResourcePointer<Clock>()->visit ([] (ShowingTimer& timer) { timer.tick(); });
 }
 
 void ShowingTimer::componentVisibilityChanged()
 {
     const auto showing = getComponent()->isShowing();
     setWatched (showing);
-    if (showing)
-        startTimerHz (ticksPerSecond);
+    setTicking (showing);
+}
+
+void ShowingTimer::setTicking (bool shouldTick)
+{
+    if (std::exchange (ticking, shouldTick) == shouldTick)
+        return;
+    if (shouldTick)
+        clock->add (*this);
     else
-        stopTimer();
+        clock->remove (*this);
 }
 
 void ShowingTimer::setWatched (bool isShowing) noexcept
@@ -74,7 +136,7 @@ void ShowingTimer::setWatched (bool isShowing) noexcept
         watchedFlag->store (isShowing, std::memory_order_relaxed);
 }
 
-void ShowingTimer::timerCallback()
+void ShowingTimer::run()
 {
     // A minimised window hides its components without telling them; of hidden parents the watcher hears.
     const auto seen = ! isMinimised (getComponent()->getPeer());

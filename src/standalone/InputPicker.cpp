@@ -9,6 +9,7 @@
 #include "standalone/StandaloneHolder.h"
 #include "tables/Options.h"
 
+#include <atomic>
 #include <algorithm>
 #include <array>
 
@@ -81,6 +82,7 @@ public:
     void audioDeviceStarting (juce::AudioIODevice* device) override
     {
         mixer.prepare (maskOf (device->getActiveInputChannels()), device->getCurrentSampleRate());
+        isNewDevice = true;
     }
 
     void pickInputs (const float* const* deviceInputs,
@@ -160,7 +162,9 @@ private:
             return;
         }
 
-        inputCount = std::min (maxInputs, device->getInputChannelNames().size());
+        // A sound server takes its time to name them.
+        if (isNewDevice.exchange (false))
+            inputCount = std::min (maxInputs, device->getInputChannelNames().size());
         active = maskOf (device->getActiveInputChannels());
         const auto name = holder->deviceManager.getAudioDeviceSetup().inputDeviceName;
         if (name != deviceName)
@@ -282,6 +286,7 @@ private:
     InputMixer mixer;
     juce::String deviceName;
     int inputCount = 0;
+    std::atomic<bool> isNewDevice { true };
     InputMask active = 0;
     InputPick monoPick;
     InputPick stereoPick { InputPick::Mode::Stereo, 0, 1 };

@@ -238,18 +238,27 @@ void ScopeViews::keepTagsShown (bool shouldKeep)
 
 void ScopeViews::fadeTags()
 {
-    // While the block is off, a shield lies over it and has the mouse.
-    const auto* const block = getParentComponent();
-    const auto pointed =
-        isMouseOver (true)
-        || (block != nullptr && block->isMouseOver (true) && getLocalBounds().contains (getMouseXYRelative()));
-    const auto shown = tagsKept || (theater == nullptr && pointed);
+    const auto shown = tagsKept || (theater == nullptr && pointer.isOver());
     tagLevel = juce::jlimit (0.0f, 1.0f, tagLevel + (shown ? fadeIn : fadeOut));
     for (auto* tag : std::initializer_list<juce::Component*> { &halfTag, &expandTag, &pageTag })
     {
         tag->setAlpha (tagLevel);
         tag->setInterceptsMouseClicks (tagLevel > 0.01f, false);
     }
+}
+
+void ScopeViews::Pointer::watch (juce::Component* newBlock)
+{
+    if (block != nullptr)
+        block->removeMouseListener (this);
+    block = newBlock;
+    if (block != nullptr)
+        block->addMouseListener (this, true);
+}
+
+void ScopeViews::Pointer::follow (const juce::MouseEvent& event)
+{
+    over = area.isVisible() && area.getLocalBounds().contains (event.getEventRelativeTo (&area).getPosition());
 }
 
 } // namespace wrenamp

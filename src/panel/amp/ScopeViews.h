@@ -65,6 +65,28 @@ private:
     void openTheater();
     void chooseMode (int eqMode);
     void fadeTags();
+    void parentHierarchyChanged() override { pointer.watch (getParentComponent()); }
+
+    /** Hears of the pointer from the block, whose shield has it while the block is off. */
+    class Pointer final : private juce::MouseListener
+    {
+    public:
+        explicit Pointer (juce::Component& component) : area (component) {}
+        ~Pointer() override { watch (nullptr); }
+
+        void watch (juce::Component* newBlock);
+        bool isOver() const noexcept { return over; }
+
+    private:
+        void mouseMove (const juce::MouseEvent& event) override { follow (event); }
+        void mouseEnter (const juce::MouseEvent& event) override { follow (event); }
+        void mouseExit (const juce::MouseEvent& event) override { follow (event); }
+        void follow (const juce::MouseEvent&);
+
+        juce::Component& area;
+        juce::Component::SafePointer<juce::Component> block;
+        bool over = false;
+    };
 
     AmpProcessor& amp;
     EqSection& eq;
@@ -73,6 +95,7 @@ private:
     int view = equaliser;
     float tagLevel = 0.0f; // 0: out of sight
     bool tagsKept = false;
+    Pointer pointer { *this };
     ShowingTimer timer;
 };
 

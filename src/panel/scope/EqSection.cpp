@@ -163,7 +163,7 @@ void EqSection::tick()
     // A device can keep the equaliser flat and still have nothing to turn itself.
     bands.setIdle (! response.isDeviceTone() && response.isKeptFlat());
 
-    if (! curve.isShowing())
+    if (! isInSight (curve))
         return;
     const auto spectraMoved = before.poll (amp.chain.amp.beforeEqualiser) | after.poll (amp.chain.amp.afterEqualiser);
     const auto wereShown = std::exchange (spectraShown, showsSpectra.load (std::memory_order_relaxed));
