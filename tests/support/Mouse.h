@@ -6,24 +6,29 @@
 namespace wrenamp::support
 {
 
-inline void press (juce::Component& component, juce::Point<int> place, juce::ModifierKeys modifiers = {})
+inline juce::MouseEvent mouseAt (juce::Component& component, juce::Point<int> place, juce::ModifierKeys modifiers = {})
 {
     const auto now = juce::Time::getCurrentTime();
-    component.mouseDown ({ juce::Desktop::getInstance().getMainMouseSource(),
-                           place.toFloat(),
-                           modifiers,
-                           juce::MouseInputSource::defaultPressure,
-                           juce::MouseInputSource::defaultOrientation,
-                           juce::MouseInputSource::defaultRotation,
-                           juce::MouseInputSource::defaultTiltX,
-                           juce::MouseInputSource::defaultTiltY,
-                           &component,
-                           &component,
-                           now,
-                           place.toFloat(),
-                           now,
-                           1,
-                           false });
+    return { juce::Desktop::getInstance().getMainMouseSource(),
+             place.toFloat(),
+             modifiers,
+             juce::MouseInputSource::defaultPressure,
+             juce::MouseInputSource::defaultOrientation,
+             juce::MouseInputSource::defaultRotation,
+             juce::MouseInputSource::defaultTiltX,
+             juce::MouseInputSource::defaultTiltY,
+             &component,
+             &component,
+             now,
+             place.toFloat(),
+             now,
+             1,
+             false };
+}
+
+inline void press (juce::Component& component, juce::Point<int> place, juce::ModifierKeys modifiers = {})
+{
+    component.mouseDown (mouseAt (component, place, modifiers));
 }
 
 } // namespace wrenamp::support

@@ -174,7 +174,7 @@ TEST_F (DeviceScopeTest, TheEnlargedViewClosesByKeyAndByClick)
         if (byKey)
             theater->keyPressed (juce::KeyPress (juce::KeyPress::escapeKey));
         else
-            support::press (*theater, { 100, 100 });
+            theater->mouseUp (support::mouseAt (*theater, { 100, 100 }));
         EXPECT_NE (theater, nullptr) << "not while it handles the event";
         EXPECT_TRUE (serveMessagesUntil ([&] { return theater == nullptr; }));
     }
