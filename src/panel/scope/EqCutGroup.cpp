@@ -26,18 +26,8 @@ void SlopeCombo::mouseDown (const juce::MouseEvent& event)
 void SlopeCombo::paint (juce::Graphics& g)
 {
     const auto area = getLocalBounds().toFloat();
-    const auto font = makeUiFont (13.0f);
-    const auto width = trackedTextWidth (text, font, 0.04f) + 2.0f;
-
-    // A long text ends at the arrow and may begin outside.
-    const auto room = area.withWidth (std::max (area.getWidth() - 11.0f, 0.0f));
     g.setColour (theme::txDim);
-    drawTrackedText (g,
-                     text,
-                     font,
-                     juce::Justification::centred,
-                     width < room.getWidth() ? room : room.withLeft (room.getRight() - 1.0f - width),
-                     0.04f);
+    drawCaption (g, text, 13.0f, area.withTrimmedRight (std::min (area.getWidth(), 11.0f)), 0.04f);
 
     const auto middle = area.getCentreY(), right = area.getRight();
     juce::Path arrow;
@@ -56,7 +46,6 @@ EqCutGroup::EqCutGroup (const juce::String& name, juce::Colour colour) : caption
     caption.setColour (juce::Label::textColourId, theme::txDim);
     caption.setJustificationType (juce::Justification::centred);
     caption.setInterceptsMouseClicks (false, false);
-    slope.setPaintingIsUnclipped (true);
     for (auto* child : std::initializer_list<juce::Component*> { &caption, &slope, &power })
         addAndMakeVisible (child);
 }
