@@ -17,6 +17,7 @@ constexpr float columnWidth = 8.0f;
 constexpr float outColumnX = 14.0f;
 constexpr int handZone = 11; // from here on to the right
 constexpr float margin = 2.0f;
+constexpr float smoothNotch = 0.1f; // of a smooth wheel, for one step
 
 } // namespace
 
@@ -149,7 +150,12 @@ void LevelColumns::mouseWheelMove (const juce::MouseEvent& event, const juce::Mo
 {
     if (event.x < handZone || juce::approximatelyEqual (wheel.deltaY, 0.0f))
         return;
-    const auto up = (wheel.deltaY > 0.0f) != wheel.isReversed;
+
+    // A touchpad tells of each turn in dozens of small ones.
+    wheelTravel = wheel.isSmooth ? wheelTravel + wheel.deltaY : wheel.deltaY;
+    if (wheel.isSmooth && std::abs (wheelTravel) < smoothNotch)
+        return;
+    const auto up = (std::exchange (wheelTravel, 0.0f) > 0.0f) != wheel.isReversed;
     volumeLink.setValueAsCompleteGesture (
         volume.getNormalisableRange().snapToLegalValue (volumeDb() + (up ? 0.5f : -0.5f)));
 }

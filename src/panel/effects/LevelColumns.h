@@ -49,6 +49,7 @@ private:
     bool pointsAtOut = false;
     bool dragging = false;
     float volumeAtPress = 0.0f;
+    float wheelTravel = 0.0f; // of a smooth wheel, on its way to the next step
     ShowingTimer timer { *this, 30, [this] { tick(); } };
 };
 

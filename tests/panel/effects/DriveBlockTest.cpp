@@ -49,6 +49,9 @@ TEST_F (DriveBlockTest, SetsTheVolumeByHandWheelAndTyping)
     EXPECT_FLOAT_EQ (typeVolume ("1,5"), 1.5f);
     EXPECT_FLOAT_EQ (typeVolume ("loud"), 1.5f);
     EXPECT_FLOAT_EQ (typeVolume ("-40"), -12.0f);
+
+    window->turnWheel (levels, { 18.0f, middle.y }, 1.0f);
+    EXPECT_FLOAT_EQ (get (ids::driveVolume), -11.5f);
 }
 
 } // namespace
