@@ -163,6 +163,7 @@ void Footer::openLoadBreakdown()
 
     auto content = std::make_unique<LoadBreakdown> (processor);
     breakdown = content.get();
+    content->setTransform (juce::AffineTransform::scale (getApproximateScaleFactorForComponent (this))); // as menus do
     auto& box = juce::CallOutBox::launchAsynchronously (std::move (content), loadTarget.getScreenBounds(), nullptr);
 
     const auto window = getTopLevelComponent()->getScreenBounds();
