@@ -464,7 +464,10 @@ void CabinetBlock::rescanUserIrs()
 
 bool CabinetBlock::isInterestedInFileDrag (const juce::StringArray& paths)
 {
-    return std::any_of (paths.begin(), paths.end(), [] (const auto& path) { return isIrSource (juce::File (path)); });
+    // Behind an open menu the drop would never arrive, and its frame would stay.
+    return ! isCurrentlyBlockedByAnotherModalComponent()
+           && std::any_of (
+               paths.begin(), paths.end(), [] (const auto& path) { return isIrSource (juce::File (path)); });
 }
 
 void CabinetBlock::fileDragEnter (const juce::StringArray&, int, int)

@@ -104,8 +104,11 @@ void DeviceListView::importPaths (const juce::StringArray& paths)
 
 bool DeviceListView::isInterestedInFileDrag (const juce::StringArray& paths)
 {
-    return std::any_of (
-        paths.begin(), paths.end(), [] (const auto& path) { return device::isDeviceSource (juce::File (path)); });
+    // Behind an open box the drop would never arrive, and its frame would stay.
+    return ! isCurrentlyBlockedByAnotherModalComponent()
+           && std::any_of (paths.begin(),
+                           paths.end(),
+                           [] (const auto& path) { return device::isDeviceSource (juce::File (path)); });
 }
 
 void DeviceListView::fileDragEnter (const juce::StringArray&, int, int)

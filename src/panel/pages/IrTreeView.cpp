@@ -375,7 +375,10 @@ void IrTreeView::setAim (const juce::File& folder)
 
 bool IrTreeView::isInterestedInFileDrag (const juce::StringArray& paths)
 {
-    return std::any_of (paths.begin(), paths.end(), [] (const auto& path) { return isIrSource (juce::File (path)); });
+    // Behind an open box the drop would never arrive, and its frame would stay.
+    return ! isCurrentlyBlockedByAnotherModalComponent()
+           && std::any_of (
+               paths.begin(), paths.end(), [] (const auto& path) { return isIrSource (juce::File (path)); });
 }
 
 void IrTreeView::fileDragMove (const juce::StringArray&, int x, int y)
