@@ -350,9 +350,10 @@ void IrWaveView::paintGuides (juce::Graphics& g) const
         g.setColour (juce::Colour (0x30ffffff));
         g.fillRect (x - 0.5f, 0.0f, 1.0f, height);
         g.setColour (juce::Colour (0xaab2b2ba));
+        const auto isAtEdge = x + 22.0f > width; // the number would be cut off behind the line
         g.drawText (juce::String (juce::roundToInt (mark)),
-                    juce::Rectangle<float> (x + 2.0f, 1.0f, 32.0f, 11.0f),
-                    juce::Justification::topLeft,
+                    juce::Rectangle<float> (isAtEdge ? x - 34.0f : x + 2.0f, 1.0f, 32.0f, 11.0f),
+                    isAtEdge ? juce::Justification::topRight : juce::Justification::topLeft,
                     false);
     }
 }
