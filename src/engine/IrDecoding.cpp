@@ -43,7 +43,8 @@ juce::MemoryBlock withoutExtras (std::string_view file)
     {
         const auto name = file.substr (place, 4);
         const auto length = lengthAt (place + 4);
-        const auto isFormat = name == "fmt " || name == "COMM";
+        // A second format could take the size of the frames away again, by which the framework divides.
+        const auto isFormat = ! hasFormat && (name == "fmt " || name == "COMM");
         hasFormat = hasFormat || isFormat;
         // Samples in front of their format would be cut into frames of no known size.
         if (isFormat || name == "ds64" || (hasFormat && (name == "data" || name == "SSND")))
@@ -58,9 +59,9 @@ juce::MemoryBlock withoutExtras (std::string_view file)
 
 bool isPlausible (const juce::AudioFormatReader& reader)
 {
-    return reader.numChannels >= 1 && reader.numChannels <= maxChannels && reader.bitsPerSample <= 32
-           && reader.sampleRate >= 8000.0 && reader.sampleRate <= 768000.0 && reader.lengthInSamples >= 1
-           && static_cast<double> (reader.lengthInSamples) <= 5.0 * reader.sampleRate;
+    return reader.numChannels >= 1 && reader.numChannels <= maxChannels && reader.bitsPerSample >= 8
+           && reader.bitsPerSample <= 32 && reader.sampleRate >= 8000.0 && reader.sampleRate <= 768000.0
+           && reader.lengthInSamples >= 1 && static_cast<double> (reader.lengthInSamples) <= 5.0 * reader.sampleRate;
 }
 
 } // namespace
