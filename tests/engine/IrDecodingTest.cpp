@@ -50,11 +50,13 @@ TEST (IrDecoding, TakesWhatACabinetCanPlay)
     // The framework reserves room for as many markers as the chunk claims.
     const auto cue = chunk ("cue ", juce::MemoryBlock (4, true), 0x70000000);
     const auto note = chunk ("bext", juce::MemoryBlock (8, true), 8);
+    const auto emptyFrames = chunk ("fmt ", juce::MemoryBlock (16, true), 16);
 
     const std::tuple<const char*, juce::MemoryBlock, bool> cases[] = {
         { "a plain file", wav (good), true },
         { "a quiet one", wav ({ 1e-9f, 0.0f }), true },
         { "one with notes", wav (good, 1, note), true },
+        { "one with a second format, of frames without a size", wav (good, 1, emptyFrames), true },
         { "four channels", wav (good, 4), true },
         { "more channels than the framework can read", wav (good, 2881), false },
         { "markers that are not there", wav (good, 1, cue), false },
