@@ -4,6 +4,7 @@
 #include "engine/BinaryText.h"
 #include "engine/StateBlock.h"
 #include "kit/BrandLogo.h"
+#include "kit/ShowingTimer.h"
 #include "platform/OwnFiles.h"
 #include "platform/Platform.h"
 #include "standalone/InputPicker.h"
@@ -54,6 +55,8 @@ public:
 
 private:
     void paintOverChildren (juce::Graphics&) override { wasSeen = true; }
+
+    ShowingTimer input { *this, 30, [] { platform::handleWaitingInput(); } };
 };
 
 class StandaloneApp final : public juce::JUCEApplication, private juce::Timer

@@ -1,5 +1,10 @@
 #include "platform/Platform.h"
 
+#include <juce_events/juce_events.h>
+#if JUCE_LINUX
+#include <juce_events/native/juce_linux_EventLoopInternal.h>
+#endif
+
 #include <algorithm>
 #include <atomic>
 #include <cerrno>
@@ -9,6 +14,7 @@
 #include <fcntl.h>
 #include <pthread.h>
 #include <sys/resource.h>
+#include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -214,6 +220,21 @@ void playInRealTime() noexcept
 bool mayPlayInRealTime() noexcept
 {
     return realTime.load (std::memory_order_relaxed);
+}
+
+void handleWaitingInput()
+{
+#if JUCE_LINUX
+    for (const auto connection : juce::LinuxEventLoopInternal::getRegisteredFds())
+    {
+        // The other one is the framework's own queue of messages, a pair of sockets without names.
+        sockaddr_storage peer {};
+        socklen_t length = sizeof (peer);
+        if (getpeername (connection, reinterpret_cast<sockaddr*> (&peer), &length) == 0
+            && length > sizeof (sa_family_t))
+            juce::LinuxEventLoopInternal::invokeEventLoopCallbackForFd (connection);
+    }
+#endif
 }
 
 void quietenSoundServer()

@@ -39,6 +39,11 @@ void playInRealTime() noexcept;
 /** False when that failed last: other programs can make the sound stutter then. */
 bool mayPlayInRealTime() noexcept;
 
+/** Handles what player and display have sent. While the framework paints, it may take clicks and keys off the
+   connection and then leave them lying until the next one comes, so a program with a window calls this again and again.
+ */
+void handleWaitingInput();
+
 /** From here on the sound server's library no longer tells the terminal about every attempt to reach the server. */
 void quietenSoundServer();
 
