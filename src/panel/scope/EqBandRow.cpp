@@ -1,6 +1,7 @@
 #include "panel/scope/EqBandRow.h"
 
 #include "kit/Drawing.h"
+#include "kit/ValueText.h"
 #include "tables/Palette.h"
 
 #include <algorithm>
@@ -67,8 +68,7 @@ std::unique_ptr<Knob> EqBandRow::makeKnob (std::size_t index)
         else
         {
             knob->textForValue = [] (double position) { return juce::String (10.0 * position, 1); };
-            knob->valueForText = [] (const juce::String& text)
-            { return text.retainCharacters ("+-.0123456789").getDoubleValue() / 10.0; };
+            knob->valueForText = [] (const juce::String& text) { return typedNumber (text).getDoubleValue() / 10.0; };
             knob->setTooltip (band.label + ":   the device's own control, as captured, 0 to 10");
         }
     }
