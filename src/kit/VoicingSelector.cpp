@@ -48,6 +48,11 @@ int VoicingSelector::preferredWidth() const
     return juce::roundToInt (text) + (interactive ? 34 : 20);
 }
 
+juce::String VoicingSelector::getTooltip()
+{
+    return getWidth() < preferredWidth() ? currentText() : juce::String();
+}
+
 void VoicingSelector::setHover (bool isOver)
 {
     if (hover != isOver)

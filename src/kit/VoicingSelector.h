@@ -11,7 +11,7 @@ namespace wrenamp
 
 /** A compact choice: the current item's text in a box, in the colour of its level, and a menu of all items behind it.
  */
-class VoicingSelector final : public juce::Component
+class VoicingSelector final : public juce::Component, public juce::TooltipClient
 {
 public:
     struct Item
@@ -30,6 +30,9 @@ public:
 
     /** The width that shows the current text in full. */
     int preferredWidth() const;
+
+    /** The text, where there is no room for it in full. */
+    juce::String getTooltip() override;
 
     void mouseMove (const juce::MouseEvent&) override;
     void mouseExit (const juce::MouseEvent&) override;
