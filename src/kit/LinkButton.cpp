@@ -1,24 +1,24 @@
 #include "kit/LinkButton.h"
 
-#include "kit/Tell.h"
 #include "platform/Platform.h"
 
 namespace mossgate::appkit
 {
 
-LinkButton::LinkButton (const juce::String& text, const juce::URL& page, juce::Colour colour, const juce::Font& font)
+LinkButton::LinkButton (const juce::String& text,
+                        const juce::URL& page,
+                        juce::Colour colour,
+                        const juce::Font& textFont)
     : HyperlinkButton (text, page)
 {
     setColour (textColourId, colour);
-    setFont (font, false, juce::Justification::centredLeft);
+    setFont (textFont, false, juce::Justification::centredLeft);
     setTooltip ({}); // whoever shows it says where it leads
 }
 
 void LinkButton::clicked()
 {
-    if (onOpen)
-        wrenamp::tell (onOpen);
-    else if (! getURL().isEmpty())
+    if (! getURL().isEmpty())
         juce::ignoreUnused (wrenamp::platform::openLink (getURL()));
 }
 

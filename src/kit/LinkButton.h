@@ -2,8 +2,6 @@
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
-#include <functional>
-
 namespace mossgate::appkit
 {
 
@@ -12,8 +10,6 @@ class LinkButton final : public juce::HyperlinkButton
 {
 public:
     LinkButton (const juce::String& text, const juce::URL&, juce::Colour, const juce::Font&);
-
-    std::function<void()> onOpen; // in place of the user's browser
 
 private:
     void clicked() override;

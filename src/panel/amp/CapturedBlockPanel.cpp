@@ -192,11 +192,11 @@ void CapturedBlockPanel::showLoudnessTag (bool shouldShow)
 
 void CapturedBlockPanel::layoutBody (juce::Rectangle<int> body)
 {
-    const auto title = titleArea();
-    headerNotch =
-        title.withSizeKeepingCentre (std::min (deviceSelector.preferredWidth(), title.getWidth()), title.getHeight());
+    const auto titleRow = titleArea();
+    headerNotch = titleRow.withSizeKeepingCentre (std::min (deviceSelector.preferredWidth(), titleRow.getWidth()),
+                                                  titleRow.getHeight());
     deviceSelector.setBounds (headerNotch);
-    loudness.place (title.withLeft (headerNotch.getRight() + 12).toFloat());
+    loudness.place (titleRow.withLeft (headerNotch.getRight() + 12).toFloat());
 
     bodyArea = body;
     setFaceVisible (! views.isEnlarged());
