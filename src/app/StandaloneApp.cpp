@@ -82,7 +82,7 @@ public:
         options.osxLibrarySubFolder = "Application Support";
         settingsFile =
             std::make_unique<platform::SafePropertiesFile> (folder.getChildFile ("standalone.settings"), options);
-        if (const auto sound = settingsFile->getValue (soundKey); sound.isNotEmpty() && ! isSound (sound))
+        if (const auto setup = settingsFile->getValue (soundKey); setup.isNotEmpty() && ! isSound (setup))
             settingsFile->setAsideAndRemove (soundKey);
 
         if (juce::Desktop::getInstance().getDisplays().displays.isEmpty())

@@ -111,9 +111,9 @@ bool SignalChain::isMono (const ChainSettings& settings) const noexcept
 float SignalChain::boostGainFor (const ChainSettings& settings, bool ampOn) const noexcept
 {
     // A bass has no boost switch: its amplifier always plays with the boost.
-    const std::array switches { settings.boosted, settings.selector1On, settings.selector2On };
+    const std::array boosts { settings.boosted, settings.selector1On, settings.selector2On };
     const auto boostSwitch = static_cast<std::size_t> (boostSelector.load (std::memory_order_relaxed) + 1);
-    const auto boosted = ampOn && (product.isBass() || switches[boostSwitch]);
+    const auto boosted = ampOn && (product.isBass() || boosts[boostSwitch]);
     return boosted ? juce::Decibels::decibelsToGain (settings.boostDb) : 1.0f;
 }
 

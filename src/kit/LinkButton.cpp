@@ -5,11 +5,11 @@
 namespace mossgate::appkit
 {
 
-LinkButton::LinkButton (const juce::String& text,
+LinkButton::LinkButton (const juce::String& label,
                         const juce::URL& page,
                         juce::Colour colour,
                         const juce::Font& textFont)
-    : HyperlinkButton (text, page)
+    : HyperlinkButton (label, page)
 {
     setColour (textColourId, colour);
     setFont (textFont, false, juce::Justification::centredLeft);

@@ -79,10 +79,10 @@ juce::Array<juce::File> takeNewCopies()
     return std::exchange (newCopies, {});
 }
 
-SafePropertiesFile::SafePropertiesFile (const juce::File& file, const Options& options)
-    : PropertiesFile (withoutHarm (file), options)
+SafePropertiesFile::SafePropertiesFile (const juce::File& ownFile, const Options& fileOptions)
+    : PropertiesFile (withoutHarm (ownFile), fileOptions)
 {
-    if (! isValidFile() && mend (file, viewOf (file.loadFileAsString())))
+    if (! isValidFile() && mend (ownFile, viewOf (ownFile.loadFileAsString())))
         reload();
 
     // Values may hold XML themselves, which is parsed when it is asked for and at every save.

@@ -486,7 +486,7 @@ void CabinetBlock::filesDropped (const juce::StringArray& paths, int, int)
 {
     fileDragExit (paths);
     userIrs.rescan();
-    const auto before = userIrs.getFiles();
+    const auto known = userIrs.getFiles();
 
     int imported = 0;
     for (const auto& path : paths)
@@ -496,7 +496,7 @@ void CabinetBlock::filesDropped (const juce::StringArray& paths, int, int)
 
     rescanUserIrs();
     for (const auto& file : userIrs.getFiles())
-        if (! before.contains (file) && pickFile (file))
+        if (! known.contains (file) && pickFile (file))
             return;
 }
 
