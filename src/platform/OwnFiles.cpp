@@ -51,8 +51,9 @@ juce::File withoutHarm (const juce::File& file)
 
 bool isXmlHarmless (std::string_view text)
 {
-    // Our own texts have some hundred elements.
-    return std::count (text.begin(), text.end(), '<') <= 4000 && text.find ("<!DOCTYPE") == text.npos;
+    // Our own texts have some hundred elements. A letter that was cut off would lead the parser past the text's end.
+    return std::count (text.begin(), text.end(), '<') <= 4000 && text.find ("<!DOCTYPE") == text.npos
+           && juce::CharPointer_UTF8::isValidString (text.data(), static_cast<int> (text.size()));
 }
 
 void setAside (const juce::File& file)
