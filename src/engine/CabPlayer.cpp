@@ -1,6 +1,6 @@
 #include "engine/CabPlayer.h"
 
-#include "engine/IrDecoding.h"
+#include <utility>
 
 namespace wrenamp
 {
@@ -46,22 +46,22 @@ void CabPlayer::play (std::shared_ptr<const juce::MemoryBlock> bytes,
                       const juce::String& label,
                       bool fromState)
 {
-    if (decodeIr (bytes->getData(), bytes->getSize()))
-        install ({ std::move (bytes), std::move (parts), label, fromState });
+    if (auto decoded = decodeIr (bytes->getData(), bytes->getSize()))
+        install ({ std::move (bytes), std::move (parts), label, fromState }, std::move (*decoded));
 }
 
 void CabPlayer::playSilence (const juce::String& label)
 {
-    install ({ nullptr, nullptr, label, true });
+    install ({ nullptr, nullptr, label, true }, { { 0.0f } });
 }
 
-void CabPlayer::install (InstalledIr now)
+void CabPlayer::install (InstalledIr now, DecodedIr decoded)
 {
     now.changes = installed.changes + 1;
     installed = std::move (now);
     {
         const juce::ScopedLock hold (requestLock);
-        request.bytes = installed.bytes;
+        request.response = std::move (decoded);
     }
     queueWork();
 }
@@ -92,23 +92,15 @@ void CabPlayer::queueWork()
 void CabPlayer::fulfil()
 {
     const juce::ScopedLock hold (responseLock);
-    const auto wanted = [this]
+    auto wanted = [this]
     {
         const juce::ScopedLock holdRequest (requestLock);
-        auto current = request;
-        request.bytes.reset();
-        request.queued = false;
-        return current;
+        return std::exchange (request, { std::nullopt, request.settings });
     }();
 
     response.setSettings (wanted.settings);
-    if (wanted.bytes)
-    {
-        const auto& bytes = *wanted.bytes;
-        auto ir = bytes == nullptr ? DecodedIr { { 0.0f } } : decodeIr (bytes->getData(), bytes->getSize());
-        if (ir)
-            response.load (std::move (ir->samples), ir->sampleRate);
-    }
+    if (wanted.response)
+        response.load (std::move (wanted.response->samples), wanted.response->sampleRate);
     convolver.commitPending();
 }
 

@@ -3,6 +3,7 @@
 #include "cabir/CabRender.h"
 #include "capture/PoolWork.h"
 #include "dsp/CabResponse.h"
+#include "engine/IrDecoding.h"
 
 #include <juce_core/juce_core.h>
 
@@ -53,12 +54,12 @@ private:
     /** What the response is to become. */
     struct Request
     {
-        std::optional<std::shared_ptr<const juce::MemoryBlock>> bytes; // nothing: as it is, null: silence
+        std::optional<DecodedIr> response; // nothing: it stays as it is
         dsp::CabSettings settings;
         bool queued = false; // the pool will look at it
     };
 
-    void install (InstalledIr);
+    void install (InstalledIr, DecodedIr);
     void queueWork();
     void fulfil();
 
