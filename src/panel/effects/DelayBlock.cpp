@@ -6,6 +6,7 @@
 #include "kit/Menu.h"
 #include "kit/Shown.h"
 #include "kit/ValueText.h"
+#include "panel/effects/ValueKnob.h"
 #include "tables/Options.h"
 
 #include <utility>
@@ -37,13 +38,7 @@ DelayBlock::DelayBlock (AmpProcessor& processor)
     tapButton.onClick = [this] { tap(); };
 
     const auto add = [this] (Knob& knob, const char* id, const juce::String& tooltip)
-    {
-        knob.showValueRow();
-        knob.textForValue = wholeText;
-        knob.setTooltip (tooltip);
-        links.link (knob, id);
-        addAndMakeVisible (knob);
-    };
+    { addValueKnob (*this, links, knob, id, tooltip); };
     add (mix, ids::delayMix, "MIX:   how loud the echoes ride over the dry, which stays untouched");
     add (repeats, ids::delayRepeats, "REPS:   how much of every echo comes back for another, in percent");
     add (dark, ids::delayDark, "DARK:   how much darker every repeat comes back, in percent");

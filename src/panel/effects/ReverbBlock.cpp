@@ -9,6 +9,7 @@
 #include "kit/ValueText.h"
 #include "panel/block/FrequencyScale.h"
 #include "panel/effects/PictureParts.h"
+#include "panel/effects/ValueKnob.h"
 #include "tables/Options.h"
 
 #include <cmath>
@@ -31,13 +32,7 @@ ReverbBlock::ReverbBlock (AmpProcessor& processor)
     addAndMakeVisible (view);
 
     const auto add = [this] (Knob& knob, const char* id, const juce::String& tooltip)
-    {
-        knob.showValueRow();
-        knob.textForValue = wholeText;
-        knob.setTooltip (tooltip);
-        links.link (knob, id);
-        addAndMakeVisible (knob);
-    };
+    { addValueKnob (*this, links, knob, id, tooltip); };
     add (mix, ids::reverbMix, "MIX:   how much of the room rides over the dry");
     add (decay, ids::reverbDecay, "DECAY:   how long the tail rings, times the character's own");
     add (preDelay, ids::reverbPredelay, "PRE:   the tail held back so the attack stays dry, in ms");

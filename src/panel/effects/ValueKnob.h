@@ -1,0 +1,21 @@
+#pragma once
+
+#include "kit/Knob.h"
+#include "kit/ParameterLinks.h"
+#include "kit/ValueText.h"
+
+namespace wrenamp
+{
+
+/** Shows a knob in a block, tied to its parameter and with its value in a row below. */
+inline void
+addValueKnob (juce::Component& block, ParameterLinks& links, Knob& knob, const char* id, const juce::String& tooltip)
+{
+    knob.showValueRow();
+    knob.textForValue = wholeText;
+    knob.setTooltip (tooltip);
+    links.link (knob, id);
+    block.addAndMakeVisible (knob);
+}
+
+} // namespace wrenamp
