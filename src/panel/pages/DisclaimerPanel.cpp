@@ -48,9 +48,6 @@ DisclaimerPanel::DisclaimerPanel()
         view->setScrollBarThickness (8);
         addAndMakeVisible (view);
     }
-    close.onClick = [this] { setVisible (false); };
-    addAndMakeVisible (close);
-    setWantsKeyboardFocus (true);
 }
 
 void DisclaimerPanel::resized()
@@ -71,11 +68,8 @@ void DisclaimerPanel::resized()
 
 void DisclaimerPanel::paint (juce::Graphics& g)
 {
-    g.fillAll (theme::ground.withAlpha (0.78f));
-    g.setColour (theme::panel);
-    g.fillRoundedRectangle (card.toFloat(), 15.0f);
+    paintCard (g);
     g.setColour (theme::hair2);
-    g.drawRoundedRectangle (card.toFloat().reduced (0.75f), 15.0f, 1.5f);
     g.fillRect (rule);
 
     g.setColour (theme::tx);
@@ -85,20 +79,6 @@ void DisclaimerPanel::paint (juce::Graphics& g)
                      juce::Justification::centredLeft,
                      card.reduced (26, 20).withHeight (20).toFloat(),
                      0.1f);
-}
-
-void DisclaimerPanel::mouseDown (const juce::MouseEvent& event)
-{
-    if (! card.contains (event.getPosition()))
-        setVisible (false);
-}
-
-bool DisclaimerPanel::keyPressed (const juce::KeyPress& key)
-{
-    if (key != juce::KeyPress::escapeKey)
-        return false;
-    setVisible (false);
-    return true;
 }
 
 } // namespace wrenamp

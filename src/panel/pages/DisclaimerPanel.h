@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kit/MiniClose.h"
+#include "panel/pages/CoverPage.h"
 #include "panel/pages/DeviceTable.h"
 
 namespace wrenamp
@@ -8,7 +8,7 @@ namespace wrenamp
 
 /** What the makers say about other makers' names, and every device that the installed packs name. Lies over the whole
     window while it is open. */
-class DisclaimerPanel final : public juce::Component
+class DisclaimerPanel final : public CoverPage
 {
 public:
     using Table = DeviceTable;
@@ -17,8 +17,6 @@ public:
 
     void paint (juce::Graphics&) override;
     void resized() override;
-    void mouseDown (const juce::MouseEvent&) override;
-    bool keyPressed (const juce::KeyPress&) override;
 
     Table table;
 
@@ -32,10 +30,9 @@ private:
         const juce::String text;
     };
 
-    juce::Rectangle<int> card, rule;
+    juce::Rectangle<int> rule;
     Prose prose;
     juce::Viewport proseView, tableView; // after what they show
-    MiniClose close;
 };
 
 } // namespace wrenamp

@@ -98,9 +98,6 @@ SetupPanel::SetupPanel (AmpProcessor& amp)
         addChildComponent (page.component);
     pages.tabs.front().component->setVisible (true);
     irTree.setVisible (false);
-    close.onClick = [this] { setVisible (false); };
-    addAndMakeVisible (close);
-    setWantsKeyboardFocus (true);
 }
 
 void SetupPanel::open()
@@ -278,11 +275,7 @@ void SetupPanel::paint (juce::Graphics& g, const TabRow& row)
 
 void SetupPanel::paint (juce::Graphics& g)
 {
-    g.fillAll (theme::ground.withAlpha (0.78f));
-    g.setColour (theme::panel);
-    g.fillRoundedRectangle (card.toFloat(), 15.0f);
-    g.setColour (theme::hair2);
-    g.drawRoundedRectangle (card.toFloat().reduced (0.75f), 15.0f, 1.5f);
+    paintCard (g);
 
     const auto font = tabFont();
     g.setColour (theme::tx);
@@ -310,18 +303,8 @@ void SetupPanel::paintNote (juce::Graphics& g) const
 void SetupPanel::mouseDown (const juce::MouseEvent& event)
 {
     const auto place = event.getPosition();
-    if (selectAt (pages, place) || (libraryBox.isVisible() && selectAt (libraries, place)))
-        return;
-    if (! card.contains (place))
-        setVisible (false);
-}
-
-bool SetupPanel::keyPressed (const juce::KeyPress& key)
-{
-    if (key != juce::KeyPress::escapeKey)
-        return false;
-    setVisible (false);
-    return true;
+    if (! selectAt (pages, place) && ! (libraryBox.isVisible() && selectAt (libraries, place)))
+        CoverPage::mouseDown (event);
 }
 
 } // namespace wrenamp

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "kit/MiniClose.h"
 #include "kit/ParameterLinks.h"
 #include "kit/SettingsList.h"
+#include "panel/pages/CoverPage.h"
 #include "panel/pages/DeviceListView.h"
 #include "panel/pages/IrTreeView.h"
 
@@ -15,7 +15,7 @@ namespace wrenamp
 class AmpProcessor;
 
 /** All settings and both libraries, over the whole window while it is open. */
-class SetupPanel final : public juce::Component
+class SetupPanel final : public CoverPage
 {
 public:
     explicit SetupPanel (AmpProcessor&);
@@ -26,7 +26,6 @@ public:
     void paint (juce::Graphics&) override;
     void resized() override;
     void mouseDown (const juce::MouseEvent&) override;
-    bool keyPressed (const juce::KeyPress&) override;
 
     std::function<void()> onLibraryChanged;
     std::function<void()> onViewChanged;
@@ -62,14 +61,13 @@ private:
     ParameterLinks links;
 
     TabRow pages, libraries;
-    juce::Rectangle<int> card, titleRow;
+    juce::Rectangle<int> titleRow;
 
     juce::Component libraryBox;
     DeviceListView ampList;
     IrTreeView irTree;
     SettingsList packRows, viewRows, tunerRows, pedalRows, effectRows;
     juce::Viewport viewScroller; // after what it shows
-    MiniClose close;
 };
 
 } // namespace wrenamp
