@@ -26,13 +26,28 @@ std::ptrdiff_t toOddLines (std::ptrdiff_t samples)
 RowHistory::RowHistory (int numRows, int lookback, int longestBlock)
     : _num_rows (numRows),
       _lookback (lookback),
-      // A block's second place must lie before all that the block looks back at.
-      _length (toWholeLines (std::max (lookback, 256) + longestBlock + kernels::maxLanes)),
-      _end (_length + longestBlock + lookback),
-      _stride (toOddLines (_end + longestBlock + kernels::maxLanes)),
-      _position (toWholeLines (lookback)),
+      _longest_block (toWholeLines (longestBlock)),
+      // Whole blocks, so that those of the usual length never lie across the end; and a few, so that the second place
+      // is seldom needed.
+      _length (_longest_block * std::max<std::ptrdiff_t> (4, (lookback + kernels::maxLanes) / _longest_block + 2)),
+      _stride (toOddLines (_length + 3 * _longest_block + kernels::maxLanes)),
       _storage (static_cast<std::size_t> (_stride / lineSamples * numRows))
 {
+}
+
+kernels::Rows RowHistory::before (int samples)
+{
+    const auto wrap = _position < samples ? _length : 0;
+    return { block() + wrap - samples, _stride, _num_rows };
+}
+
+std::ptrdiff_t RowHistory::copyDistance() const
+{
+    if (_lookback == 0)
+        return 0;
+    if (_position < _longest_block)
+        return _length;
+    return _position + _longest_block > _length ? -_length : 0;
 }
 
 void RowHistory::clear()
@@ -53,7 +68,7 @@ void RowHistory::advance (int num_frames)
         return;
 
     _position += num_frames;
-    if (_position >= _end)
+    if (_position >= _length)
         _position -= _length;
 }
 

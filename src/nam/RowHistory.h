@@ -7,10 +7,10 @@
 namespace nam
 {
 
-/** Channels as rows of samples, whose past lies in one piece before the current block.
+/** Channels as rows of samples, which go round in a ring with their past behind them.
 
-    The buffer starts over now and then. What will then be past is written in both places from the start, because moving
-    it all at once would make one block in a hundred far more expensive than the others. */
+    A block that lies across the end of the ring, or at its start, is written in a second place too. So any stretch as
+    long as a block lies in one piece, wherever it begins. */
 class RowHistory
 {
 public:
@@ -20,15 +20,15 @@ public:
     void clear();
 
     /** Where the current block starts in the first row. */
-    float* block() { return _storage.data()->samples + _position; }
+    float* block() { return _storage.data()->samples + _longest_block + _position; }
     std::ptrdiff_t stride() const { return _stride; }
     float* row (int index) { return block() + index * _stride; }
     int numRows() const { return _num_rows; }
-    /** All rows, some samples back. */
-    kernels::Rows before (int samples) { return { block() - samples, _stride, _num_rows }; }
+    /** All rows, at most the lookback's samples back. */
+    kernels::Rows before (int samples);
 
     /** How far from the block its second place is; 0 when it needs none. */
-    std::ptrdiff_t copyDistance() const { return _position < _length ? 0 : -_length; }
+    std::ptrdiff_t copyDistance() const;
     /** For blocks that were not written in both places. */
     void copyBlock (int num_frames);
 
@@ -44,10 +44,10 @@ private:
 
     int _num_rows;
     int _lookback;
-    std::ptrdiff_t _length; // from a place to its second one
-    std::ptrdiff_t _end;    // where the buffer starts over
+    std::ptrdiff_t _longest_block;
+    std::ptrdiff_t _length; // of the ring, which starts one block after the row
     std::ptrdiff_t _stride;
-    std::ptrdiff_t _position;
+    std::ptrdiff_t _position = 0;
     std::vector<Line> _storage;
 };
 

@@ -20,7 +20,7 @@ json layerArray (const json& changes = json::object())
         { "channels", 4 },
         { "bottleneck", 4 },
         { "kernel_size", 3 },
-        { "dilations", { 1, 2, 16 } },
+        { "dilations", { 1, 2, 90 } },
         { "activation", "Tanh" },
         { "gating_mode", "none" },
         { "groups_input", 1 },
@@ -85,7 +85,7 @@ TEST (WaveNet, EveryShapeDoesWhatTheSlowVersionDoes)
                          { "activation", "Tanh" } } } }) },
     };
 
-    const auto input = noise (600);
+    const auto input = noise (2000);
     for (const auto& [name, config] : shapes)
     {
         const auto capture = randomCapture ("WaveNet", config);
