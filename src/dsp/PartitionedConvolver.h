@@ -43,7 +43,7 @@ public:
     int getLongestSwitch() const noexcept;
 
 private:
-    static constexpr int nearBlock = 64, farBlock = 1024, farStart = 2 * farBlock;
+    static constexpr int nearBlock = 64, farBlock = 512, farStart = 2 * farBlock;
     static constexpr int nearParts = farStart / nearBlock - 1;
 
     // A very long response cannot be summed up within one callback. Its sums are built up for so long before the fade.
