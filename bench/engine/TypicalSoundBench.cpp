@@ -101,7 +101,7 @@ const auto registered = []
     const auto add = [] (const char* name, std::vector<const char*> switchedOff, bool paced)
     {
         benchmark::RegisterBenchmark (name, [=] (benchmark::State& state) { typicalSound (state, switchedOff, paced); })
-            ->Iterations (2048 * (paced ? 4 : 32));
+            ->Iterations (12 * 2048); // the same for all, since more turns find better times
     };
     add ("Engine/typicalSound", {}, false);
     add ("Engine/typicalSoundByTheClock", {}, true);
