@@ -5,11 +5,13 @@
 #include "library/JsonFields.h"
 #include "library/LoadModelFile.h"
 #include "library/PackFiles.h"
+#include "library/Trim.h"
 #include "nam/JsonText.h"
 #include "nam/Vodo.h"
 
 #include <algorithm>
 #include <array>
+#include <charconv>
 #include <filesystem>
 #include <mutex>
 #include <string_view>
@@ -20,7 +22,7 @@ namespace wrenamp::device
 namespace
 {
 
-using Metadata = std::map<std::string, std::string>;
+using Texts = std::map<std::string, std::string>;
 
 constexpr auto isNumberCharacter = []
 {
@@ -60,7 +62,7 @@ std::string withoutNumbers (std::string_view text)
     return rest.append (text, kept);
 }
 
-Metadata readNamMetadata (const juce::File& file)
+Texts readNamTexts (const juce::File& file)
 {
     const auto bytes = loadModelFile (packAt (file), {});
     const auto text = withoutNumbers ({ static_cast<const char*> (bytes.getData()), bytes.getSize() });
@@ -77,7 +79,7 @@ Metadata readNamMetadata (const juce::File& file)
     return metadata;
 }
 
-Metadata readVodoMetadata (const juce::File& file)
+Texts readVodoTexts (const juce::File& file)
 {
     juce::FileInputStream stream (file);
     if (! stream.openedOk())
@@ -89,7 +91,20 @@ Metadata readVodoMetadata (const juce::File& file)
     return vodo::readMeta (head.data(), static_cast<std::size_t> (std::max (size, 0)));
 }
 
-using Memory = FileMemory<Metadata>;
+CaptureMetadata readMetadata (const juce::File& file)
+{
+    const auto texts = file.hasFileExtension ("vodo") ? readVodoTexts (file) : readNamTexts (file);
+    // Nothing that shows a text goes on behind a zero, and neither does the file that remembers them.
+    const auto text = [&] (const char* key) { return std::string (metadataText (texts, key).c_str()); };
+    const auto slot = text ("slot");
+    return { .model = text ("gear_model"),
+             .alias = mossgate::rigplayer::trim (text ("alias")),
+             .tone = text ("tone_type"),
+             .gear = slot.empty() ? text ("gear_type") : slot,
+             .circuit = text ("device") };
+}
+
+using Memory = FileMemory<CaptureMetadata>;
 
 Memory& memory()
 {
@@ -97,7 +112,16 @@ Memory& memory()
     return captures;
 }
 
-// One entry for each capture: path, size, time and what it says about itself.
+// The file holds texts with a zero behind each: the checksum of all that follows, then for each capture its path, size
+// and time and what it says about itself.
+
+std::string checksumOf (std::string_view text)
+{
+    std::uint64_t sum = 0xcbf29ce484222325; // FNV-1a
+    for (const auto c : text)
+        sum = (sum ^ static_cast<unsigned char> (c)) * 0x100000001b3;
+    return std::to_string (sum);
+}
 
 Memory::Files readCache (const juce::File& file)
 {
@@ -105,31 +129,52 @@ Memory::Files readCache (const juce::File& file)
     if (! isRegularFile (file) || ! file.loadFileAsData (bytes))
         return {};
 
-    const auto* text = static_cast<const char*> (bytes.getData());
-    if (! nam::isJsonNestingSafe ({ text, bytes.getSize() }))
-        return {};
+    std::string_view rest (static_cast<const char*> (bytes.getData()), bytes.getSize());
+    const auto next = [&rest]
+    {
+        const auto text = rest.substr (0, rest.find ('\0'));
+        rest.remove_prefix (std::min (text.size() + 1, rest.size()));
+        return text;
+    };
+    const auto nextNumber = [&next] (auto& number)
+    {
+        const auto text = next();
+        std::from_chars (text.data(), text.data() + text.size(), number);
+    };
 
     Memory::Files files;
-    const auto root = fields::Json::parse (text, text + bytes.getSize(), nullptr, false);
-    if (root.is_array())
-        for (const auto& entry : root)
-            if (entry.is_array() && entry.size() == 4 && entry[0].is_string() && entry[1].is_number_unsigned()
-                && entry[2].is_number_integer() && entry[3].is_object())
-                files[entry[0].get<std::string>()] = { entry[1].get<std::uintmax_t>(),
-                                                       entry[2].get<std::int64_t>(),
-                                                       fields::textMap (fields::Json { { "x", entry[3] } }, "x") };
+    if (const auto checksum = next(); checksum != checksumOf (rest))
+        return files;
+    while (! rest.empty())
+    {
+        auto& [stamp, value] = files[std::string (next())];
+        nextNumber (stamp.size);
+        nextNumber (stamp.modified);
+        for (auto* text : { &value.model, &value.alias, &value.tone, &value.gear, &value.circuit })
+            *text = next();
+    }
     return files;
 }
 
 void writeCache (const juce::File& file, const Memory::Files& files)
 {
-    auto root = fields::Json::array();
+    std::string text;
     for (const auto& [path, known] : files)
         if (std::error_code failed; std::filesystem::exists (path, failed))
-            root.push_back ({ path, known.size, known.modified, known.value });
+        {
+            const auto& [stamp, value] = known;
+            for (const auto& part : { path,
+                                      std::to_string (stamp.size),
+                                      std::to_string (stamp.modified),
+                                      value.model,
+                                      value.alias,
+                                      value.tone,
+                                      value.gear,
+                                      value.circuit })
+                text.append (part).push_back ('\0');
+        }
 
-    // Names in another encoding are not found again and cost their reading.
-    const auto text = root.dump (-1, ' ', false, fields::Json::error_handler_t::replace);
+    text.insert (0, checksumOf (text) + '\0');
     if (file.getParentDirectory().createDirectory())
         file.replaceWithData (text.data(), text.size());
 }
@@ -151,10 +196,9 @@ void rememberCaptures (const juce::File& cache)
         writeCache (cache, *files);
 }
 
-Metadata captureMetadata (const juce::File& file)
+std::optional<CaptureMetadata> captureMetadata (const juce::File& file)
 {
-    return memory().get (
-        file, [&] { return file.hasFileExtension ("vodo") ? readVodoMetadata (file) : readNamMetadata (file); });
+    return isNamedLikeCapture (file) ? memory().get (file, [&] { return readMetadata (file); }) : std::nullopt;
 }
 
 } // namespace wrenamp::device

@@ -2,15 +2,21 @@
 
 #include <juce_core/juce_core.h>
 
-#include <map>
+#include <optional>
 #include <string>
 
 namespace wrenamp::device
 {
 
-/** What a capture file (.nam or .vodo) says about itself; empty when it says nothing or cannot be read. The answer is
-   kept until the file's size or time changes, since the library is listed often and captures are large. */
-std::map<std::string, std::string> captureMetadata (const juce::File&);
+/** What a capture file says about itself; empty texts where it says nothing or cannot be read. */
+struct CaptureMetadata
+{
+    std::string model, alias, tone, gear, circuit;
+};
+
+/** The metadata of a single capture, .nam or .vodo; nothing when the file is none. The answer is kept until the file's
+    size or time changes, since the library is listed often and captures are large. */
+std::optional<CaptureMetadata> captureMetadata (const juce::File&);
 
 // What one run of the program reads of its captures, the next need not read again. The file may be deleted or damaged
 // at any time.

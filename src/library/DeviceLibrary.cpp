@@ -49,29 +49,29 @@ std::optional<Pack> readRigPack (const juce::File& file)
     return pack;
 }
 
-Pack readLooseCapture (const juce::File& file)
+std::optional<Pack> readLooseCapture (const juce::File& file)
 {
-    const auto metadata = captureMetadata (file);
-    const auto slot = metadataText (metadata, "slot");
+    auto metadata = captureMetadata (file);
+    if (! metadata)
+        return std::nullopt;
 
     Pack pack;
     pack.file = file;
     pack.loose = true;
-    pack.toneType = toneTypeFromString (metadataText (metadata, "tone_type"));
-    pack.gearType = gearTypeFromString (slot.empty() ? metadataText (metadata, "gear_type") : slot);
-    pack.name = metadataText (metadata, "gear_model");
+    pack.toneType = toneTypeFromString (metadata->tone);
+    pack.gearType = gearTypeFromString (metadata->gear);
+    pack.name = std::move (metadata->model);
     if (pack.name.empty())
         pack.name = file.getFileNameWithoutExtension().toStdString();
-    pack.alias = trim (metadataText (metadata, "alias"));
+    pack.alias = std::move (metadata->alias);
 
-    DeviceLibrary::Device device;
+    auto& device = pack.rig.chain.emplace_back();
     device.kind = DeviceKind::Nam;
-    device.tone_type = metadataText (metadata, "tone_type");
-    device.circuit = metadataText (metadata, "device");
+    device.tone_type = std::move (metadata->tone);
+    device.circuit = std::move (metadata->circuit);
     device.entry.name = pack.nameOrAlias();
     device.entry.files.emplace_back().file = file.getFileName().toStdString();
     pack.rig.name = pack.nameOrAlias();
-    pack.rig.chain.push_back (std::move (device));
     return pack;
 }
 
@@ -105,9 +105,9 @@ struct FolderReader
             if (allowed && ! allowed->contains (child.getFileName()))
                 continue;
 
-            if (isLooseCapture (child))
+            if (auto capture = readLooseCapture (child))
             {
-                add (readLooseCapture (child), place.names);
+                add (std::move (*capture), place.names);
             }
             else if (isRigPack (child))
             {
@@ -190,7 +190,7 @@ void DeviceLibrary::readFolder (const juce::File& folder,
 
 juce::Array<Pack> DeviceLibrary::scan (const juce::String& productCode, Slot slot, bool merge)
 {
-    const auto cache = platform::cacheFolder (productCode).getChildFile ("captures.json");
+    const auto cache = platform::cacheFolder (productCode).getChildFile ("captures");
     recallCaptures (cache);
 
     juce::Array<Pack> packs;

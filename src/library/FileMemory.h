@@ -1,13 +1,11 @@
 #pragma once
 
-#include <juce_core/juce_core.h>
+#include "platform/Platform.h"
 
-#include <cstdint>
-#include <filesystem>
-#include <map>
 #include <mutex>
 #include <optional>
 #include <string>
+#include <unordered_map>
 #include <utility>
 
 namespace wrenamp::device
@@ -19,22 +17,20 @@ template <typename Value>
 class FileMemory
 {
 public:
-    /** The value of the file; `read` makes it when it is not known. */
+    /** The value of the file; `read` makes it when it is not known. Nothing when there is no such file. */
     template <typename Read>
-    Value get (const juce::File& file, Read&& read)
+    std::optional<Value> get (const juce::File& file, Read&& read)
     {
-        // The framework tells times in whole seconds, which would hide a file that is replaced right after a scan.
-        const auto path = file.getFullPathName().toStdString();
-        std::error_code failed;
-        const auto size = std::filesystem::file_size (path, failed);
-        const auto modified = std::filesystem::last_write_time (path, failed).time_since_epoch().count();
+        const auto stamp = platform::stampOf (file);
+        if (! stamp)
+            return std::nullopt;
 
         const std::scoped_lock holder (lock);
-        const auto [place, isNew] = known.try_emplace (path);
+        const auto [place, isNew] = known.try_emplace (file.getFullPathName().toStdString());
         auto& entry = place->second;
-        if (isNew || entry.size != size || entry.modified != modified)
+        if (isNew || entry.stamp != *stamp)
         {
-            entry = { size, modified, read() };
+            entry = { *stamp, read() };
             changed = true;
         }
         return entry.value;
@@ -42,17 +38,17 @@ public:
 
     struct Known
     {
-        std::uintmax_t size = 0;
-        std::int64_t modified = 0; // in the finest steps that the file system tells
+        platform::FileStamp stamp;
         Value value;
     };
-    using Files = std::map<std::string, Known>; // by path
+    using Files = std::unordered_map<std::string, Known>; // by path
 
     /** Adds what an earlier run knew. */
     void add (Files files)
     {
         const std::scoped_lock holder (lock);
-        known.merge (files);
+        files.merge (known);
+        known = std::move (files);
     }
 
     /** All that is known, when something was read since this was asked last. */

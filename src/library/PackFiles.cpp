@@ -28,9 +28,14 @@ bool isRigPack (const juce::File& file)
     return isArchivedPack (file) || isRegularFile (file.getChildFile (manifestName));
 }
 
+bool isNamedLikeCapture (const juce::File& file)
+{
+    return file.hasFileExtension ("nam") || file.hasFileExtension ("vodo");
+}
+
 bool isLooseCapture (const juce::File& file)
 {
-    return file.hasFileExtension ("nam;vodo") && isRegularFile (file);
+    return isNamedLikeCapture (file) && isRegularFile (file);
 }
 
 DeviceLibrary::Pack packAt (const juce::File& file)
@@ -54,7 +59,7 @@ Manifest readManifest (const DeviceLibrary::Pack& pack)
             manifest.rig = readRigJson (text.substr (0, text.find ('\0')), manifest.ok);
         return manifest;
     };
-    return memory.get (pack.zipped ? pack.file : pack.file.getChildFile (manifestName), read);
+    return memory.get (pack.zipped ? pack.file : pack.file.getChildFile (manifestName), read).value_or (Manifest());
 }
 
 } // namespace wrenamp::device

@@ -8,7 +8,10 @@ namespace wrenamp::device
 /** A folder with a "rig.json" in it, or a ".wrenrig.zip" archive. */
 bool isRigPack (const juce::File&);
 
-/** A single capture, .nam or .vodo. */
+/** Whether the name is that of a single capture, .nam or .vodo. */
+bool isNamedLikeCapture (const juce::File&);
+
+/** A single capture. */
 bool isLooseCapture (const juce::File&);
 
 /** An entry that knows no more than where its files lie; enough to read them. */

@@ -15,6 +15,7 @@
 #include <pthread.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -107,6 +108,21 @@ juce::File cacheFolder (const juce::String& editionName)
 juce::File childNamed (const juce::File& folder, const juce::String& name)
 {
     return juce::File (juce::File::addTrailingSeparator (folder.getFullPathName()) + name);
+}
+
+std::optional<FileStamp> stampOf (const juce::File& file)
+{
+    struct stat found;
+    if (stat (file.getFullPathName().toRawUTF8(), &found) != 0 || ! S_ISREG (found.st_mode))
+        return std::nullopt;
+
+#if JUCE_MAC
+    const auto& time = found.st_mtimespec;
+#else
+    const auto& time = found.st_mtim;
+#endif
+    return FileStamp { static_cast<std::uint64_t> (found.st_size),
+                       std::int64_t { time.tv_sec } * 1'000'000'000 + time.tv_nsec };
 }
 
 bool moveToTrash (const juce::File& file)

@@ -2,6 +2,9 @@
 
 #include <juce_core/juce_core.h>
 
+#include <cstdint>
+#include <optional>
+
 /** All that macOS and Linux do differently. */
 namespace wrenamp::platform
 {
@@ -17,6 +20,18 @@ juce::File cacheFolder (const juce::String& editionName);
 
 /** A child whose name is taken as it is; juce::File::getChildFile reads a leading "~" as somebody's home folder. */
 juce::File childNamed (const juce::File& folder, const juce::String& name);
+
+/** By these a file that was read before is known again. */
+struct FileStamp
+{
+    std::uint64_t size = 0;
+    std::int64_t modified = 0; // ns since 1970: the framework's seconds would hide a change right after a look
+
+    bool operator== (const FileStamp&) const = default;
+};
+
+/** One look at the disk; nothing when there is no such file, or something that only looks like one. */
+std::optional<FileStamp> stampOf (const juce::File&);
 
 /** Moves a file or folder to the user's trash, which is made when the account has none. Never deletes instead. */
 [[nodiscard]] bool moveToTrash (const juce::File&);

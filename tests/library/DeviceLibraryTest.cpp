@@ -133,25 +133,35 @@ TEST_F (Devices, AChangedCaptureIsReadAgain)
 
 TEST_F (Devices, AreKnownFromAnEarlierRun)
 {
-    const auto time = juce::Time (2020, 1, 1, 0, 0);
-    makeFile (folder, "x.nam", nam (R"("gear_model":"Read")")).setLastModificationTime (time);
+    const auto write = [this] (const char* name, int year)
+    {
+        makeFile (folder, "x.nam", nam (R"("gear_model":")" + juce::String (name) + "\""))
+            .setLastModificationTime (juce::Time (year, 1, 1, 0, 0));
+    };
+    write ("Kept", 2020);
+    EXPECT_EQ (names(), "Kept");
+    juce::MemoryBlock remembered;
+    ASSERT_TRUE (home.folder.getChildFile (".cache/WrenAmp/captures").loadFileAsData (remembered));
+    const std::string cache (static_cast<const char*> (remembered.getData()), remembered.getSize());
+
+    write ("Read", 2021);
     EXPECT_EQ (names(), "Read");
-    const auto cache = home.folder.getChildFile (".cache/WrenAmp/captures.json");
-    ASSERT_TRUE (cache.existsAsFile());
+    write ("Read", 2020); // looks like the first one, which only the cache still knows
 
-    // Another capture that this process has not seen yet, but the cache has.
-    const auto text = cache.loadFileAsString();
-    makeFile (folder, "y.nam", nam (R"("gear_model":"Read")")).setLastModificationTime (time);
-    recallCaptures (makeFile (home.folder, "cache", text.replace ("x.nam", "y.nam").replace ("Read", "Kept")));
-    EXPECT_EQ (names(), "Kept, Read");
+    const auto recall = [this] (const std::string& bytes)
+    {
+        const auto file = makeFile (home.folder, juce::Uuid().toString());
+        file.replaceWithData (bytes.data(), bytes.size());
+        recallCaptures (file);
+    };
+    recall (cache);
+    EXPECT_EQ (names(), "Kept");
 
-    for (const auto& damaged : { juce::String(),
-                                 text.dropLastCharacters (3),
-                                 juce::String ("[[1,2,3,4],[\"\"],7]"),
-                                 text.replace ("{", "[").replace ("}", "]") })
-        recallCaptures (makeFile (home.folder, "damaged " + juce::Uuid().toString(), damaged));
-    makeFile (folder, "z.nam", nam (R"("gear_model":"New")"));
-    EXPECT_EQ (names(), "Kept, New, Read");
+    auto changed = cache;
+    changed.replace (changed.find ("Kept"), 4, "Fake");
+    for (const auto& damaged : { changed, cache.substr (0, cache.size() / 2), std::string(), std::string (99, '\0') })
+        recall (damaged);
+    EXPECT_EQ (names(), "Kept");
 }
 
 TEST_F (Devices, LieAtMostEightFoldersDeep)
