@@ -91,7 +91,7 @@ struct FolderReader
     std::deque<Place> own, linked;
     FolderScan scan;
 
-    void add (Pack pack, const juce::StringArray& folders)
+    void add (Pack&& pack, const juce::StringArray& folders)
     {
         pack.factory = factory;
         pack.folders = folders;
@@ -146,25 +146,37 @@ bool replaces (const Pack& pack, const Pack& other)
     return pack.name < other.name;
 }
 
-juce::Array<Pack> withoutDuplicates (juce::Array<Pack> packs)
+/** Of those with the same rig id one stays, at the place of the first; the others become what is never listed. */
+void mergeDuplicates (juce::Array<Pack>& packs)
 {
-    juce::Array<Pack> kept;
-    std::map<std::string, int> places; // by rig id
+    std::map<std::string, Pack*> first; // by rig id
     for (auto& pack : packs)
     {
-        if (pack.rigId.empty())
-        {
-            kept.add (std::move (pack));
+        if (pack.rigId.empty() || pack.gearType == GearType::Other)
             continue;
-        }
-
-        const auto [place, isNew] = places.try_emplace (pack.rigId, kept.size());
+        const auto [place, isNew] = first.try_emplace (pack.rigId, &pack);
         if (isNew)
-            kept.add (std::move (pack));
-        else if (auto& other = kept.getReference (place->second); replaces (pack, other))
-            other = std::move (pack);
+            continue;
+        if (replaces (pack, *place->second))
+            std::swap (pack, *place->second);
+        pack.gearType = GearType::Other;
     }
-    return kept;
+}
+
+bool fits (GearType gear, DeviceLibrary::Slot slot)
+{
+    switch (gear)
+    {
+    case GearType::Pedal:
+        return slot != DeviceLibrary::Slot::Amp;
+    case GearType::Amp:
+        return slot != DeviceLibrary::Slot::Pedal;
+    case GearType::Unspecified:
+        return true;
+    case GearType::Other:
+        break;
+    }
+    return false;
 }
 
 } // namespace
@@ -194,22 +206,21 @@ juce::Array<Pack> DeviceLibrary::scan (const juce::String& productCode, Slot slo
     recallCaptures (cache);
 
     juce::Array<Pack> packs;
+    packs.ensureStorageAllocated (5000); // memory that stays unused costs nothing, moving a large library does
     const auto factory = factoryFolder (productCode);
     readFolder (factory, true, packs, {}, 0, loadFactorySet (factory, productCode));
     readFolder (devicesFolder (productCode), false, packs, {}, maxFolderDepth);
     rememberCaptures (cache);
 
-    packs.removeIf ([] (const auto& pack) { return pack.gearType == GearType::Other; });
     if (merge)
-        packs = withoutDuplicates (std::move (packs));
-    if (slot != Slot::Any)
-    {
-        const auto wanted = slot == Slot::Pedal ? GearType::Pedal : GearType::Amp;
-        packs.removeIf ([&] (const auto& pack)
-                        { return pack.gearType != wanted && pack.gearType != GearType::Unspecified; });
-    }
+        mergeDuplicates (packs);
+    // The framework's own removeIf would move all that is left for each entry that goes.
+    const auto* listed =
+        std::remove_if (packs.begin(), packs.end(), [&] (const auto& pack) { return ! fits (pack.gearType, slot); });
+    packs.removeLast (static_cast<int> (packs.end() - listed));
 
     juce::Array<Pack> sorted;
+    sorted.ensureStorageAllocated (packs.size());
     for (const auto index : flatOrder (sortedEntries (packs)))
         sorted.add (std::move (packs.getReference (index)));
     return sorted;
