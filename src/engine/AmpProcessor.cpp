@@ -26,11 +26,6 @@ using device::DeviceLibrary;
 
 using Packs = juce::Array<DeviceLibrary::Pack>;
 
-Packs scanDevices (const Product& product)
-{
-    return DeviceLibrary::scan (product.codeName, DeviceLibrary::Slot::Any, true);
-}
-
 /** The identifier of the pack that the installed content lists first; empty when there is none. */
 juce::String firstFactoryDevice (const Product& product, const Packs& devices)
 {
@@ -42,11 +37,11 @@ juce::String firstFactoryDevice (const Product& product, const Packs& devices)
 }
 
 juce::AudioProcessorValueTreeState::ParameterLayout
-makeLayout (const Product& product, const Packs& devices, int stereoModeIndex)
+makeLayout (const Product& product, const Packs& devices, const juce::String& factoryDevice, int stereoModeIndex)
 {
     LayoutOptions options;
-    options.defaultDeviceKey = firstFactoryDevice (product, devices);
-    options.useKeyDevicePositions = options.defaultDeviceKey.isNotEmpty();
+    options.defaultDeviceKey = factoryDevice;
+    options.useKeyDevicePositions = factoryDevice.isNotEmpty();
     options.stereoModeIndex = stereoModeIndex;
     auto layout = buildParameterLayout (devices, options);
     if (product.addParameters != nullptr)
@@ -70,9 +65,17 @@ bool isMessageThread()
 
 } // namespace
 
+/** What the library holds now. */
 struct AmpProcessor::Devices
 {
+    explicit Devices (const Product& product)
+        : packs (DeviceLibrary::scan (product.codeName, DeviceLibrary::Slot::Any, true)),
+          factoryDevice (firstFactoryDevice (product, packs))
+    {
+    }
+
     Packs packs;
+    juce::String factoryDevice;
 };
 
 /** What the processor is made of. */
@@ -115,14 +118,15 @@ struct AmpProcessor::Engine
     std::unique_ptr<EditionExtension> extension;
 };
 
-AmpProcessor::AmpProcessor (const Product& edition) : AmpProcessor (edition, Devices { scanDevices (edition) }) {}
+AmpProcessor::AmpProcessor (const Product& edition) : AmpProcessor (edition, Devices (edition)) {}
 
-AmpProcessor::AmpProcessor (const Product& edition, const Devices& found)
+AmpProcessor::AmpProcessor (const Product& edition, Devices&& found)
     : AudioProcessor (BusesProperties()
                           .withInput ("Input", juce::AudioChannelSet::stereo())
                           .withOutput ("Output", juce::AudioChannelSet::stereo())),
       product (edition),
-      parameters (*this, nullptr, "state", makeLayout (product, found.packs, automaticStereoMode())),
+      parameters (
+          *this, nullptr, "state", makeLayout (product, found.packs, found.factoryDevice, automaticStereoMode())),
       bypass (addBypass (*this)),
       engine (std::make_unique<Engine> (*this)),
       captures (engine->captures),
@@ -141,7 +145,7 @@ AmpProcessor::AmpProcessor (const Product& edition, const Devices& found)
     deviceSelection.applyParameters = [this] { syncChainFromState(); };
     cabinetSync.onStateChanged = [this] { updateHostDisplay (ChangeDetails().withNonParameterStateChanged (true)); };
 
-    takeDevices (found);
+    takeDevices (std::move (found));
     engine->guard.emplace (*this, parameters, defaultDeviceIndex());
     if (product.createExtension != nullptr)
         engine->extension = product.createExtension (*this);
@@ -254,19 +258,19 @@ double AmpProcessor::getTailLengthSeconds() const
 void AmpProcessor::rescanDevices()
 {
     cabinetSync.findMissingFactoryIr();
-    takeDevices ({ scanDevices (product) });
+    takeDevices (Devices (product));
 }
 
-void AmpProcessor::takeDevices (const Devices& found)
+void AmpProcessor::takeDevices (Devices&& found)
 {
-    if (deviceSelection.rescanDevices (found.packs))
+    defaultDevice = found.factoryDevice.isEmpty() ? defaultDeviceName : found.factoryDevice;
+    if (deviceSelection.rescanDevices (std::move (found.packs)))
         afterStateReplaced();
 }
 
 int AmpProcessor::defaultDeviceIndex() const
 {
-    const auto factoryDevice = firstFactoryDevice (product, captures.devices);
-    return std::max (0, findDevice (captures.devices, factoryDevice.isEmpty() ? defaultDeviceName : factoryDevice));
+    return std::max (0, findDevice (captures.devices, defaultDevice));
 }
 
 void AmpProcessor::tick()
@@ -423,12 +427,12 @@ void AmpProcessor::resetToDefault()
     for (int dial = 0; dial < dialCount; ++dial)
         state.removeProperty (properties::dialPosition (dial), nullptr);
 
-    const auto defaultDevice = defaultDeviceIndex();
+    const auto defaultIndex = defaultDeviceIndex();
     for (const auto* parameter : getParameters())
         if (const auto* ranged = dynamic_cast<const juce::RangedAudioParameter*> (parameter))
             if (auto stored = state.getChildWithProperty ("id", ranged->getParameterID()); stored.isValid())
                 stored.setProperty (
-                    "value", ranged->convertFrom0to1 (parameterResetValue (*ranged, defaultDevice)), nullptr);
+                    "value", ranged->convertFrom0to1 (parameterResetValue (*ranged, defaultIndex)), nullptr);
 
     cabinetSync.applyDefaultCabinet (state);
     workspace.applyTree (workspace.getActive(), state, "Reset to default");

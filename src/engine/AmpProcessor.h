@@ -131,8 +131,8 @@ public:
 
 private:
     struct Devices;
-    AmpProcessor (const Product&, const Devices&);
-    void takeDevices (const Devices&);
+    AmpProcessor (const Product&, Devices&&);
+    void takeDevices (Devices&&);
 
     void timerCallback() override { tick(); }
     void afterStateReplaced();
@@ -150,6 +150,7 @@ private:
     int preparedSamples = 0;
     std::atomic<double> hostTempo { 0.0 };
 
+    juce::String defaultDevice; // by name or identifier
     int lastAutomaticStereoMode;
     std::atomic<bool> hostStateApplied { false };
 
