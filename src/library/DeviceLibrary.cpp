@@ -219,11 +219,16 @@ juce::Array<Pack> DeviceLibrary::scan (const juce::String& productCode, Slot slo
         std::remove_if (packs.begin(), packs.end(), [&] (const auto& pack) { return ! fits (pack.gearType, slot); });
     packs.removeLast (static_cast<int> (packs.end() - listed));
 
-    juce::Array<Pack> sorted;
-    sorted.ensureStorageAllocated (packs.size());
-    for (const auto index : flatOrder (sortedEntries (packs)))
-        sorted.add (std::move (packs.getReference (index)));
-    return sorted;
+    // In place, since a second array would double the memory that a start has to touch.
+    const auto order = flatOrder (sortedEntries (packs));
+    for (int i = 0; i < order.size(); ++i)
+    {
+        auto from = order[i];
+        while (from < i) // it has made room for an earlier one
+            from = order[from];
+        packs.swap (i, from);
+    }
+    return packs;
 }
 
 } // namespace wrenamp::device
