@@ -102,8 +102,8 @@ SetupPanel::SetupPanel (AmpProcessor& amp)
 
 void SetupPanel::open()
 {
-    select (pages, pages.current);
     setVisible (true);
+    select (pages, pages.current);
     toFront (true);
 }
 
@@ -238,6 +238,9 @@ void SetupPanel::layOut (TabRow& row, juce::Rectangle<int> area)
 
 void SetupPanel::resized()
 {
+    if (! isVisible())
+        return; // the lists read the whole library with their first layout
+
     card = getLocalBounds().withSizeKeepingCentre (std::min (getWidth(), 744) - 24, std::min (getHeight(), 464) - 24);
     auto inner = card.reduced (16, 12);
     titleRow = inner.removeFromTop (30);
