@@ -25,8 +25,14 @@ class SafePropertiesFile final : public juce::PropertiesFile
 public:
     SafePropertiesFile (const juce::File&, const Options&);
 
+    /** Reads what other copies of the program have written, with the same care. */
+    void reload();
+
     /** For a value that turned out damaged. */
     void setAsideAndRemove (const juce::String& key);
+
+private:
+    void removeHarmfulValues();
 };
 
 } // namespace wrenamp::platform

@@ -103,7 +103,7 @@ UpdateChecker::~UpdateChecker()
     cancelPendingUpdate();
 }
 
-juce::PropertiesFile* UpdateChecker::openStore() const
+wrenamp::platform::SafePropertiesFile* UpdateChecker::openStore() const
 {
     auto* store = config.store ? config.store() : nullptr;
     // Other copies of the program write the file too.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <juce_data_structures/juce_data_structures.h>
+#include "platform/OwnFiles.h"
 
 #include <functional>
 #include <memory>
@@ -39,7 +39,7 @@ public:
         juce::String repository; // owner/name
         juce::String tagPrefix;  // of this product's releases, in a repository of several
 
-        std::function<juce::PropertiesFile*()> store; // the file that remembers, or none
+        std::function<wrenamp::platform::SafePropertiesFile*()> store; // the file that remembers, or none
         juce::String lastSeenKey { "updateLastSeenLatest" };
         juce::String lastCheckKey { "updateLastCheckEpoch" };
         juce::String autoCheckKey { "updateAutoCheck" };
@@ -85,7 +85,7 @@ private:
     Result askService();
     std::string fetch (const juce::URL&, const juce::String& accepted, bool& reached, bool& complete);
     void remember (const Result&);
-    juce::PropertiesFile* openStore() const;
+    wrenamp::platform::SafePropertiesFile* openStore() const;
 
     const Config config;
     Callback callback;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "platform/OwnFiles.h"
 #include "update/UpdateChecker.h"
 
 #include <memory>
@@ -17,7 +16,7 @@ public:
     /** All holders in this process share one store of an edition. */
     static std::shared_ptr<UpdateStore> forProduct (const juce::String& codeName);
 
-    juce::PropertiesFile& getFile() noexcept { return file; }
+    platform::SafePropertiesFile& getFile() noexcept { return file; }
 
 private:
     juce::InterProcessLock lock;

@@ -38,26 +38,38 @@ TEST (SafePropertiesFile, LosesOnlyWhatIsDamaged)
           "a=1",
           true },
         { "entities in circles", entities + start + good + end, "a=1", true },
+        { "an instruction before text", start + good + value ("b", "") + "<?c?>d</VALUE>" + end, "a=1", true },
+        { "an element behind text", start + good + value ("b", "") + "<c>d<e><f/></e></c></VALUE>" + end, "a=1", true },
         { "a cut file", start + good + value ("b", " val=\"2").dropLastCharacters (1), "a=1", true },
         { "something else", "no settings", "", true },
         { "a file in the framework's own form", "PROP", "", true },
     };
-    for (const auto& [what, text, expected, isDamaged] : cases)
-    {
-        const auto file = makeFile (home.folder, juce::String (what) + "/own.settings", text);
+    for (const auto isRunning : { false, true }) // the file is read at the start, and when another copy has written it
+        for (const auto& [what, text, expected, isDamaged] : cases)
         {
-            SafePropertiesFile settings (file, {});
-            EXPECT_EQ (valuesOf (settings), expected) << what;
-        }
-        const auto copies = takeNewCopies();
-        ASSERT_EQ (copies.size(), isDamaged ? 1 : 0) << what;
-        if (isDamaged)
-            EXPECT_EQ (copies[0].loadFileAsString(), text) << what;
+            const auto path = what + juce::String (isRunning ? "/running" : "/starting");
+            const auto file = home.folder.getChildFile (path);
+            {
+                makeFile (home.folder, path, isRunning ? start + end : text);
+                SafePropertiesFile settings (file, {});
+                if (isRunning)
+                {
+                    makeFile (home.folder, path, text);
+                    settings.reload();
+                }
+                EXPECT_EQ (valuesOf (settings), expected) << what;
+            }
+            const auto copies = takeNewCopies();
+            ASSERT_EQ (copies.size(), isDamaged ? 1 : 0) << what;
+            if (isDamaged)
+            {
+                EXPECT_EQ (copies[0].loadFileAsString(), text) << what;
+            }
 
-        SafePropertiesFile again (file, {});
-        EXPECT_EQ (valuesOf (again), expected) << what;
-        EXPECT_TRUE (takeNewCopies().isEmpty()) << what;
-    }
+            SafePropertiesFile again (file, {});
+            EXPECT_EQ (valuesOf (again), expected) << what;
+            EXPECT_TRUE (takeNewCopies().isEmpty()) << what;
+        }
 }
 
 } // namespace
