@@ -13,7 +13,8 @@ namespace wrenamp
 namespace
 {
 
-// The framework reads in small pieces and would wait for ever for a frame that is larger than one.
+// The framework reads in small pieces and would wait for ever for a frame that is larger than one. When it names the
+// channels, it counts them all again for each.
 constexpr unsigned int maxChannels = 64;
 
 // 60 dB above full scale. Cabinets lie far below, and more would overflow what follows.
@@ -28,23 +29,26 @@ juce::MemoryBlock withoutExtras (std::string_view file)
         return {};
 
     const auto isAiff = file.starts_with ("FORM");
-    const auto lengthAt = [&] (std::size_t place)
+    const auto numberAt = [&] (std::size_t place)
     {
         const auto* bytes = file.data() + place;
         return std::size_t { isAiff ? juce::ByteOrder::bigEndianInt (bytes)
                                     : juce::ByteOrder::littleEndianInt (bytes) };
     };
     if (! file.starts_with ("RF64")) // there the length stands elsewhere
-        file = file.substr (0, std::max (headSize, 8 + lengthAt (4)));
+        file = file.substr (0, std::max (headSize, 8 + numberAt (4)));
 
     juce::MemoryBlock kept (file.data(), headSize);
     auto hasFormat = false;
     for (auto place = headSize; place + 8 <= file.size();)
     {
         const auto name = file.substr (place, 4);
-        const auto length = lengthAt (place + 4);
+        const auto length = numberAt (place + 4);
         // A second format could take the size of the frames away again, by which the framework divides.
-        const auto isFormat = ! hasFormat && (name == "fmt " || name == "COMM");
+        const auto isFormat = ! hasFormat && (name == "fmt " || name == "COMM") && place + 12 <= file.size();
+        // In both kinds of file the channels are the upper half of the format's first four bytes.
+        if (isFormat && numberAt (place + 8) >> 16 > maxChannels)
+            return {};
         hasFormat = hasFormat || isFormat;
         // Samples in front of their format would be cut into frames of no known size.
         if (isFormat || name == "ds64" || (hasFormat && (name == "data" || name == "SSND")))
