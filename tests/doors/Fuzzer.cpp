@@ -1,5 +1,6 @@
 // The same doors for hours: wrenamp-fuzz DOOR [options of clang's fuzzer]. What it finds out about the way in is kept
-// in the folder fuzz-DOOR, and each input that broke through in a file of its own.
+// in the folder fuzz-DOOR, and each input that broke through in a file of its own: wrenamp-fuzz DOOR FILE... tries it
+// again.
 
 #include "Doors.h"
 
@@ -10,9 +11,10 @@
 #include <cstdlib>
 #include <iostream>
 
-// What clang's fuzzer calls.
+// What clang's fuzzer calls, and its sanitizer.
 extern "C" int LLVMFuzzerInitialize (int* numArguments, char*** arguments);
 extern "C" int LLVMFuzzerTestOneInput (const std::uint8_t* bytes, std::size_t size);
+extern "C" const char* __ubsan_default_options();
 
 namespace
 {
@@ -36,6 +38,15 @@ extern "C" int LLVMFuzzerInitialize (int* numArguments, char*** arguments)
     }
     door = &*found;
 
+    if (*numArguments > 2 && (*arguments)[2][0] != '-')
+    {
+        // With nothing but files behind the program's name, the fuzzer opens just these.
+        (*arguments)[1] = (*arguments)[0];
+        ++*arguments;
+        --*numArguments;
+        return 0;
+    }
+
     static auto folder = ("fuzz-" + name).toStdString();
     const auto samples = juce::File::getCurrentWorkingDirectory().getChildFile (folder);
     samples.createDirectory();
@@ -51,4 +62,10 @@ extern "C" int LLVMFuzzerTestOneInput (const std::uint8_t* bytes, std::size_t si
 {
     door->open ({ reinterpret_cast<const char*> (bytes), size });
     return 0;
+}
+
+/** Undefined behaviour ends the run as a crash does, so that its input is kept. */
+extern "C" const char* __ubsan_default_options()
+{
+    return "halt_on_error=1:print_stacktrace=1:suppressions=" WREN_KNOWN_FAULTS;
 }
