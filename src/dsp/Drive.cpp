@@ -68,7 +68,7 @@ WREN_INLINE inline void
 clipAll (const float* driven, float* volts, int numSteps, float firstOhms, float ohmsStep) noexcept
 {
     constexpr auto diodeOhms = static_cast<float> (thermalVolts / saturationAmperes);
-    V ohms;
+    V ohms {};
     for (int i = 0; i < widthOf<V>; ++i)
         ohms[i] = firstOhms + static_cast<float> (i) * ohmsStep;
     for (int i = 0; i < numSteps; i += widthOf<V>, ohms += widthOf<V> * ohmsStep)

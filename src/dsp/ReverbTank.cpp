@@ -21,7 +21,7 @@ constexpr auto inputGain = 0.015f;
 template <typename V>
 WREN_INLINE inline void storeWithoutDenormals (float* target, const V& values) noexcept
 {
-    const V result = (values > 1e-15f) | (values < -1e-15f) ? values : V {};
+    const V result = ((values > 1e-15f) | (values < -1e-15f)) ? values : V {};
     dsp::store (target, result);
 }
 

@@ -61,7 +61,7 @@ bool loadDemoRiff (AmpProcessor& amp, int index)
     const std::unique_ptr<juce::AudioFormatReader> reader (formats.createReaderFor (list.folder.getChildFile (name)));
     if (reader == nullptr || reader->lengthInSamples <= 0 || reader->numChannels < 1 || reader->numChannels > 2
         || ! (reader->sampleRate >= 0.0)
-        || reader->lengthInSamples > longestSeconds * std::max (reader->sampleRate, 48000.0))
+        || static_cast<double> (reader->lengthInSamples) > longestSeconds * std::max (reader->sampleRate, 48000.0))
         return false;
 
     juce::AudioBuffer<float> samples (static_cast<int> (reader->numChannels),

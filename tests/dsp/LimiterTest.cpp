@@ -78,20 +78,20 @@ TEST (Limiter, HoldsPeaksUnderTheThreshold)
 
 TEST (Limiter, PassesWhatIsSoftAndOnlyDelaysIt)
 {
-    for (const auto& [sampleRate, latency] : { std::pair { 44100.0, 59 }, { 48000.0, 63 }, { 96000.0, 111 } })
+    for (const auto& [rate, latency] : { std::pair { 44100.0, 59 }, { 48000.0, 63 }, { 96000.0, 111 } })
     {
         Limiter limiter;
-        ASSERT_TRUE (limiter.prepare (sampleRate, 1));
+        ASSERT_TRUE (limiter.prepare (rate, 1));
         EXPECT_EQ (limiter.getLatencySamples(), latency);
-        const auto note = test::sine (1000.0, 0.5, 2000, sampleRate);
+        const auto note = test::sine (1000.0, 0.5, 2000, rate);
         const auto heard = play (limiter, note).sound;
         for (size_t i = 200; i < note.size(); ++i)
-            ASSERT_NEAR (heard[i], note[i - static_cast<size_t> (latency)], 2e-3f) << sampleRate << " Hz, sample " << i;
+            ASSERT_NEAR (heard[i], note[i - static_cast<size_t> (latency)], 2e-3f) << rate << " Hz, sample " << i;
     }
 
     Limiter limiter;
-    for (const auto& [sampleRate, numChannels] : { std::pair { 0.0, 2 }, { 3.1e6, 2 }, { 48000.0, 17 }, { 50.0, 2 } })
-        EXPECT_FALSE (limiter.prepare (sampleRate, numChannels));
+    for (const auto& [rate, numChannels] : { std::pair { 0.0, 2 }, { 3.1e6, 2 }, { 48000.0, 17 }, { 50.0, 2 } })
+        EXPECT_FALSE (limiter.prepare (rate, numChannels));
     EXPECT_EQ (limiter.getLatencySamples(), 0);
 }
 

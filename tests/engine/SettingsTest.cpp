@@ -144,9 +144,9 @@ TEST_F (SettingsTest, AnEditionReadsItsOwnFileOnceAndTakesOnlySoundValues)
     EXPECT_EQ (SettingsStore::forProduct (last).getValue ("tuner_tuning", {}).toString(), "guitar");
 
     const auto floorDb = productSettingFloorDb (last).load();
-    const auto& file = SettingsStore::forProduct (last).settingsFile();
-    file.deleteFile();
-    ASSERT_TRUE (juce::File ("/proc/self/mem").createSymbolicLink (file, false));
+    const auto& lastFile = SettingsStore::forProduct (last).settingsFile();
+    lastFile.deleteFile();
+    ASSERT_TRUE (juce::File ("/proc/self/mem").createSymbolicLink (lastFile, false));
     EXPECT_FALSE (saveSetting (last, tunerFloorDbKey, floorDb - 10));
     EXPECT_EQ (productSettingFloorDb (last), floorDb) << "what was not saved does not count";
 }

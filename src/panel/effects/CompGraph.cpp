@@ -15,10 +15,10 @@ namespace
 {
 
 constexpr float lowestDb = -48.0f;
-constexpr int stripHeight = 30;  // the gain's, at the top
-constexpr int levelsFrom = 33;   // below the top
-constexpr int foot = 12;         // stays free
-constexpr int shownPoints = 500; // about, over the whole width
+constexpr int stripHeight = 30;     // the gain's, at the top
+constexpr int levelsFrom = 33;      // below the top
+constexpr int foot = 12;            // stays free
+constexpr auto shownPoints = 500.0; // about, over the whole width
 constexpr int dragThreshold = 3;
 
 float yOf (juce::Rectangle<float> levels, float db)
@@ -94,7 +94,7 @@ void CompGraph::paintTraces (juce::Graphics& g, juce::Rectangle<float> strip, ju
 
     // Points keep their column while the picture scrolls, or it would flicker.
     const auto numColumns = std::max (static_cast<std::int64_t> (levels.getWidth()), std::int64_t { 1 });
-    const auto perColumn = std::max<std::int64_t> (std::llround (static_cast<double> (shownPoints) / numColumns), 1);
+    const auto perColumn = std::max<std::int64_t> (std::llround (shownPoints / static_cast<double> (numColumns)), 1);
     const auto end = history.getWritten();
     const auto oldest = end - static_cast<std::int64_t> (points.size());
     const auto lastGroup = (end - 1) / perColumn;

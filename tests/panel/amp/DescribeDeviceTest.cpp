@@ -15,7 +15,7 @@ Device amp (std::initializer_list<std::pair<const char*, const char*>> captures)
 {
     Device device;
     device.kind = device::DeviceKind::Nam;
-    device.entry.controls.push_back ({ "gain", device::ControlRole::Gain, { "1" } });
+    device.entry.controls.push_back ({ "gain", device::ControlRole::Gain, { "1" }, {} });
     for (const auto& [gain, voice] : captures)
         device.entry.files.emplace_back().settings = { { "gain", gain }, { "voice", voice } };
     return device;

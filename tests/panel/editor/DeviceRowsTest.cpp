@@ -15,7 +15,8 @@ device::DeviceLibrary::Pack packOf (const char* name, const char* serial, int ye
     captured.gear.model = model;
     captured.gear.serial_number = serial;
     captured.gear.year = year;
-    captured.entry.files = { { .file = "a.nam" }, { .file = "b.nam" }, { .file = "a.nam" } };
+    for (const auto* file : { "a.nam", "b.nam", "a.nam" })
+        captured.entry.files.emplace_back().file = file;
 
     device::DeviceLibrary::Pack pack;
     pack.name = name;

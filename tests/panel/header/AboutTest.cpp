@@ -59,9 +59,9 @@ TEST_F (About, FitsTheWindowAndClosesByItself)
     auto& owner = open<Owner> (884, 530);
     owner.badge.showAbout (&owner);
     auto& overlay = *owner.getChildComponent (owner.getNumChildComponents() - 1);
-    auto& panel = dynamic_cast<AboutPanel&> (*overlay.getChildComponent (0));
-    EXPECT_TRUE (owner.getLocalBounds().contains (panel.getBoundsInParent()));
-    EXPECT_TRUE (panel.getBuildStamp().contains ("1803587c")) << panel.getBuildStamp();
+    auto& about = dynamic_cast<AboutPanel&> (*overlay.getChildComponent (0));
+    EXPECT_TRUE (owner.getLocalBounds().contains (about.getBoundsInParent()));
+    EXPECT_TRUE (about.getBuildStamp().contains ("1803587c")) << about.getBuildStamp();
     wait (0.1);
     savePicture ("about");
     savePicture ("about-large", 2.0f);

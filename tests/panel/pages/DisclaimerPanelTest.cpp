@@ -37,15 +37,15 @@ struct Disclaimer final : juce::Component
 
 TEST_F (DisclaimerPage, ADeviceOpensItsCardAndClosesItAgain)
 {
-    auto& panel = open<Disclaimer> (884, 530).panel;
+    auto& page = open<Disclaimer> (884, 530).panel;
     savePicture ("pages-no-devices");
-    panel.table.setRows ({ makeRow ("Acme", "Twin", 5) }, { makeRow ("", "Homemade", 1) });
-    const auto closed = panel.table.getHeight();
-    window->click (panel.table, { 100.0f, 50.0f });
-    EXPECT_EQ (panel.table.getHeight(), closed + 180);
+    page.table.setRows ({ makeRow ("Acme", "Twin", 5) }, { makeRow ("", "Homemade", 1) });
+    const auto closed = page.table.getHeight();
+    window->click (page.table, { 100.0f, 50.0f });
+    EXPECT_EQ (page.table.getHeight(), closed + 180);
     savePicture ("pages-devices");
-    window->click (panel.table, { 100.0f, 50.0f });
-    EXPECT_EQ (panel.table.getHeight(), closed);
+    window->click (page.table, { 100.0f, 50.0f });
+    EXPECT_EQ (page.table.getHeight(), closed);
 }
 
 } // namespace

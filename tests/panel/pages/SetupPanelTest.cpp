@@ -14,13 +14,13 @@ class SetupPages : public ShownPanel
 
 TEST_F (SetupPages, EveryPageOfTheSetUpChangesWhatItSays)
 {
-    auto& panel = open<SetupPanel> (884, 530);
-    panel.open();
+    auto& page = open<SetupPanel> (884, 530);
+    page.open();
     int viewChanges = 0;
-    panel.onViewChanged = [&] { ++viewChanges; };
+    page.onViewChanged = [&] { ++viewChanges; };
     const auto show = [&] (float tabX, const char* name)
     {
-        window->click (panel, { tabX, 70.0f });
+        window->click (page, { tabX, 70.0f });
         wait (0.05);
         savePicture (juce::String ("pages-") + name);
     };
@@ -28,17 +28,17 @@ TEST_F (SetupPages, EveryPageOfTheSetUpChangesWhatItSays)
     show (200.0f, "library");
     show (280.0f, "view");
     EXPECT_TRUE (cachedSettingsFlag (amp->product));
-    window->click (panel, { 760.0f, 105.0f });
+    window->click (page, { 760.0f, 105.0f });
     EXPECT_FALSE (cachedSettingsFlag (amp->product));
     EXPECT_EQ (viewChanges, 1);
     show (345.0f, "tuner");
     show (420.0f, "pedals");
-    window->click (panel, { 760.0f, 105.0f });
+    window->click (page, { 760.0f, 105.0f });
     EXPECT_FLOAT_EQ (get (ids::drivePresent), 1.0f);
     show (500.0f, "effects");
 
-    window->click (panel, { 5.0f, 5.0f });
-    EXPECT_FALSE (panel.isVisible());
+    window->click (page, { 5.0f, 5.0f });
+    EXPECT_FALSE (page.isVisible());
 }
 
 } // namespace
