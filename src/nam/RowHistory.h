@@ -20,7 +20,7 @@ public:
     void clear();
 
     /** Where the current block starts in the first row. */
-    float* block() { return _storage.data()->samples + _longest_block + _position; }
+    float* block() { return reinterpret_cast<float*> (_storage.data()) + _longest_block + _position; }
     std::ptrdiff_t stride() const { return _stride; }
     float* row (int index) { return block() + index * _stride; }
     int numRows() const { return _num_rows; }

@@ -12,6 +12,7 @@
 #include "library/RigManifest.h"
 #include "nam/CaptureFiles.h"
 #include "nam/ModelBuilder.h"
+#include "nam/Playing.h"
 #include "platform/OwnFiles.h"
 #include "update/ReleaseAnswer.h"
 
@@ -45,6 +46,41 @@ struct OneFile
 };
 
 // --- Captures ---
+
+/** One of each kind that the program plays, and the ways to store one. */
+std::vector<std::string> captures()
+{
+    constexpr auto waveNet =
+        R"({"layers":[{"input_size":1,"condition_size":1,"channels":2,"bottleneck":2,"kernel_size":2,"dilations":[1,2],)"
+        R"("activation":"Tanh","gating_mode":"gated","groups_input":2,"layer1x1":{"active":true,"groups":1},)"
+        R"("head1x1":{"active":true,"out_channels":2,"groups":1},"conv_pre_film":{"shift":true},)"
+        R"("head":{"out_channels":1,"kernel_size":2,"bias":true}}],"head_scale":1})";
+    constexpr auto slimmable =
+        R"({"layers":[{"input_size":1,"condition_size":1,"channels":4,"head_size":1,"head_bias":true,"kernel_size":2,)"
+        R"("dilations":[1],"activation":"ReLU","slimmable":{"method":"slice_channels_uniform"}}],"head_scale":1})";
+    using nlohmann::json;
+    const json kinds[] = {
+        randomCapture ("WaveNet", json::parse (waveNet)),
+        randomCapture ("WaveNet", json::parse (slimmable)),
+        randomCapture ("LSTM", { { "num_layers", 2 }, { "input_size", 1 }, { "hidden_size", 2 } }),
+        randomCapture (
+            "ConvNet",
+            { { "channels", 2 }, { "dilations", { 1, 2 } }, { "batchnorm", true }, { "activation", "ReLU" } }),
+        captureDocument ("Linear", { { "receptive_field", 2 }, { "bias", true } }, { 1, 0.5f, 0 }),
+    };
+
+    std::vector<std::string> files;
+    auto submodels = json::array();
+    for (const auto& capture : kinds)
+    {
+        files.push_back (capture.dump());
+        submodels.push_back ({ { "max_value", 0.2 * static_cast<double> (files.size()) }, { "model", capture } });
+    }
+    files.push_back (captureDocument ("SlimmableContainer", { { "submodels", submodels } }, {}).dump());
+    files.push_back (vodoFile (exactCapture()));
+    files.push_back (vodoFile (exactCapture(), { 1, true, true }));
+    return files;
+}
 
 bool openCapture (std::string_view bytes)
 {
@@ -203,11 +239,7 @@ bool openAnswer (std::string_view text)
 const std::vector<Door>& allDoors()
 {
     static const std::vector<Door> doors {
-        { "Captures",
-          30000,
-          { exactCapture().dump(), vodoFile (exactCapture()), vodoFile (exactCapture(), { 1, true, true }) },
-          { nested ("["), "VODO" },
-          openCapture },
+        { "Captures", 6000, captures(), { nested ("["), "VODO" }, openCapture },
         { "States",
           50000,
           { state },
