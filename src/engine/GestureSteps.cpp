@@ -1,16 +1,22 @@
 #include "engine/GestureSteps.h"
 
+#include "engine/AmpProcessor.h"
+
 namespace wrenamp
 {
 
-GestureSteps::GestureSteps (juce::AudioProcessor& processorToWatch, Workspace& editHistory)
+GestureSteps::GestureSteps (AmpProcessor& processorToWatch, Workspace& editHistory)
     : processor (processorToWatch), workspace (editHistory)
 {
     processor.addListener (this);
+    processor.parameters.state.addListener (this);
+    workspace.hasLiveChanged = [this] { return changed.exchange (false); };
 }
 
 GestureSteps::~GestureSteps()
 {
+    workspace.hasLiveChanged = nullptr;
+    processor.parameters.state.removeListener (this);
     processor.removeListener (this);
 }
 

@@ -4,33 +4,45 @@
 
 #include <juce_audio_processors/juce_audio_processors.h>
 
+#include <atomic>
 #include <set>
 
 namespace wrenamp
 {
 
+class AmpProcessor;
+
 /** Makes one undo step of each gesture on a parameter, however long the hand rests in it. Gestures that follow each
-    other at once are one step too: a choice in a menu may set several parameters. */
-class GestureSteps final : private juce::AudioProcessorListener
+    other at once are one step too: a choice in a menu may set several parameters. Also tells the workspace when there
+    is nothing new to look at. */
+class GestureSteps final : private juce::AudioProcessorListener, private juce::ValueTree::Listener
 {
 public:
-    GestureSteps (juce::AudioProcessor&, Workspace&);
+    GestureSteps (AmpProcessor&, Workspace&);
     ~GestureSteps() override;
 
     /** On each tick, when everything has followed the parameters: what was let go becomes a step. */
     void finish();
 
 private:
-    void audioProcessorParameterChanged (juce::AudioProcessor*, int, float) override {}
+    // A parameter reaches the tree only when somebody copies it, and may change on any thread.
+    void audioProcessorParameterChanged (juce::AudioProcessor*, int, float) override { changed = true; }
     void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails&) override {}
     void audioProcessorParameterChangeGestureBegin (juce::AudioProcessor*, int index) override;
     void audioProcessorParameterChangeGestureEnd (juce::AudioProcessor*, int index) override;
 
-    juce::AudioProcessor& processor;
+    void valueTreePropertyChanged (juce::ValueTree&, const juce::Identifier&) override { changed = true; }
+    void valueTreeChildAdded (juce::ValueTree&, juce::ValueTree&) override { changed = true; }
+    void valueTreeChildRemoved (juce::ValueTree&, juce::ValueTree&, int) override { changed = true; }
+    void valueTreeChildOrderChanged (juce::ValueTree&, int, int) override { changed = true; }
+    void valueTreeRedirected (juce::ValueTree&) override { changed = true; }
+
+    AmpProcessor& processor;
     Workspace& workspace;
     std::set<int> held; // the parameters that are in somebody's hand
     bool open = false;
     bool hadWindow = false;
+    std::atomic<bool> changed { true };
 };
 
 } // namespace wrenamp

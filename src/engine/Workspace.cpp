@@ -36,6 +36,13 @@ Workspace::Workspace (std::function<juce::ValueTree()> provider, std::function<v
     commitLive();
 }
 
+juce::ValueTree Workspace::copyLive() const
+{
+    if (! lastCopy.isValid() || ! hasLiveChanged || hasLiveChanged())
+        lastCopy = liveProvider();
+    return lastCopy;
+}
+
 void Workspace::commit (const juce::ValueTree& state)
 {
     auto& slot = history();
@@ -45,7 +52,7 @@ void Workspace::commit (const juce::ValueTree& state)
 
 void Workspace::commitLive()
 {
-    commit (liveProvider());
+    commit (copyLive());
 }
 
 void Workspace::pushHistory (Slot& slot, HistoryEntry entry)
@@ -84,12 +91,12 @@ void Workspace::commitChanges (const juce::ValueTree& live, Change change, const
 
 void Workspace::commitIfChanged()
 {
-    commitChanges (liveProvider(), Change::edit);
+    commitChanges (copyLive(), Change::edit);
 }
 
 void Workspace::commitGesture()
 {
-    commitChanges (liveProvider(), Change::gesture, std::exchange (gestureLabel, {}));
+    commitChanges (copyLive(), Change::gesture, std::exchange (gestureLabel, {}));
 }
 
 /** An operation in the middle of a gesture ends it: what was turned so far is a step of its own. */
@@ -137,7 +144,7 @@ void Workspace::beginEdit()
         if (gestureDepth == 0)
             commitIfChanged();
 
-        baselineLive = liveProvider();
+        baselineLive = copyLive();
         baselineSnapshots = snapshots;
     }
 
@@ -154,7 +161,7 @@ void Workspace::endEdit (Edit edit)
     if (--editDepth > 0)
         return;
 
-    const auto liveChanged = ! liveProvider().isEquivalentTo (baselineLive);
+    const auto liveChanged = ! copyLive().isEquivalentTo (baselineLive);
 
     if (liveChanged && edit == Edit::change)
         history().redo.clear();
@@ -187,7 +194,7 @@ void Workspace::poll()
         return;
 
     const juce::ScopedValueSetter<bool> guard (busy, true);
-    const auto live = liveProvider();
+    const auto live = copyLive();
     auto& slot = history();
 
     if (editDepth > 0)
@@ -210,10 +217,10 @@ void Workspace::poll()
         return;
     }
 
-    if (live.isEquivalentTo (slot.committed) || ++slot.pendingTicks < settleTicks)
-        return;
-
-    commitChanges (live, Change::edit);
+    if (live.isEquivalentTo (slot.committed))
+        commit (live); // the next poll finds the very same tree and need not look into it
+    else if (++slot.pendingTicks >= settleTicks)
+        commitChanges (live, Change::edit);
 }
 
 void Workspace::step (std::vector<HistoryEntry> Slot::*from, std::vector<HistoryEntry> Slot::*to, Change change)
@@ -233,7 +240,7 @@ void Workspace::step (std::vector<HistoryEntry> Slot::*from, std::vector<History
 
     const auto entry = std::move (source.back());
     source.pop_back();
-    target.push_back ({ liveProvider(), entry.label, entry.kind });
+    target.push_back ({ copyLive(), entry.label, entry.kind });
     trim (target);
 
     liveApplier (entry.tree);
@@ -260,7 +267,7 @@ void Workspace::selectSnapshot (int index)
     closeGesture();
     commitIfChanged();
 
-    snapshots[static_cast<std::size_t> (active)] = liveProvider();
+    snapshots[static_cast<std::size_t> (active)] = copyLive();
     active = index;
 
     if (const auto chosen = std::exchange (snapshots[static_cast<std::size_t> (active)], {}); chosen.isValid())
@@ -277,7 +284,7 @@ void Workspace::copySnapshot (int from, int to)
 
     const juce::ScopedValueSetter<bool> guard (busy, true);
     closeGesture();
-    store (to, from == active ? liveProvider() : snapshots[static_cast<std::size_t> (from)], {});
+    store (to, from == active ? copyLive() : snapshots[static_cast<std::size_t> (from)], {});
 }
 
 void Workspace::applyTree (int index, const juce::ValueTree& state, const juce::String& label)
@@ -302,9 +309,9 @@ void Workspace::store (int index, const juce::ValueTree& state, const juce::Stri
 
     if (index == active)
     {
-        before = liveProvider();
+        before = copyLive();
         liveApplier (state);
-        const auto after = liveProvider();
+        const auto after = copyLive();
         if (after.isEquivalentTo (before))
             return;
         commit (after);
@@ -364,7 +371,7 @@ juce::ValueTree Workspace::writeWorkspaceTree() const
 bool Workspace::load (const juce::ValueTree& tree)
 {
     const auto live = tree.getChildWithName (liveType).getChild (0);
-    const auto stateType = liveProvider().getType();
+    const auto stateType = copyLive().getType();
 
     if (busy || ! tree.hasType (workspaceType) || ! live.hasType (stateType))
         return false;
@@ -404,7 +411,7 @@ bool Workspace::load (const juce::ValueTree& tree)
 
 bool Workspace::isSettled() const
 {
-    return liveProvider().isEquivalentTo (getHistory (active).committed);
+    return copyLive().isEquivalentTo (getHistory (active).committed);
 }
 
 void Workspace::markSaved()

@@ -49,6 +49,9 @@ public:
     /** The provider returns a copy of the live state; the applier makes a copy of a tree the live state. */
     Workspace (std::function<juce::ValueTree()> liveProvider, std::function<void (const juce::ValueTree&)> liveApplier);
 
+    /** Whether the live state may have changed since this was last asked. Without an answer it is copied each time. */
+    std::function<bool()> hasLiveChanged;
+
     /** Called after the change they tell of; an operation that they start is ignored. */
     std::function<void (Change)> onEvent;
     std::function<void()> onChange;
@@ -107,6 +110,8 @@ public:
     const Slot& getHistory (int index) const { return histories.at (static_cast<std::size_t> (index)); }
 
 private:
+    /** The last copy for as long as nothing changes. The slots share it, so nobody writes into it. */
+    juce::ValueTree copyLive() const;
     Slot& history() noexcept { return histories[static_cast<std::size_t> (active)]; }
     void commit (const juce::ValueTree& state);
     void commitLive();
@@ -122,6 +127,7 @@ private:
 
     std::function<juce::ValueTree()> liveProvider;
     std::function<void (const juce::ValueTree&)> liveApplier;
+    mutable juce::ValueTree lastCopy;
 
     std::array<juce::ValueTree, slotCount> snapshots;
     std::array<Slot, slotCount> histories;

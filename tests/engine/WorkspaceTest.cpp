@@ -81,6 +81,30 @@ TEST_F (WorkspaceTest, ChangesWithoutAGestureBecomeOneStepOnceTheyStandStill)
     EXPECT_EQ (steps(), 1u);
 }
 
+TEST_F (WorkspaceTest, CopiesNothingWhileNothingChanges)
+{
+    auto changed = false;
+    auto copies = 0;
+    Workspace watched { [&]
+                        {
+                            ++copies;
+                            return state.createCopy();
+                        },
+                        [] (const auto&) {} };
+    watched.hasLiveChanged = [&] { return std::exchange (changed, false); };
+    turnTo (3);
+    changed = true;
+    for (int i = 0; i < 2 * Workspace::settleTicks; ++i)
+        watched.poll();
+    EXPECT_EQ (watched.getHistory (0).undo.size(), 1u);
+
+    const auto copiesSoFar = copies;
+    for (int i = 0; i < 100; ++i)
+        watched.poll();
+    EXPECT_EQ (copies, copiesSoFar);
+    EXPECT_TRUE (watched.isSettled());
+}
+
 TEST_F (WorkspaceTest, UndoInTheMiddleOfAGestureGoesBackToItsStart)
 {
     turnInOneGesture (5);
