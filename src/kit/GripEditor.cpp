@@ -18,7 +18,9 @@ void GripEditor::open (juce::Component& parent,
 {
     onCommit = std::move (commitAction);
     if (! wired)
-        wire (parent);
+        wire();
+    if (getParentComponent() != &parent)
+        parent.addChildComponent (*this);
 
     setColour (outlineColourId, accent);
     setColour (focusedOutlineColourId, accent);
@@ -32,7 +34,7 @@ void GripEditor::open (juce::Component& parent,
     grabKeyboardFocus();
 }
 
-void GripEditor::wire (juce::Component& parent)
+void GripEditor::wire()
 {
     wired = true;
     setJustification (juce::Justification::centred);
@@ -40,7 +42,6 @@ void GripEditor::wire (juce::Component& parent)
     setColour (backgroundColourId, theme::bezel);
     setColour (textColourId, juce::Colours::white);
     setColour (highlightColourId, theme::violet.withAlpha (0.35f));
-    parent.addChildComponent (*this);
 
     onReturnKey = [this]
     {
@@ -72,8 +73,38 @@ void GripEditor::commit()
     const auto wanted = typed && number.isNotEmpty();
     typed = false;
     setVisible (false); // this takes the focus away, which asks to commit once more
+    tell (onClose);
     if (wanted)
         tell (onCommit, number.getFloatValue());
+}
+
+GripEditor& GripTyping::getField()
+{
+    cancelPendingUpdate();
+    if (field == nullptr)
+    {
+        field = std::make_unique<GripEditor>();
+        field->onClose = [this] { triggerAsyncUpdate(); };
+    }
+    return *field;
+}
+
+void GripTyping::commit()
+{
+    if (field != nullptr)
+        field->commit();
+}
+
+void GripTyping::cancel()
+{
+    if (field != nullptr)
+        field->cancel();
+}
+
+void GripTyping::handleAsyncUpdate()
+{
+    if (! field->isMouseButtonDown()) // a drag that began on it comes through it to the end
+        field.reset();
 }
 
 } // namespace wrenamp::meterrail

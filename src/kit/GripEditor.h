@@ -3,12 +3,13 @@
 #include <juce_gui_basics/juce_gui_basics.h>
 
 #include <functional>
+#include <memory>
 
 namespace wrenamp::meterrail
 {
 
-/** A field for typing a value over the tag or handle that shows it. The owner holds it as a member; it becomes a child
-    with the first opening and is hidden and shown from then on. */
+/** A field for typing a value over the tag or handle that shows it. It is a child of the component that it was last
+    opened in. */
 class GripEditor final : public juce::TextEditor
 {
 public:
@@ -28,12 +29,34 @@ public:
 
     void insertTextAtCaret (const juce::String& text) override;
 
+    std::function<void()> onClose;
+
 private:
-    void wire (juce::Component& parent);
+    void wire();
 
     bool wired = false;
     bool typed = false;
     std::function<void (float)> onCommit;
+};
+
+/** Has such a field for as long as somebody types: the framework's fields ask the display for the pointer's place all
+    their life. */
+class GripTyping final : private juce::AsyncUpdater
+{
+public:
+    ~GripTyping() override { cancelPendingUpdate(); }
+
+    /** A field to open. */
+    GripEditor& getField();
+
+    bool isOpen() const { return field != nullptr && field->isVisible(); }
+    void commit();
+    void cancel();
+
+private:
+    void handleAsyncUpdate() override;
+
+    std::unique_ptr<GripEditor> field;
 };
 
 } // namespace wrenamp::meterrail

@@ -70,9 +70,10 @@ void NumberField::mouseUp (const juce::MouseEvent& event)
         write (typed);
         held.parameter->endChangeGesture();
     };
-    editor.open (*this, getLocalBounds(), plainValue(), theme::violet, takeTyped, 0, fontHeight);
-    editor.setInputRestrictions (7, "0123456789.");
-    editor.onFocusLost = [this] { editor.cancel(); };
+    auto& field = typing.getField();
+    field.open (*this, getLocalBounds(), plainValue(), theme::violet, takeTyped, 0, fontHeight);
+    field.setInputRestrictions (7, "0123456789.");
+    field.onFocusLost = [&field] { field.cancel(); };
 }
 
 float NumberField::plainValue() const

@@ -52,5 +52,24 @@ TEST (GripEditor, TakesWhatWasTypedAndNothingElse)
     }
 }
 
+TEST (GripTyping, HasAFieldOnlyWhileSomebodyTypes)
+{
+    support::Window window (200, 100);
+    GripTyping typing;
+    auto committed = 0.0f;
+    for (const auto* const text : { "4", "5" })
+    {
+        typing.getField().open (
+            window, { 10, 10, 60, 22 }, 1.0f, juce::Colours::orange, [&] (float v) { committed = v; }, 0, 12.0f);
+        window.type (text);
+        serveMessages();
+        EXPECT_TRUE (typing.isOpen());
+        typing.commit();
+        serveMessages();
+        EXPECT_EQ (juce::String (committed, 0), text);
+        EXPECT_EQ (window.getNumChildComponents(), 0);
+    }
+}
+
 } // namespace
 } // namespace wrenamp::meterrail

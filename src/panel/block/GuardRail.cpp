@@ -50,12 +50,6 @@ GuardRail::GuardRail (juce::RangedAudioParameter& value,
     if (power != nullptr)
         powerLink.emplace (*power, [this] (float) { refresh(); });
     setRepaintsOnMouseActivity (true);
-    typing.addMouseListener (this, false); // a drag may begin on the field
-}
-
-GuardRail::~GuardRail()
-{
-    typing.removeMouseListener (this);
 }
 
 void GuardRail::showAsFader (const juce::String& caption)
@@ -151,7 +145,7 @@ void GuardRail::paintFader (juce::Graphics& g)
     g.setColour (theme::txDim);
     if (label.isNotEmpty())
         drawStretched (g, label, where.caption, 0.06f);
-    if (valueBox && ! typing.isVisible())
+    if (valueBox && ! typing.isOpen())
     {
         g.setColour (hover ? theme::tx : theme::txDim);
         drawStretched (g, valueText(), where.value, 0.04f);
@@ -201,9 +195,9 @@ bool GuardRail::isOnValue (juce::Point<int> place) const
 
 void GuardRail::openTypingIn (juce::Component& host, juce::Rectangle<int> area)
 {
-    if (typing.getParentComponent() != nullptr && typing.getParentComponent() != &host)
-        host.addChildComponent (typing);
-    typing.open (
+    auto& field = typing.getField();
+    field.addMouseListener (this, false); // a drag may begin on it
+    field.open (
         host,
         area,
         plainValue() * displayScale,
@@ -258,7 +252,7 @@ void GuardRail::mouseDrag (const juce::MouseEvent& event)
         return;
     if (! drag)
     {
-        typing.setVisible (false);
+        typing.cancel();
         drag.emplace (parameter, power);
     }
 

@@ -23,7 +23,6 @@ public:
                float rangeMin,
                float rangeMax,
                bool offAtBottom);
-    ~GuardRail() override;
 
     /** A fader with a caption above and its value below. */
     void showAsFader (const juce::String& caption);
@@ -93,7 +92,7 @@ private:
     bool popupClick = false;
     bool hover = false;
     int presses = 0;
-    meterrail::GripEditor typing;
+    meterrail::GripTyping typing;
     juce::ParameterAttachment valueLink;
     std::optional<juce::ParameterAttachment> powerLink;
 };

@@ -120,8 +120,8 @@ void VolumeColumn::tick()
 void VolumeColumn::mouseDown (const juce::MouseEvent& event)
 {
     ignoresMouse = true;
-    if (gripEditor.isVisible())
-        return gripEditor.commit();
+    if (typing.isOpen())
+        return typing.commit();
     if (event.mods.isPopupMenu() && onMenu)
         return tell (onMenu, event.getScreenPosition());
     if (event.y <= 7 && clipped.exchange (false, std::memory_order_relaxed))
@@ -169,13 +169,13 @@ void VolumeColumn::mouseDoubleClick (const juce::MouseEvent& event)
     if (std::abs (event.position.y - tagY) > halfTag)
         return setTrim (0.0f);
 
-    gripEditor.open (*this,
-                     { 0, juce::roundToInt (tagY - halfTag), getWidth(), 22 },
-                     trimDb(),
-                     theme::orange,
-                     setTrim,
-                     isWhole (trimDb()) ? 0 : 1,
-                     12.0f);
+    typing.getField().open (*this,
+                            { 0, juce::roundToInt (tagY - halfTag), getWidth(), 22 },
+                            trimDb(),
+                            theme::orange,
+                            setTrim,
+                            isWhole (trimDb()) ? 0 : 1,
+                            12.0f);
 }
 
 void VolumeColumn::paint (juce::Graphics& g)

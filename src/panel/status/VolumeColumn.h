@@ -70,7 +70,7 @@ private:
     float trimAtDragStart = 0.0f;
     float peakAtDragStart = 0.0f;
 
-    meterrail::GripEditor gripEditor;
+    meterrail::GripTyping typing;
     ParameterLinks links;
     ShowingTimer timer { *this, 30, [this] { tick(); } };
 };
