@@ -94,7 +94,7 @@ bool BlockFrame::isLit (const juce::Component& child) const
 void BlockFrame::dimChildren()
 {
     for (auto* child : getChildren())
-        if (child != &offShield && ! isLit (*child))
+        if (child != &offShield && ! isLit (*child) && ! child->isAlwaysOnTop()) // a notice stands over the shield
             child->setAlpha (powered ? 1.0f : dimmed);
 
     if (idleTarget == nullptr)

@@ -59,10 +59,12 @@ TEST_F (BlockFrameTest, CanBeSwitchedOnAgainThroughItsShield)
 
 TEST_F (BlockFrameTest, DimsAllButWhatStaysLit)
 {
-    juce::Component lit, late;
+    juce::Component lit, late, notice;
     block.addAndMakeVisible (lit);
     lit.setBounds (100, 40, 50, 50);
     block.keepLit (lit);
+    notice.setAlwaysOnTop (true);
+    block.addAndMakeVisible (notice);
     block.setPowered (false, false);
     block.addAndMakeVisible (late);
     late.setBounds (200, 40, 50, 50);
@@ -70,6 +72,7 @@ TEST_F (BlockFrameTest, DimsAllButWhatStaysLit)
     EXPECT_NEAR (child.getAlpha(), 0.33f, 0.01f);
     EXPECT_NEAR (late.getAlpha(), 0.33f, 0.01f) << "a child added while the block is off";
     EXPECT_FLOAT_EQ (lit.getAlpha(), 1.0f);
+    EXPECT_FLOAT_EQ (notice.getAlpha(), 1.0f) << "what stands over the shield";
     EXPECT_EQ (target (110, 50), &lit);
     EXPECT_NE (target (210, 50), &late);
 
