@@ -7,6 +7,7 @@
 #include "panel/editor/FaceplateView.h"
 #include "panel/editor/KeyboardHome.h"
 #include "panel/editor/LayoutStrip.h"
+#include "panel/editor/Tooltips.h"
 #include "panel/editor/WindowShape.h"
 #include "panel/effects/GateConsole.h"
 #include "panel/effects/LearnOverlay.h"
@@ -104,7 +105,7 @@ private:
     void zoomTo (double factor);
 
     const juce::SharedResourcePointer<Look> look;
-    juce::TooltipWindow tooltips { nullptr, 450 };
+    Tooltips tooltips { *this };
     AmpProcessor& amp;
     EditorHooks hooks;
     AspectRange aspectRange;

@@ -1,0 +1,41 @@
+#include "panel/editor/Tooltips.h"
+
+namespace wrenamp
+{
+namespace
+{
+
+constexpr int delayMs = 450;
+constexpr juce::uint32 patienceMs = 2000; // by then a tooltip has appeared, if there is one
+
+} // namespace
+
+Tooltips::Tooltips (juce::Component& editor) : area (editor)
+{
+    area.addMouseListener (this, true);
+}
+
+Tooltips::~Tooltips()
+{
+    area.removeMouseListener (this);
+}
+
+void Tooltips::follow()
+{
+    lastMoveMs = juce::Time::getMillisecondCounter();
+    if (! window)
+        window.emplace (nullptr, delayMs);
+}
+
+void Tooltips::rest()
+{
+    // The program's other windows have tooltips as well, and don't tell this one of the pointer.
+    const auto* const pointed = juce::Desktop::getInstance().getMainMouseSource().getComponentUnderMouse();
+    if (pointed != nullptr && pointed->getTopLevelComponent() != area.getTopLevelComponent())
+        return follow();
+
+    if (window && ! window->isVisible() && juce::Time::getMillisecondCounter() - lastMoveMs > patienceMs)
+        window.reset();
+}
+
+} // namespace wrenamp
