@@ -3,21 +3,21 @@
 namespace wrenamp
 {
 
-juce::RangedAudioParameter& ParameterLinks::operator[] (const juce::String& id) const
+juce::RangedAudioParameter& ParameterLinks::operator[] (juce::StringRef id) const
 {
     auto* const parameter = parameters.getParameter (id);
     jassert (parameter != nullptr);
     return *parameter;
 }
 
-float ParameterLinks::value (const juce::String& id, float missing) const
+float ParameterLinks::value (juce::StringRef id, float missing) const
 {
     // The tree's own copy of the value may be older than the change that somebody is being told of.
     const auto* const parameter = parameters.getParameter (id);
     return parameter == nullptr ? missing : parameter->convertFrom0to1 (parameter->getValue());
 }
 
-void ParameterLinks::set (const juce::String& id, float plain) const
+void ParameterLinks::set (juce::StringRef id, float plain) const
 {
     auto* const parameter = parameters.getParameter (id);
     if (parameter == nullptr)
@@ -27,7 +27,7 @@ void ParameterLinks::set (const juce::String& id, float plain) const
     parameter->endChangeGesture();
 }
 
-void ParameterLinks::link (juce::Slider& slider, const juce::String& id)
+void ParameterLinks::link (juce::Slider& slider, juce::StringRef id)
 {
     sliders.push_back (std::make_unique<juce::SliderParameterAttachment> ((*this)[id], slider));
 }

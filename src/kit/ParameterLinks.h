@@ -16,19 +16,19 @@ class ParameterLinks
 public:
     explicit ParameterLinks (juce::AudioProcessorValueTreeState& tree) : parameters (tree) {}
 
-    bool has (const juce::String& id) const { return parameters.getParameter (id) != nullptr; }
+    bool has (juce::StringRef id) const { return parameters.getParameter (id) != nullptr; }
 
     /** A parameter that the edition has. */
-    juce::RangedAudioParameter& operator[] (const juce::String& id) const;
+    juce::RangedAudioParameter& operator[] (juce::StringRef id) const;
 
     /** The plain value. */
-    float value (const juce::String& id, float missing = 0.0f) const;
-    bool isOn (const juce::String& id, bool missing = false) const { return value (id, missing ? 1.0f : 0.0f) > 0.5f; }
+    float value (juce::StringRef id, float missing = 0.0f) const;
+    bool isOn (juce::StringRef id, bool missing = false) const { return value (id, missing ? 1.0f : 0.0f) > 0.5f; }
 
     /** Writes a plain value as one gesture; nothing happens to what the edition lacks. */
-    void set (const juce::String& id, float plain) const;
+    void set (juce::StringRef id, float plain) const;
 
-    void link (juce::Slider& slider, const juce::String& id);
+    void link (juce::Slider& slider, juce::StringRef id);
 
     /** Calls after every change of one of them, whoever made it. What the edition lacks never changes. */
     void follow (std::initializer_list<const char*> ids, const std::function<void()>& changed);

@@ -310,8 +310,7 @@ int CapturedBlockPanel::leverWidth() const
 
 juce::String CapturedBlockPanel::getTooltip()
 {
-    return loudnessShown && loudness.getBounds().contains (getMouseXYRelative().toFloat()) ? loudness.getTooltip()
-                                                                                           : juce::String();
+    return loudnessShown && loudness.getBounds().contains (pointer) ? loudness.getTooltip() : juce::String();
 }
 
 void CapturedBlockPanel::paintContent (juce::Graphics& g)

@@ -78,6 +78,7 @@ public:
     ScopeViews views;
 
     void mouseDown (const juce::MouseEvent&) override;
+    void mouseMove (const juce::MouseEvent& event) override { pointer = event.position; }
     juce::String getTooltip() override;
 
 private:
@@ -133,6 +134,7 @@ private:
     juce::String missingContent;   // what to tell while nothing is installed
     LoudnessTag loudness;
     bool loudnessShown = true;
+    juce::Point<float> pointer;
     juce::Rectangle<int> bodyArea;
     std::array<int, 2> dividers { -1, -1 };
     bool eqRowOnTop = false;

@@ -39,7 +39,7 @@ GuardBlock::GuardBlock (const juce::String& nameToShow,
     rail.faderColour = theme::lilac;
     rail.onMenu = [this] (juce::Point<int> place) { openMenu (place); };
     lamp.onMenu = rail.onMenu;
-    lamp.valueText = [this] { return rail.valueText(); };
+    rail.onText = [this] (const juce::String& text) { lamp.setText (text); };
     lamp.onValueClick = [this]
     {
         if (rail.decimals >= 0)

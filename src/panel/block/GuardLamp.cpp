@@ -30,13 +30,19 @@ void GuardLamp::refresh()
     const auto on = power.getValue() > 0.5f;
     const auto glow = on ? juce::jlimit (0.0f, 1.0f, level()) : 0.0f;
     const auto hit = hitFlag.load (std::memory_order_relaxed);
-    const auto text = valueText ? valueText() : juce::String();
-    if (std::abs (glow - shownLevel) <= 0.02f && hit == shownHit && on == shownOn && text == getTitle())
+    if (std::abs (glow - shownLevel) <= 0.02f && hit == shownHit && on == shownOn)
         return;
 
     shownLevel = glow;
     shownHit = hit;
     shownOn = on;
+    repaint();
+}
+
+void GuardLamp::setText (const juce::String& text)
+{
+    if (text == getTitle())
+        return;
     setTitle (text);
     repaint();
 }
@@ -74,7 +80,8 @@ void GuardLamp::mouseMove (const juce::MouseEvent& event)
 void GuardLamp::mouseDown (const juce::MouseEvent& event)
 {
     hitFlag.store (false, std::memory_order_relaxed);
-    if (! event.mods.isPopupMenu() && onValueClick && valueText && textArea().contains (event.getPosition()))
+    if (! event.mods.isPopupMenu() && onValueClick && getTitle().isNotEmpty()
+        && textArea().contains (event.getPosition()))
         tell (onValueClick);
     else
         tell (onMenu, event.getScreenPosition());

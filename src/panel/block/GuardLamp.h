@@ -20,8 +20,10 @@ public:
     void mouseMove (const juce::MouseEvent&) override;
     void mouseDown (const juce::MouseEvent&) override;
 
+    /** What the rail reads. */
+    void setText (const juce::String&);
+
     std::function<void (juce::Point<int>)> onMenu; // at a place on the screen
-    std::function<juce::String()> valueText;
     std::function<void()> onValueClick;
 
 private:

@@ -64,8 +64,10 @@ void GuardRail::showAsFader (const juce::String& caption)
 
 void GuardRail::refresh()
 {
-    setTitle ((label + " " + valueText()).trim());
+    const auto text = valueText();
+    setTitle ((label + " " + text).trim());
     repaint();
+    tell (onText, text);
 }
 
 GuardRail::Areas GuardRail::areas() const

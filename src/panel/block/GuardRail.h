@@ -45,7 +45,8 @@ public:
     void mouseUp (const juce::MouseEvent&) override;
     void mouseDoubleClick (const juce::MouseEvent&) override;
 
-    std::function<void (juce::Point<int>)> onMenu; // at a place on the screen
+    std::function<void (juce::Point<int>)> onMenu;    // at a place on the screen
+    std::function<void (const juce::String&)> onText; // what the rail reads now
     std::function<juce::String (float)> valueToText;
     int decimals = -1; // of the typed value; below 0 nothing can be typed
     int railWidth = 30;

@@ -148,7 +148,6 @@ MissingFileBanner::MissingFileBanner (juce::Component& hostComponent, std::funct
     host.addChildComponent (this);
     host.addComponentListener (this);
     refresh();
-    startTimerHz (4);
 }
 
 void MissingFileBanner::refresh()

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <juce_gui_basics/juce_gui_basics.h>
+#include "kit/ShowingTimer.h"
 
 #include <functional>
 #include <vector>
@@ -18,7 +18,7 @@ namespace wrenamp::ui
 
 /** A notice over the component that misses a file. It lets every click through and keeps off the controls around it,
     as far as there is room; a component with the property missingFileRoom offers it some. */
-class MissingFileBanner final : public juce::Component, private juce::ComponentListener, private juce::Timer
+class MissingFileBanner final : public juce::Component, private juce::ComponentListener
 {
 public:
     /** Gives the host a notice that lives as long as the host. It shows what the function returns, and hides while
@@ -35,13 +35,13 @@ private:
     void refresh();
     void place();
 
-    void timerCallback() override { refresh(); }
     void componentMovedOrResized (juce::Component&, bool, bool wasResized) override;
     void componentChildrenChanged (juce::Component&) override;
     void componentBeingDeleted (juce::Component&) override;
 
     juce::Component& host;
     const std::function<juce::String()> provider;
+    ShowingTimer timer { host, 4, [this] { refresh(); } };
 };
 
 /** The best place for a notice within an area, clear of the obstacles; empty when nothing is free. */

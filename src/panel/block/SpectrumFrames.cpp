@@ -15,6 +15,7 @@ namespace
 constexpr float footDb = -90.0f;
 constexpr float faintestDb = -115.0f; // what the tilt lifts above the foot
 constexpr int ticksUntilQuiet = 16;   // so many without a frame mean that nothing plays any more
+constexpr int ticksUntilRest = 512;   // after so many all levels have fallen to silence
 
 /** The level between two bins. */
 float levelAt (const std::vector<float>& levels, double bin)
@@ -63,6 +64,8 @@ bool SpectrumFrames::poll (SpectrumTap& tap, int wantedOrder)
         setFftOrder (wantedOrder);
     else
         idle();
+    if (idleTicks == ticksUntilRest)
+        return false;
 
     const auto shows = [] (float level) { return level > faintestDb; };
     const auto wasVisible = std::exchange (
@@ -97,11 +100,14 @@ void SpectrumFrames::setFftOrder (int order)
 
 void SpectrumFrames::idle()
 {
-    idleTicks = std::min (idleTicks + 1, ticksUntilQuiet);
+    if (idleTicks == ticksUntilRest)
+        return;
+
+    ++idleTicks;
     for (auto& level : peak)
         level = std::max (level - fallStep, silence);
 
-    if (idleTicks == ticksUntilQuiet)
+    if (idleTicks >= ticksUntilQuiet)
         for (auto& level : average)
             level += (silence - level) * 0.05f;
 }

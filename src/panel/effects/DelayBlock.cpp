@@ -165,7 +165,8 @@ void DelayBlock::followSound()
             links.value (ids::delayRepeats) / 100.0f,
             links.value (ids::delayMix) / 100.0f,
             links.value (ids::delayDark) / 100.0f });
-    number.refresh(); // the host's tempo moves by itself
+    if (const auto tempo = amp.getHostTempo(); std::exchange (followedTempo, tempo) != tempo)
+        number.refresh();
 }
 
 void DelayBlock::layoutBody (juce::Rectangle<int> body)

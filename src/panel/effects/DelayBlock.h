@@ -59,6 +59,7 @@ private:
     const bool standalone;
     TapTempo taps;
     bool tapping = false;
+    double followedTempo = 0.0; // the host's, which moves by itself
 
     VoicingSelector time;
     Knob mix { "Mix", theme::violet, 0 };

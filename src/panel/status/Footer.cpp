@@ -137,15 +137,15 @@ void Footer::refresh()
 {
     const auto load = processor.chain.load.getSmoothed();
     const auto colour = load > 80.0f ? theme::orange : load > 50.0f ? theme::lilac : theme::txFaint;
-    const auto rate = kilohertzText (processor.getSampleRate());
-    const auto text = "DSP " + juce::String (juce::roundToInt (load)) + "%";
-    if (rate == rateText && text == loadText && colour == loadColour)
+    const auto percent = juce::roundToInt (load);
+    const auto rate = processor.getSampleRate();
+    if (rate == shownRate && percent == shownLoad && colour == loadColour)
         return;
 
-    rateText = rate;
-    loadText = text;
+    shownRate = rate;
+    shownLoad = percent;
     loadColour = colour;
-    loadTarget.setTitle (text);
+    loadTarget.setTitle ("DSP " + juce::String (percent) + "%");
     loadTarget.setTooltip (
         platform::mayPlayInRealTime()
             ? "How much of each block's time the sound takes, stage by stage"
@@ -219,8 +219,8 @@ void Footer::paint (juce::Graphics& g)
     const auto lit = [] (const ClickTarget& target) { return target.isMouseOver() ? theme::tx : theme::txFaint; };
 
     const auto areas = computeLayout();
-    write (rateText, theme::txFaint, areas.rate);
-    write (loadText, loadColour == theme::txFaint ? lit (loadTarget) : loadColour, areas.load);
+    write (kilohertzText (shownRate), theme::txFaint, areas.rate);
+    write (loadTarget.getTitle(), loadColour == theme::txFaint ? lit (loadTarget) : loadColour, areas.load);
     write ("DEVICES", lit (devicesTarget), areas.devices);
 }
 

@@ -55,7 +55,8 @@ private:
     int modeWidth = 0;
 
     ClickTarget loadTarget, devicesTarget;
-    juce::String rateText, loadText;
+    double shownRate = -1.0;
+    int shownLoad = -1; // in percent
     juce::Colour loadColour;
     juce::Component::SafePointer<LoadBreakdown> breakdown;
 
