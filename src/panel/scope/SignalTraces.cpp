@@ -11,6 +11,18 @@
 
 namespace wrenamp
 {
+namespace
+{
+
+/** No picture shows so little, however large it is. */
+bool isFlat (const TransferScope::Trace& trace)
+{
+    constexpr auto faintest = 1e-5f;
+    const auto range = juce::FloatVectorOperations::findMinAndMax (trace.data(), static_cast<int> (trace.size()));
+    return std::max (-range.getStart(), range.getEnd()) < faintest;
+}
+
+} // namespace
 
 bool SignalTraces::update (const TransferScope& ring)
 {
@@ -25,7 +37,9 @@ bool SignalTraces::update (const TransferScope& ring)
     if (in > 1e-12 && out > 1e-12)
         for (auto& sample : output)
             sample *= static_cast<float> (std::sqrt (in / out));
-    return written != before;
+
+    const auto wasFlat = std::exchange (flat, isFlat (input) && isFlat (output));
+    return written != before && ! (flat && wasFlat);
 }
 
 float SignalTraces::peak (std::size_t from, std::size_t to) const

@@ -11,7 +11,7 @@ struct SignalTraces
 {
     static constexpr std::size_t size = std::tuple_size_v<TransferScope::Trace>;
 
-    /** True when there are new samples. */
+    /** True when there is something new to see. */
     bool update (const TransferScope&);
 
     /** The largest sample from there on, at least that of a whisper. */
@@ -23,6 +23,7 @@ struct SignalTraces
 
 private:
     std::uint64_t written = 0;
+    bool flat = false; // all silent
 };
 
 /** A view of these samples. */

@@ -27,6 +27,10 @@ public:
         if (! history.read (latest, scrolled))
             latest.clear();
         std::swap (columns, latest);
+
+        const auto wasFlat = std::exchange (flat, std::all_of (columns.begin(), columns.end(), isFlat));
+        if (flat && wasFlat && columns.size() == latest.size())
+            return false; // a straight line does not seem to scroll
         return scrolled != before || columns != latest;
     }
 
@@ -57,6 +61,11 @@ private:
     {
         float baseLine, height;
     };
+
+    static bool isFlat (const LevelHistory::Column& column)
+    {
+        return std::max ({ -column.inputMin, column.inputMax, -column.outputMin, column.outputMax }) <= footOfGrid;
+    }
 
     Band bandIn (juce::Rectangle<float> area) const
     {
@@ -103,6 +112,7 @@ private:
     const ScopeSource& source;
     std::vector<LevelHistory::Column> columns, latest; // oldest first
     float scrolled = 0.0f;                             // how far the next column is filled
+    bool flat = false;
 };
 
 } // namespace

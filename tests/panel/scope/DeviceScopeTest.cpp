@@ -84,6 +84,28 @@ TEST_F (DeviceScopeTest, ShowsThePlayingInEveryView)
     }
 }
 
+TEST_F (DeviceScopeTest, DrawsNothingAnewWhileAllIsSilent)
+{
+    start();
+    response = std::make_unique<EqResponse> (*amp);
+    const ScopeSource source { *amp, *response, {}, quickSpectrum };
+    for (const auto make : { makeShapeView, makeEnvelopeView, makeTransferView, makeWaveView })
+    {
+        const auto view = make (source);
+        const auto changesAfter = [&] (const std::vector<float>& sound)
+        {
+            play (sound);
+            return view->tick ({ 0.0f, 0.0f, 500.0f, 100.0f });
+        };
+        const std::vector<float> shortSilence (1600), longSilence (4 * 48000);
+        changesAfter (shortSilence);
+        EXPECT_TRUE (changesAfter (click (1600)));
+        changesAfter (longSilence); // longer than any picture
+        EXPECT_FALSE (changesAfter (shortSilence));
+        EXPECT_TRUE (changesAfter (click (1600)));
+    }
+}
+
 TEST_F (DeviceScopeTest, ACleanDeviceDrawsTheDiagonal)
 {
     openScope (DeviceScope::transfer, 212, 212);
