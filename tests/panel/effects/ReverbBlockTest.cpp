@@ -47,6 +47,7 @@ TEST_F (ReverbBlockTest, ShowsTheRoomAndItsSound)
     set (ids::reverbPredelay, 80.0f);
     wait (0.2);
     savePicture ("reverb-hall");
+    cachedSettingsFlag (edition) = true;
 }
 
 TEST_F (ReverbBlockTest, DragsTheLowCutWithinItsRange)
