@@ -39,7 +39,7 @@ public:
         std::atomic_thread_fence (std::memory_order_release);
 
         for (auto i = count - std::min<std::uint64_t> (count, size); i < count; ++i)
-            samples[(start + i) % size].store (newest[i], std::memory_order_relaxed);
+            samples[(start + i) % size].store (std::isfinite (newest[i]) ? newest[i] : 0.0f, std::memory_order_relaxed);
 
         published.store (start + count, std::memory_order_release);
     }
@@ -78,8 +78,7 @@ public:
 private:
     float sampleAt (std::uint64_t position) const noexcept
     {
-        const auto sample = samples[position % size].load (std::memory_order_relaxed);
-        return std::isfinite (sample) ? sample : 0.0f;
+        return samples[position % size].load (std::memory_order_relaxed);
     }
 
     std::array<std::atomic<float>, size> samples {};

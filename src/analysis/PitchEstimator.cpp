@@ -2,6 +2,8 @@
 
 #include "analysis/Pitch.h"
 
+#include <juce_audio_basics/juce_audio_basics.h>
+
 #include <algorithm>
 #include <cmath>
 #include <numeric>
@@ -80,8 +82,8 @@ float PitchEstimator::estimate (const AnalysisRing::Snapshot& snapshot, double l
         return 0.0f;
 
     // The filter passes silence on as silence: no need to listen closer.
-    const auto isQuiet = [floorAmplitude] (float sample) { return std::abs (sample) < 0.5 * floorAmplitude; };
-    if (std::all_of (snapshot.begin(), snapshot.end(), isQuiet))
+    const auto range = juce::FloatVectorOperations::findMinAndMax (snapshot.data(), static_cast<int> (snapshot.size()));
+    if (std::max (-range.getStart(), range.getEnd()) < 0.5 * floorAmplitude)
         return 0.0f;
 
     decimate (snapshot);
