@@ -1,5 +1,6 @@
 #include "cabir/DataFolders.h"
 
+#include "cabir/FileTree.h"
 #include "platform/Platform.h"
 #include "tables/ProductTable.h"
 
@@ -54,6 +55,8 @@ juce::StringArray loadFactorySet (const juce::File& factoryFolder, const juce::S
     juce::StringArray paths;
     const auto list =
         factoryFolder.getChildFile ("sets").getChildFile (juce::File::createLegalFileName (productCode) + ".txt");
+    if (! isRegularFile (list))
+        return paths;
     for (const auto& line : juce::StringArray::fromLines (list.loadFileAsString()))
         if (const auto path = line.trim(); path.isNotEmpty() && ! path.startsWithChar ('#'))
             paths.add (path);

@@ -5,6 +5,7 @@
 #include <cstring>
 #include <filesystem>
 #include <set>
+#include <string_view>
 
 namespace wrenamp
 {
@@ -59,6 +60,26 @@ bool isRegularFile (const juce::File& file)
 juce::String fileNameFromBytes (const char* name)
 {
     return juce::String::createStringFromData (name, static_cast<int> (std::strlen (name)));
+}
+
+std::unique_ptr<juce::ZipFile> openArchive (const juce::File& file)
+{
+    constexpr juce::int64 maxListBytes = 64 * 1024 * 1024;
+    constexpr juce::int64 maxEndBytes = 22 + 0xffff; // with the longest remark
+
+    if (juce::FileInputStream stream (file); stream.getTotalLength() > maxListBytes)
+    {
+        juce::MemoryBlock end;
+        stream.setPosition (stream.getTotalLength() - maxEndBytes);
+        stream.readIntoMemoryBlock (end);
+
+        const std::string_view text (static_cast<const char*> (end.getData()), end.getSize());
+        const auto mark = text.rfind ("PK\5\6");
+        if (mark == text.npos || text.size() - mark < 22
+            || stream.getTotalLength() - juce::ByteOrder::littleEndianInt (text.data() + mark + 16) > maxListBytes)
+            return nullptr;
+    }
+    return std::make_unique<juce::ZipFile> (file);
 }
 
 juce::Array<juce::File> childrenOf (const juce::File& folder)

@@ -3,6 +3,7 @@
 #include <juce_core/juce_core.h>
 
 #include <functional>
+#include <memory>
 #include <optional>
 #include <set>
 #include <string>
@@ -18,6 +19,10 @@ bool isRegularFile (const juce::File&);
 /** A file name that came from outside, as text. The framework reads past the end of names that are not valid UTF-8,
    such as old archives hold; these are taken as Western European ones. */
 juce::String fileNameFromBytes (const char* name);
+
+/** An archive; null when it is a large one that was cut off. The framework would read all of it in search of the list
+   that stands at its end. */
+std::unique_ptr<juce::ZipFile> openArchive (const juce::File&);
 
 /** Files and folders directly in a folder, hidden ones included, in the order of the file system but links last. */
 juce::Array<juce::File> childrenOf (const juce::File& folder);

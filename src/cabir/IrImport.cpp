@@ -72,8 +72,8 @@ juce::String commonRoot (const std::vector<ArchivedIr>& irs)
 
 int importIrArchive (const juce::File& source, const juce::File& destination)
 {
-    juce::ZipFile archive (source);
-    const auto irs = listArchivedIrs (archive);
+    const auto archive = openArchive (source);
+    const auto irs = archive != nullptr ? listArchivedIrs (*archive) : std::vector<ArchivedIr>();
     if (irs.empty())
         return 0;
 
@@ -88,10 +88,10 @@ int importIrArchive (const juce::File& source, const juce::File& destination)
             folder = platform::childNamed (folder, path[part]);
 
         // An archive may hold two entries of one name.
-        const std::unique_ptr<juce::InputStream> stream (archive.createStreamForEntry (index));
+        const std::unique_ptr<juce::InputStream> stream (archive->createStreamForEntry (index));
         if (stream != nullptr
             && writeWhole (
-                *stream, archive.getEntry (index)->uncompressedSize, uniqueChildFile (folder, path[path.size() - 1])))
+                *stream, archive->getEntry (index)->uncompressedSize, uniqueChildFile (folder, path[path.size() - 1])))
             ++count;
     }
     return settle (target, count);

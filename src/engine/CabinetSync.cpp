@@ -2,6 +2,7 @@
 
 #include "cabir/DataFolders.h"
 #include "cabir/DesignText.h"
+#include "cabir/FileTree.h"
 #include "cabir/IrLibrary.h"
 #include "cabir/Presets.h"
 #include "engine/DefaultCab.h"
@@ -32,7 +33,7 @@ bool hasResponse (const CabJobRefs& cab)
 juce::MemoryBlock readIrFile (const juce::File& file)
 {
     juce::MemoryBlock bytes;
-    if (! file.existsAsFile() || file.getSize() > static_cast<juce::int64> (UserIrStore::maxBytes)
+    if (! isRegularFile (file) || file.getSize() > static_cast<juce::int64> (UserIrStore::maxBytes)
         || ! file.loadFileAsData (bytes) || ! decodeIr (bytes.getData(), bytes.getSize()))
         return {};
     return bytes;

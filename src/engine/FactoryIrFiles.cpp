@@ -1,6 +1,7 @@
 #include "engine/FactoryIrFiles.h"
 
 #include "cabir/DataFolders.h"
+#include "cabir/FileTree.h"
 #include "engine/ParameterLayout.h"
 #include "tables/FactoryIrs.h"
 
@@ -24,7 +25,7 @@ juce::String pathOf (std::size_t row)
 std::shared_ptr<const juce::MemoryBlock> readFile (const juce::File& file)
 {
     auto bytes = std::make_shared<juce::MemoryBlock>();
-    return file.loadFileAsData (*bytes) && ! bytes->isEmpty() ? bytes : nullptr;
+    return isRegularFile (file) && file.loadFileAsData (*bytes) && ! bytes->isEmpty() ? bytes : nullptr;
 }
 
 /** Call with the lock held. */

@@ -1,8 +1,11 @@
 #include "cabir/IrImport.h"
+#include "cabir/FileTree.h"
 
 #include "TemporaryHome.h"
 
 #include <gtest/gtest.h>
+
+#include <filesystem>
 
 namespace wrenamp
 {
@@ -41,6 +44,14 @@ TEST_F (IrImport, KnowsItsSources)
     EXPECT_EQ (importIrSource (makeFile (sources, "a.txt"), library), 0);
     EXPECT_EQ (importIrSource (makeFile (sources, "broken.zip", "no archive"), library), 0);
     EXPECT_FALSE (library.exists());
+}
+
+TEST_F (IrImport, DoesNotSearchALargeArchiveThatWasCutOff)
+{
+    const auto archive = makeZip (sources, "large.zip", { { "a.wav", "1" } });
+    EXPECT_NE (openArchive (archive), nullptr);
+    std::filesystem::resize_file (archive.getFullPathName().toStdString(), std::uintmax_t (1) << 32);
+    EXPECT_EQ (openArchive (archive), nullptr);
 }
 
 TEST_F (IrImport, CopiesAFolderWithoutHiddenAndOtherFiles)

@@ -11,6 +11,8 @@
 #include <map>
 #include <set>
 
+#include <sys/stat.h>
+
 namespace cabir::presets
 {
 
@@ -163,6 +165,7 @@ TEST (Presets, ListsTheDesignFilesOfItsKindByName)
     write ("d.toml", "name = \"bass\"\n", "1x15-classic");
     write ("e.txt", "name = \"text\"\n", "2x12-open");
     write ("below/f.toml", "name = \"below\"\n", "2x12-open");
+    ASSERT_EQ (mkfifo (folder.getChildFile ("pipe.toml").getFullPathName().toRawUTF8(), 0600), 0); // blocks its reader
 
     EXPECT_THAT (namesOf (scanFolder (*userLibrary (guitarKind, {}), folder)), ElementsAre ("c", "cab 2", "Cab 10"));
     EXPECT_THAT (namesOf (scanFolder (*userLibrary (bassKind, {}), folder)), ElementsAre ("bass"));
