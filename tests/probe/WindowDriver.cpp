@@ -125,8 +125,13 @@ void WindowDriver::drop (Place place, const juce::StringArray& files)
     juce::ComponentPeer::DragInfo drag;
     drag.files = files;
     drag.position = under->getTopLevelComponent()->getLocalPoint (nullptr, target);
-    under->getPeer()->handleDragMove (drag);
-    under->getPeer()->handleDragDrop (drag);
+
+    // What nobody takes is not dropped: the drag leaves again, so that the next one is asked about anew.
+    auto& peer = *under->getPeer();
+    if (peer.handleDragMove (drag))
+        peer.handleDragDrop (drag);
+    else
+        peer.handleDragExit (drag);
 }
 
 void WindowDriver::hold (const Keys& keys, bool down)
