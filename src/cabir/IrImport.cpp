@@ -14,6 +14,15 @@ namespace wrenamp
 namespace
 {
 
+constexpr auto maxIrBytes = static_cast<juce::int64> (UserIrStore::maxBytes);
+
+/** A whole song that was dropped by mistake would fill the disk and keep the player waiting, and could not be played.
+ */
+bool copyIr (const FileCopy& copy)
+{
+    return copy.source.getSize() <= maxIrBytes && copyWhole (copy);
+}
+
 constexpr auto packExtension = ".wrenrig.zip";
 
 /** The folder for what a source holds. The library shows no hidden folders, so its name loses leading dots. */
@@ -46,7 +55,7 @@ std::vector<ArchivedIr> listArchivedIrs (const juce::ZipFile& archive)
     {
         const auto& entry = *archive.getEntry (i);
         const auto name = fileNameFromBytes (entry.filename.toRawUTF8());
-        if (entry.isSymbolicLink || entry.uncompressedSize > static_cast<juce::int64> (UserIrStore::maxBytes)
+        if (entry.isSymbolicLink || entry.uncompressedSize > maxIrBytes
             || ! (name.endsWithIgnoreCase (".wav") || name.endsWithIgnoreCase (".aif")
                   || name.endsWithIgnoreCase (".aiff")))
             continue;
@@ -127,7 +136,7 @@ int importIrSource (const juce::File& source, const juce::File& destination)
         return settle (target, copyIrFolder (source, target));
     }
     if (device::IrLibrary::isIrFile (source))
-        return copyWhole ({ source, uniqueChildFile (destination, source.getFileName()) }) ? 1 : 0;
+        return copyIr ({ source, uniqueChildFile (destination, source.getFileName()) }) ? 1 : 0;
     return isIrSource (source) ? importIrArchive (source, destination) : 0;
 }
 
@@ -137,7 +146,7 @@ int copyIrFolder (const juce::File& folder, const juce::File& target)
     { return ! child.isHidden() && (child.isDirectory() || device::IrLibrary::isIrFile (child)); };
 
     const auto files = planFolderCopy (folder, target, isWanted);
-    return static_cast<int> (std::count_if (files.begin(), files.end(), copyWhole));
+    return static_cast<int> (std::count_if (files.begin(), files.end(), copyIr));
 }
 
 } // namespace wrenamp

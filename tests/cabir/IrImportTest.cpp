@@ -140,6 +140,10 @@ TEST_F (IrImport, LeavesOutWhatIsTooLargeToBePlayed)
     const auto archive = makeZip (sources, "bomb.zip", { { "a.wav", zeros + "0" }, { "b.wav", zeros } });
     EXPECT_EQ (importIrSource (archive, library), 1);
     EXPECT_EQ (filesBelow (library), "bomb/b.wav");
+
+    const auto song = makeFile (sources, "song.wav", zeros + "0");
+    EXPECT_EQ (importIrSource (song, library), 0);
+    EXPECT_EQ (importIrSource (sources, library), 0);
 }
 
 } // namespace
