@@ -125,8 +125,9 @@ std::string checksumOf (std::string_view text)
 
 Memory::Files readCache (const juce::File& file)
 {
+    constexpr juce::int64 maxBytes = 64 * 1024 * 1024; // far more than the longest scan can find
     juce::MemoryBlock bytes;
-    if (! isRegularFile (file) || ! file.loadFileAsData (bytes))
+    if (! isRegularFile (file) || file.getSize() > maxBytes || ! file.loadFileAsData (bytes))
         return {};
 
     std::string_view rest (static_cast<const char*> (bytes.getData()), bytes.getSize());

@@ -44,11 +44,11 @@ juce::MemoryBlock readFile (const juce::File& file, juce::int64 maxBytes)
 
 juce::MemoryBlock readArchived (const juce::File& archive, const juce::String& name)
 {
-    juce::ZipFile zip (archive);
-    for (int i = 0; i < zip.getNumEntries(); ++i)
-        if (fileNameFromBytes (zip.getEntry (i)->filename.toRawUTF8()).equalsIgnoreCase (name))
+    const auto zip = openArchive (archive);
+    for (int i = 0; zip != nullptr && i < zip->getNumEntries(); ++i)
+        if (fileNameFromBytes (zip->getEntry (i)->filename.toRawUTF8()).equalsIgnoreCase (name))
         {
-            const std::unique_ptr<juce::InputStream> stream (zip.createStreamForEntry (i));
+            const std::unique_ptr<juce::InputStream> stream (zip->createStreamForEntry (i));
             return readWhole (*stream, maxMemberBytes);
         }
     return {};
