@@ -2,6 +2,8 @@
 
 #include "platform/Platform.h"
 
+#include <thread>
+
 namespace wrenamp
 {
 namespace
@@ -22,10 +24,7 @@ bool isChoosingDevice()
 SoundConnection::SoundConnection (juce::StandalonePluginHolder& holderToConnect) : holder (holderToConnect)
 {
     platform::quietenSoundServer();
-    addDeviceTypes(); // the framework would search all its own twice
-    holder.openSound();
-    holder.deviceManager.addAudioCallback (this); // behind the player, who then plays straight into the device
-    report ({});
+    open();
     startTimer (2000);
 }
 
@@ -34,8 +33,51 @@ SoundConnection::~SoundConnection()
     holder.deviceManager.removeAudioCallback (this);
 }
 
+void SoundConnection::open()
+{
+    if (! serverAnswers())
+        return;
+
+    isOpen = true;
+    addDeviceTypes(); // the framework would search all its own twice
+    holder.openSound();
+    holder.deviceManager.addAudioCallback (this); // behind the player, who then plays straight into the device
+    report ({});
+}
+
+/** A server that hangs holds everybody who opens it for ever. So a thread goes first, which need not come back. */
+bool SoundConnection::serverAnswers()
+{
+    constexpr auto patienceMs = 500.0;
+    const auto isNew = asked == nullptr;
+    if (isNew)
+    {
+        asked = std::make_shared<juce::WaitableEvent> (true);
+        const auto ask = [answer = asked]
+        {
+            if (const std::unique_ptr<juce::AudioIODeviceType> server (
+                    juce::AudioIODeviceType::createAudioIODeviceType_JACK());
+                server != nullptr)
+                server->scanForDevices();
+            answer->signal();
+        };
+        std::thread (ask).detach();
+    }
+
+    if (! asked->wait (isNew ? patienceMs : 0.0))
+    {
+        holder.soundProblem = "The sound server does not answer";
+        return false;
+    }
+    asked = nullptr;
+    return true;
+}
+
 void SoundConnection::timerCallback()
 {
+    if (! isOpen)
+        return open();
+
     auto& manager = holder.deviceManager;
     auto* device = manager.getCurrentAudioDevice();
     if (heard.exchange (false, std::memory_order_relaxed))
@@ -44,7 +86,7 @@ void SoundConnection::timerCallback()
         holder.soundProblem = juce::String();
     }
     // A device may rest although nothing is wrong, as when the player has pulled its cables on the sound server.
-    else if ((device == nullptr || ! device->isPlaying()) && ! isChoosingDevice())
+    else if ((device == nullptr || ! device->isPlaying()) && ! isChoosingDevice() && serverAnswers())
     {
         reconnect();
     }

@@ -3,6 +3,7 @@
 #include "standalone/StandaloneHolder.h"
 
 #include <atomic>
+#include <memory>
 
 namespace wrenamp
 {
@@ -17,6 +18,8 @@ public:
 
 private:
     void timerCallback() override;
+    void open();
+    bool serverAnswers();
     void reconnect();
     void findDevicesAgain();
     void addDeviceTypes();
@@ -28,6 +31,8 @@ private:
         const float* const*, int, float* const*, int, int, const juce::AudioIODeviceCallbackContext&) override;
 
     juce::StandalonePluginHolder& holder;
+    bool isOpen = false;
+    std::shared_ptr<juce::WaitableEvent> asked; // until the server answers
     juce::AudioDeviceManager::AudioDeviceSetup playing; // as it was when it was last heard
 
     std::atomic<bool> threadIsNew { false };

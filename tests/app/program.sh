@@ -94,8 +94,18 @@ start
 "$soundcheck" listen
 finish filterState audioSetup
 
+# The program must end by itself, with these words.
+refuse() {
+    local status=0
+    timeout 30 "$program" 2>"$home/words" || status=$?
+    [[ $status == 1 ]]
+    grep -q "$1" "$home/words"
+}
+
 echo "A start with neither display nor sound"
-status=0
-JACK_DEFAULT_SERVER=none timeout 30 "$program" 2>"$home/words" || status=$?
-[[ $status == 1 ]]
-grep -q "Audio/MIDI Settings" "$home/words"
+JACK_DEFAULT_SERVER=none refuse "Audio/MIDI Settings"
+
+echo "A start while the sound server hangs"
+kill -STOP "$server"
+refuse "does not answer" || { kill -CONT "$server"; false; }
+kill -CONT "$server"
