@@ -12,6 +12,7 @@
 #include "tables/ProductTable.h"
 
 #include <iostream>
+#include <utility>
 
 namespace wrenamp
 {
@@ -52,6 +53,8 @@ public:
     }
 
     bool wasSeen = false;
+
+    void closeButtonPressed() override { juce::JUCEApplication::getInstance()->systemRequestedQuit(); }
 
 private:
     void paintOverChildren (juce::Graphics&) override { wasSeen = true; }
@@ -125,6 +128,18 @@ public:
         if (auto* holder = juce::StandalonePluginHolder::getInstance())
             holder->savePluginState();
 
+        if (settingsFile->saveIfNeeded())
+            isLossKnown = false;
+        else if (! std::exchange (isLossKnown, true))
+        {
+            tell ("Not saved",
+                  "The sound and the settings could not be written to this folder:\n"
+                      + userDataRoot (std::string (firstProduct().codeName)).getFullPathName()
+                      + "\n\nClose the window once more to leave without them.");
+            if (! platform::quitSignalArrived())
+                return;
+        }
+
         if (! juce::ModalComponentManager::getInstance()->cancelAllModalComponents())
         {
             quit();
@@ -164,13 +179,18 @@ private:
         if (copies.isEmpty())
             return;
 
-        const auto text = "Some settings were damaged and start anew, all others are as they were.\n\nCopies of the "
-                          "damaged files are in this folder:\n"
-                          + copies[0].getParentDirectory().getFullPathName();
+        tell ("Not loaded",
+              "Some settings were damaged and start anew, all others are as they were.\n\nCopies of the "
+              "damaged files are in this folder:\n"
+                  + copies[0].getParentDirectory().getFullPathName());
+    }
+
+    static void tell (const juce::String& title, const juce::String& text)
+    {
         if (juce::Desktop::getInstance().getDisplays().displays.isEmpty())
             std::cerr << text << std::endl;
         else
-            juce::AlertWindow::showMessageBoxAsync (juce::MessageBoxIconType::WarningIcon, "Not loaded", text);
+            juce::AlertWindow::showMessageBoxAsync (juce::MessageBoxIconType::WarningIcon, title, text);
     }
 
     std::unique_ptr<platform::SafePropertiesFile> settingsFile;
@@ -178,6 +198,7 @@ private:
     std::unique_ptr<juce::StandalonePluginHolder> pluginHolder; // without a display there is no window to own it
     std::unique_ptr<SoundConnection> sound;
     int ticksUnseen = 0;
+    bool isLossKnown = false; // the player has heard that the last settings are not saved
 };
 
 } // namespace

@@ -64,29 +64,25 @@ juce::DynamicObject::Ptr salvage (const juce::String& text)
     return found;
 }
 
+bool save (const juce::File& file, juce::DynamicObject& settings)
+{
+    return wrenamp::platform::replaceText (file, juce::JSON::toString (&settings).replace ("\r\n", "\n"));
+}
+
 /** The file's settings: none when it is missing, null when it exists and cannot be read. */
 juce::DynamicObject::Ptr load (const juce::File& file)
 {
-    juce::String text;
-
-    if (file.exists())
-    {
-        juce::FileInputStream stream { file };
-        if (stream.failedToOpen())
-            return nullptr;
-        text = stream.readEntireStreamAsString();
-        if (stream.getStatus().failed())
-            return nullptr;
-    }
-
-    if (text.isEmpty())
+    const auto text = file.exists() ? wrenamp::platform::readText (file) : juce::String();
+    if (! text)
+        return nullptr;
+    if (text->isEmpty())
         return new juce::DynamicObject();
-    if (auto settings = parse (text))
+    if (auto settings = parse (*text))
         return settings;
 
     wrenamp::platform::setAside (file);
-    auto settings = salvage (text);
-    file.replaceWithText (juce::JSON::toString (settings.get()), false, false, "\n");
+    auto settings = salvage (*text);
+    save (file, *settings);
     return settings;
 }
 
@@ -179,24 +175,7 @@ bool SettingsStore::update (const std::function<void (juce::DynamicObject&)>& up
         return false;
 
     updater (*settings);
-
-    if (file.getParentDirectory().createDirectory().failed())
-        return false;
-
-    const juce::TemporaryFile replacement { file };
-
-    {
-        juce::FileOutputStream stream { replacement.getFile(), 16384 };
-        if (stream.failedToOpen())
-            return false;
-        stream.setNewLineString ("\n");
-        juce::JSON::writeToStream (stream, settings.get(), false, 15);
-        stream.flush();
-        if (stream.getStatus().failed())
-            return false;
-    }
-
-    return replacement.overwriteTargetFileWithTemporary();
+    return save (file, *settings);
 }
 
 } // namespace mossgate::appkit

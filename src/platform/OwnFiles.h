@@ -2,6 +2,7 @@
 
 #include <juce_data_structures/juce_data_structures.h>
 
+#include <optional>
 #include <string_view>
 
 /** The small files that the program writes for itself. What a crash, a full disk or a stranger has made of them must
@@ -13,17 +14,29 @@ namespace wrenamp::platform
     entities in circles. */
 [[nodiscard]] bool isXmlHarmless (std::string_view text);
 
-/** Keeps a copy of a damaged file beside it, before the program replaces it. */
+/** The text of a file; none when it cannot be read. A pipe would block its reader, and gigabytes fill the memory. */
+std::optional<juce::String> readText (const juce::File& file);
+
+/** Replaces a file, once the new one lies whole on the disk. The old one stays when that fails. */
+[[nodiscard]] bool replaceText (const juce::File& file, const juce::String& text);
+
+/** Keeps a copy of a damaged file beside it, before the program replaces it. What cannot be copied makes way itself. */
 void setAside (const juce::File& file);
 
 /** The copies that were made since the last call, for a word to the player. Any thread. */
 juce::Array<juce::File> takeNewCopies();
 
-/** Settings that survive a damaged file: each value that can still be read is kept. */
+/** Settings that survive a damaged file: each value that can still be read is kept. Changes are saved after a moment
+   and at the end. */
 class SafePropertiesFile final : public juce::PropertiesFile
 {
 public:
     SafePropertiesFile (const juce::File&, const Options&);
+    ~SafePropertiesFile() override;
+
+    // In place of the framework's, which do not notice when the disk is full, and leave half a file.
+    bool save();
+    bool saveIfNeeded();
 
     /** Reads what other copies of the program have written, with the same care. */
     void reload();
@@ -33,6 +46,18 @@ public:
 
 private:
     void removeHarmfulValues();
+
+    struct Saver final : juce::Timer
+    {
+        explicit Saver (SafePropertiesFile& owner) : settings (owner) {}
+        void timerCallback() override;
+        SafePropertiesFile& settings;
+    };
+
+    void propertyChanged() override;
+
+    juce::InterProcessLock* const processLock;
+    Saver saver { *this };
 };
 
 } // namespace wrenamp::platform

@@ -71,6 +71,18 @@ constexpr auto desktopOpener = "open";
 constexpr auto desktopOpener = "xdg-open";
 #endif
 
+/** Of a file, or of all files in a folder. */
+juce::int64 countBytes (const juce::File& file)
+{
+    if (! file.isDirectory())
+        return file.getSize();
+
+    juce::int64 sum = 0;
+    for (const auto& item : juce::RangedDirectoryIterator (file, true, "*", juce::File::findFiles))
+        sum += item.getFileSize();
+    return sum;
+}
+
 std::atomic<bool> realTime { true };
 std::atomic<bool> quitSignal { false };
 static_assert (std::atomic<bool>::is_always_lock_free); // a signal handler may touch nothing else
@@ -159,8 +171,10 @@ bool moveToTrash (const juce::File& file)
     if (std::rename (file.getFullPathName().toRawUTF8(), place.getFullPathName().toRawUTF8()) == 0)
         return true;
 
-    // The trash is on another disk: the original goes only after all of it has arrived.
-    if (file.isDirectory() ? file.copyDirectoryTo (place) : file.copyFileTo (place))
+    // The trash is on another disk: the original goes only after all of it has arrived. When that disk is full, the
+    // framework may not notice that the end is missing.
+    if ((file.isDirectory() ? file.copyDirectoryTo (place) : file.copyFileTo (place))
+        && countBytes (place) == countBytes (file))
         return file.deleteRecursively();
 
     place.deleteRecursively();

@@ -1,8 +1,13 @@
 #include "platform/OwnFiles.h"
 
 #include "TemporaryHome.h"
+#include "platform/FullDisk.h"
 
 #include <gtest/gtest.h>
+
+#include <filesystem>
+#include <functional>
+#include <sys/stat.h>
 
 namespace wrenamp::platform
 {
@@ -70,6 +75,58 @@ TEST (SafePropertiesFile, LosesOnlyWhatIsDamaged)
             EXPECT_EQ (valuesOf (again), expected) << what;
             EXPECT_TRUE (takeNewCopies().isEmpty()) << what;
         }
+}
+
+TEST (SafePropertiesFile, WhatCannotBeReadMakesWay)
+{
+    const TemporaryHome home;
+    const std::tuple<const char*, std::function<void (const juce::File&)>> cases[] = {
+        { "a pipe", [] (const auto& file) { mkfifo (file.getFullPathName().toRawUTF8(), 0600); } },
+        { "a device without an end",
+          [] (const auto& file) { juce::File ("/dev/zero").createSymbolicLink (file, false); } },
+        { "a folder", [] (const auto& file) { makeFile (file, "inside"); } },
+        { "a giant",
+          [] (const auto& file)
+          {
+              file.create();
+              std::filesystem::resize_file (file.getFullPathName().toStdString(), std::uintmax_t (1) << 32);
+          } },
+    };
+    for (const auto& [what, make] : cases)
+    {
+        const auto file = home.folder.getChildFile (what).getChildFile ("own.settings");
+        file.getParentDirectory().createDirectory();
+        make (file);
+        {
+            SafePropertiesFile settings (file, {});
+            settings.setValue ("a", 1);
+            EXPECT_TRUE (settings.saveIfNeeded()) << what;
+        }
+        EXPECT_EQ (takeNewCopies().size(), 1) << what;
+        SafePropertiesFile again (file, {});
+        EXPECT_EQ (valuesOf (again), "a=1") << what;
+    }
+}
+
+TEST (SafePropertiesFile, StaysWholeOnAFullDisk)
+{
+    const TemporaryHome home;
+    const auto file = home.folder.getChildFile ("own.settings");
+    SafePropertiesFile settings (file, {});
+    settings.setValue ("a", 1);
+    ASSERT_TRUE (settings.saveIfNeeded());
+    settings.setValue ("b", juce::String::repeatedString ("2", 10000));
+
+    {
+        const FullDisk disk (5000);
+        EXPECT_FALSE (settings.saveIfNeeded());
+    }
+    EXPECT_EQ (filesBelow (home.folder), "own.settings");
+    {
+        juce::PropertiesFile old (file, {});
+        EXPECT_EQ (valuesOf (old), "a=1");
+    }
+    EXPECT_TRUE (settings.saveIfNeeded());
 }
 
 } // namespace

@@ -1,5 +1,8 @@
 #include "platform/Platform.h"
 
+#include "TemporaryHome.h"
+#include "platform/FullDisk.h"
+
 #include <cstdlib>
 #include <gtest/gtest.h>
 
@@ -43,6 +46,20 @@ TEST_F (Home, TrashIsMadeAndKeepsBothFilesOfOneName)
     EXPECT_EQ (trash.getChildFile ("files/old amp 2.nam").loadFileAsString(), "second");
     EXPECT_TRUE (trash.getChildFile ("info/old amp 2.nam.trashinfo").loadFileAsString().contains ("/old%20amp.nam\n"));
     EXPECT_FALSE (moveToTrash (file)) << "a file that is not there";
+}
+
+TEST_F (Home, AFullTrashOnAnotherDiskTakesNothingAway)
+{
+    const auto disk = juce::File ("/dev/shm").getChildFile (home.getFileName());
+    setenv ("XDG_DATA_HOME", disk.getFullPathName().toRawUTF8(), 1);
+    const auto file = makeFile (home, "amps/old amp.nam", juce::String::repeatedString ("x", 10000));
+    for (const auto& thrownAway : { file, file.getParentDirectory() })
+    {
+        const FullDisk full (5000);
+        EXPECT_FALSE (moveToTrash (thrownAway));
+        EXPECT_EQ (file.getSize(), 10000);
+    }
+    disk.deleteRecursively();
 }
 
 TEST_F (Home, ChildNamesAreNeverReadAsHomeFolders)

@@ -5,6 +5,7 @@
 #include "kit/Tell.h"
 #include "kit/TextPrompt.h"
 #include "panel/header/PresetFiles.h"
+#include "platform/OwnFiles.h"
 #include "platform/Platform.h"
 
 namespace wrenamp
@@ -93,7 +94,7 @@ void Presets::loadDefault()
 
 void Presets::loadPreset (const juce::String& wanted)
 {
-    const auto tree = readStateText (fileOf (wanted).loadFileAsString());
+    const auto tree = readStateText (platform::readText (fileOf (wanted)).value_or (juce::String()));
     switch (amp.loadPreset (tree, wanted))
     {
     case AmpProcessor::PresetAnswer::loaded:
@@ -148,9 +149,7 @@ void Presets::savePresetAs (const juce::String& newName)
     if (file == juce::File())
         return;
 
-    // Written beside the old one and then moved over it. The text has the line ends of the format already.
-    const auto text = amp.writePreset();
-    if (! file.replaceWithData (text.toRawUTF8(), text.getNumBytesAsUTF8()))
+    if (! platform::replaceText (file, amp.writePreset()))
         return tellFailure ("Not saved", newName + "\n\nThe preset could not be written to " + file.getFullPathName());
 
     amp.workspace.markSaved();

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <csignal>
+#include <sys/resource.h>
+
+namespace wrenamp
+{
+
+/** While it lives, no file grows beyond this size: writing ends in the middle, as on a full disk. */
+class FullDisk
+{
+public:
+    explicit FullDisk (rlim_t maxBytes)
+    {
+        getrlimit (RLIMIT_FSIZE, &usual);
+        const rlimit limited { maxBytes, usual.rlim_max };
+        setrlimit (RLIMIT_FSIZE, &limited);
+    }
+
+    ~FullDisk()
+    {
+        setrlimit (RLIMIT_FSIZE, &usual);
+        std::signal (SIGXFSZ, handler);
+    }
+
+    FullDisk (const FullDisk&) = delete;
+    FullDisk& operator= (const FullDisk&) = delete;
+
+private:
+    void (*const handler) (int) = std::signal (SIGXFSZ, SIG_IGN);
+    rlimit usual {};
+};
+
+} // namespace wrenamp
