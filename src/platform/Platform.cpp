@@ -137,6 +137,22 @@ std::optional<FileStamp> stampOf (const juce::File& file)
                        std::int64_t { time.tv_sec } * 1'000'000'000 + time.tv_nsec };
 }
 
+bool moveWhole (const juce::File& file, const juce::File& target)
+{
+    if (std::rename (file.getFullPathName().toRawUTF8(), target.getFullPathName().toRawUTF8()) == 0)
+        return true;
+    if (errno != EXDEV)
+        return false;
+
+    // When the other disk is full, the framework may not notice that the end is missing.
+    if ((file.isDirectory() ? file.copyDirectoryTo (target) : file.copyFileTo (target))
+        && countBytes (target) == countBytes (file))
+        return file.deleteRecursively();
+
+    target.deleteRecursively();
+    return false;
+}
+
 bool moveToTrash (const juce::File& file)
 {
     if (! file.exists() && ! file.isSymbolicLink())
@@ -168,16 +184,8 @@ bool moveToTrash (const juce::File& file)
                                 "\n"))
         return false;
 
-    if (std::rename (file.getFullPathName().toRawUTF8(), place.getFullPathName().toRawUTF8()) == 0)
+    if (moveWhole (file, place))
         return true;
-
-    // The trash is on another disk: the original goes only after all of it has arrived. When that disk is full, the
-    // framework may not notice that the end is missing.
-    if ((file.isDirectory() ? file.copyDirectoryTo (place) : file.copyFileTo (place))
-        && countBytes (place) == countBytes (file))
-        return file.deleteRecursively();
-
-    place.deleteRecursively();
     note.deleteFile();
     return false;
 #endif

@@ -33,6 +33,10 @@ struct FileStamp
 /** One look at the disk; nothing when there is no such file, or something that only looks like one. */
 std::optional<FileStamp> stampOf (const juce::File&);
 
+/** Moves a file or folder to a free place, if need be on another disk. The original goes only after all of it has
+    arrived. */
+[[nodiscard]] bool moveWhole (const juce::File& file, const juce::File& target);
+
 /** Moves a file or folder to the user's trash, which is made when the account has none. Never deletes instead. */
 [[nodiscard]] bool moveToTrash (const juce::File&);
 

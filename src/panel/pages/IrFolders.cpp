@@ -69,7 +69,7 @@ bool moveInto (const juce::File& library, const juce::Array<juce::File>& files, 
 
     auto moved = false;
     for (const auto& file : movableFiles (library, files, destination))
-        moved = file.moveFileTo (uniqueChildFile (destination, file.getFileName())) || moved;
+        moved = platform::moveWhole (file, uniqueChildFile (destination, file.getFileName())) || moved;
     return moved;
 }
 
@@ -88,7 +88,7 @@ juce::File rename (const juce::File& library, const juce::File& folder, const ju
 
     const auto target = platform::childNamed (folder.getParentDirectory(), legal);
     const auto isFree = ! target.exists() && ! target.isSymbolicLink();
-    return target == folder || (isFree && folder.moveFileTo (target)) ? target : juce::File();
+    return target == folder || (isFree && platform::moveWhole (folder, target)) ? target : juce::File();
 }
 
 bool remove (const juce::File& library, const juce::File& file)
