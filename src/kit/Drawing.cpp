@@ -153,6 +153,15 @@ void drawCaption (
         g, shortenedToFit (text, font, tracking, room + 1.0f, 3), font, juce::Justification::centred, area, tracking);
 }
 
+void drawListMark (juce::Graphics& g, juce::Point<float> centre)
+{
+    juce::Path chevron;
+    chevron.startNewSubPath (centre.translated (-3.0f, -1.0f));
+    chevron.lineTo (centre.translated (0.0f, 2.0f));
+    chevron.lineTo (centre.translated (3.0f, -1.0f));
+    g.strokePath (chevron, juce::PathStrokeType (1.2f));
+}
+
 void showPopupMenu (juce::PopupMenu menu, const juce::PopupMenu::Options& options, std::function<void (int)> callback)
 {
     if (const auto& hook = popupMenuHook())

@@ -33,6 +33,9 @@ void drawTrackedText (juce::Graphics& g,
 void drawCaption (
     juce::Graphics& g, const juce::String& text, float fontHeight, juce::Rectangle<float> area, float tracking);
 
+/** The small mark of a control that opens a list. */
+void drawListMark (juce::Graphics& g, juce::Point<float> centre);
+
 /** The callback gets the chosen item, or 0 when the menu was dismissed. */
 void showPopupMenu (juce::PopupMenu menu, const juce::PopupMenu::Options& options, std::function<void (int)> callback);
 

@@ -144,15 +144,8 @@ void VoicingSelector::paint (juce::Graphics& g)
                      area,
                      tracking);
 
-    if (! interactive)
-        return;
-    const auto x = bounds.getRight();
-    const auto y = bounds.getCentreY();
-    juce::Path chevron;
-    chevron.startNewSubPath (x - 15.0f, y - 1.0f);
-    chevron.lineTo (x - 12.0f, y + 2.0f);
-    chevron.lineTo (x - 9.0f, y - 1.0f);
-    g.strokePath (chevron, juce::PathStrokeType (1.2f));
+    if (interactive)
+        drawListMark (g, { bounds.getRight() - 12.0f, bounds.getCentreY() });
 }
 
 } // namespace wrenamp

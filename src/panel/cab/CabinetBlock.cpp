@@ -545,14 +545,7 @@ void CabinetBlock::TrimCombo::paint (juce::Graphics& g)
     g.setColour (theme::txDim);
     drawTrackedText (
         g, text(), makeUiFont (12.0f), juce::Justification::centredLeft, area.withTrimmedRight (11.0f), 0.04f);
-
-    const auto x = area.getRight();
-    const auto y = area.getCentreY();
-    juce::Path chevron;
-    chevron.startNewSubPath (x - 12.0f, y - 1.0f);
-    chevron.lineTo (x - 9.0f, y + 2.0f);
-    chevron.lineTo (x - 6.0f, y - 1.0f);
-    g.strokePath (chevron, juce::PathStrokeType (1.2f));
+    drawListMark (g, { area.getRight() - 9.0f, area.getCentreY() });
 }
 
 } // namespace wrenamp
