@@ -31,6 +31,7 @@ function(derive_holder source destination)
 
     Value soundProblem; // what the window's bar says instead of the muted input; empty while all is well
     bool soundWasOpened = false;
+    std::function<bool()> canListDevices;
 
     /** Looking for devices takes longer than all the rest, so the window comes first. */
     void openSound()
@@ -44,6 +45,13 @@ function(derive_holder source destination)
         reloadPluginState();")
     edit("auto xml = deviceManager.createStateXml();"
          "auto xml = soundWasOpened ? deviceManager.createStateXml() : settings->getXmlValue (\"audioSetup\");")
+    edit("    void showAudioSettingsDialog()
+    {"
+         "    void showAudioSettingsDialog()
+    {
+        if (canListDevices && ! canListDevices())
+            return;
+")
     edit("inline StandalonePluginHolder* StandalonePluginHolder::getInstance()"
          "inline StandalonePluginHolder* holderOfFirstWindow()")
 

@@ -24,12 +24,14 @@ bool isChoosingDevice()
 SoundConnection::SoundConnection (juce::StandalonePluginHolder& holderToConnect) : holder (holderToConnect)
 {
     platform::quietenSoundServer();
+    holder.canListDevices = [this] { return serverAnswers(); };
     open();
     startTimer (2000);
 }
 
 SoundConnection::~SoundConnection()
 {
+    holder.canListDevices = nullptr;
     holder.deviceManager.removeAudioCallback (this);
 }
 
@@ -48,7 +50,8 @@ void SoundConnection::open()
 /** A server that hangs holds everybody who opens it for ever. So a thread goes first, which need not come back. */
 bool SoundConnection::serverAnswers()
 {
-    constexpr auto patienceMs = 500.0;
+    // Without a window nobody is kept waiting, and the program ends when there is no answer.
+    const auto patienceMs = juce::Desktop::getInstance().getDisplays().displays.isEmpty() ? 5000.0 : 500.0;
     const auto isNew = asked == nullptr;
     if (isNew)
     {
@@ -86,7 +89,7 @@ void SoundConnection::timerCallback()
         holder.soundProblem = juce::String();
     }
     // A device may rest although nothing is wrong, as when the player has pulled its cables on the sound server.
-    else if ((device == nullptr || ! device->isPlaying()) && ! isChoosingDevice() && serverAnswers())
+    else if ((device == nullptr || ! device->isPlaying()) && ! isChoosingDevice())
     {
         reconnect();
     }
@@ -99,6 +102,8 @@ void SoundConnection::reconnect()
     if (chosen != nullptr && chosen->getStringAttribute ("audioOutputDeviceName").isEmpty()
         && chosen->getStringAttribute ("audioInputDeviceName").isEmpty())
         return report ("No sound device is chosen");
+    if (! serverAnswers())
+        return;
 
     manager.closeAudioDevice();
     findDevicesAgain();
