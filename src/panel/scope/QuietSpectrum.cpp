@@ -30,13 +30,15 @@ bool QuietSpectrum::update (const TransferScope& ring)
 
     juce::FloatVectorOperations::multiply (traces.output.data(), window.data(), size);
     fft.forward (traces.output.data(), transformed.data());
+    auto moved = false;
     for (std::size_t k = 0; k < levels.size(); ++k)
     {
         const auto magnitude = std::abs (fft.bin (transformed.data(), static_cast<int> (k)));
         const auto level = std::max (20.0f * std::log10 (2.0f * magnitude / size), footDb);
+        moved |= std::abs (level - levels[k]) > 0.1f;
         levels[k] = level > levels[k] ? level : levels[k] * 0.85f + level * 0.15f;
     }
-    return true;
+    return moved;
 }
 
 void QuietSpectrum::paint (juce::Graphics& g, juce::Rectangle<float> area, double sampleRate) const

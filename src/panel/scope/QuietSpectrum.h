@@ -12,7 +12,7 @@ class QuietSpectrum
 public:
     QuietSpectrum();
 
-    /** True when there are new samples. */
+    /** True when there is something new to see. */
     bool update (const TransferScope&);
 
     void paint (juce::Graphics&, juce::Rectangle<float> area, double sampleRate) const;

@@ -11,19 +11,6 @@
 
 namespace wrenamp
 {
-namespace
-{
-
-/** No picture shows so little, however large it is. */
-bool isFlat (const TransferScope::Trace& trace)
-{
-    constexpr auto faintest = 1e-5f;
-    const auto range = juce::FloatVectorOperations::findMinAndMax (trace.data(), static_cast<int> (trace.size()));
-    return std::max (-range.getStart(), range.getEnd()) < faintest;
-}
-
-} // namespace
-
 bool SignalTraces::update (const TransferScope& ring)
 {
     const auto before = std::exchange (written, ring.read (input, output));
@@ -37,9 +24,18 @@ bool SignalTraces::update (const TransferScope& ring)
     if (in > 1e-12 && out > 1e-12)
         for (auto& sample : output)
             sample *= static_cast<float> (std::sqrt (in / out));
+    return written != before;
+}
 
-    const auto wasFlat = std::exchange (flat, isFlat (input) && isFlat (output));
-    return written != before && ! (flat && wasFlat);
+bool SignalTraces::isFlat() const
+{
+    constexpr auto faintest = 1e-5f; // no picture shows so little, however large it is
+    const auto isFaint = [] (const auto& trace)
+    {
+        const auto range = juce::FloatVectorOperations::findMinAndMax (trace.data(), static_cast<int> (size));
+        return std::max (-range.getStart(), range.getEnd()) < faintest;
+    };
+    return isFaint (input) && isFaint (output);
 }
 
 float SignalTraces::peak (std::size_t from, std::size_t to) const
@@ -52,7 +48,9 @@ float SignalTraces::peak (std::size_t from, std::size_t to) const
 
 bool TraceView::tick (juce::Rectangle<float>)
 {
-    return traces.update (source.amp.chain.amp.transferScope);
+    const auto isNew = traces.update (source.amp.chain.amp.transferScope);
+    const auto wasFlat = std::exchange (flat, traces.isFlat());
+    return isNew && ! (flat && wasFlat);
 }
 
 void TraceView::paint (juce::Graphics& g, juce::Rectangle<float> area) const

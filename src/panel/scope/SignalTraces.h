@@ -11,19 +11,20 @@ struct SignalTraces
 {
     static constexpr std::size_t size = std::tuple_size_v<TransferScope::Trace>;
 
-    /** True when there is something new to see. */
+    /** True when there are new samples. */
     bool update (const TransferScope&);
 
     /** The largest sample from there on, at least that of a whisper. */
     float peak (std::size_t from, std::size_t to) const;
 
     bool isEmpty() const noexcept { return written == 0; }
+    /** So quiet that every picture is a straight line. */
+    bool isFlat() const;
 
     TransferScope::Trace input {}, output {}; // oldest first
 
 private:
     std::uint64_t written = 0;
-    bool flat = false; // all silent
 };
 
 /** A view of these samples. */
@@ -43,6 +44,7 @@ protected:
 
 private:
     const ScopeSource& source;
+    bool flat = false;
 };
 
 } // namespace wrenamp

@@ -106,6 +106,33 @@ TEST_F (DeviceScopeTest, DrawsNothingAnewWhileAllIsSilent)
     }
 }
 
+TEST_F (DeviceScopeTest, TheQuietSpectrumSinksToTheGroundInSilence)
+{
+    start();
+    response = std::make_unique<EqResponse> (*amp);
+    const ScopeSource source { *amp, *response, {}, quickSpectrum };
+    cachedSettingsFlag (amp->product) = false;
+    const auto view = makeToneView (source);
+    const auto pictureAfter = [&] (const std::vector<float>& sound)
+    {
+        for (int i = 0; i < 100; ++i)
+        {
+            play (sound);
+            view->tick ({ 0.0f, 0.0f, 500.0f, 100.0f });
+        }
+        juce::Image picture (juce::Image::RGB, 500, 100, true);
+        juce::Graphics g (picture);
+        view->paint (g, picture.getBounds().toFloat());
+        return picture.getPixelAt (250, 95);
+    };
+    const auto ground = pictureAfter (std::vector<float> (800));
+    EXPECT_NE (pictureAfter (click (800)), ground);
+    EXPECT_EQ (pictureAfter (std::vector<float> (800)), ground);
+    play (std::vector<float> (800));
+    EXPECT_FALSE (view->tick ({ 0.0f, 0.0f, 500.0f, 100.0f }));
+    cachedSettingsFlag (amp->product) = true;
+}
+
 TEST_F (DeviceScopeTest, ACleanDeviceDrawsTheDiagonal)
 {
     openScope (DeviceScope::transfer, 212, 212);
