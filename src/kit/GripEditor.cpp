@@ -80,11 +80,11 @@ void GripEditor::commit()
 
 GripEditor& GripTyping::getField()
 {
-    cancelPendingUpdate();
+    stopTimer();
     if (field == nullptr)
     {
         field = std::make_unique<GripEditor>();
-        field->onClose = [this] { triggerAsyncUpdate(); };
+        field->onClose = [this] { startTimer (50); };
     }
     return *field;
 }
@@ -101,10 +101,12 @@ void GripTyping::cancel()
         field->cancel();
 }
 
-void GripTyping::handleAsyncUpdate()
+void GripTyping::timerCallback()
 {
-    if (! field->isMouseButtonDown()) // a drag that began on it comes through it to the end
-        field.reset();
+    if (field->isMouseButtonDown())
+        return; // a drag that began on it comes through it to the end
+    stopTimer();
+    field.reset();
 }
 
 } // namespace wrenamp::meterrail

@@ -41,11 +41,9 @@ private:
 
 /** Has such a field for as long as somebody types: the framework's fields ask the display for the pointer's place all
     their life. */
-class GripTyping final : private juce::AsyncUpdater
+class GripTyping final : private juce::Timer
 {
 public:
-    ~GripTyping() override { cancelPendingUpdate(); }
-
     /** A field to open. */
     GripEditor& getField();
 
@@ -54,7 +52,7 @@ public:
     void cancel();
 
 private:
-    void handleAsyncUpdate() override;
+    void timerCallback() override;
 
     std::unique_ptr<GripEditor> field;
 };

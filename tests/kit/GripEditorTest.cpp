@@ -65,9 +65,8 @@ TEST (GripTyping, HasAFieldOnlyWhileSomebodyTypes)
         serveMessages();
         EXPECT_TRUE (typing.isOpen());
         typing.commit();
-        serveMessages();
         EXPECT_EQ (juce::String (committed, 0), text);
-        EXPECT_EQ (window.getNumChildComponents(), 0);
+        EXPECT_TRUE (serveMessagesUntil ([&] { return window.getNumChildComponents() == 0; }));
     }
 }
 
