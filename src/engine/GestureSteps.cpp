@@ -6,17 +6,15 @@ namespace wrenamp
 {
 
 GestureSteps::GestureSteps (AmpProcessor& processorToWatch, Workspace& editHistory)
-    : processor (processorToWatch), workspace (editHistory)
+    : processor (processorToWatch), workspace (editHistory), live (processor.parameters.state)
 {
     processor.addListener (this);
-    processor.parameters.state.addListener (this);
-    workspace.hasLiveChanged = [this] { return changed.exchange (false); };
+    workspace.hasLiveChanged = [this] { return live.changed.exchange (false); };
 }
 
 GestureSteps::~GestureSteps()
 {
     workspace.hasLiveChanged = nullptr;
-    processor.parameters.state.removeListener (this);
     processor.removeListener (this);
 }
 

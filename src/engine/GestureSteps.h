@@ -1,10 +1,10 @@
 #pragma once
 
+#include "engine/TreeWatch.h"
 #include "engine/Workspace.h"
 
 #include <juce_audio_processors/juce_audio_processors.h>
 
-#include <atomic>
 #include <set>
 
 namespace wrenamp
@@ -15,7 +15,7 @@ class AmpProcessor;
 /** Makes one undo step of each gesture on a parameter, however long the hand rests in it. Gestures that follow each
     other at once are one step too: a choice in a menu may set several parameters. Also tells the workspace when there
     is nothing new to look at. */
-class GestureSteps final : private juce::AudioProcessorListener, private juce::ValueTree::Listener
+class GestureSteps final : private juce::AudioProcessorListener
 {
 public:
     GestureSteps (AmpProcessor&, Workspace&);
@@ -26,23 +26,17 @@ public:
 
 private:
     // A parameter reaches the tree only when somebody copies it, and may change on any thread.
-    void audioProcessorParameterChanged (juce::AudioProcessor*, int, float) override { changed = true; }
+    void audioProcessorParameterChanged (juce::AudioProcessor*, int, float) override { live.changed = true; }
     void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails&) override {}
     void audioProcessorParameterChangeGestureBegin (juce::AudioProcessor*, int index) override;
     void audioProcessorParameterChangeGestureEnd (juce::AudioProcessor*, int index) override;
-
-    void valueTreePropertyChanged (juce::ValueTree&, const juce::Identifier&) override { changed = true; }
-    void valueTreeChildAdded (juce::ValueTree&, juce::ValueTree&) override { changed = true; }
-    void valueTreeChildRemoved (juce::ValueTree&, juce::ValueTree&, int) override { changed = true; }
-    void valueTreeChildOrderChanged (juce::ValueTree&, int, int) override { changed = true; }
-    void valueTreeRedirected (juce::ValueTree&) override { changed = true; }
 
     AmpProcessor& processor;
     Workspace& workspace;
     std::set<int> held; // the parameters that are in somebody's hand
     bool open = false;
     bool hadWindow = false;
-    std::atomic<bool> changed { true };
+    TreeWatch live;
 };
 
 } // namespace wrenamp

@@ -22,14 +22,9 @@ StateBlock::StateBlock (const Product& edition,
       parameters (liveParameters),
       workspace (snapshots),
       inputChoice (liveInputChoice),
-      writer (userIrs)
+      writer (userIrs),
+      live (parameters.state)
 {
-    parameters.state.addListener (this);
-}
-
-StateBlock::~StateBlock()
-{
-    parameters.state.removeListener (this);
 }
 
 juce::ValueTree StateBlock::makeTree() const
@@ -48,13 +43,13 @@ void StateBlock::refresh (bool force)
     constexpr auto ticksBetweenWrites = 10;
     ticksSinceWrite = std::min (ticksSinceWrite + 1, ticksBetweenWrites);
     const auto input = inputChoice.load (std::memory_order_relaxed);
-    const auto stale = changed.load() || writtenActive != workspace.getActive() || writtenInput != input
+    const auto stale = live.changed.load() || writtenActive != workspace.getActive() || writtenInput != input
                        || writtenSnapshots != workspace.getSnapshots();
     if (! force && (! stale || ticksSinceWrite < ticksBetweenWrites))
         return;
 
     auto written = writer.write (makeTree());
-    changed = false; // making the tree has just moved the parameters' values into it
+    live.changed = false; // making the tree has just moved the parameters' values into it
     ticksSinceWrite = 0;
     writtenActive = workspace.getActive();
     writtenInput = input;

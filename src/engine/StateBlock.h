@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/StateTree.h"
+#include "engine/TreeWatch.h"
 #include "engine/Workspace.h"
 
 #include <juce_audio_processors/juce_audio_processors.h>
@@ -12,7 +13,7 @@ namespace wrenamp
 {
 
 /** A ready-made copy of the whole state as bytes, so that a host may ask for it from any thread at any time. */
-class StateBlock final : private juce::ValueTree::Listener
+class StateBlock final
 {
 public:
     StateBlock (const Product&,
@@ -20,7 +21,6 @@ public:
                 const Workspace&,
                 const UserIrStore&,
                 const std::atomic<int>& inputChoice);
-    ~StateBlock() override;
 
     /** Message thread. Without force it writes at most three times a second, and only what has changed. Nothing is
         written while a restore is pending. */
@@ -40,12 +40,6 @@ public:
     bool isRestorePending() const noexcept { return pendingRestores.load() > 0; }
 
 private:
-    void valueTreePropertyChanged (juce::ValueTree&, const juce::Identifier&) override { changed = true; }
-    void valueTreeChildAdded (juce::ValueTree&, juce::ValueTree&) override { changed = true; }
-    void valueTreeChildRemoved (juce::ValueTree&, juce::ValueTree&, int) override { changed = true; }
-    void valueTreeChildOrderChanged (juce::ValueTree&, int, int) override { changed = true; }
-    void valueTreeRedirected (juce::ValueTree&) override { changed = true; }
-
     juce::ValueTree makeTree() const;
 
     const Product& product;
@@ -53,12 +47,12 @@ private:
     const Workspace& workspace;
     const std::atomic<int>& inputChoice;
     StateWriter writer;
+    TreeWatch live;
 
     juce::CriticalSection lock;
     StateText text;
     juce::MemoryBlock received; // what a host has set, until the text has followed
     std::atomic<int> pendingRestores { 0 };
-    std::atomic<bool> changed { true };
 
     int ticksSinceWrite = 0;
     int writtenActive = -1;

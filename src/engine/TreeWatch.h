@@ -1,0 +1,30 @@
+#pragma once
+
+#include <juce_data_structures/juce_data_structures.h>
+
+#include <atomic>
+
+namespace wrenamp
+{
+
+/** Notices every change of a tree. */
+class TreeWatch final : private juce::ValueTree::Listener
+{
+public:
+    /** The tree, which may be replaced, but not moved, outlives the watch. */
+    explicit TreeWatch (juce::ValueTree& treeToWatch) : tree (treeToWatch) { tree.addListener (this); }
+    ~TreeWatch() override { tree.removeListener (this); }
+
+    std::atomic<bool> changed { true };
+
+private:
+    void valueTreePropertyChanged (juce::ValueTree&, const juce::Identifier&) override { changed = true; }
+    void valueTreeChildAdded (juce::ValueTree&, juce::ValueTree&) override { changed = true; }
+    void valueTreeChildRemoved (juce::ValueTree&, juce::ValueTree&, int) override { changed = true; }
+    void valueTreeChildOrderChanged (juce::ValueTree&, int, int) override { changed = true; }
+    void valueTreeRedirected (juce::ValueTree&) override { changed = true; }
+
+    juce::ValueTree& tree;
+};
+
+} // namespace wrenamp
