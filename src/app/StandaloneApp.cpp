@@ -43,7 +43,7 @@ bool isSound (const juce::String& stored)
 class MainWindow final : public juce::StandaloneFilterWindow
 {
 public:
-    MainWindow (const juce::String& title, juce::PropertiesFile& settings)
+    MainWindow (const juce::String& title, juce::PropertySet& settings)
         : StandaloneFilterWindow (
             title,
             juce::LookAndFeel::getDefaultLookAndFeel().findColour (juce::ResizableWindow::backgroundColourId),
@@ -79,12 +79,7 @@ public:
         for (const auto* name : { "Devices", "IRs", "Presets" })
             folder.getChildFile (name).createDirectory();
 
-        juce::PropertiesFile::Options options;
-        options.applicationName = getApplicationName();
-        options.filenameSuffix = ".settings";
-        options.osxLibrarySubFolder = "Application Support";
-        settingsFile =
-            std::make_unique<platform::SafePropertiesFile> (folder.getChildFile ("standalone.settings"), options);
+        settingsFile = std::make_unique<platform::SafePropertiesFile> (folder.getChildFile ("standalone.settings"));
         if (const auto setup = settingsFile->getValue (soundKey); setup.isNotEmpty() && ! isSound (setup))
             settingsFile->setAsideAndRemove (soundKey);
 

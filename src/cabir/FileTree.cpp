@@ -120,32 +120,7 @@ std::vector<FileCopy> planFolderCopy (const juce::File& folder,
 bool copyWhole (const FileCopy& copy)
 {
     juce::FileInputStream source (copy.source);
-    return source.openedOk() && writeWhole (source, source.getTotalLength(), copy.target);
-}
-
-bool writeWhole (juce::InputStream& source, juce::int64 length, const juce::File& target)
-{
-    const auto folder = target.getParentDirectory();
-    if (! folder.createDirectory())
-        return false;
-
-    const auto unfinished = folder.getChildFile ("." + juce::Uuid().toString() + ".part");
-    const auto written = [&]
-    {
-        juce::FileOutputStream output (unfinished);
-        return output.openedOk() ? output.writeFromInputStream (source, length) : -1;
-    }();
-
-    // The stream does not report a full disk, the size of the file does.
-    std::error_code failed;
-    if (written == length && unfinished.getSize() == length)
-    {
-        std::filesystem::rename (pathOf (unfinished), pathOf (target), failed);
-        if (! failed)
-            return true;
-    }
-    unfinished.deleteFile();
-    return false;
+    return source.openedOk() && platform::writeWhole (source, source.getTotalLength(), copy.target);
 }
 
 } // namespace wrenamp

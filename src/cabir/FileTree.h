@@ -56,7 +56,4 @@ std::vector<FileCopy> planFolderCopy (const juce::File& folder,
 /** Copies a file and makes the folder for it. A file is at `target` only once it is complete. */
 [[nodiscard]] bool copyWhole (const FileCopy&);
 
-/** The same for a stream of known length. */
-[[nodiscard]] bool writeWhole (juce::InputStream&, juce::int64 length, const juce::File& target);
-
 } // namespace wrenamp

@@ -99,7 +99,7 @@ int importIrArchive (const juce::File& source, const juce::File& destination)
         // An archive may hold two entries of one name.
         const std::unique_ptr<juce::InputStream> stream (archive->createStreamForEntry (index));
         if (stream != nullptr
-            && writeWhole (
+            && platform::writeWhole (
                 *stream, archive->getEntry (index)->uncompressedSize, uniqueChildFile (folder, path[path.size() - 1])))
             ++count;
     }

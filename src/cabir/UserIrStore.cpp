@@ -1,17 +1,13 @@
 #include "cabir/UserIrStore.h"
 
-#include <cstdint>
+#include "platform/ContentHash.h"
 
 namespace wrenamp
 {
 
 juce::String irContentKey (const juce::MemoryBlock& bytes)
 {
-    // 64-bit FNV-1a
-    std::uint64_t hash = 0xcbf29ce484222325u;
-    for (const auto byte : bytes)
-        hash = (hash ^ static_cast<std::uint8_t> (byte)) * 0x100000001b3u;
-
+    const auto hash = platform::contentHash ({ static_cast<const char*> (bytes.getData()), bytes.getSize() });
     return juce::String::toHexString (static_cast<juce::int64> (hash)).paddedLeft ('0', 16) + "-"
            + juce::String (static_cast<juce::int64> (bytes.getSize()));
 }

@@ -265,7 +265,7 @@ void AboutPanel::buildUpdates()
         if (store == nullptr)
             return;
         store->setValue (checker.getConfig().autoCheckKey, autoCheck.getToggleState());
-        store->save();
+        store->saveIfNeeded();
     };
     addAndMakeVisible (autoCheck);
 

@@ -8,6 +8,7 @@
 #include "library/Trim.h"
 #include "nam/JsonText.h"
 #include "nam/Vodo.h"
+#include "platform/ContentHash.h"
 
 #include <algorithm>
 #include <array>
@@ -117,10 +118,7 @@ Memory& memory()
 
 std::string checksumOf (std::string_view text)
 {
-    std::uint64_t sum = 0xcbf29ce484222325; // FNV-1a
-    for (const auto c : text)
-        sum = (sum ^ static_cast<unsigned char> (c)) * 0x100000001b3;
-    return std::to_string (sum);
+    return std::to_string (platform::contentHash (text));
 }
 
 Memory::Files readCache (const juce::File& file)

@@ -33,13 +33,6 @@ juce::String toText (const juce::MemoryBlock& bytes)
 constexpr auto rootTag = "PROPERTIES";
 constexpr auto valueKey = "val";
 
-juce::PropertiesFile::Options loadingOnly (juce::PropertiesFile::Options options)
-{
-    options.doNotSave = true;
-    options.millisecondsBeforeSaving = -1;
-    return options;
-}
-
 /** A pipe would block its reader, and gigabytes fill the memory. */
 std::optional<juce::MemoryBlock> readBytes (const juce::File& file)
 {
@@ -69,47 +62,29 @@ bool holdsText (const juce::XmlElement& element)
            || std::any_of (children.begin(), children.end(), [] (const auto* child) { return holdsText (*child); });
 }
 
-/** Whether the framework can open a file of properties. It takes the bytes as they are, with every letter that is cut
-   in half, and crashes where an element follows text. */
-bool canBeOpened (const juce::MemoryBlock& bytes)
+std::unique_ptr<juce::XmlElement> parse (std::string_view text)
 {
-    if (! isXmlHarmless (viewOf (bytes)))
-        return false;
-    const auto properties = juce::parseXMLIfTagMatches (toText (bytes), rootTag);
-    return properties != nullptr && ! holdsText (*properties);
+    auto element = isXmlHarmless (text)
+                       ? juce::parseXML (juce::String::fromUTF8 (text.data(), static_cast<int> (text.size())))
+                       : nullptr;
+    // The framework crashes when it writes an element that follows text.
+    return element != nullptr && ! holdsText (*element) ? std::move (element) : nullptr;
 }
 
-/** Writes a file of properties anew from those that can still be read. */
-bool mend (const juce::File& file, const juce::MemoryBlock& bytes)
+/** The values of a damaged file that can still be read. */
+std::unique_ptr<juce::XmlElement> salvage (std::string_view text)
 {
-    setAside (file);
-
-    const auto content = toText (bytes);
-    const auto text = viewOf (content);
     constexpr std::string_view start = "<VALUE ";
     constexpr int mostValues = 200; // no file of ours has more than a few
-    juce::XmlElement mended (rootTag);
-    for (auto place = text.find (start); place != text.npos && mended.getNumChildElements() < mostValues;)
+    auto found = std::make_unique<juce::XmlElement> (rootTag);
+    for (auto place = text.find (start); place != text.npos && found->getNumChildElements() < mostValues;)
     {
         const auto next = text.find (start, place + 1);
-        const auto piece = text.substr (place, next - place);
-        if (isXmlHarmless (piece))
-            if (auto value = juce::parseXML (juce::String::fromUTF8 (piece.data(), static_cast<int> (piece.size())));
-                value != nullptr && ! holdsText (*value))
-                mended.addChildElement (value.release());
+        if (auto value = parse (text.substr (place, next - place)))
+            found->addChildElement (value.release());
         place = next;
     }
-    return replaceText (file, mended.toString());
-}
-
-/** The file, once it can do no harm; no file when that cannot be reached. */
-juce::File withoutHarm (const juce::File& file)
-{
-    const auto bytes = readBytes (file);
-    if (! bytes)
-        setAside (file);
-    const auto isSafe = ! file.exists() || (bytes && (canBeOpened (*bytes) || mend (file, *bytes)));
-    return isSafe ? file : juce::File();
+    return found;
 }
 
 } // namespace
@@ -131,22 +106,9 @@ std::optional<juce::String> readText (const juce::File& file)
 
 bool replaceText (const juce::File& file, const juce::String& text)
 {
-    const auto size = text.getNumBytesAsUTF8();
-    const juce::TemporaryFile fresh (file, juce::TemporaryFile::useHiddenFile);
-    if (! file.getParentDirectory().createDirectory())
-        return false;
-
-    {
-        juce::FileOutputStream output (fresh.getFile());
-        if (! output.openedOk() || ! output.write (text.toRawUTF8(), size))
-            return false;
-        output.flush();
-        if (output.getStatus().failed())
-            return false;
-    }
-
-    // The stream does not report all of a full disk, the size of the file does.
-    return fresh.getFile().getSize() == static_cast<juce::int64> (size) && moveOver (fresh.getFile(), file);
+    const auto bytes = viewOf (text);
+    juce::MemoryInputStream stream (bytes.data(), bytes.size(), false);
+    return writeWhole (stream, static_cast<juce::int64> (bytes.size()), file, true);
 }
 
 void setAside (const juce::File& file)
@@ -176,27 +138,10 @@ juce::Array<juce::File> takeNewCopies()
     return std::exchange (newCopies, {});
 }
 
-SafePropertiesFile::SafePropertiesFile (const juce::File& ownFile, const Options& fileOptions)
-    : PropertiesFile (withoutHarm (ownFile), loadingOnly (fileOptions)), processLock (fileOptions.processLock)
+SafePropertiesFile::SafePropertiesFile (const juce::File& ownFile, juce::InterProcessLock* lockOfFile)
+    : file (ownFile), processLock (lockOfFile)
 {
-    removeHarmfulValues();
-}
-
-void SafePropertiesFile::reload()
-{
-    if (withoutHarm (getFile()) != getFile())
-        return;
-    PropertiesFile::reload();
-    removeHarmfulValues();
-}
-
-void SafePropertiesFile::removeHarmfulValues()
-{
-    // Values may hold XML themselves, which is parsed when it is asked for and at every save.
-    const auto keys = getAllProperties().getAllKeys();
-    for (const auto& key : keys)
-        if (! isXmlHarmless (viewOf (getValue (key))))
-            setAsideAndRemove (key);
+    reload();
 }
 
 SafePropertiesFile::~SafePropertiesFile()
@@ -204,18 +149,47 @@ SafePropertiesFile::~SafePropertiesFile()
     saveIfNeeded();
 }
 
+void SafePropertiesFile::reload()
+{
+    if (! file.exists())
+        return;
+
+    const auto bytes = readBytes (file).value_or (juce::MemoryBlock());
+    auto content = parse (viewOf (bytes));
+    if (content == nullptr || ! content->hasTagName (rootTag))
+    {
+        setAside (file);
+        content = salvage (viewOf (bytes));
+        propertyChanged();
+    }
+
+    const juce::ScopedLock hold (getLock());
+    for (const auto* value : content->getChildIterator())
+    {
+        // A value may hold XML itself, which is parsed when it is asked for and at every save.
+        const auto* inner = value->getFirstChildElement();
+        const auto text = inner != nullptr
+                              ? inner->toString (juce::XmlElement::TextFormat().singleLine().withoutHeader())
+                              : value->getStringAttribute (valueKey);
+        if (! isXmlHarmless (viewOf (text)))
+            setAsideAndRemove (value->getStringAttribute ("name"));
+        else if (const auto name = value->getStringAttribute ("name"); name.isNotEmpty())
+            getAllProperties().set (name, text);
+    }
+}
+
+bool SafePropertiesFile::needsToBeSaved() const
+{
+    const juce::ScopedLock hold (getLock());
+    return changed;
+}
+
 bool SafePropertiesFile::saveIfNeeded()
 {
     const juce::ScopedLock hold (getLock());
-    return ! needsToBeSaved() || save();
-}
-
-bool SafePropertiesFile::save()
-{
-    const juce::ScopedLock hold (getLock());
-    saver.stopTimer();
-    if (getFile() == juce::File())
-        return false;
+    stopTimer();
+    if (! changed)
+        return true;
 
     const auto xml = createXml (rootTag);
     for (auto* value : xml->getChildIterator())
@@ -227,28 +201,26 @@ bool SafePropertiesFile::save()
 
     const std::unique_ptr<juce::InterProcessLock::ScopedLockType> others (
         processLock != nullptr ? new juce::InterProcessLock::ScopedLockType (*processLock) : nullptr);
-    if ((others != nullptr && ! others->isLocked()) || ! replaceText (getFile(), xml->toString()))
-        return false;
-    setNeedsToBeSaved (false);
-    return true;
+    changed = (others != nullptr && ! others->isLocked()) || ! replaceText (file, xml->toString());
+    return ! changed;
 }
 
 void SafePropertiesFile::propertyChanged()
 {
-    PropertiesFile::propertyChanged();
-    saver.startTimer (3000);
+    changed = true;
+    startTimer (3000);
 }
 
-void SafePropertiesFile::Saver::timerCallback()
+void SafePropertiesFile::timerCallback()
 {
-    stopTimer();
-    settings.saveIfNeeded();
+    saveIfNeeded();
 }
 
 void SafePropertiesFile::setAsideAndRemove (const juce::String& key)
 {
-    setAside (getFile());
+    setAside (file);
     removeValue (key);
+    propertyChanged();
 }
 
 } // namespace wrenamp::platform

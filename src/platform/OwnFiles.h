@@ -26,17 +26,17 @@ void setAside (const juce::File& file);
 /** The copies that were made since the last call, for a word to the player. Any thread. */
 juce::Array<juce::File> takeNewCopies();
 
-/** Settings that survive a damaged file: each value that can still be read is kept. Changes are saved after a moment
+/** A file of settings that survives damage: each value that can still be read is kept. Changes are saved after a moment
    and at the end. */
-class SafePropertiesFile final : public juce::PropertiesFile
+class SafePropertiesFile final : public juce::PropertySet, private juce::Timer
 {
 public:
-    SafePropertiesFile (const juce::File&, const Options&);
+    /** Other copies of the program that write the file hold the lock meanwhile. */
+    explicit SafePropertiesFile (const juce::File&, juce::InterProcessLock* = nullptr);
     ~SafePropertiesFile() override;
 
-    // In place of the framework's, which do not notice when the disk is full, and leave half a file.
-    bool save();
     bool saveIfNeeded();
+    bool needsToBeSaved() const;
 
     /** Reads what other copies of the program have written, with the same care. */
     void reload();
@@ -45,19 +45,12 @@ public:
     void setAsideAndRemove (const juce::String& key);
 
 private:
-    void removeHarmfulValues();
-
-    struct Saver final : juce::Timer
-    {
-        explicit Saver (SafePropertiesFile& owner) : settings (owner) {}
-        void timerCallback() override;
-        SafePropertiesFile& settings;
-    };
-
     void propertyChanged() override;
+    void timerCallback() override;
 
+    const juce::File file;
     juce::InterProcessLock* const processLock;
-    Saver saver { *this };
+    bool changed = false;
 };
 
 } // namespace wrenamp::platform

@@ -137,6 +137,30 @@ std::optional<FileStamp> stampOf (const juce::File& file)
                        std::int64_t { time.tv_sec } * 1'000'000'000 + time.tv_nsec };
 }
 
+bool writeWhole (juce::InputStream& source, juce::int64 length, const juce::File& target, bool survivesPowerCut)
+{
+    const auto folder = target.getParentDirectory();
+    if (! folder.createDirectory())
+        return false;
+
+    const auto unfinished = folder.getChildFile ("." + juce::Uuid().toString() + ".part");
+    const auto written = [&]
+    {
+        juce::FileOutputStream output (unfinished);
+        const auto count = output.openedOk() ? output.writeFromInputStream (source, length) : -1;
+        if (survivesPowerCut)
+            output.flush();
+        return count;
+    }();
+
+    // The stream does not report a full disk, the size of the file does.
+    if (written == length && unfinished.getSize() == length
+        && std::rename (unfinished.getFullPathName().toRawUTF8(), target.getFullPathName().toRawUTF8()) == 0)
+        return true;
+    unfinished.deleteFile();
+    return false;
+}
+
 bool moveWhole (const juce::File& file, const juce::File& target)
 {
     if (std::rename (file.getFullPathName().toRawUTF8(), target.getFullPathName().toRawUTF8()) == 0)

@@ -33,6 +33,11 @@ struct FileStamp
 /** One look at the disk; nothing when there is no such file, or something that only looks like one. */
 std::optional<FileStamp> stampOf (const juce::File&);
 
+/** Writes so many bytes to a file, which appears, or replaces an older one, only once it is complete. What must survive
+   a power cut is on the disk by then. */
+[[nodiscard]] bool
+writeWhole (juce::InputStream&, juce::int64 length, const juce::File& target, bool survivesPowerCut = false);
+
 /** Moves a file or folder to a free place, if need be on another disk. The original goes only after all of it has
     arrived. */
 [[nodiscard]] bool moveWhole (const juce::File& file, const juce::File& target);

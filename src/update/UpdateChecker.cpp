@@ -84,7 +84,7 @@ UpdateChecker::UpdateChecker (Config newConfig)
     if (auto* store = openStore(); store != nullptr && store->containsKey (config.lastSeenKey) && ! newerReleaseKnown())
     {
         store->removeValue (config.lastSeenKey);
-        store->save();
+        store->saveIfNeeded();
     }
 }
 
@@ -280,7 +280,7 @@ void UpdateChecker::remember (const Result& answer)
         store->removeValue (config.lastSeenKey);
 
     store->setValue (config.lastCheckKey, juce::String (juce::Time::currentTimeMillis()));
-    store->save();
+    store->saveIfNeeded();
 }
 
 } // namespace mossgate::appkit

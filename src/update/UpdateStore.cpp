@@ -23,18 +23,10 @@ juce::String toString (std::string_view text)
     return std::string (text);
 }
 
-juce::PropertiesFile::Options optionsWith (juce::InterProcessLock& lock)
-{
-    juce::PropertiesFile::Options options;
-    options.processLock = &lock;
-    return options;
-}
-
 } // namespace
 
 UpdateStore::UpdateStore (const juce::File& settingsFile)
-    : lock ("mossgate.update." + juce::String (settingsFile.getFullPathName().hashCode64())),
-      file (settingsFile, optionsWith (lock))
+    : lock ("mossgate.update." + juce::String (settingsFile.getFullPathName().hashCode64())), file (settingsFile, &lock)
 {
 }
 

@@ -210,7 +210,7 @@ constexpr auto properties = R"(<PROPERTIES><VALUE name="number" val="7"/><VALUE 
 bool openProperties (std::string_view text)
 {
     const OneFile own ("own.settings", text);
-    const platform::SafePropertiesFile settings (own.file, {});
+    const platform::SafePropertiesFile settings (own.file);
     const auto setup = settings.getXmlValue ("audioSetup");
     return settings.getIntValue ("number") == 7 && setup != nullptr;
 }

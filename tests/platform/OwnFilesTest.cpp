@@ -56,7 +56,7 @@ TEST (SafePropertiesFile, LosesOnlyWhatIsDamaged)
             const auto file = home.folder.getChildFile (path);
             {
                 makeFile (home.folder, path, isRunning ? start + end : text);
-                SafePropertiesFile settings (file, {});
+                SafePropertiesFile settings (file);
                 if (isRunning)
                 {
                     makeFile (home.folder, path, text);
@@ -71,7 +71,7 @@ TEST (SafePropertiesFile, LosesOnlyWhatIsDamaged)
                 EXPECT_EQ (copies[0].loadFileAsString(), text) << what;
             }
 
-            SafePropertiesFile again (file, {});
+            SafePropertiesFile again (file);
             EXPECT_EQ (valuesOf (again), expected) << what;
             EXPECT_TRUE (takeNewCopies().isEmpty()) << what;
         }
@@ -98,12 +98,12 @@ TEST (SafePropertiesFile, WhatCannotBeReadMakesWay)
         file.getParentDirectory().createDirectory();
         make (file);
         {
-            SafePropertiesFile settings (file, {});
+            SafePropertiesFile settings (file);
             settings.setValue ("a", 1);
             EXPECT_TRUE (settings.saveIfNeeded()) << what;
         }
         EXPECT_EQ (takeNewCopies().size(), 1) << what;
-        SafePropertiesFile again (file, {});
+        SafePropertiesFile again (file);
         EXPECT_EQ (valuesOf (again), "a=1") << what;
     }
 }
@@ -112,7 +112,7 @@ TEST (SafePropertiesFile, StaysWholeOnAFullDisk)
 {
     const TemporaryHome home;
     const auto file = home.folder.getChildFile ("own.settings");
-    SafePropertiesFile settings (file, {});
+    SafePropertiesFile settings (file);
     settings.setValue ("a", 1);
     ASSERT_TRUE (settings.saveIfNeeded());
     settings.setValue ("b", juce::String::repeatedString ("2", 10000));
