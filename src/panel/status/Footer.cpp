@@ -163,6 +163,11 @@ void Footer::openLoadBreakdown()
 
     auto content = std::make_unique<LoadBreakdown> (processor);
     breakdown = content.get();
+    content->onKeyboardLeft = [footer = SafePointer (this)]
+    {
+        if (footer != nullptr)
+            footer->getTopLevelComponent()->grabKeyboardFocus();
+    };
     content->setTransform (juce::AffineTransform::scale (getApproximateScaleFactorForComponent (this))); // as menus do
     auto& box = juce::CallOutBox::launchAsynchronously (std::move (content), loadTarget.getScreenBounds(), nullptr);
 

@@ -4,6 +4,7 @@
 #include "engine/ParameterIds.h"
 #include "engine/SignalChain.h"
 #include "kit/Drawing.h"
+#include "kit/Tell.h"
 #include "tables/Options.h"
 #include "tables/Palette.h"
 #include "tables/ProductTable.h"
@@ -68,6 +69,12 @@ LoadBreakdown::LoadBreakdown (AmpProcessor& amp) : processor (amp), links (amp.p
     setSize (360, rowHeight * static_cast<int> (rows.size()) + 164);
 }
 
+LoadBreakdown::~LoadBreakdown()
+{
+    if (hasKeyboard && ! closed)
+        tell (onKeyboardLeft);
+}
+
 void LoadBreakdown::close()
 {
     closed = true;
@@ -82,6 +89,7 @@ void LoadBreakdown::tick()
 {
     if (closed)
         return;
+    hasKeyboard = getPeer()->isFocused();
     copiedTicks = std::max (copiedTicks - 1, 0);
     repaint();
 }

@@ -15,6 +15,10 @@ class LoadBreakdown final : public juce::Component
 {
 public:
     explicit LoadBreakdown (AmpProcessor&);
+    ~LoadBreakdown() override;
+
+    /** The player closed it and has the keyboard in no window now. */
+    std::function<void()> onKeyboardLeft;
 
     /** Takes the call-out away; from now on the processor may go as well. */
     void close();
@@ -43,6 +47,7 @@ private:
     std::vector<Row> rows;
     int copiedTicks = 0;
     bool closed = false;
+    bool hasKeyboard = false;
     ShowingTimer timer { *this, 15, [this] { tick(); } };
 };
 
