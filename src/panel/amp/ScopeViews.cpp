@@ -256,6 +256,13 @@ void ScopeViews::Pointer::watch (juce::Component* newBlock)
         block->addMouseListener (this, true);
 }
 
+bool ScopeViews::Pointer::isOver() const
+{
+    // Nobody tells when the pointer leaves while a menu is open.
+    auto* const pointed = juce::Desktop::getInstance().getMainMouseSource().getComponentUnderMouse();
+    return over && block != nullptr && (pointed == block || block->isParentOf (pointed));
+}
+
 void ScopeViews::Pointer::follow (const juce::MouseEvent& event)
 {
     over = area.isVisible() && area.getLocalBounds().contains (event.getEventRelativeTo (&area).getPosition());

@@ -75,7 +75,7 @@ private:
         ~Pointer() override { watch (nullptr); }
 
         void watch (juce::Component* newBlock);
-        bool isOver() const noexcept { return over; }
+        bool isOver() const;
 
     private:
         void mouseMove (const juce::MouseEvent& event) override { follow (event); }
