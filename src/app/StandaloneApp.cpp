@@ -120,6 +120,7 @@ public:
 
     void systemRequestedQuit() override
     {
+        juce::Component::unfocusAllComponents(); // whoever is typing gets the value
         if (auto* holder = juce::StandalonePluginHolder::getInstance())
             holder->savePluginState();
 

@@ -58,6 +58,12 @@ void GripEditor::insertTextAtCaret (const juce::String& text)
     TextEditor::insertTextAtCaret (text);
 }
 
+void GripEditor::focusLost (FocusChangeType cause)
+{
+    TextEditor::focusLost (cause);
+    tell (onFocusLost); // at once: the framework tells of it later, when a closing window has saved its state
+}
+
 void GripEditor::cancel()
 {
     typed = false;

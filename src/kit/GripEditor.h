@@ -28,6 +28,7 @@ public:
     void cancel();
 
     void insertTextAtCaret (const juce::String& text) override;
+    void focusLost (FocusChangeType) override;
 
     std::function<void()> onClose;
 
