@@ -72,7 +72,7 @@ void NumberField::mouseUp (const juce::MouseEvent& event)
     };
     auto& field = typing.getField();
     field.open (*this, getLocalBounds(), plainValue(), theme::violet, takeTyped, 0, fontHeight);
-    field.setInputRestrictions (7, "0123456789.");
+    field.setInputRestrictions (7, "0123456789.,");
     field.onFocusLost = [&field] { field.cancel(); };
 }
 
