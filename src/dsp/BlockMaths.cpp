@@ -8,6 +8,7 @@ namespace wrenamp::dsp
 namespace
 {
 using Wholes = WholeOf<Doubles>;
+using Bits = std::uint64_t __attribute__ ((vector_size (sizeof (Doubles)))); // may overflow
 
 /** Calls the function for vector after vector, and for one more with what is left in its first places. */
 template <typename Values, typename Number, typename Function>
@@ -56,7 +57,7 @@ WREN_INLINE inline void toGain (Doubles& x) noexcept
     const Doubles first = (1.0 + r) + r2 * (0.5 + r * (1.0 / 6.0));
     const Doubles second = (1.0 / 24.0 + r * (1.0 / 120.0)) + r2 * (1.0 / 720.0 + r * (1.0 / 5040.0));
     const Doubles third = 1.0 / 40320.0 + r * (1.0 / 362880.0);
-    x = (Doubles) ((Wholes) (first + r4 * (second + r4 * third)) + ((Wholes) shifted << 52));
+    x = (Doubles) ((Bits) (first + r4 * (second + r4 * third)) + ((Bits) shifted << 52));
 }
 
 /** x P(x^2) / Q(x^2), the smallest relative error (1.7e-8) up to 8.8, where the result has become 1. */
