@@ -1,8 +1,7 @@
 #include "analysis/PitchEstimator.h"
 
 #include "analysis/Pitch.h"
-
-#include <juce_audio_basics/juce_audio_basics.h>
+#include "dsp/Peak.h"
 
 #include <algorithm>
 #include <cmath>
@@ -82,8 +81,7 @@ float PitchEstimator::estimate (const AnalysisRing::Snapshot& snapshot, double l
         return 0.0f;
 
     // The filter passes silence on as silence: no need to listen closer.
-    const auto range = juce::FloatVectorOperations::findMinAndMax (snapshot.data(), static_cast<int> (snapshot.size()));
-    if (std::max (-range.getStart(), range.getEnd()) < 0.5 * floorAmplitude)
+    if (dsp::peakOf (snapshot.data(), static_cast<int> (snapshot.size())) < 0.5 * floorAmplitude)
         return 0.0f;
 
     decimate (snapshot);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <juce_audio_basics/juce_audio_basics.h>
+#include "dsp/Peak.h"
 
 #include <algorithm>
 #include <atomic>
@@ -9,12 +9,7 @@
 namespace wrenamp
 {
 
-/** The largest magnitude of the samples. */
-inline float peakOf (const float* samples, int numSamples) noexcept
-{
-    const auto range = juce::FloatVectorOperations::findMinAndMax (samples, numSamples);
-    return std::max (std::abs (range.getStart()), std::abs (range.getEnd()));
-}
+using dsp::peakOf;
 
 /** What meters call silence. */
 inline constexpr float silenceDb = -90.0f;

@@ -1,6 +1,7 @@
 #include "panel/block/SpectrumFrames.h"
 
 #include "dsp/BadSamples.h"
+#include "dsp/Peak.h"
 #include "panel/block/FrequencyScale.h"
 
 #include <algorithm>
@@ -57,8 +58,8 @@ bool SpectrumFrames::poll (SpectrumTap& tap, int wantedOrder)
     // What is too faint to be seen needs no spectrum either, once the picture is empty.
     const auto isHeard = [this, wantedOrder]
     {
-        const auto range = juce::FloatVectorOperations::findMinAndMax (input.samples.data(), 1 << wantedOrder);
-        return ! (std::max (-range.getStart(), range.getEnd()) < juce::Decibels::decibelsToGain (faintestDb, silence));
+        const auto peakLevel = dsp::peakOf (input.samples.data(), 1 << wantedOrder);
+        return ! (peakLevel < juce::Decibels::decibelsToGain (faintestDb, silence));
     };
     if (tap.take (input) && input.order == wantedOrder && (visible || isHeard()))
         setFftOrder (wantedOrder);

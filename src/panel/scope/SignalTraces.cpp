@@ -1,6 +1,7 @@
 #include "panel/scope/SignalTraces.h"
 
 #include "dsp/BadSamples.h"
+#include "dsp/Peak.h"
 #include "engine/AmpProcessor.h"
 #include "engine/SignalChain.h"
 
@@ -31,10 +32,7 @@ bool SignalTraces::isFlat() const
 {
     constexpr auto faintest = 1e-5f; // no picture shows so little, however large it is
     const auto isFaint = [] (const auto& trace)
-    {
-        const auto range = juce::FloatVectorOperations::findMinAndMax (trace.data(), static_cast<int> (size));
-        return std::max (-range.getStart(), range.getEnd()) < faintest;
-    };
+    { return dsp::peakOf (trace.data(), static_cast<int> (size)) < faintest; };
     return isFaint (input) && isFaint (output);
 }
 
