@@ -8,35 +8,8 @@
 namespace wrenamp::meterrail
 {
 
-void GripEditor::open (juce::Component& parent,
-                       juce::Rectangle<int> area,
-                       float value,
-                       juce::Colour accent,
-                       std::function<void (float)> commitAction,
-                       int decimals,
-                       float fontHeight)
+GripEditor::GripEditor()
 {
-    onCommit = std::move (commitAction);
-    if (! wired)
-        wire();
-    if (getParentComponent() != &parent)
-        parent.addChildComponent (*this);
-
-    setColour (outlineColourId, accent);
-    setColour (focusedOutlineColourId, accent);
-    setColour (juce::CaretComponent::caretColourId, accent);
-    setBounds (area);
-    setFont (makeUiFont (fontHeight));
-    setText (decimals < 1 ? juce::String (juce::roundToInt (value)) : juce::String (value, decimals), false);
-    typed = false;
-    setVisible (true);
-    selectAll();
-    grabKeyboardFocus();
-}
-
-void GripEditor::wire()
-{
-    wired = true;
     setJustification (juce::Justification::centred);
     setIndents (0, 0); // the framework's push the text below the middle
     setColour (backgroundColourId, theme::bezel);
@@ -50,6 +23,30 @@ void GripEditor::wire()
     };
     onFocusLost = [this] { commit(); };
     onEscapeKey = [this] { cancel(); };
+}
+
+void GripEditor::open (juce::Component& parent,
+                       juce::Rectangle<int> area,
+                       float value,
+                       juce::Colour accent,
+                       std::function<void (float)> commitAction,
+                       int decimals,
+                       float fontHeight)
+{
+    onCommit = std::move (commitAction);
+    if (getParentComponent() != &parent)
+        parent.addChildComponent (*this);
+
+    setColour (outlineColourId, accent);
+    setColour (focusedOutlineColourId, accent);
+    setColour (juce::CaretComponent::caretColourId, accent);
+    setBounds (area);
+    setFont (makeUiFont (fontHeight));
+    setText (decimals < 1 ? juce::String (juce::roundToInt (value)) : juce::String (value, decimals), false);
+    typed = false;
+    setVisible (true);
+    selectAll();
+    grabKeyboardFocus();
 }
 
 void GripEditor::insertTextAtCaret (const juce::String& text)

@@ -13,6 +13,8 @@ namespace wrenamp::meterrail
 class GripEditor final : public juce::TextEditor
 {
 public:
+    GripEditor();
+
     void open (juce::Component& parent,
                juce::Rectangle<int> area,
                float value,
@@ -33,9 +35,6 @@ public:
     std::function<void()> onClose;
 
 private:
-    void wire();
-
-    bool wired = false;
     bool typed = false;
     std::function<void (float)> onCommit;
 };
