@@ -3,7 +3,6 @@
 #include "platform/Platform.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <mutex>
 #include <utility>
 
@@ -47,12 +46,6 @@ std::optional<juce::MemoryBlock> readBytes (const juce::File& file)
     if (stream.openedOk())
         stream.readIntoMemoryBlock (bytes);
     return stream.getStatus().wasOk() ? std::optional (std::move (bytes)) : std::nullopt;
-}
-
-/** In one step, whatever happens; the framework would copy where it cannot move. */
-bool moveOver (const juce::File& file, const juce::File& target)
-{
-    return std::rename (file.getFullPathName().toRawUTF8(), target.getFullPathName().toRawUTF8()) == 0;
 }
 
 bool holdsText (const juce::XmlElement& element)
@@ -125,7 +118,7 @@ void setAside (const juce::File& file)
 
     // A full disk takes no copy, or half of one.
     const auto isCopied = canBeCopied && file.copyFileTo (copy) && copy.getSize() == file.getSize();
-    if (isCopied || moveOver (file, copy))
+    if (isCopied || moveWhole (file, copy))
     {
         const std::lock_guard lock { copiesMutex };
         newCopies.add (copy);
