@@ -29,6 +29,17 @@ std::vector<Tone> mid()
     return { gain, frequency };
 }
 
+/** A sweep from 0 to 10. */
+DeviceLibrary::Blend blendOf (std::vector<DeviceLibrary::BlendValue> positions)
+{
+    DeviceLibrary::Blend blend;
+    blend.name = "blend";
+    blend.sweep = 10;
+    blend.reference = "10";
+    blend.positions = std::move (positions);
+    return blend;
+}
+
 float gainAt (Amp& amp, double hz)
 {
     amp.settledGain();
@@ -159,12 +170,7 @@ TEST (RigPlayer, MixesTheDryPathOfTheDevice)
 {
     Amp amp;
     amp.add ("amp", {}, { 0.5f });
-    DeviceLibrary::Blend blend;
-    blend.name = "blend";
-    blend.sweep = 10;
-    blend.reference = "10";
-    blend.positions = { { "0", "", 0.0, 0.0, -120.0 }, { "10", "", 1.0, -120.0, 0.0 } };
-    amp.device.blend = { blend };
+    amp.device.blend = { blendOf ({ { "0", "", 0.0, 0.0, -120.0 }, { "10", "", 1.0, -120.0, 0.0 } }) };
     amp.select();
     for (const auto& [value, gain] : { std::pair (10.0, 0.5f), { 0.0, 1.0f }, { 5.0, 0.75f } })
     {
@@ -177,14 +183,9 @@ TEST (RigPlayer, LimitsWhatADamagedPackAmplifies)
 {
     Amp amp;
     amp.add ("amp", {}, { 0.5f });
-    DeviceLibrary::Blend blend;
-    blend.name = "blend";
-    blend.sweep = 10;
-    blend.reference = "10";
-    blend.positions = { { "0", "", 0.0, -120.0, 7000.0 }, { "10", "", 1.0, -120.0, 7000.0 } };
     auto control = bright();
     control.positions.back().sections = { { SectionType::Bell, 1000.0, 1.0, 7000.0, 0.5 } };
-    amp.device.blend = { blend };
+    amp.device.blend = { blendOf ({ { "0", "", 0.0, -120.0, 7000.0 }, { "10", "", 1.0, -120.0, 7000.0 } }) };
     amp.device.tone = { control };
     amp.select();
     EXPECT_TRUE (amp.player.applyEntry ("blend", 5.0));
