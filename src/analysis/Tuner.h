@@ -6,6 +6,7 @@
 #include "tables/Tunings.h"
 
 #include <cstdint>
+#include <functional>
 
 namespace wrenamp::analysis
 {
@@ -34,6 +35,9 @@ public:
     PitchTracker pitchTracker;
     StrobeTuner strobeTuner;
     PolyTuner polyTuner;
+
+    /** Told of each new reading by whoever calls tick(). */
+    std::function<void()> onReading;
 
     Tuner();
 

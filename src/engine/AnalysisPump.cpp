@@ -24,6 +24,8 @@ void pump (AmpProcessor& processor)
                           processor.getSampleRate(),
                           juce::Time::getMillisecondCounter(),
                           processor.chain.tunerInput);
+    if (processor.tuner.onReading)
+        processor.tuner.onReading();
 }
 
 } // namespace wrenamp::analysis

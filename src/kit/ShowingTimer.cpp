@@ -36,6 +36,11 @@ bool isInSight (const juce::Component& component)
     return shown == nullptr;
 }
 
+bool isOnScreen (const juce::Component& component)
+{
+    return isInSight (component) && ! isMinimised (component.getPeer());
+}
+
 /** Wakes the program once for all that is due. */
 class ShowingTimer::Clock final : private juce::Timer
 {

@@ -11,6 +11,9 @@ namespace wrenamp
 /** Whether a component and all that hold it are visible. The display is not asked, which would take its time. */
 bool isInSight (const juce::Component&);
 
+/** Whether it is in sight, and its window not minimised as far as the display was asked lately. */
+bool isOnScreen (const juce::Component&);
+
 /** Ticks for a component while it can be seen, and rests while it or a parent is hidden. All of them share one clock.
  */
 class ShowingTimer final : private juce::ComponentMovementWatcher

@@ -4,6 +4,7 @@
 #include "analysis/Tuner.h"
 #include "engine/AmpProcessor.h"
 #include "kit/Drawing.h"
+#include "kit/ShowingTimer.h"
 #include "kit/Shown.h"
 #include "kit/Tell.h"
 #include "tables/Palette.h"
@@ -46,6 +47,14 @@ void drawMuteMark (juce::Graphics& g, float x, float y)
 TunerStrip::TunerStrip (AmpProcessor& amp) : tuner (amp.tuner)
 {
     setMouseCursor (juce::MouseCursor::PointingHandCursor);
+
+    // A clock of its own would miss readings, and a strobe that is seen too seldom seems to run backwards.
+    tuner.onReading = [this] { refresh(); };
+}
+
+TunerStrip::~TunerStrip()
+{
+    tuner.onReading = nullptr;
 }
 
 TunerStrip::Reading TunerStrip::read() const
@@ -88,6 +97,8 @@ TunerStrip::Reading TunerStrip::read() const
 
 void TunerStrip::refresh()
 {
+    if (! isOnScreen (*this))
+        return;
     show (*this, shown, read());
     setTitle (shown.heard ? noteText() + " " + centsText() : juce::String());
 }

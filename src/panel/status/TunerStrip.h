@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kit/ShowingTimer.h"
+#include <juce_gui_basics/juce_gui_basics.h>
 
 #include <array>
 #include <functional>
@@ -20,6 +20,7 @@ class TunerStrip final : public juce::Component
 {
 public:
     explicit TunerStrip (AmpProcessor&);
+    ~TunerStrip() override;
 
     void paint (juce::Graphics&) override;
     void mouseDown (const juce::MouseEvent&) override;
@@ -61,9 +62,8 @@ private:
     void paintStrobe (juce::Graphics&, juce::Rectangle<float>) const;
     void paintLane (juce::Graphics&, juce::Rectangle<float>, const Reading::Lane&, int harmonic) const;
 
-    const analysis::Tuner& tuner;
+    analysis::Tuner& tuner;
     Reading shown;
-    ShowingTimer timer { *this, 30, [this] { refresh(); } };
 };
 
 } // namespace wrenamp
