@@ -14,7 +14,9 @@ struct ChainMeters
     std::atomic<float> inputDb { silenceDb };
     std::atomic<float> ampDb { silenceDb };
     std::atomic<float> cabDb { silenceDb };
-    std::atomic<float> outputDb { silenceDb };
+
+    std::atomic<float> inputPeak { 0.0f }; // for the column beside the faceplate, as is the one below
+    std::atomic<float> outputPeak { 0.0f };
 
     std::atomic<float> gateGainDb { 0.0f };
     std::atomic<float> compReductionDb { 0.0f };

@@ -202,6 +202,7 @@ void SignalChain::runGate (const Lanes& block, const ChainSettings& settings) no
     const auto peak = peakOf (block);
     const auto inputDb = levelDb (peak);
     meters.inputDb.store (inputDb, std::memory_order_relaxed);
+    raisePeak (meters.inputPeak, peak);
     if (peak > 1.0f)
         meters.inputClipped.store (true, std::memory_order_relaxed);
     if (glowWanted.load (std::memory_order_relaxed))
@@ -282,7 +283,7 @@ void SignalChain::finish (const Lanes& block, const ChainSettings& settings) noe
         dsp::silenceBadSamples (block[lane], block.numSamples);
 
     const auto peak = peakOf (block);
-    meters.outputDb.store (levelDb (peak), std::memory_order_relaxed);
+    raisePeak (meters.outputPeak, peak);
     if (peak > 1.0f)
         meters.outputClipped.store (true, std::memory_order_relaxed);
 }

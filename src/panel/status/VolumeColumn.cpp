@@ -37,7 +37,7 @@ juce::String trimText (float db)
 
 VolumeColumn::VolumeColumn (AmpProcessor& amp, Side whichSide)
     : side (whichSide),
-      levelDb (isInput() ? amp.chain.meters.inputDb : amp.chain.meters.outputDb),
+      loudest (isInput() ? amp.chain.meters.inputPeak : amp.chain.meters.outputPeak),
       clipped (isInput() ? amp.chain.meters.inputClipped : amp.chain.meters.outputClipped),
       trim (*amp.parameters.getParameter (isInput() ? ids::inTrim : ids::outTrim)),
       guardLevel (isInput() ? ids::gateThreshold : ids::limiterCeiling),
@@ -103,7 +103,7 @@ void VolumeColumn::showLevel (float newShownDb, float newPeakDb)
 
 void VolumeColumn::tick()
 {
-    const auto level = levelDb.load (std::memory_order_relaxed);
+    const auto level = levelDb (loudest.exchange (0.0f, std::memory_order_relaxed));
     auto peak = peakDb;
     if (level >= peak)
     {

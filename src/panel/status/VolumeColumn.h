@@ -53,7 +53,7 @@ private:
     void paintScale (juce::Graphics&, juce::Rectangle<float> bar) const;
 
     const Side side;
-    const std::atomic<float>& levelDb;
+    std::atomic<float>& loudest;
     std::atomic<bool>& clipped;
     juce::RangedAudioParameter& trim;
     const char* const guardLevel;

@@ -57,10 +57,25 @@ TEST_F (StatusPanels, AClipStaysLitUntilItIsClicked)
     EXPECT_FLOAT_EQ (get (ids::inTrim), 0.0f);
 
     // Far above full scale the bar falls as well, though nothing of that can be seen.
-    amp->chain.meters.inputDb = -100.0f;
     const auto isDark = [&] { return support::pictureOf (column).getPixelAt (14, 40).getBrightness() < 0.1f; };
     EXPECT_FALSE (isDark());
     EXPECT_TRUE (serveMessagesUntil (isDark));
+}
+
+TEST_F (StatusPanels, ThePeakIsTheLoudestSampleAndNotThatOfTheLastBlock)
+{
+    for (const auto side : { VolumeColumn::Side::input, VolumeColumn::Side::output })
+    {
+        auto& column = openColumn (side);
+        const Stereo stroke { click (4800), click (4800) };
+        const auto heard = playStereo (stroke);
+        auto peak = 0.0f;
+        for (const auto& lane : side == VolumeColumn::Side::input ? stroke : heard)
+            peak = std::max (peak, peakOf (lane.data(), 4800));
+        wait (0.1);
+        EXPECT_FLOAT_EQ (column.getPeakDb(), levelDb (peak));
+        close();
+    }
 }
 
 TEST_F (StatusPanels, TheTunerNamesTheNoteAndHowFarItIsOff)
