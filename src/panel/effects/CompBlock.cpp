@@ -68,7 +68,8 @@ void CompBlock::followCharacter()
 
 void CompBlock::followSound()
 {
-    if (history.follow (amp.chain.pedals.compressorHistory))
+    const auto rests = amp.chain.meters.compReductionDb.load (std::memory_order_relaxed) >= 0.0f;
+    if (history.follow (amp.chain.pedals.compressorHistory, rests))
         graph.repaint();
     reduction.follow (history.deepestGainDb (7));
 }

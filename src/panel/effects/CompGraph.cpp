@@ -155,8 +155,7 @@ void CompGraph::paintTraces (juce::Graphics& g, juce::Rectangle<float> strip, ju
 
 void CompGraph::paintReading (juce::Graphics& g, juce::Rectangle<float> strip) const
 {
-    const auto points = history.getPoints();
-    const auto gainDb = points.empty() ? 0.0f : points.back().gainDb;
+    const auto gainDb = history.deepestGainDb (1);
     const auto text = wholeText (gainDb < -0.05f ? gainDb : 0.0f) + " dB";
     const auto font = makeUiFont (13.0f);
     const juce::Rectangle<float> badge (

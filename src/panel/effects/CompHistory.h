@@ -16,13 +16,14 @@ class CompHistory
 public:
     using Point = compressor::ScopeHistory::Point;
 
-    /** True when something new was heard. */
-    bool follow (const compressor::ScopeHistory& source)
+    /** True when there is something new to draw. A compressor that rests adds no points, and takes nothing away. */
+    bool follow (const compressor::ScopeHistory& source, bool compressorRests)
     {
         const auto reading = source.read (points);
         count = static_cast<std::size_t> (reading.numPoints);
-        const auto isNew = reading.written != written;
+        const auto isNew = reading.written != written || compressorRests != rests;
         written = reading.written;
+        rests = compressorRests;
         return isNew;
     }
 
@@ -36,7 +37,7 @@ public:
     float deepestGainDb (std::size_t last) const
     {
         auto deepest = 0.0f;
-        for (const auto& point : getPoints().last (std::min (last, count)))
+        for (const auto& point : getPoints().last (rests ? 0 : std::min (last, count)))
             deepest = std::min (deepest, point.gainDb);
         return deepest;
     }
@@ -45,6 +46,7 @@ private:
     std::array<Point, compressor::ScopeHistory::capacity> points {};
     std::size_t count = 0;
     std::uint32_t written = 0;
+    bool rests = false;
 };
 
 } // namespace wrenamp

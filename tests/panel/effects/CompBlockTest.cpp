@@ -38,6 +38,21 @@ TEST_F (CompBlockTest, ShowsWhatTheCompressorDoes)
     pluck (0.8, 147.0, 0.8f);
     savePicture ("comp");
     savePicture ("comp-2x", 2.0f);
+
+    const auto isDark = [this]
+    { return support::pictureOf (child<CompGrColumn>()).getPixelAt (4, 3).getBrightness() < 0.15f; };
+    EXPECT_FALSE (isDark());
+    for (const auto* id : { ids::comp, ids::compOn })
+    {
+        const auto before = get (id);
+        set (id, 0.0f);
+        pluck (0.3, 110.0, 0.8f);
+        EXPECT_TRUE (isDark()) << "nothing is taken away without " << id;
+        savePicture (juce::String ("comp-without-") + id);
+        set (id, before);
+        pluck (0.3, 110.0, 0.8f);
+        EXPECT_FALSE (isDark()) << id;
+    }
 }
 
 TEST_F (CompBlockTest, ChoosesARatioFromTheListOrTheCurve)
