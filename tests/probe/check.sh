@@ -41,9 +41,11 @@ fi
 coproc display { exec Xvfb -displayfd 1 -nolisten tcp 2>/dev/null; }
 trap 'kill "$display_PID"; rm -rf "$folder"' EXIT
 read -r -t 30 -u "${display[0]}" number
-echo '[{"drag": [20, 274, 20, 40]}, {"click": [396, 44]}, {"keys": "g"}, {"look": true}]' >steps.json
+# The tooltip of the drive's levels appears although they fall, and its text with them.
+echo '[{"drag": [20, 274, 20, 40]}, {"click": [396, 44]}, {"keys": "g"}, {"set": {"drive_present": 1}},
+       {"play": "in.wav"}, {"hover": [320, 120]}, {"wait": 0.8}, {"look": true}]' >steps.json
 DISPLAY=:$number "$1" window steps.json >answer || failed=1
-for value in '"in_trim": 24.0' '"preamp_on": 0.0' '"gate_on": 1.0'; do
+for value in '"in_trim": 24.0' '"preamp_on": 0.0' '"gate_on": 1.0' 'Tooltips::Window'; do
     if ! grep -q "$value" answer; then
         echo "the window did not lead to $value"
         failed=1

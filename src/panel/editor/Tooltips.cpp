@@ -25,6 +25,16 @@ void Tooltips::follow()
     lastMoveMs = juce::Time::getMillisecondCounter();
     if (! window)
         window.emplace (nullptr, delayMs);
+    window->pointerMoved();
+}
+
+juce::String Tooltips::Window::getTipFor (juce::Component& pointed)
+{
+    const auto text = TooltipWindow::getTipFor (pointed);
+    if (isVisible() || text.isEmpty() || awaitedFor != &pointed)
+        awaited = text;
+    awaitedFor = text.isEmpty() ? nullptr : &pointed;
+    return awaited;
 }
 
 void Tooltips::rest()

@@ -21,8 +21,21 @@ private:
     void follow();
     void rest();
 
+    /** A text that changes while the pointer rests, such as a level, would have the framework wait anew each time. */
+    class Window final : public juce::TooltipWindow
+    {
+    public:
+        using TooltipWindow::TooltipWindow;
+        juce::String getTipFor (juce::Component&) override;
+        void pointerMoved() noexcept { awaitedFor = nullptr; }
+
+    private:
+        const juce::Component* awaitedFor = nullptr;
+        juce::String awaited; // stands for whatever the component says until the tooltip appears
+    };
+
     juce::Component& area;
-    std::optional<juce::TooltipWindow> window;
+    std::optional<Window> window;
     juce::uint32 lastMoveMs = 0;
     ShowingTimer timer { area, 1, [this] { rest(); } };
 };
