@@ -381,13 +381,7 @@ void AmpProcessor::bringUpToDate (juce::ValueTree& tree)
 void AmpProcessor::applyLoadedState (juce::ValueTree tree)
 {
     bringUpToDate (tree);
-    if (! workspace.load (tree) && tree.hasType (parameters.state.getType()))
-    {
-        parameters.replaceState (tree);
-        workspace.reset();
-        afterStateReplaced();
-        workspace.markSaved();
-    }
+    juce::ignoreUnused (workspace.load (tree)); // what holds no sound changes nothing
     deviceSelection.syncDeviceParameters();
 }
 

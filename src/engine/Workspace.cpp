@@ -33,7 +33,15 @@ void trim (std::vector<Workspace::HistoryEntry>& entries)
 Workspace::Workspace (std::function<juce::ValueTree()> provider, std::function<void (const juce::ValueTree&)> applier)
     : liveProvider (std::move (provider)), liveApplier (std::move (applier))
 {
+    startHistories();
     commitLive();
+}
+
+void Workspace::startHistories()
+{
+    histories = {};
+    for (auto& slot : histories)
+        slot.sound = ++lastSound;
 }
 
 juce::ValueTree Workspace::copyLive() const
@@ -84,7 +92,7 @@ void Workspace::commitChanges (const juce::ValueTree& live, Change change, const
     if (editDepth > 0 || live.isEquivalentTo (history().committed))
         return;
 
-    pushHistory (history(), { history().committed, label, change });
+    pushHistory (history(), { history().committed, label, change, history().sound });
     commit (live);
     countChange();
 }
@@ -240,7 +248,7 @@ void Workspace::step (std::vector<HistoryEntry> Slot::*from, std::vector<History
 
     const auto entry = std::move (source.back());
     source.pop_back();
-    target.push_back ({ copyLive(), entry.label, entry.kind });
+    target.push_back ({ copyLive(), entry.label, entry.kind, std::exchange (history().sound, entry.sound) });
     trim (target);
 
     liveApplier (entry.tree);
@@ -324,6 +332,8 @@ void Workspace::store (int index, const juce::ValueTree& state, const juce::Stri
         before = std::exchange (snapshot, state.createCopy());
     }
 
+    const auto soundBefore = std::exchange (slot.sound, ++lastSound);
+
     // Inside an edit of the program the step is counted when that ends.
     if (editDepth > 0)
     {
@@ -332,7 +342,7 @@ void Workspace::store (int index, const juce::ValueTree& state, const juce::Stri
     }
 
     if (before.isValid())
-        pushHistory (slot, { before, label, Change::store });
+        pushHistory (slot, { before, label, Change::store, soundBefore });
     countChange (Change::store);
 }
 
@@ -346,7 +356,7 @@ void Workspace::reset()
     gestureLabel.clear();
     active = 0;
     snapshots = {};
-    histories = {};
+    startHistories();
     commitLive();
     countChange();
 }
@@ -370,10 +380,10 @@ juce::ValueTree Workspace::writeWorkspaceTree() const
 
 bool Workspace::load (const juce::ValueTree& tree)
 {
-    const auto live = tree.getChildWithName (liveType).getChild (0);
     const auto stateType = copyLive().getType();
+    const auto live = tree.hasType (workspaceType) ? tree.getChildWithName (liveType).getChild (0) : tree;
 
-    if (busy || ! tree.hasType (workspaceType) || ! live.hasType (stateType))
+    if (busy || ! live.hasType (stateType))
         return false;
 
     const juce::ScopedValueSetter<bool> guard (busy, true);
@@ -394,7 +404,7 @@ bool Workspace::load (const juce::ValueTree& tree)
     }
 
     liveApplier (live);
-    histories = {};
+    startHistories();
     commitLive();
     loadedChangeCount = changeCount;
 

@@ -36,6 +36,7 @@ public:
         juce::ValueTree tree; // the state before the step
         juce::String label;
         Change kind;
+        int sound; // see getSound
     };
 
     struct Slot
@@ -44,6 +45,7 @@ public:
         juce::ValueTree committed;            // what the next undo step returns to
         juce::ValueTree pending;              // what the last poll saw
         int pendingTicks = 0;
+        int sound = 0;
     };
 
     /** The provider returns a copy of the live state; the applier makes a copy of a tree the live state. */
@@ -90,8 +92,8 @@ public:
     void reset();
 
     juce::ValueTree writeWorkspaceTree() const;
-    /** Takes a tree that writeWorkspaceTree made and starts with empty histories. False: it holds no live state, or
-        the workspace is busy, and nothing has changed. */
+    /** Takes a tree that writeWorkspaceTree made, or a live state alone, and starts with empty histories. False: it
+        holds no live state, or the workspace is busy, and nothing has changed. */
     [[nodiscard]] bool load (const juce::ValueTree&);
 
     /** The state as it is now counts as saved. */
@@ -100,6 +102,10 @@ public:
 
     /** Every change so far is part of a step: nobody is in the middle of an edit. */
     bool isSettled() const;
+
+    /** Tells whole sounds apart: it stays the same while the live state is edited, is another one in each snapshot and
+        whenever another state takes the place of the live one, and undo brings it back. */
+    int getSound() const { return getHistory (active).sound; }
 
     /** One of the operations above is running. */
     bool isBusy() const noexcept { return busy; }
@@ -119,6 +125,7 @@ private:
     void commitIfChanged();
     void commitGesture();
     void closeGesture();
+    void startHistories();
     static void pushHistory (Slot&, HistoryEntry);
     void step (std::vector<HistoryEntry> Slot::*from, std::vector<HistoryEntry> Slot::*to, Change);
     void store (int index, const juce::ValueTree& state, const juce::String& label);
@@ -132,6 +139,7 @@ private:
     std::array<juce::ValueTree, slotCount> snapshots;
     std::array<Slot, slotCount> histories;
     int active = 0;
+    int lastSound = 0;
 
     int gestureDepth = 0;
     int editDepth = 0;

@@ -85,12 +85,18 @@ Chrome::Chrome (AmpProcessor& processor)
 
     connectHeader();
     amp.workspace.onChange = [this] { refresh(); };
+    amp.workspace.onEvent = [this] (Workspace::Change change)
+    {
+        if (change == Workspace::Change::load)
+            presets.forget();
+    };
     refresh();
 }
 
 Chrome::~Chrome()
 {
     amp.workspace.onChange = nullptr; // the workspace lives on
+    amp.workspace.onEvent = nullptr;
 }
 
 void Chrome::setUpButton (IconButton& button, const juce::String& title, const juce::String& tooltip)

@@ -73,6 +73,7 @@ void Presets::show (int newKind, const juce::String& newName)
 {
     kind = newKind;
     name = newName;
+    sound = amp.workspace.getSound();
     tell (onChange);
 }
 
@@ -85,11 +86,16 @@ void Presets::step (Step target)
         loadPreset (names[target.index]);
 }
 
+void Presets::forget()
+{
+    show (Step::defaultState, "Default");
+}
+
 void Presets::loadDefault()
 {
     amp.resetToDefault();
     amp.workspace.markSaved();
-    show (Step::defaultState, "Default");
+    forget();
 }
 
 void Presets::loadPreset (const juce::String& wanted)
@@ -111,7 +117,7 @@ void Presets::loadPreset (const juce::String& wanted)
 void Presets::savePreset (bool askName)
 {
     if (! askName && isStored())
-        return savePresetAs (name);
+        return askBeforeSaving (name);
 
     mossgate::appkit::textPrompt ("Save preset",
                                   name,
@@ -125,7 +131,8 @@ void Presets::savePreset (bool askName)
 void Presets::askBeforeSaving (const juce::String& newName)
 {
     const auto file = fileOf (newName);
-    if (! file.existsAsFile() || (kind == Step::stored && file == fileOf (name)))
+    const auto isOwnFile = kind == Step::stored && file == fileOf (name) && sound == amp.workspace.getSound();
+    if (! file.existsAsFile() || isOwnFile)
         return savePresetAs (newName);
 
     const auto options =
@@ -160,7 +167,7 @@ void Presets::deletePreset()
 {
     if (! platform::moveToTrash (fileOf (name)))
         return tellFailure ("Not deleted", name + "\n\nThe preset's file could not be removed.");
-    show (Step::defaultState, "Default");
+    forget();
 }
 
 juce::PopupMenu Presets::menu() const

@@ -31,7 +31,11 @@ public:
     void loadDefault();
     void loadPreset (const juce::String& name);
 
-    /** Stores the sound under its present name, or asks for one where it has none yet. */
+    /** The sound comes from no preset any more. */
+    void forget();
+
+    /** Stores the sound under its present name, or asks for one where it has none yet. Asks as well before another
+        sound takes the place of the one that was loaded or saved under that name. */
     void savePreset (bool askName);
 
 private:
@@ -47,6 +51,7 @@ private:
     const std::function<void()> onChange;
     int kind = mossgate::appkit::presetmenu::Step::defaultState;
     juce::String name { "Default" };
+    int sound = 0; // of the workspace, which was loaded or saved under the name
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (Presets)
 };

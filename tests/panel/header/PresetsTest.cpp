@@ -1,7 +1,9 @@
 #include "panel/header/Presets.h"
+#include "panel/header/Chrome.h"
 #include "panel/header/PresetFiles.h"
 
 #include "engine/PlayedAmp.h"
+#include "engine/StateTree.h"
 
 namespace wrenamp
 {
@@ -55,6 +57,7 @@ TEST_F (PresetsTest, ASavedSoundComesBackAndIsNotReplacedWithoutAQuestion)
     EXPECT_FLOAT_EQ (get (ids::inTrim), 6.0f);
     amp->workspace.undo();
     EXPECT_FLOAT_EQ (get (ids::inTrim), -12.0f);
+    amp->workspace.redo();
 
     set (ids::inTrim, 3.0f);
     presets.savePreset (false);
@@ -62,6 +65,57 @@ TEST_F (PresetsTest, ASavedSoundComesBackAndIsNotReplacedWithoutAQuestion)
     presets.loadDefault();
     presets.loadPreset ("Lead 1.5");
     EXPECT_FLOAT_EQ (get (ids::inTrim), 3.0f);
+}
+
+TEST_F (PresetsTest, AnotherSoundThanThePresetsOwnTakesItsPlaceOnlyAfterAQuestion)
+{
+    saveAs ("Lead");
+    auto& workspace = amp->workspace;
+    workspace.selectSnapshot (1);
+    set (ids::inTrim, 6.0f);
+    presets.loadPreset ("Lead");
+
+    const std::tuple<const char*, std::function<void()>, bool> deeds[] = {
+        { "loaded", [] {}, false },
+        { "turned", [this] { set (ids::inTrim, 3.0f); }, false },
+        { "another register", [&] { workspace.selectSnapshot (0); }, true },
+        { "back again", [&] { workspace.selectSnapshot (1); }, false },
+        { "undone", [&] { workspace.undo(), workspace.undo(); }, true },
+        { "turned instead", [this] { set (ids::inTrim, 9.0f); }, true },
+        { "loaded anew", [this] { presets.loadPreset ("Lead"); }, false },
+        { "undone and redone", [&] { workspace.undo(), workspace.redo(); }, false },
+        { "another register's copy", [&] { workspace.copySnapshot (0, 1); }, true },
+    };
+    for (const auto& [what, deed, asks] : deeds)
+    {
+        deed();
+        ASSERT_EQ (current(), "Lead") << what;
+        presets.savePreset (false);
+        ASSERT_EQ (juce::Component::getCurrentlyModalComponent() != nullptr, asks) << what;
+        if (asks)
+            answer (0);
+    }
+
+    presets.savePreset (false);
+    answer (1);
+    presets.savePreset (false);
+    EXPECT_EQ (juce::Component::getCurrentlyModalComponent(), nullptr) << "now it is this sound's own name";
+}
+
+TEST_F (PresetsTest, ASessionThatIsLoadedComesFromNoPreset)
+{
+    saveAs ("Lead");
+    Chrome header (*amp);
+    auto& cell = header.getParts().header.presetCell;
+    const auto plain = juce::String (amp->writePreset());
+    for (const auto& session : { juce::String (amp->writeState()), plain })
+    {
+        cell.onStep ({ mossgate::appkit::presetmenu::Step::stored, 0 });
+        ASSERT_EQ (cell.name.getButtonText(), "Lead");
+        ASSERT_TRUE (amp->readState (readStateText (session)));
+        EXPECT_EQ (cell.name.getButtonText(), "Default");
+        EXPECT_FALSE (cell.model.modified);
+    }
 }
 
 TEST_F (PresetsTest, OddNamesStayApartAndInsideTheFolder)
