@@ -416,11 +416,13 @@ void AmpProcessor::resetToDefault()
 {
     followNow();
 
-    auto state = parameters.copyState();
+    const auto present = parameters.copyState();
+    auto state = present.createCopy();
     state.removeProperty (properties::deviceName, nullptr);
     for (int dial = 0; dial < dialCount; ++dial)
         state.removeProperty (properties::dialPosition (dial), nullptr);
 
+    const auto nameless = state.createCopy();
     const auto defaultIndex = defaultDeviceIndex();
     for (const auto* parameter : getParameters())
         if (const auto* ranged = dynamic_cast<const juce::RangedAudioParameter*> (parameter))
@@ -429,6 +431,12 @@ void AmpProcessor::resetToDefault()
                     "value", ranged->convertFrom0to1 (parameterResetValue (*ranged, defaultIndex)), nullptr);
 
     cabinetSync.applyDefaultCabinet (state);
+
+    // What already plays the default keeps its names too, so that nothing has changed and there is nothing to undo.
+    if (captures.missingDeviceId.isEmpty() && captures.currentIndex() == defaultIndex
+        && state.isEquivalentTo (nameless))
+        state = present;
+
     workspace.applyTree (workspace.getActive(), state, "Reset to default");
     deviceSelection.syncDeviceParameters();
     followNow();

@@ -2,6 +2,7 @@
 #include "panel/header/Chrome.h"
 #include "panel/header/PresetFiles.h"
 
+#include "capture/Captures.h"
 #include "engine/PlayedAmp.h"
 #include "engine/StateTree.h"
 
@@ -100,6 +101,25 @@ TEST_F (PresetsTest, AnotherSoundThanThePresetsOwnTakesItsPlaceOnlyAfterAQuestio
     answer (1);
     presets.savePreset (false);
     EXPECT_EQ (juce::Component::getCurrentlyModalComponent(), nullptr) << "now it is this sound's own name";
+}
+
+TEST_F (PresetsTest, DefaultIsAStepOnlyWhereItChangesSomething)
+{
+    makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "m.nam", captures::filter ({ 1.0f }));
+    amp->rescanDevices();
+    settle();
+    const auto steps = [this] { return amp->workspace.getHistory (0).undo.size(); };
+    presets.loadDefault();
+    settle();
+    const auto before = steps();
+    presets.loadDefault();
+    settle();
+    EXPECT_EQ (steps(), before);
+
+    set (ids::inTrim, 3.0f);
+    presets.loadDefault();
+    EXPECT_EQ (steps(), before + 2) << "the turn and the reset";
+    EXPECT_FLOAT_EQ (get (ids::inTrim), 0.0f);
 }
 
 TEST_F (PresetsTest, ASessionThatIsLoadedComesFromNoPreset)
