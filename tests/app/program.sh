@@ -64,11 +64,13 @@ start
 waitFor findWindow
 "$soundcheck" listen # the sound starts once the window can be seen
 xdotool mousemove --window "$(findWindow)" 790 74 click 1 # LIMIT in the strip of the chain
+xdotool windowsize "$(findWindow)" 700 900 # as a desktop that hands out half of itself
 echo "The sound server is restarted"
 kill "$server"
 wait "$server" || true
 startServer
 "$soundcheck" listen
+[[ $(xdotool getwindowgeometry --shell "$(findWindow)") == *WIDTH=700*HEIGHT=900* ]]
 finish
 [[ $("$soundcheck" get "$settings" delay_time_ms) == 432* ]]
 [[ $("$soundcheck" get "$settings" limiter_on) == 0* ]]

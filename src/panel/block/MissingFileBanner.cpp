@@ -183,13 +183,13 @@ void MissingFileBanner::place()
 void MissingFileBanner::componentMovedOrResized (juce::Component&, bool, bool wasResized)
 {
     if (wasResized && isVisible())
-        place();
+        triggerAsyncUpdate(); // the host's neighbours get their new places after it
 }
 
 void MissingFileBanner::componentChildrenChanged (juce::Component&)
 {
     if (isVisible())
-        place();
+        triggerAsyncUpdate();
 }
 
 void MissingFileBanner::componentBeingDeleted (juce::Component&)

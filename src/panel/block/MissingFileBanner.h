@@ -18,7 +18,7 @@ namespace wrenamp::ui
 
 /** A notice over the component that misses a file. It lets every click through and keeps off the controls around it,
     as far as there is room; a component with the property missingFileRoom offers it some. */
-class MissingFileBanner final : public juce::Component, private juce::ComponentListener
+class MissingFileBanner final : public juce::Component, private juce::ComponentListener, private juce::AsyncUpdater
 {
 public:
     /** Gives the host a notice that lives as long as the host. It shows what the function returns, and hides while
@@ -38,6 +38,7 @@ private:
     void componentMovedOrResized (juce::Component&, bool, bool wasResized) override;
     void componentChildrenChanged (juce::Component&) override;
     void componentBeingDeleted (juce::Component&) override;
+    void handleAsyncUpdate() override { place(); }
 
     juce::Component& host;
     const std::function<juce::String()> provider;

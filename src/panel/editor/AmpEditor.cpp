@@ -136,8 +136,7 @@ void AmpEditor::connectPanels()
     setupPanel.onViewChanged = [this]
     {
         readViewSettings();
-        fitToContent();
-        resized();
+        contentChanged();
         repaint();
     };
 
@@ -244,14 +243,7 @@ void AmpEditor::presenceChanged()
     faceplate.resized();
 
     narrowestContent = designWidth (amp);
-    updateLimits();
-    const auto newWidth = juce::jlimit (narrowestContent, shape().widestContent(), contentWidth);
-    if (newWidth == contentWidth)
-        return;
-    setSize (juce::roundToInt (static_cast<float> (newWidth + WindowShape::margins) * scale), getHeight());
-    if (const auto area = availableArea(); ! area.isEmpty() && getWidth() > area.getWidth())
-        zoomTo (scale);
-    keepOnScreen();
+    contentChanged();
 }
 
 // --- The window ---
@@ -285,6 +277,24 @@ void AmpEditor::chooseFirstSize()
     }
     setSize (juce::roundToInt (static_cast<float> (design.frameWidth()) * scale),
              juce::roundToInt (static_cast<float> (design.height) * scale));
+}
+
+void AmpEditor::contentChanged()
+{
+    updateLimits();
+    if (fillsScreen)
+        return fillScreen();
+
+    const auto design = shape();
+    const auto hasRoom = juce::isPositiveAndNotGreaterThan (contentWidth - design.contentWidth,
+                                                            design.widestContent() - design.contentWidth)
+                         && juce::approximatelyEqual (design.scaleIn ({ getWidth(), getHeight() }), scale);
+    if (hasRoom || isShapedByDesktop)
+        return resized();
+
+    fitToContent();
+    if (const auto area = availableArea(); ! area.isEmpty() && getWidth() > area.getWidth())
+        zoomTo (scale);
 }
 
 void AmpEditor::fitToContent()
@@ -323,17 +333,29 @@ void AmpEditor::fitToScreen()
     if (area.isEmpty())
         return;
 
-    const auto isFitted = isFittedToScreen();
-    const auto before = std::exchange (restoreBounds, isFitted ? juce::Rectangle<int>() : getBounds());
-    const auto target = sizeForArea (area.getWidth(), area.getHeight());
-    if (isFitted)
-        setSize (before.getWidth(), before.getHeight());
-    else
-        setSize (target.x, target.y);
+    if (! isFittedToScreen())
+    {
+        restoreBounds = getBounds();
+        return fillScreen();
+    }
+    const auto before = std::exchange (restoreBounds, {});
+    setSizeInMiddle (
+        shape().sizeAgain ({ before.getWidth(), before.getHeight() }, { area.getWidth(), area.getHeight() }));
+}
 
+void AmpEditor::fillScreen()
+{
+    const auto area = availableArea();
+    setSizeInMiddle (sizeForArea (area.getWidth(), area.getHeight()));
+}
+
+void AmpEditor::setSizeInMiddle (juce::Point<int> size)
+{
+    const auto area = availableArea();
+    setSize (size.x, size.y);
+    resized(); // other content may need the same size
     if (auto* const window = dynamic_cast<juce::ResizableWindow*> (getTopLevelComponent()))
         window->setCentrePosition (area.getCentre());
-    chrome.setHeaderVariant (isFittedToScreen());
 }
 
 void AmpEditor::AspectRange::follow (const WindowShape& shape)
@@ -376,14 +398,21 @@ void AmpEditor::AspectRange::checkBounds (juce::Rectangle<int>& bounds,
 void AmpEditor::resized()
 {
     const auto design = shape();
-    scale = static_cast<float> (getHeight()) / static_cast<float> (design.height);
+    scale = design.scaleIn ({ getWidth(), getHeight() });
     contentWidth = juce::jlimit (design.contentWidth,
                                  design.widestContent(),
                                  juce::roundToInt (static_cast<float> (getWidth()) / scale) - WindowShape::margins);
 
-    const auto place = [this] (juce::Component& child, int x, int y, int width, int height)
+    const auto freeWidth =
+        getWidth() - juce::roundToInt (static_cast<float> (contentWidth + WindowShape::margins) * scale);
+    const auto freeHeight = getHeight() - juce::roundToInt (static_cast<float> (design.height) * scale);
+    isShapedByDesktop = std::max (freeWidth, freeHeight) > WindowShape::margins;
+    const auto toMiddle =
+        juce::AffineTransform::scale (scale).translated (std::max (freeWidth, 0) / 2, std::max (freeHeight, 0) / 2);
+
+    const auto place = [&] (juce::Component& child, int x, int y, int width, int height)
     {
-        child.setTransform (juce::AffineTransform::scale (scale));
+        child.setTransform (toMiddle);
         child.setBounds (x, y, width, height);
     };
     const auto faceHeight = faceplate.getRows().windowHeight() - aroundFaceplate;
@@ -413,7 +442,8 @@ void AmpEditor::resized()
     else
         chainStrip.setLimits (0, gear.getX() + std::max (gear.getWidth() - 4, 0) + 4 - stripLeft, -1);
 
-    chrome.setHeaderVariant (isFittedToScreen());
+    fillsScreen = isFittedToScreen();
+    chrome.setHeaderVariant (fillsScreen);
 }
 
 void AmpEditor::paint (juce::Graphics& g)

@@ -33,7 +33,7 @@ public:
     /** The size that fits an area of the screen. */
     juce::Point<int> sizeForArea (int width, int height) const { return shape().sizeForArea ({ width, height }); }
 
-    /** Takes the window's size from what the content needs, after something was added or left out. */
+    /** Gives the window the proportions of its content. */
     void fitToContent();
 
     /** Fills the screen, or goes back to the size before. */
@@ -67,7 +67,7 @@ public:
     juce::Rectangle<int> screenArea; // taken for the whole screen when it is not empty
 
 private:
-    /** Keeps the window as wide as its height allows. */
+    /** Keeps the window as wide as its height allows while the player drags it. A desktop gives it any size. */
     class AspectRange final : public juce::ComponentBoundsConstrainer
     {
     public:
@@ -89,6 +89,9 @@ private:
     bool isFittedToScreen() const;
     void updateLimits();
     void chooseFirstSize();
+    void contentChanged(); // it needs more or less room than before
+    void fillScreen();
+    void setSizeInMiddle (juce::Point<int>); // of the screen
     void keepOnScreen(); // the program's own window, after it has grown
 
     void connectPanels();
@@ -114,6 +117,8 @@ private:
     int contentWidth;
     float scale = 1.0f;
     bool showDemoStrip = false;
+    bool isShapedByDesktop = false;     // the content leaves some of the window free
+    bool fillsScreen = false;           // by the header's button, until it is pressed again or the size changes
     juce::Rectangle<int> restoreBounds; // before the window was fitted to the screen
 
     Chrome chrome;

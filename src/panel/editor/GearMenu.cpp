@@ -18,7 +18,7 @@ void AmpEditor::showGearMenu()
         const auto factor = percent / 100.0;
         menu.add (
             juce::String (percent) + " %",
-            std::abs (juce::roundToInt (factor * design.height) - getHeight()) < 3,
+            std::abs (factor - scale) * design.height < 3.0,
             [this, factor] { zoomTo (factor); },
             theme::tx,
             design.canZoomTo (factor, room));

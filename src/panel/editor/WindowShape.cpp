@@ -58,6 +58,13 @@ int WindowShape::heightForZoom (double factor) const
     return juce::jlimit (smallestHeight(), largestHeight(), juce::roundToInt (factor * height));
 }
 
+float WindowShape::scaleIn (Size window) const
+{
+    const auto scale = static_cast<float> (window.y) / static_cast<float> (height);
+    const auto isTooNarrow = juce::roundToInt (static_cast<float> (frameWidth()) * scale) > window.x;
+    return isTooNarrow ? static_cast<float> (window.x) / static_cast<float> (frameWidth()) : scale;
+}
+
 WindowShape::Size WindowShape::sizeForArea (Size area) const
 {
     const auto fitting =
@@ -81,13 +88,22 @@ WindowShape::Size WindowShape::zoomed (double factor, int shownContentWidth, Siz
     const auto shownWidth = juce::jlimit (frameWidth(), widestContent() + margins, shownContentWidth + margins);
     const auto wantedWidth =
         juce::jlimit (narrowestFor (wantedHeight), widestFor (wantedHeight), juce::roundToInt (shownWidth * factor));
-    if (! isKnown (area) || (wantedWidth <= area.x && wantedHeight <= area.y - titleBar))
-        return { wantedWidth, wantedHeight };
+    return within (area, { wantedWidth, wantedHeight });
+}
 
-    const auto roomy = std::min ({ wantedHeight, area.y - titleBar, area.x * height / frameWidth() });
+WindowShape::Size WindowShape::sizeAgain (Size before, Size area) const
+{
+    return within (area, { std::max (before.x, juce::roundToInt (narrowestAspect() * before.y)), before.y });
+}
+
+WindowShape::Size WindowShape::within (Size area, Size wanted) const
+{
+    if (! isKnown (area) || (wanted.x <= area.x && wanted.y <= area.y - titleBar))
+        return wanted;
+
+    const auto roomy = std::min ({ wanted.y, area.y - titleBar, area.x * height / frameWidth() });
     const auto newHeight = std::max (roomy, smallestHeight());
-    const auto newWidth =
-        std::min (area.x, juce::roundToInt (static_cast<double> (wantedWidth) * newHeight / wantedHeight));
+    const auto newWidth = std::min (area.x, juce::roundToInt (static_cast<double> (wanted.x) * newHeight / wanted.y));
     return { juce::jlimit (narrowestFor (newHeight), widestFor (newHeight), newWidth), newHeight };
 }
 

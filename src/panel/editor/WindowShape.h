@@ -24,6 +24,9 @@ struct WindowShape
 
     using Size = juce::Point<int>;
 
+    /** How much the content is magnified in a window of any size: as far as all of it can be seen. */
+    float scaleIn (Size window) const;
+
     /** As large as an area of the screen allows, beside the window's title bar. */
     Size sizeForArea (Size area) const;
 
@@ -31,7 +34,11 @@ struct WindowShape
     Size zoomed (double factor, int shownContentWidth, Size area) const;
     bool canZoomTo (double factor, Size area) const;
 
+    /** A former size, wider if the content needs more by now, smaller where the screen has no room for that. */
+    Size sizeAgain (Size before, Size area) const;
+
 private:
+    Size within (Size area, Size wanted) const;
     int narrowestFor (int windowHeight) const;
     int widestFor (int windowHeight) const;
     int heightForZoom (double factor) const;

@@ -47,9 +47,9 @@ TEST (MissingFileBanner, FollowsItsTextAndLeavesWithItsHost)
 
     juce::Component button;
     host->addAndMakeVisible (button);
-    button.setBounds (250, 100, 100, 100);
     host->setSize (599, 300);
-    EXPECT_FALSE (banner->getBounds().intersects (button.getBounds()));
+    button.setBounds (250, 100, 100, 100); // a layout goes on after the host has its place
+    EXPECT_TRUE (serveMessagesUntil ([&] { return ! banner->getBounds().intersects (button.getBounds()); }));
 
     juce::Component::SafePointer watched (banner);
     host.reset();

@@ -158,6 +158,30 @@ TEST_F (AmpEditorTest, KeepsItsProportions)
     EXPECT_EQ (higher, before);
 }
 
+TEST_F (AmpEditorTest, ShowsAllOfItselfAtAnySizeThatTheDesktopGives)
+{
+    auto& editor = openEditor();
+    const auto parts = editor.getParts();
+    using Area = juce::Rectangle<int>;
+    const Area maximised { 1920, 1054 }, square { 1280, 998 }, leftHalf { 640, 998 }, lowerHalf { 1920, 527 };
+    for (const auto size : { maximised, square, leftHalf, lowerHalf })
+        for (const auto present : { 0.0f, 1.0f, 0.0f })
+        {
+            editor.setSize (size.getWidth(), size.getHeight());
+            set (ids::compPresent, present);
+            set (ids::drivePresent, present);
+            if (size != maximised) // there the desktop itself insists on the size
+                EXPECT_EQ (editor.getLocalBounds(), size);
+
+            const auto content = editor.getLocalArea (&parts.chrome, parts.chrome.getLocalBounds())
+                                     .getUnion (editor.getLocalArea (&parts.footer, parts.footer.getLocalBounds()));
+            EXPECT_TRUE (editor.getLocalBounds().contains (content)) << size.toString() << present;
+            EXPECT_NEAR (editor.getWidth() - content.getRight(), content.getX(), 3);
+            EXPECT_TRUE (content.getWidth() > editor.getWidth() - 16 || content.getHeight() > editor.getHeight() - 60)
+                << "as large as it fits";
+        }
+}
+
 TEST_F (AmpEditorTest, FillsTheScreenAndComesBack)
 {
     auto& editor = openEditor();
@@ -166,6 +190,18 @@ TEST_F (AmpEditorTest, FillsTheScreenAndComesBack)
     EXPECT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (1440, 840));
     editor.fitToScreen();
     EXPECT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (884, 530));
+
+    editor.fitToScreen();
+    set (ids::compPresent, 1.0f);
+    EXPECT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (1440, 627)) << "fitted anew";
+    editor.fitToScreen();
+    EXPECT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (1218, 530)) << "with room for what was added";
+
+    editor.fitToScreen();
+    set (ids::drivePresent, 1.0f);
+    editor.fitToScreen();
+    EXPECT_EQ (editor.getWidth(), 1440) << "but within the screen";
+    EXPECT_NEAR (editor.getHeight(), 1440 * 530 / 1442, 1);
 }
 
 TEST_F (AmpEditorTest, ARulerStandsBesideTheTrimWhileItIsDragged)
