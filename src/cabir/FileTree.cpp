@@ -1,8 +1,8 @@
 #include "cabir/FileTree.h"
 
 #include "platform/Platform.h"
+#include "platform/Utf8.h"
 
-#include <cstring>
 #include <filesystem>
 #include <set>
 #include <string_view>
@@ -59,7 +59,13 @@ bool isRegularFile (const juce::File& file)
 
 juce::String fileNameFromBytes (const char* name)
 {
-    return juce::String::createStringFromData (name, static_cast<int> (std::strlen (name)));
+    if (platform::findInvalidUtf8 (name) == std::string_view::npos)
+        return juce::String::fromUTF8 (name);
+
+    juce::String text;
+    for (; *name != 0; ++name)
+        text += juce::CharacterFunctions::getUnicodeCharFromWindows1252Codepage (static_cast<juce::uint8> (*name));
+    return text;
 }
 
 std::unique_ptr<juce::ZipFile> openArchive (const juce::File& file)

@@ -99,9 +99,6 @@ bool measure (const Table& root);
 /** A key below a path as both stand in a text: quoted unless it is plain. The path may be empty. */
 std::string writtenPath (const std::string& path, std::string_view key);
 
-/** The offset of the first byte that is not UTF-8, or npos. */
-std::size_t findInvalidUtf8 (std::string_view);
-
 enum class ErrorKind
 {
     textTooLong,

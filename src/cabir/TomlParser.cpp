@@ -1,5 +1,7 @@
 #include "cabir/Toml.h"
 
+#include "platform/Utf8.h"
+
 #include <algorithm>
 #include <limits>
 
@@ -8,6 +10,8 @@ namespace cabir::toml
 
 namespace
 {
+
+using wrenamp::platform::findInvalidUtf8;
 
 struct Failure
 {

@@ -1,5 +1,7 @@
 #include "cabir/Toml.h"
 
+#include "platform/Utf8.h"
+
 #include <algorithm>
 
 namespace cabir::toml
@@ -7,6 +9,8 @@ namespace cabir::toml
 
 namespace
 {
+
+using wrenamp::platform::findInvalidUtf8;
 
 std::string escaped (char byte)
 {

@@ -1,6 +1,7 @@
 #include "platform/OwnFiles.h"
 
 #include "platform/Platform.h"
+#include "platform/Utf8.h"
 
 #include <algorithm>
 #include <mutex>
@@ -88,7 +89,7 @@ bool isXmlHarmless (std::string_view text)
     // that stands before text. A letter that was cut off would lead it past the text's end.
     return std::count (text.begin(), text.end(), '<') <= 4000 && text.find ("<!DOCTYPE") == text.npos
            && text.find ("<?", text.find ('<') + 1) == text.npos
-           && juce::CharPointer_UTF8::isValidString (text.data(), static_cast<int> (text.size()));
+           && findInvalidUtf8 (text.substr (0, text.find ('\0'))) == text.npos;
 }
 
 std::optional<juce::String> readText (const juce::File& file)

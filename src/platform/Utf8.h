@@ -1,0 +1,12 @@
+#pragma once
+
+#include <cstddef>
+#include <string_view>
+
+namespace wrenamp::platform
+{
+
+/** The offset of the first byte that is not UTF-8, or npos. The framework's own check lets some pass. */
+std::size_t findInvalidUtf8 (std::string_view);
+
+} // namespace wrenamp::platform
