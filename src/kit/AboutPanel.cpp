@@ -22,7 +22,7 @@ constexpr int rowHeight = 18;
 constexpr int copiedShownTicks = 27;
 constexpr float pulseStep = 0.14f;
 const juce::Colour grey { 0xff9a9aa4 }, dimGrey { 0xff6f6f79 }, faintGrey { 0xff60606a };
-const juce::Font plain { 13.0f };
+const auto plain = wrenamp::makePlainFont (13.0f);
 
 juce::String releasesPage (const UpdateChecker::Config& checks)
 {
@@ -43,7 +43,7 @@ juce::String slugOf (const juce::String& name)
 
 int widthOf (const juce::String& text, const juce::Font& font)
 {
-    return static_cast<int> (std::ceil (font.getStringWidthFloat (text)));
+    return static_cast<int> (std::ceil (wrenamp::trackedTextWidth (text, font, 0.0f)));
 }
 
 juce::String toString (std::string_view text)
@@ -152,7 +152,7 @@ AboutPanel::AboutPanel (UpdateChecker& updates,
 void AboutPanel::addLabel (juce::Label& label, const juce::String& text, juce::Colour colour, float height)
 {
     label.setText (text, juce::dontSendNotification);
-    label.setFont (juce::Font (height));
+    label.setFont (wrenamp::makePlainFont (height));
     label.setColour (juce::Label::textColourId, colour);
     label.setBorderSize ({});
     label.setJustificationType (juce::Justification::centredLeft);
@@ -291,7 +291,8 @@ void AboutPanel::buildDonation (const juce::String& format)
     constexpr float height = 18.0f;
     const auto page = donationPage (config, format);
     addLabel (likeLabel, tr (config.likeText.toRawUTF8()), grey, height);
-    donateLink = std::make_unique<LinkButton> (config.donateLabel, page, config.orange, juce::Font (height).boldened());
+    donateLink = std::make_unique<LinkButton> (
+        config.donateLabel, page, config.orange, wrenamp::makePlainFont (height).boldened());
     addAndMakeVisible (*donateLink);
     donateButton.setTitle (config.donateLabel);
     donateButton.setMouseCursor (juce::MouseCursor::PointingHandCursor);
@@ -315,7 +316,7 @@ void AboutPanel::setInOverlay()
 
 juce::Font AboutPanel::titleFont (float height) const
 {
-    return typeface != nullptr ? juce::Font (typeface).withHeight (height) : wrenamp::makeUiFont (height);
+    return typeface != nullptr ? wrenamp::makeFont (typeface, height) : wrenamp::makeUiFont (height);
 }
 
 // --- Updates ---
@@ -420,7 +421,7 @@ void AboutPanel::resized()
     donateButton.setBounds (slot);
     donationIcon = slot.withSizeKeepingCentre (34, 34).toFloat();
     band.removeFromLeft (16);
-    const auto textWidth = widthOf (donateLink->getButtonText(), juce::Font (18.0f).boldened()) + 10;
+    const auto textWidth = widthOf (donateLink->getButtonText(), wrenamp::makePlainFont (18.0f).boldened()) + 10;
     donateLink->setBounds (band.removeFromLeft (textWidth).withSizeKeepingCentre (textWidth, 24));
 }
 
@@ -446,7 +447,7 @@ void AboutPanel::layOutBrand (juce::Rectangle<int> band)
     for (const auto& [link, room] :
          { std::pair { titleLink.get(), left.getWidth() }, { bylineLink.get(), right.getWidth() } })
     {
-        const auto width = titleFont (36.0f).getStringWidthFloat (link->getButtonText());
+        const auto width = wrenamp::trackedTextWidth (link->getButtonText(), titleFont (36.0f), 0.0f);
         titleHeight =
             std::min (titleHeight, static_cast<float> (std::max (room, 11) - 10) * 36.0f / std::max (width, 1.0f));
     }

@@ -11,7 +11,7 @@ namespace mossgate::appkit::chrome
 
 juce::Font ChromeTheme::font (float height) const
 {
-    return typeface != nullptr ? juce::Font (typeface).withHeight (height) : juce::Font (height);
+    return wrenamp::makeFont (typeface, height);
 }
 
 juce::Typeface::Ptr headerTypeface()

@@ -85,6 +85,17 @@ private:
 
 JUCE_IMPLEMENT_SINGLETON (UiText)
 
+/** What the framework makes a font of. */
+auto options (const auto&... what)
+{
+#if JUCE_MAJOR_VERSION >= 8
+    // As high as they are with version 7, so that every text keeps its place.
+    return juce::FontOptions (what...).withMetricsKind (juce::TypefaceMetricsKind::legacy);
+#else
+    return juce::Font (what...);
+#endif
+}
+
 } // namespace
 
 juce::Typeface::Ptr uiTypeface()
@@ -92,9 +103,20 @@ juce::Typeface::Ptr uiTypeface()
     return UiText::getInstance()->typeface;
 }
 
+juce::Font makePlainFont (float height, int style)
+{
+    return juce::Font (options (height, style));
+}
+
+juce::Font makeFont (const juce::Typeface::Ptr& typeface, float height, int plainStyle)
+{
+    return typeface != nullptr ? juce::Font (options (typeface)).withHeight (height)
+                               : makePlainFont (height, plainStyle);
+}
+
 juce::Font makeUiFont (const juce::Typeface::Ptr& typeface, float height)
 {
-    return typeface != nullptr ? juce::Font (typeface).withHeight (height) : juce::Font (height, juce::Font::bold);
+    return makeFont (typeface, height, juce::Font::bold);
 }
 
 juce::Font makeUiFont (float height)

@@ -11,7 +11,13 @@ namespace wrenamp
 /** The interface's embedded typeface, or null when it can't be read. */
 juce::Typeface::Ptr uiTypeface();
 
-/** Without a typeface the framework's sans serif in bold. */
+/** The framework's sans serif. */
+juce::Font makePlainFont (float height, int style = juce::Font::plain);
+
+/** Without a typeface the plain font. */
+juce::Font makeFont (const juce::Typeface::Ptr& typeface, float height, int plainStyle = juce::Font::plain);
+
+/** Without a typeface the plain font in bold. */
 juce::Font makeUiFont (const juce::Typeface::Ptr& typeface, float height);
 
 /** The interface font. */

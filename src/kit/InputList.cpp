@@ -1,5 +1,7 @@
 #include "kit/InputList.h"
 
+#include "kit/Drawing.h"
+
 #include <juce_audio_basics/juce_audio_basics.h>
 
 #include <algorithm>
@@ -17,7 +19,7 @@ constexpr int mostInputs = 64;
 } // namespace
 
 InputListStyle::InputListStyle()
-    : font ([] (float height) { return juce::Font (height); }),
+    : font ([] (float height) { return wrenamp::makePlainFont (height); }),
       drawText (
           [] (auto& g, const auto& string, auto area, const auto& f, auto justification)
           {

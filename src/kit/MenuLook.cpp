@@ -1,12 +1,14 @@
 #include "kit/MenuLook.h"
 
+#include "kit/Drawing.h"
+
 namespace mossgate::appkit::chrome
 {
 
 juce::Font MenuLook::sectionHeaderFont (float height) const
 {
-    return typeface != nullptr ? juce::Font (typeface).withHeight (height).withExtraKerningFactor (tracking)
-                               : juce::Font (height);
+    const auto font = wrenamp::makeFont (typeface, height);
+    return typeface != nullptr ? font.withExtraKerningFactor (tracking) : font;
 }
 
 void MenuLook::drawPopupMenuSectionHeader (juce::Graphics& g,

@@ -1,5 +1,6 @@
 #include "kit/PresetSlotCell.h"
 
+#include "kit/Drawing.h"
 #include "kit/Tell.h"
 
 #include <algorithm>
@@ -42,8 +43,10 @@ void PresetSlotCell::paint (juce::Graphics& g)
 
     const auto bounds = name.getBounds().toFloat();
     g.setColour (theme.warm.withAlpha (0.95f));
-    g.fillEllipse (
-        bounds.getRight() + 1.0f, bounds.getCentreY() - juce::Font (12.0f).getAscent() / 2.0f - 1.0f, 4.0f, 4.0f);
+    g.fillEllipse (bounds.getRight() + 1.0f,
+                   bounds.getCentreY() - wrenamp::makePlainFont (12.0f).getAscent() / 2.0f - 1.0f,
+                   4.0f,
+                   4.0f);
 }
 
 } // namespace mossgate::appkit::chrome

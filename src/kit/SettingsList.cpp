@@ -19,7 +19,7 @@ constexpr int leastControlWidth = 168;
 
 juce::Font listFont()
 {
-    return juce::Font (13.0f);
+    return wrenamp::makePlainFont (13.0f);
 }
 
 int controlWidth (const juce::StringArray& choices)

@@ -1,5 +1,6 @@
 #include "kit/VersionBadge.h"
 
+#include "kit/Drawing.h"
 #include "kit/Tell.h"
 #include "kit/Translation.h"
 #include "update/Version.h"
@@ -123,7 +124,7 @@ void VersionBadge::paint (juce::Graphics& g)
     const auto top = area.removeFromTop (0.56f * area.getHeight());
     const auto version = vPrefixed (checker.getConfig().currentVersion);
     const auto newerKnown = checker.newerReleaseKnown();
-    const juce::Font font (14.0f, juce::Font::bold);
+    const auto font = wrenamp::makePlainFont (14.0f, juce::Font::bold);
 
     g.setFont (font);
     g.setColour (newerKnown ? config.lilac : juce::Colour (0xff8a8a92));
@@ -131,7 +132,7 @@ void VersionBadge::paint (juce::Graphics& g)
     if (newerKnown)
     {
         g.setColour (config.orange);
-        g.fillEllipse (font.getStringWidthFloat (version) + 4.0f, top.getCentreY() - 3.0f, 6.0f, 6.0f);
+        g.fillEllipse (wrenamp::trackedTextWidth (version, font, 0.0f) + 4.0f, top.getCentreY() - 3.0f, 6.0f, 6.0f);
     }
     g.setFont (font.withHeight (10.0f));
     g.setColour (config.violet.withAlpha (0.9f));

@@ -1,5 +1,6 @@
 #include "panel/block/MissingFileBanner.h"
 
+#include "kit/Drawing.h"
 #include "tables/Palette.h"
 
 #include <algorithm>
@@ -207,7 +208,7 @@ void MissingFileBanner::paint (juce::Graphics& g)
     g.drawRoundedRectangle (frame, 6.0f, 2.0f);
 
     g.setColour (theme::tx);
-    g.setFont (juce::Font (14.0f));
+    g.setFont (makePlainFont (14.0f));
     const auto lines = std::max (1, (getHeight() - 12) / 16);
     g.drawFittedText (getTitle(), getLocalBounds().reduced (10, 6), juce::Justification::centred, lines, 1.0f);
 }

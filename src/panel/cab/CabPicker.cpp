@@ -32,7 +32,7 @@ juce::PathStrokeType strokeType (ui::Stroke stroke)
 } // namespace
 
 Look::Look()
-    : font ([] (float height) { return juce::Font (height); }),
+    : font ([] (float height) { return wrenamp::makePlainFont (height); }),
       drawText ([] (juce::Graphics& g,
                     const juce::String& line,
                     juce::Rectangle<float> area,

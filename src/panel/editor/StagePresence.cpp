@@ -1,6 +1,7 @@
 #include "panel/editor/StagePresence.h"
 
 #include "engine/AmpProcessor.h"
+#include "kit/Drawing.h"
 
 #include <algorithm>
 #include <cmath>
@@ -51,7 +52,7 @@ int cabinetMinWidth()
 {
     // Its widest line of text, with the controls beside it.
     static const auto width = static_cast<int> (
-        std::ceil (juce::Font (13.0f).getStringWidthFloat ("5000ms  |  192.0kHz  |  32-bit  |  stereo")));
+        std::ceil (trackedTextWidth ("5000ms  |  192.0kHz  |  32-bit  |  stereo", makePlainFont (13.0f), 0.0f)));
     return std::max (226, width + 94);
 }
 

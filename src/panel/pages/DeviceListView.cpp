@@ -189,7 +189,7 @@ void DeviceListView::Row::paint (juce::Graphics& g)
         g.fillAll (juce::Colour (0x10ffffff));
 
     auto area = getLocalBounds().reduced (8, 0).withTrimmedRight (24);
-    g.setFont (juce::Font (listFontHeight, juce::Font::bold));
+    g.setFont (makePlainFont (listFontHeight, juce::Font::bold));
     g.setColour (theme::txFaint);
     g.drawText (loose ? "NAM" : "PACK", area.removeFromRight (56), juce::Justification::centredRight);
     if (fitsAnySlot)
@@ -198,7 +198,7 @@ void DeviceListView::Row::paint (juce::Graphics& g)
     g.setColour (levelColour (static_cast<int> (toneType)));
     g.fillEllipse (area.removeFromLeft (14).toFloat().withSizeKeepingCentre (6.0f, 6.0f));
 
-    g.setFont (juce::Font (listFontHeight));
+    g.setFont (makePlainFont (listFontHeight));
     g.setColour (theme::tx);
     g.drawText (name, area.withTrimmedLeft (4), juce::Justification::centredLeft);
 }

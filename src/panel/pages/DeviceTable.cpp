@@ -198,7 +198,7 @@ void DeviceTable::paint (juce::Graphics& g)
     for (const auto& heading : headings)
         drawTrackedText (g, heading.text, head, Justify::centredLeft, heading.area.toFloat(), 0.1f);
 
-    g.setFont (juce::Font (13.0f));
+    g.setFont (makePlainFont (13.0f));
     for (int i = 0; i < static_cast<int> (lines.size()); ++i)
         if (g.clipRegionIntersects (lines[static_cast<std::size_t> (i)].area))
             paintLine (g, i);
@@ -290,7 +290,7 @@ void DeviceTable::paintCard (juce::Graphics& g, const TableRow& row) const
         { "Controls", row.controls.joinIntoString (dot) },
         { "Captured by", row.capturedBy },
     };
-    g.setFont (juce::Font (13.0f));
+    g.setFont (makePlainFont (13.0f));
     for (const auto& [label, value] : facts)
     {
         if (value.isEmpty())

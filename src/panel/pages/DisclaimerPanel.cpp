@@ -25,7 +25,7 @@ DisclaimerPanel::Prose::Prose()
 void DisclaimerPanel::Prose::setTextWidth (int width)
 {
     juce::AttributedString all;
-    all.append (text, juce::Font (proseHeight));
+    all.append (text, makePlainFont (proseHeight));
     juce::TextLayout layout;
     layout.createLayout (all, static_cast<float> (width));
     setSize (width, static_cast<int> (std::ceil (layout.getHeight() + proseHeight)));
@@ -34,7 +34,7 @@ void DisclaimerPanel::Prose::setTextWidth (int width)
 void DisclaimerPanel::Prose::paint (juce::Graphics& g)
 {
     juce::AttributedString all;
-    all.append (text, juce::Font (proseHeight), theme::txDim);
+    all.append (text, makePlainFont (proseHeight), theme::txDim);
     all.draw (g, getLocalBounds().toFloat());
 }
 
