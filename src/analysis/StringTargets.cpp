@@ -18,9 +18,10 @@ StringTargets tunerStringTargets (const Tuning& tuning, double referenceHz)
 
     const auto hzOf = [&] (int string) { return targets.hz[static_cast<std::size_t> (string)]; };
     std::iota (targets.order.begin(), targets.order.end(), 0);
-    std::sort (targets.order.begin(),
-               targets.order.begin() + targets.count,
-               [&] (int a, int b) { return hzOf (a) < hzOf (b); });
+    // std::sort holds steps for longer arrays, which a compiler warns of here.
+    const auto isLower = [&] (int a, int b) { return hzOf (a) < hzOf (b); };
+    for (auto next = targets.order.begin(); next != targets.order.begin() + targets.count; ++next)
+        std::rotate (std::upper_bound (targets.order.begin(), next, *next, isLower), next, next + 1);
 
     // Twice the highest target, with room for a string that is more than a whole tone sharp.
     const auto highest = hzOf (targets.order[static_cast<std::size_t> (targets.count - 1)]);
