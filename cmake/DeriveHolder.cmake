@@ -19,16 +19,18 @@ function(derive_holder source destination)
         set(text "${text}" PARENT_SCOPE)
     endfunction()
 
-    edit("#include \"../utility/juce_CreatePluginFilter.h\""
-         "#include \"standalone/PickedLanes.h\"\n#include <juce_audio_utils/juce_audio_utils.h>\n#include <juce_gui_extra/juce_gui_extra.h>\n#include <juce_audio_plugin_client/utility/juce_CreatePluginFilter.h>")
+    string(PREPEND text "#pragma once
 
-    edit("    static StandalonePluginHolder* getInstance();"
-         "    static StandalonePluginHolder* getInstance() { return currentInstance; }
-    inline static StandalonePluginHolder* currentInstance = nullptr;
+#include \"standalone/PickedLanes.h\"
+#include <juce_audio_utils/juce_audio_utils.h>
+#include <juce_gui_extra/juce_gui_extra.h>
+")
 
-    using InputPicker = wrenamp::InputPicker;
+    edit("    static StandalonePluginHolder* getInstance()"
+         "    using InputPicker = wrenamp::InputPicker;
     InputPicker* inputPicker = nullptr; // set it only under the device manager's callback lock
     AudioBuffer<float> pickedInputBuffer;
+    std::optional<wrenamp::PickedLanes> shownDevice; // the player asks it while the device plays
 
     Value soundProblem; // what the window's bar says instead of the muted input; empty while all is well
     bool soundWasOpened = false;
@@ -39,7 +41,16 @@ function(derive_holder source destination)
     {
         soundWasOpened = true;
         setupAudioDevices (getNumInputChannels() > 0, {}, options.get());
-    }")
+    }
+
+    inline static StandalonePluginHolder* current = nullptr;
+    const ScopedValueSetter<StandalonePluginHolder*> isCurrent { current, this, nullptr };
+    static StandalonePluginHolder* getInstance() { return current; }
+    static StandalonePluginHolder* holderOfFirstWindow()")
+    # Version 7 defines it outside its class, and includes a neighbour of the source.
+    string(REPLACE "StandalonePluginHolder::getInstance()" "StandalonePluginHolder::holderOfFirstWindow()" text "${text}")
+    string(REPLACE "\"../utility/" "\"juce_audio_plugin_client/utility/" text "${text}")
+
     edit("        setupAudioDevices (enableAudioInput, preferredDefaultDeviceName, options.get());
         reloadPluginState();"
          "        shouldMuteInput.setValue (settings == nullptr || settings->getBoolValue (\"shouldMuteInput\", true));
@@ -53,17 +64,6 @@ function(derive_holder source destination)
         if (canListDevices && ! canListDevices())
             return;
 ")
-    edit("inline StandalonePluginHolder* StandalonePluginHolder::getInstance()"
-         "inline StandalonePluginHolder* holderOfFirstWindow()")
-
-    edit("        shouldMuteInput.addListener (this);"
-         "        currentInstance = this;
-        shouldMuteInput.addListener (this);")
-    edit("        deletePlugin();
-        shutDownAudioDevices();"
-         "        deletePlugin();
-        shutDownAudioDevices();
-        currentInstance = nullptr;")
 
     edit("            inputChannelData = emptyBuffer.getArrayOfReadPointers();
         }"
@@ -82,8 +82,7 @@ function(derive_holder source destination)
          "        if (inputPicker != nullptr)
             inputPicker->audioDeviceStarting (device);
 
-        wrenamp::PickedLanes lanes (*device);
-        player.audioDeviceAboutToStart (&lanes);
+        player.audioDeviceAboutToStart (&shownDevice.emplace (*device));
 
         // Only now: the player may have changed the processor between mono and stereo.
         pickedInputBuffer.setSize (getNumInputChannels(), device->getCurrentBufferSizeSamples());

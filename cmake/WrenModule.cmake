@@ -54,5 +54,8 @@ function(wren_bench)
     wren_add_to(wrenamp-bench ${ARGN})
 endfunction()
 
+# The framework's own flags, but for one: asking whether a number has changed is an exact comparison.
+get_target_property(warnings juce::juce_recommended_warning_flags INTERFACE_COMPILE_OPTIONS)
+list(REMOVE_ITEM warnings -Wfloat-equal)
 add_library(wren_warnings INTERFACE)
-target_link_libraries(wren_warnings INTERFACE juce::juce_recommended_warning_flags)
+target_compile_options(wren_warnings INTERFACE ${warnings})

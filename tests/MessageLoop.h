@@ -5,7 +5,15 @@
 namespace juce
 {
 // The framework keeps it to itself; it is the only way to serve the queue without ending the message loop for good.
+#if JUCE_MAJOR_VERSION >= 8
+namespace detail
+{
 bool dispatchNextMessageOnSystemQueue (bool returnIfNoPendingMessages);
+}
+using detail::dispatchNextMessageOnSystemQueue;
+#else
+bool dispatchNextMessageOnSystemQueue (bool returnIfNoPendingMessages);
+#endif
 } // namespace juce
 
 namespace wrenamp

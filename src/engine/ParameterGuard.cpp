@@ -31,7 +31,7 @@ ParameterGuard::ParameterGuard (const juce::AudioProcessor& processor,
         if (auto* value = tree.getRawParameterValue (id))
             entries.push_back ({ value,
                                  ranged->convertFrom0to1 (parameterResetValue (*ranged, defaultDeviceIndex)),
-                                 std::find (std::begin (keptIds), std::end (keptIds), id) != std::end (keptIds) });
+                                 std::ranges::any_of (keptIds, [&] (auto* kept) { return id == kept; }) });
     }
 }
 

@@ -2,7 +2,11 @@
 
 #include <juce_events/juce_events.h>
 #if JUCE_LINUX
+#if __has_include(<juce_events/native/juce_EventLoopInternal_linux.h>)
+#include <juce_events/native/juce_EventLoopInternal_linux.h>
+#else
 #include <juce_events/native/juce_linux_EventLoopInternal.h>
+#endif
 #endif
 
 #include <algorithm>

@@ -1,4 +1,5 @@
 // Looks at the running program from outside:
+//   wrenamp-soundcheck connect                 tells whether the sound server answers
 //   wrenamp-soundcheck listen                  plays a tone into the program and waits until an amplifier's comes out
 //   wrenamp-soundcheck get SETTINGS PARAMETER  prints the value that a settings file remembers
 //   wrenamp-soundcheck set SETTINGS PARAMETER VALUE
@@ -135,6 +136,8 @@ int main (int argc, char** argv)
 {
     const juce::ScopedJuceInitialiser_GUI framework;
     const juce::StringArray arguments (argv + 1, argc - 1);
+    if (arguments[0] == "connect")
+        return Listener().connect() ? 0 : 1;
     if (arguments[0] == "listen")
     {
         Listener listener;

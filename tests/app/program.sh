@@ -24,7 +24,7 @@ export JACK_DEFAULT_SERVER=wrenamp-$$ JACK_NO_AUDIO_RESERVATION=1
 startServer() {
     jackd -r -n "$JACK_DEFAULT_SERVER" -d dummy -r 48000 -p 256 >"$home/jackd.log" 2>&1 &
     server=$!
-    waitFor jack_lsp
+    waitFor "$soundcheck" connect
 }
 startServer
 

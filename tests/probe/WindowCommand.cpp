@@ -2,8 +2,7 @@
 #include "probe/Look.h"
 #include "probe/SoundThread.h"
 #include "probe/WindowDriver.h"
-
-#include <juce_audio_plugin_client/utility/juce_CreatePluginFilter.h>
+#include "standalone/StandaloneHolder.h"
 
 namespace wrenamp::probe
 {

@@ -1,6 +1,10 @@
 #include "probe/WindowDriver.h"
 
+#if __has_include(<juce_events/native/juce_EventLoopInternal_linux.h>)
+#include <juce_events/native/juce_EventLoopInternal_linux.h>
+#else
 #include <juce_events/native/juce_linux_EventLoopInternal.h>
+#endif
 
 #include <thread>
 

@@ -82,6 +82,7 @@ private:
         juce::Point<float> globalToLocal (juce::Point<float> place) override { return place; }
         void setMinimised (bool) override {}
         bool isMinimised() const override { return false; }
+        bool isShowing() const { return true; } // only version 8 of the framework asks
         void setFullScreen (bool) override {}
         bool isFullScreen() const override { return false; }
         void setIcon (const juce::Image&) override {}

@@ -166,12 +166,14 @@ TEST_F (PresetsTest, WhatCannotBeSavedOrPlayedChangesNothing)
         EXPECT_EQ (current(), "Default") << name;
         EXPECT_FLOAT_EQ (get (ids::inTrim), 6.0f) << name;
     }
+    serveMessages();
     ASSERT_NE (juce::Component::getCurrentlyModalComponent(), nullptr) << "another amp's";
     answer (1);
 
     makeFile (folder(), "Full.wrenamp/x"); // a folder that cannot be replaced
     saveAs ("Full");
     EXPECT_EQ (current(), "Default");
+    serveMessages();
     ASSERT_NE (juce::Component::getCurrentlyModalComponent(), nullptr);
     answer (1);
 }
