@@ -29,9 +29,10 @@ std::shared_ptr<const juce::MemoryBlock> readFile (const juce::File& file)
 }
 
 /** Call with the lock held. */
-Files& filesOf (const juce::String& productCode)
+Files& filesOf (const Product& product)
 {
     static std::map<juce::String, Files> cache;
+    const juce::String productCode (product.codeName);
     if (const auto known = cache.find (productCode); known != cache.end())
         return known->second;
 
@@ -61,7 +62,7 @@ FactoryIrFile factoryIrBytes (const Product& product, int index)
         return {};
 
     const std::lock_guard hold (cacheLock);
-    const auto& files = filesOf (product.codeName);
+    const auto& files = filesOf (product);
     const auto& file = files[rowFor (index)];
     return file.listed ? file : files[openingCabIr];
 }
@@ -72,7 +73,7 @@ void retryFactoryIr (const Product& product, int index)
         return;
 
     const std::lock_guard hold (cacheLock);
-    auto& file = filesOf (product.codeName)[rowFor (index)];
+    auto& file = filesOf (product)[rowFor (index)];
     if (file.listed && file.bytes == nullptr)
         file.bytes = readFile (factoryFolder (product.codeName).getChildFile (pathOf (rowFor (index))));
 }
