@@ -96,11 +96,14 @@ int importIrArchive (const juce::File& source, const juce::File& destination)
         for (int part = root.isNotEmpty() ? 1 : 0; part < path.size() - 1; ++part)
             folder = platform::childNamed (folder, path[part]);
 
-        // An archive may hold two entries of one name.
+        // What a password protects is stored longer than it is, and would come out as noise.
+        const auto size = archive->getEntry (index)->uncompressedSize;
         const std::unique_ptr<juce::InputStream> stream (archive->createStreamForEntry (index));
-        if (stream != nullptr
-            && platform::writeWhole (
-                *stream, archive->getEntry (index)->uncompressedSize, uniqueChildFile (folder, path[path.size() - 1])))
+        if (stream == nullptr || stream->getTotalLength() != size)
+            continue;
+
+        // An archive may hold two entries of one name.
+        if (platform::writeWhole (*stream, size, uniqueChildFile (folder, path[path.size() - 1])))
             ++count;
     }
     return settle (target, count);

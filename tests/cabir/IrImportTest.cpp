@@ -134,6 +134,21 @@ TEST_F (IrImport, CountsOnlyFilesThatArriveWhole)
     EXPECT_EQ (filesBelow (library), "cut/b.wav");
 }
 
+TEST_F (IrImport, RefusesWhatAPasswordProtects)
+{
+    // "a.wav" with four bytes, stored as it is but for the password
+    juce::MemoryBlock archive;
+    archive.loadFromHexString ("504b03040a0009000000650d215e4833a80b100000000400000005000000612e776176"
+                               "4db0f46bcd65f48a3e861649a0e3a96a504b07084833a80b1000000004000000"
+                               "504b01021e030a0009000000650d215e4833a80b1000000004000000050000000000000000000000a481"
+                               "00000000612e776176504b0506000000000100010033000000430000000000");
+    const auto locked = makeFile (sources, "locked.zip");
+    ASSERT_TRUE (locked.replaceWithData (archive.getData(), archive.getSize()));
+    ASSERT_EQ (juce::ZipFile (locked).getNumEntries(), 1);
+    EXPECT_EQ (importIrSource (locked, library), 0);
+    EXPECT_EQ (filesBelow (library), "");
+}
+
 TEST_F (IrImport, LeavesOutWhatIsTooLargeToBePlayed)
 {
     const auto zeros = juce::String::repeatedString ("0", 8 * 1024 * 1024);
