@@ -36,10 +36,17 @@ std::unique_ptr<juce::FileChooser> chooseFilesToAdd (const juce::String& title,
                                                      std::function<void (const juce::Array<juce::File>&)> chosen)
 {
     using Flags = juce::FileBrowserComponent::FileChooserFlags;
-    auto chooser = std::make_unique<juce::FileChooser> (title, juce::File(), patterns);
-    chooser->launchAsync (
-        Flags::openMode | Flags::canSelectFiles | Flags::canSelectDirectories | Flags::canSelectMultipleItems,
-        [chosen = std::move (chosen)] (const juce::FileChooser& closed) { chosen (closed.getResults()); });
+    static auto folder = juce::File::getSpecialLocation (juce::File::userHomeDirectory);
+    auto chooser = std::make_unique<juce::FileChooser> (title, folder, patterns);
+    chooser->launchAsync (Flags::openMode | Flags::canSelectFiles | Flags::canSelectDirectories
+                              | Flags::canSelectMultipleItems,
+                          [chosen = std::move (chosen)] (const juce::FileChooser& closed)
+                          {
+                              const auto files = closed.getResults();
+                              if (! files.isEmpty())
+                                  folder = files[0].getParentDirectory();
+                              chosen (files);
+                          });
     return chooser;
 }
 

@@ -27,7 +27,8 @@ private:
     mossgate::appkit::chrome::FlatItem item;
 };
 
-/** Lets the player choose files and folders to add; nothing happens when the owner of the chooser is gone. */
+/** Lets the player choose files and folders to add, first in the home folder and then where the last ones were; nothing
+ * happens when the owner of the chooser is gone. */
 std::unique_ptr<juce::FileChooser> chooseFilesToAdd (const juce::String& title,
                                                      const juce::String& patterns,
                                                      std::function<void (const juce::Array<juce::File>&)> chosen);
