@@ -2,6 +2,7 @@
 
 #include "cabir/DataFolders.h"
 #include "cabir/IrImport.h"
+#include "kit/Drawing.h"
 #include "kit/Menu.h"
 #include "kit/TextPrompt.h"
 #include "panel/pages/IrFolders.h"
@@ -356,12 +357,52 @@ void IrTreeView::move (const juce::Array<juce::File>& files, const juce::File& d
 
 // --- What is held over the view ---
 
-/** The folder row at a place, and else the library itself. */
-juce::File IrTreeView::folderAt (juce::Point<int> place) const
+juce::ScaledImage IrTreeView::List::createSnapshotOfRows (const juce::SparseSet<int>&, int&, int&)
+{
+    return juce::ScaledImage (juce::Image (juce::Image::ARGB, 1, 1, true));
+}
+
+int IrTreeView::rowBelow (juce::Point<int> place) const
 {
     const auto inList = list.getLocalPoint (this, place);
-    const auto* const item = itemAt (list.getRowContainingPosition (inList.x, inList.y));
-    return item != nullptr && item->node->isFolder ? item->node->file : library;
+    return list.getRowContainingPosition (inList.x, inList.y);
+}
+
+/** Where a drop at a place would go. The library's own files join those that they are dropped on. */
+juce::File IrTreeView::folderBelow (juce::Point<int> place, bool isFromOutside) const
+{
+    const auto* const item = itemAt (rowBelow (place));
+    if (item == nullptr || (isFromOutside && ! item->node->isFolder))
+        return library;
+    return item->node->isFolder ? item->node->file : item->node->file.getParentDirectory();
+}
+
+void IrTreeView::hold (juce::Point<int> place)
+{
+    heldAt = place;
+    if (const auto folder = folderBelow (place, held.isEmpty()); std::exchange (heldOver, folder) != folder)
+        setAim (held.isEmpty() || ! irfolders::movableFiles (library, held, folder).isEmpty() ? folder : juce::File());
+    if (! isTimerRunning())
+        startTimerHz (30);
+    repaint();
+}
+
+void IrTreeView::letGo()
+{
+    stopTimer();
+    held.clear();
+    heldOver = juce::File();
+    setAim ({});
+    repaint();
+}
+
+/** Something that rests near the upper or lower edge scrolls the list, so that every folder can be reached. */
+void IrTreeView::timerCallback()
+{
+    auto& viewport = *list.getViewport();
+    const auto place = viewport.getLocalPoint (this, heldAt);
+    if (viewport.autoScroll (place.x, place.y, list.getRowHeight(), list.getRowHeight()))
+        hold (heldAt);
 }
 
 void IrTreeView::setAim (const juce::File& folder)
@@ -381,23 +422,13 @@ bool IrTreeView::isInterestedInFileDrag (const juce::StringArray& paths)
                paths.begin(), paths.end(), [] (const auto& path) { return isIrSource (juce::File (path)); });
 }
 
-void IrTreeView::fileDragMove (const juce::StringArray&, int x, int y)
-{
-    setAim (folderAt ({ x, y }));
-}
-
-void IrTreeView::fileDragExit (const juce::StringArray&)
-{
-    setAim ({});
-}
-
 void IrTreeView::filesDropped (const juce::StringArray& paths, int x, int y)
 {
     juce::Array<juce::File> sources;
     for (const auto& path : paths)
         sources.add (juce::File (path));
-    setAim ({});
-    import (sources, folderAt ({ x, y }));
+    letGo();
+    import (sources, folderBelow ({ x, y }, true));
 }
 
 bool IrTreeView::isInterestedInDragSource (const SourceDetails& details)
@@ -405,25 +436,16 @@ bool IrTreeView::isInterestedInDragSource (const SourceDetails& details)
     return ! IrLibrary::filesOfDragText (details.description.toString()).isEmpty();
 }
 
-void IrTreeView::itemDragMove (const SourceDetails& details)
+void IrTreeView::itemDragEnter (const SourceDetails& details)
 {
-    const auto folder = folderAt (details.localPosition);
-    if (std::exchange (folderBelow, folder) == folder)
-        return;
-    const auto files = IrLibrary::filesOfDragText (details.description.toString());
-    setAim (irfolders::movableFiles (library, files, folder).isEmpty() ? juce::File() : folder);
-}
-
-void IrTreeView::itemDragExit (const SourceDetails&)
-{
-    folderBelow = juce::File();
-    setAim ({});
+    held = IrLibrary::filesOfDragText (details.description.toString());
+    hold (details.localPosition);
 }
 
 void IrTreeView::itemDropped (const SourceDetails& details)
 {
-    itemDragExit (details);
-    move (IrLibrary::filesOfDragText (details.description.toString()), folderAt (details.localPosition));
+    letGo();
+    move (IrLibrary::filesOfDragText (details.description.toString()), folderBelow (details.localPosition, false));
 }
 
 juce::var IrTreeView::getDragSourceDescription (const juce::SparseSet<int>&)
@@ -456,6 +478,56 @@ void IrTreeView::paint (juce::Graphics& g)
     g.drawText (juce::String::fromUTF8 ("No IRs yet — Add… or drop wavs, folders, or zips here."),
                 list.getBounds(),
                 juce::Justification::centred);
+}
+
+/** The aimed folder with all that is open in it, as far as it can be seen. */
+juce::Rectangle<int> IrTreeView::aimedRows() const
+{
+    const auto folder = std::ranges::find (items, aim, [] (const Item& item) { return item.node->file; });
+    if (folder == items.end())
+        return {};
+
+    const auto end =
+        std::find_if (folder + 1, items.end(), [&] (const Item& item) { return item.depth <= folder->depth; });
+    const auto placeOf = [this] (auto item)
+    { return list.getRowPosition (static_cast<int> (item - items.begin()), true) + list.getPosition(); };
+    return placeOf (folder)
+        .getUnion (placeOf (end - 1))
+        .withTrimmedLeft ((folder->depth + 1) * IrTreeRow::indent)
+        .getIntersection (list.getBounds());
+}
+
+void IrTreeView::paintOverChildren (juce::Graphics& g)
+{
+    if (const auto rows = aimedRows(); ! rows.isEmpty())
+    {
+        g.setColour (theme::orange);
+        g.drawRoundedRectangle (rows.toFloat().reduced (0.5f), 3.0f, 1.0f);
+    }
+    if (! held.isEmpty())
+        paintHeld (g);
+}
+
+/** Names the dragged rows above or below the row that they are held over, which stays free. */
+void IrTreeView::paintHeld (juce::Graphics& g) const
+{
+    const auto others = held.size() > 1 ? " + " + juce::String (held.size() - 1) : juce::String();
+    const auto text = held[0].getFileName() + others;
+    g.setFont (listFontHeight);
+    const auto width = juce::roundToInt (trackedTextWidth (text, g.getCurrentFont(), 0.0f)) + 16;
+
+    const auto row = list.getRowPosition (rowBelow (heldAt), true) + list.getPosition();
+    juce::Rectangle<int> tag (heldAt.x + 12, row.getBottom() + 2, std::min (width, list.getWidth()), 20);
+    if (tag.getBottom() > list.getBottom())
+        tag.setY (row.getY() - 2 - tag.getHeight());
+    tag = tag.constrainedWithin (list.getBounds());
+
+    g.setColour (theme::panel);
+    g.fillRoundedRectangle (tag.toFloat(), 3.0f);
+    g.setColour (theme::violet);
+    g.drawRoundedRectangle (tag.toFloat().reduced (0.5f), 3.0f, 1.0f);
+    g.setColour (theme::tx);
+    g.drawText (text, tag.reduced (8, 0), juce::Justification::centredLeft);
 }
 
 } // namespace wrenamp

@@ -18,7 +18,8 @@ class IrTreeView final : public juce::Component,
                          public juce::DragAndDropTarget,
                          public juce::DragAndDropContainer,
                          private juce::ListBoxModel,
-                         private juce::FocusChangeListener
+                         private juce::FocusChangeListener,
+                         private juce::Timer
 {
 public:
     explicit IrTreeView (const juce::String& productCode);
@@ -34,21 +35,22 @@ public:
     void remove (const juce::File&);
 
     void paint (juce::Graphics&) override;
+    void paintOverChildren (juce::Graphics&) override;
     void resized() override;
     void mouseMove (const juce::MouseEvent&) override;
     void mouseExit (const juce::MouseEvent& event) override { mouseMove (event); }
     bool keyPressed (const juce::KeyPress&) override;
 
     bool isInterestedInFileDrag (const juce::StringArray& paths) override;
-    void fileDragEnter (const juce::StringArray& paths, int x, int y) override { fileDragMove (paths, x, y); }
-    void fileDragMove (const juce::StringArray& paths, int x, int y) override;
-    void fileDragExit (const juce::StringArray& paths) override;
+    void fileDragEnter (const juce::StringArray&, int x, int y) override { hold ({ x, y }); }
+    void fileDragMove (const juce::StringArray&, int x, int y) override { hold ({ x, y }); }
+    void fileDragExit (const juce::StringArray&) override { letGo(); }
     void filesDropped (const juce::StringArray& paths, int x, int y) override;
 
     bool isInterestedInDragSource (const SourceDetails&) override;
-    void itemDragEnter (const SourceDetails& details) override { itemDragMove (details); }
-    void itemDragMove (const SourceDetails&) override;
-    void itemDragExit (const SourceDetails&) override;
+    void itemDragEnter (const SourceDetails&) override;
+    void itemDragMove (const SourceDetails& details) override { hold (details.localPosition); }
+    void itemDragExit (const SourceDetails&) override { letGo(); }
     void itemDropped (const SourceDetails&) override;
 
 private:
@@ -85,19 +87,34 @@ private:
     void import (const juce::Array<juce::File>& sources, const juce::File& folder);
     void changedLater();
 
-    juce::File folderAt (juce::Point<int>) const;
+    /** The picture of dragged rows is the view's: the framework's own would hide the folder below it. */
+    struct List final : juce::ListBox
+    {
+        using ListBox::ListBox;
+        juce::ScaledImage createSnapshotOfRows (const juce::SparseSet<int>&, int&, int&) override;
+    };
+
+    int rowBelow (juce::Point<int>) const;
+    juce::File folderBelow (juce::Point<int>, bool isFromOutside) const;
+    void paintHeld (juce::Graphics&) const;
+    void hold (juce::Point<int>);
+    void letGo();
+    void timerCallback() override;
     void setAim (const juce::File&);
+    juce::Rectangle<int> aimedRows() const;
 
     const juce::File library;
     Node root;
     std::vector<Item> items;     // the rows
     std::set<juce::String> open; // paths of open folders
     bool isRead = false;
-    juce::File aim;         // the folder that would take what is held over the view
-    juce::File folderBelow; // dragged rows, whether it takes them or not
-    int hotRow = -1;        // the mouse is over its opener
+    juce::Array<juce::File> held; // dragged rows; empty while files from outside are held over the view
+    juce::Point<int> heldAt;
+    juce::File heldOver; // the folder there, whether it takes them or not
+    juce::File aim;      // the same if it does
+    int hotRow = -1;     // the mouse is over its opener
 
-    juce::ListBox list;
+    List list;
     ListButton addButton, newFolderButton, revealButton;
     std::unique_ptr<juce::FileChooser> chooser;
 };

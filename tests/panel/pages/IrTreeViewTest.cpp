@@ -200,13 +200,41 @@ TEST_F (IrTreeViewTest, DragsRowsIntoFolders)
     for (const auto* path : { "Rooms/Near.wav", "a.wav", "b.wav" })
         makeFile (library, path);
     open();
-    window.press (row ("b.wav"), { 80.0f, 12.0f });
-    window.dragTo (row ("a.wav"), { 80.0f, 12.0f });
-    window.dragTo (row ("Rooms"), { 80.0f, 12.0f });
-    serveMessages();
+    const auto drag = [this] (const juce::String& from, const juce::String& to)
+    {
+        window.press (row (from), { 80.0f, 12.0f });
+        window.dragTo (row (from), { 90.0f, 12.0f });
+        window.dragTo (row (to), { 80.0f, 12.0f });
+        serveMessages();
+        EXPECT_TRUE (support::savePicture (support::pictureOf (*view, 2.0f), "responses dragged to " + to));
+        window.lift();
+        EXPECT_TRUE (serveMessagesUntil ([this] { return ! view->isDragAndDropActive(); }));
+    };
+    drag ("b.wav", "Rooms");
+    EXPECT_EQ (filesBelow (library), "Rooms/Near.wav, Rooms/b.wav, a.wav");
+    toggle ("Rooms");
+    drag ("a.wav", "Near.wav");
+    EXPECT_EQ (filesBelow (library), "Rooms/Near.wav, Rooms/a.wav, Rooms/b.wav") << "into the folder of that file";
+    drag ("Near.wav", "Rooms");
+    drag ("b.wav", "Near.wav");
+    EXPECT_EQ (filesBelow (library), "Rooms/Near.wav, Rooms/a.wav, Rooms/b.wav") << "they are there already";
+}
+
+TEST_F (IrTreeViewTest, ScrollsToAFolderOutOfSightWhileARowIsHeldAtTheEdge)
+{
+    for (int i = 0; i < 40; ++i)
+        makeFile (library, "Folder " + juce::String (i) + "/Near.wav");
+    makeFile (library, "a.wav");
+    open();
+    window.turnWheel (*view, { 80.0f, 100.0f }, -100.0f);
+    window.press (row ("a.wav"), { 80.0f, 12.0f });
+    window.dragTo (*view, { 80.0f, 100.0f });
+    window.dragTo (*view, { 80.0f, 8.0f });
+    ASSERT_TRUE (serveMessagesUntil ([this] { return shown().startsWith ("Folder 0"); }));
+    window.dragTo (row ("Folder 2"), { 80.0f, 12.0f });
     window.lift();
     serveMessages();
-    EXPECT_EQ (filesBelow (library), "Rooms/Near.wav, Rooms/b.wav, a.wav");
+    EXPECT_TRUE (library.getChildFile ("Folder 2/a.wav").existsAsFile());
 }
 
 TEST (IrFolders, KeepsEverythingInsideTheLibrary)
