@@ -26,4 +26,11 @@ void MiniClose::paintButton (juce::Graphics& g, bool highlighted, bool down)
     g.strokePath (strokes, { 1.6f, juce::PathStrokeType::curved, juce::PathStrokeType::rounded });
 }
 
+/** The right button asks for a menu and removes nothing. */
+void MiniClose::mouseDown (const juce::MouseEvent& event)
+{
+    if (! event.mods.isPopupMenu())
+        Button::mouseDown (event);
+}
+
 } // namespace wrenamp

@@ -14,6 +14,7 @@ public:
     MiniClose();
 
     void paintButton (juce::Graphics&, bool highlighted, bool down) override;
+    void mouseDown (const juce::MouseEvent&) override;
 
     juce::Colour colour = theme::txDim;
 };

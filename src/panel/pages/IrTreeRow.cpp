@@ -23,6 +23,12 @@ void MiniPlus::paintButton (juce::Graphics& g, bool highlighted, bool down)
     g.strokePath (plus, { 1.6f, juce::PathStrokeType::curved, juce::PathStrokeType::rounded });
 }
 
+void MiniPlus::mouseDown (const juce::MouseEvent& event)
+{
+    if (! event.mods.isPopupMenu())
+        Button::mouseDown (event);
+}
+
 IrTreeRow::IrTreeRow()
 {
     setInterceptsMouseClicks (false, true);

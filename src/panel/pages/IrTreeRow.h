@@ -16,6 +16,7 @@ public:
     MiniPlus();
 
     void paintButton (juce::Graphics&, bool highlighted, bool down) override;
+    void mouseDown (const juce::MouseEvent&) override;
 
     juce::Colour colour;
 };

@@ -177,6 +177,19 @@ void IrTreeView::listBoxItemClicked (int row, const juce::MouseEvent& event)
         setOpen (row, ! isOpen (*itemAt (row)->node));
 }
 
+/** A right-click means the row also when it hits one of the row's buttons. */
+void IrTreeView::mouseDown (const juce::MouseEvent& event)
+{
+    const auto* const button = dynamic_cast<juce::Button*> (event.eventComponent);
+    if (button == nullptr || ! event.mods.isPopupMenu()
+        || dynamic_cast<IrTreeRow*> (button->getParentComponent()) == nullptr)
+        return;
+
+    const auto row = rowBelow (event.getEventRelativeTo (this).getPosition());
+    list.selectRowsBasedOnModifierKeys (row, event.mods, false);
+    listBoxItemClicked (row, event);
+}
+
 void IrTreeView::listBoxItemDoubleClicked (int row, const juce::MouseEvent& event)
 {
     const auto* const item = itemAt (row);

@@ -158,6 +158,13 @@ TEST_F (IrTreeViewTest, MovesToTheTrashAndNeverDeletes)
     makeFile (library, "Rooms/Near.wav", "the only copy");
     open();
     auto& button = row ("Rooms").removeButton;
+    {
+        const ShownMenu menu (true);
+        window.click (button, { 4.0f, 4.0f }, juce::ModifierKeys::rightButtonModifier);
+        serveMessages();
+        EXPECT_TRUE (menu.texts.contains ("Rename")) << "the row's menu";
+        ASSERT_EQ (shown(), "Rooms");
+    }
     window.click (button, button.getLocalBounds().toFloat().getCentre());
     serveMessages();
     EXPECT_EQ (shown(), "");
