@@ -50,6 +50,7 @@ void CapturedBlock::select (int newIndex)
 {
     const std::lock_guard hold (rig.getLock());
     index = newIndex;
+    playing = -1;
     pack.reset();
     name.clear();
     ++selections;
@@ -80,8 +81,8 @@ const device::DeviceLibrary::Device* CapturedBlock::pickDevice()
     if (missingDeviceId.isNotEmpty() || devices.isEmpty())
         return nullptr;
 
-    const auto chosen = juce::isPositiveAndBelow (index, devices.size()) ? index : 0;
-    pack = std::make_shared<const Pack> (devices.getReference (chosen));
+    playing = juce::isPositiveAndBelow (index, devices.size()) ? index : 0;
+    pack = std::make_shared<const Pack> (devices.getReference (playing));
     name = juce::String::fromUTF8 (pack->nameOrAlias().c_str());
 
     const auto& chain = pack->rig.chain;

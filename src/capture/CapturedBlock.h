@@ -48,7 +48,8 @@ public:
     /** Takes back the wish for a device that the library lacks; the next `select` counts as a change again. */
     void forgetMissingDevice();
 
-    int currentIndex() const { return index; } // as it was asked for, -1 for none
+    int currentIndex() const { return index; }   // as it was asked for, -1 for none
+    int playingIndex() const { return playing; } // of the device that is here, -1 for none
     /** Grows with every selection, which sets all controls of the device back to their defaults. */
     int getSelections() const { return selections; }
     const juce::String& deviceName() const { return name; }
@@ -91,6 +92,7 @@ private:
     void installPreparedModel (mossgate::rigplayer::RigPlayer::Loaded loaded);
 
     int index = -1;
+    int playing = -1;
     int selections = 0;
     juce::String name;
     std::shared_ptr<const Pack> pack;

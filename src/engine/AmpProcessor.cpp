@@ -162,6 +162,7 @@ AmpProcessor::AmpProcessor (const Product& edition, Devices&& found)
 AmpProcessor::~AmpProcessor()
 {
     stopTimer();
+    DeviceLibrary::remember (product.codeName);
 }
 
 // --- Sound ---
@@ -270,7 +271,7 @@ void AmpProcessor::takeDevices (Devices&& found)
 
 int AmpProcessor::defaultDeviceIndex() const
 {
-    return std::max (0, findDevice (captures.devices, defaultDevice));
+    return std::max (0, findDevice (captures.devices, defaultDevice, {}));
 }
 
 void AmpProcessor::tick()
@@ -419,6 +420,7 @@ void AmpProcessor::resetToDefault()
     const auto present = parameters.copyState();
     auto state = present.createCopy();
     state.removeProperty (properties::deviceName, nullptr);
+    state.removeProperty (properties::deviceIdentity, nullptr);
     for (int dial = 0; dial < dialCount; ++dial)
         state.removeProperty (properties::dialPosition (dial), nullptr);
 

@@ -64,7 +64,8 @@ float DeviceControls::value (const juce::String& id) const
 void DeviceControls::applyParameters (juce::ThreadPool& capturePool)
 {
     const std::lock_guard hold (captures.rig.getLock());
-    if (const auto index = juce::roundToInt (value (ids::preampDevice)); index != captures.currentIndex())
+    if (const auto index = juce::roundToInt (value (ids::preampDevice));
+        index != deviceNumber (captures.currentIndex()))
         captures.select (index);
 
     if (const auto current = captures.getSelections(); std::exchange (selection, current) != current)

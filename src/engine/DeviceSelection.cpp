@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace wrenamp
 {
@@ -11,7 +12,6 @@ namespace
 using Pack = device::DeviceLibrary::Pack;
 
 constexpr int settleTime = 150; // ticks, five seconds
-constexpr int mostDevices = 128; // that the parameter can tell apart
 
 juce::String toString (const std::string& text)
 {
@@ -25,18 +25,29 @@ bool same (float a, float b)
 
 } // namespace
 
-int findDevice (const juce::Array<Pack>& devices, const juce::String& text)
+int findDevice (const juce::Array<Pack>& devices, const juce::String& name, const juce::String& identity)
 {
-    const auto indexOf = [&] (auto&& matches)
+    const auto text = name.toStdString();
+    std::vector<const Pack*> namesakes;
+    const Pack* identified = nullptr;
+    for (const auto& pack : devices)
     {
-        const auto found = std::find_if (devices.begin(), devices.end(), matches);
-        return found == devices.end() ? -1 : static_cast<int> (found - devices.begin());
-    };
+        if (pack.nameOrAlias() == text)
+            namesakes.push_back (&pack);
+        else if (identified == nullptr && ! text.empty() && pack.rigId == text)
+            identified = &pack;
+    }
 
-    const auto named = indexOf ([&] (const Pack& pack) { return toString (pack.nameOrAlias()) == text; });
-    if (named >= 0 || text.isEmpty())
-        return named;
-    return indexOf ([&] (const Pack& pack) { return toString (pack.rigId) == text; });
+    if (! namesakes.empty())
+    {
+        // Files are looked into only where the name leaves a choice.
+        const auto isMeant = [id = identity.toStdString()] (const auto* pack) { return pack->hasIdentity (id); };
+        const auto meant = namesakes.size() > 1 && identity.isNotEmpty()
+                               ? std::find_if (namesakes.begin(), namesakes.end(), isMeant)
+                               : namesakes.end();
+        identified = meant != namesakes.end() ? *meant : namesakes.front();
+    }
+    return identified == nullptr ? -1 : static_cast<int> (identified - devices.begin());
 }
 
 DeviceSelection::DeviceSelection (juce::AudioProcessorValueTreeState& tree,
@@ -66,26 +77,26 @@ void DeviceSelection::takeNumbers()
         stampedDials[static_cast<std::size_t> (i)] = dialValue (i);
 }
 
-bool DeviceSelection::isPlaying (const juce::String& text) const
+int DeviceSelection::storedDevice() const
 {
-    const auto& pack = block.selectedPack();
-    return pack != nullptr && text.isNotEmpty() && (block.deviceName() == text || toString (pack->rigId) == text);
+    const auto& state = parameters.state;
+    return findDevice (
+        block.devices, state[properties::deviceName].toString(), state[properties::deviceIdentity].toString());
 }
 
 bool DeviceSelection::choose (int index, const std::function<void()>& setDials)
 {
-    const auto wasMissing = block.missingDeviceId.isNotEmpty();
-    if (! juce::isPositiveAndBelow (index, std::min (block.devices.size(), mostDevices))
-        || (index == deviceIndex() && ! wasMissing))
+    followChoice();
+    if (! juce::isPositiveAndBelow (index, block.devices.size()) || index == block.playingIndex())
         return false;
 
     workspace.beginGesture();
-    if (wasMissing)
+    if (block.missingDeviceId.isNotEmpty())
         block.forgetMissingDevice();
 
     auto* parameter = parameters.getParameter (ids::preampDevice);
     parameter->beginChangeGesture();
-    parameter->setValueNotifyingHost (parameter->convertTo0to1 (static_cast<float> (index)));
+    parameter->setValueNotifyingHost (parameter->convertTo0to1 (static_cast<float> (deviceNumber (index))));
     parameter->endChangeGesture();
     if (block.currentIndex() != index)
         block.select (index);
@@ -109,7 +120,7 @@ bool DeviceSelection::followChoice()
 
     if (block.missingDeviceId.isNotEmpty())
         block.forgetMissingDevice();
-    if (block.currentIndex() != deviceIndex())
+    if (deviceNumber (block.currentIndex()) != deviceIndex())
         block.select (deviceIndex());
     workspace.amend ([this] { stampDeviceSelection (true); });
     settleTicks = 0;
@@ -142,41 +153,42 @@ juce::String DeviceSelection::dialPositionName (int dial, float value) const
     return toString (positions[static_cast<std::size_t> (position)].value);
 }
 
-void DeviceSelection::stampDeviceName (const juce::String& name)
+void DeviceSelection::stamp (const juce::Identifier& property, const juce::String& text)
 {
-    if (name.isEmpty())
-        parameters.state.removeProperty (properties::deviceName, nullptr);
+    if (text.isEmpty())
+        parameters.state.removeProperty (property, nullptr);
     else
-        parameters.state.setProperty (properties::deviceName, name, nullptr);
+        parameters.state.setProperty (property, text, nullptr);
+}
+
+void DeviceSelection::stampIdentity()
+{
+    const auto& pack = block.selectedPack();
+    stamp (properties::deviceIdentity, pack == nullptr ? juce::String() : toString (pack->identity()));
 }
 
 void DeviceSelection::stampDialPosition (int dial)
 {
     const auto value = dialValue (dial);
-    const auto key = properties::dialPosition (dial);
-
-    if (const auto name = dialPositionName (dial, value); name.isEmpty())
-        parameters.state.removeProperty (key, nullptr);
-    else
-        parameters.state.setProperty (key, name, nullptr);
-
+    stamp (properties::dialPosition (dial), dialPositionName (dial, value));
     stampedDials[static_cast<std::size_t> (dial)] = value;
 }
 
 bool DeviceSelection::stampDeviceSelection (bool moveToEnd)
 {
-    if (deviceIndex() != block.currentIndex())
+    if (deviceIndex() != deviceNumber (block.currentIndex()))
         return false;
 
     if (block.missingDeviceId.isNotEmpty())
     {
         // Only the device itself could tell what its dials stand on.
-        stampDeviceName (block.missingDeviceId);
+        stamp (properties::deviceName, block.missingDeviceId);
         takeNumbers();
         return true;
     }
 
-    stampDeviceName (block.deviceName());
+    stamp (properties::deviceName, block.deviceName());
+    stampIdentity();
     stampedDevice = device.load (std::memory_order_relaxed);
 
     for (int i = 0; i < dialCount; ++i)
@@ -203,13 +215,14 @@ bool DeviceSelection::rescanDevices (juce::Array<Pack> devices)
 {
     followChoice(); // it was made from the old list
 
-    const auto wanted = block.missingDeviceId;
-    const auto playing = block.deviceName();
+    const auto wasMissing = block.missingDeviceId.isNotEmpty();
+    const auto name = wasMissing ? block.missingDeviceId : block.deviceName();
+    const auto& state = parameters.state;
+    const auto identity = state[properties::deviceName] == name ? state[properties::deviceIdentity].toString() : "";
     const auto index = deviceIndex();
-    const auto& name = wanted.isNotEmpty() ? wanted : playing;
 
     block.devices = std::move (devices);
-    const auto found = name.isEmpty() ? -1 : findDevice (block.devices, name);
+    const auto found = name.isEmpty() ? -1 : findDevice (block.devices, name, identity);
 
     if (found >= 0)
         block.missingDeviceId.clear();
@@ -217,34 +230,35 @@ bool DeviceSelection::rescanDevices (juce::Array<Pack> devices)
         block.missingDeviceId = name; // it plays again when it reappears
     block.select (found >= 0 ? found : index);
 
-    if (found >= 0 && found != index && found < mostDevices)
+    if (found >= 0 && deviceNumber (found) != index)
     {
         workspace.beginEdit();
-        apply ({ { ids::preampDevice, static_cast<float> (found), stampedDevice } });
+        apply ({ { ids::preampDevice, static_cast<float> (deviceNumber (found)), stampedDevice } });
         workspace.endEdit (Workspace::Edit::repair);
     }
     readDeviceSelection();
 
-    const auto stored = parameters.state[properties::deviceName].toString();
-    return isPlaying (wanted)
-           || (stored.isNotEmpty() && ! isPlaying (stored) && findDevice (block.devices, stored) >= 0);
+    const auto stored = storedDevice();
+    return (wasMissing && found >= 0) || (stored >= 0 && stored != block.playingIndex());
 }
 
 void DeviceSelection::followState()
 {
     settleTicks = settleTime;
+    isNewState = true;
     takeNumbers();
 
     const auto name = parameters.state[properties::deviceName].toString();
-    if (name.isNotEmpty() && findDevice (block.devices, name) < 0)
+    if (name.isNotEmpty() && storedDevice() < 0)
         await (name);
     else if (block.missingDeviceId.isNotEmpty())
         block.forgetMissingDevice();
 }
 
-/** True once the device that the state names is the one that plays, or there is nothing to wait for. */
-bool DeviceSelection::resolveDevice (const juce::String& name, std::vector<Repair>& repairs)
+/** True unless the device that the state names is missing. */
+bool DeviceSelection::resolveDevice (std::vector<Repair>& repairs)
 {
+    const auto name = parameters.state[properties::deviceName].toString();
     if (name.isEmpty())
     {
         if (block.missingDeviceId.isNotEmpty())
@@ -252,17 +266,18 @@ bool DeviceSelection::resolveDevice (const juce::String& name, std::vector<Repai
         return true;
     }
 
-    const auto found = findDevice (block.devices, name);
+    const auto found = storedDevice();
     if (found < 0)
     {
         await (name);
         return false;
     }
 
-    if (found != deviceIndex() && found < mostDevices)
-        repairs.push_back ({ ids::preampDevice, static_cast<float> (found), stampedDevice });
-
-    return isPlaying (name);
+    if (block.currentIndex() != found)
+        block.select (found);
+    if (deviceNumber (found) != deviceIndex())
+        repairs.push_back ({ ids::preampDevice, static_cast<float> (deviceNumber (found)), stampedDevice });
+    return true;
 }
 
 /** True unless the device that could tell is still to come. */
@@ -296,7 +311,7 @@ void DeviceSelection::syncDeviceParameters()
     --settleTicks;
 
     std::vector<Repair> repairs;
-    auto resolved = resolveDevice (parameters.state[properties::deviceName].toString(), repairs);
+    auto resolved = resolveDevice (repairs);
 
     // Until then nobody knows what the dials' positions are called.
     for (int i = 0; i < dialCount && resolved; ++i)
@@ -327,6 +342,10 @@ void DeviceSelection::readDeviceSelection()
     // A number alone would mean another device as soon as the library changes.
     if (! parameters.state.hasProperty (properties::deviceName) && block.deviceName().isNotEmpty())
         workspace.amend ([this] { stampDeviceSelection (false); });
+
+    // States of older versions say no more than the name, which another device may share tomorrow.
+    if (std::exchange (isNewState, false) && ! parameters.state.hasProperty (properties::deviceIdentity))
+        workspace.amend ([this] { stampIdentity(); });
 
     std::vector<int> turned;
     for (int i = 0; i < dialCount; ++i)

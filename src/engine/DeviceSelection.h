@@ -12,11 +12,14 @@
 namespace wrenamp
 {
 
-/** The first device shown by this name, else the one with this identifier, else -1. */
-int findDevice (const juce::Array<device::DeviceLibrary::Pack>&, const juce::String& text);
+/** Of the devices shown by this name the one with this identity, else the first of them. Without any: the one whose rig
+    id the name is, else -1. */
+int findDevice (const juce::Array<device::DeviceLibrary::Pack>&,
+                const juce::String& name,
+                const juce::String& identity);
 
 /** Keeps the device and the positions of its dials by name in the state, beside the numbers that the parameters hold,
-    and finds the numbers again when the library has changed. Message thread only. */
+    and finds them again when the library has changed. Message thread only. */
 class DeviceSelection
 {
 public:
@@ -46,10 +49,12 @@ private:
         gives the dials' names a new place in the state's list. */
     bool stampDeviceSelection (bool moveToEnd);
     void stampDialPosition (int dial);
-    void stampDeviceName (const juce::String&);
+    void stamp (const juce::Identifier& property, const juce::String& text);
+    void stampIdentity();
     juce::String dialPositionName (int dial, float value) const;
     void await (const juce::String& missingDevice);
-    bool isPlaying (const juce::String& device) const;
+    /** The device that the state names; -1 when the library lacks it. */
+    int storedDevice() const;
     void takeNumbers();
     bool followChoice();
 
@@ -62,7 +67,7 @@ private:
     };
 
     void apply (const std::vector<Repair>&);
-    bool resolveDevice (const juce::String& name, std::vector<Repair>&);
+    bool resolveDevice (std::vector<Repair>&);
     bool resolveDial (int dial, std::vector<Repair>&);
 
     int deviceIndex() const;
@@ -79,6 +84,7 @@ private:
     float stampedDevice = -1.0f;
     std::array<float, dialCount> stampedDials {};
     int settleTicks = 0; // how much longer names may still be turned into numbers
+    bool isNewState = false;
 };
 
 } // namespace wrenamp

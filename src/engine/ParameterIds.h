@@ -142,6 +142,14 @@ inline constexpr int eqBandCount = 3;
 inline constexpr int dialCount = 6;
 inline constexpr int selectorCount = 2;
 
+/** The parameter of the device reaches no further: it holds this for all devices from here on, and the state's names
+    tell which one is meant. */
+inline constexpr int lastDeviceNumber = 127;
+inline constexpr int deviceNumber (int index)
+{
+    return index < lastDeviceNumber ? index : lastDeviceNumber;
+}
+
 // The numbered parameters count from 1, the arguments from 0.
 inline juce::String bandDbId (int band)
 {
@@ -177,6 +185,8 @@ namespace wrenamp::properties
 {
 
 inline const juce::Identifier deviceName { "preamp_device_dev" };
+/** Which of the devices of that name. */
+inline const juce::Identifier deviceIdentity { "preamp_device_id" };
 /** Which view the amplifier's panel shows, and what it remembers of each device. Write them in Workspace::amend. */
 inline const juce::Identifier ampView { "preamp_viz" };
 inline const juce::Identifier ampChannels { "AmpChannels" };

@@ -112,7 +112,7 @@ void addAmplifier (Layout& layout, const DeviceDefaults& defaults)
                     15,
                     defaults.selections[static_cast<std::size_t> (i)]);
 
-    addInteger (layout, ids::preampDevice, "Amp Device", 127, defaults.deviceIndex);
+    addInteger (layout, ids::preampDevice, "Amp Device", lastDeviceNumber, defaults.deviceIndex);
 
     for (int i = 0; i < dialCount; ++i)
         addNumber (layout,

@@ -1,6 +1,7 @@
 #include "library/CaptureMetadata.h"
 
 #include "cabir/FileTree.h"
+#include "cabir/UserIrStore.h"
 #include "library/FileMemory.h"
 #include "library/JsonFields.h"
 #include "library/LoadModelFile.h"
@@ -102,7 +103,9 @@ CaptureMetadata readMetadata (const juce::File& file)
              .alias = mossgate::rigplayer::trim (text ("alias")),
              .tone = text ("tone_type"),
              .gear = slot.empty() ? text ("gear_type") : slot,
-             .circuit = text ("device") };
+             .circuit = text ("device"),
+             .size = static_cast<std::uint64_t> (file.getSize()),
+             .hash = {} };
 }
 
 using Memory = FileMemory<CaptureMetadata>;
@@ -114,7 +117,7 @@ Memory& memory()
 }
 
 // The file holds texts with a zero behind each: the checksum of all that follows, then for each capture its path, size
-// and time and what it says about itself.
+// and time and what it says about itself. Behind the time and a blank stands the hash, once it is known.
 
 std::string checksumOf (std::string_view text)
 {
@@ -138,7 +141,8 @@ Memory::Files readCache (const juce::File& file)
     const auto nextNumber = [&next] (auto& number)
     {
         const auto text = next();
-        std::from_chars (text.data(), text.data() + text.size(), number);
+        const auto* const end = text.data() + text.size();
+        return std::string_view (std::from_chars (text.data(), end, number).ptr, end);
     };
 
     Memory::Files files;
@@ -148,7 +152,9 @@ Memory::Files readCache (const juce::File& file)
     {
         auto& [stamp, value] = files[std::string (next())];
         nextNumber (stamp.size);
-        nextNumber (stamp.modified);
+        value.size = stamp.size;
+        if (const auto behind = nextNumber (stamp.modified); behind.starts_with (' '))
+            value.hash = behind.substr (1);
         for (auto* text : { &value.model, &value.alias, &value.tone, &value.gear, &value.circuit })
             *text = next();
     }
@@ -164,7 +170,7 @@ void writeCache (const juce::File& file, const Memory::Files& files)
             const auto& [stamp, value] = known;
             for (const auto& part : { path,
                                       std::to_string (stamp.size),
-                                      std::to_string (stamp.modified),
+                                      std::to_string (stamp.modified) + (value.hash.empty() ? "" : " " + value.hash),
                                       value.model,
                                       value.alias,
                                       value.tone,
@@ -198,6 +204,20 @@ void rememberCaptures (const juce::File& cache)
 std::optional<CaptureMetadata> captureMetadata (const juce::File& file)
 {
     return isNamedLikeCapture (file) ? memory().get (file, [&] { return readMetadata (file); }) : std::nullopt;
+}
+
+std::string captureHash (const juce::File& file)
+{
+    auto hash = captureMetadata (file).value_or (CaptureMetadata()).hash;
+    if (! hash.empty())
+        return hash;
+
+    const auto bytes = loadModelFile (packAt (file), {});
+    if (bytes.isEmpty())
+        return {};
+    hash = irContentKey (bytes).toStdString();
+    memory().change (file, [&] (auto& known) { known.hash = hash; });
+    return hash;
 }
 
 } // namespace wrenamp::device

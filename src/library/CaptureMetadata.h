@@ -2,6 +2,7 @@
 
 #include <juce_core/juce_core.h>
 
+#include <cstdint>
 #include <optional>
 #include <string>
 
@@ -12,11 +13,16 @@ namespace wrenamp::device
 struct CaptureMetadata
 {
     std::string model, alias, tone, gear, circuit;
+    std::uint64_t size = 0; // of the file
+    std::string hash;       // of all that is in it; empty until captureHash was asked for it
 };
 
 /** The metadata of a single capture, .nam or .vodo; nothing when the file is none. The answer is kept until the file's
     size or time changes, since the library is listed often and captures are large. */
 std::optional<CaptureMetadata> captureMetadata (const juce::File&);
+
+/** Empty when the file cannot be read. It is read once, and for as long as it stays the same never again. */
+std::string captureHash (const juce::File&);
 
 // What one run of the program reads of its captures, the next need not read again. The file may be deleted or damaged
 // at any time.

@@ -22,6 +22,11 @@ using mossgate::rigplayer::trim;
 
 constexpr int maxFolderDepth = 8;
 
+juce::File captureCache (const juce::String& productCode)
+{
+    return platform::cacheFolder (productCode).getChildFile ("captures");
+}
+
 std::optional<Pack> readRigPack (const juce::File& file)
 {
     auto pack = packAt (file);
@@ -37,6 +42,7 @@ std::optional<Pack> readRigPack (const juce::File& file)
     pack.rigId = trim (pack.rig.rig_id);
     pack.familyId = trim (pack.rig.family_id);
     pack.modified = file.getLastModificationTime().toMilliseconds();
+    pack.hash = std::move (manifest.hash);
 
     const auto& chain = pack.rig.chain;
     const auto device =
@@ -64,6 +70,7 @@ std::optional<Pack> readLooseCapture (const juce::File& file)
     if (pack.name.empty())
         pack.name = file.getFileNameWithoutExtension().toStdString();
     pack.alias = std::move (metadata->alias);
+    pack.size = metadata->size;
 
     auto& device = pack.rig.chain.emplace_back();
     device.kind = DeviceKind::Nam;
@@ -181,6 +188,19 @@ bool fits (GearType gear, DeviceLibrary::Slot slot)
 
 } // namespace
 
+std::string DeviceLibrary::Pack::identity() const
+{
+    if (! rigId.empty())
+        return rigId;
+    return loose ? captureHash (file) : hash;
+}
+
+bool DeviceLibrary::Pack::hasIdentity (std::string_view text) const
+{
+    const auto mayBeThisFile = text.ends_with ("-" + std::to_string (size)); // as the hash of a capture does
+    return (! loose || mayBeThisFile) && identity() == text;
+}
+
 juce::File DeviceLibrary::devicesFolder (const juce::String& productCode)
 {
     const auto folder = userDataRoot (productCode).getChildFile ("Devices");
@@ -200,17 +220,21 @@ void DeviceLibrary::readFolder (const juce::File& folder,
     reader.readAll();
 }
 
+void DeviceLibrary::remember (const juce::String& productCode)
+{
+    rememberCaptures (captureCache (productCode));
+}
+
 juce::Array<Pack> DeviceLibrary::scan (const juce::String& productCode, Slot slot, bool merge)
 {
-    const auto cache = platform::cacheFolder (productCode).getChildFile ("captures");
-    recallCaptures (cache);
+    recallCaptures (captureCache (productCode));
 
     juce::Array<Pack> packs;
     packs.ensureStorageAllocated (5000); // memory that stays unused costs nothing, moving a large library does
     const auto factory = factoryFolder (productCode);
     readFolder (factory, true, packs, {}, 0, loadFactorySet (factory, productCode));
     readFolder (devicesFolder (productCode), false, packs, {}, maxFolderDepth);
-    rememberCaptures (cache);
+    remember (productCode);
 
     if (merge)
         mergeDuplicates (packs);

@@ -9,6 +9,7 @@
 #include <map>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace wrenamp::device
@@ -221,10 +222,18 @@ public:
         std::string familyId;
         juce::StringArray folders; // sub-folders of Devices that lead here, outermost first
         std::int64_t modified = 0; // ms since 1970; 0 for a single capture
+        std::uint64_t size = 0;    // of a single capture, in bytes
+        std::string hash;          // of a rig pack's manifest
         Rig rig;
 
         /** The text that rows and menus show, and by which a saved state finds its device. */
         const std::string& nameOrAlias() const { return name.empty() ? alias : name; }
+
+        /** Tells devices of one name apart, also in saved states: the rig id, else a hash of the capture or of the
+            manifest. Empty when there is neither. The first time, the whole capture is read. */
+        std::string identity() const;
+        /** The same question, which mostly needs no look into the file. */
+        bool hasIdentity (std::string_view) const;
     };
 
     /** Which entries a scan returns; entries that do not say what they are belong to every slot. */
@@ -241,6 +250,9 @@ public:
     /** The installed and the user's devices in display order. `merge` leaves one pack of those with the same rig id:
        the installed one, or else the newest. */
     static juce::Array<Pack> scan (const juce::String& productCode, Slot slot, bool merge);
+
+    /** Keeps what was learnt of the captures since the last scan for the next run of the program. */
+    static void remember (const juce::String& productCode);
 
     /** Appends what lies in a folder and up to `depth` levels of sub-folders. `folders` are the names that lead there;
         `allowed`, when given, are the only file names that count. */

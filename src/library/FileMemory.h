@@ -36,6 +36,20 @@ public:
         return entry.value;
     }
 
+    /** Adds to what is known of the file for as long as that stays the same. */
+    template <typename Change>
+    void change (const juce::File& file, Change&& changeValue)
+    {
+        const auto stamp = platform::stampOf (file);
+        const std::scoped_lock holder (lock);
+        const auto place = known.find (file.getFullPathName().toStdString());
+        if (stamp && place != known.end() && place->second.stamp == *stamp)
+        {
+            changeValue (place->second.value);
+            changed = true;
+        }
+    }
+
     struct Known
     {
         platform::FileStamp stamp;

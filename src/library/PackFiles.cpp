@@ -1,6 +1,7 @@
 #include "library/PackFiles.h"
 
 #include "cabir/FileTree.h"
+#include "cabir/UserIrStore.h"
 #include "library/FileMemory.h"
 #include "library/LoadModelFile.h"
 #include "library/RigManifest.h"
@@ -57,6 +58,7 @@ Manifest readManifest (const DeviceLibrary::Pack& pack)
         Manifest manifest;
         if (text.size() <= maxManifestBytes)
             manifest.rig = readRigJson (text.substr (0, text.find ('\0')), manifest.ok);
+        manifest.hash = irContentKey (bytes).toStdString();
         return manifest;
     };
     return memory.get (pack.zipped ? pack.file : pack.file.getChildFile (manifestName), read).value_or (Manifest());

@@ -20,7 +20,8 @@ DeviceLibrary::Pack packAt (const juce::File&);
 struct Manifest
 {
     DeviceLibrary::Rig rig;
-    bool ok = false; // whether the pack can be played
+    bool ok = false;  // whether the pack can be played
+    std::string hash; // of the whole text
 };
 
 /** The pack's "rig.json"; a missing one is empty and not ok. */

@@ -229,11 +229,9 @@ juce::RangedAudioParameter* WebFaceplate::parameter (const juce::String& id) con
 
 std::optional<WebFaceplate::Group> WebFaceplate::currentChannels() const
 {
-    // To choose another device would end the wait for a missing one.
+    // None while the device is missing: to choose another one would end the wait for it.
     const auto& amp = ampPanel();
-    const auto* const channels = processor.captures.missingDeviceId.isEmpty()
-                                     ? amp.findChannelEntry (amp.getListing(), amp.currentDeviceIndex())
-                                     : nullptr;
+    const auto* const channels = amp.findChannelEntry (amp.getListing(), amp.currentDeviceIndex());
     return channels != nullptr ? std::optional (*channels) : std::nullopt;
 }
 

@@ -140,6 +140,8 @@ TEST_F (Devices, AreKnownFromAnEarlierRun)
     };
     write ("Kept", 2020);
     EXPECT_EQ (names(), "Kept");
+    const auto identity = scan()[0].identity();
+    DeviceLibrary::remember (product);
     juce::MemoryBlock remembered;
     ASSERT_TRUE (home.folder.getChildFile (".cache/WrenAmp/captures").loadFileAsData (remembered));
     const std::string cache (static_cast<const char*> (remembered.getData()), remembered.getSize());
@@ -162,6 +164,31 @@ TEST_F (Devices, AreKnownFromAnEarlierRun)
     for (const auto& damaged : { changed, cache.substr (0, cache.size() / 2), std::string(), std::string (99, '\0') })
         recall (damaged);
     EXPECT_EQ (names(), "Kept");
+    EXPECT_EQ (scan()[0].identity(), identity) << "without another look into the file";
+}
+
+TEST_F (Devices, OfOneNameDifferInTheirIdentity)
+{
+    makeFile (folder, "a.nam", nam (R"("gear_model":"Rook","name":"a")"));
+    makeFile (folder, "b.nam", nam (R"("gear_model":"Rook","name":"b")"));
+    makeFile (folder, "c/Rook/rig.json", manifest ("", "amp", "c"));
+    makeFile (folder, "d/Rook/rig.json", manifest ("", "amp", "d"));
+    makeFile (folder, "e/Rook/rig.json", manifest ("my id"));
+    std::map<std::string, juce::File> places;
+    for (const auto& pack : scan())
+    {
+        EXPECT_EQ (pack.nameOrAlias(), "Rook");
+        places[pack.identity()] = pack.file;
+    }
+    EXPECT_EQ (places.size(), 5u);
+    EXPECT_EQ (places["my id"], folder.getChildFile ("e/Rook"));
+
+    folder.getChildFile ("b.nam").moveFileTo (makeFile (folder, "moved/b.nam"));
+    for (const auto& pack : scan())
+        EXPECT_EQ (places.count (pack.identity()), 1u);
+    for (const auto& pack : scan())
+        for (const auto& [identity, file] : places)
+            EXPECT_EQ (pack.hasIdentity (identity), pack.identity() == identity);
 }
 
 TEST_F (Devices, LieAtMostEightFoldersDeep)

@@ -48,15 +48,7 @@ CapturedBlockPanel::CapturedBlockPanel (AmpProcessor& processor)
     linkViews();
     attachPower (links[ids::preampOn]);
 
-    // It builds the face at once.
-    follow (panelLinks,
-            ids::preampDevice,
-            [this] (float value)
-            {
-                if (const auto device = juce::roundToInt (value); device != amp.captures.currentIndex())
-                    amp.captures.select (device);
-                rebuildFace();
-            });
+    rebuildFace();
 
     ui::MissingFileBanner::show (*this,
                                  [&captures = amp.captures]
@@ -86,10 +78,10 @@ bool CapturedBlockPanel::closeTheater()
 /** Of a device that takes the equaliser's place. */
 void CapturedBlockPanel::resetDeviceDials()
 {
-    if (! eq.isDeviceTone() || currentDeviceIndex() < 0)
+    const auto& pack = amp.captures.selectedPack();
+    if (! eq.isDeviceTone() || pack == nullptr)
         return;
-    const auto defaults =
-        deviceDefaultPositions (amp.captures.devices.getReference (currentDeviceIndex()).rig.chain).positions;
+    const auto defaults = deviceDefaultPositions (pack->rig.chain).positions;
     for (int i = 0; i < dialCount; ++i)
         links.set (dialId (i), defaults[static_cast<std::size_t> (i)]);
 }
@@ -168,7 +160,8 @@ void CapturedBlockPanel::mouseDown (const juce::MouseEvent& event)
 
 void CapturedBlockPanel::tick()
 {
-    if (shownMissingName != amp.captures.missingDeviceId)
+    // However it came about: the parameter stands still while undo goes from one device to another beyond its reach.
+    if (shownSelection != amp.captures.getSelections())
         rebuildFace();
     if (loudness.read (amp.captures.rig))
         repaint (getLocalBounds().withHeight (titleArea().getBottom()));

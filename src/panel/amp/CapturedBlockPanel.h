@@ -38,7 +38,7 @@ public:
     using Listing = device::DeviceLibrary::Listing;
     using Group = device::DeviceLibrary::Group;
 
-    /** The chosen device's place in the library's list; -1 when that is empty. */
+    /** The playing device's place in the library's list; -1 when there is none. */
     int currentDeviceIndex() const;
 
     /** The devices as the menu lists them. */
@@ -130,6 +130,7 @@ private:
 
     AmpProcessor& amp;
     Listing listing;
+    int shownSelection = 0;
     juce::String shownMissingName; // of the device that the library lacks
     juce::String missingContent;   // what to tell while nothing is installed
     LoudnessTag loudness;

@@ -52,9 +52,7 @@ const Group* CapturedBlockPanel::findChannelEntry (const Listing& devices, int d
 
 int CapturedBlockPanel::currentDeviceIndex() const
 {
-    const auto numDevices = amp.captures.devices.size();
-    const auto chosen = juce::roundToInt (links.value (ids::preampDevice));
-    return juce::isPositiveAndBelow (chosen, numDevices) ? chosen : numDevices > 0 ? 0 : -1;
+    return amp.captures.playingIndex();
 }
 
 int CapturedBlockPanel::deviceForChannel (const Group& channels) const
@@ -64,25 +62,19 @@ int CapturedBlockPanel::deviceForChannel (const Group& channels) const
 
 bool CapturedBlockPanel::selectDevice (int device)
 {
-    const auto& devices = amp.captures.devices;
-    const auto left = amp.captures.missingDeviceId.isEmpty() ? currentDeviceIndex() : -1;
-    if (! juce::isPositiveAndBelow (device, devices.size()) || device == left)
-        return false;
-
     return amp.deviceSelection.choose (device,
-                                       [&]
+                                       [&, left = amp.captures.selectedPack()]
                                        {
-                                           if (left >= 0)
-                                               rememberDials (amp.parameters, devices.getReference (left));
-                                           recallDials (amp.parameters, devices.getReference (device));
+                                           if (left != nullptr)
+                                               rememberDials (amp.parameters, *left);
+                                           recallDials (amp.parameters, *amp.captures.selectedPack());
                                        });
 }
 
 void CapturedBlockPanel::showDeviceMenu()
 {
     listing = device::DeviceLibrary::sortedEntries (amp.captures.devices);
-    const auto* const current =
-        amp.captures.missingDeviceId.isEmpty() ? findChannelEntry (listing, currentDeviceIndex()) : nullptr;
+    const auto* const current = findChannelEntry (listing, currentDeviceIndex());
 
     Menu menu;
     const auto addGroups = [&] (juce::PopupMenu& items, const std::vector<Group>& groups)

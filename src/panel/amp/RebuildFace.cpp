@@ -82,11 +82,11 @@ void CapturedBlockPanel::rebuildFace()
 {
     auto& captures = amp.captures;
     listing = device::DeviceLibrary::sortedEntries (captures.devices);
+    shownSelection = captures.getSelections();
     shownMissingName = captures.missingDeviceId;
 
-    const auto device = shownMissingName.isEmpty() ? currentDeviceIndex() : -1;
-    const auto* const channels = findChannelEntry (listing, device);
-    const auto* const pack = device < 0 ? nullptr : &captures.devices.getReference (device);
+    const auto* const channels = findChannelEntry (listing, currentDeviceIndex());
+    const auto* const pack = captures.selectedPack().get();
     const auto* const record = captures.rig.isActive() ? &captures.rig.getDevice() : nullptr;
 
     auto face = describeDevice (pack, record);
@@ -124,8 +124,7 @@ void CapturedBlockPanel::showDeviceName (const Group* channels)
     if (shownMissingName.isNotEmpty())
         items.push_back ({ shownMissingName });
     else if (channels != nullptr)
-        items.push_back (
-            { channels->label, static_cast<int> (amp.captures.devices.getReference (currentDeviceIndex()).toneType) });
+        items.push_back ({ channels->label, static_cast<int> (amp.captures.selectedPack()->toneType) });
     deviceSelector.setItems (std::move (items));
     deviceSelector.setSelected (0);
     deviceSelector.setTitle (shownMissingName.isNotEmpty() ? shownMissingName

@@ -112,6 +112,7 @@ TEST_F (CapturedBlockPanelTest, EachChannelKeepsItsOwnDials)
 
     amp->workspace.undo();
     settle();
+    wait (0.1);
     EXPECT_EQ (playing(), "Rook Lead");
     EXPECT_EQ (get (ids::preampGain), 2.0f);
     EXPECT_EQ (opened.channelLever->getCurrent(), 1);

@@ -1,0 +1,138 @@
+#include "capture/Captures.h"
+#include "engine/PlayedAmp.h"
+#include "support/Playing.h"
+
+namespace wrenamp
+{
+namespace
+{
+
+/** 300 captures of ten amplifiers, as players collect them: those of one amplifier share its name. Each has a level of
+    its own, which tells what really plays. */
+class Namesakes : public PlayedAmp
+{
+protected:
+    static constexpr int count = 300;
+    static constexpr double stepDb = 0.1;
+
+    Namesakes()
+    {
+        for (int i = 0; i < count; ++i)
+            addCapture ("folder " + juce::String (i % 7) + "/" + juce::String (i) + ".nam", i % 10, i);
+        open();
+    }
+
+    void addCapture (const juce::String& path, int amplifier, int number) const
+    {
+        const nlohmann::json metadata { { "gear_model", "Amplifier " + std::to_string (amplifier) } };
+        const auto gain = juce::Decibels::decibelsToGain (-stepDb * number);
+        makeFile (device::DeviceLibrary::devicesFolder (edition.codeName),
+                  path,
+                  captures::filter ({ static_cast<float> (gain) }, { { "metadata", metadata } }));
+    }
+
+    void open()
+    {
+        start();
+        for (const auto* stage : { ids::cabOn, ids::gateOn, ids::limiterOn, ids::delayOn, ids::reverbOn })
+            set (stage, 0.0f);
+        settle();
+    }
+
+    void choose (int device)
+    {
+        ASSERT_TRUE (amp->deviceSelection.choose (device));
+        settle();
+    }
+
+    double level()
+    {
+        settle();
+        const auto sound = play (test::sine (480.0, 0.1, 4800));
+        return juce::Decibels::gainToDecibels (std::abs (sound[static_cast<std::size_t> (loudest (sound))]));
+    }
+
+    /** The number of the capture that is heard. */
+    int heard() { return juce::roundToInt ((loudestDb - level()) / stepDb); }
+
+    /** The number of the capture that a place in the list stands for. */
+    int numberOf (int device) const
+    {
+        return amp->captures.devices.getReference (device).file.getFileNameWithoutExtension().getIntValue();
+    }
+
+    double loudestDb = 0.0;
+};
+
+TEST_F (Namesakes, WhatWasChosenSoundsAfterEverythingThatAPlayerDoes)
+{
+    ASSERT_EQ (amp->captures.devices.size(), count);
+    loudestDb = level() + stepDb * numberOf (0);
+
+    // Neighbours, namesakes, and those on both sides of what the parameter can tell apart
+    for (const auto& [first, second] : { std::pair (1, 2), { 126, 129 }, { 127, 128 }, { 200, 290 }, { 299, 3 } })
+    {
+        choose (first);
+        const auto chosen = numberOf (first), other = numberOf (second);
+        ASSERT_EQ (heard(), chosen);
+
+        set (ids::preampEqLpfHz, 9000.0f + static_cast<float> (first));
+        for (int i = 0; i < 2 * Workspace::settleTicks; ++i)
+            amp->tick();
+        amp->workspace.undo();
+        EXPECT_EQ (heard(), chosen) << "after a turned dial was undone";
+
+        amp->workspace.copySnapshot (0, 1);
+        amp->workspace.selectSnapshot (1);
+        choose (second);
+        EXPECT_EQ (heard(), other);
+        amp->workspace.undo();
+        EXPECT_EQ (heard(), chosen);
+        amp->workspace.redo();
+        EXPECT_EQ (heard(), other);
+
+        amp->workspace.selectSnapshot (0);
+        EXPECT_EQ (heard(), chosen);
+        amp->workspace.selectSnapshot (1);
+        EXPECT_EQ (heard(), other);
+        amp->workspace.selectSnapshot (0);
+
+        // What lies in no folder stands before all others of its name.
+        const auto newcomer = " after " + juce::String (first) + ".nam";
+        addCapture ("301" + newcomer, chosen % 10, 301);
+        amp->rescanDevices();
+        EXPECT_EQ (heard(), chosen) << "after another capture arrived";
+
+        juce::MemoryBlock session;
+        amp->getStateInformation (session);
+        addCapture ("302" + newcomer, chosen % 10, 302);
+        open();
+        amp->setStateInformation (session.getData(), static_cast<int> (session.getSize()));
+        EXPECT_EQ (heard(), chosen) << "after a restart";
+        amp->workspace.selectSnapshot (1);
+        EXPECT_EQ (heard(), other) << "after a restart";
+        amp->workspace.selectSnapshot (0);
+    }
+}
+
+TEST_F (Namesakes, OldStatesNameTheFirst)
+{
+    choose (200);
+    const auto& state = amp->parameters.state;
+    const auto name = state[properties::deviceName].toString();
+    auto old = amp->parameters.copyState();
+    old.removeProperty (properties::deviceIdentity, nullptr);
+
+    ASSERT_TRUE (amp->readState (old));
+    settle();
+    const auto& devices = amp->captures.devices;
+    const auto first =
+        std::find_if (devices.begin(), devices.end(), [&] (const auto& pack) { return name == pack.name.c_str(); });
+    EXPECT_EQ (amp->captures.selectedPack()->file, first->file);
+    EXPECT_EQ (state[properties::deviceIdentity].toString(), juce::String (first->identity()))
+        << "it stays from now on";
+    EXPECT_FALSE (amp->workspace.isModified());
+}
+
+} // namespace
+} // namespace wrenamp
