@@ -373,6 +373,7 @@ void AmpProcessor::bringUpToDate (juce::ValueTree& tree)
     stripProductStamp (tree);
     readInputTrimAndGate (tree, product);
     readCabinetState (tree);
+    forgetOldDevices (tree);
 
     // With a design of its own the edition draws again what the state names.
     if (product.defaultCabDesign == nullptr)

@@ -190,6 +190,8 @@ inline const juce::Identifier deviceIdentity { "preamp_device_id" };
 /** Which view the amplifier's panel shows, and what it remembers of each device. Write them in Workspace::amend. */
 inline const juce::Identifier ampView { "preamp_viz" };
 inline const juce::Identifier ampChannels { "AmpChannels" };
+/** Of a device among those: the higher, the later it was left. */
+inline const juce::Identifier channelTurn { "turn" };
 /** Which factory response new sessions opened with when the tree was written. */
 inline const juce::Identifier cabOpening { "cab_opening" };
 /** The key of the user's own response, its name, and the file or design it came from. */

@@ -217,6 +217,26 @@ void readCabinetState (juce::ValueTree tree)
         readCabinetState (child);
 }
 
+void forgetOldDevices (juce::ValueTree tree)
+{
+    if (! tree.hasType (properties::ampChannels))
+    {
+        for (const auto& child : tree)
+            forgetOldDevices (child);
+        return;
+    }
+
+    constexpr std::size_t mostDevices = 200;
+    std::vector<juce::ValueTree> devices (tree.begin(), tree.end());
+    std::stable_sort (
+        devices.begin(),
+        devices.end(),
+        [] (const auto& a, const auto& b)
+        { return static_cast<int> (a[properties::channelTurn]) > static_cast<int> (b[properties::channelTurn]); });
+    for (auto i = mostDevices; i < devices.size(); ++i)
+        tree.removeChild (devices[i], nullptr);
+}
+
 // --- Writing ---
 
 juce::String writePresetText (juce::ValueTree state, const UserIrStore& userIrs, const Product& product)

@@ -2,6 +2,7 @@
 
 #include "engine/ParameterIds.h"
 #include "engine/ParameterLayout.h"
+#include "engine/StateTree.h"
 #include "kit/ParameterLinks.h"
 #include "panel/amp/DescribeDevice.h"
 
@@ -16,7 +17,7 @@ using Pack = device::DeviceLibrary::Pack;
 using State = juce::AudioProcessorValueTreeState;
 
 const juce::Identifier idProperty { "id" };
-const juce::Identifier turnProperty { "turn" };
+const juce::Identifier identityProperty { "device" };
 
 // Of its family, this channel plays before anybody has chosen one.
 constexpr auto preferredRig = "ir-x-ch2-poweramp-67e9";
@@ -43,40 +44,54 @@ juce::StringArray deviceDialIds (const State& parameters)
     return ids;
 }
 
-juce::ValueTree channelNode (juce::ValueTree parent, const juce::String& key, bool create)
-{
-    auto node = parent.getChildWithProperty (idProperty, key);
-    if (! node.isValid() && create)
-    {
-        node = { "Channel", { { idProperty, key } } };
-        parent.appendChild (node, nullptr);
-    }
-    return node;
-}
-
 juce::String channelKey (const Pack& pack)
 {
     return pack.rigId.empty() ? "name:" + textOf (pack.nameOrAlias()) : textOf (pack.rigId);
+}
+
+juce::ValueTree channelNode (const juce::ValueTree& parent, const Pack& pack)
+{
+    const auto key = channelKey (pack);
+    juce::ValueTree shared;
+    for (const auto& node : parent)
+        if (node[idProperty] == key)
+        {
+            if (! node.hasProperty (identityProperty))
+                shared = node;
+            else if (pack.hasIdentity (node[identityProperty].toString().toStdString()))
+                return node;
+        }
+    return shared;
 }
 
 void rememberDials (State& parameters, const Pack& left)
 {
     const ParameterLinks links (parameters);
     auto channels = parameters.state.getOrCreateChildWithName (properties::ampChannels, nullptr);
-    auto node = channelNode (channels, channelKey (left), true);
+    const auto identity = textOf (left.identity());
+    auto node = channelNode (channels, left);
+    if (! node.isValid() || (! node.hasProperty (identityProperty) && identity.isNotEmpty()))
+    {
+        node = { "Channel", { { idProperty, channelKey (left) } } };
+        if (identity.isNotEmpty())
+            node.setProperty (identityProperty, identity, nullptr);
+        channels.appendChild (node, nullptr);
+    }
     for (const auto& id : deviceDialIds (parameters))
         node.setProperty (id, links.value (id), nullptr);
 
-    const auto turn = static_cast<int> (channels[turnProperty]) + 1;
-    channels.setProperty (turnProperty, turn, nullptr);
-    node.setProperty (turnProperty, turn, nullptr);
+    const auto turn = static_cast<int> (channels[properties::channelTurn]) + 1;
+    channels.setProperty (properties::channelTurn, turn, nullptr);
+    node.setProperty (properties::channelTurn, turn, nullptr);
+
+    forgetOldDevices (channels);
 }
 
 void recallDials (State& parameters, const Pack& chosen)
 {
     const ParameterLinks links (parameters);
     const auto channels = parameters.state.getChildWithName (properties::ampChannels);
-    if (const auto node = channelNode (channels, channelKey (chosen), false); node.isValid())
+    if (const auto node = channelNode (channels, chosen); node.isValid())
     {
         for (const auto& id : deviceDialIds (parameters))
             if (node.hasProperty (id))
@@ -96,8 +111,8 @@ int lastPlayed (const juce::ValueTree& state,
                 const device::DeviceLibrary::Group& group,
                 const juce::Array<Pack>& devices)
 {
-    if (group.members.isEmpty())
-        return -1;
+    if (group.members.size() < 2)
+        return group.members.isEmpty() ? -1 : group.members.getFirst();
 
     const auto channels = state.getChildWithName (properties::ampChannels);
     auto chosen = group.members.getFirst();
@@ -110,7 +125,7 @@ int lastPlayed (const juce::ValueTree& state,
     {
         if (! juce::isPositiveAndBelow (member, devices.size()))
             continue;
-        const int turn = channelNode (channels, channelKey (devices.getReference (member)), false)[turnProperty];
+        const int turn = channelNode (channels, devices.getReference (member))[properties::channelTurn];
         if (turn > latest)
         {
             latest = turn;

@@ -12,11 +12,12 @@ namespace wrenamp
 /** The parameters that each device has its own values of. */
 juce::StringArray deviceDialIds (const juce::AudioProcessorValueTreeState&);
 
-/** A device's node below the parent, or an invalid tree when there is none and none is to be made. */
-juce::ValueTree channelNode (juce::ValueTree parent, const juce::String& key, bool create);
-
-/** What a device's node is found by. */
+/** What a device is called in its node and in what is exported. */
 juce::String channelKey (const device::DeviceLibrary::Pack&);
+
+/** The device's own node below the parent, else the one that all devices of its key once shared, else an invalid tree.
+ */
+juce::ValueTree channelNode (const juce::ValueTree& parent, const device::DeviceLibrary::Pack&);
 
 /** Notes how the dials stand, as those of the device that is left last. */
 void rememberDials (juce::AudioProcessorValueTreeState&, const device::DeviceLibrary::Pack& left);

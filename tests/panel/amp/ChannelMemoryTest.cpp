@@ -1,6 +1,8 @@
 #include "panel/amp/ChannelMemory.h"
 
+#include "engine/ParameterHost.h"
 #include "engine/ParameterIds.h"
+#include "engine/ParameterLayout.h"
 
 #include <gtest/gtest.h>
 
@@ -9,16 +11,23 @@ namespace wrenamp
 namespace
 {
 
+using Pack = device::DeviceLibrary::Pack;
+
+/** Of one name, as `Birch/Clean` and `Maple/Clean` are. */
+Pack namesake (const std::string& rigId, const std::string& hash = {})
+{
+    Pack pack;
+    pack.name = "Rook";
+    pack.rigId = rigId;
+    pack.hash = hash;
+    return pack;
+}
+
 TEST (ChannelMemory, AGroupPlaysTheChannelThatWasLeftLast)
 {
-    juce::Array<device::DeviceLibrary::Pack> devices;
+    juce::Array<Pack> devices;
     for (const auto* id : { "first", "ir-x-ch2-poweramp-67e9", "", "last" })
-    {
-        device::DeviceLibrary::Pack pack;
-        pack.rigId = id;
-        pack.name = "Rook";
-        devices.add (pack);
-    }
+        devices.add (namesake (id));
 
     const std::tuple<std::vector<std::pair<const char*, int>>, juce::Array<int>, int> cases[] = {
         { {}, { 0, 3 }, 0 },
@@ -32,9 +41,55 @@ TEST (ChannelMemory, AGroupPlaysTheChannelThatWasLeftLast)
         juce::ValueTree state ("state"), channels (properties::ampChannels);
         state.appendChild (channels, nullptr);
         for (const auto& [key, turn] : turns)
-            channelNode (channels, key, true).setProperty ("turn", turn, nullptr);
+            channels.appendChild ({ "Channel", { { "id", key }, { "turn", turn } } }, nullptr);
         EXPECT_EQ (lastPlayed (state, { "Rook", members, {} }, devices), expected);
     }
+}
+
+class DialsOfADevice : public testing::Test
+{
+protected:
+    void leave (const Pack& pack, float gain)
+    {
+        host.set (ids::preampGain, gain);
+        rememberDials (host.parameters, pack);
+    }
+
+    float recall (const Pack& pack)
+    {
+        host.set (ids::preampGain, 5.0f);
+        recallDials (host.parameters, pack);
+        return host.parameters.getRawParameterValue (ids::preampGain)->load();
+    }
+
+    juce::ValueTree channels()
+    {
+        return host.parameters.state.getOrCreateChildWithName (properties::ampChannels, nullptr);
+    }
+
+    ParameterHost host { buildParameterLayout ({}, {}) };
+};
+
+TEST_F (DialsOfADevice, AreItsOwnAlsoAmongNamesakes)
+{
+    channels().appendChild ({ "Channel", { { "id", "name:Rook" }, { ids::preampGain, 9.0f } } }, nullptr);
+    leave (namesake ({}, "one"), 1.0f);
+    leave (namesake ({}, "two"), 2.0f);
+    leave (namesake ("pack"), 3.0f);
+    EXPECT_EQ (recall (namesake ({}, "one")), 1.0f);
+    EXPECT_EQ (recall (namesake ({}, "two")), 2.0f);
+    EXPECT_EQ (recall (namesake ("pack")), 3.0f);
+    EXPECT_EQ (recall (namesake ({}, "three")), 9.0f) << "as older versions left them";
+}
+
+TEST_F (DialsOfADevice, AreKeptForTheTwoHundredThatWereLeftLast)
+{
+    for (int i = 0; i < 250; ++i)
+        leave (namesake ({}, std::to_string (i)), 1.0f);
+    leave (namesake ({}, "60"), 2.0f);
+    EXPECT_EQ (channels().getNumChildren(), 200);
+    for (const auto& [device, gain] : { std::pair ("49", 5.0f), { "50", 1.0f }, { "60", 2.0f }, { "249", 1.0f } })
+        EXPECT_EQ (recall (namesake ({}, device)), gain) << device;
 }
 
 } // namespace
