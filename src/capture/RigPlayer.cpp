@@ -335,7 +335,7 @@ std::vector<double> RigPlayer::getCapturedSteps() const
 {
     const std::lock_guard hold (lock);
     std::vector<double> steps;
-    for (const auto& candidate : plan.candidates)
+    for (const auto& candidate : planDial (device.entry, choices, dial.name).candidates)
         steps.push_back (candidate.step);
     return steps;
 }

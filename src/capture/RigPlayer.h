@@ -107,7 +107,8 @@ public:
     const std::string& getDialName() const { return dial.name; } // empty when the device has no dial
     int getDialSteps() const { return dial.steps; }              // its largest position
 
-    /** The positions of the dial that were captured with the present options, ascending. */
+    /** The positions of the dial that were captured with the present options, ascending. A capture may be broken; then
+        its neighbours play there. */
     std::vector<double> getCapturedSteps() const;
 
     /** The capture file that a side is to play, as an index into the device's files; -1 when none. */
@@ -116,7 +117,9 @@ public:
     /** The file of the model that a side was given last; empty when none. */
     std::string getLoadedName (int side) const;
 
-    /** A capture of the device that turned out to be missing or broken; empty while there is none. */
+    /** A capture that turned out to be missing or broken and would play where the dial stands; empty when there is
+     * none.
+     */
     std::string getBrokenName() const;
 
     /** The side's model, for what it says of itself; null when it has none. */

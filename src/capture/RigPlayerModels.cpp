@@ -23,8 +23,17 @@ int RigPlayer::modelOf (int file) const
 std::string RigPlayer::getBrokenName() const
 {
     const std::lock_guard hold (lock);
-    const auto found = std::find_if (models.begin(), models.end(), [] (const Model& model) { return model.broken; });
-    return found == models.end() ? std::string() : found->name;
+    if (std::none_of (models.begin(), models.end(), [] (const Model& model) { return model.broken; }))
+        return {};
+
+    auto complete = planDial (device.entry, choices, dial.name); // as if all could be played
+    complete.moveTo (dial.position, dialSettings);
+    for (const auto& [file, share] :
+         { std::pair (complete.files[0], 1.0 - complete.fraction), { complete.files[1], complete.fraction } })
+        if (const auto model = modelOf (file); model != 0 && share > 0.0)
+            if (const auto& wanted = models[static_cast<size_t> (model) - 1]; wanted.broken)
+                return wanted.name;
+    return {};
 }
 
 std::string RigPlayer::getLoadedName (int side) const

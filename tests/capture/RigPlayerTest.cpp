@@ -174,6 +174,22 @@ TEST (RigPlayer, KeepsAnOldCaptureUntilTheNewOneHasWarmedUp)
     EXPECT_NEAR (last, 0.1f, 1e-4f);
 }
 
+TEST (RigPlayer, NamesAMissingCaptureOnlyWhereItWouldPlay)
+{
+    Amp amp;
+    amp.addDial();
+    amp.files.erase ("crunch");
+    amp.select();
+    for (const auto& [position, gain, missing] :
+         { std::tuple (4.0, 2.5f, "crunch"), { 0.0, 1.0f, "" }, { 7.0, 3.625f, "crunch" }, { 8.0, 4.0f, "" } })
+    {
+        amp.player.applyEntry ("gain", position);
+        EXPECT_NEAR (amp.settledGain(), gain, 1e-4f) << position;
+        EXPECT_EQ (amp.player.getBrokenName(), missing) << position;
+    }
+    EXPECT_EQ (amp.player.getCapturedSteps().size(), 3u);
+}
+
 TEST (RigPlayer, PlaysTheNearerCaptureAloneWhenItIsToldTo)
 {
     Amp amp;
