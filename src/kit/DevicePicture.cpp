@@ -1,8 +1,10 @@
 #include "kit/DevicePicture.h"
 
+#include <png.h>
+#include <turbojpeg.h>
 #include <webp/decode.h>
 
-#include <utility>
+#include <memory>
 
 namespace wrenamp
 {
@@ -14,43 +16,6 @@ bool isPhotographSize (int width, int height)
 {
     constexpr int longest = 16383; // that WebP has
     return width >= 1 && width <= longest && height >= 1 && height <= longest && width * height <= 1 << 26;
-}
-
-using Size = std::pair<int, int>; // width and height
-
-Size readPngSize (juce::InputStream& in)
-{
-    in.setPosition (16); // the header's chunk comes first
-    const auto width = in.readIntBigEndian();
-    return { width, in.readIntBigEndian() };
-}
-
-Size readJpegSize (juce::InputStream& in)
-{
-    const auto readByte = [&in] { return static_cast<juce::uint8> (in.readByte()); };
-    const auto readNumber = [&in] { return static_cast<juce::uint16> (in.readShortBigEndian()); };
-
-    in.setPosition (2);
-    while (! in.isExhausted())
-    {
-        if (readByte() != 0xff)
-            continue;
-        auto marker = readByte();
-        while (marker == 0xff)
-            marker = readByte();
-        if (marker <= 0x01 || (marker >= 0xd0 && marker <= 0xd7))
-            continue; // nothing follows
-
-        const auto length = readNumber();
-        if (marker >= 0xc0 && marker <= 0xcf && marker != 0xc4 && marker != 0xc8 && marker != 0xcc)
-        {
-            in.skipNextBytes (1);
-            const auto height = readNumber();
-            return { readNumber(), height };
-        }
-        in.skipNextBytes (length - 2);
-    }
-    return {};
 }
 
 void premultiply (juce::uint8* pixel, int numPixels)
@@ -65,58 +30,96 @@ void premultiply (juce::uint8* pixel, int numPixels)
     }
 }
 
-} // namespace
-
-juce::Image decodeDevicePicture (const void* data, std::size_t size)
+/** A picture that the decoder fills, blue first; it answers whether it could. */
+template <typename Decoder>
+juce::Image decoded (int width, int height, Decoder&& decode)
 {
-    const auto* bytes = static_cast<const std::uint8_t*> (data);
-    WebPBitstreamFeatures features;
-    if (bytes == nullptr || WebPGetFeatures (bytes, size, &features) != VP8_STATUS_OK || features.has_animation != 0
-        || ! isPhotographSize (features.width, features.height))
+    if (! isPhotographSize (width, height))
         return {};
 
-    juce::Image image (juce::Image::ARGB, features.width, features.height, false);
+    juce::Image image (juce::Image::ARGB, width, height, true); // one that breaks off leaves the rest empty
     const juce::Image::BitmapData pixels (image, juce::Image::BitmapData::writeOnly);
 
     // The framework hands out a picture without memory when there is not enough for a large one.
     if (pixels.data == nullptr)
         return {};
 
-    // Its pixels lie in memory as the decoder writes them, blue first.
+    // Its pixels lie in memory as the decoders write them.
     static_assert (juce::PixelARGB::indexB == 0 && juce::PixelARGB::indexA == 3);
-    if (WebPDecodeBGRAInto (
-            bytes, size, pixels.data, (size_t) pixels.lineStride * (size_t) pixels.height, pixels.lineStride)
-        == nullptr)
+    if (! decode (pixels))
         return {};
 
-    for (int row = 0; row < pixels.height; ++row)
-        premultiply (pixels.getLinePointer (row), pixels.width);
+    for (int row = 0; row < height; ++row)
+        premultiply (pixels.getLinePointer (row), width);
     return image;
+}
+
+juce::Image decodePng (const juce::MemoryBlock& bytes)
+{
+    png_image png {};
+    png.version = PNG_IMAGE_VERSION;
+    if (png_image_begin_read_from_memory (&png, bytes.getData(), bytes.getSize()) == 0)
+        return {};
+
+    png.format = PNG_FORMAT_BGRA;
+    png.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;
+    const auto image =
+        decoded (static_cast<int> (png.width),
+                 static_cast<int> (png.height),
+                 [&png] (const auto& pixels)
+                 { return png_image_finish_read (&png, nullptr, pixels.data, pixels.lineStride, nullptr) != 0; });
+    png_image_free (&png);
+    return image;
+}
+
+juce::Image decodeJpeg (const juce::MemoryBlock& bytes)
+{
+    const std::unique_ptr<void, int (*) (tjhandle)> jpeg (tjInitDecompress(), tjDestroy);
+    // Many a photograph that looks well has something to warn of.
+    const auto isGood = [&jpeg] (int result) { return result == 0 || tjGetErrorCode (jpeg.get()) == TJERR_WARNING; };
+
+    const auto* const data = static_cast<const unsigned char*> (bytes.getData());
+    const auto size = static_cast<unsigned long> (bytes.getSize());
+    int width = 0, height = 0, subsampling = 0, colours = 0;
+    if (jpeg == nullptr
+        || ! isGood (tjDecompressHeader3 (jpeg.get(), data, size, &width, &height, &subsampling, &colours)))
+        return {};
+
+    return decoded (width,
+                    height,
+                    [&] (const auto& pixels)
+                    {
+                        const auto stride = pixels.lineStride;
+                        return isGood (tjDecompress2 (
+                            jpeg.get(), data, size, pixels.data, width, stride, height, TJPF_BGRA, TJFLAG_LIMITSCANS));
+                    });
+}
+
+} // namespace
+
+juce::Image decodeDevicePicture (const void* data, std::size_t size)
+{
+    const auto* bytes = static_cast<const std::uint8_t*> (data);
+    WebPBitstreamFeatures features;
+    if (bytes == nullptr || WebPGetFeatures (bytes, size, &features) != VP8_STATUS_OK || features.has_animation != 0)
+        return {};
+
+    return decoded (features.width,
+                    features.height,
+                    [=] (const auto& pixels)
+                    {
+                        const auto room = (std::size_t) pixels.lineStride * (std::size_t) pixels.height;
+                        return WebPDecodeBGRAInto (bytes, size, pixels.data, room, pixels.lineStride) != nullptr;
+                    });
 }
 
 juce::Image readDevicePicture (const juce::MemoryBlock& bytes)
 {
-    if (auto picture = decodeDevicePicture (bytes.getData(), bytes.getSize()); picture.isValid())
-        return picture;
-
-    // The framework's decoders trust the size that a file claims, and write to memory that they did not get. Its GIF
-    // decoder trusts more than that, and no photograph comes that way.
-    juce::PNGImageFormat png;
-    juce::JPEGImageFormat jpeg;
-    for (const auto& [format, readSize] :
-         { std::pair<juce::ImageFileFormat*, Size (*) (juce::InputStream&)> { &png, readPngSize },
-           { &jpeg, readJpegSize } })
-    {
-        juce::MemoryInputStream in (bytes, false);
-        if (! format->canUnderstand (in))
-            continue;
-        const auto [width, height] = readSize (in);
-        if (! isPhotographSize (width, height))
-            return {};
-        in.setPosition (0);
-        return format->decodeImage (in);
-    }
-    return {};
+    // The framework's own decoders go on with what they found broken, and crash.
+    auto picture = decodeDevicePicture (bytes.getData(), bytes.getSize());
+    if (! picture.isValid())
+        picture = decodePng (bytes);
+    return picture.isValid() ? picture : decodeJpeg (bytes);
 }
 
 } // namespace wrenamp

@@ -7,6 +7,7 @@
 #include "engine/IrDecoding.h"
 #include "engine/SettingsStore.h"
 #include "engine/StateTree.h"
+#include "kit/DevicePicture.h"
 #include "library/LoadModelFile.h"
 #include "library/PackFiles.h"
 #include "library/RigManifest.h"
@@ -17,6 +18,10 @@
 #include "update/ReleaseAnswer.h"
 
 #include <juce_audio_formats/juce_audio_formats.h>
+#include <png.h>
+#include <turbojpeg.h>
+#include <webp/encode.h>
+#include <zlib.h>
 
 namespace wrenamp::test
 {
@@ -234,6 +239,82 @@ bool openAnswer (std::string_view text)
     return fromService || fromHost;
 }
 
+// --- Pictures ---
+
+/** A small one in each format that a pack may have, and in the ways to store one. */
+std::vector<std::string> pictures()
+{
+    constexpr int side = 24;
+    std::vector<std::uint8_t> pixels;
+    for (int i = 0; i < 8 * side * side; ++i) // twice what most formats take, for the one with 16 bits
+        pixels.push_back (static_cast<std::uint8_t> (i * i / 50));
+
+    std::vector<std::string> files;
+    const auto keep = [&files] (const void* data, std::size_t size)
+    { files.emplace_back (static_cast<const char*> (data), size); };
+
+    for (const auto isExact : { false, true })
+    {
+        std::uint8_t* file = nullptr;
+        const auto size = isExact ? WebPEncodeLosslessRGBA (pixels.data(), side, side, 4 * side, &file)
+                                  : WebPEncodeRGBA (pixels.data(), side, side, 4 * side, 50.0f, &file);
+        keep (file, size);
+        WebPFree (file);
+    }
+
+    constexpr png_uint_32 formats[] = { PNG_FORMAT_RGBA, PNG_FORMAT_GRAY, PNG_FORMAT_LINEAR_RGB_ALPHA };
+    for (const auto format : formats)
+    {
+        png_image png {};
+        png.version = PNG_IMAGE_VERSION;
+        png.width = png.height = side;
+        png.format = format;
+        std::string file (100000, '\0');
+        png_alloc_size_t size = file.size();
+        png_image_write_to_memory (&png, file.data(), &size, 0, pixels.data(), 0, nullptr);
+        keep (file.data(), size);
+    }
+
+    const auto jpeg = tjInitCompress();
+    for (const auto flags : { 0, TJFLAG_PROGRESSIVE })
+    {
+        unsigned char* file = nullptr;
+        unsigned long size = 0;
+        tjCompress2 (jpeg, pixels.data(), side, 0, side, TJPF_RGBA, &file, &size, TJSAMP_420, 80, flags);
+        keep (file, size);
+        tjFree (file);
+    }
+    tjDestroy (jpeg);
+    return files;
+}
+
+/** With the checksums that a stranger would put behind each damaged piece of a PNG file. */
+std::string withChecksums (std::string bytes)
+{
+    constexpr std::size_t frame = 12; // length, name and checksum
+    for (std::size_t place = 8; place + frame <= bytes.size();)
+    {
+        const auto length = juce::ByteOrder::bigEndianInt (bytes.data() + place);
+        if (length > bytes.size() - place - frame)
+            break;
+        const auto* const named = reinterpret_cast<const Bytef*> (bytes.data() + place + 4);
+        const auto sum = juce::ByteOrder::swapIfLittleEndian (static_cast<juce::uint32> (crc32 (0, named, length + 4)));
+        place += frame + length;
+        std::memcpy (bytes.data() + place - 4, &sum, 4);
+    }
+    return bytes;
+}
+
+bool openPicture (std::string_view bytes)
+{
+    const auto isShown = [] (std::string_view file) {
+        return readDevicePicture ({ file.data(), file.size() }).isValid();
+    };
+    if (bytes.starts_with ("\x89PNG"))
+        std::ignore = isShown (withChecksums (std::string (bytes)));
+    return isShown (bytes);
+}
+
 } // namespace
 
 const std::vector<Door>& allDoors()
@@ -260,6 +341,7 @@ const std::vector<Door>& allDoors()
         { "Properties", 300, { properties }, { nested ("<a>"), "<PROPERTIES>\xec" }, openProperties },
         { "Settings", 300, { R"({"number": 7, "text": "a"})" }, { nested ("[") }, openSettings },
         { "UpdateAnswers", 50000, { answer, releases }, { nested ("[") }, openAnswer },
+        { "Pictures", 30000, pictures(), { "GIF89a", "\x89PNG\r\n\x1a\n", "\xff\xd8\xff" }, openPicture },
     };
     return doors;
 }

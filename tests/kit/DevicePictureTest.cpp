@@ -66,21 +66,57 @@ TEST (DevicePicture, RefusesWhatIsNoStillWebPPicture)
     EXPECT_FALSE (decoded (png).isValid());
 }
 
+juce::MemoryBlock written (juce::ImageFileFormat&& format, int width, int height)
+{
+    juce::Image image (juce::Image::RGB, width, height, false);
+    image.clear (image.getBounds(), juce::Colour (200, 100, 50));
+    juce::MemoryOutputStream out;
+    format.writeImageToStream (image, out);
+    return out.getMemoryBlock();
+}
+
+juce::Colour firstPixel (const juce::Image& picture)
+{
+    return picture.getPixelAt (0, 0);
+}
+
 TEST (DevicePicture, ReadsOtherFormatsUnlessTheyClaimAGiantSize)
 {
-    juce::PNGImageFormat png;
-    juce::JPEGImageFormat jpeg;
-    for (auto* format : std::initializer_list<juce::ImageFileFormat*> { &png, &jpeg })
-        for (const auto& [width, height, good] :
-             { std::tuple { 8, 5, true }, { 20000, 1, false }, { 1, 20000, false } })
+    for (const auto& [width, height, good] : { std::tuple { 8, 5, true }, { 20000, 1, false }, { 1, 20000, false } })
+        for (const auto& file :
+             { written (juce::PNGImageFormat(), width, height), written (juce::JPEGImageFormat(), width, height) })
         {
-            juce::MemoryOutputStream out;
-            format->writeImageToStream (juce::Image (juce::Image::RGB, width, height, true), out);
-            const auto picture = readDevicePicture (out.getMemoryBlock());
-            EXPECT_EQ (picture.getBounds(), juce::Rectangle<int> (good ? width : 0, good ? height : 0))
-                << format->getFormatName();
+            const auto picture = readDevicePicture (file);
+            EXPECT_EQ (picture.getBounds(), juce::Rectangle<int> (good ? width : 0, good ? height : 0));
+            if (good)
+            {
+                EXPECT_NEAR (firstPixel (picture).getRed(), 200, 2);
+                EXPECT_NEAR (firstPixel (picture).getBlue(), 50, 2);
+            }
         }
     EXPECT_FALSE (readDevicePicture ({}).isValid());
+}
+
+TEST (DevicePicture, ShowsAPhotographThatWasCutShortButNoneThatIsBroken)
+{
+    auto photo = written (juce::JPEGImageFormat(), 400, 400);
+    photo.setSize (photo.getSize() * 3 / 4);
+    EXPECT_NEAR (firstPixel (readDevicePicture (photo)).getRed(), 200, 2);
+
+    auto drawing = written (juce::PNGImageFormat(), 400, 400);
+    drawing[drawing.getSize() / 2] ^= 1;
+    EXPECT_FALSE (readDevicePicture (drawing).isValid());
+}
+
+TEST (DevicePicture, ReadsAPngOfSixteenBitsAsBrightAsOneOfEight)
+{
+    // One grey pixel, half way up.
+    juce::MemoryOutputStream grey;
+    ASSERT_TRUE (juce::Base64::convertFromBase64 (
+        grey,
+        "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABEAAAAABq7kcWAAAAC0lEQVR42mNoaAAAAYMBAYuRVfIAAAAA"
+        "SUVORK5CYII="));
+    EXPECT_EQ (firstPixel (readDevicePicture (grey.getMemoryBlock())), juce::Colour (128, 128, 128));
 }
 
 } // namespace
