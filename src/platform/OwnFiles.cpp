@@ -86,10 +86,11 @@ std::unique_ptr<juce::XmlElement> salvage (std::string_view text)
 bool isXmlHarmless (std::string_view text)
 {
     // Our own texts have some hundred elements, and instructions in the first line only: the parser never gets past one
-    // that stands before text. A letter that was cut off would lead it past the text's end.
+    // that stands before text. A letter that was cut off would lead it past the text's end, and so would one that is
+    // given by a hexadecimal number.
     return std::count (text.begin(), text.end(), '<') <= 4000 && text.find ("<!DOCTYPE") == text.npos
-           && text.find ("<?", text.find ('<') + 1) == text.npos
-           && findInvalidUtf8 (text.substr (0, text.find ('\0'))) == text.npos;
+           && text.find ("<?", text.find ('<') + 1) == text.npos && text.find ("&#x") == text.npos
+           && text.find ("&#X") == text.npos && findInvalidUtf8 (text.substr (0, text.find ('\0'))) == text.npos;
 }
 
 std::optional<juce::String> readText (const juce::File& file)

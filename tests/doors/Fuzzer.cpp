@@ -10,6 +10,7 @@
 #include <cstdint>
 #include <cstdlib>
 #include <iostream>
+#include <vector>
 
 // What clang's fuzzer calls, and its sanitizer.
 extern "C" int LLVMFuzzerInitialize (int* numArguments, char*** arguments);
@@ -55,6 +56,15 @@ extern "C" int LLVMFuzzerInitialize (int* numArguments, char*** arguments)
             samples.getChildFile ((files == &door->samples ? "sample" : "trap") + juce::String (i))
                 .replaceWithData ((*files)[i].data(), (*files)[i].size());
     (*arguments)[1] = folder.data();
+
+    if (door->samples.front()[0] == '<')
+    {
+        static char pieces[] = "-dict=" WREN_XML_PIECES;
+        static std::vector<char*> longer (*arguments, *arguments + *numArguments);
+        longer.insert (longer.end(), { pieces, nullptr });
+        *arguments = longer.data();
+        ++*numArguments;
+    }
     return 0;
 }
 
