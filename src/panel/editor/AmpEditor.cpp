@@ -110,6 +110,13 @@ AmpEditor::AmpEditor (AmpProcessor& processorToShow, EditorHooks programHooks)
     tell<AmpEditor&> (hooks.opened, *this);
 }
 
+AmpEditor::~AmpEditor()
+{
+    // A part that goes while it can be seen hands the keyboard to this component, which would look for panels that have
+    // gone before.
+    setVisible (false);
+}
+
 void AmpEditor::connectPanels()
 {
     chrome.onSettingsClick = [this] { showGearMenu(); };

@@ -29,6 +29,7 @@ class AmpEditor final : public juce::AudioProcessorEditor
 {
 public:
     AmpEditor (AmpProcessor&, EditorHooks);
+    ~AmpEditor() override;
 
     /** The size that fits an area of the screen. */
     juce::Point<int> sizeForArea (int width, int height) const { return shape().sizeForArea ({ width, height }); }

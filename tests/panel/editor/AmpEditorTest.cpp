@@ -236,6 +236,32 @@ TEST_F (AmpEditorTest, AnOpenPageHasTheKeyboard)
     EXPECT_FALSE (page.isVisible());
 }
 
+TEST_F (AmpEditorTest, TheKeyboardLeavesAPageBeforeTheWindowsPartsGo)
+{
+    struct Frame final : juce::Component
+    {
+        void focusOfChildComponentChanged (FocusChangeType) override
+        {
+            leftInTime = ! hasKeyboardFocus (true) && getChildComponent (0)->getNumChildComponents() == parts;
+        }
+        int parts = 0;
+        bool leftInTime = false;
+    };
+
+    auto& editor = openEditor();
+    Frame frame;
+    frame.setBounds (editor.getBounds());
+    window->addAndMakeVisible (frame);
+    frame.addAndMakeVisible (editor);
+    auto& header = find<mossgate::appkit::chrome::ProductHeader> (find<Chrome> (editor));
+    window->click (find<mossgate::appkit::VersionStamp> (header), { 20.0f, 10.0f });
+    ASSERT_TRUE (editor.hasKeyboardFocus (true));
+
+    frame.parts = editor.getNumChildComponents();
+    panel.reset();
+    EXPECT_TRUE (frame.leftInTime);
+}
+
 TEST_F (AmpEditorTest, MenusSayWhatIsSet)
 {
     auto& editor = openEditor();
