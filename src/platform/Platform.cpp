@@ -322,6 +322,11 @@ void catchQuitSignals()
     sigemptyset (&action.sa_mask);
     sigaction (SIGINT, &action, nullptr);
     sigaction (SIGTERM, &action, nullptr);
+
+    // The terminal is closed, or the player is logged out. "nohup" has it ignored.
+    struct sigaction before = {};
+    if (sigaction (SIGHUP, nullptr, &before) == 0 && before.sa_handler != SIG_IGN)
+        sigaction (SIGHUP, &action, nullptr);
 }
 
 bool quitSignalArrived() noexcept
