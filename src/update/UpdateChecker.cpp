@@ -6,6 +6,9 @@
 
 #include <array>
 #include <atomic>
+#include <cstdlib>
+#include <netdb.h>
+#include <thread>
 #include <utility>
 
 namespace mossgate::appkit
@@ -18,16 +21,57 @@ using wrenamp::services::codeHostPages;
 
 constexpr std::size_t largestAnswer = 1 << 20;
 
+/** Finds out whether the system knows where a host is. The system cannot be told to give up, and may take a minute, so
+    the look-up owns all that it touches and can be left alone, even by a program that ends. */
+struct HostLookUp
+{
+    static std::shared_ptr<HostLookUp> start (const juce::String& host)
+    {
+        auto lookUp = std::make_shared<HostLookUp>();
+        std::thread (
+            [lookUp, name = host.toStdString()]
+            {
+                addrinfo* places = nullptr;
+                lookUp->isKnown = getaddrinfo (name.c_str(), nullptr, nullptr, &places) == 0;
+                if (lookUp->isKnown)
+                    freeaddrinfo (places);
+                lookUp->ended.signal();
+            })
+            .detach();
+        return lookUp;
+    }
+
+    std::atomic<bool> isKnown { false };
+    juce::WaitableEvent ended;
+};
+
+/** Then only the proxy has to know where a host is. */
+bool hasProxy()
+{
+    constexpr const char* names[] = { "https_proxy", "HTTPS_PROXY", "all_proxy", "ALL_PROXY" };
+    return std::any_of (
+        std::begin (names), std::end (names), [] (const char* name) { return std::getenv (name) != nullptr; });
+}
+
 class WebRequest final : public UpdateChecker::Request
 {
 public:
-    WebRequest (const juce::URL& url, const juce::String& headers, int timeoutMs) : stream (url, false)
+    WebRequest (const juce::URL& url, const juce::String& headers, int timeoutMs)
+        : timeout (timeoutMs), lookUp (hasProxy() ? nullptr : HostLookUp::start (url.getDomain())), stream (url, false)
     {
         stream.withExtraHeaders (headers).withConnectionTimeout (timeoutMs).withNumRedirectsToFollow (3);
     }
 
-    // The framework reports a first connection as made even when the network is down.
-    bool connect() override { return ! cancelled && stream.connect (nullptr) && ! stream.isError(); }
+    bool connect() override
+    {
+        // The stream looks the host up once more, and then cannot be cancelled before the system has answered. By now
+        // the system knows.
+        if (lookUp != nullptr && ! (lookUp->ended.wait (timeout) && lookUp->isKnown))
+            return false;
+
+        // The framework reports a first connection as made even when the network is down.
+        return ! cancelled && stream.connect (nullptr) && ! stream.isError();
+    }
     int statusCode() override { return cancelled ? 0 : stream.getStatusCode(); }
 
     int read (void* buffer, int maxBytes) override
@@ -46,10 +90,14 @@ public:
     void cancel() override
     {
         cancelled = true;
+        if (lookUp != nullptr)
+            lookUp->ended.signal();
         stream.cancel();
     }
 
 private:
+    const int timeout;
+    const std::shared_ptr<HostLookUp> lookUp;
     juce::WebInputStream stream;
     std::atomic<bool> cancelled { false };
     juce::int64 bytesRead = 0;

@@ -8,6 +8,32 @@
 
 #include <algorithm>
 #include <atomic>
+#include <dlfcn.h>
+#include <netdb.h>
+
+namespace
+{
+
+/** The system's look-up of host names, which a test can keep waiting. */
+struct Names
+{
+    std::atomic<bool> hang { false };
+    std::atomic<bool> asked { false };
+    std::atomic<bool> gaveUp { false };
+} names;
+
+} // namespace
+
+extern "C" int getaddrinfo (const char* host, const char* service, const addrinfo* hints, addrinfo** places)
+{
+    names.asked = true;
+    for (int i = 0; i < 1000 && names.hang; ++i)
+        juce::Thread::sleep (10);
+    names.gaveUp = names.hang.load();
+
+    static const auto system = reinterpret_cast<decltype (&getaddrinfo)> (dlsym (RTLD_NEXT, "getaddrinfo"));
+    return system (host, service, hints, places);
+}
 
 namespace mossgate::appkit
 {
@@ -274,6 +300,21 @@ TEST_F (UpdateCheckerTest, ClosingTheProgramEndsARequestThatHangs)
             juce::Thread::yield();
     }
     EXPECT_FALSE (web.hangs);
+}
+
+TEST_F (UpdateCheckerTest, ClosingTheProgramDoesNotWaitForAHostName)
+{
+    config.requestFactory = nullptr;
+    names.asked = false;
+    names.hang = true;
+    {
+        UpdateChecker checker { config };
+        checker.check (nullptr);
+        while (! names.asked)
+            juce::Thread::yield();
+    }
+    EXPECT_FALSE (names.gaveUp);
+    names.hang = false;
 }
 
 } // namespace
