@@ -40,16 +40,41 @@ bool isSound (const juce::String& stored)
     return bytes && isStateTree (readStateUtf8 (StateBlock::readText (bytes->getData(), bytes->getSize())));
 }
 
+/** Stores the sound whenever it has changed and then rested, so that neither a crash nor a power cut costs more. */
+class SoundKeeper final : private juce::AudioProcessorListener, private juce::Timer
+{
+public:
+    /** Outlives the holder, and is called again when that has made a new processor. */
+    void watch (juce::StandalonePluginHolder& holder) { holder.processor->addListener (this); }
+
+private:
+    void audioProcessorParameterChanged (juce::AudioProcessor*, int, float) override {}
+
+    void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails& details) override
+    {
+        if (details.nonParameterStateChanged)
+            startTimer (1000); // the settings file rests for a while as well
+    }
+
+    void timerCallback() override
+    {
+        stopTimer();
+        if (auto* holder = juce::StandalonePluginHolder::getInstance())
+            holder->savePluginState();
+    }
+};
+
 class MainWindow final : public juce::StandaloneFilterWindow
 {
 public:
-    MainWindow (const juce::String& title, juce::PropertySet& settings)
+    MainWindow (const juce::String& title, juce::PropertySet& settings, SoundKeeper& keeper)
         : StandaloneFilterWindow (
             title,
             juce::LookAndFeel::getDefaultLookAndFeel().findColour (juce::ResizableWindow::backgroundColourId),
             &settings,
             false)
     {
+        keeper.watch (*pluginHolder);
     }
 
     bool wasSeen = false;
@@ -86,6 +111,7 @@ public:
         if (juce::Desktop::getInstance().getDisplays().displays.isEmpty())
         {
             pluginHolder = std::make_unique<juce::StandalonePluginHolder> (settingsFile.get(), false);
+            keeper.watch (*pluginHolder);
             standaloneInputs::install();
             connectSound();
             if (const auto problem = pluginHolder->soundProblem.toString(); problem.isNotEmpty())
@@ -98,8 +124,8 @@ public:
             return;
         }
 
-        mainWindow =
-            std::make_unique<MainWindow> (juce::String::fromUTF8 (windowTitle (product).c_str()), *settingsFile);
+        mainWindow = std::make_unique<MainWindow> (
+            juce::String::fromUTF8 (windowTitle (product).c_str()), *settingsFile, keeper);
         mainWindow->setVisible (true);
         if (auto* peer = mainWindow->getPeer())
             peer->setIcon (makeIcon());
@@ -190,6 +216,7 @@ private:
     }
 
     std::unique_ptr<platform::SafePropertiesFile> settingsFile;
+    SoundKeeper keeper;
     std::unique_ptr<MainWindow> mainWindow;
     std::unique_ptr<juce::StandalonePluginHolder> pluginHolder; // without a display there is no window to own it
     std::unique_ptr<SoundConnection> sound;

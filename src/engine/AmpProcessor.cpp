@@ -156,6 +156,7 @@ AmpProcessor::AmpProcessor (const Product& edition, Devices&& found)
     workspace.reset();
     workspace.markSaved();
     engine->stateBlock.refresh (true);
+    engine->stateBlock.takeNews();
     startTimerHz (30);
 }
 
@@ -286,6 +287,8 @@ void AmpProcessor::tick()
     deviceSelection.readDeviceSelection();
     engine->gestures.finish();
     engine->stateBlock.refresh (false);
+    if (engine->stateBlock.takeNews())
+        updateHostDisplay (ChangeDetails().withNonParameterStateChanged (true));
 }
 
 void AmpProcessor::syncChainFromState()

@@ -50,6 +50,7 @@ void StateBlock::refresh (bool force)
 
     auto written = writer.write (makeTree());
     live.changed = false; // making the tree has just moved the parameters' values into it
+    hasNews = hasNews || stale;
     ticksSinceWrite = 0;
     writtenActive = workspace.getActive();
     writtenInput = input;

@@ -8,6 +8,7 @@
 
 #include <array>
 #include <atomic>
+#include <utility>
 
 namespace wrenamp
 {
@@ -25,6 +26,8 @@ public:
     /** Message thread. Without force it writes at most three times a second, and only what has changed. Nothing is
         written while a restore is pending. */
     void refresh (bool force);
+    /** Whether it has changed since the last call. */
+    bool takeNews() noexcept { return std::exchange (hasNews, false); }
 
     /** The state as presets store it. Message thread. */
     std::string writeText() { return writer.write (makeTree()).join(); }
@@ -54,6 +57,7 @@ private:
     juce::MemoryBlock received; // what a host has set, until the text has followed
     std::atomic<int> pendingRestores { 0 };
 
+    bool hasNews = false;
     int ticksSinceWrite = 0;
     int writtenActive = -1;
     int writtenInput = -1;

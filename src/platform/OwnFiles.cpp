@@ -208,7 +208,8 @@ void SafePropertiesFile::propertyChanged()
 
 void SafePropertiesFile::timerCallback()
 {
-    saveIfNeeded();
+    if (! saveIfNeeded())
+        startTimer (30000); // the disk may have room again by then
 }
 
 void SafePropertiesFile::setAsideAndRemove (const juce::String& key)
