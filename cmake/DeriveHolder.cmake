@@ -1,8 +1,8 @@
-# Writes the framework's stand-alone holder and window with six things added: an input picker that chooses among the
+# Writes the framework's stand-alone holder and window with seven things added: an input picker that chooses among the
 # device's inputs, a current holder that can be found without a window, a player that is offered the picked lanes only,
-# a sound device that is opened when the window is there, a bar that also says why nothing can be heard, and an editor
-# that takes any size the desktop gives the window. Every edit must find its place exactly once, so that another version
-# of the framework stops here and not in the sound.
+# a sound device that is opened when the window is there, a bar that also says why nothing can be heard, an editor that
+# takes any size the desktop gives the window, and a menu whose items the program can take over. Every edit must find its
+# place exactly once, so that another version of the framework stops here and not in the sound.
 function(derive_holder source destination)
     file(READ ${source} text)
 
@@ -116,6 +116,8 @@ function(derive_holder source destination)
     # What the player drags was checked on its way here.
     edit("editor->setBoundsConstrained (editor->getLocalArea"
          "editor->setBounds (editor->getLocalArea")
+
+    edit("    void handleMenuResult (int result)" "    virtual void handleMenuResult (int result)")
 
     edit("        emptyBuffer.setSize (0, 0);"
          "        emptyBuffer.setSize (0, 0);

@@ -67,12 +67,13 @@ private:
 class MainWindow final : public juce::StandaloneFilterWindow
 {
 public:
-    MainWindow (const juce::String& title, juce::PropertySet& settings, SoundKeeper& keeper)
+    MainWindow (const juce::String& title, juce::PropertySet& settings, SoundKeeper& soundKeeper)
         : StandaloneFilterWindow (
             title,
             juce::LookAndFeel::getDefaultLookAndFeel().findColour (juce::ResizableWindow::backgroundColourId),
             &settings,
-            false)
+            false),
+          keeper (soundKeeper)
     {
         keeper.watch (*pluginHolder);
     }
@@ -81,9 +82,34 @@ public:
 
     void closeButtonPressed() override { juce::JUCEApplication::getInstance()->systemRequestedQuit(); }
 
+    void handleMenuResult (int result) override
+    {
+        constexpr int reset = 4;
+        if (result != reset)
+            return StandaloneFilterWindow::handleMenuResult (result);
+
+        const auto options =
+            juce::MessageBoxOptions()
+                .withIconType (juce::MessageBoxIconType::QuestionIcon)
+                .withTitle ("Reset to default state")
+                .withMessage ("The sound, its snapshots and all undo steps will be lost. Saved presets "
+                              "stay.")
+                .withButton ("Reset")
+                .withButton ("Cancel");
+        juce::AlertWindow::showAsync (options,
+                                      [window = SafePointer (this)] (int answer)
+                                      {
+                                          if (answer != 1 || window == nullptr)
+                                              return;
+                                          window->resetToDefaultState();
+                                          window->keeper.watch (*window->pluginHolder);
+                                      });
+    }
+
 private:
     void paintOverChildren (juce::Graphics&) override { wasSeen = true; }
 
+    SoundKeeper& keeper;
     ShowingTimer input { *this, 30, [] { platform::handleWaitingInput(); } };
 };
 
