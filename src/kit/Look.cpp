@@ -70,6 +70,21 @@ void Look::drawCornerResizer (juce::Graphics& g, int width, int height, bool isM
         g.drawLine (right - length, bottom, right, bottom - length, 1.2f);
 }
 
+void Look::drawLevelMeter (juce::Graphics& g, int width, int height, float level)
+{
+    constexpr int numParts = 7;
+    const auto numLit = juce::roundToInt (level * static_cast<float> (numParts));
+    const auto partWidth = static_cast<float> (width) / static_cast<float> (numParts);
+    for (int i = 0; i < numParts; ++i)
+    {
+        const auto colour = i < numParts - 1 ? theme::violet : theme::orange;
+        g.setColour (i < numLit ? colour : theme::violet.withAlpha (0.15f));
+        g.fillRect (juce::Rectangle<float> (partWidth, static_cast<float> (height))
+                        .withX (static_cast<float> (i) * partWidth)
+                        .reduced (1.0f, 2.0f));
+    }
+}
+
 juce::Font Look::getTextButtonFont (juce::TextButton&, int buttonHeight)
 {
     return makeUiFont (std::min (14.0f, static_cast<float> (buttonHeight) * 0.5f));

@@ -17,6 +17,7 @@ public:
     void drawPopupMenuBackground (juce::Graphics&, int width, int height) override;
     void drawPopupMenuSectionHeader (juce::Graphics&, const juce::Rectangle<int>&, const juce::String&) override;
     void drawCornerResizer (juce::Graphics&, int width, int height, bool isMouseOver, bool isMouseDragging) override;
+    void drawLevelMeter (juce::Graphics&, int width, int height, float level) override;
     juce::Font getTextButtonFont (juce::TextButton&, int buttonHeight) override;
     juce::Font getComboBoxFont (juce::ComboBox&) override;
     void drawAlertBox (juce::Graphics&,
