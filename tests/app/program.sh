@@ -33,13 +33,13 @@ read -r -t 30 -u "${display[0]}" number
 export DISPLAY=:$number
 
 start() {
-    timeout --signal=KILL 100 "$program" &
+    timeout --signal=KILL 100 env --default-signal=HUP "$program" & # whoever runs this may ignore it
     running=$!
 }
 
 # Ends the program, which must have left these settings behind.
 finish() {
-    kill -TERM "$running"
+    kill "-${signal:-TERM}" "$running"
     wait "$running"
     for key in "$@"; do
         grep -q "name=\"$key\"" "$settings"
@@ -49,7 +49,11 @@ finish() {
 findWindow() {
     xdotool search --name "^Tamsin’s Owl Guitar Amp$"
 }
-export -f findWindow
+isLimiterOff() {
+    [[ $("$soundcheck" get "$settings" limiter_on) == 0* ]]
+}
+export -f findWindow isLimiterOff
+export soundcheck settings
 
 echo "The first start, on a new account"
 start
@@ -64,6 +68,7 @@ start
 waitFor findWindow
 "$soundcheck" listen # the sound starts once the window can be seen
 xdotool mousemove --window "$(findWindow)" 790 74 click 1 # LIMIT in the strip of the chain
+waitFor isLimiterOff # stored while the program plays
 xdotool windowsize "$(findWindow)" 700 900 # as a desktop that hands out half of itself
 echo "The sound server is restarted"
 kill "$server"
@@ -73,7 +78,7 @@ startServer
 [[ $(xdotool getwindowgeometry --shell "$(findWindow)") == *WIDTH=700*HEIGHT=900* ]]
 finish
 [[ $("$soundcheck" get "$settings" delay_time_ms) == 432* ]]
-[[ $("$soundcheck" get "$settings" limiter_on) == 0* ]]
+isLimiterOff
 
 echo "A start with damaged settings"
 sed -i 's/name="filterState" val="[^"]*"/name="filterState" val="4000000000.A"/' "$settings"
@@ -94,7 +99,7 @@ rm -r "$folder"/*
 echo '<PROPERTIES><VALUE name="shouldMuteInput" val="0"/></PROPERTIES>' >"$settings"
 start
 "$soundcheck" listen
-finish filterState audioSetup
+signal=HUP finish filterState audioSetup # as a terminal that is closed
 
 # The program must end by itself, with these words.
 refuse() {
