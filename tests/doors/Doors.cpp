@@ -327,7 +327,7 @@ const std::vector<Door>& allDoors()
           { nested ("<a>"),
             R"(<!DOCTYPE a [<!ENTITY b "&c;"><!ENTITY c "&b;">]><state a="&b;"/>)",
             "<state><?a?>b</state>",
-            R"(<state a="&#x)" },
+            "<state>&#x" },
           openState },
         { "Manifests", 50000, { manifest }, { nested ("[") }, openManifest },
         { "Responses",
