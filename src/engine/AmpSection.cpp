@@ -20,7 +20,8 @@ void AmpSection::prepare (double sampleRate, int maximumSamples, int numLanes, b
 
     dry.prepare (maximumSamples);
     beforeAmp.assign (static_cast<std::size_t> (maximumSamples), 0.0f);
-    fader.prepare (sampleRate, on);
+    constexpr auto settlingSeconds = 0.02; // the captures hear the start of the sound for at least so long
+    fader.prepare (sampleRate, on, settlingSeconds);
     gainBefore.prepare (sampleRate, 1.0 / 30.0); // as often as the knob is read, so that a turn has no steps
     for (auto& gain : siteGains)
         gain.reset (sampleRate, 0.01);

@@ -2,6 +2,12 @@
 
 namespace wrenamp
 {
+namespace
+{
+
+constexpr auto settlingSeconds = 0.005; // the circuit's filters hear the start of the sound for 3 ms
+
+} // namespace
 
 void DriveSection::prepare (double sampleRate, int maximumSamples, bool present, bool on)
 {
@@ -14,7 +20,7 @@ void DriveSection::prepare (double sampleRate, int maximumSamples, bool present,
     dry.prepare (maximumSamples);
     direct.prepare (maximumSamples);
     presence.prepare (sampleRate, present);
-    fader.prepare (sampleRate, on);
+    fader.prepare (sampleRate, on, settlingSeconds);
     lanesInUse = 0;
 }
 
@@ -26,7 +32,7 @@ void DriveSection::process (
     {
         // The delay listens on, so that the pedal can come back without a gap.
         dryDelay.process (block.channels, nullptr, block.count, block.numSamples, 0);
-        fader.prepare (rate, false);
+        fader.prepare (rate, false, settlingSeconds);
         lanesInUse = 0;
         return;
     }

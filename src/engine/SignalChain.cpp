@@ -62,8 +62,9 @@ void SignalChain::prepare (double sampleRate, int maximumSamples, int numLanes)
 
     folded.assign (static_cast<std::size_t> (maximumSamples), 0.0f);
     inputMixer.prepare (0b11, rate);
-    secondAmp.prepare (rate, isStereo (settings));
-    secondSide.prepare (rate, ! isMono (settings));
+    constexpr auto settlingSeconds = 0.02; // for all stages that the second lane meets
+    secondAmp.prepare (rate, isStereo (settings), settlingSeconds);
+    secondSide.prepare (rate, ! isMono (settings), settlingSeconds);
     hostBypass.prepare (rate, maximumSamples, hostBypassOn.get());
     glow.prepare (rate);
 

@@ -8,13 +8,15 @@
 namespace wrenamp
 {
 
-/** Fades a stage of the chain in and out within 15 ms, over as many blocks as that takes. */
+/** Fades a stage of the chain in and out within 15 ms, over as many blocks as that takes. A stage that starts with a
+    tick of its own plays unheard before that, for whole blocks. */
 class StageFader
 {
 public:
     /** While no block runs: the stage starts as it is, without a fade. */
-    void prepare (double sampleRate, bool on) noexcept
+    void prepare (double sampleRate, bool on, double settlingSeconds = 0.0) noexcept
     {
+        settlingTime = settlingLeft = static_cast<int> (settlingSeconds * sampleRate);
         step = sampleRate > 0.0 ? static_cast<float> (1.0 / (0.015 * sampleRate)) : 1.0f;
         weight = on ? 1.0f : 0.0f;
     }
@@ -25,8 +27,15 @@ public:
         const auto target = on ? 1.0f : 0.0f;
         const auto start = weight;
 
+        if (start == 0.0f && ! on)
+            settlingLeft = settlingTime;
         if (start == target || numSamples < 1)
             return { start, start, false, 0 };
+        if (start == 0.0f && settlingLeft > 0)
+        {
+            settlingLeft -= numSamples;
+            return { 0.0f, 0.0f, true, 0 };
+        }
 
         const auto distance = std::abs (target - start);
         const auto length = std::clamp (static_cast<int> (std::ceil (distance / step)), 1, numSamples);
@@ -40,6 +49,7 @@ public:
 private:
     float step = 1.0f;
     float weight = 0.0f;
+    int settlingTime = 0, settlingLeft = 0; // samples
 };
 
 /** Leaves the stage's sound in place, mixed with the dry sound by the ramp. */

@@ -97,20 +97,27 @@ INSTANTIATE_TEST_SUITE_P (Editions, Switching, testing::Values (&editions::guita
 class TurningAControl : public PlayedAmp
 {
 protected:
-    /** Goes on where it stopped. */
-    float trebleOf (int numTicks)
+    /** A tone that goes on where it stopped. */
+    std::vector<float> playOn (int numTicks, int blockSize = 64)
     {
         std::vector<float> heard;
         for (int i = 0; i < numTicks; ++i)
         {
-            const auto part = play (test::sine (240.0, peak, 1600));
+            std::vector<float> part (static_cast<std::size_t> (amp->getSampleRate() / 30.0));
+            for (auto& sample : part)
+                sample =
+                    static_cast<float> (peak * std::sin (angle += 2.0 * std::numbers::pi * hz / amp->getSampleRate()));
+            part = playStereo ({ part, part }, blockSize)[side];
             heard.insert (heard.end(), part.begin(), part.end());
             amp->tick();
         }
-        return test::trebleShare (heard);
+        return heard;
     }
 
-    double peak = 0.2;
+    float trebleOf (int numTicks) { return test::trebleShare (playOn (numTicks)); }
+
+    double hz = 240.0, peak = 0.2, angle = 0.0;
+    std::size_t side = 0;
 };
 
 TEST_F (TurningAControl, AddsNoTickToATone)
@@ -148,6 +155,45 @@ TEST_F (TurningAControl, AddsNoTickToATone)
         {
             set (id, value);
             EXPECT_LT (trebleOf (30), 0.001f) << id << " to " << value; // the echo of a tick is one as well
+        }
+    }
+}
+
+TEST_F (TurningAControl, SwitchesAStageWithoutATick)
+{
+    makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "one.nam", captures::filter ({ 1.0f }));
+    hz = 97.3;     // each switch meets it elsewhere
+    peak = 0.0005; // so soft that the drive makes no treble of its own
+    side = 1;      // which comes and goes
+    for (const auto& [sampleRate, blockSize] : { std::pair { 44100.0, 512 }, { 48000.0, 64 }, { 96000.0, 32 } })
+    {
+        start (sampleRate, blockSize);
+        ASSERT_TRUE (amp->cabinetSync.loadUserIrFile (makeResponse()));
+        for (const auto* id : { ids::gateOn, ids::delayOn, ids::reverbOn })
+            set (id, 0.0f);
+        for (const auto* id : { ids::drivePresent, ids::compPresent, ids::driveOn })
+            set (id, 1.0f);
+        settle();
+        for (const auto* id : { ids::driveOn,
+                                ids::preampOn,
+                                ids::compOn,
+                                ids::cabOn,
+                                ids::limiterOn,
+                                ids::delayOn,
+                                ids::reverbOn,
+                                ids::stereoMode })
+        {
+            const auto before = get (id);
+            for (const auto value : { 0.0f, 1.0f, 0.0f, 1.0f, before })
+            {
+                auto sound = playOn (8, blockSize);
+                sound.erase (sound.begin(), sound.end() - 1000);
+                set (id, value);
+                const auto after = playOn (3, blockSize);
+                sound.insert (sound.end(), after.begin(), after.end());
+                EXPECT_LT (test::trebleShare (sound, sampleRate), 0.001f)
+                    << id << " to " << value << " at " << sampleRate << " Hz";
+            }
         }
     }
 }

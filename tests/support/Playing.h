@@ -30,7 +30,7 @@ inline std::complex<double> partial (const std::vector<float>& sound, double hz,
     return sum;
 }
 
-/** The loudest that is left above 5 kHz, as a share of the loudest sound: a tick is treble that the notes lack. */
+/** The loudest that is left above 3.5 kHz, as a share of the loudest sound: a tick is treble that the notes lack. */
 inline float trebleShare (const std::vector<float>& sound, double sampleRate = 48000.0)
 {
     constexpr auto halfLength = 200;
@@ -38,7 +38,7 @@ inline float trebleShare (const std::vector<float>& sound, double sampleRate = 4
     for (int i = -halfLength; i <= halfLength; ++i)
     {
         const auto angle = std::numbers::pi * i;
-        const auto low = i == 0 ? 10000.0 / sampleRate : std::sin (angle * 10000.0 / sampleRate) / angle;
+        const auto low = i == 0 ? 7000.0 / sampleRate : std::sin (angle * 7000.0 / sampleRate) / angle;
         const auto window = 0.42 + 0.5 * std::cos (angle / halfLength) + 0.08 * std::cos (2.0 * angle / halfLength);
         highPass[static_cast<size_t> (i + halfLength)] = static_cast<float> (((i == 0 ? 1.0 : 0.0) - low) * window);
     }
