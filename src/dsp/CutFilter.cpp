@@ -33,6 +33,10 @@ void CutFilter::process (float* const* channels, int numChannels, int numSamples
         startStage (lowPass, settings.lowPassOn, settings.lowPassHz);
         started = true;
     }
+    // A channel that rests would come back with its old sound.
+    for (auto resting = static_cast<size_t> (std::max (numChannels, 0)); resting < 2; ++resting)
+        highPass.states[resting] = lowPass.states[resting] = {};
+
     runStage (highPass, channels, numChannels, numSamples, settings.highPassOn, settings.highPassHz);
     runStage (lowPass, channels, numChannels, numSamples, settings.lowPassOn, settings.lowPassHz);
 }

@@ -177,6 +177,10 @@ void Equaliser::process (float* const* io, int numChannels, int numSamples) noex
             else
                 run (samples, c, length);
         }
+        // A channel that rests would come back with its old sound.
+        for (auto c = static_cast<size_t> (std::max (numChannels, 0)); c < static_cast<size_t> (channels); ++c)
+            for (size_t i = 0; i < numActive; ++i)
+                before[active[i]].states[c] = voices[active[i]].states[c] = {};
 
         fadePosition += fading ? length : 0;
         if (fading && fadePosition == fadeLength)

@@ -198,5 +198,27 @@ TEST_F (TurningAControl, SwitchesAStageWithoutATick)
     }
 }
 
+TEST_F (TurningAControl, BringsTheSecondLaneBackWithoutItsOldSound)
+{
+    makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "one.nam", captures::recurrent());
+    start();
+    for (const auto* id : { ids::gateOn, ids::delayOn, ids::reverbOn })
+        set (id, 0.0f);
+    for (const auto* id : { ids::drivePresent, ids::driveOn, ids::preampEqHpfOn })
+        set (id, 1.0f);
+    set (ids::stereoMode, 1.0f);
+    settle();
+
+    const std::vector<float> silence (48000);
+    const auto quiet = playStereo ({ silence, silence })[1].back();
+    playStereo ({ silence, test::sine (51.0, 0.5, 48000) });
+    set (ids::stereoMode, 0.0f);
+    playStereo ({ silence, silence });
+    set (ids::stereoMode, 1.0f);
+    const auto back = playStereo ({ silence, silence });
+    for (const auto sample : back[1])
+        ASSERT_NEAR (sample, quiet, 1e-5f);
+}
+
 } // namespace
 } // namespace wrenamp
