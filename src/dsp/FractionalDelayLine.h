@@ -63,13 +63,18 @@ public:
     {
         const auto whole = static_cast<size_t> (delay);
         const auto share = static_cast<float> (delay - static_cast<double> (whole));
-        const auto ago = whole + 1;
-        const auto start = newest >= ago ? newest - ago : newest + buffer.size() - ago;
-        const auto untilEnd = std::min (count + 1, buffer.size() - start);
-        const auto first = buffer.begin() + static_cast<std::ptrdiff_t> (start);
-        std::copy_n (buffer.begin(), count + 1 - untilEnd, std::copy_n (first, untilEnd, samples));
+        copy (whole + 1, samples, count + 1);
         for (size_t i = 0; i < count; ++i)
             samples[i] = samples[i + 1] + share * (samples[i] - samples[i + 1]);
+    }
+
+    /** The samples from `ago` before the newest one on. */
+    void copy (size_t ago, float* samples, size_t count) const noexcept
+    {
+        const auto start = newest >= ago ? newest - ago : newest + buffer.size() - ago;
+        const auto untilEnd = std::min (count, buffer.size() - start);
+        const auto first = buffer.begin() + static_cast<std::ptrdiff_t> (start);
+        std::copy_n (buffer.begin(), count - untilEnd, std::copy_n (first, untilEnd, samples));
     }
 
 private:

@@ -7,29 +7,6 @@
 namespace wrenamp::dsp
 {
 
-namespace
-{
-int partsFor (int length, int start, int block) noexcept
-{
-    return length <= start ? 0 : (length - start + block - 1) / block;
-}
-
-/** Cuts the response from `start` on into parts and transforms each, padded to twice its length. */
-void transformParts (
-    const float* response, int length, int start, int numParts, RealFft& fft, float* input, float* spectra)
-{
-    const auto size = fft.getSize();
-    for (int part = 0; part < numParts; ++part)
-    {
-        const auto from = start + part * size / 2;
-        const auto taps = std::clamp (length - from, 0, size / 2);
-        std::copy_n (response + from, taps, input);
-        std::fill (input + taps, input + size, 0.0f);
-        fft.forward (input, spectra + static_cast<size_t> (part) * static_cast<size_t> (size));
-    }
-}
-} // namespace
-
 bool PartitionedConvolver::SpectrumHistory::prepare (int block, int numSlots, int numChannels)
 {
     if (! fft.setSize (2 * block))
@@ -65,31 +42,18 @@ bool PartitionedConvolver::prepare (int maxLength, int crossfadeSamples, int num
     channels = numChannels;
     maximumLength = maxLength;
     crossfadeLength = std::max (1, crossfadeSamples);
-    maxFarParts = partsFor (maxLength, farStart, farBlock);
+    for (tailBlock = 2048; tailBlock < 8192 && maxLength > 128 * tailBlock;) // 8192: for 5 s at 192 kHz
+        tailBlock *= 2;
 
-    // One far spectrum more than there are parts: a new response also needs the sum of the block before.
-    if (! nearHistory.prepare (nearBlock, nearParts, channels)
-        || ! farHistory.prepare (farBlock, maxFarParts + 1, channels) || ! nearLoader.setSize (2 * nearBlock)
-        || ! farLoader.setSize (2 * farBlock))
+    const auto hasTail = maxLength > longestWithoutTail;
+    if (! nearHistory.prepare (nearBlock, nearParts, channels) || ! nearLoader.setSize (2 * nearBlock)
+        || ! far.prepare (farBlock, std::min (maxLength, longestWithoutTail), channels)
+        || ! tail.prepare (tailBlock, hasTail ? maxLength : 0, channels))
         return false;
 
-    scratch.assign (2 * farBlock, 0.0f);
-    loaderInput.assign (2 * farBlock, 0.0f);
-    for (size_t c = 0; c < 2; ++c)
-    {
-        farWindows[c].resize (2 * farBlock);
-        completeFarWindows[c].resize (2 * farBlock);
-    }
-    for (auto& set : sets)
-    {
-        set = {};
-        for (auto& output : set.outputs)
-        {
-            output.far.resize (farBlock);
-            output.farNext.resize (farBlock);
-            output.farSum.resize (2 * farBlock);
-        }
-    }
+    for (auto& line : past)
+        line.prepare (std::max (far.getLongestMemory(), hasTail ? tail.getLongestMemory() : 0));
+    sets = {};
     active = 0;
     sets[0].running = true;
     switchState.store (SwitchState::steady, std::memory_order_release);
@@ -103,18 +67,14 @@ void PartitionedConvolver::reset() noexcept
     if (switchState.load (std::memory_order_acquire) == SwitchState::switching)
         endSwitch();
 
-    nearHistory.filled = farHistory.filled = 0;
-    nearPosition = farPosition = 0;
-    farWindowsLeft = 0;
+    nearHistory.filled = 0;
+    nearPosition = 0;
     nearWindows = {};
-    for (auto& window : farWindows)
-        std::fill (window.begin(), window.end(), 0.0f);
-    for (auto& output : sets[static_cast<size_t> (active)].outputs)
-    {
-        output.near.fill (0.0f);
-        std::fill (output.far.begin(), output.far.end(), 0.0f);
-    }
-    startFarSum (sets[static_cast<size_t> (active)]);
+    sets[active].nearOutputs = {};
+    for (auto& line : past)
+        line.clear();
+    far.reset();
+    tail.reset();
 }
 
 bool PartitionedConvolver::canLoad() const noexcept
@@ -127,18 +87,19 @@ bool PartitionedConvolver::load (const float* response, int length)
     if (! canLoad())
         return false;
 
-    auto& set = sets[static_cast<size_t> (1 - active)];
+    auto& set = sets[1 - active];
     const auto headTaps = std::clamp (length, 0, nearBlock);
     std::copy_n (response, headTaps, set.head.begin());
     std::fill (set.head.begin() + headTaps, set.head.end(), 0.0f);
 
     set.nearUsed = std::min (partsFor (length, nearBlock, nearBlock), nearParts);
-    set.farUsed = std::min (partsFor (length, farStart, farBlock), maxFarParts);
     set.nearSpectra.assign (static_cast<size_t> (set.nearUsed) * 2 * nearBlock, 0.0f);
-    set.farSpectra.assign (static_cast<size_t> (set.farUsed) * 2 * farBlock, 0.0f);
-    auto* const input = loaderInput.data();
-    transformParts (response, length, nearBlock, set.nearUsed, nearLoader, input, set.nearSpectra.data());
-    transformParts (response, length, farStart, set.farUsed, farLoader, input, set.farSpectra.data());
+    std::array<float, 2 * nearBlock> input;
+    transformParts (response, length, nearBlock, set.nearUsed, nearLoader, input.data(), set.nearSpectra.data());
+
+    const auto hasTail = length > longestWithoutTail;
+    far.load (1 - active, response, hasTail ? 2 * tailBlock : length);
+    tail.load (1 - active, response, hasTail ? length : 0);
 
     switchState.store (SwitchState::waiting, std::memory_order_release);
     return true;
@@ -146,7 +107,7 @@ bool PartitionedConvolver::load (const float* response, int length)
 
 int PartitionedConvolver::getLongestSwitch() const noexcept
 {
-    return crossfadeLength + (maximumLength > lengthWithPreRoll() ? preRoll : 0);
+    return crossfadeLength + (maximumLength > longestWithoutTail ? 2 * tailBlock : 0);
 }
 
 void PartitionedConvolver::process (float* const* io, int numSamples) noexcept
@@ -157,7 +118,7 @@ void PartitionedConvolver::process (float* const* io, int numSamples) noexcept
     for (int start = 0; start < numSamples;)
     {
         float* const piece[] = { io[0] + start, channels == 2 ? io[1] + start : nullptr };
-        auto length = std::min (numSamples - start, nearBlock - nearPosition);
+        auto length = std::min ({ numSamples - start, nearBlock - nearPosition, tail.samplesLeftInBlock() });
         if (switchState.load (std::memory_order_relaxed) == SwitchState::switching)
             length = processSwitching (piece, length);
         else
@@ -170,35 +131,18 @@ void PartitionedConvolver::processSteady (float* const* io, int numSamples) noex
 {
     takeInput (io, numSamples);
     for (int c = 0; c < channels; ++c)
-        render (sets[static_cast<size_t> (active)], c, io[c], numSamples);
+        render (active, c, io[c], numSamples);
     advance (numSamples);
 }
 
 void PartitionedConvolver::beginSwitch() noexcept
 {
-    auto& next = sets[static_cast<size_t> (1 - active)];
-    next.running = true;
+    const auto next = 1 - active;
+    sets[next].running = true;
+    computeNear (sets[next]);
+    far.start (next);
+    preRollLeft = tail.start (next);
     crossfadePosition = 0;
-    while (farWindowsLeft > 0)
-        transformFar();
-    startFarSum (next);
-
-    const auto length = farStart + next.farUsed * farBlock;
-    if (length > lengthWithPreRoll() && farHistory.filled >= preRoll / farBlock)
-    {
-        preRollLeft = preRoll;
-        next.farFinished = channels; // the sums start with the next block
-    }
-    else
-    {
-        preRollLeft = 0;
-        for (int part = 0; part < std::min (next.farUsed, farHistory.filled - 1); ++part)
-            addFarPart (next, part, part + 1);
-        for (int c = 0; c < channels; ++c)
-            finishFar (next, c, &IrSet::Output::far);
-        startFarSum (next);
-        computeNear (next);
-    }
     switchState.store (SwitchState::switching, std::memory_order_relaxed);
 }
 
@@ -214,12 +158,11 @@ int PartitionedConvolver::processSwitching (float* const* io, int numSamples) no
 
     const auto length = std::min (numSamples, crossfadeLength - crossfadePosition);
     takeInput (io, length);
-    auto& next = sets[static_cast<size_t> (1 - active)];
     const auto step = 1.0f / static_cast<float> (std::max (1, crossfadeLength - 1));
     for (int c = 0; c < channels; ++c)
     {
-        render (sets[static_cast<size_t> (active)], c, io[c], length);
-        render (next, c, scratch.data(), length);
+        render (active, c, io[c], length);
+        render (1 - active, c, scratch.data(), length);
         for (int i = 0; i < length; ++i)
         {
             const auto position = static_cast<float> (crossfadePosition + i) * step;
@@ -237,7 +180,9 @@ int PartitionedConvolver::processSwitching (float* const* io, int numSamples) no
 
 void PartitionedConvolver::endSwitch() noexcept
 {
-    sets[static_cast<size_t> (active)].running = false;
+    sets[active].running = false;
+    far.stop (active);
+    tail.stop (active);
     active = 1 - active;
     preRollLeft = 0;
     switchState.store (SwitchState::steady, std::memory_order_release);
@@ -248,65 +193,44 @@ void PartitionedConvolver::takeInput (const float* const* io, int numSamples) no
     for (size_t c = 0; c < static_cast<size_t> (channels); ++c)
     {
         std::copy_n (io[c], numSamples, nearWindows[c].data() + nearBlock + nearPosition);
-        std::copy_n (io[c], numSamples, farWindows[c].data() + farBlock + farPosition);
+        past[c].push (io[c], static_cast<size_t> (numSamples));
     }
 }
 
-void PartitionedConvolver::render (IrSet& set, int channel, float* output, int numSamples) noexcept
+void PartitionedConvolver::render (size_t set, int channel, float* output, int numSamples) noexcept
 {
     const auto c = static_cast<size_t> (channel);
     const auto* const input = nearWindows[c].data() + nearBlock + nearPosition;
-    convolveBlock (input, set.head.data(), nearBlock, output, numSamples);
+    convolveBlock (input, sets[set].head.data(), nearBlock, output, numSamples);
 
-    const auto* const near = set.outputs[c].near.data() + nearPosition;
-    const auto* const far = set.outputs[c].far.data() + farPosition;
+    const auto* const near = sets[set].nearOutputs[c].data() + nearPosition;
     for (int i = 0; i < numSamples; ++i)
-        output[i] += near[i] + far[i];
+        output[i] += near[i];
+    for (const auto* const late : { far.soundOf (set, channel), tail.soundOf (set, channel) })
+        for (int i = 0; i < numSamples && late != nullptr; ++i)
+            output[i] += late[i];
 }
 
 void PartitionedConvolver::advance (int numSamples) noexcept
 {
+    far.advance (numSamples);
+    tail.advance (numSamples);
+
     nearPosition += numSamples;
-    farPosition += numSamples;
+    if (nearPosition < nearBlock)
+        return;
 
-    if (farWindowsLeft > 0)
-        transformFar();
+    nearPosition = 0;
+    nearHistory.advance();
+    for (int c = 0; c < channels; ++c)
+    {
+        auto& window = nearWindows[static_cast<size_t> (c)];
+        nearHistory.fft.forward (window.data(), nearHistory.at (c, 0));
+        std::copy_n (window.data() + nearBlock, nearBlock, window.data());
+    }
     for (auto& set : sets)
-        if (set.running && farWindowsLeft == 0)
-            workAhead (set);
-
-    if (nearPosition == nearBlock)
-    {
-        nearPosition = 0;
-        nearHistory.advance();
-        for (int c = 0; c < channels; ++c)
-        {
-            auto& window = nearWindows[static_cast<size_t> (c)];
-            nearHistory.fft.forward (window.data(), nearHistory.at (c, 0));
-            std::copy_n (window.data() + nearBlock, nearBlock, window.data());
-        }
-        for (auto& set : sets)
-            if (set.running)
-                computeNear (set);
-    }
-
-    if (farPosition == farBlock)
-    {
-        farPosition = 0;
-        for (size_t c = 0; c < static_cast<size_t> (channels); ++c)
-        {
-            std::swap (farWindows[c], completeFarWindows[c]);
-            std::copy_n (completeFarWindows[c].data() + farBlock, farBlock, farWindows[c].data());
-        }
-        farWindowsLeft = channels;
-        for (auto& set : sets)
-            if (set.running)
-            {
-                for (auto& output : set.outputs)
-                    std::swap (output.far, output.farNext);
-                startFarSum (set);
-            }
-    }
+        if (set.running)
+            computeNear (set);
 }
 
 void PartitionedConvolver::computeNear (IrSet& set) noexcept
@@ -314,7 +238,7 @@ void PartitionedConvolver::computeNear (IrSet& set) noexcept
     auto& fft = nearHistory.fft;
     for (int c = 0; c < channels; ++c)
     {
-        auto& output = set.outputs[static_cast<size_t> (c)].near;
+        auto& output = set.nearOutputs[static_cast<size_t> (c)];
         const auto parts = std::min (set.nearUsed, nearHistory.filled);
         if (parts == 0)
         {
@@ -331,57 +255,6 @@ void PartitionedConvolver::computeNear (IrSet& set) noexcept
         fft.inverse (scratch.data(), scratch.data());
         std::copy_n (scratch.data() + nearBlock, nearBlock, output.data());
     }
-}
-
-/** One channel at a time. */
-void PartitionedConvolver::transformFar() noexcept
-{
-    if (farWindowsLeft == channels)
-        farHistory.advance();
-    --farWindowsLeft;
-    farHistory.fft.forward (completeFarWindows[static_cast<size_t> (farWindowsLeft)].data(),
-                            farHistory.at (farWindowsLeft, 0));
-}
-
-void PartitionedConvolver::addFarPart (IrSet& set, int part, int age) noexcept
-{
-    const auto* const spectrum = set.farSpectra.data() + static_cast<size_t> (part) * 2 * farBlock;
-    for (int c = 0; c < channels; ++c)
-        farHistory.fft.convolveAccumulate (
-            farHistory.at (c, age), spectrum, set.outputs[static_cast<size_t> (c)].farSum.data());
-}
-
-void PartitionedConvolver::finishFar (IrSet& set, int channel, AlignedVector<float> IrSet::Output::*target) noexcept
-{
-    auto& output = set.outputs[static_cast<size_t> (channel)];
-    if (set.farUsed > 0)
-        farHistory.fft.inverse (output.farSum.data(), output.farSum.data());
-    std::copy_n (output.farSum.data() + farBlock, farBlock, (output.*target).data());
-}
-
-void PartitionedConvolver::startFarSum (IrSet& set) noexcept
-{
-    for (auto& output : set.outputs)
-        std::fill (output.farSum.begin(), output.farSum.end(), 0.0f);
-    set.farDone = 0;
-    set.farFinished = 0;
-}
-
-void PartitionedConvolver::workAhead (IrSet& set) noexcept
-{
-    if (set.farFinished == channels)
-        return;
-
-    // The first two near blocks of each far block are left for the way to its spectra, the last two for the way back
-    // from the sums: no callback of ordinary length makes two long transforms.
-    constexpr auto summing = farBlock - 4 * nearBlock;
-    const auto parts = std::min (set.farUsed, farHistory.filled);
-    const auto due = (parts * std::clamp (farPosition - 2 * nearBlock, 0, summing) + summing - 1) / summing;
-    for (; set.farDone < due; ++set.farDone)
-        addFarPart (set, set.farDone, set.farDone);
-
-    while (set.farFinished < channels && farPosition > farBlock - (2 - set.farFinished) * nearBlock)
-        finishFar (set, set.farFinished++, &IrSet::Output::farNext);
 }
 
 } // namespace wrenamp::dsp

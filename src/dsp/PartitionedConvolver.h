@@ -1,7 +1,6 @@
 #pragma once
 
-#include "dsp/AlignedVector.h"
-#include "dsp/RealFft.h"
+#include "dsp/LateConvolver.h"
 
 #include <array>
 #include <atomic>
@@ -12,8 +11,8 @@ namespace wrenamp::dsp
 /** Convolves one or two channels with a response of any length, without latency and at an even cost.
 
     The first taps are summed up directly. The near part follows in short blocks, each transformed when it is complete.
-    The far part goes in longer blocks and starts a whole block later than it could: its work has that long to be done,
-    a little in every callback.
+    The far part goes in longer blocks and is worked on ahead, and so does the tail of a long response, in blocks that
+    are longer still.
 
     One thread may load a response while another one plays. The new response is faded in; only then can the next one
     be loaded.
@@ -43,11 +42,12 @@ public:
     int getLongestSwitch() const noexcept;
 
 private:
-    static constexpr int nearBlock = 64, farBlock = 512, farStart = 2 * farBlock;
-    static constexpr int nearParts = farStart / nearBlock - 1;
+    static constexpr int nearBlock = 64, farBlock = 512;
+    static constexpr int nearParts = 2 * farBlock / nearBlock - 1;
 
-    // A very long response cannot be summed up within one callback. Its sums are built up for so long before the fade.
-    static constexpr int preRoll = 2048;
+    // Up to here, beyond all usual cabinets, the far part takes it all: a tail would save little, and its transforms
+    // would make single callbacks longer.
+    static constexpr int longestWithoutTail = 32768;
 
     enum class SwitchState
     {
@@ -69,22 +69,13 @@ private:
         float* at (int channel, int age) noexcept;
     };
 
-    /** A response and what it currently sounds like. */
+    /** The start of a response and what it currently sounds like. */
     struct IrSet
     {
         std::array<float, nearBlock> head {};
-        AlignedVector<float> nearSpectra, farSpectra;
-        int nearUsed = 0, farUsed = 0;
-
-        struct Output
-        {
-            std::array<float, nearBlock> near {};
-            AlignedVector<float> far, farNext; // of this far block and of the one after
-            AlignedVector<float> farSum;       // the spectrum of the latter
-        };
-        std::array<Output, 2> outputs;
-        int farDone = 0;     // parts that the sum contains
-        int farFinished = 0; // channels whose sum has become sound
+        AlignedVector<float> nearSpectra;
+        int nearUsed = 0;
+        std::array<std::array<float, nearBlock>, 2> nearOutputs {};
         bool running = false;
     };
 
@@ -94,35 +85,29 @@ private:
     int processSwitching (float* const* io, int numSamples) noexcept;
 
     void takeInput (const float* const* io, int numSamples) noexcept;
-    void render (IrSet& set, int channel, float* output, int numSamples) noexcept;
+    void render (size_t set, int channel, float* output, int numSamples) noexcept;
     void advance (int numSamples) noexcept;
-
     void computeNear (IrSet& set) noexcept;
-    void transformFar() noexcept;
-    void addFarPart (IrSet& set, int part, int age) noexcept;
-    void finishFar (IrSet& set, int channel, AlignedVector<float> IrSet::Output::*target) noexcept;
-    void startFarSum (IrSet& set) noexcept;
-    void workAhead (IrSet& set) noexcept;
-
-    int lengthWithPreRoll() const noexcept { return preRoll * (1 + 64 / channels); }
 
     bool prepared = false;
-    int channels = 1, maximumLength = 0, crossfadeLength = 1, maxFarParts = 0;
+    int channels = 1, maximumLength = 0, crossfadeLength = 1;
+    int tailBlock = 0;
 
-    SpectrumHistory nearHistory, farHistory;
+    SpectrumHistory nearHistory;
     std::array<std::array<float, 2 * nearBlock>, 2> nearWindows {}; // the last block and the current one
-    std::array<AlignedVector<float>, 2> farWindows, completeFarWindows;
-    int farWindowsLeft = 0; // channels whose last far block still waits for its transform
-    int nearPosition = 0, farPosition = 0;
-    AlignedVector<float> scratch;
+    int nearPosition = 0;
+    std::array<float, 2 * nearBlock> scratch {};
+
+    LateConvolver::Past past;
+    LateConvolver far { past, LateConvolver::Readiness::always, 0 };
+    LateConvolver tail { past, LateConvolver::Readiness::onDemand, farBlock / 2 };
 
     std::array<IrSet, 2> sets;
-    int active = 0;
+    size_t active = 0;
     std::atomic<SwitchState> switchState { SwitchState::steady };
     int preRollLeft = 0, crossfadePosition = 0;
 
-    RealFft nearLoader, farLoader;
-    AlignedVector<float> loaderInput;
+    RealFft nearLoader;
 };
 
 } // namespace wrenamp::dsp

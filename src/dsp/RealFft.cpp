@@ -72,12 +72,12 @@ WREN_INLINE inline void joinBins (const float* __restrict spectrum,
     pairs[1] = scale * (spectrum[0] - spectrum[half]);
 }
 
-template <int numPairs>
+template <typename V, int numPairs>
 WREN_INLINE inline void addProducts (const float* a, const float* b, float* sums, int half) noexcept
 {
-    for (int i = 0; i < half; i += vectorWidth)
+    for (int i = 0; i < half; i += widthOf<V>)
     {
-        Vector reals = {}, imaginaries = {}, mixed, mixedToo = {}, ar, ai, br, bi, sum;
+        V reals = {}, imaginaries = {}, mixed, mixedToo = {}, ar, ai, br, bi, sum;
         load (sum, sums + i);
         load (mixed, sums + half + i);
         const auto first = sum[0], last = mixed[0];
@@ -93,8 +93,8 @@ WREN_INLINE inline void addProducts (const float* a, const float* b, float* sums
             mixed += ar * bi;
             mixedToo += ai * br;
         }
-        store (sums + i, sum + (reals - imaginaries));
-        store (sums + half + i, mixed + mixedToo);
+        store<V> (sums + i, sum + (reals - imaginaries));
+        store<V> (sums + half + i, mixed + mixedToo);
         if (i == 0)
         {
             sums[0] = first + reals[0];
@@ -185,13 +185,13 @@ void RealFft::convolveAccumulate (const float* a, const float* b, float* accumul
     if (size == 0)
         return;
 
-    runVectorised (
-        [=, half = size / 2]() WREN_INLINE
+    runWidest (
+        [=, half = size / 2]<typename V>() WREN_INLINE
         {
             auto pair = 0;
             const auto addNext = [&]<int count> (std::integral_constant<int, count>) WREN_INLINE
             {
-                addProducts<count> (a + pair * 2 * half, b + pair * 2 * half, accumulator, half);
+                addProducts<V, count> (a + pair * 2 * half, b + pair * 2 * half, accumulator, half);
                 pair += count;
             };
 

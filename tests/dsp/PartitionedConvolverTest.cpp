@@ -85,19 +85,22 @@ TEST (PartitionedConvolver, FadesFromOneResponseToTheNextWithoutAGap)
     struct Case
     {
         const char* name;
-        int newLength, channels, wait;
+        int oldLength, newLength, channels, wait;
     };
-    constexpr auto start = 7013;
-    for (const auto& [name, newLength, channels, wait] : { Case { "ordinary", 24000, 1, 0 },
-                                                           { "short", 50, 2, 0 },
-                                                           { "long", 140000, 1, 2048 },
-                                                           { "long in stereo", 70000, 2, 2048 } })
+    constexpr auto start = 7013, tailBlock = 2048;
+    for (const auto& [name, oldLength, newLength, channels, wait] :
+         { Case { "ordinary", 5000, 24000, 1, 0 },
+           { "short", 5000, 50, 2, 0 },
+           { "long", 5000, 140000, 1, tailBlock },
+           { "long in stereo", 5000, 70000, 2, tailBlock },
+           { "one long after another", 90000, 140000, 1, 2 * tailBlock - start % tailBlock },
+           { "short after long", 90000, 50, 1, 0 } })
     {
         PartitionedConvolver convolver;
         ASSERT_TRUE (convolver.prepare (140000, fade, channels));
-        EXPECT_EQ (convolver.getLongestSwitch(), 2048 + fade);
+        EXPECT_EQ (convolver.getLongestSwitch(), 2 * tailBlock + fade);
 
-        const auto before = response (5000, 1), after = response (newLength, 2);
+        const auto before = response (oldLength, 1), after = response (newLength, 2);
         const auto end = start + wait + fade + 3000;
         std::vector<std::vector<float>> signal (static_cast<size_t> (channels), noise (end, 3));
         const auto input = signal.front();
