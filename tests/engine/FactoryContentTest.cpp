@@ -1,6 +1,7 @@
 #include "cabir/DataFolders.h"
 #include "engine/PlayedAmp.h"
 #include "engine/StateTree.h"
+#include "support/Playing.h"
 #include "tables/FactoryIrs.h"
 
 namespace wrenamp
@@ -41,6 +42,41 @@ TEST_F (FactoryContent, BringsEveryCabinetOfTheTableAndItsPacks)
     useFactoryFolder (folder);
     EXPECT_EQ (device::DeviceLibrary::scan ("WrenAmp", device::DeviceLibrary::Slot::Amp, true).size(),
                set.size() - static_cast<int> (factoryIrTable.size()));
+}
+
+TEST_F (FactoryContent, TheChannelsOfACleanAmplifierAreAboutEquallyLoud)
+{
+    useFactoryFolder (juce::File (WREN_FACTORY));
+    start();
+    for (const auto* id : { ids::gateOn, ids::delayOn, ids::reverbOn })
+        set (id, 0.0f);
+
+    const auto playGuitar = [this] (float hardness)
+    {
+        auto sound = test::plucked (48000);
+        for (auto& sample : sound)
+            sample *= hardness;
+        return play (sound);
+    };
+    std::vector<double> loudnessDb;
+    for (const auto& [device, name] : { std::pair { 4.0f, "Tarn Clean" }, { 5.0f, "Tarn Drive" } })
+    {
+        set (ids::preampDevice, device);
+        settle();
+        set ("preamp_meas1", 0.5f);
+        settle();
+        ASSERT_EQ (amp->captures.deviceName(), name);
+
+        auto power = 0.0;
+        for (const auto sample : playGuitar (0.4f))
+            power += sample * sample;
+        loudnessDb.push_back (10.0 * std::log10 (power));
+
+        amp->chain.meters.limiterActed = false;
+        playGuitar (1.4f); // hard strokes
+        EXPECT_FALSE (amp->chain.meters.limiterActed) << name;
+    }
+    EXPECT_NEAR (loudnessDb[0], loudnessDb[1], 3.0);
 }
 
 TEST_F (FactoryContent, ANewSessionPlaysTheFirstPackOfTheSetList)

@@ -32,10 +32,11 @@ PACKS = [
          tone=NETWORK | {"Depth": (["bell"], [90])}, voicing="Tight and saturated, made for low strings"),
     dict(folder="Kettle", name="Kettle", model="Kettle", amp="kettle", tone_type="edge", tubes=3,
          tone={"Tone": (["high_shelf", "bell"], [2500, 6000])}, voicing="Small, warm, and soon cooking"),
+    # A clean sound follows the hand, so a softer one is much quieter than on the other channel: they meet half-way.
     dict(folder="Tarn Clean", name="Clean", model="Tarn", amp="tarn", tone_type="clean", tubes=4, tone=NETWORK,
-         voicing="Clear water, until it is pushed hard"),
+         voicing="Clear water, until it is pushed hard", trim_db=0.8),
     dict(folder="Tarn Drive", name="Drive", model="Tarn", amp="tarn-drive", tone_type="edge", tubes=5, tone=NETWORK,
-         voicing="Soft and singing, from a hint to a long note"),
+         voicing="Soft and singing, from a hint to a long note", trim_db=-3.6),
 ]
 
 
@@ -89,7 +90,7 @@ def capture(weights, in_phase):
 def level(played):
     """Decibels to turn a capture down by: half of what its peaks stick out further than those of a driven sound."""
     crest = 20 * np.log10(np.abs(played).max() / np.sqrt(np.mean(played ** 2)))
-    return round(min(0, (8 - crest) / 2) - HEADROOM_DB, 1)
+    return min(0, (8 - crest) / 2) - HEADROOM_DB
 
 
 def tone_controls(circuit, spec):
@@ -115,7 +116,8 @@ def write(work, packs, spec):
         played = np.fromfile(f"{base}.check", "f4").astype(float)
         with open(f"{folder}/gain-{step}.vodo", "wb") as f:
             f.write(capture(np.fromfile(f"{base}.weights", "f4"), np.dot(guitar, played) > 0))
-        files.append({"file": f"gain-{step}.vodo", "settings": {"Gain": step}, "output_db": level(played),
+        files.append({"file": f"gain-{step}.vodo", "settings": {"Gain": step},
+                      "output_db": round(level(played) + spec.get("trim_db", 0), 1),
                       "esr": float(open(f"{base}.log").read().split()[-1])})
     draw(spec["model"], f"{folder}/front.webp")
     dial = {"name": "Gain", "role": "gain", "sweep": 100, "values": [f["settings"]["Gain"] for f in files],
