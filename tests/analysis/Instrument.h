@@ -2,6 +2,7 @@
 
 #include "analysis/Pitch.h"
 #include "analysis/Tuner.h"
+#include "support/Playing.h"
 
 #include <algorithm>
 #include <cmath>
@@ -57,10 +58,7 @@ inline std::vector<float> silence (double seconds, double sampleRate)
 
 inline std::vector<float> sine (double hz, double level, double seconds, double sampleRate = 48000.0)
 {
-    auto sound = silence (seconds, sampleRate);
-    for (std::size_t i = 0; i < sound.size(); ++i)
-        sound[i] = static_cast<float> (level * std::sin (fullTurn * hz * static_cast<double> (i) / sampleRate));
-    return sound;
+    return wrenamp::test::sine (hz, level, static_cast<int> (seconds * sampleRate), sampleRate);
 }
 
 /** Plays a sound to the tuner in the blocks of an audio device, with a tick every thirtieth of a second. */

@@ -1,6 +1,7 @@
 #include "dsp/CabResponse.h"
 #include "dsp/Resample.h"
 #include "dsp/TestSignals.h"
+#include "support/Playing.h"
 
 #include <gtest/gtest.h>
 #include <limits>
@@ -65,7 +66,7 @@ std::vector<float> recording (double rate, double hz = 400.0, double amplitude =
 /** The level of a tone behind the cabinet. */
 double levelOf (Cabinet& cabinet, double hz)
 {
-    const auto tone = sine (hz, cabinet.rate, static_cast<int> (cabinet.rate / 2.0));
+    const auto tone = test::sine (hz, 1.0, static_cast<int> (cabinet.rate / 2.0), cabinet.rate);
     const auto half = static_cast<int> (tone.size() / 2);
     return rms (cabinet.play (tone), half) / rms (tone, half);
 }
@@ -165,7 +166,7 @@ TEST (IrConvolver, ConvertsAndLevelsOnRequest)
         ir.setImpulse (impulse.data(), static_cast<int> (impulse.size()), impulseRate);
         EXPECT_FALSE (ir.isPending());
 
-        auto tone = sine (400.0, 48000.0, 24000);
+        auto tone = test::sine (400.0, 1.0, 24000);
         auto* const io = tone.data();
         ir.getConvolver().process (&io, 24000);
         return 20.0 * std::log10 (rms (tone, 12000));

@@ -1,6 +1,7 @@
 #include "dsp/CutFilter.h"
 
 #include "dsp/TestSignals.h"
+#include "support/Playing.h"
 
 #include <gtest/gtest.h>
 #include <limits>
@@ -25,9 +26,9 @@ double levelAt (double hz, const CutFilter::Settings& settings)
 {
     CutFilter filter;
     filter.prepare (rate);
-    auto tone = sine (hz, rate, 48000);
+    auto tone = test::sine (hz, 1.0, 48000, rate);
     process (filter, tone, settings);
-    return rms (tone, 24000) / rms (sine (hz, rate, 48000), 24000);
+    return rms (tone, 24000) / rms (test::sine (hz, 1.0, 48000, rate), 24000);
 }
 } // namespace
 
@@ -72,7 +73,7 @@ TEST (CutFilter, GlidesToANewCornerWhateverTheBlockSize)
     {
         CutFilter filter;
         filter.prepare (rate);
-        auto before = sine (300.0, rate, 4800), after = sine (300.0, rate, 9600);
+        auto before = test::sine (300.0, 1.0, 4800, rate), after = test::sine (300.0, 1.0, 9600, rate);
         process (filter, before, { true, 100.0, false, 0.0 }, blockSize);
         process (filter, after, { true, 1000.0, false, 0.0 }, blockSize);
         return after;
@@ -84,10 +85,10 @@ TEST (CutFilter, GlidesToANewCornerWhateverTheBlockSize)
 
     CutFilter filter;
     filter.prepare (rate);
-    auto tone = sine (100.0, rate, 4800);
+    auto tone = test::sine (100.0, 1.0, 4800, rate);
     for (const auto cornerHz : { 10000.0, 500.0 })
     {
-        tone = sine (100.0, rate, 4800);
+        tone = test::sine (100.0, 1.0, 4800, rate);
         process (filter, tone, { false, 0.0, true, cornerHz });
     }
     EXPECT_LT (steepestStep (tone), 0.015f) << "the tone itself climbs by 0.013";
@@ -98,7 +99,7 @@ TEST (CutFilter, SurvivesBadSamplesAndCorners)
     constexpr auto infinity = std::numeric_limits<float>::infinity();
     CutFilter filter;
     filter.prepare (rate);
-    std::vector<float> bad (64, infinity), good = sine (1000.0, rate, 9600);
+    std::vector<float> bad (64, infinity), good = test::sine (1000.0, 1.0, 9600, rate);
     process (filter, bad, { true, 50.0, true, 9000.0 });
     process (filter, good, { true, std::nan (""), true, std::nan ("") });
     EXPECT_NEAR (rms (good, 4800), std::sqrt (0.5), 1e-2) << "the last good corners hold";

@@ -205,7 +205,7 @@ TEST (Delay, ItsKnobsTurnWithoutAClick)
     for (const auto& turned : { quieter, shorter })
     {
         Player player (1);
-        const auto sound = dsp::sine (110.0, rate, 48000);
+        const auto sound = test::sine (110.0, 1.0, 48000, rate);
         auto echoes = player.echoesOf (sound, before)[0];
         const auto calm = dsp::steepestStep ({ echoes.begin() + 30000, echoes.end() });
         const auto after = player.echoesOf (sound, turned)[0];

@@ -1,6 +1,7 @@
 #include "dsp/Equaliser.h"
 
 #include "dsp/TestSignals.h"
+#include "support/Playing.h"
 
 #include <gtest/gtest.h>
 
@@ -105,7 +106,7 @@ TEST (Equaliser, PlaysItsCurveAndSwitchesSoftly)
         }
     };
 
-    auto samples = dsp::sine (100.0, rate, 9600);
+    auto samples = test::sine (100.0, 1.0, 9600, rate);
     const auto dry = samples;
     process (samples);
     EXPECT_EQ (samples, dry) << "everything at zero";
@@ -131,7 +132,7 @@ TEST (Equaliser, TurnsWithoutAClick)
         Equaliser equaliser;
         equaliser.prepare (rate, 1);
         equaliser.designCurve (from, true);
-        auto tone = dsp::sine (100.0, rate, 19200);
+        auto tone = test::sine (100.0, 1.0, 19200, rate);
         for (size_t i = 0; i < tone.size(); i += 64)
         {
             equaliser.update (i < 9600 ? from : to);

@@ -94,7 +94,7 @@ TEST (Reverb, AnswersAfterTheShortestLoopAndThePreDelay)
 TEST (Reverb, ItsKnobsTurnWithoutAClick)
 {
     Player player;
-    const auto sound = dsp::sine (110.0, rate, 24000);
+    const auto sound = test::sine (110.0, 1.0, 24000, rate);
     auto tail = player.tailOf ({ sound, sound }, { .type = hall, .mix = 100.0f })[0];
     tail.erase (tail.begin(), tail.begin() + 12000); // the note starts suddenly
     const auto calm = dsp::steepestStep (tail);

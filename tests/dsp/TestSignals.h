@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 #include <random>
 #include <vector>
 
@@ -17,14 +16,6 @@ inline std::vector<float> noise (int length, unsigned int seed)
     std::vector<float> result (static_cast<size_t> (length));
     for (auto& s : result)
         s = sample (random);
-    return result;
-}
-
-inline std::vector<float> sine (double hz, double sampleRate, int length)
-{
-    std::vector<float> result (static_cast<size_t> (length));
-    for (size_t i = 0; i < result.size(); ++i)
-        result[i] = static_cast<float> (std::sin (2.0 * std::numbers::pi * hz * static_cast<double> (i) / sampleRate));
     return result;
 }
 
