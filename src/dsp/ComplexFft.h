@@ -5,8 +5,8 @@
 namespace wrenamp::dsp
 {
 
-/** Transforms `size` values, a power of two, for pictures and measurements: it needs no preparation but is slow. The
-    inverse is not scaled. */
+/** Transforms `size` complex values, a power of two; the inverse is not scaled. For a measurement now and then: it
+   needs no preparation. Whatever transforms regularly has RealFft, which is far faster. */
 void fftInPlace (std::complex<float>* data, int size, bool inverse) noexcept;
 
 } // namespace wrenamp::dsp

@@ -26,7 +26,6 @@ public:
     [[nodiscard]] bool prepare (int maxLength, int crossfadeSamples, int numChannels);
 
     bool isPrepared() const noexcept { return prepared; }
-    int getChannels() const noexcept { return channels; }
 
     // For the loading thread: false while an earlier response still waits or is being faded in.
     [[nodiscard]] bool load (const float* response, int length);
