@@ -56,6 +56,8 @@ DialPlan planDial (const wrenamp::device::PackEntry& entry, const Choices& choic
 
     std::sort (
         plan.candidates.begin(), plan.candidates.end(), [] (const auto& a, const auto& b) { return a.step < b.step; });
+    for (const auto& candidate : plan.candidates)
+        plan.capturedSteps.push_back (candidate.step);
     return plan;
 }
 

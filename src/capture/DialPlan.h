@@ -37,6 +37,7 @@ struct DialPlan
     };
 
     std::vector<Candidate> candidates;     // the captures that suit the other options, ascending, one for each step
+    std::vector<double> capturedSteps;     // of all that suit, while candidates may be left out
     std::array<int, 2> indices { -1, -1 }; // the candidates below and above the position
     std::array<int, 2> files { -1, -1 };   // their files; -1 when nothing suits
     double fraction = 0.0;                 // weight of the upper one

@@ -334,10 +334,7 @@ void RigPlayer::setStepped (bool shouldStep)
 std::vector<double> RigPlayer::getCapturedSteps() const
 {
     const std::lock_guard hold (lock);
-    std::vector<double> steps;
-    for (const auto& candidate : planDial (device.entry, choices, dial.name).candidates)
-        steps.push_back (candidate.step);
-    return steps;
+    return plan.capturedSteps;
 }
 
 // --- What the audio thread is to play

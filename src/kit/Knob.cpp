@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace wrenamp
 {
@@ -34,9 +35,10 @@ Knob::Knob (const juce::String& labelToShow, juce::Colour arcColour, int numStep
     : Slider (RotaryVerticalDrag, NoTextBox),
       textForValue ([] (double value) { return juce::String (value, 1); }),
       valueForText ([] (const juce::String& text) { return typedNumber (text).getDoubleValue(); }),
-      colour (arcColour),
-      steps (numSteps)
+      colour (arcColour)
 {
+    for (int i = 0; numSteps > 1 && i < numSteps; ++i)
+        detents.push_back (static_cast<double> (i) / (numSteps - 1));
     setLabel (labelToShow);
     setArc (startAngle, endAngle);
     setVelocityBasedMode (false);
@@ -65,11 +67,19 @@ void Knob::setTooltip (const juce::String& text)
     valueField.setTooltip (text);
 }
 
-void Knob::setSteps (int newSteps)
+void Knob::setDetents (std::vector<double> newDetents)
 {
-    if (steps != newSteps)
+    if (detents != newDetents)
         repaint();
-    steps = newSteps;
+    detents = std::move (newDetents);
+}
+
+/** Of two equally near ones the lower. */
+std::size_t Knob::nearestDetent (double value) const
+{
+    const auto isNearer = [&] (double a, double b)
+    { return std::abs (valueAt (a) - value) < std::abs (valueAt (b) - value); };
+    return static_cast<std::size_t> (std::min_element (detents.begin(), detents.end(), isNearer) - detents.begin());
 }
 
 void Knob::showValueRow()
@@ -96,17 +106,26 @@ void Knob::setRailStyle()
 
 double Knob::snapValue (double attemptedValue, DragMode)
 {
-    if (! stepped || steps < 2)
+    if (! hasStops())
         return attemptedValue;
 
-    const auto step = (getMaximum() - getMinimum()) / (steps - 1);
-    const auto nearest = getMinimum() + step * std::round ((attemptedValue - getMinimum()) / step);
-    return juce::jlimit (getMinimum(), getMaximum(), nearest);
+    // From half way on the hand has left the lower one.
+    const auto lower = nearestDetent (attemptedValue);
+    const auto next = valueAt (detents[std::min (lower + 1, detents.size() - 1)]);
+    const auto nearest = valueAt (detents[lower]);
+    return next - attemptedValue <= attemptedValue - nearest ? next : nearest;
+}
+
+double Knob::valueBeyond (int count) const
+{
+    const auto last = static_cast<int> (detents.size()) - 1;
+    const auto shown = static_cast<int> (nearestDetent (getValue()));
+    return valueAt (detents[static_cast<std::size_t> (juce::jlimit (0, last, shown + count))]);
 }
 
 void Knob::mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel)
 {
-    if (! stepped || steps < 2 || ! isEnabled())
+    if (! hasStops() || ! isEnabled())
         return Slider::mouseWheelMove (event, wheel);
 
     // Some systems tell of a turn twice.
@@ -121,9 +140,8 @@ void Knob::mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheel
         return;
 
     // What the slider makes of a notch is less than half a detent and would snap back.
-    const auto step = (getMaximum() - getMinimum()) / (steps - 1);
     const ScopedDragNotification gesture (*this);
-    setValue (snapValue (getValue() + std::copysign (step, wheelTravel), notDragging), juce::sendNotificationSync);
+    setValue (valueBeyond (wheelTravel > 0.0f ? 1 : -1), juce::sendNotificationSync);
     wheelTravel = 0.0f;
 }
 
@@ -157,7 +175,7 @@ void Knob::paint (juce::Graphics& g)
         g, label.toUpperCase(), labelFontHeight, getLocalBounds().removeFromTop (labelHeight).toFloat(), labelTracking);
 
     if (railStyle)
-        drawRailFader (g, colour, isMouseButtonDown(), railArea(), (float) valueToProportionOfLength (getValue()));
+        drawRailFader (g, colour, isMouseButtonDown(), railArea(), (float) valueToProportionOfLength (shownValue()));
     else
         paintDial (g);
 }
@@ -167,7 +185,7 @@ void Knob::paintDial (juce::Graphics& g)
     const auto area = controlArea();
     const auto centre = juce::Point (area.getX() + area.getWidth() / 2, area.getY() + area.getHeight() / 2).toFloat();
     const auto diameter = (float) std::min (area.getWidth(), area.getHeight());
-    const auto position = (float) valueToProportionOfLength (getValue());
+    const auto position = (float) valueToProportionOfLength (shownValue());
     const auto angle = startAngle + position * (endAngle - startAngle);
 
     paintTicks (g, centre, diameter, angle);
@@ -199,14 +217,16 @@ void Knob::paintDial (juce::Graphics& g)
         return;
     g.setColour (juce::Colour (0xfff6f4fd));
     drawTrackedText (
-        g, textForValue (getValue()), makeUiFont (0.19f * diameter), juce::Justification::centred, body, 0.01f);
+        g, textForValue (shownValue()), makeUiFont (0.19f * diameter), juce::Justification::centred, body, 0.01f);
 }
 
 void Knob::paintTicks (juce::Graphics& g, juce::Point<float> centre, float diameter, float angle) const
 {
-    for (int i = 0; steps > 1 && i < steps; ++i)
+    if (detents.size() < 2)
+        return;
+    for (const auto place : detents)
     {
-        const auto tick = startAngle + (float) i * (endAngle - startAngle) / (float) (steps - 1);
+        const auto tick = startAngle + (float) place * (endAngle - startAngle);
         g.setColour (angle + 0.0001f >= tick ? colour.withAlpha (0.75f) : theme::hair2);
         g.drawLine ({ centre.getPointOnCircumference (0.465f * diameter, tick),
                       centre.getPointOnCircumference (0.515f * diameter, tick) },

@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <optional>
+#include <vector>
 
 namespace wrenamp
 {
@@ -22,11 +23,12 @@ public:
     /** Where the scale begins and ends, in radians clockwise from twelve o'clock. */
     void setArc (float from, float to);
     void setLabel (const juce::String& newLabel);
-    void setSteps (int newSteps);
+    /** Where the value may stop, as shares of the way from the minimum to the maximum, ascending. */
+    void setDetents (std::vector<double> newDetents);
 
     const juce::String& getLabel() const noexcept { return label; }
     juce::Colour getColour() const noexcept { return colour; }
-    int getSteps() const noexcept { return steps; }
+    int getSteps() const noexcept { return static_cast<int> (detents.size()); }
 
     void setTooltip (const juce::String& text) override;
     void paint (juce::Graphics&) override;
@@ -38,7 +40,7 @@ public:
     std::function<juce::String (double)> textForValue;
     std::function<double (const juce::String&)> valueForText;
     bool valueInside = true; // also when there is a value row
-    bool stepped = false;    // the value snaps to the detents
+    bool stepped = false;    // the value snaps to the detents, and the nearest one is shown
     bool levelArc = false;   // the arc has the colours of the level scale
     int valueRowInset = 0;   // pixels taken from the value row's height
     float labelFontHeight = 8.0f;
@@ -47,6 +49,12 @@ public:
 
 private:
     void takeTyped (const juce::String&);
+    bool hasStops() const { return stepped && detents.size() > 1; }
+    double valueAt (double place) const { return getMinimum() + place * (getMaximum() - getMinimum()); }
+    std::size_t nearestDetent (double value) const;
+    /** So many detents away from the one that is shown. */
+    double valueBeyond (int count) const;
+    double shownValue() const { return hasStops() ? valueAt (detents[nearestDetent (getValue())]) : getValue(); }
     juce::Rectangle<int> controlArea() const;
     juce::Rectangle<float> railArea() const;
     juce::Colour colourAt (float position) const;
@@ -56,14 +64,14 @@ private:
 
     juce::String label;
     const juce::Colour colour;
-    int steps;
+    std::vector<double> detents;
     float startAngle = juce::MathConstants<float>::pi * 1.25f;
     float endAngle = juce::MathConstants<float>::pi * 2.75f;
     float wheelTravel = 0.0f; // of a smooth wheel, on its way to the next detent
     juce::Time lastWheelTime;
     bool railStyle = false;
     bool valueRow = false;
-    ValueLabel valueField { [this] { return textForValue (getValue()); }, colour };
+    ValueLabel valueField { [this] { return textForValue (shownValue()); }, colour };
     std::optional<ScopedDragNotification> typedGesture; // not local: the new value may delete the knob
 };
 

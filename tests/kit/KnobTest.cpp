@@ -31,6 +31,16 @@ protected:
         serveMessages();
     }
 
+    bool isLit (float turn)
+    {
+        // The arc's middle line, in a knob of 100 pixels under a caption of 11
+        const auto arc = knob.getRotaryParameters();
+        const auto angle = arc.startAngleRadians + turn * (arc.endAngleRadians - arc.startAngleRadians);
+        const auto place = juce::Point (50.0f, 65.0f).getPointOnCircumference (42.0f, angle);
+        const auto colour = support::pictureOf (knob).getPixelAt ((int) place.x, (int) place.y);
+        return colour.getRed() > 200;
+    }
+
     support::Window window { 200, 200 };
     Knob knob { "Gain", juce::Colours::orange, 5 };
 };
@@ -52,6 +62,26 @@ TEST_F (KnobTest, TheWheelMovesASteppedKnobByOneDetent)
         window.turnWheel (knob, { 50.0f, 60.0f }, notches);
         EXPECT_DOUBLE_EQ (knob.getValue(), value);
     }
+}
+
+TEST_F (KnobTest, StopsAtUnevenDetentsAndShowsTheNearest)
+{
+    knob.stepped = true;
+    knob.setDetents ({ 0.0, 0.1, 0.2, 0.5, 1.0 });
+    for (const auto value : { 1.0, 2.0, 5.0, 10.0, 10.0 })
+    {
+        window.turnWheel (knob, { 50.0f, 60.0f }, 1.0f);
+        EXPECT_DOUBLE_EQ (knob.getValue(), value);
+    }
+
+    for (const auto value : { 5.0, 7.4, 7.5, 3.6 })
+    {
+        knob.setValue (value); // as a loaded state does
+        EXPECT_TRUE (isLit (0.45f)) << value;
+        EXPECT_FALSE (isLit (0.55f)) << value;
+    }
+    knob.stepped = false;
+    EXPECT_FALSE (isLit (0.45f));
 }
 
 TEST_F (KnobTest, TakesTypedValues)
@@ -131,16 +161,6 @@ TEST_F (KnobTest, FollowsThePointerAsARail)
 
 TEST_F (KnobTest, LightsTheArcFromItsLowestValue)
 {
-    const auto isLit = [&] (float turn)
-    {
-        // The arc's middle line, in a knob of 100 pixels under a caption of 11
-        const auto arc = knob.getRotaryParameters();
-        const auto angle = arc.startAngleRadians + turn * (arc.endAngleRadians - arc.startAngleRadians);
-        const auto place = juce::Point (50.0f, 65.0f).getPointOnCircumference (42.0f, angle);
-        const auto colour = support::pictureOf (knob).getPixelAt ((int) place.x, (int) place.y);
-        return colour.getRed() > 200;
-    };
-
     EXPECT_FALSE (isLit (0.1f));
     knob.setValue (5.0);
     EXPECT_TRUE (isLit (0.1f));

@@ -163,6 +163,7 @@ void CapturedBlockPanel::tick()
     // However it came about: the parameter stands still while undo goes from one device to another beyond its reach.
     if (shownSelection != amp.captures.getSelections())
         rebuildFace();
+    showCapturedPositions();
     if (loudness.read (amp.captures.rig))
         repaint (getLocalBounds().withHeight (titleArea().getBottom()));
 }

@@ -105,6 +105,7 @@ private:
     void tick();
 
     // The device's face. A selector is shown where its edition has room for it.
+    void showCapturedPositions();
     void showDeviceName (const Group* channels);
     void showSelectors (const Group* channels);
     juce::ParameterAttachment& followBoost (const juce::String& id);

@@ -155,10 +155,4 @@ juce::Image devicePhoto (const Pack& pack)
     return photo;
 }
 
-int gainSteps (const Device& record)
-{
-    const auto* const gain = gainControl (record);
-    return gain == nullptr ? 0 : static_cast<int> (gain->values.size());
-}
-
 } // namespace wrenamp

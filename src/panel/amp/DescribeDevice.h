@@ -12,9 +12,6 @@ DeviceFace describeDevice (const device::DeviceLibrary::Pack* pack, const device
 /** The picture that a pack brings; invalid when there is none. It is decoded once for as long as anybody shows it. */
 juce::Image devicePhoto (const device::DeviceLibrary::Pack&);
 
-/** How many steps a device's gain was captured at. */
-int gainSteps (const device::DeviceLibrary::Device&);
-
 inline juce::String textOf (const std::string& utf8)
 {
     return juce::String::fromUTF8 (utf8.data(), static_cast<int> (utf8.size()));

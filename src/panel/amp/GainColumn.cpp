@@ -47,6 +47,7 @@ void GainColumn::showSmooth (bool smooth)
     smoothTag.setTooltip (smooth ? "SMOOTH: between two captures both play, mixed by angle (2x CPU while between)"
                                  : "STEP: the dial lands on the captured positions; settled, one model runs");
     dial.stepped = ! smooth;
+    dial.repaint(); // it may show another value
 }
 
 void GainColumn::mouseDown (const juce::MouseEvent& event)

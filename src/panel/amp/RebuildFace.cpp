@@ -101,7 +101,7 @@ void CapturedBlockPanel::rebuildFace()
 
     const auto dialName = textOf (captures.rig.getDialName()).toUpperCase();
     auto& dial = gainColumn.dial;
-    dial.setSteps (record == nullptr ? 0 : gainSteps (*record));
+    showCapturedPositions();
     dial.setLabel (dialName.isEmpty() ? "GAIN" : dialName);
     dial.setTooltip (dial.getLabel());
 
@@ -116,6 +116,16 @@ void CapturedBlockPanel::rebuildFace()
     views.setFace (face);
     resized();
     repaint();
+}
+
+/** They depend on the device's selectors too. */
+void CapturedBlockPanel::showCapturedPositions()
+{
+    const auto& rig = amp.captures.rig;
+    auto places = rig.getCapturedSteps();
+    for (auto& place : places)
+        place = std::min (place / rig.getDialSteps(), 1.0);
+    gainColumn.dial.setDetents (std::move (places));
 }
 
 void CapturedBlockPanel::showDeviceName (const Group* channels)
