@@ -6,8 +6,6 @@
 
 #include <array>
 #include <atomic>
-#include <cstdlib>
-#include <netdb.h>
 #include <thread>
 #include <utility>
 
@@ -21,86 +19,80 @@ using wrenamp::services::codeHostPages;
 
 constexpr std::size_t largestAnswer = 1 << 20;
 
-/** Finds out whether the system knows where a host is. The system cannot be told to give up, and may take a minute, so
-    the look-up owns all that it touches and can be left alone, even by a program that ends. */
-struct HostLookUp
+/** One download on a thread of its own. Neither a look-up of a host nor a wait for a silent server can be called off at
+    once, so it owns all that it touches and may be left alone, even by a program that ends. */
+struct Download
 {
-    static std::shared_ptr<HostLookUp> start (const juce::String& host)
+    static std::shared_ptr<Download> start (const juce::URL& url, const juce::String& headers, int timeoutMs)
     {
-        auto lookUp = std::make_shared<HostLookUp>();
-        std::thread (
-            [lookUp, name = host.toStdString()]
-            {
-                addrinfo* places = nullptr;
-                lookUp->isKnown = getaddrinfo (name.c_str(), nullptr, nullptr, &places) == 0;
-                if (lookUp->isKnown)
-                    freeaddrinfo (places);
-                lookUp->ended.signal();
-            })
-            .detach();
-        return lookUp;
+        auto download = std::make_shared<Download>();
+        std::thread ([download, url, headers, timeoutMs] { download->run (url, headers, timeoutMs); }).detach();
+        return download;
     }
 
-    std::atomic<bool> isKnown { false };
-    juce::WaitableEvent ended;
-};
+    void run (const juce::URL& url, const juce::String& headers, int timeoutMs)
+    {
+        juce::WebInputStream stream (url, false);
+        stream.withExtraHeaders (headers).withConnectionTimeout (timeoutMs).withNumRedirectsToFollow (3);
 
-/** Then only the proxy has to know where a host is. */
-bool hasProxy()
-{
-    constexpr const char* names[] = { "https_proxy", "HTTPS_PROXY", "all_proxy", "ALL_PROXY" };
-    return std::any_of (
-        std::begin (names), std::end (names), [] (const char* name) { return std::getenv (name) != nullptr; });
-}
+        // The framework reports a first connection as made even when the network is down.
+        isReached = stream.connect (nullptr) && ! stream.isError();
+        status = stream.getStatusCode();
+        connected.signal();
+
+        if (isReached && status == 200)
+            stream.readIntoMemoryBlock (body, largestAnswer);
+        const auto expected = stream.getTotalLength();
+        isWhole = ! stream.isError() && (expected < 0 || static_cast<juce::int64> (body.getSize()) == expected);
+        ended.signal();
+    }
+
+    juce::WaitableEvent connected { true }, ended { true };
+
+    // To be read after the first of these, and after the second.
+    bool isReached = false;
+    int status = 0;
+    juce::MemoryBlock body;
+    bool isWhole = false;
+};
 
 class WebRequest final : public UpdateChecker::Request
 {
 public:
     WebRequest (const juce::URL& url, const juce::String& headers, int timeoutMs)
-        : timeout (timeoutMs), lookUp (hasProxy() ? nullptr : HostLookUp::start (url.getDomain())), stream (url, false)
+        : timeout (timeoutMs), download (Download::start (url, headers, timeoutMs))
     {
-        stream.withExtraHeaders (headers).withConnectionTimeout (timeoutMs).withNumRedirectsToFollow (3);
     }
 
-    bool connect() override
-    {
-        // The stream looks the host up once more, and then cannot be cancelled before the system has answered. By now
-        // the system knows.
-        if (lookUp != nullptr && ! (lookUp->ended.wait (timeout) && lookUp->isKnown))
-            return false;
-
-        // The framework reports a first connection as made even when the network is down.
-        return ! cancelled && stream.connect (nullptr) && ! stream.isError();
-    }
-    int statusCode() override { return cancelled ? 0 : stream.getStatusCode(); }
+    bool connect() override { return download->connected.wait (2 * timeout) && ! cancelled && download->isReached; }
+    int statusCode() override { return cancelled ? 0 : download->status; }
 
     int read (void* buffer, int maxBytes) override
     {
-        const auto got = cancelled ? 0 : stream.read (buffer, maxBytes);
-        bytesRead += std::max (got, 0);
-        return got;
+        if (! hasEnded())
+            return 0;
+        const auto length = std::min (maxBytes, static_cast<int> (download->body.getSize()) - position);
+        download->body.copyTo (buffer, position, static_cast<std::size_t> (length));
+        position += length;
+        return length;
     }
 
-    bool isComplete() override
-    {
-        const auto expected = cancelled ? 0 : stream.getTotalLength();
-        return ! cancelled && ! stream.isError() && (expected < 0 || bytesRead == expected);
-    }
+    bool isComplete() override { return hasEnded() && download->isWhole; }
 
     void cancel() override
     {
         cancelled = true;
-        if (lookUp != nullptr)
-            lookUp->ended.signal();
-        stream.cancel();
+        download->connected.signal();
+        download->ended.signal();
     }
 
 private:
+    bool hasEnded() const { return download->ended.wait (2 * timeout) && ! cancelled; }
+
     const int timeout;
-    const std::shared_ptr<HostLookUp> lookUp;
-    juce::WebInputStream stream;
+    const std::shared_ptr<Download> download;
     std::atomic<bool> cancelled { false };
-    juce::int64 bytesRead = 0;
+    int position = 0;
 };
 
 UpdateChecker::Config limited (UpdateChecker::Config config)
@@ -146,7 +138,6 @@ UpdateChecker::~UpdateChecker()
             request->cancel();
     }
 
-    // A cancelled request ends by its time-out at the latest.
     waitForThreadToExit (-1);
     cancelPendingUpdate();
 }
