@@ -1,0 +1,237 @@
+#include "standalone/SoundServer.h"
+
+#include "standalone/InputWatch.h"
+
+#include <pulse/pulseaudio.h>
+
+#include <map>
+#include <set>
+#include <thread>
+#include <unistd.h>
+
+namespace wrenamp
+{
+
+/** Lives on the thread. */
+class SoundServer::Listener
+{
+public:
+    explicit Listener (std::shared_ptr<Told> toTell) : told (std::move (toTell)) {}
+
+    void run()
+    {
+        while (! told->isOver)
+        {
+            const std::unique_ptr<pa_mainloop, decltype (&pa_mainloop_free)> newLoop (pa_mainloop_new(),
+                                                                                      &pa_mainloop_free);
+            loop = newLoop.get();
+            context = pa_context_new (pa_mainloop_get_api (loop), "WrenAmp");
+            if (connect())
+                listen();
+            told->areComplete.signal();
+            pa_context_disconnect (context);
+            pa_context_unref (context);
+            std::this_thread::sleep_for (std::chrono::milliseconds (500));
+        }
+    }
+
+private:
+    struct Device
+    {
+        juce::String name;
+        uint32_t monitorOf = PA_INVALID_INDEX; // the output whose sound a source hears
+        int numChannels = 0;
+        int rate = 0;
+    };
+
+    /** False when the server is gone. Serves it for a moment. */
+    bool serve()
+    {
+        return pa_mainloop_prepare (loop, 100'000) >= 0 && pa_mainloop_poll (loop) >= 0
+               && pa_mainloop_dispatch (loop) >= 0 && PA_CONTEXT_IS_GOOD (pa_context_get_state (context))
+               && ! told->isOver;
+    }
+
+    bool connect()
+    {
+        if (pa_context_connect (context, nullptr, PA_CONTEXT_NOAUTOSPAWN, nullptr) < 0)
+            return false;
+        while (pa_context_get_state (context) != PA_CONTEXT_READY)
+            if (! serve())
+                return false;
+        return true;
+    }
+
+    void listen()
+    {
+        pa_context_set_subscribe_callback (
+            context,
+            [] (pa_context*, pa_subscription_event_type_t event, uint32_t index, void* self)
+            { static_cast<Listener*> (self)->hear (event, index); },
+            this);
+        constexpr auto subjects = static_cast<pa_subscription_mask_t> (
+            PA_SUBSCRIPTION_MASK_SERVER | PA_SUBSCRIPTION_MASK_SOURCE | PA_SUBSCRIPTION_MASK_SINK
+            | PA_SUBSCRIPTION_MASK_SOURCE_OUTPUT | PA_SUBSCRIPTION_MASK_SINK_INPUT);
+        if (! finish (pa_context_subscribe (context, subjects, nullptr, nullptr)))
+            return;
+
+        hasNews = true;
+        while (! hasNews || look())
+            if (! serve())
+                return;
+    }
+
+    void hear (pa_subscription_event_type_t event, uint32_t index)
+    {
+        // Until we know what the server has taken instead, which it may play at once.
+        if (event == (PA_SUBSCRIPTION_EVENT_SOURCE | PA_SUBSCRIPTION_EVENT_REMOVE) && index == deviceOf (ourInputs))
+            told->givesGuitar = false;
+        hasNews = true;
+    }
+
+    bool finish (pa_operation* operation)
+    {
+        if (operation == nullptr)
+            return false;
+        auto isServed = true;
+        while (isServed && pa_operation_get_state (operation) == PA_OPERATION_RUNNING)
+            isServed = serve();
+        pa_operation_unref (operation);
+        return isServed;
+    }
+
+    /** Reads all that the server knows anew. */
+    bool look()
+    {
+        hasNews = false;
+        ourClients.clear();
+        sources.clear();
+        sinks.clear();
+        ourInputs.clear();
+        ourOutputs.clear();
+
+        return finish (pa_context_get_client_info_list (
+                   context,
+                   [] (pa_context*, const pa_client_info* client, int, void* self)
+                   {
+                       const auto* process = client == nullptr
+                                                 ? nullptr
+                                                 : pa_proplist_gets (client->proplist, PA_PROP_APPLICATION_PROCESS_ID);
+                       if (process != nullptr && juce::String (process).getIntValue() == getpid())
+                           static_cast<Listener*> (self)->ourClients.insert (client->index);
+                   },
+                   this))
+               && finish (pa_context_get_source_info_list (
+                   context,
+                   [] (pa_context*, const pa_source_info* source, int, void* self)
+                   {
+                       if (source != nullptr)
+                           static_cast<Listener*> (self)->sources[source->index] =
+                               describe (*source, source->monitor_of_sink);
+                   },
+                   this))
+               && finish (pa_context_get_sink_info_list (
+                   context,
+                   [] (pa_context*, const pa_sink_info* sink, int, void* self)
+                   {
+                       if (sink != nullptr)
+                           static_cast<Listener*> (self)->sinks[sink->index] = describe (*sink, PA_INVALID_INDEX);
+                   },
+                   this))
+               && finish (pa_context_get_source_output_info_list (
+                   context,
+                   [] (pa_context*, const pa_source_output_info* stream, int, void* self)
+                   {
+                       auto& listener = *static_cast<Listener*> (self);
+                       if (stream != nullptr && listener.ourClients.contains (stream->client))
+                           listener.ourInputs[stream->index] = stream->source;
+                   },
+                   this))
+               && finish (pa_context_get_sink_input_info_list (
+                   context,
+                   [] (pa_context*, const pa_sink_input_info* stream, int, void* self)
+                   {
+                       auto& listener = *static_cast<Listener*> (self);
+                       if (stream != nullptr && listener.ourClients.contains (stream->client))
+                           listener.ourOutputs[stream->index] = stream->sink;
+                   },
+                   this))
+               && finish (pa_context_get_server_info (
+                   context,
+                   [] (pa_context*, const pa_server_info* server, void* self)
+                   {
+                       if (server != nullptr)
+                           static_cast<Listener*> (self)->tell (server->default_source_name, server->default_sink_name);
+                   },
+                   this));
+    }
+
+    template <typename Info>
+    static Device describe (const Info& info, uint32_t monitorOf)
+    {
+        return { juce::String::fromUTF8 (info.name),
+                 monitorOf,
+                 info.sample_spec.channels,
+                 static_cast<int> (info.sample_spec.rate) };
+    }
+
+    /** An older stream may still be closing. */
+    static uint32_t deviceOf (const std::map<uint32_t, uint32_t>& streams)
+    {
+        return streams.empty() ? PA_INVALID_INDEX : streams.rbegin()->second;
+    }
+
+    /** The device that our newest stream has, or would get. */
+    static Device find (const std::map<uint32_t, Device>& devices,
+                        const std::map<uint32_t, uint32_t>& streams,
+                        const char* defaultName)
+    {
+        if (const auto device = devices.find (deviceOf (streams)); device != devices.end())
+            return device->second;
+        for (const auto& [index, device] : devices)
+            if (device.name == juce::String::fromUTF8 (defaultName))
+                return device;
+        return {};
+    }
+
+    void tell (const char* defaultSource, const char* defaultSink)
+    {
+        const auto source = find (sources, ourInputs, defaultSource);
+        told->rate = find (sinks, ourOutputs, defaultSink).rate;
+        told->numInputs = source.numChannels;
+        told->numOutputs = find (sinks, ourOutputs, defaultSink).numChannels;
+
+        InputWatch::Inputs inputs;
+        for (const auto& [index, device] : sources)
+            inputs.existing.add (device.name);
+        inputs.current = source.name;
+        inputs.isOwnSound =
+            source.monitorOf != PA_INVALID_INDEX && (ourOutputs.empty() || source.monitorOf == deviceOf (ourOutputs));
+        if (told->isAccepted.exchange (false))
+            watch = {};
+        auto ifOpened = watch;
+        told->givesGuitar = (ourInputs.empty() ? ifOpened : watch).allows (inputs);
+        told->areComplete.signal();
+    }
+
+    const std::shared_ptr<Told> told;
+    pa_mainloop* loop = nullptr;
+    pa_context* context = nullptr;
+    bool hasNews = false;
+    std::set<uint32_t> ourClients;
+    std::map<uint32_t, Device> sources, sinks;
+    std::map<uint32_t, uint32_t> ourInputs, ourOutputs; // our streams' devices
+    InputWatch watch;
+};
+
+SoundServer::SoundServer() : told (std::make_shared<Told>())
+{
+    std::thread ([toTell = told] { Listener (toTell).run(); }).detach();
+}
+
+SoundServer::~SoundServer()
+{
+    told->isOver = true;
+}
+
+} // namespace wrenamp
