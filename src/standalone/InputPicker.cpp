@@ -37,6 +37,18 @@ juce::String stereoKeyName (const juce::String& deviceName)
     return deviceName + " (STEREO)";
 }
 
+juce::PropertySet* settings()
+{
+    auto* holder = StandalonePluginHolder::getInstance();
+    return holder == nullptr ? nullptr : holder->settings.get();
+}
+
+std::optional<InputPick> savedPick (const juce::String& name)
+{
+    const auto* file = settings();
+    return file == nullptr ? std::nullopt : parsePick (file->getValue ("inputOf " + name));
+}
+
 /** Holds the list inside a menu, which stays open while inputs are clicked. */
 class ListItem final : public juce::PopupMenu::CustomComponent
 {
@@ -122,18 +134,6 @@ private:
     {
         const auto* holder = StandalonePluginHolder::getInstance();
         return holder == nullptr ? nullptr : dynamic_cast<AmpProcessor*> (holder->processor.get());
-    }
-
-    static juce::PropertySet* settings()
-    {
-        auto* holder = StandalonePluginHolder::getInstance();
-        return holder == nullptr ? nullptr : holder->settings.get();
-    }
-
-    static std::optional<InputPick> savedPick (const juce::String& name)
-    {
-        const auto* file = settings();
-        return file == nullptr ? std::nullopt : parsePick (file->getValue ("inputOf " + name));
     }
 
     static void savePick (const juce::String& name, const InputPick& pick)
@@ -301,6 +301,15 @@ void install()
 {
     if (Picker::current == nullptr && StandalonePluginHolder::getInstance() != nullptr)
         Picker::current = new Picker; // the framework deletes it at shutdown, after the holder
+}
+
+int numPickedInputs (const juce::String& deviceName)
+{
+    auto count = 0;
+    for (const auto& name : { deviceName, stereoKeyName (deviceName) })
+        if (const auto pick = savedPick (name))
+            count = std::max ({ count, pick->first + 1, pick->second + 1 });
+    return count;
 }
 
 bool addToMenu (juce::PopupMenu& menu)

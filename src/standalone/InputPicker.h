@@ -9,6 +9,9 @@ namespace wrenamp::standaloneInputs
 /** Puts the picker into the running holder. Without a holder, or with a picker in place, nothing happens. */
 void install();
 
+/** How many inputs of a device it takes to play what the player has picked there before. */
+int numPickedInputs (const juce::String& deviceName);
+
 /** Adds the device's inputs to a menu. False when there is nothing to choose from. */
 bool addToMenu (juce::PopupMenu&);
 

@@ -1,13 +1,18 @@
 #include "standalone/SoundConnection.h"
 
 #include "platform/Platform.h"
-
-#include <thread>
+#include "standalone/InputPicker.h"
 
 namespace wrenamp
 {
 namespace
 {
+
+using namespace std::chrono_literals;
+
+constexpr int msBetweenLooks = 1000;
+constexpr int msBetweenQuestions = 20;
+constexpr int looksBeforeOpeningAnew = 6;
 
 /** The settings dialog works with the device lists that a new search would throw away. */
 bool isChoosingDevice()
@@ -24,9 +29,20 @@ bool isChoosingDevice()
 SoundConnection::SoundConnection (juce::StandalonePluginHolder& holderToConnect) : holder (holderToConnect)
 {
     platform::quietenSoundServer();
-    holder.canListDevices = [this] { return serverAnswers(); };
-    open();
-    startTimer (2000);
+
+    // Without a window nobody is kept waiting, and the program ends when there is no answer.
+    const auto hasWindow = ! juce::Desktop::getInstance().getDisplays().displays.isEmpty();
+    auto alsa =
+        std::make_unique<AlsaDevices> (server.facts(), standaloneInputs::numPickedInputs, hasWindow ? 200ms : 5000ms);
+    alsaDevices = alsa.get();
+    holder.deviceManager.addAudioDeviceType (std::move (alsa));
+    holder.deviceManager.addAudioDeviceType (
+        std::unique_ptr<juce::AudioIODeviceType> (juce::AudioIODeviceType::createAudioIODeviceType_JACK()));
+    holder.canListDevices = [this] { return findDevices (400ms); };
+
+    beginSearch();
+    if (! hasWindow)
+        useDevices (findDevices (5000ms));
 }
 
 SoundConnection::~SoundConnection()
@@ -35,64 +51,93 @@ SoundConnection::~SoundConnection()
     holder.deviceManager.removeAudioCallback (this);
 }
 
+/** A server that hangs holds everybody who asks it for ever. So nobody of ours waits for more than a moment. */
+bool SoundConnection::findDevices (std::chrono::milliseconds patience)
+{
+    if (! search.isOpen())
+        search.ask (
+            [facts = server.facts()]
+            {
+                // The framework's own devices ask this server on the message thread. By then it has answered here.
+                if (const std::unique_ptr<juce::AudioIODeviceType> jack (
+                        juce::AudioIODeviceType::createAudioIODeviceType_JACK());
+                    jack != nullptr)
+                    jack->scanForDevices();
+                facts->areComplete.wait (1000);
+                return AlsaDevices::search();
+            });
+
+    auto found = search.take (patience);
+    if (found)
+        alsaDevices->show (std::move (*found));
+    else if (juce::Time::getMillisecondCounter() - searchBegan > 500 || patience > 0ms)
+        holder.soundProblem = "The sound server does not answer";
+    return found.has_value();
+}
+
+void SoundConnection::beginSearch()
+{
+    isSearching = true;
+    searchBegan = juce::Time::getMillisecondCounter();
+    std::ignore = findDevices (0ms);
+    startTimer (msBetweenQuestions);
+}
+
+void SoundConnection::timerCallback()
+{
+    if (isSearching)
+        useDevices (findDevices (0ms));
+    else if (needsDevice())
+        beginSearch();
+}
+
+void SoundConnection::useDevices (bool areFound)
+{
+    if (! areFound)
+        return;
+    isSearching = false;
+    if (isOpen)
+        reconnect();
+    else
+        open();
+    startTimer (msBetweenLooks);
+}
+
 void SoundConnection::open()
 {
-    if (! serverAnswers())
-        return;
-
     isOpen = true;
-    addDeviceTypes(); // the framework would search all its own twice
     holder.openSound();
     holder.deviceManager.addAudioCallback (this); // behind the player, who then plays straight into the device
     report ({});
 }
 
-/** A server that hangs holds everybody who opens it for ever. So a thread goes first, which need not come back. */
-bool SoundConnection::serverAnswers()
+bool SoundConnection::needsDevice()
 {
-    // Without a window nobody is kept waiting, and the program ends when there is no answer.
-    const auto patienceMs = juce::Desktop::getInstance().getDisplays().displays.isEmpty() ? 5000.0 : 500.0;
-    const auto isNew = asked == nullptr;
-    if (isNew)
-    {
-        asked = std::make_shared<juce::WaitableEvent> (true);
-        const auto ask = [answer = asked]
-        {
-            if (const std::unique_ptr<juce::AudioIODeviceType> server (
-                    juce::AudioIODeviceType::createAudioIODeviceType_JACK());
-                server != nullptr)
-                server->scanForDevices();
-            answer->signal();
-        };
-        std::thread (ask).detach();
-    }
-
-    if (! asked->wait (isNew ? patienceMs : 0.0))
-    {
-        holder.soundProblem = "The sound server does not answer";
-        return false;
-    }
-    asked = nullptr;
-    return true;
-}
-
-void SoundConnection::timerCallback()
-{
-    if (! isOpen)
-        return open();
-
     auto& manager = holder.deviceManager;
     auto* device = manager.getCurrentAudioDevice();
     if (heard.exchange (false, std::memory_order_relaxed))
     {
         playing = manager.getAudioDeviceSetup();
-        holder.soundProblem = juce::String();
+        silentLooks = looksBeforeOpeningAnew - 2;
+        const auto* ofDesktop = dynamic_cast<AlsaDevice*> (device);
+        holder.soundProblem = ofDesktop == nullptr || ofDesktop->hasGuitar()
+                                  ? juce::String()
+                                  : juce::String ("The input is silent until its device is back");
+        return false;
     }
-    // A device may rest although nothing is wrong, as when the player has pulled its cables on the sound server.
-    else if ((device == nullptr || ! device->isPlaying()) && ! isChoosingDevice())
-    {
-        reconnect();
-    }
+    if (isChoosingDevice())
+        return false;
+    if (device == nullptr || ! device->isPlaying())
+        return true;
+
+    // Others may rest although nothing is wrong, as when the player has pulled their cables on the sound server.
+    if (dynamic_cast<AlsaDevice*> (device) == nullptr)
+        return false;
+
+    // One that has played does so again only when it is opened anew. Any other waits for the server to get ready.
+    holder.soundProblem = "The sound server is not playing";
+    silentLooks = (silentLooks + 1) % looksBeforeOpeningAnew;
+    return silentLooks == 0;
 }
 
 void SoundConnection::reconnect()
@@ -102,37 +147,16 @@ void SoundConnection::reconnect()
     if (chosen != nullptr && chosen->getStringAttribute ("audioOutputDeviceName").isEmpty()
         && chosen->getStringAttribute ("audioInputDeviceName").isEmpty())
         return report ("No sound device is chosen");
-    if (! serverAnswers())
-        return;
 
     manager.closeAudioDevice();
-    findDevicesAgain();
+    for (auto* type : manager.getAvailableDeviceTypes())
+        type->scanForDevices();
 
     // Never another device than the one that played: its microphone might stand in front of its loudspeakers.
     if (playing.outputDeviceName.isNotEmpty() || playing.inputDeviceName.isNotEmpty())
         report (manager.setAudioDeviceSetup (playing, false));
     else
         report (manager.initialise (holder.getNumInputChannels(), holder.getNumOutputChannels(), chosen.get(), true));
-}
-
-/** The framework lists the sound cards only once for each of its device types. */
-void SoundConnection::findDevicesAgain()
-{
-    auto& manager = holder.deviceManager;
-    while (auto* known = manager.getAvailableDeviceTypes().getFirst())
-        manager.removeAudioDeviceType (known);
-
-    addDeviceTypes();
-    for (auto* type : manager.getAvailableDeviceTypes())
-        type->scanForDevices();
-}
-
-void SoundConnection::addDeviceTypes()
-{
-    juce::OwnedArray<juce::AudioIODeviceType> types;
-    holder.deviceManager.createAudioDeviceTypes (types);
-    while (! types.isEmpty())
-        holder.deviceManager.addAudioDeviceType (std::unique_ptr<juce::AudioIODeviceType> (types.removeAndReturn (0)));
 }
 
 void SoundConnection::report (const juce::String& error)
@@ -143,6 +167,13 @@ void SoundConnection::report (const juce::String& error)
     holder.soundProblem = device != nullptr && device->isPlaying()
                               ? juce::String()
                               : reason + ". Choose one under Options, Audio/MIDI Settings.";
+}
+
+void SoundConnection::audioDeviceAboutToStart (juce::AudioIODevice*)
+{
+    threadIsNew = true;
+    if (isChoosingDevice())
+        server.acceptInput();
 }
 
 void SoundConnection::audioDeviceIOCallbackWithContext (const float* const*,

@@ -1,9 +1,11 @@
 #pragma once
 
+#include "standalone/AlsaDevices.h"
+#include "standalone/Inquiry.h"
+#include "standalone/SoundServer.h"
 #include "standalone/StandaloneHolder.h"
 
 #include <atomic>
-#include <memory>
 
 namespace wrenamp
 {
@@ -18,21 +20,27 @@ public:
 
 private:
     void timerCallback() override;
+    bool findDevices (std::chrono::milliseconds patience);
+    void beginSearch();
+    void useDevices (bool areFound);
+    bool needsDevice();
     void open();
-    bool serverAnswers();
     void reconnect();
-    void findDevicesAgain();
-    void addDeviceTypes();
     void report (const juce::String& error); // after an attempt to open a device
 
-    void audioDeviceAboutToStart (juce::AudioIODevice*) override { threadIsNew = true; }
+    void audioDeviceAboutToStart (juce::AudioIODevice*) override;
     void audioDeviceStopped() override {}
     void audioDeviceIOCallbackWithContext (
         const float* const*, int, float* const*, int, int, const juce::AudioIODeviceCallbackContext&) override;
 
     juce::StandalonePluginHolder& holder;
+    SoundServer server;
+    AlsaDevices* alsaDevices = nullptr; // the device manager owns them
+    Inquiry<AlsaDevices::List> search;
+    bool isSearching = false;
+    juce::uint32 searchBegan = 0;
     bool isOpen = false;
-    std::shared_ptr<juce::WaitableEvent> asked; // until the server answers
+    int silentLooks = 0;
     juce::AudioDeviceManager::AudioDeviceSetup playing; // as it was when it was last heard
 
     std::atomic<bool> threadIsNew { false };

@@ -1,0 +1,280 @@
+#include "standalone/AlsaDevice.h"
+
+#include <algorithm>
+#include <atomic>
+#include <chrono>
+#include <optional>
+#include <thread>
+#include <utility>
+
+namespace wrenamp
+{
+namespace
+{
+
+using Clock = std::chrono::steady_clock;
+
+// Together with the question before a device is made, the window stands still for less than half a second.
+constexpr double openingPatienceMs = 150.0;
+constexpr double closingPatienceMs = 100.0;
+
+constexpr int numBlocks = 4; // in the buffer of each direction
+
+} // namespace
+
+/** What the device's thread works with. Whoever holds it may go at any time. */
+class AlsaDevice::Session
+{
+public:
+    Session (const AlsaDevice& device, double rateToPlay, int samplesPerBlock)
+        : rate (rateToPlay),
+          blockSize (samplesPerBlock),
+          blocksAhead (device.description.blocksAhead),
+          activeInputs (device.activeInputs),
+          activeOutputs (device.activeOutputs),
+          hasGuitar (device.description.hasGuitar)
+    {
+        const auto& known = device.description;
+        if (const auto channels = std::max (known.minInputs, activeInputs.getHighestBit() + 1); ! activeInputs.isZero())
+            prepare (input, inputs, AlsaStream::Direction::Input, known.input, channels);
+        if (const auto channels = std::max (known.minOutputs, activeOutputs.getHighestBit() + 1);
+            ! activeOutputs.isZero())
+            prepare (output, outputs, AlsaStream::Direction::Output, known.output, channels);
+
+        for (int channel = 0; channel < inputs.getNumChannels(); ++channel)
+            if (activeInputs[channel])
+                inputPointers.push_back (inputs.getReadPointer (channel));
+        for (int channel = 0; channel < outputs.getNumChannels(); ++channel)
+            if (activeOutputs[channel])
+                outputPointers.push_back (outputs.getWritePointer (channel));
+    }
+
+    void run()
+    {
+        problem = open (input.get(), inputs);
+        if (problem.isEmpty())
+            problem = open (output.get(), outputs);
+        opened.signal();
+
+        if (problem.isEmpty())
+            play();
+        isOver = true;
+        input.reset();
+        output.reset();
+        closed.signal();
+    }
+
+    /** Empty as well while the device takes its time, which is then heard of later. */
+    juce::String waitForProblem() const { return opened.wait (openingPatienceMs) ? problem : juce::String(); }
+
+    void setCallback (juce::AudioIODeviceCallback* newCallback)
+    {
+        const juce::ScopedLock blockRests (callbackLock);
+        callback = newCallback;
+    }
+
+    void end()
+    {
+        shouldEnd = true;
+        closed.wait (closingPatienceMs);
+    }
+
+    std::atomic<bool> isOver { false };
+    std::atomic<int> interruptions { 0 };
+
+private:
+    using State = AlsaStream::State;
+
+    void prepare (std::unique_ptr<AlsaStream>& stream,
+                  juce::AudioBuffer<float>& buffer,
+                  AlsaStream::Direction direction,
+                  const juce::String& device,
+                  int numChannels)
+    {
+        stream = std::make_unique<AlsaStream> (device, direction);
+        buffer.setSize (numChannels, blockSize);
+        buffer.clear();
+    }
+
+    juce::String open (AlsaStream* stream, const juce::AudioBuffer<float>& buffer) const
+    {
+        return stream == nullptr ? juce::String() : stream->open (rate, buffer.getNumChannels(), blockSize, numBlocks);
+    }
+
+    void play()
+    {
+        auto isRunning = startInput() && startOutput();
+        while (isRunning && ! shouldEnd)
+            isRunning = playBlock();
+    }
+
+    [[nodiscard]] bool startInput() { return input == nullptr || (input->prepare() && input->start()); }
+
+    /** After a gap in the sound it goes on as late as it was before, not later. */
+    [[nodiscard]] bool startOutput()
+    {
+        while (input != nullptr && input->numLate() >= blockSize)
+            if (input->read (inputs) != State::Ready)
+                break;
+
+        if (output == nullptr)
+            return true;
+        auto isReady = output->prepare();
+        outputs.clear();
+        for (int block = 0; block < blocksAhead; ++block)
+            isReady = isReady && output->write (outputs) == State::Ready;
+        return isReady;
+    }
+
+    [[nodiscard]] bool playBlock()
+    {
+        if (const auto state = input == nullptr ? State::Ready : input->wait(); state != State::Ready)
+            return goesOn (state, [this] { return startInput(); });
+        if (const auto state = output == nullptr ? State::Ready : output->wait(); state != State::Ready)
+            return goesOn (state, [this] { return startOutput(); });
+        if (const auto state = input == nullptr ? State::Ready : input->read (inputs); state != State::Ready)
+            return goesOn (state, [this] { return startInput(); });
+        if (hasGuitar != nullptr && ! *hasGuitar)
+            inputs.clear();
+        {
+            const juce::ScopedLock sl (callbackLock);
+            if (callback != nullptr)
+                callback->audioDeviceIOCallbackWithContext (inputPointers.data(),
+                                                            static_cast<int> (inputPointers.size()),
+                                                            outputPointers.data(),
+                                                            static_cast<int> (outputPointers.size()),
+                                                            blockSize,
+                                                            {});
+            else
+                outputs.clear();
+        }
+        interruptedSince.reset();
+        const auto state = output == nullptr ? State::Ready : output->write (outputs);
+        return state == State::Ready || goesOn (state, [this] { return startOutput(); });
+    }
+
+    template <typename Restart>
+    bool goesOn (State state, const Restart& restart)
+    {
+        if (state != State::Interrupted)
+            return state != State::Lost;
+        interruptions.fetch_add (1, std::memory_order_relaxed);
+
+        // A server that has gone interrupts every attempt.
+        const auto now = Clock::now();
+        if (! interruptedSince)
+            interruptedSince = now;
+        else
+            std::this_thread::sleep_for (std::chrono::milliseconds (1));
+        return now - *interruptedSince < std::chrono::seconds (1) && restart();
+    }
+
+    const double rate;
+    const int blockSize;
+    const int blocksAhead;
+    const juce::BigInteger activeInputs, activeOutputs;
+    const std::shared_ptr<const std::atomic<bool>> hasGuitar;
+    std::unique_ptr<AlsaStream> input, output;
+    juce::AudioBuffer<float> inputs, outputs;
+    std::vector<const float*> inputPointers;
+    std::vector<float*> outputPointers;
+
+    std::optional<Clock::time_point> interruptedSince;
+    juce::String problem;
+    juce::WaitableEvent opened { true }, closed { true };
+    std::atomic<bool> shouldEnd { false };
+    juce::CriticalSection callbackLock;
+    juce::AudioIODeviceCallback* callback = nullptr;
+};
+
+AlsaDevice::AlsaDevice (Description known)
+    : AudioIODevice (known.name, "ALSA"), description (std::move (known)), rate (description.usualRate)
+{
+}
+
+AlsaDevice::~AlsaDevice()
+{
+    close();
+}
+
+juce::Array<int> AlsaDevice::getAvailableBufferSizes()
+{
+    juce::Array<int> sizes;
+    for (auto size = 16; size <= 8192; size += size < 64 ? 16 : std::max (32, juce::nextPowerOfTwo (size + 1) / 16))
+        if (size >= description.smallestBlock)
+            sizes.add (size);
+    return sizes;
+}
+
+int AlsaDevice::getDefaultBufferSize()
+{
+    const auto sizes = getAvailableBufferSizes();
+    const auto* size = std::find_if (sizes.begin(), sizes.end(), [] (int s) { return s >= 128; });
+    return size == sizes.end() ? description.smallestBlock : *size;
+}
+
+juce::String
+AlsaDevice::open (const juce::BigInteger& inputs, const juce::BigInteger& outputs, double newRate, int newBlockSize)
+{
+    close();
+    activeInputs = inputs;
+    activeInputs.setRange (description.inputNames.size(), 1024, false);
+    activeOutputs = outputs;
+    activeOutputs.setRange (description.outputNames.size(), 1024, false);
+    rate = newRate > 0.0 ? newRate : description.usualRate;
+    blockSize = newBlockSize > 0 ? newBlockSize : getDefaultBufferSize();
+
+    session = std::make_shared<Session> (*this, rate, blockSize);
+    std::thread ([running = session] { running->run(); }).detach();
+    const auto problem = session->waitForProblem();
+    if (problem.isNotEmpty())
+        close();
+    return problem;
+}
+
+void AlsaDevice::close()
+{
+    stop();
+    if (const auto leaving = std::exchange (session, nullptr))
+        leaving->end();
+}
+
+void AlsaDevice::start (juce::AudioIODeviceCallback* newCallback)
+{
+    stop();
+    if (session == nullptr || newCallback == nullptr)
+        return;
+    newCallback->audioDeviceAboutToStart (this);
+    callback = newCallback;
+    session->setCallback (callback);
+}
+
+void AlsaDevice::stop()
+{
+    if (session != nullptr)
+        session->setCallback (nullptr);
+    if (auto* previous = std::exchange (callback, nullptr))
+        previous->audioDeviceStopped();
+}
+
+bool AlsaDevice::isPlaying()
+{
+    return callback != nullptr && ! session->isOver;
+}
+
+int AlsaDevice::getOutputLatencyInSamples()
+{
+    return activeOutputs.isZero() ? 0 : description.blocksAhead * blockSize;
+}
+
+int AlsaDevice::getInputLatencyInSamples()
+{
+    return activeInputs.isZero() ? 0 : blockSize;
+}
+
+int AlsaDevice::getXRunCount() const noexcept
+{
+    return session == nullptr ? 0 : session->interruptions.load (std::memory_order_relaxed);
+}
+
+} // namespace wrenamp

@@ -1,0 +1,166 @@
+#include "standalone/AlsaDevices.h"
+
+#include <algorithm>
+
+namespace wrenamp
+{
+namespace
+{
+
+constexpr int numGuessedChannels = 8;
+
+juce::String hint (const void* device, const char* key)
+{
+    const std::unique_ptr<char, decltype (&std::free)> text (snd_device_name_get_hint (device, key), &std::free);
+    return juce::String::fromUTF8 (text.get());
+}
+
+void staySilent (const char*, int, const char*, int, const char*, ...) {}
+
+/** Devices that others in the list stand for already, or that play nothing. */
+bool isSuperfluous (const juce::String& device)
+{
+    return device.isEmpty() || device == "null" || device.startsWith ("default:") || device.startsWith ("sysdefault:")
+           || device.startsWith ("plughw:");
+}
+
+void putDefaultFirst (AlsaDevices::Found& found, AlsaStream::Direction direction, const char* name)
+{
+    auto index = found.devices.indexOf ("default");
+    if (index < 0 && AlsaStream::abilitiesOf ("default", direction).maxChannels > 0)
+    {
+        index = found.devices.size();
+        found.devices.add ("default");
+        found.names.add (name);
+    }
+    found.devices.move (index, 0);
+    found.names.move (index, 0);
+    found.names.appendNumbersToDuplicates (false, true);
+}
+
+juce::StringArray channelNames (const AlsaStream::Abilities& abilities, int known, int atLeast)
+{
+    const auto existing = abilities.isCard ? abilities.maxChannels
+                          : known > 0      ? known
+                                           : std::max (numGuessedChannels, atLeast);
+    juce::StringArray names;
+    for (int channel = 1; channel <= juce::jlimit (abilities.minChannels, abilities.maxChannels, existing); ++channel)
+        names.add ("channel " + juce::String (channel));
+    return names;
+}
+
+juce::Array<double> commonRates (const AlsaStream::Abilities& input, const AlsaStream::Abilities& output)
+{
+    if (input.maxChannels == 0 || output.maxChannels == 0)
+        return input.maxChannels == 0 ? output.rates : input.rates;
+    auto rates = input.rates;
+    rates.removeIf ([&] (double rate) { return ! output.rates.contains (rate); });
+    return rates;
+}
+
+} // namespace
+
+AlsaDevices::AlsaDevices (std::shared_ptr<const SoundServer::Facts> facts,
+                          std::function<int (const juce::String&)> usedInputs,
+                          std::chrono::milliseconds patienceWithServer)
+    : AudioIODeviceType ("ALSA"),
+      server (std::move (facts)),
+      countUsedInputs (std::move (usedInputs)),
+      patience (patienceWithServer)
+{
+    snd_lib_error_set_handler (staySilent);
+}
+
+AlsaDevices::List AlsaDevices::search()
+{
+    snd_config_update_free_global(); // the library would only look whether its files have changed
+
+    List list;
+    void** devices = nullptr;
+    if (snd_device_name_hint (-1, "pcm", &devices) == 0)
+    {
+        for (auto** device = devices; *device != nullptr; ++device)
+        {
+            const auto id = hint (*device, "NAME");
+            if (isSuperfluous (id))
+                continue;
+
+            const auto description = hint (*device, "DESC").replace ("\n", "; ");
+            const auto direction = hint (*device, "IOID"); // empty for both
+            for (auto [found, others, oneWay] :
+                 { std::tuple { &list.inputs, "Output", "dmix" }, std::tuple { &list.outputs, "Input", "dsnoop" } })
+                if (direction != others && ! id.startsWith (oneWay))
+                {
+                    found->devices.add (id);
+                    found->names.add (description.isEmpty() ? id : description);
+                }
+        }
+        snd_device_name_free_hint (devices);
+    }
+
+    putDefaultFirst (list.inputs, AlsaStream::Direction::Input, "Default ALSA Input");
+    putDefaultFirst (list.outputs, AlsaStream::Direction::Output, "Default ALSA Output");
+    return list;
+}
+
+juce::StringArray AlsaDevices::getDeviceNames (bool wantInputNames) const
+{
+    return found (wantInputNames).names;
+}
+
+int AlsaDevices::getIndexOfDevice (juce::AudioIODevice* device, bool asInput) const
+{
+    const auto* known = dynamic_cast<AlsaDevice*> (device);
+    if (known == nullptr)
+        return -1;
+    return found (asInput).devices.indexOf (asInput ? known->description.input : known->description.output);
+}
+
+juce::String AlsaDevices::deviceCalled (const juce::String& name, bool asInput) const
+{
+    return found (asInput).devices[found (asInput).names.indexOf (name)];
+}
+
+juce::AudioIODevice* AlsaDevices::createDevice (const juce::String& outputName, const juce::String& inputName)
+{
+    AlsaDevice::Description device;
+    device.name = outputName.isEmpty() ? inputName : outputName;
+    device.input = deviceCalled (inputName, true);
+    device.output = deviceCalled (outputName, false);
+
+    std::optional<Abilities> abilities;
+    if (! inquiry.isOpen() || inquiry.take ({}))
+    {
+        inquiry.ask (
+            [input = device.input, output = device.output]
+            {
+                return Abilities { AlsaStream::abilitiesOf (input, AlsaStream::Direction::Input),
+                                   AlsaStream::abilitiesOf (output, AlsaStream::Direction::Output) };
+            });
+        abilities = inquiry.take (patience);
+    }
+    if (! abilities)
+    {
+        device.problem = "The sound server does not answer";
+        return new AlsaDevice (std::move (device));
+    }
+
+    const auto& [input, output] = *abilities;
+    device.inputNames = channelNames (input, server->numInputs, countUsedInputs (inputName));
+    device.outputNames = channelNames (output, server->numOutputs, 0);
+    device.minInputs = input.minChannels;
+    device.minOutputs = output.minChannels;
+    device.smallestBlock = std::max (input.smallestBlock, output.smallestBlock);
+    device.blocksAhead = output.isCard ? 2 : 1; // a server takes whole blocks, and then waits for the next one
+    device.rates = commonRates (input, output);
+    device.usualRate = ! output.isCard && server->rate > 0 ? server->rate.load() : 48000.0;
+    if (! input.isCard)
+        device.hasGuitar = { server, &server->givesGuitar };
+    for (const auto& [name, id, names] : { std::tie (inputName, device.input, device.inputNames),
+                                           std::tie (outputName, device.output, device.outputNames) })
+        if (id.isNotEmpty() && names.isEmpty())
+            device.problem = "The device \"" + name + "\" is in use or not there";
+    return new AlsaDevice (std::move (device));
+}
+
+} // namespace wrenamp

@@ -1,0 +1,179 @@
+#include "standalone/AlsaStream.h"
+
+#include <algorithm>
+#include <array>
+#include <chrono>
+#include <thread>
+
+namespace wrenamp
+{
+namespace
+{
+
+constexpr std::array rates { 44100u, 48000u, 88200u, 96000u, 176400u, 192000u };
+constexpr int mostChannels = 64;
+
+snd_pcm_t* openDevice (const juce::String& device, AlsaStream::Direction direction)
+{
+    snd_pcm_t* pcm = nullptr;
+    const auto stream = direction == AlsaStream::Direction::Input ? SND_PCM_STREAM_CAPTURE : SND_PCM_STREAM_PLAYBACK;
+    return snd_pcm_open (&pcm, device.toRawUTF8(), stream, SND_PCM_NONBLOCK) < 0 ? nullptr : pcm;
+}
+
+bool isCard (snd_pcm_t* pcm)
+{
+    snd_pcm_info_t* info = nullptr;
+    snd_pcm_info_alloca (&info);
+    return snd_pcm_type (pcm) != SND_PCM_TYPE_PLUG && snd_pcm_info (pcm, info) == 0
+           && snd_pcm_info_get_card (info) >= 0;
+}
+
+} // namespace
+
+AlsaStream::Abilities AlsaStream::abilitiesOf (const juce::String& device, Direction direction)
+{
+    Abilities abilities;
+    const std::unique_ptr<snd_pcm_t, Close> pcm (device.isEmpty() ? nullptr : openDevice (device, direction));
+    snd_pcm_hw_params_t* parameters = nullptr;
+    snd_pcm_hw_params_alloca (&parameters);
+    if (pcm == nullptr || snd_pcm_hw_params_any (pcm.get(), parameters) < 0)
+        return abilities;
+
+    unsigned int fewest = 0;
+    unsigned int most = 0;
+    snd_pcm_uframes_t smallest = 0;
+    int direct = 0;
+    snd_pcm_hw_params_get_channels_min (parameters, &fewest);
+    snd_pcm_hw_params_get_channels_max (parameters, &most);
+    snd_pcm_hw_params_get_period_size_min (parameters, &smallest, &direct);
+    for (const auto rate : rates)
+        if (snd_pcm_hw_params_test_rate (pcm.get(), parameters, rate, 0) == 0)
+            abilities.rates.add (rate);
+
+    abilities.maxChannels = static_cast<int> (std::min<unsigned int> (most, mostChannels));
+    abilities.minChannels = std::min (static_cast<int> (fewest), abilities.maxChannels);
+    abilities.smallestBlock = static_cast<int> (std::min<snd_pcm_uframes_t> (smallest, 8192));
+    abilities.isCard = isCard (pcm.get());
+    return abilities;
+}
+
+AlsaStream::AlsaStream (const juce::String& deviceToOpen, Direction directionToOpen)
+    : device (deviceToOpen), direction (directionToOpen)
+{
+}
+
+juce::String AlsaStream::open (double rate, int channels, int samplesPerBlock, int numBlocks)
+{
+    numChannels = channels;
+    blockSize = samplesPerBlock;
+    interleaved.resize (static_cast<std::size_t> (numChannels) * static_cast<std::size_t> (blockSize));
+
+    // Many cards know whole numbers only; the library converts for them.
+    juce::String problem;
+    for (const auto& name : { device, "plug:SLAVE=\"" + device + "\"" })
+    {
+        pcm.reset(); // a card may be open only once
+        pcm.reset (openDevice (name, direction));
+        if (pcm == nullptr)
+            return "The device \"" + device + "\" is in use or not there";
+        problem = set (rate, numBlocks);
+        if (problem.isEmpty())
+            return {};
+    }
+    return problem;
+}
+
+juce::String AlsaStream::set (double rate, int numBlocks)
+{
+    auto nearestRate = static_cast<unsigned int> (rate);
+    auto period = static_cast<snd_pcm_uframes_t> (blockSize);
+    auto buffer = period * static_cast<snd_pcm_uframes_t> (numBlocks);
+    snd_pcm_hw_params_t* hardware = nullptr;
+    snd_pcm_sw_params_t* software = nullptr;
+    snd_pcm_hw_params_alloca (&hardware);
+    snd_pcm_sw_params_alloca (&software);
+
+    int result = 0;
+    const auto done = [&result] (int answer) { return (result = answer) >= 0; };
+    auto* const to = pcm.get();
+    const auto isSet =
+        done (snd_pcm_hw_params_any (to, hardware))
+        && done (snd_pcm_hw_params_set_access (to, hardware, SND_PCM_ACCESS_RW_INTERLEAVED))
+        && done (snd_pcm_hw_params_set_format (to, hardware, SND_PCM_FORMAT_FLOAT))
+        && done (snd_pcm_hw_params_set_channels (to, hardware, static_cast<unsigned int> (numChannels)))
+        && done (snd_pcm_hw_params_set_rate_near (to, hardware, &nearestRate, nullptr))
+        && done (snd_pcm_hw_params_set_period_size_near (to, hardware, &period, nullptr))
+        && done (snd_pcm_hw_params_set_buffer_size_near (to, hardware, &buffer))
+        && done (snd_pcm_hw_params (to, hardware)) && done (snd_pcm_sw_params_current (to, software))
+        && done (snd_pcm_sw_params_set_avail_min (to, software, static_cast<snd_pcm_uframes_t> (blockSize)))
+        && done (snd_pcm_sw_params_set_start_threshold (to, software, static_cast<snd_pcm_uframes_t> (blockSize)))
+        && done (snd_pcm_sw_params (to, software));
+    return isSet ? juce::String() : juce::String (snd_strerror (result));
+}
+
+bool AlsaStream::prepare()
+{
+    if (snd_pcm_state (pcm.get()) == SND_PCM_STATE_RUNNING)
+        snd_pcm_drop (pcm.get());
+    return snd_pcm_prepare (pcm.get()) >= 0;
+}
+
+bool AlsaStream::start()
+{
+    return snd_pcm_start (pcm.get()) >= 0;
+}
+
+AlsaStream::State AlsaStream::wait()
+{
+    auto ready = snd_pcm_avail_update (pcm.get());
+    if (ready >= 0 && ready < blockSize)
+    {
+        const auto answer = snd_pcm_wait (pcm.get(), 100);
+        ready = answer < 0 ? answer : snd_pcm_avail_update (pcm.get());
+        if (ready >= 0 && ready < blockSize)
+            std::this_thread::sleep_for (std::chrono::microseconds (500)); // some wake us for every sample
+        if (ready >= blockSize)
+        {
+            const auto delivery = static_cast<float> (ready);
+            usualDelivery = usualDelivery > 0.0f ? usualDelivery + 0.1f * (delivery - usualDelivery) : delivery;
+        }
+    }
+    return ready < 0 ? stateAfter (ready) : ready < blockSize ? State::Waiting : State::Ready;
+}
+
+int AlsaStream::numLate()
+{
+    return static_cast<int> (static_cast<float> (snd_pcm_avail_update (pcm.get())) - usualDelivery);
+}
+
+AlsaStream::State AlsaStream::read (juce::AudioBuffer<float>& block)
+{
+    const auto count = snd_pcm_readi (pcm.get(), interleaved.data(), static_cast<snd_pcm_uframes_t> (blockSize));
+    if (count != blockSize)
+        return stateAfter (count);
+
+    for (int channel = 0; channel < numChannels; ++channel)
+        for (int i = 0; i < blockSize; ++i)
+            block.setSample (channel, i, interleaved[static_cast<std::size_t> (i * numChannels + channel)]);
+    return State::Ready;
+}
+
+AlsaStream::State AlsaStream::write (const juce::AudioBuffer<float>& block)
+{
+    for (int channel = 0; channel < numChannels; ++channel)
+        for (int i = 0; i < blockSize; ++i)
+            interleaved[static_cast<std::size_t> (i * numChannels + channel)] = block.getSample (channel, i);
+
+    const auto count = snd_pcm_writei (pcm.get(), interleaved.data(), static_cast<snd_pcm_uframes_t> (blockSize));
+    return count == blockSize ? State::Ready : stateAfter (count);
+}
+
+/** After an incomplete block the two directions no longer fit together. */
+AlsaStream::State AlsaStream::stateAfter (snd_pcm_sframes_t result)
+{
+    return result >= 0 || result == -EPIPE || result == -ESTRPIPE || result == -EAGAIN || result == -EINTR
+               ? State::Interrupted
+               : State::Lost;
+}
+
+} // namespace wrenamp

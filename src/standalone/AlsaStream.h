@@ -1,0 +1,79 @@
+#pragma once
+
+#include <juce_audio_basics/juce_audio_basics.h>
+
+#include <alsa/asoundlib.h>
+
+#include <memory>
+#include <vector>
+
+namespace wrenamp
+{
+
+/** One direction of an ALSA device. Behind it there may be a sound server, for which any call may wait, some of them
+   for ever; so all of them belong to a thread that nobody waits for. */
+class AlsaStream
+{
+public:
+    enum class Direction
+    {
+        Input,
+        Output
+    };
+
+    struct Abilities
+    {
+        int minChannels = 0;
+        int maxChannels = 0; // a sound server claims more than there are
+        bool isCard = false;
+        int smallestBlock = 0;
+        juce::Array<double> rates;
+    };
+
+    /** Without channels when the device cannot be had. */
+    static Abilities abilitiesOf (const juce::String& device, Direction);
+
+    enum class State
+    {
+        Ready,
+        Waiting,
+        Interrupted, // plays on after a restart
+        Lost
+    };
+
+    AlsaStream (const juce::String& device, Direction);
+
+    /** What is wrong, or nothing. */
+    juce::String open (double rate, int channels, int blockSize, int numBlocks);
+
+    [[nodiscard]] bool prepare();
+    /** Waits a moment for a block to read, or for the room to write one. */
+    State wait();
+
+    /** How much waits to be read beyond what usually comes in at once. */
+    int numLate();
+
+    State read (juce::AudioBuffer<float>&);
+    State write (const juce::AudioBuffer<float>&);
+    /** Begins to take sound in. Playing begins by itself with the first blocks. */
+    [[nodiscard]] bool start();
+
+private:
+    juce::String set (double rate, int numBlocks);
+    static State stateAfter (snd_pcm_sframes_t result);
+
+    struct Close
+    {
+        void operator() (snd_pcm_t* pcm) const { snd_pcm_close (pcm); }
+    };
+
+    const juce::String device;
+    const Direction direction;
+    std::unique_ptr<snd_pcm_t, Close> pcm;
+    int numChannels = 0;
+    int blockSize = 0;
+    float usualDelivery = 0.0f;
+    std::vector<float> interleaved;
+};
+
+} // namespace wrenamp
