@@ -1,19 +1,59 @@
 // Looks at the running program from outside:
 //   wrenamp-soundcheck connect                 tells whether the sound server answers
 //   wrenamp-soundcheck listen                  plays a tone into the program and waits until an amplifier's comes out
+//   wrenamp-soundcheck listen CABLE SPEAKERS   the same on a desktop's sound server, over these two devices
+//   wrenamp-soundcheck hush SPEAKERS           waits until nothing is heard there any more
 //   wrenamp-soundcheck get SETTINGS PARAMETER  prints the value that a settings file remembers
 //   wrenamp-soundcheck set SETTINGS PARAMETER VALUE
 
 #include <juce_audio_processors/juce_audio_processors.h>
 
 #include <jack/jack.h>
+#include <pulse/simple.h>
 
+#include <algorithm>
+#include <array>
 #include <atomic>
+#include <cmath>
 #include <complex>
 #include <iostream>
+#include <memory>
 
 namespace
 {
+
+/** Plays a tone and tells it from an amplifier's. */
+class Tone
+{
+public:
+    /** Takes what is heard now and returns what to play next. */
+    float next (float heard)
+    {
+        const auto wave = std::polar (1.0f, juce::MathConstants<float>::twoPi * static_cast<float> (position) / period);
+        power += heard * heard;
+        fundamental += heard * wave;
+
+        if (++position == 50 * period)
+        {
+            // A sine has no overtones, and what only passes it on adds none.
+            const auto length = static_cast<float> (position);
+            const auto alone = 2.0f * std::norm (fundamental) / length;
+            isAmplified = power / length > 1.0e-5f && alone / power < 0.95f;
+            position = 0;
+            power = 0.0f;
+            fundamental = 0.0f;
+        }
+        return 0.3f * wave.imag();
+    }
+
+    std::atomic<bool> isAmplified { false };
+
+private:
+    static constexpr int period = 200;
+    int position = 0;
+    float power = 0.0f;
+    std::complex<float> fundamental;
+};
 
 /** The program's neighbour on the sound server. */
 class Listener
@@ -31,7 +71,7 @@ public:
         if (client == nullptr)
             return false;
 
-        tone = jack_port_register (client, "tone", JACK_DEFAULT_AUDIO_TYPE, JackPortIsOutput, 0);
+        mouth = jack_port_register (client, "tone", JACK_DEFAULT_AUDIO_TYPE, JackPortIsOutput, 0);
         ear = jack_port_register (client, "ear", JACK_DEFAULT_AUDIO_TYPE, JackPortIsInput, 0);
         jack_set_process_callback (client, process, this);
         return jack_activate (client) == 0;
@@ -47,7 +87,7 @@ public:
                 jack_connect (client, "listener:tone", "WrenAmp:in_1");
                 jack_connect (client, "WrenAmp:out_1", "listener:ear");
             }
-            if (overtones > 0.05f)
+            if (tone.isAmplified)
                 return true;
             juce::Thread::sleep (100);
         }
@@ -57,44 +97,87 @@ public:
 private:
     static int process (jack_nframes_t numSamples, void* self)
     {
-        static_cast<Listener*> (self)->process (numSamples);
+        auto& listener = *static_cast<Listener*> (self);
+        auto* playing = static_cast<float*> (jack_port_get_buffer (listener.mouth, numSamples));
+        const auto* heard = static_cast<const float*> (jack_port_get_buffer (listener.ear, numSamples));
+        for (jack_nframes_t i = 0; i < numSamples; ++i)
+            playing[i] = listener.tone.next (heard[i]);
         return 0;
     }
 
-    void process (jack_nframes_t numSamples)
-    {
-        auto* playing = static_cast<float*> (jack_port_get_buffer (tone, numSamples));
-        const auto* heard = static_cast<const float*> (jack_port_get_buffer (ear, numSamples));
-        for (jack_nframes_t i = 0; i < numSamples; ++i)
-        {
-            const auto wave =
-                std::polar (1.0f, juce::MathConstants<float>::twoPi * static_cast<float> (position) / period);
-            playing[i] = 0.3f * wave.imag();
-            power += heard[i] * heard[i];
-            fundamental += heard[i] * wave;
+    jack_client_t* client = nullptr;
+    jack_port_t* mouth = nullptr;
+    jack_port_t* ear = nullptr;
+    Tone tone;
+};
 
-            if (++position == 50 * period)
-            {
-                // A sine has no overtones, and what only passes it on adds none.
-                const auto length = static_cast<float> (position);
-                const auto alone = 2.0f * std::norm (fundamental) / length;
-                overtones = power / length > 1.0e-5f ? 1.0f - alone / power : 0.0f;
-                position = 0;
-                power = 0.0f;
-                fundamental = 0.0f;
-            }
-        }
+constexpr int patienceSeconds = 30;
+constexpr int blocksPerSecond = 100;
+using Block = std::array<float, 48000 / blocksPerSecond>;
+
+/** A device of a server that speaks PulseAudio's language. */
+class DesktopDevice
+{
+public:
+    DesktopDevice (pa_stream_direction_t direction, const char* name)
+    {
+        constexpr pa_sample_spec format { PA_SAMPLE_FLOAT32NE, 48000, 1 };
+        constexpr auto any = static_cast<uint32_t> (-1);
+        constexpr pa_buffer_attr size { any, 5 * sizeof (Block), 0, any, sizeof (Block) };
+        stream.reset (
+            pa_simple_new (nullptr, "listener", direction, name, "listener", &format, nullptr, &size, nullptr));
     }
 
-    static constexpr int period = 200;
-    jack_client_t* client = nullptr;
-    jack_port_t* tone = nullptr;
-    jack_port_t* ear = nullptr;
-    int position = 0;
-    float power = 0.0f;
-    std::complex<float> fundamental;
-    std::atomic<float> overtones { 0.0f }; // their share of the power
+    bool read (Block& block)
+    {
+        return stream && pa_simple_read (stream.get(), block.data(), sizeof (block), nullptr) >= 0;
+    }
+    bool write (const Block& block)
+    {
+        return stream && pa_simple_write (stream.get(), block.data(), sizeof (block), nullptr) >= 0;
+    }
+
+private:
+    struct Close
+    {
+        void operator() (pa_simple* open) const { pa_simple_free (open); }
+    };
+    std::unique_ptr<pa_simple, Close> stream;
 };
+
+/** As the listener above. */
+bool hearsAmplifier (const char* cable, const char* speakers)
+{
+    DesktopDevice ear (PA_STREAM_RECORD, speakers);
+    DesktopDevice mouth (PA_STREAM_PLAYBACK, cable);
+    Tone tone;
+    Block block {};
+    for (int i = 0; i < patienceSeconds * blocksPerSecond && ! tone.isAmplified; ++i)
+    {
+        if (! ear.read (block))
+            return false;
+        for (auto& sample : block)
+            sample = tone.next (sample);
+        if (! mouth.write (block))
+            return false;
+    }
+    return tone.isAmplified;
+}
+
+bool hearsSilence (const char* speakers)
+{
+    DesktopDevice ear (PA_STREAM_RECORD, speakers);
+    Block block {};
+    int silentBlocks = 0;
+    for (int i = 0; i < patienceSeconds * blocksPerSecond && silentBlocks < blocksPerSecond; ++i)
+    {
+        if (! ear.read (block))
+            return false;
+        const auto isSilent = std::all_of (block.begin(), block.end(), [] (float x) { return std::abs (x) < 1.0e-4f; });
+        silentBlocks = isSilent ? silentBlocks + 1 : 0;
+    }
+    return silentBlocks == blocksPerSecond;
+}
 
 juce::XmlElement* findParameter (juce::XmlElement& state, const juce::String& id)
 {
@@ -138,10 +221,14 @@ int main (int argc, char** argv)
     const juce::StringArray arguments (argv + 1, argc - 1);
     if (arguments[0] == "connect")
         return Listener().connect() ? 0 : 1;
+    if (arguments[0] == "listen" && arguments.size() == 3)
+        return hearsAmplifier (argv[2], argv[3]) ? 0 : 1;
+    if (arguments[0] == "hush")
+        return hearsSilence (argv[2]) ? 0 : 1;
     if (arguments[0] == "listen")
     {
         Listener listener;
-        return listener.connect() && listener.hearsAmplifier (30) ? 0 : 1;
+        return listener.connect() && listener.hearsAmplifier (patienceSeconds) ? 0 : 1;
     }
     return openSettings (arguments[1], arguments[2], arguments[3]) ? 0 : 1;
 }

@@ -2,22 +2,9 @@
 # Starts and closes the program as a player would, on a display and a sound server of its own.
 # program.sh BUILD SOUNDCHECK
 set -Eeuo pipefail
-trap 'echo "Failed in line $LINENO: $BASH_COMMAND" >&2; cat "$home/jackd.log" >&2' ERR
-
 program=$1/bin/WrenAmp
 soundcheck=$2
-home=$(mktemp -d)
-trap 'kill $(jobs -p) 2>/dev/null || true; wait; rm -rf "$home"' EXIT
-
-# Repeats a command until it succeeds.
-waitFor() {
-    timeout 30 bash -c 'until "$@"; do sleep 0.1; done' bash "$@" &>/dev/null
-}
-
-unset XDG_CONFIG_HOME XDG_DATA_HOME
-export HOME=$home LC_ALL=C.UTF-8
-folder="$home/.config/Application Support/Tamsin's Owl/Amps/Guitar Amp"
-settings=$folder/standalone.settings
+source "$(dirname "$0")/player.sh"
 
 export ALSA_CONFIG_PATH=/dev/null # the machine's own sound card stays silent
 export JACK_DEFAULT_SERVER=wrenamp-$$ JACK_NO_AUDIO_RESERVATION=1
@@ -31,20 +18,6 @@ startServer
 coproc display { exec Xvfb -displayfd 1 -nolisten tcp 2>/dev/null; }
 read -r -t 30 -u "${display[0]}" number
 export DISPLAY=:$number
-
-start() {
-    timeout --signal=KILL 100 env --default-signal=HUP "$program" & # whoever runs this may ignore it
-    running=$!
-}
-
-# Ends the program, which must have left these settings behind.
-finish() {
-    kill "-${signal:-TERM}" "$running"
-    wait "$running"
-    for key in "$@"; do
-        grep -q "name=\"$key\"" "$settings"
-    done
-}
 
 findWindow() {
     xdotool search --name "^Tamsin’s Owl Guitar Amp$"
@@ -96,7 +69,7 @@ desktop-file-validate "$home/installed/share/applications/wrenamp.desktop"
 program=$home/installed/bin/WrenAmp
 export DISPLAY=none # without the variable it would be the first display that anybody has
 rm -r "$folder"/*
-echo '<PROPERTIES><VALUE name="shouldMuteInput" val="0"/></PROPERTIES>' >"$settings"
+openInput
 start
 "$soundcheck" listen
 signal=HUP finish filterState audioSetup # as a terminal that is closed

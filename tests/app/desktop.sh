@@ -1,0 +1,116 @@
+#!/usr/bin/env bash
+# Plays through a desktop's sound server, without a card, and does to it what desktops do.
+# desktop.sh BUILD SOUNDCHECK pipewire|pulseaudio
+set -Eeuo pipefail
+
+program=$1/bin/WrenAmp
+soundcheck=$2
+servers=$("$(dirname "$0")/../../scripts/sound-servers")
+source "$(dirname "$0")/player.sh"
+
+# Nothing here reaches the servers and the programs of whoever runs the test.
+export XDG_RUNTIME_DIR=$home DISPLAY=none JACK_DEFAULT_SERVER=none
+export DBUS_SESSION_BUS_ADDRESS=unix:path=$home/bus
+unset PULSE_SERVER PIPEWIRE_REMOTE
+
+libraries=$(dirname "$servers"/usr/lib/*/alsa-lib)
+pulseModules=$(echo "$servers"/usr/lib/pulse-*/modules)
+export PATH=$servers/usr/bin:$PATH LD_LIBRARY_PATH=$libraries/pulseaudio:$pulseModules
+export ALSA_PLUGIN_DIR=$libraries/alsa-lib ALSA_CONFIG_PATH=$home/alsa.conf
+export PIPEWIRE_CONFIG_DIR=$servers/usr/share/pipewire
+export WIREPLUMBER_CONFIG_DIR=$servers/usr/share/wireplumber WIREPLUMBER_DATA_DIR=$servers/usr/share/wireplumber
+
+run() {
+    "$@" >>"$home/$1.log" 2>&1 &
+}
+
+# The speakers, and a guitar at the end of a cable that the listener plays into.
+plugIn() {
+    pactl load-module module-remap-source source_name=guitar master=cable.monitor >/dev/null
+    pactl set-default-source guitar
+}
+unplug() {
+    pactl unload-module module-remap-source
+}
+
+startPipewire() {
+    run pipewire
+    server=($!)
+    waitFor test -S "$home/pipewire-0"
+    run pipewire -c pipewire-pulse.conf
+    server+=($!)
+    waitFor pactl info
+}
+# The session manager brings the cards and connects them with the programs.
+startManager() {
+    run wireplumber
+    server+=($!)
+    for sink in speakers cable; do
+        pactl load-module module-null-sink sink_name=$sink >/dev/null
+    done
+    pactl set-default-sink speakers
+    plugIn
+}
+
+startPulseaudio() {
+    # Without rewinds the speakers play a moment at a time, and not two seconds.
+    run pulseaudio -n --daemonize=no --use-pid-file=no --exit-idle-time=-1 -p "$pulseModules" \
+        -L module-native-protocol-unix \
+        -L "module-null-sink sink_name=speakers norewinds=1" -L "module-null-sink sink_name=cable norewinds=1"
+    server=($!)
+    waitFor pactl info
+    pactl set-default-sink speakers
+    plugIn
+}
+
+stopServer() {
+    kill "${server[@]}"
+    wait "${server[@]}" || true
+}
+
+# PulseAudio sometimes forgets a listener who comes together with the program.
+hearGuitar() {
+    waitFor timeout 3 "$soundcheck" listen cable speakers.monitor
+}
+
+printf '%s\n' '</usr/share/alsa/alsa.conf>' "pcm.!default { type ${3%audio} }" >"$ALSA_CONFIG_PATH"
+openInput
+
+if [[ $3 == pipewire ]]; then
+    run dbus-daemon --session --address="$DBUS_SESSION_BUS_ADDRESS" --nofork --nopidfile
+    waitFor test -S "$home/bus"
+
+    echo "The program starts before the server is ready"
+    startPipewire
+    start
+    waitFor bash -c 'pactl list short source-outputs | grep .'
+    startManager
+    hearGuitar
+
+    echo "The server is restarted"
+    stopServer
+    startPipewire
+    startManager
+    hearGuitar
+else
+    startPulseaudio
+    start
+    hearGuitar
+    for time in first second third fourth; do
+        echo "The server is restarted for the $time time"
+        stopServer
+        startPulseaudio
+        hearGuitar
+    done
+fi
+
+echo "The guitar's interface is unplugged"
+unplug
+"$soundcheck" hush speakers.monitor
+plugIn
+hearGuitar
+
+echo "The server hangs, and the program is closed"
+kill -STOP "${server[@]}"
+finish filterState audioSetup
+kill -CONT "${server[@]}"

@@ -1,0 +1,35 @@
+# What a player has and does, for the scripts beside this one: a new account, the program, and patience.
+
+home=$(mktemp -d)
+trap 'kill $(jobs -p) 2>/dev/null || true; wait; rm -rf "$home"' EXIT
+trap 'echo "Failed in line $LINENO: $BASH_COMMAND" >&2; cat "$home"/*.log >&2' ERR
+
+unset XDG_CONFIG_HOME XDG_DATA_HOME
+export HOME=$home LC_ALL=C.UTF-8
+folder="$home/.config/Application Support/Tamsin's Owl/Amps/Guitar Amp"
+settings=$folder/standalone.settings
+
+# Repeats a command until it succeeds.
+waitFor() {
+    timeout 30 bash -c 'until "$@"; do sleep 0.1; done' bash "$@" &>/dev/null
+}
+
+start() {
+    timeout --signal=KILL 100 env --default-signal=HUP "$program" & # whoever runs this may ignore it
+    running=$!
+}
+
+# Ends the program, which must have left these settings behind.
+finish() {
+    kill "-${signal:-TERM}" "$running"
+    wait "$running"
+    for key in "$@"; do
+        grep -q "name=\"$key\"" "$settings"
+    done
+}
+
+# As after the first start, with the input no longer muted.
+openInput() {
+    mkdir -p "$folder"
+    echo '<PROPERTIES><VALUE name="shouldMuteInput" val="0"/></PROPERTIES>' >"$settings"
+}
