@@ -118,6 +118,7 @@ bool SoundConnection::needsDevice()
     if (heard.exchange (false, std::memory_order_relaxed))
     {
         playing = manager.getAudioDeviceSetup();
+        silencesLeft = 8; // until the longest tail has died away
         silentLooks = looksBeforeOpeningAnew - 2;
         const auto* ofDesktop = dynamic_cast<AlsaDevice*> (device);
         holder.soundProblem = ofDesktop == nullptr || ofDesktop->hasGuitar()
@@ -125,6 +126,8 @@ bool SoundConnection::needsDevice()
                                   : juce::String ("The input is silent until its device is back");
         return false;
     }
+    if (silencesLeft > 0)
+        playSilence();
     if (isChoosingDevice())
         return false;
     if (device == nullptr || ! device->isPlaying())
@@ -138,6 +141,22 @@ bool SoundConnection::needsDevice()
     holder.soundProblem = "The sound server is not playing";
     silentLooks = (silentLooks + 1) % looksBeforeOpeningAnew;
     return silentLooks == 0;
+}
+
+/** Levels and tuner would stand still at the last sound. */
+void SoundConnection::playSilence()
+{
+    --silencesLeft;
+    const juce::ScopedLock deviceRests (holder.deviceManager.getAudioCallbackLock());
+    auto& amp = *holder.processor;
+    juce::AudioBuffer<float> block (std::max (amp.getTotalNumInputChannels(), amp.getTotalNumOutputChannels()),
+                                    amp.getBlockSize());
+    juce::MidiBuffer noNotes;
+    for (auto left = amp.getSampleRate() / 2.0; left > 0.0; left -= amp.getBlockSize())
+    {
+        block.clear();
+        amp.processBlock (block, noNotes);
+    }
 }
 
 void SoundConnection::reconnect()

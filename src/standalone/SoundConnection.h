@@ -25,6 +25,7 @@ private:
     void useDevices (bool areFound);
     bool needsDevice();
     void open();
+    void playSilence();
     void reconnect();
     void report (const juce::String& error); // after an attempt to open a device
 
@@ -41,6 +42,7 @@ private:
     juce::uint32 searchBegan = 0;
     bool isOpen = false;
     int silentLooks = 0;
+    int silencesLeft = 0;
     juce::AudioDeviceManager::AudioDeviceSetup playing; // as it was when it was last heard
 
     std::atomic<bool> threadIsNew { false };
