@@ -2,6 +2,9 @@
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
+#include <cmath>
+#include <vector>
+
 namespace wrenamp::support
 {
 
@@ -9,6 +12,32 @@ namespace wrenamp::support
 inline juce::Image pictureOf (juce::Component& component, float scale = 1.0f)
 {
     return component.createComponentSnapshot (component.getLocalBounds(), false, scale);
+}
+
+/** For each column the rows between the first and the last pixel that has the hue of a colour. Fainter ones than that
+    share of it do not count. */
+inline std::vector<juce::Range<int>> rowsOf (const juce::Image& picture, juce::Colour colour, float faintest = 0.3f)
+{
+    std::vector<juce::Range<int>> rows (static_cast<std::size_t> (picture.getWidth()));
+    for (int x = 0; x < picture.getWidth(); ++x)
+        for (int y = 0; y < picture.getHeight(); ++y)
+            if (const auto pixel = picture.getPixelAt (x, y);
+                std::abs (pixel.getHue() - colour.getHue()) < 0.05f
+                && pixel.getSaturation() * pixel.getBrightness() > faintest * colour.getSaturation())
+            {
+                auto& column = rows[static_cast<std::size_t> (x)];
+                column = { column.isEmpty() ? y : column.getStart(), y + 1 };
+            }
+    return rows;
+}
+
+/** How much of a picture lies within such rows. */
+inline int inkOf (const juce::Image& picture, juce::Colour colour)
+{
+    int ink = 0;
+    for (const auto& rows : rowsOf (picture, colour))
+        ink += rows.getLength();
+    return ink;
 }
 
 /** Keeps a picture in the folder "pictures" beside the test binary's folder, for somebody to look at. */

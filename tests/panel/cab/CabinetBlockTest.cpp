@@ -90,7 +90,14 @@ TEST_F (CabinetBlockTest, LooksRightWhilePlaying)
     set (ids::cabHpfOn, 1.0f);
     set (ids::cabLpfOn, 1.0f);
     wait (3.5);
+    const auto picture = [&] { return support::pictureOf (block.irView); };
+    const auto response = support::rowsOf (picture(), theme::violet);
+    EXPECT_GT (response[1].getLength(), 100);
+    EXPECT_LT (response[response.size() / 2].getLength(), 10) << "it has died away, only the cuts are there";
+
+    const auto silent = support::inkOf (picture(), theme::orange);
     pluck (1.0);
+    EXPECT_GT (support::inkOf (picture(), theme::orange), silent + 100) << "the spectrum of what is played";
     savePicture ("cabinet");
     savePicture ("cabinet 2x", 2.0f);
 

@@ -50,11 +50,31 @@ TEST_F (DelayBlockTest, ShowsTheEchoesOfWhatIsPlayed)
     openStandalone();
     set (ids::delayMix, 60.0f);
     set (ids::delayRepeats, 60.0f);
-    set (ids::delayOffset, 12.0f);
     pluck (0.7);
     savePicture ("delay");
     savePicture ("delay-2x", 2.0f);
+
+    const auto expectEchoesEvery = [this] (double ms)
+    {
+        auto& picture = *panel->getComponentAt (200, 160);
+        const auto rows = support::rowsOf (support::pictureOf (picture), theme::violet);
+        auto last = picture.getHeight();
+        for (int echo = 1; echo <= 3; ++echo)
+        {
+            const auto x = 6.0 + echo * ms * (picture.getWidth() - 12) / 2000.0; // it shows two seconds
+            const auto height = rows[static_cast<std::size_t> (juce::roundToInt (x))].getLength();
+            EXPECT_GT (height, 4) << ms << ' ' << echo;
+            EXPECT_LT (height, last) << ms << ' ' << echo;
+            EXPECT_EQ (rows[static_cast<std::size_t> (x - 8.0)].getLength(), 0) << "nothing between them";
+            last = height;
+        }
+    };
+    expectEchoesEvery (500.0);
     set (ids::delaySync, 0.0f);
+    set (ids::delayTimeMs, 400.0f);
+    pluck (0.5);
+    expectEchoesEvery (400.0);
+
     set (ids::delayOn, 0.0f);
     wait (0.1);
     savePicture ("delay-off");

@@ -39,7 +39,22 @@ TEST_F (ReverbBlockTest, ShowsTheRoomAndItsSound)
     open<ReverbBlock> (290, 200);
     cachedSettingsFlag (edition) = true;
     set (ids::reverbMix, 60.0f);
+    const auto picture = [this] { return support::pictureOf (*panel->getComponentAt (200, 180)); };
+    const auto tail = [&]
+    {
+        const auto rows = support::rowsOf (picture(), theme::violet);
+        const auto isDrawn = [] (const auto& column) { return ! column.isEmpty(); };
+        const auto begin = std::ranges::find_if (rows, isDrawn);
+        const auto last = std::find_if (rows.rbegin(), rows.rend(), isDrawn);
+        EXPECT_GT (last->getStart(), begin->getStart() + 10) << "it dies away";
+        return begin - rows.begin();
+    };
+
+    wait (0.1);
+    const auto begin = tail();
+    const auto silent = support::inkOf (picture(), theme::orange);
     pluck (0.7);
+    EXPECT_GT (support::inkOf (picture(), theme::orange), silent + 100) << "the spectrum of what is played";
     savePicture ("reverb");
     savePicture ("reverb-2x", 2.0f);
     cachedSettingsFlag (edition) = false;
@@ -47,6 +62,7 @@ TEST_F (ReverbBlockTest, ShowsTheRoomAndItsSound)
     set (ids::reverbPredelay, 80.0f);
     wait (0.2);
     savePicture ("reverb-hall");
+    EXPECT_GT (tail(), begin + 5) << "the room answers later";
     cachedSettingsFlag (edition) = true;
 }
 
