@@ -1,5 +1,6 @@
 #include "kit/ChromeTheme.h"
 
+#include "kit/AllLetters.h"
 #include "kit/Drawing.h"
 
 #include <FontData.h>
@@ -16,8 +17,8 @@ juce::Font ChromeTheme::font (float height) const
 
 juce::Typeface::Ptr headerTypeface()
 {
-    static const auto typeface = juce::Typeface::createSystemTypefaceFor (FontData::ScienceGothicRegular_ttf,
-                                                                          FontData::ScienceGothicRegular_ttfSize);
+    static const auto typeface = wrenamp::withAllLetters (juce::Typeface::createSystemTypefaceFor (
+        FontData::ScienceGothicRegular_ttf, FontData::ScienceGothicRegular_ttfSize));
     return typeface;
 }
 

@@ -1,5 +1,6 @@
 #include "kit/Drawing.h"
 
+#include "kit/AllLetters.h"
 #include "tables/Palette.h"
 
 #include <FontData.h>
@@ -41,8 +42,8 @@ class UiText final : private juce::DeletedAtShutdown
 public:
     ~UiText() override { clearSingletonInstance(); }
 
-    const juce::Typeface::Ptr typeface =
-        juce::Typeface::createSystemTypefaceFor (FontData::MichromaRegular_ttf, FontData::MichromaRegular_ttfSize);
+    const juce::Typeface::Ptr typeface = withAllLetters (
+        juce::Typeface::createSystemTypefaceFor (FontData::MichromaRegular_ttf, FontData::MichromaRegular_ttfSize));
 
     const SpacedLine& getLine (const juce::String& text, const juce::Font& font, float tracking)
     {

@@ -1,5 +1,6 @@
 #include "kit/Look.h"
 
+#include "kit/AllLetters.h"
 #include "kit/Drawing.h"
 #include "tables/Palette.h"
 
@@ -41,6 +42,11 @@ Look::Look() : LookAndFeel_V4 (colourScheme())
 Look::~Look()
 {
     setDefaultLookAndFeel (nullptr);
+}
+
+juce::Typeface::Ptr Look::getTypefaceForFont (const juce::Font& font)
+{
+    return withAllLetters (LookAndFeel_V4::getTypefaceForFont (font));
 }
 
 juce::Font Look::getPopupMenuFont()

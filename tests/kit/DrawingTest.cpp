@@ -1,5 +1,6 @@
 #include "kit/Drawing.h"
 
+#include "kit/ChromeTheme.h"
 #include "kit/Ink.h"
 
 #include <gtest/gtest.h>
@@ -52,6 +53,30 @@ TEST (Drawing, PlacesTextInItsAreaAndLetsLongTextOverhang)
     EXPECT_LT (wide.getStart(), 78);
     EXPECT_GT (wide.getEnd(), 122);
     EXPECT_TRUE (inkOf ({}, juce::Justification::centred).isEmpty());
+}
+
+TEST (Drawing, WritesNamesOfOtherAlphabetsAsHighAsItsOwn)
+{
+    const auto shapeOf = [] (const juce::String& text, const juce::Font& font)
+    {
+        juce::GlyphArrangement line;
+        line.addLineOfText (font, text, 0.0f, 0.0f);
+        juce::Path shape;
+        line.createPath (shape);
+        return shape;
+    };
+    const std::tuple<const char*, juce::Font, const char*, const char*> cases[] = {
+        { "interface", makeUiFont (12.0f), "Жук", "Мир" },
+        { "header", makeUiFont (mossgate::appkit::chrome::headerTypeface(), 12.0f), "Ďas", "Čas" },
+    };
+    for (const auto& [name, font, first, second] : cases)
+    {
+        const auto one = shapeOf (juce::String::fromUTF8 (first), font);
+        EXPECT_FALSE (one == shapeOf (juce::String::fromUTF8 (second), font)) << name << ": boxes look alike";
+        const auto capital = shapeOf (juce::String::fromUTF8 ("Н"), font).getBounds();
+        constexpr auto tolerance = JUCE_MAJOR_VERSION < 8 ? 0.2f : 2.5f; // later versions choose the size themselves
+        EXPECT_NEAR (capital.getHeight(), shapeOf ("H", font).getBounds().getHeight(), tolerance) << name;
+    }
 }
 
 TEST (Drawing, ColoursLevelsFromBlueToRed)

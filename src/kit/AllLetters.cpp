@@ -1,0 +1,233 @@
+#include "kit/AllLetters.h"
+
+#if JUCE_MAJOR_VERSION >= 8
+
+juce::Typeface::Ptr wrenamp::withAllLetters (juce::Typeface::Ptr typeface)
+{
+    return typeface; // this version of the framework asks the system by itself
+}
+
+#else
+
+#include "platform/SystemFonts.h"
+
+#include <memory>
+#include <unordered_map>
+#include <utility>
+#include <vector>
+
+namespace wrenamp
+{
+namespace
+{
+
+using Letter = juce::juce_wchar;
+
+/** A typeface that knows what it can write. */
+struct Alphabet
+{
+    explicit Alphabet (juce::Typeface::Ptr source)
+        : typeface (std::move (source)),
+          missing (shapeOf (0x10ffff)),
+          capitalHeight (shapeOf ('H').getBounds().getHeight())
+    {
+    }
+
+    juce::Path shapeOf (Letter letter) const
+    {
+        juce::Array<int> glyphs;
+        juce::Array<float> offsets;
+        juce::Path shape;
+        typeface->getGlyphPositions (juce::String::charToString (letter), glyphs, offsets);
+        if (! glyphs.isEmpty())
+            typeface->getOutlineForGlyph (glyphs.getFirst(), shape);
+        return shape;
+    }
+
+    bool has (Letter letter)
+    {
+        const auto [entry, isNew] = known.try_emplace (letter, true);
+        auto& answer = entry->second;
+        if (isNew) // all that it lacks looks the same
+            answer = juce::CharacterFunctions::isWhitespace (letter) || ! (shapeOf (letter) == missing);
+        return answer;
+    }
+
+    const juce::Typeface::Ptr typeface;
+    const juce::Path missing;
+    const float capitalHeight;
+    std::unordered_map<Letter, bool> known;
+};
+
+/** The system's fonts, each opened when the first letter needs it. */
+class SystemAlphabets final : private juce::DeletedAtShutdown
+{
+public:
+    ~SystemAlphabets() override { clearSingletonInstance(); }
+
+    /** The place of one that has the letter, or -1. */
+    int find (Letter letter)
+    {
+        const auto [entry, isNew] = known.try_emplace (letter, -1);
+        auto& answer = entry->second;
+        if (isNew)
+            answer = look (letter);
+        return answer;
+    }
+
+    Alphabet& operator[] (int place) { return *alphabets[static_cast<std::size_t> (place)]; }
+
+    JUCE_DECLARE_SINGLETON_SINGLETHREADED_MINIMAL (SystemAlphabets)
+
+private:
+    int look (Letter letter)
+    {
+        for (std::size_t place = 0; place < alphabets.size(); ++place)
+            if (alphabets[place]->has (letter))
+                return static_cast<int> (place);
+
+        juce::MemoryBlock font;
+        const auto file = platform::fontWith (letter);
+        if (file == juce::File() || ! file.loadFileAsData (font))
+            return -1;
+        auto found =
+            std::make_unique<Alphabet> (juce::Typeface::createSystemTypefaceFor (font.getData(), font.getSize()));
+        if (! found->has (letter))
+            return -1;
+        alphabets.push_back (std::move (found));
+        return static_cast<int> (alphabets.size()) - 1;
+    }
+
+    std::vector<std::unique_ptr<Alphabet>> alphabets;
+    std::unordered_map<Letter, int> known;
+};
+
+JUCE_IMPLEMENT_SINGLETON (SystemAlphabets)
+
+/** Numbers its glyphs as their typefaces do, above them the place of the typeface. */
+class CompletedTypeface final : public juce::Typeface
+{
+public:
+    explicit CompletedTypeface (const juce::Typeface::Ptr& typeface)
+        : Typeface (typeface->getName(), typeface->getStyle()), own (typeface)
+    {
+    }
+
+    float getAscent() const override { return own.typeface->getAscent(); }
+    float getDescent() const override { return own.typeface->getDescent(); }
+    float getHeightToPointsFactor() const override { return own.typeface->getHeightToPointsFactor(); }
+
+    float getStringWidth (const juce::String& text) override
+    {
+        juce::Array<int> glyphs;
+        juce::Array<float> offsets;
+        getGlyphPositions (text, glyphs, offsets);
+        return offsets.getLast();
+    }
+
+    void getGlyphPositions (const juce::String& text, juce::Array<int>& glyphs, juce::Array<float>& offsets) override
+    {
+        if (ownLettersSuffice (text))
+            return own.typeface->getGlyphPositions (text, glyphs, offsets);
+
+        // One strange letter looks like a mistake, so its whole word is written as it is.
+        offsets.add (0.0f);
+        juce::String run;
+        auto runPlace = ownPlace, wordPlace = ownPlace;
+        auto wasSpace = true;
+        for (auto letter = text.getCharPointer(); ! letter.isEmpty(); ++letter)
+        {
+            const auto isSpace = letter.isWhitespace();
+            if (isSpace || wasSpace)
+                wordPlace = placeOfWord (letter);
+            wasSpace = isSpace;
+
+            const auto place = at (wordPlace).has (*letter) ? wordPlace : placeOf (*letter);
+            if (place != runPlace)
+                write (std::exchange (run, {}), runPlace, glyphs, offsets);
+            runPlace = place;
+            run += *letter;
+        }
+        write (run, runPlace, glyphs, offsets);
+    }
+
+    bool getOutlineForGlyph (int glyph, juce::Path& shape) override
+    {
+        const auto place = glyph >> letterBits;
+        if (! at (place).typeface->getOutlineForGlyph (glyph & letterMask, shape))
+            return false;
+        shape.applyTransform (juce::AffineTransform::scale (sizeAt (place)));
+        return true;
+    }
+
+    juce::EdgeTable* getEdgeTableForGlyph (int glyph, const juce::AffineTransform& transform, float fontHeight) override
+    {
+        const auto place = glyph >> letterBits;
+        return at (place).typeface->getEdgeTableForGlyph (
+            glyph & letterMask, juce::AffineTransform::scale (sizeAt (place)).followedBy (transform), fontHeight);
+    }
+
+private:
+    static constexpr int ownPlace = 0;    // the system's alphabets follow
+    static constexpr int letterBits = 21; // the framework numbers shapes by the letters of Unicode
+    static constexpr int letterMask = (1 << letterBits) - 1;
+
+    bool ownLettersSuffice (const juce::String& text)
+    {
+        for (const auto letter : text)
+            if (! own.has (letter))
+                return false;
+        return true;
+    }
+
+    Alphabet& at (int place) { return place == ownPlace ? own : (*SystemAlphabets::getInstance())[place - 1]; }
+
+    int placeOf (Letter letter)
+    {
+        return own.has (letter) ? ownPlace : SystemAlphabets::getInstance()->find (letter) + 1;
+    }
+
+    int placeOfWord (juce::String::CharPointerType letter)
+    {
+        for (; ! letter.isEmpty() && ! letter.isWhitespace(); ++letter)
+            if (const auto place = placeOf (*letter); place != ownPlace)
+                return place;
+        return ownPlace;
+    }
+
+    /** Capitals are as high as our own, on the same line. */
+    float sizeAt (int place)
+    {
+        const auto height = at (place).capitalHeight;
+        return height > 0.0f ? own.capitalHeight / height : 1.0f;
+    }
+
+    void write (const juce::String& run, int place, juce::Array<int>& glyphs, juce::Array<float>& offsets)
+    {
+        juce::Array<int> runGlyphs;
+        juce::Array<float> runOffsets;
+        at (place).typeface->getGlyphPositions (run, runGlyphs, runOffsets);
+        const auto start = offsets.getLast();
+        for (int i = 0; i < runGlyphs.size(); ++i)
+        {
+            glyphs.add (runGlyphs[i] | (place << letterBits));
+            offsets.add (start + runOffsets[i + 1] * sizeAt (place));
+        }
+    }
+
+    Alphabet own;
+};
+
+} // namespace
+
+juce::Typeface::Ptr withAllLetters (juce::Typeface::Ptr typeface)
+{
+    // Without any font the framework makes a nameless typeface that can't be asked.
+    if (typeface == nullptr || typeface->getName().isEmpty())
+        return typeface;
+    return new CompletedTypeface (typeface);
+}
+
+} // namespace wrenamp
+
+#endif

@@ -1,0 +1,66 @@
+#include "platform/SystemFonts.h"
+
+#if ! JUCE_MAC
+#include <fontconfig/fontconfig.h>
+
+#include <memory>
+#endif
+
+namespace wrenamp::platform
+{
+
+#if JUCE_MAC
+
+juce::File fontWith (juce::juce_wchar)
+{
+    return {}; // text is drawn by the system there, which looks for it by itself
+}
+
+#else
+
+namespace
+{
+
+template <auto destroy>
+struct Destroyer
+{
+    void operator() (auto* made) const { destroy (made); }
+};
+
+using Pattern = std::unique_ptr<FcPattern, Destroyer<FcPatternDestroy>>;
+
+} // namespace
+
+juce::File fontWith (juce::juce_wchar letter)
+{
+    const std::unique_ptr<FcCharSet, Destroyer<FcCharSetDestroy>> letters (FcCharSetCreate());
+    FcCharSetAddChar (letters.get(), static_cast<FcChar32> (letter));
+    const Pattern needed (FcPatternCreate());
+    FcPatternAddCharSet (needed.get(), FC_CHARSET, letters.get());
+    FcPatternAddBool (needed.get(), FC_OUTLINE, FcTrue);
+    FcPatternAddBool (needed.get(), FC_COLOR, FcFalse);
+
+    const std::unique_ptr<FcObjectSet, Destroyer<FcObjectSetDestroy>> told (
+        FcObjectSetBuild (FC_FILE, FC_FAMILY, FC_LANG, FC_WEIGHT, FC_SLANT, FC_WIDTH, nullptr));
+    const std::unique_ptr<FcFontSet, Destroyer<FcFontSetDestroy>> fonts (
+        FcFontList (nullptr, needed.get(), told.get()));
+    if (fonts == nullptr || fonts->nfont == 0)
+        return {};
+
+    const Pattern wanted (FcPatternCreate());
+    FcPatternAddString (wanted.get(), FC_FAMILY, reinterpret_cast<const FcChar8*> ("sans-serif"));
+    FcConfigSubstitute (nullptr, wanted.get(), FcMatchPattern);
+    FcDefaultSubstitute (wanted.get());
+
+    auto* candidates = fonts.get();
+    auto result = FcResultNoMatch;
+    const Pattern best (FcFontSetMatch (nullptr, &candidates, 1, wanted.get(), &result));
+    FcChar8* path = nullptr;
+    if (best == nullptr || FcPatternGetString (best.get(), FC_FILE, 0, &path) != FcResultMatch)
+        return {};
+    return juce::File (juce::String::fromUTF8 (reinterpret_cast<const char*> (path)));
+}
+
+#endif
+
+} // namespace wrenamp::platform
