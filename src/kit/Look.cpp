@@ -68,6 +68,33 @@ void Look::drawPopupMenuSectionHeader (juce::Graphics& g, const juce::Rectangle<
     g.drawFittedText (text, area.withTrimmedLeft (12).withTrimmedRight (4), juce::Justification::centredLeft, 1);
 }
 
+void Look::drawFileBrowserRow (juce::Graphics& g,
+                               int width,
+                               int height,
+                               const juce::File& file,
+                               const juce::String& name,
+                               juce::Image* icon,
+                               const juce::String& size,
+                               const juce::String& time,
+                               bool isDirectory,
+                               bool isSelected,
+                               int index,
+                               juce::DirectoryContentsDisplayComponent& list)
+{
+    LookAndFeel_V4::drawFileBrowserRow (
+        g, width, height, file, name, icon, {}, {}, isDirectory, isSelected, index, list);
+    if (isDirectory || width <= 450) // the framework gives the whole row to the name
+        return;
+
+    // In the places the framework keeps free for them, where it would write in dark grey.
+    const auto sizeX = juce::roundToInt (static_cast<float> (width) * 0.7f);
+    const auto timeX = juce::roundToInt (static_cast<float> (width) * 0.8f);
+    g.setColour (isSelected ? theme::tx : theme::txDim);
+    g.setFont (static_cast<float> (height) * 0.5f);
+    g.drawFittedText (size, sizeX, 0, timeX - sizeX - 8, height, juce::Justification::centredRight, 1);
+    g.drawFittedText (time, timeX, 0, width - 8 - timeX, height, juce::Justification::centredRight, 1);
+}
+
 void Look::drawCornerResizer (juce::Graphics& g, int width, int height, bool isMouseOver, bool isMouseDragging)
 {
     const auto right = static_cast<float> (width) - 3.0f, bottom = static_cast<float> (height) - 3.0f;

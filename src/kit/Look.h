@@ -17,6 +17,18 @@ public:
     juce::Font getPopupMenuFont() override;
     void drawPopupMenuBackground (juce::Graphics&, int width, int height) override;
     void drawPopupMenuSectionHeader (juce::Graphics&, const juce::Rectangle<int>&, const juce::String&) override;
+    void drawFileBrowserRow (juce::Graphics&,
+                             int width,
+                             int height,
+                             const juce::File&,
+                             const juce::String& name,
+                             juce::Image* icon,
+                             const juce::String& size,
+                             const juce::String& time,
+                             bool isDirectory,
+                             bool isSelected,
+                             int index,
+                             juce::DirectoryContentsDisplayComponent&) override;
     void drawCornerResizer (juce::Graphics&, int width, int height, bool isMouseOver, bool isMouseDragging) override;
     void drawLevelMeter (juce::Graphics&, int width, int height, float level) override;
     juce::Font getTextButtonFont (juce::TextButton&, int buttonHeight) override;

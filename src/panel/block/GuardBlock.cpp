@@ -117,7 +117,8 @@ void GuardBlock::paintContent (juce::Graphics& g)
         g, name, makeUiFont (titleFontHeight), juce::Justification::centred, headerNotch.toFloat(), nameTracking);
 
     const auto area = marksArea.toFloat();
-    const auto font = makeUiFont (9.5f);
+    const auto font = makeUiFont (10.5f); // at 100 % a 5 looks like a 6 in any smaller one
+    constexpr float tracking = 0.02f;
     for (const auto& [value, labelled] : marks)
     {
         const auto y = static_cast<float> (rail.getY()) + rail.handleYOf (value);
@@ -127,16 +128,13 @@ void GuardBlock::paintContent (juce::Graphics& g)
         if (! labelled || ! showMarkLabels)
             continue;
 
-        g.setColour (juce::Colours::white.withAlpha (0.5f));
         const auto number = std::abs (value);
-        drawTrackedText (g,
-                         markDecimals > 0 ? juce::String (number, markDecimals) : wholeText (number),
-                         font,
-                         railOnLeft ? juce::Justification::centredLeft : juce::Justification::centredRight,
-                         juce::Rectangle<float> (area.getX(), y - 6.0f, area.getWidth(), 12.0f)
-                             .withTrimmedLeft (railOnLeft ? 8.0f : 0.0f)
-                             .withTrimmedRight (railOnLeft ? 0.0f : 8.0f),
-                         0.02f);
+        const auto text = markDecimals > 0 ? juce::String (number, markDecimals) : wholeText (number);
+        const auto x = railOnLeft ? area.getX() + 8.0f
+                                  : std::round (area.getRight() - 8.0f - trackedTextWidth (text, font, tracking));
+        g.setColour (juce::Colours::white.withAlpha (0.5f));
+        drawTrackedText (
+            g, text, font, juce::Justification::centredLeft, { x, y - 6.0f, area.getWidth(), 12.0f }, tracking);
     }
 }
 
