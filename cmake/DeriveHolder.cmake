@@ -113,6 +113,9 @@ function(derive_holder source destination)
     edit("void valueChanged (Value& value) override     { inputMutedChanged (value.getValue()); }"
          "void valueChanged (Value&) override     { inputMutedChanged (inputMutedValue.getValue()); }")
 
+    # The room that "Settings..." needs in our font.
+    edit("removeFromRight (70)" "removeFromRight (84)")
+
     # What the player drags was checked on its way here.
     edit("editor->setBoundsConstrained (editor->getLocalArea"
          "editor->setBounds (editor->getLocalArea")

@@ -172,8 +172,12 @@ void drawTrackedText (juce::Graphics& g,
     line.glyphs.draw (g, juce::AffineTransform::translation (x, baseline));
 }
 
-void drawCaption (
-    juce::Graphics& g, const juce::String& text, float fontHeight, juce::Rectangle<float> area, float tracking)
+void drawCaption (juce::Graphics& g,
+                  const juce::String& text,
+                  float fontHeight,
+                  juce::Rectangle<float> area,
+                  float tracking,
+                  juce::Justification justification)
 {
     constexpr float narrowest = 0.75f; // of the letters' own width
     constexpr float smallest = 8.0f;
@@ -188,8 +192,7 @@ void drawCaption (
         font = makeUiFont (std::max (fontHeight * share / narrowed, std::min (fontHeight, smallest)));
         font.setHorizontalScale (narrowed);
     }
-    drawTrackedText (
-        g, shortenedToFit (text, font, tracking, room + 1.0f, 3), font, juce::Justification::centred, area, tracking);
+    drawTrackedText (g, shortenedToFit (text, font, tracking, room + 1.0f, 3), font, justification, area, tracking);
 }
 
 void drawListMark (juce::Graphics& g, juce::Point<float> centre)

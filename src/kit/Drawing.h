@@ -34,10 +34,14 @@ void drawTrackedText (juce::Graphics& g,
                       juce::Rectangle<float> area,
                       float tracking);
 
-/** Writes a caption in the middle of the area's row. Where the next one stands close by, a long one closes up, then
-    narrows, then shrinks, and in the end loses its last letters. */
-void drawCaption (
-    juce::Graphics& g, const juce::String& text, float fontHeight, juce::Rectangle<float> area, float tracking);
+/** Writes a caption in the area's row. Where the next one stands close by, a long one closes up, then narrows, then
+    shrinks, and in the end loses its last letters. */
+void drawCaption (juce::Graphics& g,
+                  const juce::String& text,
+                  float fontHeight,
+                  juce::Rectangle<float> area,
+                  float tracking,
+                  juce::Justification justification = juce::Justification::centred);
 
 /** The small mark of a control that opens a list. */
 void drawListMark (juce::Graphics& g, juce::Point<float> centre);

@@ -31,6 +31,13 @@ juce::String FlatItem::shownLabel() const
     return label + "...";
 }
 
+juce::String FlatItem::getTooltip()
+{
+    const auto tooltip = TextButton::getTooltip();
+    const auto label = getButtonText();
+    return shownLabel() == label ? tooltip : (label + "\n" + tooltip).trimEnd();
+}
+
 void FlatItem::paintButton (juce::Graphics& g, bool highlighted, bool)
 {
     const auto colour = (highlighted ? theme.text : theme.textDim).withAlpha (isEnabled() ? 1.0f : 0.4f);

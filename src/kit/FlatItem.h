@@ -16,6 +16,9 @@ public:
     /** The room a line of text takes in this item. */
     float textWidth (const juce::String& line) const;
 
+    /** Begins with the label where the item shows only a part of it. */
+    juce::String getTooltip() override;
+
     void paintButton (juce::Graphics&, bool highlighted, bool down) override;
 
     ChromeTheme theme;

@@ -135,14 +135,12 @@ void VoicingSelector::paint (juce::Graphics& g)
     while (height > 11.0f && trackedTextWidth (text, makeUiFont (height), tracking) > area.getWidth())
         height -= 1.0f;
     const auto font = makeUiFont (height);
+    const auto gaps = height * (float) std::max (text.length() - 1, 1);
+    const auto spacing = juce::jlimit (0.0f, tracking, (area.getWidth() - trackedTextWidth (text, font, 0.0f)) / gaps);
 
     g.setColour (textColour);
-    drawTrackedText (g,
-                     shortenedToFit (text, font, tracking, area.getWidth(), 3),
-                     font,
-                     juce::Justification::centred,
-                     area,
-                     tracking);
+    drawTrackedText (
+        g, shortenedToFit (text, font, spacing, area.getWidth(), 3), font, juce::Justification::centred, area, spacing);
 
     if (interactive)
         drawListMark (g, { bounds.getRight() - 12.0f, bounds.getCentreY() });

@@ -125,9 +125,12 @@ TEST (FlatItem, ShortensALabelOnlyWhenItIsTooWide)
     item.setSize (needed, 20);
     const auto whole = inkWidth();
     item.ellipsize = true;
+    item.setTooltip ("Click me");
     EXPECT_EQ (inkWidth(), whole);
+    EXPECT_EQ (item.getTooltip(), "Click me");
 
     item.setSize (needed / 2, 20);
+    EXPECT_EQ (item.getTooltip(), "A very long preset name\nClick me");
     EXPECT_LE (inkWidth(), needed / 2);
     EXPECT_GT (inkWidth(), needed / 4);
     item.ellipsize = false;

@@ -115,12 +115,15 @@ void ReverbBlock::View::paintGrid (juce::Graphics& g) const
         g.setColour (juce::Colour (0x14ffffff));
         g.fillRect (x, 2.0f, 1.0f, static_cast<float> (getHeight()) - 4.0f);
         g.setColour (juce::Colour (0x55b0b0b0));
-        drawTrackedText (g,
-                         text,
-                         font,
-                         juce::Justification::topLeft,
-                         { x + 3.0f, static_cast<float> (getHeight()) - 13.0f, 30.0f, 11.0f },
-                         0.0f);
+        const auto width = trackedTextWidth (text, font, 0.0f);
+        const auto hasRoom = x + 3.0f + width < static_cast<float> (getWidth()) - 3.0f;
+        drawTrackedText (
+            g,
+            text,
+            font,
+            juce::Justification::topLeft,
+            { hasRoom ? x + 3.0f : x - 3.0f - width, static_cast<float> (getHeight()) - 13.0f, width, 11.0f },
+            0.0f);
     }
 }
 

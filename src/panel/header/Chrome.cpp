@@ -201,8 +201,11 @@ void Chrome::refreshPresetCell()
     cell.resized();
     cell.repaint();
 
-    // The header keeps this much room; longer names are shortened.
-    const auto widest = widthOf (model.defaultLabel);
+    // The header keeps this much room as far as it has it, so that the arrows stay in place from one preset to the
+    // next.
+    auto widest = std::max (widthOf (model.defaultLabel), cell.wantedNameWidth);
+    for (const auto& name : model.stored)
+        widest = std::max (widest, widthOf (name));
     if (std::exchange (cell.widestNameWidth, widest) != widest)
         header.resized();
 }

@@ -20,6 +20,7 @@ constexpr int lineHeight = 20;
 constexpr int headingHeight = 18;
 constexpr int cardHeight = 180;
 constexpr int triangleWidth = 16;
+constexpr int cellGap = 10;
 
 struct Column
 {
@@ -71,6 +72,21 @@ juce::StringArray channelNames (const TableRow& row)
     for (const auto& [position, name] : row.channels)
         names.addIfNotAlreadyThere (name);
     return names;
+}
+
+std::array<juce::String, columns.size()> cellsOf (const TableRow& row)
+{
+    return { row.maker.isEmpty() ? "-" : row.maker,
+             row.displayModel,
+             row.captures == 0 ? juce::String() : juce::String (row.captures),
+             yearsOf (row),
+             row.serial,
+             originOf (row) };
+}
+
+juce::Font cellFont()
+{
+    return makePlainFont (13.0f);
 }
 
 void writeLine (juce::Graphics& g, const juce::String& text, juce::Colour colour, Area area)
@@ -183,6 +199,23 @@ void DeviceTable::scrollToExpanded()
     viewport->setViewPosition (0, std::min (lowest, top));
 }
 
+juce::String DeviceTable::getTooltip()
+{
+    if (! juce::isPositiveAndBelow (hovered, std::ssize (lines)))
+        return {};
+    const auto cells = cellsOf (*lines[static_cast<std::size_t> (hovered)].row);
+    auto room = width - triangleWidth;
+    juce::StringArray hidden;
+    for (std::size_t i = 0; i < columns.size(); ++i)
+    {
+        const auto cellWidth = std::min (columns[i].width, room);
+        room -= cellWidth;
+        if (trackedTextWidth (cells[i], cellFont(), 0.0f) > static_cast<float> (cellWidth - cellGap))
+            hidden.add (cells[i]);
+    }
+    return hidden.joinIntoString ("\n");
+}
+
 void DeviceTable::paint (juce::Graphics& g)
 {
     const auto head = makeUiFont (11.0f);
@@ -198,7 +231,7 @@ void DeviceTable::paint (juce::Graphics& g)
     for (const auto& heading : headings)
         drawTrackedText (g, heading.text, head, Justify::centredLeft, heading.area.toFloat(), 0.1f);
 
-    g.setFont (makePlainFont (13.0f));
+    g.setFont (cellFont());
     for (int i = 0; i < static_cast<int> (lines.size()); ++i)
         if (g.clipRegionIntersects (lines[static_cast<std::size_t> (i)].area))
             paintLine (g, i);
@@ -237,17 +270,12 @@ void DeviceTable::paintLine (juce::Graphics& g, int line) const
     g.setColour (line == expanded ? theme::violet : theme::txFaint);
     g.fillPath (triangle);
 
-    const juce::String cells[] = { row->maker.isEmpty() ? "-" : row->maker,
-                                   row->displayModel,
-                                   row->captures == 0 ? juce::String() : juce::String (row->captures),
-                                   yearsOf (*row),
-                                   row->serial,
-                                   originOf (*row) };
+    const auto cells = cellsOf (*row);
     for (std::size_t i = 0; i < columns.size(); ++i)
         writeLine (g,
                    cells[i],
                    i < 2 ? theme::tx : theme::txFaint,
-                   area.removeFromLeft (columns[i].width).withTrimmedRight (10));
+                   area.removeFromLeft (columns[i].width).withTrimmedRight (cellGap));
 }
 
 void DeviceTable::paintCard (juce::Graphics& g, const TableRow& row) const
@@ -276,7 +304,7 @@ void DeviceTable::paintCard (juce::Graphics& g, const TableRow& row) const
     inner.removeFromLeft (18);
     const auto title = (row.maker + " " + row.displayModel).trim().toUpperCase();
     g.setColour (theme::tx);
-    drawTrackedText (g, title, makeUiFont (14.0f), Justify::centredLeft, inner.removeFromTop (22).toFloat(), 0.08f);
+    drawCaption (g, title, 14.0f, inner.removeFromTop (22).toFloat(), 0.08f, Justify::centredLeft);
     inner.removeFromTop (4);
 
     const auto dot = juce::String::fromUTF8 (" · ");
@@ -290,7 +318,7 @@ void DeviceTable::paintCard (juce::Graphics& g, const TableRow& row) const
         { "Controls", row.controls.joinIntoString (dot) },
         { "Captured by", row.capturedBy },
     };
-    g.setFont (makePlainFont (13.0f));
+    g.setFont (cellFont());
     for (const auto& [label, value] : facts)
     {
         if (value.isEmpty())

@@ -8,11 +8,14 @@ namespace wrenamp
 {
 
 /** All devices of the installed packs, one a row; a click opens a card with the device's photograph. */
-class DeviceTable final : public juce::Component
+class DeviceTable final : public juce::Component, public juce::TooltipClient
 {
 public:
     void setRows (std::vector<TableRow> shippedRows, std::vector<TableRow> userRows);
     void setTableWidth (int);
+
+    /** What the columns have no room for. */
+    juce::String getTooltip() override;
 
     void paint (juce::Graphics&) override;
     void mouseMove (const juce::MouseEvent&) override;

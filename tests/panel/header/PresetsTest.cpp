@@ -138,6 +138,16 @@ TEST_F (PresetsTest, ASessionThatIsLoadedComesFromNoPreset)
     }
 }
 
+TEST_F (PresetsTest, TheHeaderHasRoomForAllNames)
+{
+    for (const auto* name : { "Alder Crunch", "Alder Lead" })
+        makeFile (folder(), juce::String (name) + ".wrenamp");
+    Chrome chrome (*amp);
+    chrome.setSize (880, 58);
+    const auto& cell = chrome.getParts().header.presetCell;
+    EXPECT_GE (cell.maxNameWidth, cell.name.textWidth ("Alder Crunch"));
+}
+
 TEST_F (PresetsTest, OddNamesStayApartAndInsideTheFolder)
 {
     makeFile (folder(), "Z1:.wrenamp", amp->writePreset());
