@@ -47,6 +47,10 @@ void GripEditor::open (juce::Component& parent,
     setVisible (true);
     selectAll();
     grabKeyboardFocus();
+
+    // Much of the faceplate doesn't want the keyboard, and a press there would leave the field open.
+    if (! isCurrentlyModal (false))
+        enterModalState (false);
 }
 
 void GripEditor::insertTextAtCaret (const juce::String& text)
@@ -59,6 +63,11 @@ void GripEditor::focusLost (FocusChangeType cause)
 {
     TextEditor::focusLost (cause);
     tell (onFocusLost); // at once: the framework tells of it later, when a closing window has saved its state
+}
+
+void GripEditor::inputAttemptWhenModal()
+{
+    tell (onFocusLost); // and then the press goes on to what it was meant for
 }
 
 void GripEditor::cancel()
@@ -75,6 +84,7 @@ void GripEditor::commit()
     const auto number = typedNumber (getText().upToFirstOccurrenceOf (":", false, false));
     const auto wanted = typed && number.isNotEmpty();
     typed = false;
+    exitModalState (0);
     setVisible (false); // this takes the focus away, which asks to commit once more
     tell (onClose);
     if (wanted)

@@ -31,6 +31,7 @@ public:
 
     void insertTextAtCaret (const juce::String& text) override;
     void focusLost (FocusChangeType) override;
+    void inputAttemptWhenModal() override;
 
     std::function<void()> onClose;
 
@@ -48,6 +49,9 @@ public:
     GripEditor& getField();
 
     bool isOpen() const { return field != nullptr && field->isVisible(); }
+
+    /** Whether a press has come to a field that is open, or was until this press. */
+    bool takesPress() const { return field != nullptr; }
     void commit();
     void cancel();
 

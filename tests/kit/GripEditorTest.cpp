@@ -17,13 +17,15 @@ TEST (GripEditor, TakesWhatWasTypedAndNothingElse)
     {
         returnKey,
         escapeKey,
+        pressElsewhere,
         focusLost
     };
     constexpr auto none = -1000.0f;
     const std::tuple<const char*, const char*, End, float> cases[] = {
         { "number", "-6.5 dB", End::returnKey, -6.5f },
         { "decimal comma", "-1,5", End::returnKey, -1.5f },
-        { "number and a press elsewhere", "4", End::focusLost, 4.0f },
+        { "number and a press where nothing wants the keyboard", "4", End::pressElsewhere, 4.0f },
+        { "number and another window", "4", End::focusLost, 4.0f },
         { "Return on the shown value", "", End::returnKey, -3.0f },
         { "left untouched", "", End::focusLost, none },
         { "escaped", "12", End::escapeKey, none },
@@ -44,6 +46,8 @@ TEST (GripEditor, TakesWhatWasTypedAndNothingElse)
 
         if (end == End::focusLost)
             editor.giveAwayKeyboardFocus();
+        else if (end == End::pressElsewhere)
+            window.click (window, { 150.0f, 80.0f });
         else
             window.type (end == End::returnKey ? juce::KeyPress::returnKey : juce::KeyPress::escapeKey);
         serveMessages();

@@ -239,12 +239,8 @@ void GuardRail::mouseDown (const juce::MouseEvent& event)
 {
     ++presses;
     popupClick = event.mods.isPopupMenu();
-    if (event.eventComponent == this)
-    {
-        if (popupClick)
-            return tell (onMenu, event.getScreenPosition());
-        typing.commit();
-    }
+    if (event.eventComponent == this && popupClick)
+        return tell (onMenu, event.getScreenPosition());
     grabOffset = faderStyle ? handleY() - event.getEventRelativeTo (this).position.y : 0.0f;
 }
 

@@ -120,8 +120,8 @@ void VolumeColumn::tick()
 void VolumeColumn::mouseDown (const juce::MouseEvent& event)
 {
     ignoresMouse = true;
-    if (typing.isOpen())
-        return typing.commit();
+    if (typing.takesPress())
+        return;
     if (event.mods.isPopupMenu() && onMenu)
         return tell (onMenu, event.getScreenPosition());
     if (event.y <= 7 && clipped.exchange (false, std::memory_order_relaxed))
