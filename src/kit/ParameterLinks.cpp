@@ -29,7 +29,7 @@ void ParameterLinks::set (juce::StringRef id, float plain) const
 
 void ParameterLinks::link (juce::Slider& slider, juce::StringRef id)
 {
-    sliders.push_back (std::make_unique<juce::SliderParameterAttachment> ((*this)[id], slider));
+    sliders.push_back (std::make_unique<SliderLink> ((*this)[id], slider));
 }
 
 void ParameterLinks::follow (std::initializer_list<const char*> ids, const std::function<void()>& changed)

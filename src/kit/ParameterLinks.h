@@ -1,6 +1,6 @@
 #pragma once
 
-#include <juce_audio_processors/juce_audio_processors.h>
+#include "kit/SliderLink.h"
 
 #include <functional>
 #include <initializer_list>
@@ -35,7 +35,7 @@ public:
 
 private:
     juce::AudioProcessorValueTreeState& parameters;
-    std::vector<std::unique_ptr<juce::SliderParameterAttachment>> sliders;
+    std::vector<std::unique_ptr<SliderLink>> sliders;
     std::vector<std::unique_ptr<juce::ParameterAttachment>> followed;
 };
 

@@ -37,7 +37,7 @@ void EqBandRow::setBands (std::vector<EqBand> newBands)
         addAndMakeVisible (*knobs.back());
         auto* const parameter = parameters.getParameter (bands[band].parameterId);
         jassert (parameter != nullptr);
-        links.push_back (std::make_unique<juce::SliderParameterAttachment> (*parameter, *knobs.back()));
+        links.push_back (std::make_unique<SliderLink> (*parameter, *knobs.back()));
     }
 
     setIdle (idle);

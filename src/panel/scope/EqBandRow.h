@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kit/Knob.h"
+#include "kit/SliderLink.h"
 #include "panel/scope/EqBands.h"
 
 #include <juce_audio_processors/juce_audio_processors.h>
@@ -36,7 +37,7 @@ private:
     juce::AudioProcessorValueTreeState& parameters;
     std::vector<EqBand> bands;
     std::vector<std::unique_ptr<Knob>> knobs;
-    std::vector<std::unique_ptr<juce::SliderParameterAttachment>> links;
+    std::vector<std::unique_ptr<SliderLink>> links;
     int slotWidth = 0; // what each control has of the row
     bool idle = false;
 };

@@ -246,6 +246,33 @@ TEST_F (EqSectionTest, BandsThatADeviceKeepsFlatAreOutOfReach)
     EXPECT_TRUE (eq.bands.getChildComponent (0)->isEnabled());
 }
 
+TEST_F (EqSectionTest, AKnobThatVanishesUnderTheHandEndsItsEdit)
+{
+    auto& eq = openEq();
+    const auto turnSlowly = [&] (std::size_t band)
+    {
+        window->press (eq.bands.getKnob (band), { 20.0f, 40.0f });
+        for (const auto y : { 30.0f, 20.0f, 10.0f })
+        {
+            window->dragTo (eq.bands.getKnob (band), { 20.0f, y });
+            for (int i = 0; i < 20; ++i)
+                amp->tick();
+        }
+    };
+    turnSlowly (0);
+    amp->workspace.selectSnapshot (1);
+    eq.applyMode();
+    window->lift();
+    amp->tick();
+
+    const auto& steps = amp->workspace.getHistory (1).undo;
+    const auto before = steps.size();
+    turnSlowly (1);
+    window->lift();
+    amp->tick();
+    EXPECT_EQ (steps.size(), before + 1) << "a slow drag is one step";
+}
+
 class BassEqTest : public EqSectionTest
 {
 protected:

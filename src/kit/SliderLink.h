@@ -1,0 +1,36 @@
+#pragma once
+
+#include <juce_audio_processors/juce_audio_processors.h>
+
+namespace wrenamp
+{
+
+/** Ties a slider to a parameter. One that vanishes under the hand lets go of it, or the edit would never end. */
+class SliderLink final : private juce::Slider::Listener
+{
+public:
+    SliderLink (juce::RangedAudioParameter& parameterToSet, juce::Slider& sliderToTie)
+        : parameter (parameterToSet), slider (sliderToTie), attachment (parameter, slider)
+    {
+        slider.addListener (this);
+    }
+
+    ~SliderLink() override
+    {
+        slider.removeListener (this);
+        if (held)
+            parameter.endChangeGesture();
+    }
+
+private:
+    void sliderValueChanged (juce::Slider*) override {}
+    void sliderDragStarted (juce::Slider*) override { held = true; }
+    void sliderDragEnded (juce::Slider*) override { held = false; }
+
+    juce::RangedAudioParameter& parameter;
+    juce::Slider& slider;
+    juce::SliderParameterAttachment attachment;
+    bool held = false;
+};
+
+} // namespace wrenamp
