@@ -282,7 +282,7 @@ ChannelLever& CapturedBlockPanel::showLever (const juce::StringArray& names, con
 
 void CapturedBlockPanel::showChannels (const Group& channels)
 {
-    auto& lever = showLever (channels.memberLabels, selectorHelp ("CHANNEL", inCapitals (channels.memberLabels)));
+    auto& lever = showLever (channels.memberLabels, "CHANNEL: " + optionsInARow (inCapitals (channels.memberLabels)));
     lever.onSelect = [this] (int channel)
     {
         const auto* const group = findChannelEntry (listing, currentDeviceIndex());

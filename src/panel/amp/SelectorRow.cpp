@@ -28,8 +28,12 @@ juce::String optionLabel (const juce::String& name, const juce::String& value)
 
 juce::String selectorHelp (const juce::String& name, const juce::StringArray& options)
 {
-    const juce::String separator (juce::CharPointer_UTF8 ("   \xc2\xb7   "));
-    return name + ":   " + options.joinIntoString (separator);
+    return name + ":   " + optionsInARow (options);
+}
+
+juce::String optionsInARow (const juce::StringArray& options)
+{
+    return options.joinIntoString (juce::CharPointer_UTF8 ("   \xc2\xb7   "));
 }
 
 bool isOffOn (const juce::StringArray& options)

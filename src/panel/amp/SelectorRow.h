@@ -10,6 +10,7 @@ juce::String optionLabel (const juce::String& name, const juce::String& value);
 
 /** What a selector's tooltip says. */
 juce::String selectorHelp (const juce::String& name, const juce::StringArray& options);
+juce::String optionsInARow (const juce::StringArray& options);
 
 /** Options in capitals that are just off and on. */
 bool isOffOn (const juce::StringArray& options);
