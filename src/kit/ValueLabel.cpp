@@ -13,6 +13,31 @@ constexpr float fontHeight = 13.0f;
 
 }
 
+/** Says the value, which the framework's own reader would look for in the label's text. */
+class ValueLabel::Reader final : public juce::AccessibilityHandler
+{
+public:
+    explicit Reader (ValueLabel& labelToRead)
+        : AccessibilityHandler (labelToRead,
+                                juce::AccessibilityRole::editableText,
+                                juce::AccessibilityActions().addAction (juce::AccessibilityActionType::press,
+                                                                        [&labelToRead] { labelToRead.showEditor(); })),
+          label (labelToRead)
+    {
+    }
+
+    juce::String getTitle() const override { return label.valueText(); }
+    juce::String getHelp() const override { return label.getTooltip(); }
+
+    juce::AccessibleState getCurrentState() const override
+    {
+        return label.isBeingEdited() ? juce::AccessibleState() : AccessibilityHandler::getCurrentState(); // the field's
+    }
+
+private:
+    ValueLabel& label;
+};
+
 ValueLabel::ValueLabel (std::function<juce::String()> textOfValue, juce::Colour colour)
     : valueText (std::move (textOfValue)), frameColour (colour)
 {
@@ -60,6 +85,11 @@ void ValueLabel::editorShown (juce::TextEditor* field)
     shownText = textToEdit ? textToEdit() : valueText();
     field->setText (shownText, false);
     field->selectAll();
+}
+
+std::unique_ptr<juce::AccessibilityHandler> ValueLabel::createAccessibilityHandler()
+{
+    return std::make_unique<Reader> (*this);
 }
 
 void ValueLabel::commit()

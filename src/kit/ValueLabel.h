@@ -23,8 +23,11 @@ public:
     void paint (juce::Graphics&) override;
     void paintOverChildren (juce::Graphics&) override;
     void editorShown (juce::TextEditor*) override;
+    std::unique_ptr<juce::AccessibilityHandler> createAccessibilityHandler() override;
 
 private:
+    class Reader;
+
     void commit();
 
     const std::function<juce::String()> valueText;

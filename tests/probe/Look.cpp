@@ -19,15 +19,15 @@ juce::String classOf (const juce::Component& component)
     return name.get();
 }
 
-/** Labels and fields are read directly; what else can be read is what a screen reader would say. */
+/** Fields are read directly; what else can be read is what a screen reader would say. */
 juce::String textOf (juce::Component& component)
 {
-    if (const auto* label = dynamic_cast<const juce::Label*> (&component))
-        return label->getText();
     if (const auto* field = dynamic_cast<const juce::TextEditor*> (&component))
         return field->getText();
-    const auto* reader = component.getAccessibilityHandler();
-    return reader == nullptr ? component.getTitle() : reader->getTitle();
+    if (const auto* reader = component.getAccessibilityHandler())
+        return reader->getTitle();
+    const auto* label = dynamic_cast<const juce::Label*> (&component);
+    return label == nullptr ? component.getTitle() : label->getText();
 }
 
 juce::String tooltipOf (juce::Component& component)

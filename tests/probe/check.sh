@@ -45,7 +45,7 @@ read -r -t 30 -u "${display[0]}" number
 echo '[{"drag": [20, 274, 20, 40]}, {"click": [396, 44]}, {"keys": "g"}, {"set": {"drive_present": 1}},
        {"play": "in.wav"}, {"hover": [320, 120]}, {"wait": 0.8}, {"look": true}]' >steps.json
 DISPLAY=:$number "$1" window steps.json >answer || failed=1
-for value in '"in_trim": 24.0' '"preamp_on": 0.0' '"gate_on": 1.0' 'Tooltips::Window'; do
+for value in '"in_trim": 24.0' '"preamp_on": 0.0' '"gate_on": 1.0' 'Tooltips::Window' '"text": "48.0 KHZ"' '"text": "+0.0 dB"'; do
     if ! grep -q "$value" answer; then
         echo "the window did not lead to $value"
         failed=1

@@ -63,13 +63,7 @@ DriveBlock::DriveBlock (AmpProcessor& amp)
     addAndMakeVisible (volume);
 
     attachPower (links[ids::driveOn]);
-    const auto showVolume = [this]
-    {
-        volume.setTitle (volumeText());
-        volume.repaint();
-    };
-    links.follow ({ ids::driveVolume }, showVolume);
-    showVolume();
+    links.follow ({ ids::driveVolume }, [this] { volume.repaint(); });
 }
 
 juce::String DriveBlock::volumeText() const

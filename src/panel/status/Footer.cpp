@@ -143,6 +143,7 @@ void Footer::refresh()
         return;
 
     shownRate = rate;
+    setTitle (kilohertzText (rate));
     shownLoad = percent;
     loadColour = colour;
     loadTarget.setTitle ("DSP " + juce::String (percent) + "%");
@@ -224,7 +225,7 @@ void Footer::paint (juce::Graphics& g)
     const auto lit = [] (const ClickTarget& target) { return target.isMouseOver() ? theme::tx : theme::txFaint; };
 
     const auto areas = computeLayout();
-    write (kilohertzText (shownRate), theme::txFaint, areas.rate);
+    write (getTitle(), theme::txFaint, areas.rate);
     write (loadTarget.getTitle(), loadColour == theme::txFaint ? lit (loadTarget) : loadColour, areas.load);
     write ("DEVICES", lit (devicesTarget), areas.devices);
 }
