@@ -79,6 +79,11 @@ void DetentLever::mouseWheelMove (const juce::MouseEvent&, const juce::MouseWhee
     moveTo (clamped (current + (down ? 1 : -1)));
 }
 
+void DetentLever::moveByKeys (int steps)
+{
+    moveTo (clamped (current + steps));
+}
+
 void DetentLever::grab (float pixel)
 {
     dragging = true;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <juce_gui_basics/juce_gui_basics.h>
+#include "kit/KeyControl.h"
 
 #include <functional>
 
@@ -9,7 +9,7 @@ namespace wrenamp::face
 
 /** A handle that moves between detents and glides into them on a damped spring. Subclasses draw it and say where the
     detents are. */
-class DetentLever : public juce::Component, protected juce::Timer
+class DetentLever : public KeyControl<juce::Component>, protected juce::Timer
 {
 public:
     int getDetents() const noexcept { return detents; }
@@ -47,6 +47,8 @@ protected:
     void release();
 
 private:
+    void moveByKeys (int steps) override;
+    bool isFirstOnTop() const override { return true; }
     void glideTo (int detent);
     int clamped (int detent) const;
 

@@ -32,7 +32,7 @@ void strokeArc (juce::Graphics& g,
 } // namespace
 
 Knob::Knob (const juce::String& labelToShow, juce::Colour arcColour, int numSteps)
-    : Slider (RotaryVerticalDrag, NoTextBox),
+    : KeyControl (RotaryVerticalDrag, NoTextBox),
       textForValue ([] (double value) { return juce::String (value, 1); }),
       valueForText ([] (const juce::String& text) { return typedNumber (text).getDoubleValue(); }),
       colour (arcColour)
@@ -42,7 +42,7 @@ Knob::Knob (const juce::String& labelToShow, juce::Colour arcColour, int numStep
     setLabel (labelToShow);
     setArc (startAngle, endAngle);
     setVelocityBasedMode (false);
-    valueField.onTyped = [this] (const juce::String& text) { takeTyped (text); };
+    valueField.onTyped = [this] (const juce::String& text) { takeAsGesture (valueForText (text)); };
     addChildComponent (valueField);
 }
 
@@ -251,13 +251,21 @@ void Knob::paintLevelArc (juce::Graphics& g, juce::Point<float> centre, float di
     paintPiece (position, position, 0.002f, juce::PathStrokeType::rounded);
 }
 
-void Knob::takeTyped (const juce::String& text)
+void Knob::moveByKeys (int count)
+{
+    const auto scale = [this] (double place) { return proportionOfLengthToValue (place); };
+    takeAsGesture (
+        hasStops() ? valueBeyond (count)
+                   : movedBySteps (getValue(), valueToProportionOfLength (getValue()), count, getInterval(), scale));
+}
+
+void Knob::takeAsGesture (double newValue)
 {
     const SafePointer<Knob> self (this);
-    typedGesture.emplace (*this);
-    setValue (valueForText (text), juce::sendNotificationSync);
+    shortGesture.emplace (*this);
+    setValue (newValue, juce::sendNotificationSync);
     if (self != nullptr)
-        typedGesture.reset();
+        shortGesture.reset();
 }
 
 } // namespace wrenamp

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kit/KeyControl.h"
 #include "kit/ValueLabel.h"
 
 #include <functional>
@@ -11,7 +12,7 @@ namespace wrenamp
 
 /** The rotary control of every block: a caption, an arc with optional detents, and the value inside the knob or
     in a row below it, where it can be typed. It can also be drawn as a vertical fader. */
-class Knob final : public juce::Slider
+class Knob final : public KeyControl<juce::Slider>
 {
 public:
     Knob (const juce::String& label, juce::Colour colour, int steps);
@@ -48,7 +49,8 @@ public:
     int labelHeight = 11;
 
 private:
-    void takeTyped (const juce::String&);
+    void moveByKeys (int count) override;
+    void takeAsGesture (double newValue);
     bool hasStops() const { return stepped && detents.size() > 1; }
     double valueAt (double place) const { return getMinimum() + place * (getMaximum() - getMinimum()); }
     std::size_t nearestDetent (double value) const;
@@ -72,7 +74,7 @@ private:
     bool railStyle = false;
     bool valueRow = false;
     ValueLabel valueField { [this] { return textForValue (shownValue()); }, colour };
-    std::optional<ScopedDragNotification> typedGesture; // not local: the new value may delete the knob
+    std::optional<ScopedDragNotification> shortGesture; // not local: the new value may delete the knob
 };
 
 } // namespace wrenamp

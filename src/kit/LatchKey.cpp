@@ -67,6 +67,12 @@ void LatchKey::mouseDown (const juce::MouseEvent& event)
         tell (onClick);
 }
 
+void LatchKey::moveByKeys (int steps)
+{
+    if (latched != steps > 0)
+        tell (onClick);
+}
+
 void LatchKey::paint (juce::Graphics& g)
 {
     const auto hovered = isMouseOver();

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <juce_gui_basics/juce_gui_basics.h>
+#include "kit/KeyControl.h"
 
 #include <functional>
 
@@ -9,7 +9,7 @@ namespace wrenamp
 
 /** A rounded key with a lamp. It can have a second zone at its right end, with a text and an action of its own. The key
     doesn't latch by itself: its owner decides. */
-class LatchKey final : public juce::Component, public juce::SettableTooltipClient
+class LatchKey final : public KeyControl<juce::Component>, public juce::SettableTooltipClient
 {
 public:
     explicit LatchKey (const juce::String& label);
@@ -33,6 +33,7 @@ public:
     float secondLabelWidth = 0.0f; // of the widest text that the second zone will show
 
 private:
+    void moveByKeys (int steps) override;
     int secondZoneWidth() const;
     bool isInSecondZone (float x) const;
     void paintSecondZone (juce::Graphics&, juce::Rectangle<float> zone, bool hovered) const;

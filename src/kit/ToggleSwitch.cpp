@@ -64,6 +64,11 @@ void ToggleSwitch::choose (int option)
         tell (onChange, index);
 }
 
+void ToggleSwitch::moveByKeys (int steps)
+{
+    choose (index + steps);
+}
+
 juce::String ToggleSwitch::shownCaption() const
 {
     const auto words = juce::StringArray::fromTokens (caption.trim(), " ", {});

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <juce_gui_basics/juce_gui_basics.h>
+#include "kit/KeyControl.h"
 
 #include <functional>
 
@@ -8,7 +8,7 @@ namespace wrenamp
 {
 
 /** A switch between a few options: a pill between the first and the last option's label, or a slide switch. */
-class ToggleSwitch final : public juce::Component, public juce::SettableTooltipClient
+class ToggleSwitch final : public KeyControl<juce::Component>, public juce::SettableTooltipClient
 {
 public:
     ToggleSwitch();
@@ -39,6 +39,7 @@ public:
     float widthOverride = -1.0f; // where the slide style's track begins, when not negative
 
 private:
+    void moveByKeys (int steps) override;
     juce::String shownCaption() const;
     juce::String shownOption (int option) const;
     bool isOff() const;

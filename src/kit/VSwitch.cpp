@@ -46,10 +46,20 @@ void VSwitch::mouseDown (const juce::MouseEvent& event)
         return;
 
     const auto place = horizontal ? event.position.x : event.position.y;
+    choose ((int) std::floor (place * (float) labels.size() / length));
+}
+
+void VSwitch::choose (int option)
+{
     const auto before = index;
-    setIndex ((int) std::floor (place * (float) labels.size() / length));
+    setIndex (option);
     if (index != before)
         tell (onChange, index);
+}
+
+void VSwitch::moveByKeys (int steps)
+{
+    choose (index + steps);
 }
 
 void VSwitch::paint (juce::Graphics& g)

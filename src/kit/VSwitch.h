@@ -1,6 +1,6 @@
 #pragma once
 
-#include <juce_gui_basics/juce_gui_basics.h>
+#include "kit/KeyControl.h"
 
 #include <functional>
 
@@ -8,7 +8,7 @@ namespace wrenamp
 {
 
 /** A selector with one cell for each option: upright with the labels to its right, or lying with the labels below. */
-class VSwitch final : public juce::Component, public juce::SettableTooltipClient
+class VSwitch final : public KeyControl<juce::Component>, public juce::SettableTooltipClient
 {
 public:
     VSwitch();
@@ -28,6 +28,9 @@ public:
     bool labelsBelow = true; // lying: without labels the slot is centred in the height
 
 private:
+    void moveByKeys (int steps) override;
+    bool isFirstOnTop() const override { return ! horizontal; }
+    void choose (int option);
     void paintUpright (juce::Graphics&) const;
     void paintLying (juce::Graphics&) const;
 

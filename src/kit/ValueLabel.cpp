@@ -38,6 +38,28 @@ private:
     ValueLabel& label;
 };
 
+/** From the field that somebody types into, Tab goes where it would go from the label. */
+class ValueLabel::WayOut final : public juce::ComponentTraverser
+{
+public:
+    explicit WayOut (ValueLabel& start)
+        : label (start), order (start.getParentComponent()->createKeyboardFocusTraverser())
+    {
+    }
+
+    juce::Component* getDefaultComponent (juce::Component*) override { return nullptr; }
+    juce::Component* getNextComponent (juce::Component*) override { return order->getNextComponent (&label); }
+    juce::Component* getPreviousComponent (juce::Component*) override { return order->getPreviousComponent (&label); }
+    std::vector<juce::Component*> getAllComponents (juce::Component*) override
+    {
+        return order->getAllComponents (label.findKeyboardFocusContainer());
+    }
+
+private:
+    ValueLabel& label;
+    const std::unique_ptr<juce::ComponentTraverser> order;
+};
+
 ValueLabel::ValueLabel (std::function<juce::String()> textOfValue, juce::Colour colour)
     : valueText (std::move (textOfValue)), frameColour (colour)
 {
@@ -90,6 +112,11 @@ void ValueLabel::editorShown (juce::TextEditor* field)
 std::unique_ptr<juce::AccessibilityHandler> ValueLabel::createAccessibilityHandler()
 {
     return std::make_unique<Reader> (*this);
+}
+
+std::unique_ptr<juce::ComponentTraverser> ValueLabel::createKeyboardFocusTraverser()
+{
+    return std::make_unique<WayOut> (*this);
 }
 
 void ValueLabel::commit()

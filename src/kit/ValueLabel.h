@@ -24,9 +24,11 @@ public:
     void paintOverChildren (juce::Graphics&) override;
     void editorShown (juce::TextEditor*) override;
     std::unique_ptr<juce::AccessibilityHandler> createAccessibilityHandler() override;
+    std::unique_ptr<juce::ComponentTraverser> createKeyboardFocusTraverser() override;
 
 private:
     class Reader;
+    class WayOut;
 
     void commit();
 

@@ -43,6 +43,12 @@ void ZoneSwitch::mouseDown (const juce::MouseEvent& event)
         toggle();
 }
 
+void ZoneSwitch::moveByKeys (int steps)
+{
+    if (on != steps > 0)
+        toggle();
+}
+
 void ZoneSwitch::paint (juce::Graphics& g)
 {
     drawPill (g, getLocalBounds().toFloat().reduced (0.5f), colour, on ? 1.0f : 0.0f, on);

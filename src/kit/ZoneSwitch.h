@@ -1,6 +1,6 @@
 #pragma once
 
-#include <juce_audio_processors/juce_audio_processors.h>
+#include "kit/KeyControl.h"
 
 #include <functional>
 #include <memory>
@@ -9,7 +9,7 @@ namespace wrenamp
 {
 
 /** A plain on/off pill, on its own or bound to a parameter. */
-class ZoneSwitch final : public juce::Component, public juce::SettableTooltipClient
+class ZoneSwitch final : public KeyControl<juce::Component>, public juce::SettableTooltipClient
 {
 public:
     ZoneSwitch();
@@ -29,6 +29,7 @@ public:
     juce::Colour colour;
 
 private:
+    void moveByKeys (int steps) override;
     juce::RangedAudioParameter* parameter = nullptr;
     bool on = false;
     std::unique_ptr<juce::ParameterAttachment> attachment;

@@ -118,10 +118,16 @@ void HalfTag::paintButton (juce::Graphics& g, bool, bool)
     drawTrackedText (g, getButtonText(), makeUiFont (fontHeight), juce::Justification::centred, bounds, 0.04f);
 }
 
-SmoothTag::SmoothTag() : PanelTag (smoothText)
+SmoothTag::SmoothTag() : KeyControl (smoothText)
 {
     setClickingTogglesState (true);
     setToggleState (true, juce::dontSendNotification);
+}
+
+void SmoothTag::moveByKeys (int steps)
+{
+    if (getToggleState() != steps > 0)
+        triggerClick();
 }
 
 int SmoothTag::preferredWidth()

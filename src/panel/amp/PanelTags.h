@@ -1,6 +1,6 @@
 #pragma once
 
-#include <juce_gui_basics/juce_gui_basics.h>
+#include "kit/KeyControl.h"
 
 /** The amplifier panel's own small buttons. They act on the press, and leave right-clicks to the panel. */
 namespace wrenamp::tags
@@ -42,12 +42,15 @@ public:
 };
 
 /** Whether the dial glides between two captures or lands on one. */
-class SmoothTag final : public PanelTag
+class SmoothTag final : public KeyControl<PanelTag>
 {
 public:
     SmoothTag();
     static int preferredWidth();
     void paintButton (juce::Graphics&, bool hovered, bool down) override;
+
+private:
+    void moveByKeys (int steps) override;
 };
 
 } // namespace wrenamp::tags

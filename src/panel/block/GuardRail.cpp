@@ -122,6 +122,12 @@ float GuardRail::positionOf (float plain) const
                     : (inside - rangeMin) / (rangeMax - rangeMin);
 }
 
+float GuardRail::valueAt (float position) const
+{
+    return logScale ? rangeMin * std::pow (rangeMax / rangeMin, juce::jlimit (0.0f, 1.0f, position))
+                    : rangeMin + position * (rangeMax - rangeMin);
+}
+
 float GuardRail::handleYOf (float plain) const
 {
     const auto where = areas();
@@ -259,10 +265,23 @@ void GuardRail::mouseDrag (const juce::MouseEvent& event)
     if (offAtBottom && y >= where.lowestY)
         return drag->setPower (false);
 
-    const auto position = (where.lowestY - y) / std::max (where.travel, 1.0f);
-    const auto wanted = logScale ? rangeMin * std::pow (rangeMax / rangeMin, juce::jlimit (0.0f, 1.0f, position))
-                                 : rangeMin + position * (rangeMax - rangeMin);
-    drag->write (insideRange (wanted));
+    drag->write (insideRange (valueAt ((where.lowestY - y) / std::max (where.travel, 1.0f))));
+}
+
+void GuardRail::moveByKeys (int steps)
+{
+    const auto from = isOff() ? rangeMin : plainValue();
+    const auto wanted = insideRange (
+        static_cast<float> (movedBySteps (from,
+                                          positionOf (from),
+                                          steps,
+                                          parameter.getNormalisableRange().interval,
+                                          [this] (double place) { return valueAt (static_cast<float> (place)); })));
+    const PoweredEdit edit (parameter, power);
+    if (offAtBottom && steps < 0 && wanted <= rangeMin)
+        edit.setPower (false);
+    else
+        edit.write (wanted);
 }
 
 void GuardRail::mouseUp (const juce::MouseEvent& event)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kit/GripEditor.h"
+#include "kit/KeyControl.h"
 #include "panel/block/PoweredEdit.h"
 #include "tables/Palette.h"
 
@@ -14,7 +15,7 @@ namespace wrenamp
 
 /** A vertical rail that shows and sets one parameter: as a fader, or as a value tag that rides on a line. Dragging
     moves it, a double click brings the default back, and a click on the value opens a field to type in. */
-class GuardRail final : public juce::Component, public juce::SettableTooltipClient
+class GuardRail final : public KeyControl<juce::Component>, public juce::SettableTooltipClient
 {
 public:
     /** Every edit switches the power on. With offAtBottom the rail's bottom end switches it off. */
@@ -68,11 +69,13 @@ private:
         float lowestY = 0.0f, travel = 0.0f;
     };
 
+    void moveByKeys (int steps) override;
     Areas areas() const;
     bool isPowered() const;
     bool isOff() const { return offAtBottom && ! isPowered(); }
     float plainValue() const;
     float positionOf (float plain) const;
+    float valueAt (float position) const;
     float handleY() const;
     bool isOnValue (juce::Point<int>) const;
     void setHover (bool isOver);

@@ -9,6 +9,7 @@
 #include "panel/editor/DeviceRows.h"
 #include "panel/editor/Menus.h"
 #include "panel/editor/StagePresence.h"
+#include "panel/editor/TabOrder.h"
 #include "tables/Palette.h"
 #include "tables/ProductTable.h"
 #include "tables/SettingsKeys.h"
@@ -477,6 +478,21 @@ void AmpEditor::readViewSettings()
 }
 
 // --- Keys ---
+
+std::unique_ptr<juce::ComponentTraverser> AmpEditor::createKeyboardFocusTraverser()
+{
+    return std::make_unique<TabOrder>();
+}
+
+void AmpEditor::keyRunBegins()
+{
+    amp.workspace.beginGesture();
+}
+
+void AmpEditor::keyRunEnds()
+{
+    amp.workspace.endGesture();
+}
 
 void AmpEditor::focusGained (FocusChangeType)
 {

@@ -25,7 +25,7 @@ namespace wrenamp
 class AmpProcessor;
 
 /** The whole content of the program's window. */
-class AmpEditor final : public juce::AudioProcessorEditor
+class AmpEditor final : public juce::AudioProcessorEditor, public KeyRunListener
 {
 public:
     AmpEditor (AmpProcessor&, EditorHooks);
@@ -63,6 +63,9 @@ public:
     void paint (juce::Graphics&) override;
     bool keyPressed (const juce::KeyPress&) override;
     void focusGained (FocusChangeType) override;
+    std::unique_ptr<juce::ComponentTraverser> createKeyboardFocusTraverser() override;
+    void keyRunBegins() override;
+    void keyRunEnds() override;
     void resized() override;
 
     juce::Rectangle<int> screenArea; // taken for the whole screen when it is not empty

@@ -1,6 +1,7 @@
 #include "panel/editor/LayoutStrip.h"
 
 #include "kit/Drawing.h"
+#include "kit/KeyControl.h"
 #include "kit/Tell.h"
 #include "tables/Palette.h"
 
@@ -21,10 +22,10 @@ constexpr int buttonSize = 20;
 } // namespace
 
 /** Its place, and the tip that reaches over the next one's. */
-class LayoutStrip::Chevron final : public juce::Button
+class LayoutStrip::Chevron final : public KeyControl<juce::Button>
 {
 public:
-    explicit Chevron (const Entry& shownEntry) : Button (shownEntry.label), entry (shownEntry)
+    explicit Chevron (const Entry& shownEntry) : KeyControl (shownEntry.label), entry (shownEntry)
     {
         setTitle (entry.label);
         setTriggeredOnMouseDown (true);
@@ -42,20 +43,27 @@ public:
             tell (onToggle);
     }
 
-    void paintButton (juce::Graphics& g, bool, bool) override
+    juce::Rectangle<float> area() const { return getLocalBounds().reduced (2, outline).toFloat(); }
+
+    juce::Path keyFrame() const override
     {
-        const auto area = getLocalBounds().reduced (2, outline).toFloat();
-        const auto shoulder = area.getRight() - tip;
+        const auto place = area();
+        const auto shoulder = place.getRight() - tip;
 
         juce::Path chevron;
-        chevron.startNewSubPath (area.getTopLeft());
-        chevron.lineTo (shoulder, area.getY());
-        chevron.lineTo (area.getRight(), area.getCentreY());
-        chevron.lineTo (shoulder, area.getBottom());
-        chevron.lineTo (area.getBottomLeft());
-        chevron.lineTo (area.getX() + tip, area.getCentreY());
+        chevron.startNewSubPath (place.getTopLeft());
+        chevron.lineTo (shoulder, place.getY());
+        chevron.lineTo (place.getRight(), place.getCentreY());
+        chevron.lineTo (shoulder, place.getBottom());
+        chevron.lineTo (place.getBottomLeft());
+        chevron.lineTo (place.getX() + tip, place.getCentreY());
         chevron.closeSubPath();
+        return chevron;
+    }
 
+    void paintButton (juce::Graphics& g, bool, bool) override
+    {
+        const auto chevron = keyFrame();
         const auto alpha = entry.on ? 1.0f : 0.33f;
         g.setColour (juce::Colour (0xff1b1b22));
         g.fillPath (chevron);
@@ -63,7 +71,13 @@ public:
         g.strokePath (chevron, { 1.5f, juce::PathStrokeType::mitered, juce::PathStrokeType::rounded });
         g.setColour ((entry.on ? theme::tx : theme::txDim).withAlpha (alpha));
         drawTrackedText (
-            g, entry.label, makeUiFont (10.0f), juce::Justification::centred, area.reduced (tip, 0.0f), 0.12f);
+            g, entry.label, makeUiFont (10.0f), juce::Justification::centred, area().reduced (tip, 0.0f), 0.12f);
+    }
+
+    void moveByKeys (int steps) override
+    {
+        if (entry.on != steps > 0)
+            tell (onToggle);
     }
 
     Entry entry;

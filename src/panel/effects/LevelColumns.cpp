@@ -146,6 +146,11 @@ void LevelColumns::mouseDoubleClick (const juce::MouseEvent& event)
         volumeLink.setValueAsCompleteGesture (volume.convertFrom0to1 (volume.getDefaultValue()));
 }
 
+void LevelColumns::moveByKeys (int steps)
+{
+    volumeLink.setValueAsCompleteGesture (movedBySteps (volume, steps));
+}
+
 void LevelColumns::mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel)
 {
     if (event.x < handZone || juce::approximatelyEqual (wheel.deltaY, 0.0f))

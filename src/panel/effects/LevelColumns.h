@@ -1,8 +1,7 @@
 #pragma once
 
+#include "kit/KeyControl.h"
 #include "kit/ShowingTimer.h"
-
-#include <juce_audio_processors/juce_audio_processors.h>
 
 #include <functional>
 
@@ -11,7 +10,7 @@ namespace wrenamp
 
 /** What comes into the pedal and what it hands to the amplifier, beside the window that the amplifier's captures were
     trained in. An orange hand on the second column sets the volume. */
-class LevelColumns final : public juce::Component, public juce::TooltipClient
+class LevelColumns final : public KeyControl<juce::Component>, public juce::TooltipClient
 {
 public:
     /** The levels are linear, the largest since they were last asked for. */
@@ -32,6 +31,7 @@ public:
 private:
     static constexpr float silenceDb = -48.0f;
 
+    void moveByKeys (int steps) override;
     void tick();
     float yOf (float db) const;
     float pixelsPerDb() const;

@@ -178,6 +178,11 @@ void VolumeColumn::mouseDoubleClick (const juce::MouseEvent& event)
                             12.0f);
 }
 
+void VolumeColumn::moveByKeys (int steps)
+{
+    links.set (trim.getParameterID(), movedBySteps (trim, steps));
+}
+
 void VolumeColumn::paint (juce::Graphics& g)
 {
     g.setColour (theme::bezel);

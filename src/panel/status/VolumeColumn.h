@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kit/GripEditor.h"
+#include "kit/KeyControl.h"
 #include "kit/ParameterLinks.h"
 #include "kit/ShowingTimer.h"
 
@@ -13,7 +14,7 @@ namespace wrenamp
 class AmpProcessor;
 
 /** A level with its peak and clip lamp, the threshold of the effect that guards it, and the trim that sets it. */
-class VolumeColumn final : public juce::Component
+class VolumeColumn final : public KeyControl<juce::Component>
 {
 public:
     enum class Side
@@ -39,6 +40,7 @@ public:
     std::function<void (juce::Point<int>)> onMenu; // at a place on the screen
 
 private:
+    void moveByKeys (int steps) override;
     void tick();
     void refreshTrim();
 

@@ -146,6 +146,23 @@ TEST_F (GuardBlockTest, TakesATypedThreshold)
     EXPECT_EQ (menus, 0);
 }
 
+TEST_F (GuardBlockTest, KeysMoveTheRailAsTheHandDoes)
+{
+    host.set ("threshold", -60.0f);
+    block.rail.grabKeyboardFocus();
+    const std::tuple<int, float, bool> presses[] = {
+        { juce::KeyPress::upKey, -59.5f, true },     { juce::KeyPress::pageDownKey, -64.5f, true },
+        { juce::KeyPress::endKey, -30.0f, true },    { juce::KeyPress::homeKey, -30.0f, false },
+        { juce::KeyPress::pageUpKey, -75.0f, true },
+    };
+    for (const auto& [key, expected, expectedOn] : presses)
+    {
+        window.type (key);
+        EXPECT_NEAR (threshold(), expected, 0.051f) << key;
+        EXPECT_EQ (isOn(), expectedOn) << key;
+    }
+}
+
 TEST_F (GuardBlockTest, KeepsAHitUntilTheLampIsClicked)
 {
     hit = true;

@@ -124,6 +124,35 @@ TEST_F (AmpEditorTest, KeysPlayTheAmplifier)
     EXPECT_EQ (get (ids::delayTimeMs), before);
 }
 
+TEST_F (AmpEditorTest, TabReachesWhatTheHandCanReachAndARunOfKeysIsOneStep)
+{
+    auto& editor = openEditor();
+    auto& delay = editor.getFaceplate().delayBlock;
+    auto& knob = find<Knob> (delay);
+    const auto tabReaches = [&] (const juce::Component& wanted)
+    {
+        editor.grabKeyboardFocus();
+        for (int i = 0; i < 100 && ! wanted.hasKeyboardFocus (true); ++i)
+            window->type (juce::KeyPress::tabKey);
+        return wanted.hasKeyboardFocus (true);
+    };
+    set (ids::delayOn, 0.0f);
+    EXPECT_FALSE (tabReaches (delay)) << "the block is off";
+    set (ids::delayOn, 1.0f);
+    ASSERT_TRUE (tabReaches (knob));
+
+    const auto before = knob.getValue();
+    for (int i = 0; i < 3; ++i)
+    {
+        window->type (juce::KeyPress::rightKey);
+        for (int tick = 0; tick < 20; ++tick)
+            amp->tick();
+    }
+    EXPECT_GT (knob.getValue(), before + 2.0);
+    window->getPeer()->handleKeyPress (juce::KeyPress ('z', juce::ModifierKeys::commandModifier, 0));
+    EXPECT_EQ (knob.getValue(), before);
+}
+
 TEST_F (AmpEditorTest, EscapeClosesAPageWhoeverHadTheKeyboard)
 {
     auto& editor = openEditor();

@@ -1,0 +1,142 @@
+#include "kit/KeyControl.h"
+
+#include "tables/Palette.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace wrenamp
+{
+namespace
+{
+
+constexpr int page = 10;
+constexpr int allTheWay = 1 << 20;
+constexpr int runPauseMs = 800; // a key that is held down waits up to 660 ms before it repeats
+
+/** 0 for any other key. */
+int stepsOf (const juce::KeyPress& key, bool firstOnTop)
+{
+    const auto up = firstOnTop ? -1 : 1;
+    const std::pair<int, int> moves[] = {
+        { juce::KeyPress::rightKey, 1 },
+        { juce::KeyPress::leftKey, -1 },
+        { juce::KeyPress::upKey, up },
+        { juce::KeyPress::downKey, -up },
+        { juce::KeyPress::pageUpKey, up * page },
+        { juce::KeyPress::pageDownKey, -up * page },
+        { juce::KeyPress::homeKey, -allTheWay },
+        { juce::KeyPress::endKey, allTheWay },
+    };
+    for (const auto& [code, steps] : moves)
+        if (key == juce::KeyPress (code))
+            return steps;
+    return 0;
+}
+
+juce::Component* listenerAbove (juce::Component& control)
+{
+    auto* parent = control.getParentComponent();
+    while (parent != nullptr && dynamic_cast<KeyRunListener*> (parent) == nullptr)
+        parent = parent->getParentComponent();
+    return parent;
+}
+
+} // namespace
+
+KeyHand::KeyHand (juce::Component& controlToMove) : control (controlToMove)
+{
+    control.setWantsKeyboardFocus (true);
+    control.setMouseClickGrabsKeyboardFocus (false);
+}
+
+KeyHand::~KeyHand()
+{
+    endRun();
+}
+
+bool KeyHand::press (const juce::KeyPress& key, bool firstOnTop, const std::function<void (int)>& move)
+{
+    const auto steps = stepsOf (key, firstOnTop);
+    if (steps == 0)
+    {
+        endRun(); // the key may undo it
+        return false;
+    }
+    beginRun();
+    move (steps); // which may delete the control
+    return true;
+}
+
+void KeyHand::beginRun()
+{
+    startTimer (runPauseMs);
+    if (std::exchange (running, true))
+        return;
+    listener = listenerAbove (control);
+    if (auto* told = dynamic_cast<KeyRunListener*> (listener.getComponent()))
+        told->keyRunBegins();
+}
+
+void KeyHand::endRun()
+{
+    stopTimer();
+    if (! std::exchange (running, false))
+        return;
+    if (auto* told = dynamic_cast<KeyRunListener*> (listener.getComponent()))
+        told->keyRunEnds();
+}
+
+void KeyHand::take (juce::Component::FocusChangeType cause)
+{
+    // A click on a block gives the keyboard to the first control in it until the button goes up.
+    marked = cause != juce::Component::focusChangedByMouseClick;
+    control.repaint();
+}
+
+void KeyHand::letGo()
+{
+    endRun();
+    marked = false;
+    control.repaint();
+}
+
+void KeyHand::paintMark (juce::Graphics& g, const juce::Path& outline) const
+{
+    if (! marked)
+        return;
+    g.setColour (theme::tx); // no control has an outline as bright
+    g.strokePath (outline, juce::PathStrokeType (1.5f));
+}
+
+juce::Path KeyHand::frame() const
+{
+    const auto area = control.getLocalBounds().toFloat().reduced (0.75f);
+    juce::Path path;
+    path.addRoundedRectangle (area, area.getHeight() < 20.0f ? area.getHeight() / 2.0f : 5.0f);
+    return path;
+}
+
+double
+movedBySteps (double value, double place, int steps, double smallestChange, const std::function<double (double)>& scale)
+{
+    const auto moved = scale (juce::jlimit (0.0, 1.0, place + 0.01 * steps));
+    const auto least = steps > 0 ? std::min (value + smallestChange * steps, scale (1.0))
+                                 : std::max (value + smallestChange * steps, scale (0.0));
+    return std::abs (moved - value) < std::abs (least - value) ? least : moved;
+}
+
+float movedBySteps (const juce::RangedAudioParameter& parameter, int steps)
+{
+    const auto place = parameter.getValue();
+    const auto& range = parameter.getNormalisableRange();
+    return range.snapToLegalValue (static_cast<float> (
+        movedBySteps (parameter.convertFrom0to1 (place),
+                      place,
+                      steps,
+                      range.interval,
+                      [&] (double to) { return parameter.convertFrom0to1 (static_cast<float> (to)); })));
+}
+
+} // namespace wrenamp

@@ -1,0 +1,48 @@
+#include "panel/editor/TabOrder.h"
+
+#include <algorithm>
+
+namespace wrenamp
+{
+namespace
+{
+
+bool isWithinReach (juce::Component* component)
+{
+    if (component->getBounds().isEmpty())
+        return false;
+    auto* const window = component->getTopLevelComponent();
+    const auto* const hit =
+        window->getComponentAt (window->getLocalPoint (component, component->getLocalBounds().toFloat().getCentre()));
+    // Some leave the pointer to what they stand on.
+    return hit == component || component->isParentOf (hit) || hit == component->getParentComponent();
+}
+
+} // namespace
+
+juce::Component* TabOrder::getNextComponent (juce::Component* current)
+{
+    auto* next = current;
+    do
+        next = KeyboardFocusTraverser::getNextComponent (next);
+    while (next != nullptr && ! isWithinReach (next));
+    return next;
+}
+
+juce::Component* TabOrder::getPreviousComponent (juce::Component* current)
+{
+    auto* previous = current;
+    do
+        previous = KeyboardFocusTraverser::getPreviousComponent (previous);
+    while (previous != nullptr && ! isWithinReach (previous));
+    return previous;
+}
+
+std::vector<juce::Component*> TabOrder::getAllComponents (juce::Component* parent)
+{
+    auto components = KeyboardFocusTraverser::getAllComponents (parent);
+    std::erase_if (components, [] (auto* component) { return ! isWithinReach (component); });
+    return components;
+}
+
+} // namespace wrenamp
