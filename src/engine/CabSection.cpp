@@ -7,14 +7,14 @@ namespace wrenamp
 namespace
 {
 
-float directShareOf (const Product& product, const ChainSettings& settings) noexcept
+float directShareOf (const Product& product, float mixPercent) noexcept
 {
-    return product.isBass() ? std::clamp ((100.0f - settings.cabMix) / 100.0f, 0.0f, 1.0f) : 0.0f;
+    return product.isBass() ? std::clamp ((100.0f - mixPercent) / 100.0f, 0.0f, 1.0f) : 0.0f;
 }
 
 } // namespace
 
-void CabSection::prepare (double sampleRate, int maximumSamples, int numLanes, const ChainSettings& settings)
+void CabSection::prepare (double sampleRate, int maximumSamples, int numLanes, bool on, float mixPercent)
 {
     if (! convolver.prepare (sampleRate, numLanes, maximumSamples))
         juce::Logger::writeToLog ("WrenAmp: no cabinet at " + juce::String (sampleRate) + " Hz");
@@ -23,17 +23,17 @@ void CabSection::prepare (double sampleRate, int maximumSamples, int numLanes, c
     input.resetPositions();
     output.resetPositions();
     dry.prepare (maximumSamples);
-    fader.prepare (sampleRate, settings.cabEnabled);
+    fader.prepare (sampleRate, on);
     audible.prepare (sampleRate);
-    directShare = directShareOf (product, settings);
+    directShare = directShareOf (product, mixPercent);
     directStep = static_cast<float> (1.0 / (0.015 * sampleRate));
 }
 
-void CabSection::process (const Lanes& block, const ChainSettings& settings, ChainMeters& meters) noexcept
+void CabSection::process (const Lanes& block, bool on, float mixPercent, ChainMeters& meters) noexcept
 {
-    const auto ramp = fader.next (settings.cabEnabled, block.numSamples);
+    const auto ramp = fader.next (on, block.numSamples);
     if (ramp.isAudible())
-        play (block, settings, ramp);
+        play (block, mixPercent, ramp);
     else
         convolver.drainTail (block.numSamples);
 
@@ -41,11 +41,11 @@ void CabSection::process (const Lanes& block, const ChainSettings& settings, Cha
     meters.cabDb.store (levelDb (peakOf (block[0], block.numSamples)), std::memory_order_relaxed);
 }
 
-void CabSection::play (const Lanes& block, const ChainSettings& settings, const compressor::OnOffRamp& ramp) noexcept
+void CabSection::play (const Lanes& block, float mixPercent, const compressor::OnOffRamp& ramp) noexcept
 {
     feed (input, block, quickSpectrum, rate);
 
-    const auto wantedShare = directShareOf (product, settings);
+    const auto wantedShare = directShareOf (product, mixPercent);
     const auto mixed = wantedShare > 0.0f || directShare > 0.0f;
     const auto direct = ramp.ramping || mixed ? dry.copyOf (block) : dry.like (block);
 

@@ -2,8 +2,8 @@
 
 #include "dsp/CabConvolver.h"
 #include "engine/ChainMeters.h"
-#include "engine/ChainSettings.h"
 #include "engine/Lanes.h"
+#include "engine/Product.h"
 
 #include <atomic>
 
@@ -16,9 +16,10 @@ class CabSection
 public:
     explicit CabSection (const Product& productToPlay) : product (productToPlay) {}
 
-    void prepare (double sampleRate, int maximumSamples, int numLanes, const ChainSettings& settings);
+    void prepare (double sampleRate, int maximumSamples, int numLanes, bool on, float mixPercent);
 
-    void process (const Lanes& block, const ChainSettings& settings, ChainMeters& meters) noexcept;
+    /** A guitar has no mix: it hears the cabinet alone. */
+    void process (const Lanes& block, bool on, float mixPercent, ChainMeters& meters) noexcept;
 
     dsp::CabConvolver convolver;
 
@@ -29,7 +30,7 @@ public:
     SpectrumTap input, output;
 
 private:
-    void play (const Lanes& block, const ChainSettings& settings, const compressor::OnOffRamp& ramp) noexcept;
+    void play (const Lanes& block, float mixPercent, const compressor::OnOffRamp& ramp) noexcept;
     void addDirect (const Lanes& direct, const Lanes& block, float wantedShare) noexcept;
 
     const Product& product;

@@ -1,144 +1,136 @@
 #include "engine/ChainSettings.h"
 
 #include <algorithm>
-#include <variant>
 
 namespace wrenamp
 {
 namespace
 {
 
-/** Which parameter fills which field: numbers as they are, choices rounded, switches compared with one half. */
-struct Source
+/** Numbers as they are, choices rounded, switches compared with one half. */
+template <typename Field>
+void assign (Field& field, float value) noexcept
 {
-    const char* id;
-    std::variant<float ChainSettings::*, int ChainSettings::*, bool ChainSettings::*> field;
-};
-
-constexpr std::array sources {
-    Source { ids::stereoMode, &ChainSettings::stereoMode },
-    Source { ids::inTrim, &ChainSettings::inTrimDb },
-    Source { ids::outTrim, &ChainSettings::outTrimDb },
-    Source { ids::tunerMute, &ChainSettings::tunerMutes },
-    Source { ids::limiterCeiling, &ChainSettings::limiterCeilingDb },
-    Source { ids::packLevelComp, &ChainSettings::levelsCaptures },
-    Source { ids::preampBoost, &ChainSettings::boosted },
-    Source { ids::preampSel1, &ChainSettings::selector1On },
-    Source { ids::preampSel2, &ChainSettings::selector2On },
-    Source { ids::outBoost, &ChainSettings::boostDb },
-    Source { ids::gateThreshold, &ChainSettings::gateThresholdDb },
-    Source { ids::gatePos, &ChainSettings::gateAtEnd },
-    Source { ids::gateDecay, &ChainSettings::gateDecayFast },
-    Source { ids::comp, &ChainSettings::comp },
-    Source { ids::compThreshold, &ChainSettings::compThresholdDb },
-    Source { ids::compRatio, &ChainSettings::compRatio },
-    Source { ids::compAttack, &ChainSettings::compAttack },
-    Source { ids::compRelease, &ChainSettings::compRelease },
-    Source { ids::compCharacter, &ChainSettings::compCharacter },
-    Source { ids::octave, &ChainSettings::octave },
-    Source { ids::octaveToneHz, &ChainSettings::octaveToneHz },
-    Source { ids::filter, &ChainSettings::filter },
-    Source { ids::filterMode, &ChainSettings::filterMode },
-    Source { ids::filterDirection, &ChainSettings::filterDirection },
-    Source { ids::filterResonance, &ChainSettings::filterResonance },
-    Source { ids::filterRange, &ChainSettings::filterRange },
-    Source { ids::filterKeepLows, &ChainSettings::filterKeepLows },
-    Source { ids::filterKeepHz, &ChainSettings::filterKeepHz },
-    Source { ids::filterReleaseMs, &ChainSettings::filterReleaseMs },
-    Source { ids::chorus, &ChainSettings::chorus },
-    Source { ids::chorusRateHz, &ChainSettings::chorusRateHz },
-    Source { ids::chorusCrossoverHz, &ChainSettings::chorusCrossoverHz },
-    Source { ids::driveGain, &ChainSettings::driveGain },
-    Source { ids::driveTone, &ChainSettings::driveTone },
-    Source { ids::driveVolume, &ChainSettings::driveVolumeDb },
-    Source { ids::phaserPlace, &ChainSettings::phaserAfterCab },
-    Source { ids::phaserMix, &ChainSettings::phaserMix },
-    Source { ids::phaserRate, &ChainSettings::phaserRateHz },
-    Source { ids::phaserDepth, &ChainSettings::phaserDepth },
-    Source { ids::phaserFeedback, &ChainSettings::phaserFeedback },
-    Source { ids::phaserStages, &ChainSettings::phaserSixStages },
-    Source { ids::delayPlace, &ChainSettings::delayAfterCab },
-    Source { ids::delaySync, &ChainSettings::delaySync },
-    Source { ids::delayHostTempo, &ChainSettings::delayHostTempo },
-    Source { ids::delayDiv, &ChainSettings::delayDivision },
-    Source { ids::delayBpm, &ChainSettings::delayBpm },
-    Source { ids::delayTimeMs, &ChainSettings::delayTimeMs },
-    Source { ids::delayRepeats, &ChainSettings::delayRepeats },
-    Source { ids::delayDark, &ChainSettings::delayDark },
-    Source { ids::delayOffset, &ChainSettings::delayOffsetMs },
-    Source { ids::delayMix, &ChainSettings::delayMix },
-    Source { ids::reverbPlace, &ChainSettings::reverbAfterCab },
-    Source { ids::reverbType, &ChainSettings::reverbType },
-    Source { ids::reverbMix, &ChainSettings::reverbMix },
-    Source { ids::reverbDecay, &ChainSettings::reverbDecay },
-    Source { ids::reverbPredelay, &ChainSettings::reverbPredelayMs },
-    Source { ids::reverbHpfHz, &ChainSettings::reverbLowCutHz },
-    Source { ids::cabMix, &ChainSettings::cabMix },
-    Source { ids::bassHpfOn, &ChainSettings::bassHpfOn },
-    Source { ids::bassHpf, &ChainSettings::bassHpf },
-    Source { ids::bassHpfHz4, &ChainSettings::bassHpfHz4 },
-    Source { ids::bassHpfHz5, &ChainSettings::bassHpfHz5 },
-    Source { ids::bassLpfOn, &ChainSettings::bassLpfOn },
-    Source { ids::bassLpf, &ChainSettings::bassLpf },
-    Source { ids::bassLpfHzFingers, &ChainSettings::bassLpfHzFingers },
-    Source { ids::bassLpfHzSlap, &ChainSettings::bassLpfHzSlap },
-};
-
-void assign (float& field, float value) noexcept
-{
-    field = value;
-}
-
-void assign (int& field, float value) noexcept
-{
-    field = juce::roundToInt (value);
-}
-
-void assign (bool& field, float value) noexcept
-{
-    field = value > 0.5f;
+    if constexpr (std::is_same_v<Field, bool>)
+        field = value > 0.5f;
+    else if constexpr (std::is_floating_point_v<Field>)
+        field = value;
+    else
+        field = static_cast<Field> (juce::roundToInt (value));
 }
 
 } // namespace
 
 ChainSettingsReader::ChainSettingsReader (const juce::AudioProcessorValueTreeState& parameters, const Product& product)
-    : switches (parameters, product),
-      hasCompressor (product.isBass() || product.hasCompressor),
-      hasOctave (product.isBass() || product.hasOctave),
-      hasPhaser (! product.isBass() && product.hasPhaser && parameters.getParameter (ids::phaserMix) != nullptr)
+    : switches (parameters, product)
 {
-    static_assert (sources.size() == sourceCount);
-    std::transform (sources.begin(),
-                    sources.end(),
-                    values.begin(),
-                    [&] (const Source& source) { return parameters.getRawParameterValue (source.id); });
+    const std::pair<const char*, Field> fields[] = {
+        { ids::stereoMode, &settings.in.stereoMode },
+        { ids::inTrim, &settings.in.trimDb },
+        { ids::tunerMute, &settings.in.tunerMutes },
+
+        { ids::gateThreshold, &settings.gate.thresholdDb },
+        { ids::gatePos, &settings.gate.atEnd },
+        { ids::gateDecay, &settings.gate.decaysFast },
+
+        { ids::comp, &settings.comp.mix },
+        { ids::compThreshold, &settings.comp.thresholdDb },
+        { ids::compRatio, &settings.comp.ratio },
+        { ids::compAttack, &settings.comp.attack },
+        { ids::compRelease, &settings.comp.release },
+        { ids::compCharacter, &settings.comp.character },
+
+        { ids::octave, &settings.octave.amount },
+        { ids::octaveToneHz, &settings.octave.toneHz },
+
+        { ids::filter, &settings.filter.amount },
+        { ids::filterMode, &settings.filter.bandPass },
+        { ids::filterDirection, &settings.filter.down },
+        { ids::filterResonance, &settings.filter.resonance },
+        { ids::filterRange, &settings.filter.range },
+        { ids::filterKeepLows, &settings.filter.keepLows },
+        { ids::filterKeepHz, &settings.filter.keepHz },
+        { ids::filterReleaseMs, &settings.filter.releaseMs },
+
+        { ids::driveGain, &settings.drive.gain },
+        { ids::driveTone, &settings.drive.tone },
+        { ids::driveVolume, &settings.drive.volumeDb },
+
+        { ids::packLevelComp, &settings.amp.levelsCaptures },
+        { ids::preampBoost, &settings.amp.boosted },
+        { ids::preampSel1, &settings.amp.selector1On },
+        { ids::preampSel2, &settings.amp.selector2On },
+        { ids::outBoost, &settings.amp.boostDb },
+
+        { ids::chorus, &settings.chorus.mix },
+        { ids::chorusRateHz, &settings.chorus.rateHz },
+        { ids::chorusCrossoverHz, &settings.chorus.crossoverHz },
+
+        { ids::phaserPlace, &settings.phaserAfterCab },
+        { ids::phaserMix, &settings.phaser.mix },
+        { ids::phaserRate, &settings.phaser.rateHz },
+        { ids::phaserDepth, &settings.phaser.depth },
+        { ids::phaserFeedback, &settings.phaser.feedback },
+        { ids::phaserStages, &settings.phaser.sixStages },
+
+        { ids::delayPlace, &settings.delayAfterCab },
+        { ids::delaySync, &settings.delay.synced },
+        { ids::delayHostTempo, &settings.delay.followsHost },
+        { ids::delayDiv, &settings.delay.division },
+        { ids::delayBpm, &settings.delay.bpm },
+        { ids::delayTimeMs, &settings.delay.timeMs },
+        { ids::delayRepeats, &settings.delay.repeats },
+        { ids::delayDark, &settings.delay.dark },
+        { ids::delayOffset, &settings.delay.offsetMs },
+        { ids::delayMix, &settings.delay.mix },
+
+        { ids::reverbPlace, &settings.reverbAfterCab },
+        { ids::reverbType, &settings.reverb.type },
+        { ids::reverbMix, &settings.reverb.mix },
+        { ids::reverbDecay, &settings.reverb.decay },
+        { ids::reverbPredelay, &settings.reverb.preDelayMs },
+        { ids::reverbHpfHz, &settings.reverb.lowCutHz },
+
+        { ids::cabMix, &settings.cab.mix },
+
+        { ids::bassHpfOn, &settings.bass.highPassOn },
+        { ids::bassHpf, &settings.bass.strings },
+        { ids::bassHpfHz4, &settings.bass.fourStringsHz },
+        { ids::bassHpfHz5, &settings.bass.fiveStringsHz },
+        { ids::bassLpfOn, &settings.bass.lowPassOn },
+        { ids::bassLpf, &settings.bass.style },
+        { ids::bassLpfHzFingers, &settings.bass.fingersHz },
+        { ids::bassLpfHzSlap, &settings.bass.slapHz },
+
+        { ids::limiterCeiling, &settings.limiter.ceilingDb },
+        { ids::outTrim, &settings.out.trimDb },
+    };
+    for (const auto& [id, field] : fields)
+        if (const auto* const value = parameters.getRawParameterValue (id))
+            followed.emplace_back (value, field);
 }
 
-ChainSettings ChainSettingsReader::read (double hostBpm) const noexcept
+const ChainSettings& ChainSettingsReader::read (double hostBpm) noexcept
 {
-    ChainSettings settings;
+    for (const auto& [value, field] : followed)
+        std::visit ([now = value->load (std::memory_order_relaxed)] (auto* place) { assign (*place, now); }, field);
 
-    // Without their parameters these are off; everything else keeps its default.
-    settings.comp = 0.0f;
-    settings.bassHpfOn = false;
+    settings.phaser.enabled = switches.isEnabled (Stage::phaser);
+    settings.delay.enabled = switches.isEnabled (Stage::delay);
+    settings.delay.hostBpm = hostBpm;
+    settings.reverb.enabled = switches.isEnabled (Stage::reverb);
 
-    for (std::size_t i = 0; i < values.size(); ++i)
-        if (values[i] != nullptr)
-            std::visit ([&] (auto field) { assign (settings.*field, values[i]->load (std::memory_order_relaxed)); },
-                        sources[i].field);
+    // These rest when there is nothing of them.
+    if (! switches.isEnabled (Stage::octave))
+        settings.octave.amount = 0.0f;
+    if (! switches.isEnabled (Stage::envelope))
+        settings.filter.amount = 0.0f;
+    if (! switches.isEnabled (Stage::chorus))
+        settings.chorus.mix = 0.0f;
 
-    settings.gateEnabled = switches.isEnabled (Stage::gate);
-    settings.compEnabled = hasCompressor && switches.isEnabled (Stage::comp);
-    settings.octaveEnabled = hasOctave && switches.isEnabled (Stage::octave);
-    settings.filterEnabled = switches.isEnabled (Stage::envelope);
-    settings.chorusEnabled = switches.isEnabled (Stage::chorus);
-    settings.phaserEnabled = hasPhaser && switches.isEnabled (Stage::phaser);
-    settings.delayPresent = switches.isPresent (Stage::delay);
-    settings.delayEnabled = switches.isEnabled (Stage::delay);
-    settings.reverbPresent = switches.isPresent (Stage::reverb);
-    settings.reverbEnabled = switches.isEnabled (Stage::reverb);
-    settings.cabEnabled = switches.isEnabled (Stage::cabIr);
-    settings.hostBpm = hostBpm;
+    settings.octave.thresholdDb =
+        switches.isEnabled (Stage::gate) ? std::clamp (settings.gate.thresholdDb, -90.0f, -20.0f) : -50.0f;
+    settings.chorus.depthMs = 3.0f * settings.chorus.mix;
     return settings;
 }
 

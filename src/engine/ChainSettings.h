@@ -1,8 +1,17 @@
 #pragma once
 
+#include "dsp/Chorus.h"
+#include "dsp/Compressor.h"
+#include "dsp/Delay.h"
+#include "dsp/Drive.h"
+#include "dsp/EnvelopeFilter.h"
+#include "dsp/Octave.h"
+#include "dsp/Phaser.h"
+#include "dsp/Reverb.h"
 #include "engine/ChainStages.h"
 
-#include <array>
+#include <variant>
+#include <vector>
 
 namespace wrenamp
 {
@@ -10,114 +19,91 @@ namespace wrenamp
 /** The controls of the stages as they stand at one moment. What the edition lacks keeps its value from here. */
 struct ChainSettings
 {
-    int stereoMode = 0;
-    float inTrimDb = 0.0f;
-    float outTrimDb = 0.0f;
-    bool tunerMutes = false;
-    float limiterCeilingDb = -0.3f;
+    struct
+    {
+        int stereoMode = 0;
+        float trimDb = 0.0f;
+        bool tunerMutes = false;
+    } in;
 
-    bool levelsCaptures = false; // makes up for the levels at which they were made
-    bool boosted = false;
-    bool selector1On = false; // one of the device's selectors may be its boost switch
-    bool selector2On = false;
-    float boostDb = 0.0f;
+    struct
+    {
+        float thresholdDb = -50.0f;
+        bool atEnd = true; // after the amplifier, not before it
+        bool decaysFast = false;
+    } gate;
 
-    bool gateEnabled = false;
-    float gateThresholdDb = -50.0f;
-    bool gateAtEnd = true; // after the amplifier, not before it
-    bool gateDecayFast = false;
+    // Each as its effect takes it
+    compressor::Settings comp { .mix = 0.0 };
+    octave::Settings octave { .amount = 0.0f };
+    envfilter::Settings filter { .amount = 0.0f };
+    drive::Knobs drive;
+    chorus::Settings chorus { .mix = 0.0f };
+    phaser::Settings phaser { .mix = 0.0f };
+    delay::Settings delay { .mix = 0.0f };
+    reverb::Settings reverb { .type = 3, .mix = 30.0f };
 
-    bool compEnabled = true;
-    float comp = 0.5f;
-    float compThresholdDb = -24.0f;
-    float compRatio = 4.0f;
-    int compAttack = 1;
-    int compRelease = 0;
-    int compCharacter = 2;
-
-    bool octaveEnabled = true;
-    float octave = 0.0f;
-    float octaveToneHz = 120.0f;
-
-    bool filterEnabled = true;
-    float filter = 0.0f;
-    int filterMode = 0;
-    int filterDirection = 0;
-    float filterResonance = 4.0f;
-    int filterRange = 1;
-    bool filterKeepLows = true;
-    float filterKeepHz = 150.0f;
-    float filterReleaseMs = 120.0f;
-
-    float driveGain = 5.0f;
-    float driveTone = 5.0f;
-    float driveVolumeDb = 0.0f;
-
-    bool chorusEnabled = true;
-    float chorus = 0.0f;
-    float chorusRateHz = 0.7f;
-    float chorusCrossoverHz = 200.0f;
-
-    bool phaserEnabled = false;
+    // Where they play; otherwise in front of the cabinet
     bool phaserAfterCab = false;
-    float phaserMix = 0.0f;
-    float phaserRateHz = 0.5f;
-    float phaserDepth = 0.7f;
-    float phaserFeedback = 0.3f;
-    bool phaserSixStages = false;
-
-    bool delayPresent = false;
-    bool delayEnabled = false;
     bool delayAfterCab = false;
-    bool delaySync = true;
-    bool delayHostTempo = true;
-    int delayDivision = 5;
-    float delayBpm = 120.0f;
-    double hostBpm = 0.0; // 0: unknown
-    float delayTimeMs = 350.0f;
-    float delayRepeats = 35.0f;
-    float delayDark = 45.0f;
-    float delayOffsetMs = 0.0f;
-    float delayMix = 0.0f;
-
-    bool reverbPresent = false;
-    bool reverbEnabled = false;
     bool reverbAfterCab = false;
-    int reverbType = 3;
-    float reverbMix = 30.0f;
-    float reverbDecay = 1.0f;
-    float reverbPredelayMs = 0.0f;
-    float reverbLowCutHz = 120.0f;
 
-    bool cabEnabled = true;
-    float cabMix = 70.0f;
+    struct
+    {
+        bool levelsCaptures = false; // makes up for the levels at which they were made
+        bool boosted = false;
+        bool selector1On = false; // one of the device's selectors may be its boost switch
+        bool selector2On = false;
+        float boostDb = 0.0f;
+    } amp;
 
-    bool bassHpfOn = true;
-    int bassHpf = 0; // 0: five strings, above: four
-    float bassHpfHz4 = 32.0f;
-    float bassHpfHz5 = 22.0f;
-    bool bassLpfOn = false;
-    int bassLpf = 0; // 0: fingers, above: slap
-    float bassLpfHzFingers = 4500.0f;
-    float bassLpfHzSlap = 9500.0f;
+    struct
+    {
+        float mix = 70.0f; // of a bass
+    } cab;
+
+    /** The cuts of a bass. */
+    struct
+    {
+        bool highPassOn = false;
+        int strings = 0; // 0: five, above: four
+        float fourStringsHz = 32.0f;
+        float fiveStringsHz = 22.0f;
+        bool lowPassOn = false;
+        int style = 0; // 0: fingers, above: slap
+        float fingersHz = 4500.0f;
+        float slapHz = 9500.0f;
+    } bass;
+
+    struct
+    {
+        float ceilingDb = -0.3f;
+    } limiter;
+
+    struct
+    {
+        float trimDb = 0.0f;
+    } out;
 };
 
-/** Reads ChainSettings from the live parameters, on any thread. */
+/** Keeps ChainSettings up to date with the live parameters. */
 class ChainSettingsReader
 {
 public:
     ChainSettingsReader (const juce::AudioProcessorValueTreeState&, const Product&);
+    ChainSettingsReader (const ChainSettingsReader&) = delete;
+    ChainSettingsReader& operator= (const ChainSettingsReader&) = delete;
 
-    ChainSettings read (double hostBpm) const noexcept;
+    /** One thread at a time. */
+    const ChainSettings& read (double hostBpm) noexcept;
+
+    const StageSwitches switches;
 
 private:
-    static constexpr std::size_t sourceCount = 66;
+    using Field = std::variant<float*, double*, int*, bool*, compressor::Character*>;
 
-    StageSwitches switches;
-    bool hasCompressor;
-    bool hasOctave;
-    bool hasPhaser;
-    std::array<const std::atomic<float>*, sourceCount> values;
+    ChainSettings settings;
+    std::vector<std::pair<const std::atomic<float>*, Field>> followed;
 };
 
 } // namespace wrenamp

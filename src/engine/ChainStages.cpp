@@ -7,10 +7,12 @@ StageSwitches::StageSwitches (const juce::AudioProcessorValueTreeState& paramete
 {
     for (std::size_t i = 0; i < chainStages.size(); ++i)
     {
-        if (const auto* id = chainStages[i].onParameter)
-            on[i] = parameters.getRawParameterValue (id);
-        if (const auto* id = chainStages[i].presenceParameter)
-            present[i] = parameters.getRawParameterValue (id);
+        const auto& stage = chainStages[i];
+        offered[i] = stage.isIn (product);
+        if (stage.on != nullptr)
+            on[i] = parameters.getRawParameterValue (stage.on);
+        if (stage.presence != nullptr)
+            present[i] = parameters.getRawParameterValue (stage.presence);
     }
 
     if (! product.tunerHasSwitch)

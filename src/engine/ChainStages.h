@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/LoadMeter.h"
 #include "engine/ParameterIds.h"
 #include "engine/Product.h"
 
@@ -29,31 +30,59 @@ enum class Stage
     out
 };
 
+// Which editions have a stage
+inline bool allEditions (const Product&) noexcept
+{
+    return true;
+}
+inline bool bassEditions (const Product& product) noexcept
+{
+    return product.isBass();
+}
+template <bool Product::*pedal>
+bool guitarsWith (const Product& product) noexcept
+{
+    return ! product.isBass() && product.*pedal;
+}
+template <bool Product::*pedal>
+bool bassesAnd (const Product& product) noexcept
+{
+    return product.isBass() || product.*pedal;
+}
+
+/** What there is to know of a stage from outside. Its place in the sound and on the faceplate is written out there. */
 struct ChainStage
 {
     const char* label;
-    bool accented;                 // in the warm colour
-    const char* onParameter;       // null: always on
-    const char* presenceParameter; // null: every chain has the stage
+    bool accented;        // in the warm colour
+    LoadMeter::Slot load; // slotCount: it takes no time of its own
+    const char* on;       // its switch; null: always on
+    const char* presence; // takes it out of the chain; null: it stays
+    bool (*isIn) (const Product&) noexcept;
 };
 
 inline constexpr std::array<ChainStage, 15> chainStages { {
-    { "IN", false, nullptr, nullptr },
-    { "TUNER", false, ids::tunerOn, nullptr },
-    { "GATE", false, ids::gateOn, nullptr },
-    { "COMP", false, ids::compOn, ids::compPresent },
-    { "OCTAVE", false, ids::octaveOn, ids::octavePresent },
-    { "ENVELOPE", false, ids::filterOn, ids::filterPresent },
-    { "DRIVE", false, ids::driveOn, ids::drivePresent },
-    { "AMP", true, ids::preampOn, nullptr },
-    { "CHORUS", false, ids::chorusOn, ids::chorusPresent },
-    { "PHASER", false, ids::phaserOn, nullptr },
-    { "DELAY", false, ids::delayOn, ids::delayPresent },
-    { "REVERB", false, ids::reverbOn, ids::reverbPresent },
-    { "CAB IR", true, ids::cabOn, nullptr },
-    { "LIMIT", false, ids::limiterOn, nullptr },
-    { "OUT", false, nullptr, nullptr },
+    { "IN", false, LoadMeter::slotCount, nullptr, nullptr, allEditions },
+    { "TUNER", false, LoadMeter::tuner, ids::tunerOn, nullptr, allEditions },
+    { "GATE", false, LoadMeter::gate, ids::gateOn, nullptr, allEditions },
+    { "COMP", false, LoadMeter::comp, ids::compOn, ids::compPresent, bassesAnd<&Product::hasCompressor> },
+    { "OCTAVE", false, LoadMeter::octave, ids::octaveOn, ids::octavePresent, bassesAnd<&Product::hasOctave> },
+    { "ENVELOPE", false, LoadMeter::envelope, ids::filterOn, ids::filterPresent, bassEditions },
+    { "DRIVE", false, LoadMeter::drive, ids::driveOn, ids::drivePresent, guitarsWith<&Product::hasDrive> },
+    { "AMP", true, LoadMeter::amp, ids::preampOn, nullptr, allEditions },
+    { "CHORUS", false, LoadMeter::chorus, ids::chorusOn, ids::chorusPresent, bassEditions },
+    { "PHASER", false, LoadMeter::phaser, ids::phaserOn, nullptr, guitarsWith<&Product::hasPhaser> },
+    { "DELAY", false, LoadMeter::delay, ids::delayOn, ids::delayPresent, allEditions },
+    { "REVERB", false, LoadMeter::reverb, ids::reverbOn, ids::reverbPresent, allEditions },
+    { "CAB IR", true, LoadMeter::cab, ids::cabOn, nullptr, allEditions },
+    { "LIMIT", false, LoadMeter::limit, ids::limiterOn, nullptr, allEditions },
+    { "OUT", false, LoadMeter::out, nullptr, nullptr, allEditions },
 } };
+
+constexpr const ChainStage& rowOf (Stage stage) noexcept
+{
+    return chainStages[static_cast<std::size_t> (stage)];
+}
 
 /** The live switches of all stages, for any thread. A switch that the edition lacks is on. */
 class StageSwitches
@@ -61,8 +90,14 @@ class StageSwitches
 public:
     StageSwitches (const juce::AudioProcessorValueTreeState&, const Product&);
 
+    /** The edition has it. */
+    bool isOffered (Stage stage) const noexcept { return offered[static_cast<std::size_t> (stage)]; }
     bool isOn (Stage stage) const noexcept { return isAbove (on[static_cast<std::size_t> (stage)]); }
-    bool isPresent (Stage stage) const noexcept { return isAbove (present[static_cast<std::size_t> (stage)]); }
+    /** The edition has it and the player did not take it out. */
+    bool isPresent (Stage stage) const noexcept
+    {
+        return isOffered (stage) && isAbove (present[static_cast<std::size_t> (stage)]);
+    }
     bool isEnabled (Stage stage) const noexcept { return isOn (stage) && isPresent (stage); }
 
 private:
@@ -75,6 +110,7 @@ private:
 
     std::array<Value, chainStages.size()> on {};
     std::array<Value, chainStages.size()> present {};
+    std::array<bool, chainStages.size()> offered {};
 };
 
 } // namespace wrenamp

@@ -2,30 +2,6 @@
 
 namespace wrenamp
 {
-namespace
-{
-
-octave::Settings octaveSettings (const ChainSettings& chain) noexcept
-{
-    return { .amount = chain.octaveEnabled ? std::clamp (chain.octave, 0.0f, 1.0f) : 0.0f,
-             .toneHz = chain.octaveToneHz,
-             .thresholdDb = chain.gateEnabled ? std::clamp (chain.gateThresholdDb, -90.0f, -20.0f) : -50.0f };
-}
-
-envfilter::Settings filterSettings (const ChainSettings& chain) noexcept
-{
-    return { .amount = chain.filterEnabled ? std::clamp (chain.filter, 0.0f, 1.0f) : 0.0f,
-             .bandPass = chain.filterMode == 1,
-             .down = chain.filterDirection == 1,
-             .resonance = chain.filterResonance,
-             .range = chain.filterRange,
-             .keepLows = chain.filterKeepLows,
-             .keepHz = chain.filterKeepHz,
-             .releaseMs = chain.filterReleaseMs };
-}
-
-} // namespace
-
 void PedalSection::prepare (double sampleRate,
                             int maximumSamples,
                             const ChainSettings& settings,
@@ -37,7 +13,7 @@ void PedalSection::prepare (double sampleRate,
     if (! ready || ! octave.prepare (sampleRate) || ! envelopeFilter.prepare (sampleRate))
         juce::Logger::writeToLog ("WrenAmp: not all pedals work at " + juce::String (sampleRate) + " Hz");
 
-    compressorFader.prepare (sampleRate, settings.compEnabled && settings.comp > 0.0f);
+    compressorFader.prepare (sampleRate, switches.isEnabled (Stage::comp) && settings.comp.mix > 0.0);
     compressorHistory.prepare (sampleRate);
     compressorsRunning = 0;
     octaveFeed.prepare (sampleRate);
@@ -62,15 +38,15 @@ void PedalSection::process (const Lanes& block,
         if (static_cast<int> (lateGate.size()) == block.numSamples)
             juce::FloatVectorOperations::multiply (envelopeKey.data(), lateGate.data(), block.numSamples);
     }
-    else if (product.hasOctave)
+    else if (switches.isOffered (Stage::octave))
     {
         const auto timer = clock.measure (LoadMeter::octave);
-        runOctave (block, settings);
+        runOctave (block, settings.octave, switches.isEnabled (Stage::octave));
     }
 
     {
         const auto timer = clock.measure (LoadMeter::comp);
-        runCompressor (block, settings, meters);
+        runCompressor (block, settings.comp, switches.isEnabled (Stage::comp), meters);
         if (product.isBass())
             rumbleCuts[0].process (block.channels, block.count, block.numSamples, bassRumbleCut (settings));
     }
@@ -79,55 +55,47 @@ void PedalSection::process (const Lanes& block,
     {
         {
             const auto timer = clock.measure (LoadMeter::octave);
-            runOctave (block, settings);
+            runOctave (block, settings.octave, switches.isEnabled (Stage::octave));
             rumbleCuts[1].process (block.channels, block.count, block.numSamples, bassRumbleCut (settings));
         }
         const auto timer = clock.measure (LoadMeter::envelope);
-        envelopeFilter.process (block[0], envelopeKey.data(), block.numSamples, filterSettings (settings));
+        envelopeFilter.process (block[0], envelopeKey.data(), block.numSamples, settings.filter);
     }
-    else if (product.hasDrive)
+    else if (switches.isOffered (Stage::drive))
     {
         const auto timer = clock.measure (LoadMeter::drive);
-        drive.process (block,
-                       switches.isPresent (Stage::drive),
-                       switches.isOn (Stage::drive),
-                       { settings.driveGain, settings.driveTone, settings.driveVolumeDb },
-                       meters);
+        drive.process (block, switches.isPresent (Stage::drive), switches.isOn (Stage::drive), settings.drive, meters);
     }
 }
 
-void PedalSection::runCompressor (const Lanes& block, const ChainSettings& settings, ChainMeters& meters) noexcept
+void PedalSection::runCompressor (const Lanes& block,
+                                  const compressor::Settings& settings,
+                                  bool on,
+                                  ChainMeters& meters) noexcept
 {
-    const auto ramp = compressorFader.next (settings.compEnabled && settings.comp > 0.0f, block.numSamples);
-    const compressor::Settings wanted { settings.comp,
-                                        settings.compThresholdDb,
-                                        settings.compRatio,
-                                        std::clamp (settings.compAttack, 0, 2),
-                                        std::clamp (settings.compRelease, 0, 2),
-                                        static_cast<compressor::Character> (
-                                            std::clamp (settings.compCharacter, 0, 4)) };
+    const auto ramp = compressorFader.next (on && settings.mix > 0.0, block.numSamples);
 
     // A lane that joins the others must not listen before it plays.
-    if (block.count > compressorsRunning && compressorsRunning > 0 && settings.comp > 0.0f)
-        compressors[1].startWith (std::min (1.0f, settings.comp));
+    if (block.count > compressorsRunning && compressorsRunning > 0 && settings.mix > 0.0)
+        compressors[1].startWith (settings.mix);
     compressorsRunning = block.count;
 
     compressors[0].setTapsWanted (compressorHistoryWanted.load (std::memory_order_relaxed));
     for (int lane = 0; lane < block.count; ++lane)
-        compressors[static_cast<std::size_t> (lane)].process (block[lane], block.numSamples, ramp, wanted);
+        compressors[static_cast<std::size_t> (lane)].process (block[lane], block.numSamples, ramp, settings);
 
     if (const auto* taps = compressors[0].getTaps())
         compressorHistory.push (*taps);
     meters.compReductionDb.store (compressors[0].getGainReductionDb(), std::memory_order_relaxed);
 }
 
-void PedalSection::runOctave (const Lanes& block, const ChainSettings& settings) noexcept
+void PedalSection::runOctave (const Lanes& block, const octave::Settings& settings, bool on) noexcept
 {
-    const auto shown = settings.octaveEnabled && octaveFeed.wanted.load (std::memory_order_relaxed);
+    const auto shown = on && octaveFeed.wanted.load (std::memory_order_relaxed);
     if (shown)
         juce::FloatVectorOperations::copy (before.data(), block[0], block.numSamples);
 
-    octave.process (block.channels, block.count, block.numSamples, octaveSettings (settings));
+    octave.process (block.channels, block.count, block.numSamples, settings);
 
     if (shown)
         octaveFeed.write (before.data(), block[0], block.numSamples);

@@ -1,8 +1,5 @@
 #pragma once
 
-#include "dsp/Compressor.h"
-#include "dsp/EnvelopeFilter.h"
-#include "dsp/Octave.h"
 #include "dsp/ScopeHistory.h"
 #include "engine/BassCuts.h"
 #include "engine/DriveSection.h"
@@ -40,8 +37,8 @@ public:
     envfilter::EnvelopeFilter envelopeFilter;
 
 private:
-    void runCompressor (const Lanes& block, const ChainSettings& settings, ChainMeters& meters) noexcept;
-    void runOctave (const Lanes& block, const ChainSettings& settings) noexcept;
+    void runCompressor (const Lanes& block, const compressor::Settings&, bool on, ChainMeters& meters) noexcept;
+    void runOctave (const Lanes& block, const octave::Settings&, bool on) noexcept;
 
     const Product& product;
 

@@ -47,7 +47,6 @@ SignalChain::SignalChain (core::CapturedBlock& capturesToPlay,
       cab (productToPlay),
       captures (capturesToPlay),
       product (productToPlay),
-      switches (parameters, product),
       settingsReader (parameters, product),
       hostBypassOn (hostBypassParameter),
       glowWanted (productSettingLitByGuitar (product))
@@ -58,7 +57,7 @@ void SignalChain::prepare (double sampleRate, int maximumSamples, int numLanes)
 {
     rate = sampleRate;
     const auto isOn = [this] (Stage stage) { return switches.isEnabled (stage); };
-    const auto settings = settingsReader.read (0.0);
+    const auto& settings = settingsReader.read (0.0);
 
     folded.assign (static_cast<std::size_t> (maximumSamples), 0.0f);
     inputMixer.prepare (0b11, rate);
@@ -80,7 +79,7 @@ void SignalChain::prepare (double sampleRate, int maximumSamples, int numLanes)
     pedals.prepare (rate, maximumSamples, settings, switches);
     amp.prepare (rate, maximumSamples, numLanes, isOn (Stage::amp));
     effects.prepare (rate, maximumSamples, numLanes, settings);
-    cab.prepare (rate, maximumSamples, numLanes, settings);
+    cab.prepare (rate, maximumSamples, numLanes, isOn (Stage::cabIr), settings.cab.mix);
     boostGain.reset (rate, 0.02);
     boostGain.setCurrentAndTargetValue (boostGainFor (settings, isOn (Stage::amp)));
     limiter.prepare (rate, maximumSamples, numLanes, isOn (Stage::limit));
@@ -91,7 +90,7 @@ int SignalChain::followLatency()
     const auto ampLatency = amp.latencySamples();
     amp.wire.follow (ampLatency, rate);
 
-    const auto driveInChain = ! product.isBass() && product.hasDrive && switches.isPresent (Stage::drive);
+    const auto driveInChain = switches.isPresent (Stage::drive);
     const auto total = ampLatency + (driveInChain ? drive::Drive::latencySamples : 0) + limiter.getLatencySamples();
     hostBypass.setLatency (total);
     return total;
@@ -100,22 +99,22 @@ int SignalChain::followLatency()
 /** Both inputs have an amplifier of their own. */
 bool SignalChain::isStereo (const ChainSettings& settings) const noexcept
 {
-    return ! product.isBass() && settings.stereoMode == 1;
+    return ! product.isBass() && settings.in.stereoMode == 1;
 }
 
 /** Both sides sound the same to the end. */
 bool SignalChain::isMono (const ChainSettings& settings) const noexcept
 {
-    return ! product.isBass() && settings.stereoMode == 0;
+    return ! product.isBass() && settings.in.stereoMode == 0;
 }
 
 float SignalChain::boostGainFor (const ChainSettings& settings, bool ampOn) const noexcept
 {
     // A bass has no boost switch: its amplifier always plays with the boost.
-    const std::array boosts { settings.boosted, settings.selector1On, settings.selector2On };
+    const std::array boosts { settings.amp.boosted, settings.amp.selector1On, settings.amp.selector2On };
     const auto boostSwitch = static_cast<std::size_t> (boostSelector.load (std::memory_order_relaxed) + 1);
     const auto boosted = ampOn && (product.isBass() || boosts[boostSwitch]);
-    return boosted ? juce::Decibels::decibelsToGain (settings.boostDb) : 1.0f;
+    return boosted ? juce::Decibels::decibelsToGain (settings.amp.boostDb) : 1.0f;
 }
 
 void SignalChain::process (const Lanes& block, double hostBpm) noexcept
@@ -123,7 +122,7 @@ void SignalChain::process (const Lanes& block, double hostBpm) noexcept
     StageClock clock;
     const auto started = std::chrono::steady_clock::now();
 
-    const auto settings = settingsReader.read (hostBpm);
+    const auto& settings = settingsReader.read (hostBpm);
     takeInput (block, settings);
     if (isTunerOn())
     {
@@ -141,14 +140,14 @@ void SignalChain::process (const Lanes& block, double hostBpm) noexcept
         const auto timer = clock.measure (LoadMeter::gate);
         runGate (ampLanes, settings);
     }
-    const auto lateGate = settings.gateAtEnd ? gate.getGainCurve() : std::span<const float>();
+    const auto lateGate = settings.gate.atEnd ? gate.getGainCurve() : std::span<const float>();
     pedals.process (ampLanes, lateGate, settings, switches, clock, meters);
     playAmp (ampLanes, settings, clock);
 
     spread (effectLanes, ownAmp);
-    effects.process (effectLanes, settings, TimeEffects::Place::beforeCab, clock);
+    effects.process (effectLanes, settings, switches, TimeEffects::Place::beforeCab, clock);
     playCab (effectLanes, settings, clock);
-    effects.process (effectLanes, settings, TimeEffects::Place::afterCab, clock);
+    effects.process (effectLanes, settings, switches, TimeEffects::Place::afterCab, clock);
     spread (block, ownSide);
 
     {
@@ -157,7 +156,7 @@ void SignalChain::process (const Lanes& block, double hostBpm) noexcept
     }
     {
         const auto timer = clock.measure (LoadMeter::limit);
-        limiter.process (block, switches.isEnabled (Stage::limit), settings.limiterCeilingDb, meters);
+        limiter.process (block, switches.isEnabled (Stage::limit), settings.limiter.ceilingDb, meters);
     }
     {
         const auto timer = clock.measure (LoadMeter::out);
@@ -178,7 +177,7 @@ void SignalChain::takeInput (const Lanes& block, const ChainSettings& settings) 
     foldInputs (block, settings);
     demoRiff.process (block, rate);
     hostBypass.remember (block);
-    inputGain.process (block, juce::Decibels::decibelsToGain (settings.inTrimDb));
+    inputGain.process (block, juce::Decibels::decibelsToGain (settings.in.trimDb));
 }
 
 /** Puts the chosen input into the first lane. In stereo each lane keeps its own. */
@@ -217,18 +216,19 @@ void SignalChain::runGate (const Lanes& block, const ChainSettings& settings) no
     rumbleFilter.process (
         block.channels, block.count, block.numSamples, product.isBass() ? bassRumbleCut (settings) : guitarCut);
 
-    if (settings.gateDecayFast != gateDecaysFast)
+    if (settings.gate.decaysFast != gateDecaysFast)
     {
-        gateDecaysFast = settings.gateDecayFast;
+        gateDecaysFast = settings.gate.decaysFast;
         gate.configure ({ .closeMs = gateDecaysFast ? 35.0f : 100.0f });
     }
-    gate.process (block.channels, block.count, block.numSamples, settings.gateEnabled, settings.gateThresholdDb);
-    if (! settings.gateAtEnd)
+    gate.process (
+        block.channels, block.count, block.numSamples, switches.isEnabled (Stage::gate), settings.gate.thresholdDb);
+    if (! settings.gate.atEnd)
         applyGate (block);
 
     const auto gateGain = gate.getLastGain();
     meters.gateGainDb.store (levelDb (gateGain), std::memory_order_relaxed);
-    if (gateGain < 0.9f && inputDb > settings.gateThresholdDb)
+    if (gateGain < 0.9f && inputDb > settings.gate.thresholdDb)
         meters.gateClosedOnSignal.store (true, std::memory_order_relaxed);
 }
 
@@ -244,20 +244,20 @@ void SignalChain::applyGate (const Lanes& block) noexcept
 
 void SignalChain::playAmp (const Lanes& block, const ChainSettings& settings, StageClock& clock) noexcept
 {
-    captures.rig.levelCompensation.store (settings.levelsCaptures, std::memory_order_relaxed);
+    captures.rig.levelCompensation.store (settings.amp.levelsCaptures, std::memory_order_relaxed);
     amp.process (block, switches.isEnabled (Stage::amp), clock, meters);
 
     const auto timer = clock.measure (LoadMeter::ampEq);
     if (product.isBass())
         bassAmpCut.process (block.channels, block.count, block.numSamples, bassRumbleCut (settings));
-    if (settings.gateAtEnd)
+    if (settings.gate.atEnd)
         applyGate (block);
 }
 
 void SignalChain::playCab (const Lanes& block, const ChainSettings& settings, StageClock& clock) noexcept
 {
     const auto timer = clock.measure (LoadMeter::cab);
-    cab.process (block, settings, meters);
+    cab.process (block, switches.isEnabled (Stage::cabIr), settings.cab.mix, meters);
     if (product.isBass())
         bassOutputCut.process (block.channels, block.count, block.numSamples, bassOutputCuts (settings));
 }
@@ -272,13 +272,13 @@ void SignalChain::applyOutputGain (const Lanes& block, const ChainSettings& sett
             for (int lane = 0; lane < block.count; ++lane)
                 block[lane][i] *= gain;
         }
-    outputGain.process (block, juce::Decibels::decibelsToGain (settings.outTrimDb));
+    outputGain.process (block, juce::Decibels::decibelsToGain (settings.out.trimDb));
 }
 
 void SignalChain::finish (const Lanes& block, const ChainSettings& settings) noexcept
 {
     hostBypass.process (block, hostBypassOn.get());
-    tunerGain.process (block, switches.isEnabled (Stage::tuner) && settings.tunerMutes ? 0.0f : 1.0f);
+    tunerGain.process (block, switches.isEnabled (Stage::tuner) && settings.in.tunerMutes ? 0.0f : 1.0f);
 
     for (int lane = 0; lane < block.count; ++lane)
         dsp::silenceBadSamples (block[lane], block.numSamples);

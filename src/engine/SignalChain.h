@@ -67,8 +67,8 @@ private:
 
     core::CapturedBlock& captures;
     const Product& product;
-    StageSwitches switches;
     ChainSettingsReader settingsReader;
+    const StageSwitches& switches = settingsReader.switches;
     const juce::AudioParameterBool& hostBypassOn;
     const std::atomic<bool>& glowWanted;
 

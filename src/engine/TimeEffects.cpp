@@ -2,48 +2,6 @@
 
 namespace wrenamp
 {
-namespace
-{
-
-chorus::Settings chorusSettings (const ChainSettings& chain) noexcept
-{
-    const auto amount = chain.chorusEnabled ? std::clamp (chain.chorus, 0.0f, 1.0f) : 0.0f;
-    return { .mix = amount,
-             .depthMs = 3.0f * amount,
-             .delayMs = 8.0f,
-             .rateHz = chain.chorusRateHz,
-             .crossoverHz = chain.chorusCrossoverHz };
-}
-
-phaser::Settings phaserSettings (const ChainSettings& chain) noexcept
-{
-    return { chain.phaserEnabled, chain.phaserMix,      chain.phaserRateHz,
-             chain.phaserDepth,   chain.phaserFeedback, chain.phaserSixStages };
-}
-
-delay::Settings delaySettings (const ChainSettings& chain) noexcept
-{
-    return { .enabled = chain.delayEnabled,
-             .mix = chain.delayMix,
-             .repeats = chain.delayRepeats,
-             .dark = chain.delayDark,
-             .offsetMs = chain.delayOffsetMs,
-             .synced = chain.delaySync,
-             .division = chain.delayDivision,
-             .followsHost = chain.delayHostTempo,
-             .hostBpm = chain.hostBpm,
-             .bpm = chain.delayBpm,
-             .timeMs = chain.delayTimeMs };
-}
-
-reverb::Settings reverbSettings (const ChainSettings& chain) noexcept
-{
-    return { chain.reverbEnabled, chain.reverbType,       chain.reverbMix,
-             chain.reverbDecay,   chain.reverbPredelayMs, chain.reverbLowCutHz };
-}
-
-} // namespace
-
 void TimeEffects::Side::prepare (double sampleRate, bool afterCab) noexcept
 {
     isAfter = afterCab;
@@ -92,53 +50,59 @@ void TimeEffects::prepare (double sampleRate, int maximumSamples, int numLanes, 
     reverbTail.resetPositions();
 }
 
-void TimeEffects::process (const Lanes& block, const ChainSettings& settings, Place here, StageClock& clock) noexcept
+void TimeEffects::process (const Lanes& block,
+                           const ChainSettings& settings,
+                           const StageSwitches& switches,
+                           Place here,
+                           StageClock& clock) noexcept
 {
     if (product.isBass() && here == Place::beforeCab && chorusReady)
     {
         const auto timer = clock.measure (LoadMeter::chorus);
-        chorus.process (block.channels, block.count, block.numSamples, chorusSettings (settings));
+        chorus.process (block.channels, block.count, block.numSamples, settings.chorus);
     }
-    if (! product.isBass() && product.hasPhaser)
+    if (switches.isOffered (Stage::phaser))
     {
         const auto timer = clock.measure (LoadMeter::phaser);
-        phaserSide.process (
-            block,
-            spare,
-            settings.phaserAfterCab,
-            here,
-            [&] { phaser.process (block.channels, block.count, block.numSamples, phaserSettings (settings)); });
+        phaserSide.process (block,
+                            spare,
+                            settings.phaserAfterCab,
+                            here,
+                            [&] { phaser.process (block.channels, block.count, block.numSamples, settings.phaser); });
     }
     if (delayReady)
     {
         const auto timer = clock.measure (LoadMeter::delay);
-        delaySide.process (block, spare, settings.delayAfterCab, here, [&] { runDelay (block, settings); });
+        delaySide.process (block, spare, settings.delayAfterCab, here, [&] { runDelay (block, settings, switches); });
     }
     if (reverbReady)
     {
         const auto timer = clock.measure (LoadMeter::reverb);
-        reverbSide.process (block, spare, settings.reverbAfterCab, here, [&] { runReverb (block, settings); });
+        reverbSide.process (
+            block, spare, settings.reverbAfterCab, here, [&] { runReverb (block, settings, switches); });
     }
 }
 
-void TimeEffects::runDelay (const Lanes& block, const ChainSettings& settings) noexcept
+void TimeEffects::runDelay (const Lanes& block, const ChainSettings& settings, const StageSwitches& switches) noexcept
 {
-    auto wanted = delaySettings (settings);
+    auto wanted = settings.delay;
     wanted.enabled = wanted.enabled && delaySide.isThere (settings.delayAfterCab);
     if (product.isBass())
-        delaySlot.process (delay, wanted, settings.delayPresent, block.channels, block.count, block.numSamples);
+        delaySlot.process (
+            delay, wanted, switches.isPresent (Stage::delay), block.channels, block.count, block.numSamples);
     else
         delay.process (block.channels, block.count, block.numSamples, wanted);
 }
 
-void TimeEffects::runReverb (const Lanes& block, const ChainSettings& settings) noexcept
+void TimeEffects::runReverb (const Lanes& block, const ChainSettings& settings, const StageSwitches& switches) noexcept
 {
     feed (reverbInput, block, quickSpectrum, rate);
 
-    auto wanted = reverbSettings (settings);
+    auto wanted = settings.reverb;
     wanted.enabled = wanted.enabled && reverbSide.isThere (settings.reverbAfterCab);
     if (product.isBass())
-        reverbSlot.process (reverb, wanted, settings.reverbPresent, block.channels, block.count, block.numSamples);
+        reverbSlot.process (
+            reverb, wanted, switches.isPresent (Stage::reverb), block.channels, block.count, block.numSamples);
     else
         reverb.process (block.channels, block.count, block.numSamples, wanted);
 

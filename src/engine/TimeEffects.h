@@ -1,10 +1,6 @@
 #pragma once
 
-#include "dsp/Chorus.h"
-#include "dsp/Delay.h"
 #include "dsp/EffectSlot.h"
-#include "dsp/Phaser.h"
-#include "dsp/Reverb.h"
 #include "engine/ChainSettings.h"
 #include "engine/Lanes.h"
 #include "engine/StageClock.h"
@@ -27,7 +23,11 @@ public:
     void prepare (double sampleRate, int maximumSamples, int numLanes, const ChainSettings& settings);
 
     /** To be called at both places of each block. */
-    void process (const Lanes& block, const ChainSettings& settings, Place here, StageClock& clock) noexcept;
+    void process (const Lanes& block,
+                  const ChainSettings& settings,
+                  const StageSwitches& switches,
+                  Place here,
+                  StageClock& clock) noexcept;
 
     /** How long the echoes and the room still sound. Any thread. */
     double getTailSeconds() const noexcept { return delay.getTailSeconds() + reverb.getTailSeconds(); }
@@ -57,8 +57,8 @@ private:
         StageFader fader;
     };
 
-    void runDelay (const Lanes& block, const ChainSettings& settings) noexcept;
-    void runReverb (const Lanes& block, const ChainSettings& settings) noexcept;
+    void runDelay (const Lanes& block, const ChainSettings& settings, const StageSwitches& switches) noexcept;
+    void runReverb (const Lanes& block, const ChainSettings& settings, const StageSwitches& switches) noexcept;
 
     const Product& product;
     phaser::Phaser phaser;

@@ -1,4 +1,5 @@
 #include "engine/AmpProcessor.h"
+#include "engine/ChainStages.h"
 #include "engine/ParameterIds.h"
 #include "engine/ProductSettings.h"
 #include "panel/editor/AmpEditor.h"
@@ -174,10 +175,9 @@ void setScene (WebFaceplate& web)
     web.staging.stageValue (22.0f, ids::delayMix);
 
     const auto& product = web.processor.product;
-    if (isOn ("COMP") && (product.isBass() || product.hasCompressor))
-        web.staging.stageValue (1.0f, ids::compPresent);
-    if (isOn ("DRIVE") && ! product.isBass() && product.hasDrive)
-        web.staging.stageValue (1.0f, ids::drivePresent);
+    for (const auto stage : { Stage::comp, Stage::drive })
+        if (isOn (rowOf (stage).label) && rowOf (stage).isIn (product))
+            web.staging.stageValue (1.0f, rowOf (stage).presence);
 
     amp.showLoudnessTag (true);
     cachedSettingsFlag (product) = true;

@@ -100,8 +100,8 @@ void WebFaceplate::freeze()
     savedSize = editor.getLocalBounds();
 
     for (const auto& stage : chainStages)
-        if (stage.onParameter != nullptr)
-            staging.stage (stage.onParameter, juce::String (stage.onParameter) == ids::gateOn ? 0.0f : 1.0f);
+        if (stage.on != nullptr)
+            staging.stage (stage.on, juce::String (stage.on) == ids::gateOn ? 0.0f : 1.0f);
     staging.stage (ids::tunerMute, 0.0f);
     staging.stage (ids::preampSmooth, 1.0f);
 

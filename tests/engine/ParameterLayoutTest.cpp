@@ -220,16 +220,16 @@ TEST (ChainSettings, FollowTheParametersAndWhatTheEditionHas)
 {
     auto host = guitarParameters();
     auto product = guitarEdition();
-    const ChainSettingsReader reader { host.parameters, product };
+    ChainSettingsReader reader { host.parameters, product };
 
-    auto settings = reader.read (90.0);
-    EXPECT_TRUE (settings.gateAtEnd);
-    EXPECT_FALSE (settings.gateEnabled);
-    EXPECT_FALSE (settings.compEnabled) << "it is switched on but not in the chain";
-    EXPECT_FALSE (settings.octaveEnabled);
-    EXPECT_FALSE (settings.bassHpfOn);
-    EXPECT_TRUE (settings.delayPresent && settings.delayEnabled);
-    EXPECT_EQ (settings.hostBpm, 90.0);
+    const auto& settings = reader.read (90.0);
+    EXPECT_TRUE (settings.gate.atEnd);
+    EXPECT_FALSE (reader.switches.isEnabled (Stage::gate));
+    EXPECT_FALSE (reader.switches.isEnabled (Stage::comp)) << "it is switched on but not in the chain";
+    EXPECT_FALSE (reader.switches.isEnabled (Stage::octave));
+    EXPECT_FALSE (settings.bass.highPassOn);
+    EXPECT_TRUE (settings.delay.enabled);
+    EXPECT_EQ (settings.delay.hostBpm, 90.0);
 
     host.set ("gate_on", 1);
     host.set ("gate_pos", 0);
@@ -237,12 +237,12 @@ TEST (ChainSettings, FollowTheParametersAndWhatTheEditionHas)
     host.set ("delay_div", 11);
     host.set ("reverb_hpf_hz", 200);
     host.set ("reverb_on", 0);
-    settings = reader.read (0.0);
-    EXPECT_FALSE (settings.gateAtEnd);
-    EXPECT_TRUE (settings.gateEnabled && settings.compEnabled);
-    EXPECT_EQ (settings.delayDivision, 11);
-    EXPECT_NEAR (settings.reverbLowCutHz, 200.0f, 0.1f);
-    EXPECT_TRUE (settings.reverbPresent && ! settings.reverbEnabled);
+    reader.read (0.0);
+    EXPECT_FALSE (settings.gate.atEnd);
+    EXPECT_TRUE (reader.switches.isEnabled (Stage::gate) && reader.switches.isEnabled (Stage::comp));
+    EXPECT_EQ (settings.delay.division, 11);
+    EXPECT_NEAR (settings.reverb.lowCutHz, 200.0f, 0.1f);
+    EXPECT_FALSE (settings.reverb.enabled);
 
     host.set ("tuner_on", 0);
     EXPECT_TRUE (StageSwitches (host.parameters, product).isEnabled (Stage::tuner));

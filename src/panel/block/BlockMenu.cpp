@@ -156,7 +156,7 @@ Menu buildBlockMenu (Parameters& parameters, const juce::String& blockName)
             continue;
         for (const auto& stage : chainStages)
             if (blockName == stage.label)
-                addToggle (menu, menu.menu, parameters, stage.onParameter, "ON");
+                addToggle (menu, menu.menu, parameters, stage.on, "ON");
         menu.menu.addSeparator();
         addItems (menu, parameters);
         addReset (menu, parameters, blockName);

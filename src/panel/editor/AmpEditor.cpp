@@ -191,11 +191,11 @@ void AmpEditor::connectStrip()
     auto canChoose = false;
     for (const auto& stage : chainStages)
     {
-        if (stage.onParameter != nullptr)
-            links.follow ({ stage.onParameter }, [this] { refreshStrip(); });
-        if (stage.presenceParameter == nullptr || ! links.has (stage.presenceParameter))
+        if (stage.on != nullptr)
+            links.follow ({ stage.on }, [this] { refreshStrip(); });
+        if (stage.presence == nullptr || ! links.has (stage.presence))
             continue;
-        links.follow ({ stage.presenceParameter }, [this] { presenceChanged(); });
+        links.follow ({ stage.presence }, [this] { presenceChanged(); });
         canChoose = true;
     }
     if (canChoose)
@@ -208,7 +208,7 @@ void AmpEditor::connectStrip()
 
 void AmpEditor::toggleStage (int stage, bool on) const
 {
-    if (const auto* const id = chainStages[static_cast<std::size_t> (stage)].onParameter)
+    if (const auto* const id = chainStages[static_cast<std::size_t> (stage)].on)
         links.set (id, on ? 1.0f : 0.0f);
 }
 
@@ -217,7 +217,7 @@ void AmpEditor::refreshStrip()
     for (int i = 0; i < static_cast<int> (chainStages.size()); ++i)
     {
         const auto stage = static_cast<Stage> (i);
-        const auto* const id = chainStages[static_cast<std::size_t> (i)].onParameter;
+        const auto* const id = rowOf (stage).on;
         chainStrip.setState (
             i, id == nullptr || links.isOn (id, true), standsInStrip (stage) && isStagePresent (amp, stage));
     }

@@ -1,8 +1,8 @@
 #include "engine/AmpProcessor.h"
+#include "engine/ChainStages.h"
 #include "kit/Menu.h"
 #include "kit/ParameterLinks.h"
 #include "panel/editor/Menus.h"
-#include "panel/editor/StagePresence.h"
 
 namespace wrenamp
 {
@@ -12,17 +12,15 @@ void showChecklist (AmpProcessor& amp, juce::Component& button)
     const ParameterLinks links (amp.parameters);
     Menu menu;
     menu.menu.addSectionHeader ("IN THE STRIP");
-    for (std::size_t i = 0; i < chainStages.size(); ++i)
+    for (const auto& stage : chainStages)
     {
-        const auto stage = static_cast<Stage> (i);
-        const auto* const presence = chainStages[i].presenceParameter;
-        if (presence == nullptr || ! isStageOffered (amp.product, stage) || ! links.has (presence))
+        if (stage.presence == nullptr || ! stage.isIn (amp.product) || ! links.has (stage.presence))
             continue;
 
-        const auto isPresent = isStagePresent (amp, stage);
-        menu.add (chainStages[i].label,
+        const auto isPresent = links.isOn (stage.presence);
+        menu.add (stage.label,
                   isPresent,
-                  [&amp, presence, isPresent]
+                  [&amp, presence = stage.presence, isPresent]
                   { ParameterLinks (amp.parameters).set (presence, isPresent ? 0.0f : 1.0f); });
     }
     showMenu (std::move (menu), button);

@@ -39,10 +39,10 @@ juce::Rectangle<int> takeRight (juce::Rectangle<int>& row, int width)
 }
 
 /** Null where the edition has no such block. */
-template <typename Block, typename... Arguments>
-std::unique_ptr<Block> makeIf (bool isWanted, Arguments&&... arguments)
+template <typename Block>
+std::unique_ptr<Block> makeFor (Stage stage, AmpProcessor& amp)
 {
-    return isWanted ? std::make_unique<Block> (std::forward<Arguments> (arguments)...) : nullptr;
+    return rowOf (stage).isIn (amp.product) ? std::make_unique<Block> (amp) : nullptr;
 }
 
 } // namespace
@@ -64,11 +64,11 @@ FaceplateView::FaceplateView (AmpProcessor& amp)
       cabinetBlock (amp),
       gateBlock (makeGateBlock (amp)),
       limiterBlock (makeLimiterBlock (amp)),
-      compBlock (makeIf<CompBlock> (isStageOffered (amp.product, Stage::comp), amp)),
-      driveBlock (makeIf<DriveBlock> (isStageOffered (amp.product, Stage::drive), amp)),
-      octaveBlock (isStageOffered (amp.product, Stage::octave) ? makeOctaveBlock (amp) : nullptr),
-      envelopeBlock (makeIf<FilterBlock> (isStageOffered (amp.product, Stage::envelope), amp)),
-      chorusBlock (makeIf<ChorusBlock> (isStageOffered (amp.product, Stage::chorus), amp))
+      compBlock (makeFor<CompBlock> (Stage::comp, amp)),
+      driveBlock (makeFor<DriveBlock> (Stage::drive, amp)),
+      octaveBlock (rowOf (Stage::octave).isIn (amp.product) ? makeOctaveBlock (amp) : nullptr),
+      envelopeBlock (makeFor<FilterBlock> (Stage::envelope, amp)),
+      chorusBlock (makeFor<ChorusBlock> (Stage::chorus, amp))
 {
     rows.bass = amp.product.isBass();
 

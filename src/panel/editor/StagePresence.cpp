@@ -9,30 +9,11 @@
 namespace wrenamp
 {
 
-bool isStageOffered (const Product& product, Stage stage)
-{
-    const auto isBass = product.isBass();
-    const std::pair<Stage, bool> optional[] = {
-        { Stage::comp, isBass || product.hasCompressor },
-        { Stage::octave, isBass || product.hasOctave },
-        { Stage::drive, ! isBass && product.hasDrive },
-        { Stage::phaser, ! isBass && product.hasPhaser },
-        { Stage::envelope, isBass },
-        { Stage::chorus, isBass },
-    };
-    for (const auto& [name, isOffered] : optional)
-        if (stage == name)
-            return isOffered;
-    return true;
-}
-
 bool isStagePresent (const AmpProcessor& amp, Stage stage)
 {
-    if (! isStageOffered (amp.product, stage))
-        return false;
-    const auto* const id = chainStages[static_cast<std::size_t> (stage)].presenceParameter;
-    const auto* const presence = id != nullptr ? amp.parameters.getParameter (id) : nullptr;
-    return presence == nullptr || presence->getValue() > 0.5f;
+    const auto& row = rowOf (stage);
+    const auto* const presence = row.presence != nullptr ? amp.parameters.getParameter (row.presence) : nullptr;
+    return row.isIn (amp.product) && (presence == nullptr || presence->getValue() > 0.5f);
 }
 
 int designWidth (const AmpProcessor& amp)

@@ -7,9 +7,6 @@ namespace wrenamp
 
 class AmpProcessor;
 
-/** Whether the edition has the stage at all. */
-bool isStageOffered (const Product&, Stage);
-
 /** Whether the stage stands on the faceplate: the player may leave some of them out. */
 bool isStagePresent (const AmpProcessor&, Stage);
 

@@ -42,30 +42,22 @@ void drawButton (juce::Graphics& g, juce::Rectangle<int> area, const juce::Strin
 
 LoadBreakdown::LoadBreakdown (AmpProcessor& amp) : processor (amp), links (amp.parameters)
 {
-    const auto& product = amp.product;
-    const auto bass = product.isBass();
-    const auto perChannel = juce::String (amp.getTotalNumOutputChannels() > 1 ? " x2" : "");
-    const auto add = [this] (bool listed, int slot, const juce::String& name, const char* onParameter)
+    rows.push_back ({ LoadMeter::total, "TOTAL", nullptr });
+    for (std::size_t i = 0; i < chainStages.size(); ++i)
     {
-        if (listed)
-            rows.push_back ({ slot, name, onParameter });
-    };
-    add (true, LoadMeter::total, "TOTAL", nullptr);
-    add (true, LoadMeter::tuner, "TUNER", ids::tunerOn);
-    add (true, LoadMeter::gate, "GATE", ids::gateOn);
-    add (bass || product.hasCompressor, LoadMeter::comp, "COMP", ids::compOn);
-    add (bass || product.hasOctave, LoadMeter::octave, "OCTAVE", ids::octaveOn);
-    add (bass, LoadMeter::envelope, "ENVELOPE", ids::filterOn);
-    add (! bass && product.hasDrive, LoadMeter::drive, "DRIVE", ids::driveOn);
-    add (true, LoadMeter::amp, "AMP", ids::preampOn);
-    add (true, LoadMeter::ampEq, "AMP EQ", ids::preampOn);
-    add (bass, LoadMeter::chorus, "CHORUS" + perChannel, ids::chorusOn);
-    add (! bass && product.hasPhaser, LoadMeter::phaser, "PHASER", ids::phaserOn);
-    add (true, LoadMeter::delay, "DELAY", ids::delayOn);
-    add (true, LoadMeter::reverb, "REVERB", ids::reverbOn);
-    add (true, LoadMeter::cab, "CAB" + perChannel, ids::cabOn);
-    add (true, LoadMeter::limit, "LIMIT" + perChannel, ids::limiterOn);
-    add (true, LoadMeter::out, "OUT", nullptr);
+        const auto& [label, accented, load, on, presence, isIn] = chainStages[i];
+        if (load == LoadMeter::slotCount || ! isIn (amp.product))
+            continue;
+
+        const auto stage = static_cast<Stage> (i);
+        const auto eachLane = stage == Stage::chorus || stage == Stage::cabIr || stage == Stage::limit;
+        rows.push_back ({ load,
+                          (stage == Stage::cabIr ? "CAB" : label)
+                              + juce::String (eachLane && amp.getTotalNumOutputChannels() > 1 ? " x2" : ""),
+                          on });
+        if (stage == Stage::amp)
+            rows.push_back ({ LoadMeter::ampEq, "AMP EQ", on });
+    }
     setSize (360, rowHeight * static_cast<int> (rows.size()) + 164);
 }
 
