@@ -4,8 +4,10 @@
 #include "TemporaryHome.h"
 #include "engine/AmpProcessor.h"
 #include "engine/CabinetSync.h"
+#include "engine/ChainMeters.h"
 #include "engine/GuitarEdition.h"
-#include "engine/SignalChain.h"
+#include "engine/ParameterIds.h"
+#include "library/DeviceLibrary.h"
 
 #include <juce_audio_formats/juce_audio_formats.h>
 

@@ -1,4 +1,5 @@
 #include "capture/AmplifierCapture.h"
+#include "engine/ParameterIds.h"
 #include "engine/PreparedAmp.h"
 #include "support/Playing.h"
 
@@ -83,8 +84,8 @@ void typicalSound (benchmark::State& state, const std::vector<const char*>& swit
             std::this_thread::sleep_until (due += std::chrono::nanoseconds (1'000'000'000ll * blockSize / 48000));
         amp.process (channels);
         for (std::size_t slot = 0; slot < best.size(); ++slot)
-            best[slot][block] =
-                std::min (best[slot][block], newest[slot].next (amp.amp->chain.load.getMean (static_cast<int> (slot))));
+            best[slot][block] = std::min (best[slot][block],
+                                          newest[slot].next (amp.amp->meters.load.getMean (static_cast<int> (slot))));
         block = (block + 1) % numBlocks;
     }
 

@@ -107,4 +107,7 @@ namespace wrenamp
 
 using SpectrumTap = mossgate::analysis::RollingSpectrumTapT<14>;
 
+/** The order of the spectra behind pictures that have none of their own. */
+inline constexpr int quickSpectrum = 11;
+
 } // namespace wrenamp

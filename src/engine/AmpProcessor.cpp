@@ -130,12 +130,15 @@ AmpProcessor::AmpProcessor (const Product& edition, Devices&& found)
       bypass (addBypass (*this)),
       engine (std::make_unique<Engine> (*this)),
       captures (engine->captures),
-      chain (engine->chain),
+      meters (engine->chain.meters),
+      demoRiff (engine->chain.demoRiff),
+      inputChoice (engine->chain.inputChoice),
       tuner (engine->tuner),
       workspace (engine->workspace),
       deviceSelection (engine->deviceSelection),
       cabinetSync (engine->cabinetSync),
       updateChecker (engine->updateChecker),
+      chain (engine->chain),
       lastAutomaticStereoMode (automaticStereoMode())
 {
     // The first reference makes what all others share, which only one thread may do.
@@ -283,7 +286,7 @@ void AmpProcessor::tick()
     workspace.poll();
     deviceSelection.syncDeviceParameters();
     syncChainFromState();
-    analysis::pump (*this);
+    analysis::pump (*this, chain);
     deviceSelection.readDeviceSelection();
     engine->gestures.finish();
     engine->stateBlock.refresh (false);

@@ -28,7 +28,9 @@ namespace wrenamp
 
 class CabinetSync;
 class DeviceSelection;
+class DemoRiff;
 class SignalChain;
+struct ChainMeters;
 
 /** The whole amplifier without its window: parameters, sound, state. Who works with one of its members includes that
     member's own header. */
@@ -50,7 +52,9 @@ private:
 
 public:
     core::CapturedBlock& captures;
-    SignalChain& chain;
+    ChainMeters& meters;
+    DemoRiff& demoRiff;
+    std::atomic<int>& inputChoice; // a position in inputChannelKeys
     analysis::Tuner& tuner;
     Workspace& workspace;
     DeviceSelection& deviceSelection;
@@ -146,6 +150,7 @@ private:
     int defaultDeviceIndex() const;
 
     // Audio
+    SignalChain& chain;
     int preparedLanes = 0;
     int preparedSamples = 0;
     std::atomic<double> hostTempo { 0.0 };

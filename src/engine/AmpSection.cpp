@@ -26,9 +26,6 @@ void AmpSection::prepare (double sampleRate, int maximumSamples, int numLanes, b
     for (auto& gain : siteGains)
         gain.reset (sampleRate, 0.01);
     mix = captures.rig.getMix();
-    levelHistory.prepare (sampleRate);
-    beforeEqualiser.resetPositions();
-    afterEqualiser.resetPositions();
 }
 
 void AmpSection::process (const Lanes& block, bool on, StageClock& clock, ChainMeters& meters) noexcept
@@ -48,16 +45,17 @@ void AmpSection::process (const Lanes& block, bool on, StageClock& clock, ChainM
     wire.delay.process (
         block.channels, ramp.ramping ? bypassed.channels : nullptr, block.count, block.numSamples, latency);
 
-    play (block, clock);
+    play (block, clock, meters);
 
     if (ramp.ramping)
         crossfade (bypassed, block, ramp);
 
-    feed (afterEqualiser, block, spectrumOrder.load (std::memory_order_relaxed), rate);
-    meters.ampDb.store (levelDb (peakOf (block[0], block.numSamples)), std::memory_order_relaxed);
+    feed (meters.afterEqualiser, block, meters.equaliserOrder.load (std::memory_order_relaxed), rate);
+    if (meters.stageLevelsWanted.load (std::memory_order_relaxed))
+        meters.ampDb.store (levelDb (peakOf (block[0], block.numSamples)), std::memory_order_relaxed);
 }
 
-void AmpSection::play (const Lanes& block, StageClock& clock) noexcept
+void AmpSection::play (const Lanes& block, StageClock& clock, ChainMeters& meters) noexcept
 {
     {
         const auto timer = clock.measure (LoadMeter::amp);
@@ -69,12 +67,12 @@ void AmpSection::play (const Lanes& block, StageClock& clock) noexcept
 
         levelSites (block);
 
-        transferScope.write (beforeAmp.data(), block[0], block.numSamples);
-        levelHistory.write (beforeAmp.data(), block[0], block.numSamples);
+        meters.transferScope.write (beforeAmp.data(), block[0], block.numSamples);
+        meters.levelHistory.write (beforeAmp.data(), block[0], block.numSamples);
     }
 
     const auto timer = clock.measure (LoadMeter::ampEq);
-    feed (beforeEqualiser, block, spectrumOrder.load (std::memory_order_relaxed), rate);
+    feed (meters.beforeEqualiser, block, meters.equaliserOrder.load (std::memory_order_relaxed), rate);
     equaliser.update (eq::snapshotSettings (
         parameters, bass, deviceShapesTone.load (std::memory_order_relaxed), equaliser.getSettings()));
     equaliser.process (block.channels, block.count, block.numSamples);

@@ -5,8 +5,6 @@
 #include "engine/BypassWire.h"
 #include "engine/ChainMeters.h"
 #include "engine/Lanes.h"
-#include "engine/LevelHistory.h"
-#include "engine/ScopeRing.h"
 #include "engine/StageClock.h"
 #include "engine/StageFader.h"
 
@@ -36,17 +34,11 @@ public:
     std::atomic<float> inputBoostDb { 0.0f };
     std::atomic<bool> deviceShapesTone { false }; // the equaliser's tone controls then stay flat
 
-    // For the interface
-    TransferScope transferScope;
-    LevelHistory levelHistory;
-    SpectrumTap beforeEqualiser, afterEqualiser;
-    std::atomic<int> spectrumOrder { quickSpectrum };
-    const eq::Parameters parameters;
-
 private:
-    void play (const Lanes& block, StageClock& clock) noexcept;
+    void play (const Lanes& block, StageClock& clock, ChainMeters& meters) noexcept;
     void levelSites (const Lanes& block) noexcept;
 
+    const eq::Parameters parameters;
     core::CapturedBlock& captures;
     bool bass;
     eq::Equaliser equaliser;

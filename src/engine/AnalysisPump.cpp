@@ -16,14 +16,14 @@ Tuner::Settings readTunerSettings (const Product& product)
              .lowestHz = product.lowestPitchHz };
 }
 
-void pump (AmpProcessor& processor)
+void pump (AmpProcessor& processor, const SignalChain& chain)
 {
-    const auto isActive = processor.getActiveEditor() != nullptr && processor.chain.isTunerOn();
+    const auto isActive = processor.getActiveEditor() != nullptr && chain.isTunerOn();
     processor.tuner.tick (readTunerSettings (processor.product),
                           isActive,
                           processor.getSampleRate(),
                           juce::Time::getMillisecondCounter(),
-                          processor.chain.tunerInput);
+                          chain.tunerInput);
     if (processor.tuner.onReading)
         processor.tuner.onReading();
 }

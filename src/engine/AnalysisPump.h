@@ -3,6 +3,11 @@
 #include "analysis/Tuner.h"
 #include "engine/Product.h"
 
+namespace wrenamp
+{
+class SignalChain;
+} // namespace wrenamp
+
 namespace wrenamp::analysis
 {
 
@@ -10,6 +15,6 @@ namespace wrenamp::analysis
 Tuner::Settings readTunerSettings (const Product&);
 
 /** Lets the processor's tuner hear the newest input. To be called at every tick; without a window it only rests. */
-void pump (AmpProcessor&);
+void pump (AmpProcessor&, const SignalChain&);
 
 } // namespace wrenamp::analysis

@@ -20,8 +20,6 @@ void CabSection::prepare (double sampleRate, int maximumSamples, int numLanes, b
         juce::Logger::writeToLog ("WrenAmp: no cabinet at " + juce::String (sampleRate) + " Hz");
 
     rate = sampleRate;
-    input.resetPositions();
-    output.resetPositions();
     dry.prepare (maximumSamples);
     fader.prepare (sampleRate, on);
     audible.prepare (sampleRate);
@@ -33,17 +31,21 @@ void CabSection::process (const Lanes& block, bool on, float mixPercent, ChainMe
 {
     const auto ramp = fader.next (on, block.numSamples);
     if (ramp.isAudible())
-        play (block, mixPercent, ramp);
+        play (block, mixPercent, ramp, meters);
     else
         convolver.drainTail (block.numSamples);
 
-    feed (output, block, quickSpectrum, rate);
-    meters.cabDb.store (levelDb (peakOf (block[0], block.numSamples)), std::memory_order_relaxed);
+    feed (meters.afterCab, block, quickSpectrum, rate);
+    if (meters.stageLevelsWanted.load (std::memory_order_relaxed))
+        meters.cabDb.store (levelDb (peakOf (block[0], block.numSamples)), std::memory_order_relaxed);
 }
 
-void CabSection::play (const Lanes& block, float mixPercent, const compressor::OnOffRamp& ramp) noexcept
+void CabSection::play (const Lanes& block,
+                       float mixPercent,
+                       const compressor::OnOffRamp& ramp,
+                       ChainMeters& meters) noexcept
 {
-    feed (input, block, quickSpectrum, rate);
+    feed (meters.beforeCab, block, quickSpectrum, rate);
 
     const auto wantedShare = directShareOf (product, mixPercent);
     const auto mixed = wantedShare > 0.0f || directShare > 0.0f;

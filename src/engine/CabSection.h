@@ -26,11 +26,8 @@ public:
     /** The chosen response is missing: better nothing than the bare amplifier. */
     std::atomic<bool> silent { false };
 
-    // For the interface
-    SpectrumTap input, output;
-
 private:
-    void play (const Lanes& block, float mixPercent, const compressor::OnOffRamp& ramp) noexcept;
+    void play (const Lanes& block, float mixPercent, const compressor::OnOffRamp& ramp, ChainMeters& meters) noexcept;
     void addDirect (const Lanes& direct, const Lanes& block, float wantedShare) noexcept;
 
     const Product& product;

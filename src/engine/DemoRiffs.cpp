@@ -1,7 +1,7 @@
 #include "engine/DemoRiffs.h"
 
 #include "engine/AmpProcessor.h"
-#include "engine/SignalChain.h"
+#include "engine/DemoRiff.h"
 
 #include <juce_audio_formats/juce_audio_formats.h>
 
@@ -68,7 +68,7 @@ bool loadDemoRiff (AmpProcessor& amp, int index)
                                       static_cast<int> (reader->lengthInSamples));
     if (! reader->read (&samples, 0, samples.getNumSamples(), 0, true, true))
         return false;
-    amp.chain.demoRiff.set (std::move (samples), reader->sampleRate > 0.0 ? reader->sampleRate : amp.getSampleRate());
+    amp.demoRiff.set (std::move (samples), reader->sampleRate > 0.0 ? reader->sampleRate : amp.getSampleRate());
     return true;
 }
 

@@ -53,9 +53,6 @@ inline void spread (const Lanes& block, const compressor::OnOffRamp& ramp) noexc
         juce::FloatVectorOperations::copy (block[1], block[0], block.numSamples);
 }
 
-/** The order of the spectra behind pictures that have none of their own. */
-inline constexpr int quickSpectrum = 11;
-
 /** Shows the first lane to whoever draws its spectrum. */
 inline void feed (SpectrumTap& tap, const Lanes& block, int order, double sampleRate) noexcept
 {

@@ -14,9 +14,7 @@ void PedalSection::prepare (double sampleRate,
         juce::Logger::writeToLog ("WrenAmp: not all pedals work at " + juce::String (sampleRate) + " Hz");
 
     compressorFader.prepare (sampleRate, switches.isEnabled (Stage::comp) && settings.comp.mix > 0.0);
-    compressorHistory.prepare (sampleRate);
     compressorsRunning = 0;
-    octaveFeed.prepare (sampleRate);
     drive.prepare (sampleRate, maximumSamples, switches.isPresent (Stage::drive), switches.isOn (Stage::drive));
 
     for (auto& cut : rumbleCuts)
@@ -25,13 +23,12 @@ void PedalSection::prepare (double sampleRate,
     envelopeKey.assign (static_cast<std::size_t> (maximumSamples), 0.0f);
 }
 
-void PedalSection::process (const Lanes& block,
-                            std::span<const float> lateGate,
-                            const ChainSettings& settings,
-                            const StageSwitches& switches,
-                            StageClock& clock,
-                            ChainMeters& meters) noexcept
+void PedalSection::process (const Lanes& block, std::span<const float> lateGate, const ChainTurn& turn) noexcept
 {
+    const auto& [settings, switches, clock, meters] = turn;
+    const auto cutRumble = [&] (dsp::CutFilter& cut)
+    { cut.process (block.channels, block.count, block.numSamples, bassRumbleCut (settings)); };
+
     if (product.isBass())
     {
         juce::FloatVectorOperations::copy (envelopeKey.data(), block[0], block.numSamples);
@@ -41,25 +38,26 @@ void PedalSection::process (const Lanes& block,
     else if (switches.isOffered (Stage::octave))
     {
         const auto timer = clock.measure (LoadMeter::octave);
-        runOctave (block, settings.octave, switches.isEnabled (Stage::octave));
+        runOctave (block, turn);
     }
 
     {
         const auto timer = clock.measure (LoadMeter::comp);
-        runCompressor (block, settings.comp, switches.isEnabled (Stage::comp), meters);
+        runCompressor (block, turn);
         if (product.isBass())
-            rumbleCuts[0].process (block.channels, block.count, block.numSamples, bassRumbleCut (settings));
+            cutRumble (rumbleCuts[0]);
     }
 
     if (product.isBass())
     {
         {
             const auto timer = clock.measure (LoadMeter::octave);
-            runOctave (block, settings.octave, switches.isEnabled (Stage::octave));
-            rumbleCuts[1].process (block.channels, block.count, block.numSamples, bassRumbleCut (settings));
+            runOctave (block, turn);
+            cutRumble (rumbleCuts[1]);
         }
         const auto timer = clock.measure (LoadMeter::envelope);
         envelopeFilter.process (block[0], envelopeKey.data(), block.numSamples, settings.filter);
+        meters.filterHz.store (envelopeFilter.getCutoffHz(), std::memory_order_relaxed);
     }
     else if (switches.isOffered (Stage::drive))
     {
@@ -68,37 +66,40 @@ void PedalSection::process (const Lanes& block,
     }
 }
 
-void PedalSection::runCompressor (const Lanes& block,
-                                  const compressor::Settings& settings,
-                                  bool on,
-                                  ChainMeters& meters) noexcept
+void PedalSection::runCompressor (const Lanes& block, const ChainTurn& turn) noexcept
 {
-    const auto ramp = compressorFader.next (on && settings.mix > 0.0, block.numSamples);
+    const auto& settings = turn.settings.comp;
+    auto& meters = turn.meters;
+    const auto ramp =
+        compressorFader.next (turn.switches.isEnabled (Stage::comp) && settings.mix > 0.0, block.numSamples);
 
     // A lane that joins the others must not listen before it plays.
     if (block.count > compressorsRunning && compressorsRunning > 0 && settings.mix > 0.0)
         compressors[1].startWith (settings.mix);
     compressorsRunning = block.count;
 
-    compressors[0].setTapsWanted (compressorHistoryWanted.load (std::memory_order_relaxed));
+    compressors[0].setTapsWanted (meters.compressorHistoryWanted.load (std::memory_order_relaxed));
     for (int lane = 0; lane < block.count; ++lane)
         compressors[static_cast<std::size_t> (lane)].process (block[lane], block.numSamples, ramp, settings);
 
     if (const auto* taps = compressors[0].getTaps())
-        compressorHistory.push (*taps);
+        meters.compressorHistory.push (*taps);
     meters.compReductionDb.store (compressors[0].getGainReductionDb(), std::memory_order_relaxed);
 }
 
-void PedalSection::runOctave (const Lanes& block, const octave::Settings& settings, bool on) noexcept
+void PedalSection::runOctave (const Lanes& block, const ChainTurn& turn) noexcept
 {
-    const auto shown = on && octaveFeed.wanted.load (std::memory_order_relaxed);
+    auto& meters = turn.meters;
+    const auto shown =
+        turn.switches.isEnabled (Stage::octave) && meters.octaveFeed.wanted.load (std::memory_order_relaxed);
     if (shown)
         juce::FloatVectorOperations::copy (before.data(), block[0], block.numSamples);
 
-    octave.process (block.channels, block.count, block.numSamples, settings);
+    octave.process (block.channels, block.count, block.numSamples, turn.settings.octave);
+    meters.octaveFollows.store (octave.isTracking(), std::memory_order_relaxed);
 
     if (shown)
-        octaveFeed.write (before.data(), block[0], block.numSamples);
+        meters.octaveFeed.write (before.data(), block[0], block.numSamples);
 }
 
 } // namespace wrenamp

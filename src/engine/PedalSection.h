@@ -1,10 +1,8 @@
 #pragma once
 
-#include "dsp/ScopeHistory.h"
 #include "engine/BassCuts.h"
+#include "engine/ChainTurn.h"
 #include "engine/DriveSection.h"
-#include "engine/OctaveFeed.h"
-#include "engine/StageClock.h"
 
 #include <span>
 
@@ -22,23 +20,13 @@ public:
 
     /** `lateGate` is the gate's gain where that is only heard behind the amplifier: the envelope filter must not follow
         what nobody will hear. */
-    void process (const Lanes& block,
-                  std::span<const float> lateGate,
-                  const ChainSettings& settings,
-                  const StageSwitches& switches,
-                  StageClock& clock,
-                  ChainMeters& meters) noexcept;
+    void process (const Lanes& block, std::span<const float> lateGate, const ChainTurn& turn) noexcept;
 
-    // For the interface
-    compressor::ScopeHistory compressorHistory;
-    std::atomic<bool> compressorHistoryWanted { false };
-    OctaveFeed octaveFeed;
-    const octave::Octave& getOctave() const noexcept { return octave; }
-    envfilter::EnvelopeFilter envelopeFilter;
+    dsp::SweepTrail& getFilterTrail() noexcept { return envelopeFilter.trail; }
 
 private:
-    void runCompressor (const Lanes& block, const compressor::Settings&, bool on, ChainMeters& meters) noexcept;
-    void runOctave (const Lanes& block, const octave::Settings&, bool on) noexcept;
+    void runCompressor (const Lanes& block, const ChainTurn& turn) noexcept;
+    void runOctave (const Lanes& block, const ChainTurn& turn) noexcept;
 
     const Product& product;
 
@@ -47,6 +35,7 @@ private:
     int compressorsRunning = 0;
 
     octave::Octave octave;
+    envfilter::EnvelopeFilter envelopeFilter;
     DriveSection drive;
 
     std::array<dsp::CutFilter, 2> rumbleCuts; // behind the compressor and behind the octave of a bass

@@ -1,48 +1,17 @@
 #include "engine/SignalChain.h"
 
 #include "dsp/BadSamples.h"
+#include "engine/EqualiserParameters.h"
 #include "engine/ProductSettings.h"
 
 namespace wrenamp
 {
-namespace
-{
-
-eq::Parameters equaliserParameters (const juce::AudioProcessorValueTreeState& parameters)
-{
-    const auto live = [&] (const juce::String& id) { return parameters.getRawParameterValue (id); };
-
-    eq::Parameters eq;
-    eq.highPassOn = live (ids::preampEqHpfOn);
-    eq.highPassHz = live (ids::preampEqHpfHz);
-    eq.highPassSlope = live (ids::preampEqHpfSlope);
-    eq.lowShelfDb = live (ids::preampEqLoDb);
-    eq.lowShelfHz = live (ids::preampEqLoHz);
-    for (int band = 0; band < eqBandCount; ++band)
-    {
-        const auto slot = static_cast<std::size_t> (band);
-        eq.bandDb[slot] = live (bandDbId (band));
-        eq.bandHz[slot] = live (bandHzId (band));
-        eq.bandQ[slot] = live (bandQId (band));
-    }
-    eq.band3On = live (ids::preampEqB3On);
-    eq.highShelfDb = live (ids::preampEqHiDb);
-    eq.highShelfHz = live (ids::preampEqHiHz);
-    eq.lowPassOn = live (ids::preampEqLpfOn);
-    eq.lowPassHz = live (ids::preampEqLpfHz);
-    eq.lowPassSlope = live (ids::preampEqLpfSlope);
-    eq.mode = live (ids::preampEqMode);
-    return eq;
-}
-
-} // namespace
-
 SignalChain::SignalChain (core::CapturedBlock& capturesToPlay,
                           const juce::AudioProcessorValueTreeState& parameters,
                           const juce::AudioParameterBool& hostBypassParameter,
                           const Product& productToPlay)
     : pedals (productToPlay),
-      amp (capturesToPlay, equaliserParameters (parameters), productToPlay.isBass()),
+      amp (capturesToPlay, eq::liveParameters (parameters), productToPlay.isBass()),
       effects (productToPlay),
       cab (productToPlay),
       captures (capturesToPlay),
@@ -66,6 +35,7 @@ void SignalChain::prepare (double sampleRate, int maximumSamples, int numLanes)
     secondSide.prepare (rate, ! isMono (settings), settlingSeconds);
     hostBypass.prepare (rate, maximumSamples, hostBypassOn.get());
     glow.prepare (rate);
+    meters.prepare (rate);
 
     for (auto* gain : { &inputGain, &outputGain, &tunerGain })
         gain->prepare (rate);
@@ -141,13 +111,14 @@ void SignalChain::process (const Lanes& block, double hostBpm) noexcept
         runGate (ampLanes, settings);
     }
     const auto lateGate = settings.gate.atEnd ? gate.getGainCurve() : std::span<const float>();
-    pedals.process (ampLanes, lateGate, settings, switches, clock, meters);
+    const ChainTurn turn { settings, switches, clock, meters };
+    pedals.process (ampLanes, lateGate, turn);
     playAmp (ampLanes, settings, clock);
 
     spread (effectLanes, ownAmp);
-    effects.process (effectLanes, settings, switches, TimeEffects::Place::beforeCab, clock);
+    effects.process (effectLanes, TimeEffects::Place::beforeCab, turn);
     playCab (effectLanes, settings, clock);
-    effects.process (effectLanes, settings, switches, TimeEffects::Place::afterCab, clock);
+    effects.process (effectLanes, TimeEffects::Place::afterCab, turn);
     spread (block, ownSide);
 
     {
@@ -165,7 +136,7 @@ void SignalChain::process (const Lanes& block, double hostBpm) noexcept
 
     auto times = clock.getTimes();
     times[LoadMeter::total] = (std::chrono::steady_clock::now() - started) / std::chrono::nanoseconds (1);
-    load.report (times, block.numSamples, rate);
+    meters.load.report (times, block.numSamples, rate);
 }
 
 void SignalChain::takeInput (const Lanes& block, const ChainSettings& settings) noexcept

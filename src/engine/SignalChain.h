@@ -48,8 +48,7 @@ public:
 
     // For the interface
     analysis::AnalysisRing tunerInput;
-    ChainMeters meters;
-    LoadMeter load;
+    ChainMeters meters { effects.getChorusTrail(), pedals.getFilterTrail() };
 
 private:
     float boostGainFor (const ChainSettings& settings, bool ampOn) const noexcept;

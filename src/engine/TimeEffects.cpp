@@ -45,17 +45,11 @@ void TimeEffects::prepare (double sampleRate, int maximumSamples, int numLanes, 
     delaySide.prepare (rate, settings.delayAfterCab);
     reverbSide.prepare (rate, settings.reverbAfterCab);
     spare.prepare (maximumSamples);
-
-    reverbInput.resetPositions();
-    reverbTail.resetPositions();
 }
 
-void TimeEffects::process (const Lanes& block,
-                           const ChainSettings& settings,
-                           const StageSwitches& switches,
-                           Place here,
-                           StageClock& clock) noexcept
+void TimeEffects::process (const Lanes& block, Place here, const ChainTurn& turn) noexcept
 {
+    const auto& [settings, switches, clock, meters] = turn;
     if (product.isBass() && here == Place::beforeCab && chorusReady)
     {
         const auto timer = clock.measure (LoadMeter::chorus);
@@ -64,51 +58,53 @@ void TimeEffects::process (const Lanes& block,
     if (switches.isOffered (Stage::phaser))
     {
         const auto timer = clock.measure (LoadMeter::phaser);
-        phaserSide.process (block,
-                            spare,
-                            settings.phaserAfterCab,
-                            here,
-                            [&] { phaser.process (block.channels, block.count, block.numSamples, settings.phaser); });
+        const auto run = [&] { phaser.process (block.channels, block.count, block.numSamples, turn.settings.phaser); };
+        phaserSide.process (block, spare, settings.phaserAfterCab, here, run);
     }
     if (delayReady)
     {
         const auto timer = clock.measure (LoadMeter::delay);
-        delaySide.process (block, spare, settings.delayAfterCab, here, [&] { runDelay (block, settings, switches); });
+        delaySide.process (block, spare, settings.delayAfterCab, here, [&] { runDelay (block, turn); });
     }
     if (reverbReady)
     {
         const auto timer = clock.measure (LoadMeter::reverb);
-        reverbSide.process (
-            block, spare, settings.reverbAfterCab, here, [&] { runReverb (block, settings, switches); });
+        reverbSide.process (block, spare, settings.reverbAfterCab, here, [&] { runReverb (block, turn); });
     }
 }
 
-void TimeEffects::runDelay (const Lanes& block, const ChainSettings& settings, const StageSwitches& switches) noexcept
+void TimeEffects::runDelay (const Lanes& block, const ChainTurn& turn) noexcept
 {
-    auto wanted = settings.delay;
-    wanted.enabled = wanted.enabled && delaySide.isThere (settings.delayAfterCab);
+    auto wanted = turn.settings.delay;
+    wanted.enabled = wanted.enabled && delaySide.isThere (turn.settings.delayAfterCab);
     if (product.isBass())
         delaySlot.process (
-            delay, wanted, switches.isPresent (Stage::delay), block.channels, block.count, block.numSamples);
+            delay, wanted, turn.switches.isPresent (Stage::delay), block.channels, block.count, block.numSamples);
     else
         delay.process (block.channels, block.count, block.numSamples, wanted);
+
+    auto& meters = turn.meters;
+    meters.delayTimeMs.store (delay.getTimeMs(), std::memory_order_relaxed);
+    meters.delayOffsetMs.store (delay.getOffsetMs(), std::memory_order_relaxed);
+    meters.delayPeakIn.store (delay.getInputPeak(), std::memory_order_relaxed);
 }
 
-void TimeEffects::runReverb (const Lanes& block, const ChainSettings& settings, const StageSwitches& switches) noexcept
+void TimeEffects::runReverb (const Lanes& block, const ChainTurn& turn) noexcept
 {
-    feed (reverbInput, block, quickSpectrum, rate);
+    auto& meters = turn.meters;
+    feed (meters.beforeReverb, block, quickSpectrum, rate);
 
-    auto wanted = settings.reverb;
-    wanted.enabled = wanted.enabled && reverbSide.isThere (settings.reverbAfterCab);
+    auto wanted = turn.settings.reverb;
+    wanted.enabled = wanted.enabled && reverbSide.isThere (turn.settings.reverbAfterCab);
     if (product.isBass())
         reverbSlot.process (
-            reverb, wanted, switches.isPresent (Stage::reverb), block.channels, block.count, block.numSamples);
+            reverb, wanted, turn.switches.isPresent (Stage::reverb), block.channels, block.count, block.numSamples);
     else
         reverb.process (block.channels, block.count, block.numSamples, wanted);
 
     const auto wet = reverb.getWet();
-    reverbTail.append (wet.data(), static_cast<int> (wet.size()));
-    reverbTail.publishWhenDue (quickSpectrum, rate);
+    meters.reverbTail.append (wet.data(), static_cast<int> (wet.size()));
+    meters.reverbTail.publishWhenDue (quickSpectrum, rate);
 }
 
 } // namespace wrenamp

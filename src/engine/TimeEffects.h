@@ -1,9 +1,8 @@
 #pragma once
 
 #include "dsp/EffectSlot.h"
-#include "engine/ChainSettings.h"
+#include "engine/ChainTurn.h"
 #include "engine/Lanes.h"
-#include "engine/StageClock.h"
 
 namespace wrenamp
 {
@@ -23,20 +22,12 @@ public:
     void prepare (double sampleRate, int maximumSamples, int numLanes, const ChainSettings& settings);
 
     /** To be called at both places of each block. */
-    void process (const Lanes& block,
-                  const ChainSettings& settings,
-                  const StageSwitches& switches,
-                  Place here,
-                  StageClock& clock) noexcept;
+    void process (const Lanes& block, Place here, const ChainTurn& turn) noexcept;
 
     /** How long the echoes and the room still sound. Any thread. */
     double getTailSeconds() const noexcept { return delay.getTailSeconds() + reverb.getTailSeconds(); }
 
-    const delay::Delay& getDelay() const noexcept { return delay; }
-
-    // For the interface
-    SpectrumTap reverbInput, reverbTail;
-    chorus::Chorus chorus;
+    dsp::SweepTrail& getChorusTrail() noexcept { return chorus.trail; }
 
 private:
     /** On which side of the cabinet an effect is heard. When it moves, what it adds fades out here and in there. So
@@ -57,10 +48,11 @@ private:
         StageFader fader;
     };
 
-    void runDelay (const Lanes& block, const ChainSettings& settings, const StageSwitches& switches) noexcept;
-    void runReverb (const Lanes& block, const ChainSettings& settings, const StageSwitches& switches) noexcept;
+    void runDelay (const Lanes& block, const ChainTurn& turn) noexcept;
+    void runReverb (const Lanes& block, const ChainTurn& turn) noexcept;
 
     const Product& product;
+    chorus::Chorus chorus;
     phaser::Phaser phaser;
     delay::Delay delay;
     reverb::Reverb reverb;

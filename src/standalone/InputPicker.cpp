@@ -1,17 +1,17 @@
 #include "standalone/InputPicker.h"
 
 #include "engine/AmpProcessor.h"
+#include "engine/ChainMeters.h"
 #include "engine/InputMixer.h"
 #include "engine/ParameterIds.h"
-#include "engine/SignalChain.h"
 #include "kit/InputList.h"
 #include "standalone/InputPick.h"
 #include "standalone/StandaloneHolder.h"
 #include "tables/Options.h"
 
-#include <atomic>
 #include <algorithm>
 #include <array>
+#include <atomic>
 
 namespace wrenamp::standaloneInputs
 {
@@ -188,7 +188,7 @@ private:
         if (! savedPick (name))
         {
             const auto* amp = processor();
-            savePick (name, defaultMonoPick (active, amp == nullptr ? 0 : amp->chain.inputChoice.load()));
+            savePick (name, defaultMonoPick (active, amp == nullptr ? 0 : amp->inputChoice.load()));
             savePick (stereoKeyName (name), defaultStereoPick (active));
             ensureInputsActive (inputCount >= maxInputs ? ~InputMask { 0 } : (InputMask { 1 } << inputCount) - 1);
         }

@@ -1,4 +1,5 @@
 #include "capture/Captures.h"
+#include "engine/DemoRiff.h"
 #include "engine/PlayedAmp.h"
 #include "support/HeapWatch.h"
 #include "support/Playing.h"
@@ -101,8 +102,8 @@ TEST_F (AmpProcessorTest, PlaysADemoRiffInPlaceOfTheGuitar)
     const auto riff = test::sine (200.0, 0.2, 2205, 44100.0); // ten periods
     juce::AudioBuffer<float> recording (1, static_cast<int> (riff.size()));
     recording.copyFrom (0, 0, riff.data(), recording.getNumSamples());
-    amp->chain.demoRiff.set (recording, 44100.0);
-    amp->chain.demoRiff.playing = true;
+    amp->demoRiff.set (recording, 44100.0);
+    amp->demoRiff.playing = true;
     const auto heard = play (test::sine (300.0, 0.2, 9600));
     EXPECT_NEAR (std::abs (test::partial (heard, 200.0)), 0.2, 0.005);
     EXPECT_LT (std::abs (test::partial (heard, 300.0)), 0.001);
@@ -111,8 +112,8 @@ TEST_F (AmpProcessorTest, PlaysADemoRiffInPlaceOfTheGuitar)
     auto* channel = block.data();
     for (int start = 0; start < 2; ++start)
     {
-        amp->chain.demoRiff.rewind();
-        amp->chain.demoRiff.process ({ &channel, 1, 100 }, 44100.0);
+        amp->demoRiff.rewind();
+        amp->demoRiff.process ({ &channel, 1, 100 }, 44100.0);
         EXPECT_EQ (block[1], riff[1]) << "from its beginning each time";
     }
 }
@@ -169,7 +170,7 @@ TEST_F (AmpProcessorTest, BringsAWholeSessionBack)
     start();
     settle();
     set (ids::inTrim, -7.5f);
-    amp->chain.inputChoice = 2;
+    amp->inputChoice = 2;
     juce::MemoryBlock session;
     amp->getStateInformation (session);
     const auto cabinet = amp->cabinetSync.readCabIrChoice().userKey;
@@ -178,7 +179,7 @@ TEST_F (AmpProcessorTest, BringsAWholeSessionBack)
     start();
     amp->setStateInformation (session.getData(), static_cast<int> (session.getSize()));
     EXPECT_EQ (get (ids::inTrim), -7.5f);
-    EXPECT_EQ (amp->chain.inputChoice, 2);
+    EXPECT_EQ (amp->inputChoice, 2);
     EXPECT_EQ (amp->cabinetSync.readCabIrChoice().userKey, cabinet);
     EXPECT_TRUE (amp->cabinetSync.readCabIrChoice().missing.isEmpty());
     EXPECT_FALSE (amp->workspace.isModified());

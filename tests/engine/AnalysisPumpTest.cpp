@@ -2,7 +2,6 @@
 #include "analysis/Tuner.h"
 #include "engine/AmpProcessor.h"
 #include "engine/GuitarEdition.h"
-#include "engine/SignalChain.h"
 
 #include <gtest/gtest.h>
 

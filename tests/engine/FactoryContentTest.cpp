@@ -1,4 +1,5 @@
 #include "cabir/DataFolders.h"
+#include "engine/ChainMeters.h"
 #include "engine/PlayedAmp.h"
 #include "engine/StateTree.h"
 #include "support/Playing.h"
@@ -72,9 +73,9 @@ TEST_F (FactoryContent, TheChannelsOfACleanAmplifierAreAboutEquallyLoud)
             power += sample * sample;
         loudnessDb.push_back (10.0 * std::log10 (power));
 
-        amp->chain.meters.limiterActed = false;
+        amp->meters.limiterActed = false;
         playGuitar (1.4f); // hard strokes
-        EXPECT_FALSE (amp->chain.meters.limiterActed) << name;
+        EXPECT_FALSE (amp->meters.limiterActed) << name;
     }
     EXPECT_NEAR (loudnessDb[0], loudnessDb[1], 3.0);
 }

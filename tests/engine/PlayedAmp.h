@@ -4,9 +4,9 @@
 #include "TemporaryHome.h"
 #include "engine/AmpProcessor.h"
 #include "engine/CabinetSync.h"
+#include "engine/ChainMeters.h"
 #include "engine/DeviceSelection.h"
 #include "engine/GuitarEdition.h"
-#include "engine/SignalChain.h"
 
 #include <gtest/gtest.h>
 #include <juce_audio_formats/juce_audio_formats.h>

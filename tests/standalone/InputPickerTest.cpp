@@ -2,8 +2,9 @@
 #include "MessageLoop.h"
 #include "TemporaryHome.h"
 #include "engine/AmpProcessor.h"
+#include "engine/ChainMeters.h"
 #include "engine/GuitarEdition.h"
-#include "engine/SignalChain.h"
+#include "engine/ParameterIds.h"
 #include "kit/InputList.h"
 #include "standalone/FakeInterface.h"
 #include "standalone/StandaloneHolder.h"
@@ -134,7 +135,7 @@ protected:
 
 TEST_F (InputPickerTest, MeetsANewInterfaceWithAllItsInputsOn)
 {
-    amp().chain.inputChoice = 2;
+    amp().inputChoice = 2;
     plugIn ("New");
     EXPECT_EQ (saved ("New"), "1+2");
     EXPECT_EQ (saved ("New (STEREO)"), "1/2");
@@ -156,7 +157,7 @@ TEST_F (InputPickerTest, HearsNothingWhileTheInputIsMuted)
 
 TEST_F (InputPickerTest, TakesAnInputThatCannotBeForMissing)
 {
-    amp().chain.inputChoice = 1;
+    amp().inputChoice = 1;
     program->settings.setValue ("inputOf Stale", "65");
     program->settings.setValue ("inputOf Seen", "4");
     plugIn ("Stale");
@@ -197,7 +198,7 @@ TEST_F (InputPickerTest, FollowsClicksAndShiftClicks)
 
 TEST_F (InputPickerTest, PlaysOnWhenTheInterfaceRefusesAnInput)
 {
-    amp().chain.inputChoice = 1;
+    amp().inputChoice = 1;
     plugIn ("Picky");
     const auto setupBefore = program->settings.getValue ("audioSetup");
 

@@ -2,8 +2,8 @@
 
 #include "capture/CapturedBlock.h"
 #include "engine/AmpProcessor.h"
+#include "engine/ChainMeters.h"
 #include "engine/ParameterIds.h"
-#include "engine/SignalChain.h"
 #include "kit/BlockFrame.h"
 #include "kit/Menu.h"
 #include "kit/ParameterLinks.h"
@@ -117,7 +117,7 @@ void ScopeViews::requestOrder()
     const auto fine =
         theater != nullptr ? view == DeviceScope::tone || view == equaliser : isEnlarged() && view == DeviceScope::tone;
     const auto order = fine ? ToneAnalyser::order : quickSpectrum;
-    amp.chain.amp.spectrumOrder.store (order, std::memory_order_relaxed);
+    amp.meters.equaliserOrder.store (order, std::memory_order_relaxed);
     scopes[DeviceScope::tone]->setFftOrder (order);
 }
 

@@ -5,9 +5,10 @@
 #include "cabir/IrImport.h"
 #include "engine/AmpProcessor.h"
 #include "engine/CabinetSync.h"
+#include "engine/ChainMeters.h"
 #include "engine/FactoryIrFiles.h"
+#include "engine/ParameterIds.h"
 #include "engine/ProductSettings.h"
-#include "engine/SignalChain.h"
 #include "engine/Workspace.h"
 #include "kit/Drawing.h"
 #include "kit/Tell.h"
@@ -264,9 +265,9 @@ void CabinetBlock::tick()
 
     if (isPowered() && irView.isVisible())
     {
-        auto& cab = processor.chain.cab;
-        const auto changed = before.poll (cab.input);
-        if ((after.poll (cab.output) || changed) && cachedSettingsFlag (processor.product))
+        auto& meters = processor.meters;
+        const auto changed = before.poll (meters.beforeCab);
+        if ((after.poll (meters.afterCab) || changed) && cachedSettingsFlag (processor.product))
             irView.repaint();
     }
 }

@@ -1,5 +1,6 @@
 #include "engine/AmpProcessor.h"
 #include "engine/CabinetSync.h"
+#include "engine/ParameterIds.h"
 #include "kit/Menu.h"
 #include "panel/cab/CabinetBlock.h"
 #include "tables/Options.h"

@@ -1,9 +1,9 @@
 #include "panel/editor/AmpEditor.h"
 
 #include "engine/AmpProcessor.h"
+#include "engine/ChainMeters.h"
 #include "engine/DemoRiffs.h"
 #include "engine/SettingsStore.h"
-#include "engine/SignalChain.h"
 #include "engine/Workspace.h"
 #include "kit/Tell.h"
 #include "panel/editor/DeviceRows.h"
@@ -82,7 +82,7 @@ AmpEditor::AmpEditor (AmpProcessor& processorToShow, EditorHooks programHooks)
       footer (amp),
       demoStrip (amp),
       setupPanel (amp),
-      gateConsole (amp.parameters, amp.chain.meters.inputDb),
+      gateConsole (amp.parameters, amp.meters.inputDb),
       links (amp.parameters)
 {
     setOpaque (true);
@@ -161,7 +161,7 @@ void AmpEditor::connectGate()
     gateConsole.onStatus = [this] (const auto& text) { learnOverlay.showStatus (text); };
     faceplate.gateBlock->onMenu = [this] (auto place)
     {
-        amp.chain.meters.gateClosedOnSignal.store (false, std::memory_order_relaxed);
+        amp.meters.gateClosedOnSignal.store (false, std::memory_order_relaxed);
         gateConsole.showMenu (place, links[ids::gateThreshold].getNormalisableRange().start, faceplate.gateBlock.get());
     };
 }

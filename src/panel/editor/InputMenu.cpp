@@ -1,6 +1,6 @@
 #include "engine/AmpProcessor.h"
+#include "engine/ChainMeters.h"
 #include "engine/ParameterIds.h"
-#include "engine/SignalChain.h"
 #include "kit/Menu.h"
 #include "kit/ParameterLinks.h"
 #include "panel/editor/Menus.h"
@@ -14,7 +14,7 @@ namespace
 void chooseInput (AmpProcessor& amp, int choice)
 {
     // No parameter, but the session stores it.
-    if (amp.chain.inputChoice.exchange (choice, std::memory_order_relaxed) != choice)
+    if (amp.inputChoice.exchange (choice, std::memory_order_relaxed) != choice)
         amp.updateHostDisplay (juce::AudioProcessor::ChangeDetails().withNonParameterStateChanged (true));
 }
 
@@ -36,7 +36,7 @@ void showInputMenu (AmpProcessor& amp,
 
         const auto takesBoth =
             ! amp.product.isBass() && juce::roundToInt (ParameterLinks (amp.parameters).value (ids::stereoMode)) == 1;
-        const auto current = amp.chain.inputChoice.load (std::memory_order_relaxed);
+        const auto current = amp.inputChoice.load (std::memory_order_relaxed);
         menu.menu.addSectionHeader (takesBoth ? "IN  BOTH, IN STEREO" : "IN");
         for (int i = 0; i < inputChannelNames.size(); ++i)
             menu.add (

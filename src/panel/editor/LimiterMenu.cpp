@@ -1,6 +1,6 @@
 #include "engine/AmpProcessor.h"
+#include "engine/ChainMeters.h"
 #include "engine/ParameterIds.h"
-#include "engine/SignalChain.h"
 #include "kit/Menu.h"
 #include "kit/ParameterLinks.h"
 #include "panel/editor/Menus.h"
@@ -12,7 +12,7 @@ namespace wrenamp
 
 void showLimiterMenu (AmpProcessor& amp, juce::Component& block, juce::Point<int> place)
 {
-    amp.chain.meters.limiterActed.store (false, std::memory_order_relaxed);
+    amp.meters.limiterActed.store (false, std::memory_order_relaxed);
 
     // "ON" is the block's own switch, which every menu of a block begins with.
     const ParameterLinks links (amp.parameters);

@@ -1,8 +1,8 @@
 #include "panel/effects/ChorusPicture.h"
 
 #include "engine/AmpProcessor.h"
+#include "engine/ChainMeters.h"
 #include "engine/ParameterIds.h"
-#include "engine/SignalChain.h"
 #include "kit/Drawing.h"
 #include "kit/Menu.h"
 #include "kit/ValueText.h"
@@ -32,7 +32,7 @@ ChorusPicture::ChorusPicture (AmpProcessor& processor)
     : amp (processor),
       links (processor.parameters),
       timer (
-          *this, 50, [this] { followSweep(); }, &processor.chain.effects.chorus.trail.wanted)
+          *this, 50, [this] { followSweep(); }, &processor.meters.chorusTrail.wanted)
 {
     links.follow ({ ids::chorus, ids::chorusCrossoverHz, ids::stereoMode }, [this] { followSettings(); });
     followSettings();
@@ -46,7 +46,7 @@ void ChorusPicture::followSettings()
 
 void ChorusPicture::followSweep()
 {
-    const auto& trail = amp.chain.effects.chorus.trail;
+    const auto& trail = amp.meters.chorusTrail;
     const auto latest = trail.getWritten();
     if (std::exchange (written, latest) == latest)
         return;

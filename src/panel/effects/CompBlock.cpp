@@ -1,8 +1,8 @@
 #include "panel/effects/CompBlock.h"
 
 #include "engine/AmpProcessor.h"
+#include "engine/ChainMeters.h"
 #include "engine/ParameterIds.h"
-#include "engine/SignalChain.h"
 #include "kit/Drawing.h"
 #include "kit/ValueText.h"
 #include "tables/Options.h"
@@ -20,7 +20,7 @@ CompBlock::CompBlock (AmpProcessor& processor)
       transfer (processor.parameters),
       mix (links[ids::comp], &links[ids::compOn], 0.0f, 1.0f, false),
       timer (
-          graph, 30, [this] { followSound(); }, &processor.chain.pedals.compressorHistoryWanted)
+          graph, 30, [this] { followSound(); }, &processor.meters.compressorHistoryWanted)
 {
     std::vector<VoicingSelector::Item> characters;
     for (const auto& name : compCharacterNames)
@@ -68,8 +68,8 @@ void CompBlock::followCharacter()
 
 void CompBlock::followSound()
 {
-    const auto rests = amp.chain.meters.compReductionDb.load (std::memory_order_relaxed) >= 0.0f;
-    if (history.follow (amp.chain.pedals.compressorHistory, rests))
+    const auto rests = amp.meters.compReductionDb.load (std::memory_order_relaxed) >= 0.0f;
+    if (history.follow (amp.meters.compressorHistory, rests))
         graph.repaint();
     reduction.follow (history.deepestGainDb (7));
 }

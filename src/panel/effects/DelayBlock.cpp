@@ -1,8 +1,8 @@
 #include "panel/effects/DelayBlock.h"
 
 #include "engine/AmpProcessor.h"
+#include "engine/ChainMeters.h"
 #include "engine/ParameterIds.h"
-#include "engine/SignalChain.h"
 #include "kit/Menu.h"
 #include "kit/Shown.h"
 #include "kit/ValueText.h"
@@ -154,14 +154,14 @@ void DelayBlock::endTapping()
 
 void DelayBlock::followSound()
 {
-    const auto& delay = amp.chain.effects.getDelay();
-    comb.levels.push (isPowered() ? delay.getInputPeak() : 0.0f);
+    const auto& meters = amp.meters;
+    comb.levels.push (isPowered() ? meters.delayPeakIn.load (std::memory_order_relaxed) : 0.0f);
     if (comb.levels.isMoving())
         comb.repaint();
     show (comb,
           comb.echoes,
-          { delay.getTimeMs(),
-            delay.getOffsetMs(),
+          { meters.delayTimeMs.load (std::memory_order_relaxed),
+            meters.delayOffsetMs.load (std::memory_order_relaxed),
             links.value (ids::delayRepeats) / 100.0f,
             links.value (ids::delayMix) / 100.0f,
             links.value (ids::delayDark) / 100.0f });

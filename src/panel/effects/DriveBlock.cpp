@@ -1,8 +1,8 @@
 #include "panel/effects/DriveBlock.h"
 
 #include "engine/AmpProcessor.h"
+#include "engine/ChainMeters.h"
 #include "engine/ParameterIds.h"
-#include "engine/SignalChain.h"
 #include "kit/ValueText.h"
 #include "tables/Options.h"
 
@@ -25,8 +25,8 @@ DriveBlock::DriveBlock (AmpProcessor& amp)
     : BlockFrame ("DRIVE", Kind::effect),
       links (amp.parameters),
       levels (links[ids::driveVolume],
-              peakOf (amp.chain.meters.drivePeakIn),
-              peakOf (amp.chain.meters.drivePeakOut),
+              peakOf (amp.meters.drivePeakIn),
+              peakOf (amp.meters.drivePeakOut),
               [&amp]
               {
                   const auto offset = static_cast<float> (amp.ampInputOffsetDb());

@@ -1,8 +1,9 @@
 #include "panel/effects/FilterCurve.h"
 
+#include "dsp/EnvelopeFilter.h"
 #include "engine/AmpProcessor.h"
+#include "engine/ChainMeters.h"
 #include "engine/ParameterIds.h"
-#include "engine/SignalChain.h"
 #include "kit/Drawing.h"
 #include "kit/Menu.h"
 #include "kit/ValueText.h"
@@ -40,7 +41,7 @@ FilterCurve::FilterCurve (AmpProcessor& processor)
     : amp (processor),
       links (processor.parameters),
       timer (
-          *this, 30, [this] { followSweep(); }, &processor.chain.pedals.envelopeFilter.trail.wanted)
+          *this, 30, [this] { followSweep(); }, &processor.meters.filterTrail.wanted)
 {
     setMouseCursor (juce::MouseCursor::PointingHandCursor);
     links.follow ({ ids::filterOn,
@@ -63,7 +64,7 @@ void FilterCurve::followSettings()
 
 void FilterCurve::followSweep()
 {
-    const auto& trail = amp.chain.pedals.envelopeFilter.trail;
+    const auto& trail = amp.meters.filterTrail;
     const auto now = juce::Time::getMillisecondCounter();
     if (now - std::exchange (lastTickMs, now) > 200)
         writtenWhenShown = trail.getWritten();
@@ -201,7 +202,7 @@ void FilterCurve::paintCurves (juce::Graphics& g) const
         g.setColour (theme::violet.withAlpha (0.55f * (1.0f - static_cast<float> (i) / (numGhosts + 1))));
         g.strokePath (curveAt (sweep[sweep.size() - 1 - back].value), juce::PathStrokeType (1.0f));
     }
-    const auto now = sweep.empty() ? amp.chain.pedals.envelopeFilter.getCutoffHz() : sweep.back().value;
+    const auto now = sweep.empty() ? amp.meters.filterHz.load (std::memory_order_relaxed) : sweep.back().value;
     g.setColour (theme::violet.withAlpha (0.95f));
     g.strokePath (curveAt (now),
                   juce::PathStrokeType (1.75f, juce::PathStrokeType::curved, juce::PathStrokeType::rounded));

@@ -1,8 +1,8 @@
 #include "panel/effects/GuardBlocks.h"
 
 #include "engine/AmpProcessor.h"
+#include "engine/ChainMeters.h"
 #include "engine/ParameterIds.h"
-#include "engine/SignalChain.h"
 #include "kit/ValueText.h"
 #include "panel/block/BlockMenu.h"
 #include "panel/block/GuardBlock.h"
@@ -31,7 +31,7 @@ std::vector<GuardBlock::Mark> scale (float first, float step, int count, int lab
 
 std::unique_ptr<GuardBlock> makeGateBlock (AmpProcessor& amp)
 {
-    auto& meters = amp.chain.meters;
+    auto& meters = amp.meters;
     const auto level = [&meters]
     {
         const auto silent = meters.inputDb.load (std::memory_order_relaxed) <= -89.5f;
@@ -54,7 +54,7 @@ std::unique_ptr<GuardBlock> makeGateBlock (AmpProcessor& amp)
 
 std::unique_ptr<GuardBlock> makeLimiterBlock (AmpProcessor& amp)
 {
-    auto& meters = amp.chain.meters;
+    auto& meters = amp.meters;
     const auto level = [&meters] { return meters.limiterReductionDb.load (std::memory_order_relaxed) / -6.0f; };
     auto block = std::make_unique<GuardBlock> ("LIMIT",
                                                parameterOf (amp, ids::limiterCeiling),
@@ -77,7 +77,7 @@ std::unique_ptr<GuardBlock> makeOctaveBlock (AmpProcessor& amp)
 {
     static std::atomic<bool> noHits { false };
 
-    const auto& octave = amp.chain.pedals.getOctave();
+    const auto& follows = amp.meters.octaveFollows;
     auto block = std::make_unique<GuardBlock> (
         "OCTAVE",
         parameterOf (amp, ids::octave),
@@ -85,7 +85,7 @@ std::unique_ptr<GuardBlock> makeOctaveBlock (AmpProcessor& amp)
         0.0f,
         1.0f,
         false,
-        [&octave] { return octave.isTracking() ? 1.0f : 0.0f; },
+        [&follows] { return follows.load (std::memory_order_relaxed) ? 1.0f : 0.0f; },
         noHits);
     block->marks = scale (0.0f, 0.1f, 11, 5);
     block->showMarkLabels = false;

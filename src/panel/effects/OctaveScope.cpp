@@ -1,8 +1,8 @@
 #include "panel/effects/OctaveScope.h"
 
 #include "engine/AmpProcessor.h"
+#include "engine/ChainMeters.h"
 #include "engine/ProductSettings.h"
-#include "engine/SignalChain.h"
 #include "kit/Drawing.h"
 #include "panel/effects/PictureParts.h"
 #include "tables/Palette.h"
@@ -39,15 +39,15 @@ OctaveScope::OctaveScope (AmpProcessor& processor)
     : amp (processor),
       lastPitchedLength (4.0 * std::max (processor.getSampleRate(), 8000.0) / lowestStringHz),
       timer (
-          *this, 30, [this] { followSound(); }, &processor.chain.pedals.octaveFeed.wanted)
+          *this, 30, [this] { followSound(); }, &processor.meters.octaveFeed.wanted)
 {
     setInterceptsMouseClicks (false, false);
 }
 
 void OctaveScope::followSound()
 {
-    const auto nowWritten = amp.chain.pedals.octaveFeed.getRing().read (playedTrace, addedTrace);
-    const auto nowTracking = amp.chain.pedals.getOctave().isTracking();
+    const auto nowWritten = amp.meters.octaveFeed.getRing().read (playedTrace, addedTrace);
+    const auto nowTracking = amp.meters.octaveFollows.load (std::memory_order_relaxed);
     if (std::exchange (written, nowWritten) == nowWritten && tracking == nowTracking)
         return;
     tracking = nowTracking;

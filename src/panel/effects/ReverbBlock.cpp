@@ -1,9 +1,9 @@
 #include "panel/effects/ReverbBlock.h"
 
 #include "engine/AmpProcessor.h"
+#include "engine/ChainMeters.h"
 #include "engine/ParameterIds.h"
 #include "engine/ProductSettings.h"
-#include "engine/SignalChain.h"
 #include "kit/Drawing.h"
 #include "kit/Shown.h"
 #include "kit/ValueText.h"
@@ -62,8 +62,8 @@ void ReverbBlock::followSound()
     auto changed = tail.follow (type.getSelected(), links.value (ids::reverbDecay), links.value (ids::reverbPredelay));
     if (isPowered())
     {
-        changed |= before.poll (amp.chain.effects.reverbInput) && showsSpectra;
-        changed |= after.poll (amp.chain.effects.reverbTail) && showsSpectra;
+        changed |= before.poll (amp.meters.beforeReverb) && showsSpectra;
+        changed |= after.poll (amp.meters.reverbTail) && showsSpectra;
     }
     if (changed)
         view.repaint();

@@ -1,7 +1,7 @@
 #include "panel/scope/DeviceScope.h"
 
+#include "dsp/RollingSpectrumTap.h"
 #include "engine/AmpProcessor.h"
-#include "engine/SignalChain.h"
 #include "tables/Palette.h"
 
 #include <algorithm>

@@ -1,8 +1,10 @@
 #include "panel/scope/EqResponse.h"
 
+#include "capture/CapturedBlock.h"
 #include "dsp/BadSamples.h"
 #include "engine/AmpProcessor.h"
-#include "engine/SignalChain.h"
+#include "engine/EqualiserParameters.h"
+#include "engine/ParameterIds.h"
 #include "kit/ParameterLinks.h"
 
 #include <algorithm>
@@ -65,7 +67,8 @@ double biquadCascadeDb13 (const eq::Equaliser& equaliser, double hz)
     return cascadeDb (equaliser, hz, eq::Equaliser::numSections);
 }
 
-EqResponse::EqResponse (AmpProcessor& ampToShow) : amp (ampToShow)
+EqResponse::EqResponse (AmpProcessor& ampToShow)
+    : amp (ampToShow), parameters (eq::liveParameters (ampToShow.parameters))
 {
     equaliser.designCurve (controls, true);
     update();
@@ -97,10 +100,9 @@ int EqResponse::update()
 {
     controls = readSettings (false);
 
-    const auto* const mode = amp.chain.amp.parameters.mode;
+    const auto* const mode = parameters.mode;
     const auto isUniversal = mode != nullptr && mode->load (std::memory_order_relaxed) > 0.5f;
-    keptFlat =
-        amp.chain.amp.deviceShapesTone.load (std::memory_order_relaxed) && (amp.product.isBass() || ! isUniversal);
+    keptFlat = amp.captures.hasAudibleTone() && (amp.product.isBass() || ! isUniversal);
 
     const auto heard = readSettings (keptFlat);
     const auto moved = heard != equaliser.getSettings();
@@ -121,7 +123,7 @@ void EqResponse::setDeviceTone (bool shouldCount)
 eq::Settings EqResponse::readSettings (bool flat) const
 {
     const auto isBass = amp.product.isBass();
-    auto settings = eq::snapshotSettings (amp.chain.amp.parameters, isBass, flat, controls);
+    auto settings = eq::snapshotSettings (parameters, isBass, flat, controls);
     if (! isBass)
         return settings;
 

@@ -40,6 +40,7 @@ private:
     double deviceToneDb (double hz) const;
 
     AmpProcessor& amp;
+    const eq::Parameters parameters;
     eq::Settings controls;
     eq::Equaliser equaliser; // only designs
     mossgate::rigplayer::ToneData tone;

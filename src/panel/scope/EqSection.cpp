@@ -1,8 +1,10 @@
 #include "panel/scope/EqSection.h"
 
+#include "capture/CapturedBlock.h"
 #include "engine/AmpProcessor.h"
+#include "engine/ChainMeters.h"
+#include "engine/ParameterIds.h"
 #include "engine/ProductSettings.h"
-#include "engine/SignalChain.h"
 #include "kit/BlockFrame.h"
 #include "kit/Menu.h"
 #include "kit/Tell.h"
@@ -165,7 +167,7 @@ void EqSection::tick()
 
     if (! isInSight (curve))
         return;
-    const auto spectraMoved = before.poll (amp.chain.amp.beforeEqualiser) | after.poll (amp.chain.amp.afterEqualiser);
+    const auto spectraMoved = before.poll (amp.meters.beforeEqualiser) | after.poll (amp.meters.afterEqualiser);
     const auto wereShown = std::exchange (spectraShown, showsSpectra.load (std::memory_order_relaxed));
     if (wereShown != spectraShown || (spectraShown && spectraMoved))
         curve.repaint();

@@ -3,7 +3,7 @@
 #include "dsp/BadSamples.h"
 #include "dsp/Peak.h"
 #include "engine/AmpProcessor.h"
-#include "engine/SignalChain.h"
+#include "engine/ChainMeters.h"
 
 #include <algorithm>
 #include <cmath>
@@ -46,7 +46,7 @@ float SignalTraces::peak (std::size_t from, std::size_t to) const
 
 bool TraceView::tick (juce::Rectangle<float>)
 {
-    const auto isNew = traces.update (source.amp.chain.amp.transferScope);
+    const auto isNew = traces.update (source.amp.meters.transferScope);
     const auto wasFlat = std::exchange (flat, traces.isFlat());
     return isNew && ! (flat && wasFlat);
 }

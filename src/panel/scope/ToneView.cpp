@@ -1,6 +1,6 @@
 #include "engine/AmpProcessor.h"
+#include "engine/ChainMeters.h"
 #include "engine/ProductSettings.h"
-#include "engine/SignalChain.h"
 #include "kit/Drawing.h"
 #include "panel/block/FrequencyScale.h"
 #include "panel/scope/QuietSpectrum.h"
@@ -95,15 +95,15 @@ public:
 private:
     bool readSpectrum (juce::Rectangle<float> area)
     {
-        auto& amp = source.amp.chain.amp;
+        auto& meters = source.amp.meters;
         if (! live)
-            return quiet.update (amp.transferScope);
+            return quiet.update (meters.transferScope);
 
         const auto isFine = source.fftOrder >= ToneAnalyser::order;
         if (isFine && analyser == nullptr)
             analyser = std::make_unique<ToneAnalyser>();
 
-        if (! (isFine ? analyser->poll (amp.afterEqualiser) : frames.poll (amp.afterEqualiser)))
+        if (! (isFine ? analyser->poll (meters.afterEqualiser) : frames.poll (meters.afterEqualiser)))
             return false;
 
         const auto rate = source.sampleRate();

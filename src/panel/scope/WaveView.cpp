@@ -1,5 +1,5 @@
 #include "engine/AmpProcessor.h"
-#include "engine/SignalChain.h"
+#include "engine/ChainMeters.h"
 #include "panel/scope/LevelGrid.h"
 #include "panel/scope/ScopeView.h"
 #include "tables/Palette.h"
@@ -20,7 +20,7 @@ public:
 
     bool tick (juce::Rectangle<float> area) override
     {
-        auto& history = source.amp.chain.amp.levelHistory;
+        auto& history = source.amp.meters.levelHistory;
         history.request (static_cast<int> (area.getWidth()));
 
         const auto before = std::exchange (scrolled, 0.0f);

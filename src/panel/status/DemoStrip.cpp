@@ -1,8 +1,8 @@
 #include "panel/status/DemoStrip.h"
 
 #include "engine/AmpProcessor.h"
+#include "engine/DemoRiff.h"
 #include "engine/DemoRiffs.h"
-#include "engine/SignalChain.h"
 #include "kit/Drawing.h"
 #include "tables/Palette.h"
 
@@ -21,7 +21,7 @@ DemoStrip::DemoStrip (AmpProcessor& amp) : processor (amp), selector (devLoopFol
 
 void DemoStrip::toggle()
 {
-    auto& riff = processor.chain.demoRiff;
+    auto& riff = processor.demoRiff;
     riff.rewind();
     riff.playing.store (! riff.playing.load (std::memory_order_relaxed), std::memory_order_relaxed);
     repaint();
@@ -40,7 +40,7 @@ void DemoStrip::mouseDown (const juce::MouseEvent& event)
 
 void DemoStrip::paint (juce::Graphics& g)
 {
-    const auto playing = processor.chain.demoRiff.playing.load (std::memory_order_relaxed);
+    const auto playing = processor.demoRiff.playing.load (std::memory_order_relaxed);
     const auto area = button().toFloat();
     g.setColour (juce::Colour (0xff0d0d14));
     g.fillRoundedRectangle (area, 5.0f);

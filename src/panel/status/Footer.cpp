@@ -1,8 +1,8 @@
 #include "panel/status/Footer.h"
 
 #include "engine/AmpProcessor.h"
+#include "engine/ChainMeters.h"
 #include "engine/ParameterIds.h"
-#include "engine/SignalChain.h"
 #include "kit/Drawing.h"
 #include "kit/Tell.h"
 #include "panel/status/LoadBreakdown.h"
@@ -135,7 +135,7 @@ Footer::~Footer()
 
 void Footer::refresh()
 {
-    const auto load = processor.chain.load.getSmoothed();
+    const auto load = processor.meters.load.getSmoothed();
     const auto colour = load > 80.0f ? theme::orange : load > 50.0f ? theme::lilac : theme::txFaint;
     const auto percent = juce::roundToInt (load);
     const auto rate = processor.getSampleRate();

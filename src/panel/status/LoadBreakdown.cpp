@@ -1,8 +1,9 @@
 #include "panel/status/LoadBreakdown.h"
 
 #include "engine/AmpProcessor.h"
+#include "engine/ChainMeters.h"
+#include "engine/ChainStages.h"
 #include "engine/ParameterIds.h"
-#include "engine/SignalChain.h"
 #include "kit/Drawing.h"
 #include "kit/Tell.h"
 #include "tables/Options.h"
@@ -107,7 +108,7 @@ void LoadBreakdown::paint (juce::Graphics& g)
     for (const auto& row : rows)
         paintRow (g, area.removeFromTop (rowHeight), row);
 
-    const auto overruns = processor.chain.load.getOverruns();
+    const auto overruns = processor.meters.load.getOverruns();
     write (g,
            "OVERRUNS  " + juce::String (overruns) + (overruns > 0 ? "  = AUDIBLE DROPS" : ""),
            overruns > 0 ? theme::orange : theme::txDim,
@@ -128,7 +129,7 @@ void LoadBreakdown::paintHistory (juce::Graphics& g, Area area) const
 
     const auto column = area.getWidth() / static_cast<float> (LoadMeter::historySize);
     auto x = area.getX();
-    for (const auto percent : processor.chain.load.getHistory())
+    for (const auto percent : processor.meters.load.getHistory())
     {
         if (percent > 0.01f)
         {
@@ -142,8 +143,8 @@ void LoadBreakdown::paintHistory (juce::Graphics& g, Area area) const
 
 void LoadBreakdown::paintRow (juce::Graphics& g, Area area, const Row& row) const
 {
-    const auto mean = processor.chain.load.getMean (row.slot);
-    const auto worst = processor.chain.load.getWorst (row.slot);
+    const auto mean = processor.meters.load.getMean (row.slot);
+    const auto worst = processor.meters.load.getWorst (row.slot);
     const auto colour = colourOf (row);
 
     write (g, row.name, colour, Justify::centredLeft, area.removeFromLeft (96.0f), 0.08f);
@@ -173,7 +174,7 @@ void LoadBreakdown::mouseDown (const juce::MouseEvent& event)
         return;
     if (resetArea().contains (event.getPosition()))
     {
-        processor.chain.load.reset();
+        processor.meters.load.reset();
     }
     else if (copyArea().contains (event.getPosition()))
     {
@@ -193,9 +194,9 @@ juce::String LoadBreakdown::report() const
     for (const auto& row : rows)
         text += juce::String::formatted ("%-8s %7.1f%% %7.0f%%\n",
                                          row.name.toRawUTF8(),
-                                         static_cast<double> (processor.chain.load.getMean (row.slot)),
-                                         static_cast<double> (processor.chain.load.getWorst (row.slot)));
-    return text + "OVERRUNS " + juce::String (processor.chain.load.getOverruns()) + "\n";
+                                         static_cast<double> (processor.meters.load.getMean (row.slot)),
+                                         static_cast<double> (processor.meters.load.getWorst (row.slot)));
+    return text + "OVERRUNS " + juce::String (processor.meters.load.getOverruns()) + "\n";
 }
 
 } // namespace wrenamp

@@ -1,8 +1,8 @@
 #include "panel/status/VolumeColumn.h"
 
 #include "engine/AmpProcessor.h"
+#include "engine/ChainMeters.h"
 #include "engine/ParameterIds.h"
-#include "engine/SignalChain.h"
 #include "kit/Drawing.h"
 #include "kit/Rails.h"
 #include "kit/Tell.h"
@@ -37,8 +37,8 @@ juce::String trimText (float db)
 
 VolumeColumn::VolumeColumn (AmpProcessor& amp, Side whichSide)
     : side (whichSide),
-      loudest (isInput() ? amp.chain.meters.inputPeak : amp.chain.meters.outputPeak),
-      clipped (isInput() ? amp.chain.meters.inputClipped : amp.chain.meters.outputClipped),
+      loudest (isInput() ? amp.meters.inputPeak : amp.meters.outputPeak),
+      clipped (isInput() ? amp.meters.inputClipped : amp.meters.outputClipped),
       trim (*amp.parameters.getParameter (isInput() ? ids::inTrim : ids::outTrim)),
       guardLevel (isInput() ? ids::gateThreshold : ids::limiterCeiling),
       guardOn (isInput() ? ids::gateOn : ids::limiterOn),

@@ -203,7 +203,7 @@ TEST_F (CapturedBlockPanelTest, ClicksAndTheMenuChangeTheView)
 TEST_F (CapturedBlockPanelTest, MayCloseWithAViewOverTheWholeScreen)
 {
     auto& opened = openPanel();
-    const auto order = [this] { return amp->chain.amp.spectrumOrder.load(); };
+    const auto order = [this] { return amp->meters.equaliserOrder.load(); };
     opened.views.showMenu ({});
     menu.choose ("WHOLE SCREEN");
     EXPECT_EQ (order(), 14);

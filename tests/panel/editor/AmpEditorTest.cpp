@@ -1,5 +1,6 @@
 #include "panel/editor/AmpEditor.h"
 
+#include "engine/ChainStages.h"
 #include "engine/Workspace.h"
 #include "kit/ShownMenu.h"
 #include "panel/ShownPanel.h"
@@ -305,7 +306,7 @@ TEST_F (AmpEditorTest, MenusSayWhatIsSet)
     find<VolumeColumn> (editor).onMenu ({ 10, 10 });
     ASSERT_TRUE (menu.texts.contains ("IN")) << menu.texts.joinIntoString (", ");
     menu.choose ("Right");
-    EXPECT_EQ (amp->chain.inputChoice, 1);
+    EXPECT_EQ (amp->inputChoice, 1);
 
     find<TunerStrip> (editor).onMenu ({ 10, 10 });
     menu.choose ("MUTE");

@@ -1,8 +1,8 @@
 #include "panel/scope/DeviceScope.h"
 
 #include "engine/AmpProcessor.h"
+#include "engine/ChainMeters.h"
 #include "engine/ProductSettings.h"
-#include "engine/SignalChain.h"
 #include "panel/ShownPanel.h"
 #include "panel/scope/EqResponse.h"
 #include "panel/scope/ScopeTheater.h"
@@ -210,7 +210,7 @@ TEST_F (DeviceScopeTest, TheFineSpectrumHasFullSinesAtTheirPlaces)
 TEST_F (DeviceScopeTest, TheEnlargedViewClosesByKeyAndByClick)
 {
     auto& scope = openScope (DeviceScope::tone);
-    amp->chain.amp.spectrumOrder = ToneAnalyser::order;
+    amp->meters.equaliserOrder = ToneAnalyser::order;
     for (const auto byKey : { true, false })
     {
         std::unique_ptr<ScopeTheater> theater;

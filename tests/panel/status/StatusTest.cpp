@@ -47,7 +47,7 @@ TEST_F (StatusPanels, ADraggedTrimIsOneGestureAndATypedOneStaysAsItIs)
 TEST_F (StatusPanels, AClipStaysLitUntilItIsClicked)
 {
     auto& column = openColumn (VolumeColumn::Side::input);
-    auto& clipped = amp->chain.meters.inputClipped;
+    auto& clipped = amp->meters.inputClipped;
     pluck (0.2, 110.0, 3.0f);
     EXPECT_TRUE (clipped);
     wait (0.1);
@@ -136,10 +136,10 @@ TEST_F (StatusPanels, TheLoadIsBrokenDownAndItsWorstForgotten)
     EXPECT_EQ (breakdown.getHeight(), 428);
     pluck (0.4);
     savePicture ("status-load");
-    EXPECT_GT (amp->chain.load.getWorst (LoadMeter::total), 0.0f);
+    EXPECT_GT (amp->meters.load.getWorst (LoadMeter::total), 0.0f);
     window->click (breakdown, { 20.0f, 410.0f });
-    EXPECT_EQ (amp->chain.load.getWorst (LoadMeter::total), 0.0f);
-    EXPECT_GT (amp->chain.load.getMean (LoadMeter::total), 0.0f);
+    EXPECT_EQ (amp->meters.load.getWorst (LoadMeter::total), 0.0f);
+    EXPECT_GT (amp->meters.load.getMean (LoadMeter::total), 0.0f);
 }
 
 } // namespace

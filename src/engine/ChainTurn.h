@@ -1,0 +1,19 @@
+#pragma once
+
+#include "engine/ChainMeters.h"
+#include "engine/ChainSettings.h"
+#include "engine/StageClock.h"
+
+namespace wrenamp
+{
+
+/** What goes through the chain with the sound of each block. */
+struct ChainTurn
+{
+    const ChainSettings& settings;
+    const StageSwitches& switches;
+    StageClock& clock;
+    ChainMeters& meters;
+};
+
+} // namespace wrenamp
