@@ -1,4 +1,4 @@
-#include "cabir/DataFolders.h"
+#include "platform/DataFolders.h"
 
 #include <benchmark/benchmark.h>
 #include <juce_audio_basics/juce_audio_basics.h>
@@ -10,7 +10,8 @@ int main (int argc, char** argv)
     if (benchmark::ReportUnrecognizedArguments (argc, argv))
         return 1;
 
-    wrenamp::useFactoryFolder (juce::File ("/none/Factory")); // measurements must not follow what is installed
+    // Measurements must not follow what is installed.
+    wrenamp::platform::useFactoryFolder (juce::File ("/none/Factory"));
     // A program of its own: otherwise the framework lets any complaint of the display end it.
     juce::JUCEApplicationBase::createInstance = []() -> juce::JUCEApplicationBase* { return nullptr; };
     const juce::ScopedJuceInitialiser_GUI framework;

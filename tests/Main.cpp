@@ -1,4 +1,4 @@
-#include "cabir/DataFolders.h"
+#include "platform/DataFolders.h"
 #include "platform/Platform.h"
 
 #include <gtest/gtest.h>
@@ -7,7 +7,8 @@
 int main (int argc, char** argv)
 {
     wrenamp::platform::keepNumbersPlain();
-    wrenamp::useFactoryFolder (juce::File ("/none/Factory")); // the one of the build tree lies beside the tests
+    // The one of the build tree lies beside the tests.
+    wrenamp::platform::useFactoryFolder (juce::File ("/none/Factory"));
     testing::InitGoogleTest (&argc, argv);
 
     // Without an application object the framework treats an X error as harmless; with one it ends the run.

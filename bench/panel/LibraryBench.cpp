@@ -1,6 +1,6 @@
 #include "TemporaryHome.h"
-#include "cabir/DataFolders.h"
 #include "panel/pages/IrTreeView.h"
+#include "platform/DataFolders.h"
 
 #include <benchmark/benchmark.h>
 
@@ -13,7 +13,7 @@ class LargeLibrary
 public:
     LargeLibrary()
     {
-        const auto folder = wrenamp::irFolder ("WrenAmp");
+        const auto folder = wrenamp::platform::irFolder ("WrenAmp");
         for (int i = 0; i < 5000; ++i)
             folder.getChildFile ("Response " + juce::String (i) + ".wav").create();
     }

@@ -1,10 +1,10 @@
 #include "app/StandaloneApp.h"
 
-#include "cabir/DataFolders.h"
 #include "engine/BinaryText.h"
 #include "engine/StateBlock.h"
 #include "kit/BrandLogo.h"
 #include "kit/ShowingTimer.h"
+#include "platform/DataFolders.h"
 #include "platform/OwnFiles.h"
 #include "platform/Platform.h"
 #include "standalone/InputPicker.h"
@@ -126,7 +126,7 @@ public:
         platform::catchQuitSignals();
 
         const auto& product = firstProduct();
-        const auto folder = userDataRoot (std::string (product.codeName));
+        const auto folder = platform::userDataRoot (std::string (product.codeName));
         for (const auto* name : { "Devices", "IRs", "Presets" })
             folder.getChildFile (name).createDirectory();
 
@@ -182,7 +182,7 @@ public:
         {
             tell ("Not saved",
                   "The sound and the settings could not be written to this folder:\n"
-                      + userDataRoot (std::string (firstProduct().codeName)).getFullPathName()
+                      + platform::userDataRoot (std::string (firstProduct().codeName)).getFullPathName()
                       + "\n\nClose the window once more to leave without them.");
             if (! platform::quitSignalArrived())
                 return;

@@ -1,8 +1,8 @@
 #include "cabir/IrImport.h"
 
-#include "cabir/FileTree.h"
 #include "cabir/IrLibrary.h"
 #include "cabir/UserIrStore.h"
+#include "platform/FileTree.h"
 #include "platform/Platform.h"
 
 #include <algorithm>
@@ -18,18 +18,16 @@ constexpr auto maxIrBytes = static_cast<juce::int64> (UserIrStore::maxBytes);
 
 /** A whole song that was dropped by mistake would fill the disk and keep the player waiting, and could not be played.
  */
-bool copyIr (const FileCopy& copy)
+bool copyIr (const platform::FileCopy& copy)
 {
-    return copy.source.getSize() <= maxIrBytes && copyWhole (copy);
+    return copy.source.getSize() <= maxIrBytes && platform::copyWhole (copy);
 }
-
-constexpr auto packExtension = ".wrenrig.zip";
 
 /** The folder for what a source holds. The library shows no hidden folders, so its name loses leading dots. */
 juce::File newFolder (const juce::File& destination, const juce::String& sourceName)
 {
     const auto name = sourceName.trim().trimCharactersAtStart (". ");
-    return uniqueChildFile (destination, name.isEmpty() ? "IRs" : name);
+    return platform::uniqueChildFile (destination, name.isEmpty() ? "IRs" : name);
 }
 
 /** Takes away the new folder of an import that brought nothing. */
@@ -54,7 +52,7 @@ std::vector<ArchivedIr> listArchivedIrs (const juce::ZipFile& archive)
     for (int i = 0; i < archive.getNumEntries(); ++i)
     {
         const auto& entry = *archive.getEntry (i);
-        const auto name = fileNameFromBytes (entry.filename.toRawUTF8());
+        const auto name = platform::fileNameFromBytes (entry.filename.toRawUTF8());
         if (entry.isSymbolicLink || entry.uncompressedSize > maxIrBytes
             || ! (name.endsWithIgnoreCase (".wav") || name.endsWithIgnoreCase (".aif")
                   || name.endsWithIgnoreCase (".aiff")))
@@ -81,7 +79,7 @@ juce::String commonRoot (const std::vector<ArchivedIr>& irs)
 
 int importIrArchive (const juce::File& source, const juce::File& destination)
 {
-    const auto archive = openArchive (source);
+    const auto archive = platform::openArchive (source);
     const auto irs = archive != nullptr ? listArchivedIrs (*archive) : std::vector<ArchivedIr>();
     if (irs.empty())
         return 0;
@@ -103,7 +101,7 @@ int importIrArchive (const juce::File& source, const juce::File& destination)
             continue;
 
         // An archive may hold two entries of one name.
-        if (platform::writeWhole (*stream, size, uniqueChildFile (folder, path[path.size() - 1])))
+        if (platform::writeWhole (*stream, size, platform::uniqueChildFile (folder, path[path.size() - 1])))
             ++count;
     }
     return settle (target, count);
@@ -111,24 +109,10 @@ int importIrArchive (const juce::File& source, const juce::File& destination)
 
 } // namespace
 
-juce::File uniqueChildFile (const juce::File& folder, const juce::String& name)
-{
-    const auto isTaken = [] (const juce::File& file) { return file.exists() || file.isSymbolicLink(); };
-
-    auto file = platform::childNamed (folder, name);
-    const auto dot = name.endsWithIgnoreCase (packExtension) ? name.length() - juce::String (packExtension).length()
-                                                             : name.lastIndexOfChar ('.');
-    const auto base = dot < 0 ? name : name.substring (0, dot);
-    const auto extension = dot < 0 ? juce::String() : name.substring (dot);
-    for (int number = 2; isTaken (file); ++number)
-        file = platform::childNamed (folder, base + " " + juce::String (number) + extension);
-    return file;
-}
-
 bool isIrSource (const juce::File& file)
 {
     return device::IrLibrary::isIrFile (file) || file.isDirectory()
-           || (file.hasFileExtension ("zip") && isRegularFile (file));
+           || (file.hasFileExtension ("zip") && platform::isRegularFile (file));
 }
 
 int importIrSource (const juce::File& source, const juce::File& destination)
@@ -139,7 +123,7 @@ int importIrSource (const juce::File& source, const juce::File& destination)
         return settle (target, copyIrFolder (source, target));
     }
     if (device::IrLibrary::isIrFile (source))
-        return copyIr ({ source, uniqueChildFile (destination, source.getFileName()) }) ? 1 : 0;
+        return copyIr ({ source, platform::uniqueChildFile (destination, source.getFileName()) }) ? 1 : 0;
     return isIrSource (source) ? importIrArchive (source, destination) : 0;
 }
 
@@ -148,7 +132,7 @@ int copyIrFolder (const juce::File& folder, const juce::File& target)
     const auto isWanted = [] (const juce::File& child)
     { return ! child.isHidden() && (child.isDirectory() || device::IrLibrary::isIrFile (child)); };
 
-    const auto files = planFolderCopy (folder, target, isWanted);
+    const auto files = platform::planFolderCopy (folder, target, isWanted);
     return static_cast<int> (std::count_if (files.begin(), files.end(), copyIr));
 }
 

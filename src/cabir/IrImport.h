@@ -5,10 +5,6 @@
 namespace wrenamp
 {
 
-/** A child of the folder that does not exist yet: the name itself, or else with " 2", " 3", ... before its extension.
- */
-juce::File uniqueChildFile (const juce::File& folder, const juce::String& name);
-
 /** An impulse response, any folder, or a zip archive. */
 bool isIrSource (const juce::File&);
 

@@ -1,6 +1,6 @@
 #include "cabir/IrLibrary.h"
 
-#include "cabir/FileTree.h"
+#include "platform/FileTree.h"
 
 #include <algorithm>
 
@@ -34,16 +34,18 @@ bool comesBefore (const IrLibrary::Node& a, const IrLibrary::Node& b)
 
 bool IrLibrary::isIrFile (const juce::File& file)
 {
-    return file.hasFileExtension ("wav;aif;aiff") && ! file.getFileName().startsWithChar ('.') && isRegularFile (file);
+    return file.hasFileExtension ("wav;aif;aiff") && ! file.getFileName().startsWithChar ('.')
+           && platform::isRegularFile (file);
 }
 
 IrLibrary::Node IrLibrary::scanIrFolder (const juce::File& folder)
 {
-    FolderScan scan;
+    platform::FolderScan scan;
     return read (folder, scan.open (folder).value_or (juce::Array<juce::File>()), scan);
 }
 
-IrLibrary::Node IrLibrary::read (const juce::File& folder, const juce::Array<juce::File>& children, FolderScan& scan)
+IrLibrary::Node
+IrLibrary::read (const juce::File& folder, const juce::Array<juce::File>& children, platform::FolderScan& scan)
 {
     Node node { folder, true, {} };
     for (const auto& child : children)

@@ -7,7 +7,10 @@
 namespace wrenamp
 {
 
+namespace platform
+{
 class FolderScan;
+}
 
 namespace device
 {
@@ -40,7 +43,7 @@ public:
     static juce::Array<juce::File> filesOfDragText (const juce::String&);
 
 private:
-    static Node read (const juce::File& folder, const juce::Array<juce::File>& children, FolderScan& scan);
+    static Node read (const juce::File& folder, const juce::Array<juce::File>& children, platform::FolderScan& scan);
 };
 
 } // namespace device

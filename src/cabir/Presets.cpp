@@ -2,8 +2,8 @@
 
 #include "cabir/CabSketchCatalogue.h"
 #include "cabir/DesignText.h"
-#include "cabir/FileTree.h"
 #include "cabir/Toml.h"
+#include "platform/FileTree.h"
 
 #include <BinaryData.h>
 #include <GuitarCabData.h>
@@ -138,7 +138,8 @@ Designs scanFolder (const Library& library, const juce::File& folder)
     for (const auto& file : folder.findChildFiles (juce::File::findFiles, false, "*.toml"))
     {
         // No design is longer, in whatever encoding it was saved; do not read a stray giant.
-        if (! wrenamp::isRegularFile (file) || file.getSize() > static_cast<juce::int64> (4 * toml::maxTextBytes))
+        if (! wrenamp::platform::isRegularFile (file)
+            || file.getSize() > static_cast<juce::int64> (4 * toml::maxTextBytes))
             continue;
 
         const auto text = file.loadFileAsString();

@@ -7,9 +7,6 @@
 namespace wrenamp
 {
 
-/** Names an impulse-response file by its content: equal bytes have equal keys, in every saved session. */
-juce::String irContentKey (const juce::MemoryBlock& bytes);
-
 /** The bytes of the impulse responses that a session has used. Entries are only added, so a block that was found stays
     where it is for the life of the store. */
 class UserIrStore

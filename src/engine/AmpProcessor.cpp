@@ -1,7 +1,6 @@
 #include "engine/AmpProcessor.h"
 
 #include "analysis/Tuner.h"
-#include "cabir/DataFolders.h"
 #include "engine/AnalysisPump.h"
 #include "engine/CabinetSync.h"
 #include "engine/DeviceControls.h"
@@ -12,6 +11,7 @@
 #include "engine/PatientPool.h"
 #include "engine/SignalChain.h"
 #include "engine/StateBlock.h"
+#include "platform/DataFolders.h"
 #include "tables/Options.h"
 #include "tables/ProductTable.h"
 #include "update/UpdateChecker.h"
@@ -29,7 +29,7 @@ using Packs = juce::Array<DeviceLibrary::Pack>;
 /** The identifier of the pack that the installed content lists first; empty when there is none. */
 juce::String firstFactoryDevice (const Product& product, const Packs& devices)
 {
-    for (const auto& path : loadFactorySet (factoryFolder (product.codeName), product.codeName))
+    for (const auto& path : platform::loadFactorySet (platform::factoryFolder (product.codeName), product.codeName))
         for (const auto& pack : devices)
             if (pack.factory && pack.file.getFileName() == path)
                 return juce::String::fromUTF8 (pack.rigId.c_str());

@@ -1,8 +1,6 @@
 #include "engine/CabinetSync.h"
 
-#include "cabir/DataFolders.h"
 #include "cabir/DesignText.h"
-#include "cabir/FileTree.h"
 #include "cabir/IrLibrary.h"
 #include "cabir/Presets.h"
 #include "engine/DefaultCab.h"
@@ -11,6 +9,8 @@
 #include "engine/IrDecoding.h"
 #include "engine/ParameterIds.h"
 #include "engine/ParameterLayout.h"
+#include "platform/DataFolders.h"
+#include "platform/FileTree.h"
 #include "tables/FactoryIrs.h"
 #include "tables/Options.h"
 
@@ -33,7 +33,7 @@ bool hasResponse (const CabJobRefs& cab)
 juce::MemoryBlock readIrFile (const juce::File& file)
 {
     juce::MemoryBlock bytes;
-    if (! isRegularFile (file) || file.getSize() > static_cast<juce::int64> (UserIrStore::maxBytes)
+    if (! platform::isRegularFile (file) || file.getSize() > static_cast<juce::int64> (UserIrStore::maxBytes)
         || ! file.loadFileAsData (bytes) || ! decodeIr (bytes.getData(), bytes.getSize()))
         return {};
     return bytes;
@@ -232,7 +232,7 @@ bool CabinetSync::loadUserIrFile (const juce::File& file)
 
     turns.endAll();
     reinstall = true; // a preview may play in place of the same file
-    setUserIrFileKeys (parameters.state, file, irFolder (product.codeName), key);
+    setUserIrFileKeys (parameters.state, file, platform::irFolder (product.codeName), key);
     onStateChanged();
     return true;
 }
@@ -252,7 +252,7 @@ void CabinetSync::applyCabIrFromState (juce::ValueTree state)
     if (state[properties::cabIrUser].toString().isNotEmpty())
         return;
 
-    const auto library = irFolder (product.codeName);
+    const auto library = platform::irFolder (product.codeName);
     for (const auto& file : device::IrLibrary::allFiles (library))
         if (const auto key = userIrs.add (readIrFile (file)); key.isNotEmpty())
         {

@@ -1,8 +1,8 @@
 #include "engine/FactoryIrFiles.h"
 
-#include "cabir/DataFolders.h"
-#include "cabir/FileTree.h"
 #include "engine/ParameterLayout.h"
+#include "platform/DataFolders.h"
+#include "platform/FileTree.h"
 #include "tables/FactoryIrs.h"
 
 #include <map>
@@ -19,13 +19,13 @@ std::mutex cacheLock;
 
 juce::String pathOf (std::size_t row)
 {
-    return irResourcePath (factoryIrTable[row].category, factoryIrTable[row].fileName);
+    return platform::irResourcePath (factoryIrTable[row].category, factoryIrTable[row].fileName);
 }
 
 std::shared_ptr<const juce::MemoryBlock> readFile (const juce::File& file)
 {
     auto bytes = std::make_shared<juce::MemoryBlock>();
-    return isRegularFile (file) && file.loadFileAsData (*bytes) && ! bytes->isEmpty() ? bytes : nullptr;
+    return platform::isRegularFile (file) && file.loadFileAsData (*bytes) && ! bytes->isEmpty() ? bytes : nullptr;
 }
 
 /** Call with the lock held. */
@@ -36,8 +36,8 @@ Files& filesOf (const Product& product)
     if (const auto known = cache.find (productCode); known != cache.end())
         return known->second;
 
-    const auto folder = factoryFolder (productCode);
-    const auto set = loadFactorySet (folder, productCode);
+    const auto folder = platform::factoryFolder (productCode);
+    const auto set = platform::loadFactorySet (folder, productCode);
     auto& files = cache[productCode];
     for (std::size_t row = 0; row < files.size(); ++row)
     {
@@ -75,7 +75,7 @@ void retryFactoryIr (const Product& product, int index)
     const std::lock_guard hold (cacheLock);
     auto& file = filesOf (product)[rowFor (index)];
     if (file.listed && file.bytes == nullptr)
-        file.bytes = readFile (factoryFolder (product.codeName).getChildFile (pathOf (rowFor (index))));
+        file.bytes = readFile (platform::factoryFolder (product.codeName).getChildFile (pathOf (rowFor (index))));
 }
 
 } // namespace wrenamp

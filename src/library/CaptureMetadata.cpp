@@ -1,7 +1,5 @@
 #include "library/CaptureMetadata.h"
 
-#include "cabir/FileTree.h"
-#include "cabir/UserIrStore.h"
 #include "library/FileMemory.h"
 #include "library/JsonFields.h"
 #include "library/LoadModelFile.h"
@@ -10,6 +8,7 @@
 #include "nam/JsonText.h"
 #include "nam/Vodo.h"
 #include "platform/ContentHash.h"
+#include "platform/FileTree.h"
 
 #include <algorithm>
 #include <array>
@@ -128,7 +127,7 @@ Memory::Files readCache (const juce::File& file)
 {
     constexpr juce::int64 maxBytes = 64 * 1024 * 1024; // far more than the longest scan can find
     juce::MemoryBlock bytes;
-    if (! isRegularFile (file) || file.getSize() > maxBytes || ! file.loadFileAsData (bytes))
+    if (! platform::isRegularFile (file) || file.getSize() > maxBytes || ! file.loadFileAsData (bytes))
         return {};
 
     std::string_view rest (static_cast<const char*> (bytes.getData()), bytes.getSize());
@@ -215,7 +214,7 @@ std::string captureHash (const juce::File& file)
     const auto bytes = loadModelFile (packAt (file), {});
     if (bytes.isEmpty())
         return {};
-    hash = irContentKey (bytes).toStdString();
+    hash = platform::contentKey (bytes).toStdString();
     memory().change (file, [&] (auto& known) { known.hash = hash; });
     return hash;
 }

@@ -1,10 +1,9 @@
 #include "library/DeviceImport.h"
 
-#include "cabir/DataFolders.h"
-#include "cabir/FileTree.h"
-#include "cabir/IrImport.h"
 #include "library/PackFiles.h"
 #include "library/Trim.h"
+#include "platform/DataFolders.h"
+#include "platform/FileTree.h"
 #include "platform/Platform.h"
 
 #include <algorithm>
@@ -24,7 +23,7 @@ std::string rigIdOf (const juce::File& file)
 
 juce::Array<juce::File> packsWithRigId (const juce::File& folder, const std::string& rigId)
 {
-    auto packs = childrenOf (folder);
+    auto packs = platform::childrenOf (folder);
     packs.removeIf ([&] (const auto& file) { return rigIdOf (file) != rigId; });
     return packs;
 }
@@ -35,8 +34,8 @@ std::optional<juce::String> shippedName (const juce::String& productCode, const 
     if (rigId.empty())
         return std::nullopt;
 
-    const auto factory = factoryFolder (productCode);
-    const auto set = loadFactorySet (factory, productCode);
+    const auto factory = platform::factoryFolder (productCode);
+    const auto set = platform::loadFactorySet (factory, productCode);
     for (const auto& pack : packsWithRigId (factory, rigId))
         if (set.contains (pack.getFileName()))
             return pack.getFileName().upToFirstOccurrenceOf (".", false, false);
@@ -46,11 +45,11 @@ std::optional<juce::String> shippedName (const juce::String& productCode, const 
 [[nodiscard]] bool copyDevice (const juce::File& source, const juce::File& target)
 {
     if (! source.isDirectory())
-        return copyWhole ({ source, target });
+        return platform::copyWhole ({ source, target });
 
-    const auto files = planFolderCopy (
-        source, target, [] (const auto& child) { return child.isDirectory() || isRegularFile (child); });
-    if (std::all_of (files.begin(), files.end(), copyWhole))
+    const auto files = platform::planFolderCopy (
+        source, target, [] (const auto& child) { return child.isDirectory() || platform::isRegularFile (child); });
+    if (std::all_of (files.begin(), files.end(), platform::copyWhole))
         return true;
     target.deleteRecursively(); // half a pack would be listed as a whole one
     return false;
@@ -62,7 +61,7 @@ std::optional<juce::String> shippedName (const juce::String& productCode, const 
     if (older.contains (source))
         return true;
 
-    const auto target = uniqueChildFile (devices, source.getFileName());
+    const auto target = platform::uniqueChildFile (devices, source.getFileName());
     if (! copyDevice (source, target))
         return false;
 

@@ -1,10 +1,10 @@
 #include "library/DeviceLibrary.h"
 
-#include "cabir/DataFolders.h"
-#include "cabir/FileTree.h"
 #include "library/CaptureMetadata.h"
 #include "library/PackFiles.h"
 #include "library/Trim.h"
+#include "platform/DataFolders.h"
+#include "platform/FileTree.h"
 #include "platform/Platform.h"
 
 #include <algorithm>
@@ -96,7 +96,7 @@ struct FolderReader
     juce::Array<Pack>& found;
     // What lies elsewhere comes last, level by level: a link to the whole disk must not use up the scan.
     std::deque<Place> own, linked;
-    FolderScan scan;
+    platform::FolderScan scan;
 
     void add (Pack&& pack, const juce::StringArray& folders)
     {
@@ -203,7 +203,7 @@ bool DeviceLibrary::Pack::hasIdentity (std::string_view text) const
 
 juce::File DeviceLibrary::devicesFolder (const juce::String& productCode)
 {
-    const auto folder = userDataRoot (productCode).getChildFile ("Devices");
+    const auto folder = platform::userDataRoot (productCode).getChildFile ("Devices");
     folder.createDirectory();
     return folder;
 }
@@ -231,8 +231,8 @@ juce::Array<Pack> DeviceLibrary::scan (const juce::String& productCode, Slot slo
 
     juce::Array<Pack> packs;
     packs.ensureStorageAllocated (5000); // memory that stays unused costs nothing, moving a large library does
-    const auto factory = factoryFolder (productCode);
-    readFolder (factory, true, packs, {}, 0, loadFactorySet (factory, productCode));
+    const auto factory = platform::factoryFolder (productCode);
+    readFolder (factory, true, packs, {}, 0, platform::loadFactorySet (factory, productCode));
     readFolder (devicesFolder (productCode), false, packs, {}, maxFolderDepth);
     remember (productCode);
 

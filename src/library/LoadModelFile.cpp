@@ -1,6 +1,6 @@
 #include "library/LoadModelFile.h"
 
-#include "cabir/FileTree.h"
+#include "platform/FileTree.h"
 #include "platform/Platform.h"
 
 #include <algorithm>
@@ -36,7 +36,7 @@ juce::MemoryBlock readWhole (juce::InputStream& stream, juce::int64 maxBytes)
 
 juce::MemoryBlock readFile (const juce::File& file, juce::int64 maxBytes)
 {
-    if (! isRegularFile (file))
+    if (! platform::isRegularFile (file))
         return {};
     juce::FileInputStream stream (file);
     return stream.openedOk() ? readWhole (stream, maxBytes) : juce::MemoryBlock();
@@ -44,9 +44,9 @@ juce::MemoryBlock readFile (const juce::File& file, juce::int64 maxBytes)
 
 juce::MemoryBlock readArchived (const juce::File& archive, const juce::String& name)
 {
-    const auto zip = openArchive (archive);
+    const auto zip = platform::openArchive (archive);
     for (int i = 0; zip != nullptr && i < zip->getNumEntries(); ++i)
-        if (fileNameFromBytes (zip->getEntry (i)->filename.toRawUTF8()).equalsIgnoreCase (name))
+        if (platform::fileNameFromBytes (zip->getEntry (i)->filename.toRawUTF8()).equalsIgnoreCase (name))
         {
             const std::unique_ptr<juce::InputStream> stream (zip->createStreamForEntry (i));
             return readWhole (*stream, maxMemberBytes);

@@ -1,10 +1,10 @@
 #include "library/PackFiles.h"
 
-#include "cabir/FileTree.h"
-#include "cabir/UserIrStore.h"
 #include "library/FileMemory.h"
 #include "library/LoadModelFile.h"
 #include "library/RigManifest.h"
+#include "platform/ContentHash.h"
+#include "platform/FileTree.h"
 
 namespace wrenamp::device
 {
@@ -19,14 +19,14 @@ constexpr std::size_t maxManifestBytes = 16 * 1024 * 1024;
 
 bool isArchivedPack (const juce::File& file)
 {
-    return file.getFileName().endsWithIgnoreCase (".wrenrig.zip") && isRegularFile (file);
+    return file.getFileName().endsWithIgnoreCase (".wrenrig.zip") && platform::isRegularFile (file);
 }
 
 } // namespace
 
 bool isRigPack (const juce::File& file)
 {
-    return isArchivedPack (file) || isRegularFile (file.getChildFile (manifestName));
+    return isArchivedPack (file) || platform::isRegularFile (file.getChildFile (manifestName));
 }
 
 bool isNamedLikeCapture (const juce::File& file)
@@ -36,7 +36,7 @@ bool isNamedLikeCapture (const juce::File& file)
 
 bool isLooseCapture (const juce::File& file)
 {
-    return isNamedLikeCapture (file) && isRegularFile (file);
+    return isNamedLikeCapture (file) && platform::isRegularFile (file);
 }
 
 DeviceLibrary::Pack packAt (const juce::File& file)
@@ -58,7 +58,7 @@ Manifest readManifest (const DeviceLibrary::Pack& pack)
         Manifest manifest;
         if (text.size() <= maxManifestBytes)
             manifest.rig = readRigJson (text.substr (0, text.find ('\0')), manifest.ok);
-        manifest.hash = irContentKey (bytes).toStdString();
+        manifest.hash = platform::contentKey (bytes).toStdString();
         return manifest;
     };
     return memory.get (pack.zipped ? pack.file : pack.file.getChildFile (manifestName), read).value_or (Manifest());

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <juce_core/juce_core.h>
+
 #include <cstdint>
 #include <string_view>
 
@@ -13,6 +15,14 @@ constexpr std::uint64_t contentHash (std::string_view bytes) noexcept
     for (const auto byte : bytes)
         hash = (hash ^ static_cast<unsigned char> (byte)) * 0x100000001b3;
     return hash;
+}
+
+/** Names a file by its content: equal bytes have equal keys, in every saved session. */
+inline juce::String contentKey (const juce::MemoryBlock& bytes)
+{
+    const auto hash = contentHash ({ static_cast<const char*> (bytes.getData()), bytes.getSize() });
+    return juce::String::toHexString (static_cast<juce::int64> (hash)).paddedLeft ('0', 16) + "-"
+           + juce::String (static_cast<juce::int64> (bytes.getSize()));
 }
 
 } // namespace wrenamp::platform

@@ -1,4 +1,3 @@
-#include "cabir/DataFolders.h"
 #include "capture/CapturedBlock.h"
 #include "engine/AmpProcessor.h"
 #include "engine/ParameterIds.h"
@@ -6,6 +5,7 @@
 #include "kit/ParameterLinks.h"
 #include "panel/amp/CapturedBlockPanel.h"
 #include "panel/amp/ChannelMemory.h"
+#include "platform/DataFolders.h"
 #include "tables/FactoryIrs.h"
 #include "tables/Options.h"
 #include "webexport/Sections.h"
@@ -58,14 +58,14 @@ JsonObject memoryOf (const WebFaceplate& web)
 juce::var cabCatalogue (const WebFaceplate& web)
 {
     const juce::String product (web.processor.product.codeName);
-    const auto folder = factoryFolder (product);
-    const auto installed = loadFactorySet (folder, product);
+    const auto folder = platform::factoryFolder (product);
+    const auto installed = platform::loadFactorySet (folder, product);
 
     juce::Array<juce::var> catalogue;
     for (int i = firstShownIr; i <= lastShownIr && i < factoryIrNames.size(); ++i)
     {
         const auto& ir = factoryIrTable[static_cast<std::size_t> (i)];
-        const auto path = irResourcePath (ir.category, ir.fileName);
+        const auto path = platform::irResourcePath (ir.category, ir.fileName);
         const auto isThere = installed.contains (path) && folder.getChildFile (path).existsAsFile();
         catalogue.add (JsonObject { { "index", i },
                                     { "name", factoryIrNames[i] },

@@ -1,11 +1,8 @@
 #include "cabir/IrImport.h"
-#include "cabir/FileTree.h"
 
 #include "TemporaryHome.h"
 
 #include <gtest/gtest.h>
-
-#include <filesystem>
 
 namespace wrenamp
 {
@@ -28,10 +25,6 @@ TEST_F (IrImport, NumbersWhatHasTheSameName)
     for (int i = 0; i < 3; ++i)
         EXPECT_EQ (importIrSource (room, library), 1);
     EXPECT_EQ (filesBelow (library), "Room 2.wav, Room 3.wav, Room.wav");
-
-    makeFile (library, "Loud.2.WrenRig.zip");
-    EXPECT_EQ (uniqueChildFile (library, "Loud.2.WrenRig.zip").getFileName(), "Loud.2 2.WrenRig.zip");
-    EXPECT_EQ (uniqueChildFile (library, "~root.wav").getParentDirectory(), library);
 }
 
 TEST_F (IrImport, KnowsItsSources)
@@ -44,14 +37,6 @@ TEST_F (IrImport, KnowsItsSources)
     EXPECT_EQ (importIrSource (makeFile (sources, "a.txt"), library), 0);
     EXPECT_EQ (importIrSource (makeFile (sources, "broken.zip", "no archive"), library), 0);
     EXPECT_FALSE (library.exists());
-}
-
-TEST_F (IrImport, DoesNotSearchALargeArchiveThatWasCutOff)
-{
-    const auto archive = makeZip (sources, "large.zip", { { "a.wav", "1" } });
-    EXPECT_NE (openArchive (archive), nullptr);
-    std::filesystem::resize_file (archive.getFullPathName().toStdString(), std::uintmax_t (1) << 32);
-    EXPECT_EQ (openArchive (archive), nullptr);
 }
 
 TEST_F (IrImport, CopiesAFolderWithoutHiddenAndOtherFiles)

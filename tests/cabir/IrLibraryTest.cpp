@@ -1,7 +1,6 @@
 #include "cabir/IrLibrary.h"
 
 #include "TemporaryHome.h"
-#include "cabir/DataFolders.h"
 
 #include <gtest/gtest.h>
 
@@ -22,27 +21,6 @@ juce::String shown (const juce::File& folder)
 }
 
 } // namespace
-
-TEST (DataFolders, FollowTheNameOfTheEdition)
-{
-    const TemporaryHome home;
-    const auto amps = home.folder.getChildFile (".config/Application Support/Tamsin's Owl/Amps");
-    EXPECT_EQ (userDataRoot ("WrenAmp"), amps.getChildFile ("Guitar Amp"));
-    EXPECT_EQ (userDataRoot ("Other Amp"), amps.getChildFile ("Other Amp"));
-    EXPECT_FALSE (amps.exists());
-
-    EXPECT_TRUE (irFolder ("WrenAmp").isDirectory());
-    EXPECT_EQ (irFolder ("WrenAmp"), amps.getChildFile ("Guitar Amp/IRs"));
-    EXPECT_EQ (factoryFolder ("WrenAmp").getFileName(), "Factory");
-}
-
-TEST (DataFolders, ReadsTheSetListOfAnEdition)
-{
-    const TemporaryHome home;
-    makeFile (home.folder, "sets/WrenAmp.txt", "  IRs/Other/a b.wav \r\n\n# a remark\nPack.wrenrig.zip");
-    EXPECT_EQ (loadFactorySet (home.folder, "WrenAmp"), juce::StringArray ("IRs/Other/a b.wav", "Pack.wrenrig.zip"));
-    EXPECT_TRUE (loadFactorySet (home.folder, "OtherAmp").isEmpty());
-}
 
 TEST (IrLibrary, ListsFoldersFirstAndNumbersByValue)
 {

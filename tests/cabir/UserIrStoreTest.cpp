@@ -27,14 +27,4 @@ TEST (UserIrStore, TakesNeitherEmptyNorOversizedFiles)
     EXPECT_NE (store.add (juce::MemoryBlock (8388608, true)), "");
 }
 
-TEST (UserIrStore, KeysKeepTheirLeadingZeros)
-{
-    for (int i = 0; i < 1000; ++i)
-    {
-        const auto text = juce::String (i);
-        const auto key = irContentKey ({ text.toRawUTF8(), text.getNumBytesAsUTF8() });
-        ASSERT_EQ (key.indexOfChar ('-'), 16) << key;
-    }
-}
-
 } // namespace wrenamp

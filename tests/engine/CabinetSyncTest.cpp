@@ -1,7 +1,7 @@
-#include "cabir/DataFolders.h"
 #include "cabir/DesignText.h"
 #include "cabir/Presets.h"
 #include "engine/PlayedAmp.h"
+#include "platform/DataFolders.h"
 #include "tables/FactoryIrs.h"
 
 namespace wrenamp
@@ -78,10 +78,10 @@ TEST_F (CabinetSyncTest, AFileChosenAgainEndsAPreview)
 /** An edition of its own: the installed files are read once for each. */
 struct LateFactoryContent : PlayedAmp
 {
-    LateFactoryContent() : PlayedAmp (Product { "LateFactoryContent" }) { useFactoryFolder (folder); }
-    ~LateFactoryContent() override { useFactoryFolder (outside); }
+    LateFactoryContent() : PlayedAmp (Product { "LateFactoryContent" }) { platform::useFactoryFolder (folder); }
+    ~LateFactoryContent() override { platform::useFactoryFolder (outside); }
 
-    const juce::File outside = factoryFolder ("WrenAmp");
+    const juce::File outside = platform::factoryFolder ("WrenAmp");
     const juce::File folder = home.folder.getChildFile ("Factory");
 };
 
@@ -93,7 +93,7 @@ TEST_F (LateFactoryContent, IsFoundByARescan)
     EXPECT_TRUE (amp->cabinetSync.readCabIrChoice().missing.isNotEmpty());
 
     const auto& row = factoryIrTable[5];
-    const auto file = makeFile (folder, irResourcePath (row.category, row.fileName));
+    const auto file = makeFile (folder, platform::irResourcePath (row.category, row.fileName));
     ASSERT_TRUE (makeResponse().copyFileTo (file));
     amp->rescanDevices();
     amp->tick();

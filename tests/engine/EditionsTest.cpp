@@ -1,7 +1,7 @@
 #include "engine/Editions.h"
-#include "cabir/DataFolders.h"
 #include "engine/PlayedAmp.h"
 #include "engine/StateTree.h"
+#include "platform/DataFolders.h"
 #include "support/Playing.h"
 
 namespace wrenamp
@@ -111,7 +111,7 @@ TEST_F (BassEdition, AResetTakesTheUsersResponseAway)
 
 TEST_F (DrawnBassEdition, DrawsAgainWhatASessionNamesWithoutItsSound)
 {
-    makeResponse().copyFileTo (irFolder (edition.codeName).getChildFile ("half.wav"));
+    makeResponse().copyFileTo (platform::irFolder (edition.codeName).getChildFile ("half.wav"));
     start();
     settle();
     const auto design = amp->cabinetSync.readCabIrChoice().from;

@@ -1,7 +1,7 @@
-#include "cabir/DataFolders.h"
 #include "engine/ChainMeters.h"
 #include "engine/PlayedAmp.h"
 #include "engine/StateTree.h"
+#include "platform/DataFolders.h"
 #include "support/Playing.h"
 #include "tables/FactoryIrs.h"
 
@@ -13,7 +13,7 @@ namespace
 class FactoryContent : public PlayedAmp
 {
 protected:
-    ~FactoryContent() override { useFactoryFolder (outside); }
+    ~FactoryContent() override { platform::useFactoryFolder (outside); }
 
     /** A pack with one dial that goes to 10 and stands on the given number. */
     static void install (const juce::File& folder, const juce::String& name, int standard)
@@ -26,28 +26,28 @@ protected:
                       + R"(","sections":[{"type":"bell","hz":100,"q":1,"range_db":[-6,6]}]}]}]})");
     }
 
-    const juce::File outside = factoryFolder ("WrenAmp");
+    const juce::File outside = platform::factoryFolder ("WrenAmp");
 };
 
 TEST_F (FactoryContent, BringsEveryCabinetOfTheTableAndItsPacks)
 {
     const juce::File folder (WREN_FACTORY);
-    const auto set = loadFactorySet (folder, "WrenAmp");
+    const auto set = platform::loadFactorySet (folder, "WrenAmp");
     for (const auto& row : factoryIrTable)
     {
-        const auto path = irResourcePath (row.category, row.fileName);
+        const auto path = platform::irResourcePath (row.category, row.fileName);
         EXPECT_TRUE (set.contains (path)) << path;
         EXPECT_GT (folder.getChildFile (path).getSize(), 1000) << path;
     }
 
-    useFactoryFolder (folder);
+    platform::useFactoryFolder (folder);
     EXPECT_EQ (device::DeviceLibrary::scan ("WrenAmp", device::DeviceLibrary::Slot::Amp, true).size(),
                set.size() - static_cast<int> (factoryIrTable.size()));
 }
 
 TEST_F (FactoryContent, TheChannelsOfACleanAmplifierAreAboutEquallyLoud)
 {
-    useFactoryFolder (juce::File (WREN_FACTORY));
+    platform::useFactoryFolder (juce::File (WREN_FACTORY));
     start();
     for (const auto* id : { ids::gateOn, ids::delayOn, ids::reverbOn })
         set (id, 0.0f);
@@ -86,7 +86,7 @@ TEST_F (FactoryContent, ANewSessionPlaysTheFirstPackOfTheSetList)
     install (folder, "Alder", 2);
     install (folder, "Birch", 7);
     makeFile (folder, "sets/WrenAmp.txt", "Birch\nAlder\n");
-    useFactoryFolder (folder);
+    platform::useFactoryFolder (folder);
 
     start();
     EXPECT_EQ (amp->captures.deviceName(), "Birch");

@@ -1,10 +1,10 @@
 #include "library/DeviceLibrary.h"
 
 #include "TemporaryHome.h"
-#include "cabir/DataFolders.h"
 #include "library/CaptureMetadata.h"
 #include "library/DeviceImport.h"
 #include "library/LoadModelFile.h"
+#include "platform/DataFolders.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "cabir/DataFolders.h"
+#include "platform/DataFolders.h"
 #include "platform/Platform.h"
 #include "probe/Probe.h"
 
@@ -53,7 +53,7 @@ int main (int argc, char** argv)
             const wrenamp::probe::Arguments arguments (
                 juce::StringArray (argv + 2, argc - 2), subcommand.numFiles, subcommand.options);
             // What is installed or built beside the tool must not change what it measures.
-            wrenamp::useFactoryFolder (
+            wrenamp::platform::useFactoryFolder (
                 juce::File::getCurrentWorkingDirectory().getChildFile (arguments.option ("factory", "/none")));
             std::cout << juce::JSON::toString (subcommand.run (arguments)) << std::endl;
             return 0;

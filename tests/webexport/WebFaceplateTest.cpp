@@ -1,11 +1,11 @@
 #include "webexport/WebFaceplate.h"
 
-#include "cabir/DataFolders.h"
 #include "engine/CabinetSync.h"
 #include "engine/FactoryIrFiles.h"
 #include "engine/ProductSettings.h"
 #include "panel/ShownPanel.h"
 #include "panel/editor/AmpEditor.h"
+#include "platform/DataFolders.h"
 #include "tables/FactoryIrs.h"
 
 #include <set>
@@ -21,13 +21,13 @@ protected:
     ~WebFaceplateTest() override
     {
         close();
-        useFactoryFolder (outside);
+        platform::useFactoryFolder (outside);
     }
 
     /** The window as a new player sees it, with installed content from the given folder. */
     AmpEditor& openEditor (const juce::File& factory)
     {
-        useFactoryFolder (factory);
+        platform::useFactoryFolder (factory);
         for (int i = 0; i < factoryIrNames.size(); ++i)
             retryFactoryIr (edition, i); // another test may have looked elsewhere
         start();
@@ -80,7 +80,7 @@ protected:
         EXPECT_GT (named.size(), 1);
     }
 
-    const juce::File outside = factoryFolder ("WrenAmp");
+    const juce::File outside = platform::factoryFolder ("WrenAmp");
     const juce::File folder = home.folder.getChildFile ("page");
 };
 

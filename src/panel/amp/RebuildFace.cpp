@@ -1,4 +1,3 @@
-#include "cabir/DataFolders.h"
 #include "capture/CapturedBlock.h"
 #include "engine/AmpProcessor.h"
 #include "engine/ParameterIds.h"
@@ -6,6 +5,7 @@
 #include "kit/ToggleSwitch.h"
 #include "panel/amp/CapturedBlockPanel.h"
 #include "panel/amp/DescribeDevice.h"
+#include "platform/DataFolders.h"
 #include "tables/Options.h"
 #include "tables/ProductTable.h"
 
@@ -31,11 +31,11 @@ juce::StringArray inCapitals (juce::StringArray texts)
 /** Where installed devices would be, when nothing is there. */
 juce::String missingContentText (const juce::String& productCode)
 {
-    if (factoryFolder (productCode).isDirectory())
+    if (platform::factoryFolder (productCode).isDirectory())
         return {};
 
     juce::StringArray places;
-    for (const auto& folder : factoryFolderCandidates (productCode))
+    for (const auto& folder : platform::factoryFolderCandidates (productCode))
         places.add (folder.getFullPathName());
     return textOf (displayNameOf (productCode.toStdString())) + "'s data folder is missing. It belongs in "
            + places.joinIntoString (" or ") + ".";

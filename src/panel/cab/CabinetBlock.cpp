@@ -1,6 +1,5 @@
 #include "panel/cab/CabinetBlock.h"
 
-#include "cabir/DataFolders.h"
 #include "cabir/DesignText.h"
 #include "cabir/IrImport.h"
 #include "engine/AmpProcessor.h"
@@ -15,6 +14,7 @@
 #include "kit/ValueText.h"
 #include "panel/block/MissingFileBanner.h"
 #include "panel/cab/CabPicker.h"
+#include "platform/DataFolders.h"
 #include "tables/FactoryIrs.h"
 #include "tables/Options.h"
 
@@ -339,7 +339,7 @@ void CabinetBlock::refresh (bool force, bool irChanged)
 /** Finds the shown design in the lists, and else tells what it is made of. */
 juce::String CabinetBlock::nameDesign()
 {
-    const auto folder = userDataRoot (processor.product.codeName).getChildFile ("Cabinets");
+    const auto folder = platform::userDataRoot (processor.product.codeName).getChildFile ("Cabinets");
     folder.createDirectory();
     auto users = cabir::presets::scanFolder (designs, folder);
     for (auto& design : cabir::presets::userDesigns (designs))
@@ -491,7 +491,7 @@ void CabinetBlock::filesDropped (const juce::StringArray& paths, int, int)
 
     int imported = 0;
     for (const auto& path : paths)
-        imported += importIrSource (juce::File (path), irFolder (processor.product.codeName));
+        imported += importIrSource (juce::File (path), platform::irFolder (processor.product.codeName));
     if (imported == 0)
         return;
 

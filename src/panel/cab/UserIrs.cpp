@@ -1,6 +1,6 @@
 #include "panel/cab/UserIrs.h"
 
-#include "cabir/DataFolders.h"
+#include "platform/DataFolders.h"
 #include "platform/Platform.h"
 
 #include <algorithm>
@@ -44,7 +44,7 @@ bool UserIrs::rescan()
     const auto before = std::exchange (files, {});
     folders.clear();
     lastRead = juce::Time::getCurrentTime();
-    tree = device::IrLibrary::scanIrFolder (irFolder (product));
+    tree = device::IrLibrary::scanIrFolder (platform::irFolder (product));
     remember (tree);
     return files != before;
 }

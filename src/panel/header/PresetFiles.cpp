@@ -1,6 +1,6 @@
 #include "panel/header/PresetFiles.h"
 
-#include "cabir/DataFolders.h"
+#include "platform/DataFolders.h"
 #include "platform/Platform.h"
 
 namespace wrenamp::presets
@@ -14,7 +14,7 @@ constexpr auto extension = ".wrenamp";
 
 juce::File presetsFolder (const juce::String& codeName)
 {
-    const auto folder = userDataRoot (codeName.toStdString()).getChildFile ("Presets");
+    const auto folder = platform::userDataRoot (codeName.toStdString()).getChildFile ("Presets");
     folder.createDirectory(); // who writes there finds out whether it worked
     return folder;
 }

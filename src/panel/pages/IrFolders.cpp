@@ -1,6 +1,6 @@
 #include "panel/pages/IrFolders.h"
 
-#include "cabir/IrImport.h"
+#include "platform/FileTree.h"
 #include "platform/Platform.h"
 
 #include <algorithm>
@@ -69,7 +69,7 @@ bool moveInto (const juce::File& library, const juce::Array<juce::File>& files, 
 
     auto moved = false;
     for (const auto& file : movableFiles (library, files, destination))
-        moved = platform::moveWhole (file, uniqueChildFile (destination, file.getFileName())) || moved;
+        moved = platform::moveWhole (file, platform::uniqueChildFile (destination, file.getFileName())) || moved;
     return moved;
 }
 
@@ -77,7 +77,7 @@ bool makeFolder (const juce::File& library, const juce::File& parent, const juce
 {
     const auto legal = legalName (name);
     return legal.isNotEmpty() && parent.isDirectory() && (parent == library || isInside (parent, library))
-           && uniqueChildFile (parent, legal).createDirectory().wasOk();
+           && platform::uniqueChildFile (parent, legal).createDirectory().wasOk();
 }
 
 juce::File rename (const juce::File& library, const juce::File& folder, const juce::String& newName)

@@ -1,11 +1,11 @@
 #include "panel/pages/IrTreeView.h"
 
-#include "cabir/DataFolders.h"
 #include "cabir/IrImport.h"
 #include "kit/Drawing.h"
 #include "kit/Menu.h"
 #include "kit/TextPrompt.h"
 #include "panel/pages/IrFolders.h"
+#include "platform/DataFolders.h"
 #include "platform/Platform.h"
 
 #include <algorithm>
@@ -16,7 +16,7 @@ namespace wrenamp
 using device::IrLibrary;
 
 IrTreeView::IrTreeView (const juce::String& productCode)
-    : library (irFolder (productCode)),
+    : library (platform::irFolder (productCode)),
       list ({}, this),
       addButton (*this, juce::String::fromUTF8 ("Add…"), [this] { addClicked (library); }),
       newFolderButton (*this, juce::String::fromUTF8 ("New folder…"), [this] { newFolderPrompt (library); }),

@@ -1,6 +1,5 @@
 #include "panel/cab/CabinetBlock.h"
 
-#include "cabir/DataFolders.h"
 #include "cabir/DesignText.h"
 #include "engine/CabinetSync.h"
 #include "engine/Editions.h"
@@ -8,6 +7,7 @@
 #include "kit/ShownMenu.h"
 #include "panel/ShownPanel.h"
 #include "panel/cab/MadeIr.h"
+#include "platform/DataFolders.h"
 
 namespace wrenamp
 {
@@ -25,7 +25,7 @@ protected:
         return block;
     }
 
-    juce::File library() const { return irFolder (edition.codeName); }
+    juce::File library() const { return platform::irFolder (edition.codeName); }
 
     juce::String from() const { return amp->parameters.state[properties::cabIrFrom].toString(); }
 

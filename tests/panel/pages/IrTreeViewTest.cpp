@@ -2,9 +2,9 @@
 
 #include "MessageLoop.h"
 #include "TemporaryHome.h"
-#include "cabir/DataFolders.h"
 #include "kit/ShownMenu.h"
 #include "panel/pages/IrFolders.h"
+#include "platform/DataFolders.h"
 #include "support/Picture.h"
 #include "support/Window.h"
 
@@ -70,7 +70,7 @@ protected:
     }
 
     const TemporaryHome home;
-    const juce::File library = irFolder ("WrenAmp");
+    const juce::File library = platform::irFolder ("WrenAmp");
     support::Window window { 420, 300 };
     std::unique_ptr<IrTreeView> view;
 };

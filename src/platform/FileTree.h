@@ -10,7 +10,7 @@
 #include <vector>
 
 /** What scans and imports of the user's folders share. Links are followed, but to each place only once. */
-namespace wrenamp
+namespace wrenamp::platform
 {
 
 /** False for folders and for what only looks like a file, such as a pipe that would block its reader. */
@@ -41,6 +41,10 @@ private:
     int numSeen = 0;
 };
 
+/** A child of the folder that does not exist yet: the name itself, or else with " 2", " 3", ... before its extension.
+ */
+juce::File uniqueChildFile (const juce::File& folder, const juce::String& name);
+
 struct FileCopy
 {
     juce::File source;
@@ -56,4 +60,4 @@ std::vector<FileCopy> planFolderCopy (const juce::File& folder,
 /** Copies a file and makes the folder for it. A file is at `target` only once it is complete. */
 [[nodiscard]] bool copyWhole (const FileCopy&);
 
-} // namespace wrenamp
+} // namespace wrenamp::platform

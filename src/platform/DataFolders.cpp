@@ -1,12 +1,12 @@
-#include "cabir/DataFolders.h"
+#include "platform/DataFolders.h"
 
-#include "cabir/FileTree.h"
+#include "platform/FileTree.h"
 #include "platform/Platform.h"
 #include "tables/ProductTable.h"
 
 #include <optional>
 
-namespace wrenamp
+namespace wrenamp::platform
 {
 namespace
 {
@@ -17,7 +17,7 @@ std::optional<juce::File> chosenFactoryFolder;
 
 juce::File userDataRoot (const juce::String& productCode)
 {
-    return platform::ampDataFolder (displayNameOf (productCode.toStdString()));
+    return ampDataFolder (displayNameOf (productCode.toStdString()));
 }
 
 juce::File irFolder (const juce::String& productCode)
@@ -30,7 +30,7 @@ juce::File irFolder (const juce::String& productCode)
 
 juce::Array<juce::File> factoryFolderCandidates (const juce::String& productCode)
 {
-    return platform::factoryFolders (displayNameOf (productCode.toStdString()));
+    return factoryFolders (displayNameOf (productCode.toStdString()));
 }
 
 void useFactoryFolder (const juce::File& folder)
@@ -68,4 +68,4 @@ juce::String irResourcePath (const juce::String& category, const juce::String& f
     return "IRs/" + category + "/" + fileName;
 }
 
-} // namespace wrenamp
+} // namespace wrenamp::platform

@@ -1,4 +1,4 @@
-#include "cabir/FileTree.h"
+#include "platform/FileTree.h"
 
 #include "platform/Platform.h"
 #include "platform/Utf8.h"
@@ -7,7 +7,7 @@
 #include <set>
 #include <string_view>
 
-namespace wrenamp
+namespace wrenamp::platform
 {
 
 namespace
@@ -40,7 +40,7 @@ struct CopyPlan
         {
             if (! wanted (child))
                 continue;
-            const auto place = platform::childNamed (target, child.getFileName());
+            const auto place = childNamed (target, child.getFileName());
             if (child.isDirectory())
                 add (child, place);
             else
@@ -59,7 +59,7 @@ bool isRegularFile (const juce::File& file)
 
 juce::String fileNameFromBytes (const char* name)
 {
-    if (platform::findInvalidUtf8 (name) == std::string_view::npos)
+    if (findInvalidUtf8 (name) == std::string_view::npos)
         return juce::String::fromUTF8 (name);
 
     juce::String text;
@@ -99,7 +99,7 @@ juce::Array<juce::File> childrenOf (const juce::File& folder)
     {
         std::error_code unknown;
         (item->is_symlink (unknown) ? links : children)
-            .add (platform::childNamed (folder, fileNameFromBytes (item->path().filename().c_str())));
+            .add (childNamed (folder, fileNameFromBytes (item->path().filename().c_str())));
     }
     children.addArray (links);
     return children;
@@ -114,6 +114,21 @@ std::optional<juce::Array<juce::File>> FolderScan::open (const juce::File& folde
     return children;
 }
 
+juce::File uniqueChildFile (const juce::File& folder, const juce::String& name)
+{
+    constexpr auto packExtension = ".wrenrig.zip";
+    const auto isTaken = [] (const juce::File& file) { return file.exists() || file.isSymbolicLink(); };
+
+    auto file = childNamed (folder, name);
+    const auto dot = name.endsWithIgnoreCase (packExtension) ? name.length() - juce::String (packExtension).length()
+                                                             : name.lastIndexOfChar ('.');
+    const auto base = dot < 0 ? name : name.substring (0, dot);
+    const auto extension = dot < 0 ? juce::String() : name.substring (dot);
+    for (int number = 2; isTaken (file); ++number)
+        file = childNamed (folder, base + " " + juce::String (number) + extension);
+    return file;
+}
+
 std::vector<FileCopy> planFolderCopy (const juce::File& folder,
                                       const juce::File& target,
                                       const std::function<bool (const juce::File&)>& wanted)
@@ -126,7 +141,7 @@ std::vector<FileCopy> planFolderCopy (const juce::File& folder,
 bool copyWhole (const FileCopy& copy)
 {
     juce::FileInputStream source (copy.source);
-    return source.openedOk() && platform::writeWhole (source, source.getTotalLength(), copy.target);
+    return source.openedOk() && writeWhole (source, source.getTotalLength(), copy.target);
 }
 
-} // namespace wrenamp
+} // namespace wrenamp::platform

@@ -3,7 +3,7 @@
 #include <juce_core/juce_core.h>
 
 /** Where an edition keeps the user's files and finds the installed ones, by its code name. */
-namespace wrenamp
+namespace wrenamp::platform
 {
 
 /** The amp data folder: settings, presets, devices, impulse responses. Nothing is created here. */
@@ -27,4 +27,4 @@ juce::StringArray loadFactorySet (const juce::File& factoryFolder, const juce::S
 /** Where an impulse response lies inside the Factory folder, and its name in the set list. */
 juce::String irResourcePath (const juce::String& category, const juce::String& fileName);
 
-} // namespace wrenamp
+} // namespace wrenamp::platform

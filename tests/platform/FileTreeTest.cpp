@@ -1,0 +1,29 @@
+#include "platform/FileTree.h"
+
+#include "TemporaryHome.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+namespace wrenamp::platform
+{
+
+TEST (FileTree, NumbersANameThatIsTakenBeforeItsExtension)
+{
+    const TemporaryHome home;
+    makeFile (home.folder, "Loud.2.WrenRig.zip");
+    EXPECT_EQ (uniqueChildFile (home.folder, "Loud.2.WrenRig.zip").getFileName(), "Loud.2 2.WrenRig.zip");
+    EXPECT_EQ (uniqueChildFile (home.folder, "~root.wav").getParentDirectory(), home.folder);
+}
+
+TEST (FileTree, DoesNotSearchALargeArchiveThatWasCutOff)
+{
+    const TemporaryHome home;
+    const auto archive = makeZip (home.folder, "large.zip", { { "a.wav", "1" } });
+    EXPECT_NE (openArchive (archive), nullptr);
+    std::filesystem::resize_file (archive.getFullPathName().toStdString(), std::uintmax_t (1) << 32);
+    EXPECT_EQ (openArchive (archive), nullptr);
+}
+
+} // namespace wrenamp::platform
