@@ -1,7 +1,7 @@
 #pragma once
 
-#include "capture/PoolWork.h"
 #include "capture/RigPlayer.h"
+#include "platform/PoolWork.h"
 
 #include <atomic>
 #include <deque>
@@ -58,7 +58,7 @@ private:
     CleanMatches cleanMatches;
     juce::String catalogueKey;
     std::map<juce::String, CleanMatches> catalogue; // what was measured since the program started, by device
-    PoolWork work;
+    platform::PoolWork work;
 };
 
 } // namespace wrenamp::core

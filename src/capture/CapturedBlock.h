@@ -1,9 +1,9 @@
 #pragma once
 
 #include "capture/CaptureFits.h"
-#include "capture/PoolWork.h"
 #include "capture/RigPlayer.h"
 #include "library/DeviceLibrary.h"
+#include "platform/PoolWork.h"
 
 #include <array>
 #include <atomic>
@@ -100,7 +100,7 @@ private:
     std::array<std::atomic<float>, 2> siteGains { 1.0f, 1.0f };
 
     CaptureFits fits { rig };
-    PoolWork loads;
+    platform::PoolWork loads;
 };
 
 } // namespace wrenamp::core

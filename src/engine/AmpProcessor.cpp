@@ -8,10 +8,10 @@
 #include "engine/GestureSteps.h"
 #include "engine/ParameterGuard.h"
 #include "engine/ParameterLayout.h"
-#include "engine/PatientPool.h"
 #include "engine/SignalChain.h"
 #include "engine/StateBlock.h"
 #include "platform/DataFolders.h"
+#include "platform/PoolWork.h"
 #include "tables/Options.h"
 #include "tables/ProductTable.h"
 #include "update/UpdateChecker.h"
@@ -100,7 +100,7 @@ struct AmpProcessor::Engine
     {
     }
 
-    PatientPool capturePool; // goes after the captures, which tell their jobs to stop
+    platform::PatientPool capturePool; // goes after the captures, which tell their jobs to stop
     core::CapturedBlock captures;
     SignalChain chain;
     analysis::Tuner tuner;

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "cabir/CabRender.h"
-#include "capture/PoolWork.h"
 #include "dsp/CabResponse.h"
 #include "engine/IrDecoding.h"
+#include "platform/PoolWork.h"
 
 #include <juce_core/juce_core.h>
 
@@ -72,7 +72,7 @@ private:
 
     juce::CriticalSection responseLock; // the pool's work and prepare(), which may come from the device's thread
     dsp::CabResponse response;
-    core::PoolWork work;
+    platform::PoolWork work;
 };
 
 } // namespace wrenamp

@@ -2,13 +2,12 @@
 
 #include "cabir/CabRender.h"
 #include "cabir/UserIrStore.h"
-#include "capture/PoolWork.h"
 #include "engine/CabPlayer.h"
 #include "engine/CabSection.h"
-#include "engine/PatientPool.h"
 #include "engine/Product.h"
 #include "engine/RenderTurns.h"
 #include "engine/Workspace.h"
+#include "platform/PoolWork.h"
 
 #include <juce_audio_processors/juce_audio_processors.h>
 
@@ -105,8 +104,8 @@ private:
     RenderTurns turns;
     int restoreEpoch = 0;                // a render belongs to the state that was live when it was asked for
     cabir::synth::PairRenderer renderer; // the pool thread's
-    core::PoolWork renders;
-    PatientPool pool;
+    platform::PoolWork renders;
+    platform::PatientPool pool;
 };
 
 } // namespace wrenamp

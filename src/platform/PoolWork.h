@@ -4,8 +4,16 @@
 
 #include <memory>
 
-namespace wrenamp::core
+namespace wrenamp::platform
 {
+
+/** One worker that is waited for at the end, however long its last job takes: killing a thread would leave its locks
+    behind. */
+struct PatientPool : juce::ThreadPool
+{
+    PatientPool() : ThreadPool (1) {}
+    ~PatientPool() { removeAllJobs (true, -1); }
+};
 
 /** Work that its owner has done on a thread pool. The answer comes back on the message thread, unless the owner has
    gone meanwhile: this is a member of it. */
@@ -40,4 +48,4 @@ private:
     std::shared_ptr<const bool> alive = std::make_shared<const bool> (true);
 };
 
-} // namespace wrenamp::core
+} // namespace wrenamp::platform
