@@ -2,6 +2,7 @@
 
 #include "kit/BrandLogo.h"
 #include "kit/Drawing.h"
+#include "kit/Menu.h"
 #include "kit/Tell.h"
 #include "kit/Translation.h"
 #include "tables/Services.h"

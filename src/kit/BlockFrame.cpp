@@ -1,6 +1,7 @@
 #include "kit/BlockFrame.h"
 
 #include "kit/Drawing.h"
+#include "kit/Menu.h"
 #include "kit/Pill.h"
 #include "kit/Shown.h"
 #include "kit/Tell.h"

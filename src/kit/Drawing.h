@@ -2,8 +2,6 @@
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
-#include <functional>
-
 /** What all panels share to write and colour. For the message thread. */
 namespace wrenamp
 {
@@ -45,14 +43,6 @@ void drawCaption (juce::Graphics& g,
 
 /** The small mark of a control that opens a list. */
 void drawListMark (juce::Graphics& g, juce::Point<float> centre);
-
-/** The callback gets the chosen item, or 0 when the menu was dismissed. */
-void showPopupMenu (juce::PopupMenu menu, const juce::PopupMenu::Options& options, std::function<void (int)> callback);
-
-/** When set, menus go here and not to the screen. */
-using PopupMenuHook =
-    std::function<void (const juce::PopupMenu&, const juce::PopupMenu::Options&, std::function<void (int)> callback)>;
-PopupMenuHook& popupMenuHook();
 
 /** The text with its end replaced by an ellipsis where it is wider than allowed. It keeps at least this many
  * characters. */

@@ -1,10 +1,51 @@
 #include "kit/Menu.h"
 
+#include "kit/Drawing.h"
 #include "kit/OnFirst.h"
 #include "kit/Tell.h"
 
 namespace wrenamp
 {
+namespace
+{
+
+/** Names of one series differ at their ends, so a long one loses its middle. */
+juce::String withoutMiddle (const juce::String& text, const juce::Font& font, float width)
+{
+    const auto whole = trackedTextWidth (text, font, 0.0f);
+    if (whole <= width)
+        return text;
+
+    auto shortened = text;
+    for (auto kept = static_cast<int> (static_cast<float> (text.length()) * width / whole);
+         kept > 1 && trackedTextWidth (shortened, font, 0.0f) > width;
+         --kept)
+        shortened = text.substring (0, kept - kept / 2).trimEnd() + juce::String::charToString (0x2026)
+                    + text.getLastCharacters (kept / 2).trimStart();
+    return shortened;
+}
+
+} // namespace
+
+void showPopupMenu (juce::PopupMenu menu, const juce::PopupMenu::Options& options, std::function<void (int)> callback)
+{
+    if (const auto& hook = popupMenuHook())
+        return hook (menu, options, std::move (callback));
+
+    // Two menus fit side by side on a small display. Wider ones would cover the entry that opened them.
+    const auto font = makeUiFont (14.0f);
+    for (juce::PopupMenu::MenuItemIterator item (menu, true); item.next();)
+        item.getItem().text = withoutMiddle (item.getItem().text, font, 360.0f);
+
+    // A long menu scrolls: columns would scroll together, out of order.
+    menu.showMenuAsync (options.withMaximumNumColumns (1), std::move (callback));
+}
+
+PopupMenuHook& popupMenuHook()
+{
+    static PopupMenuHook hook;
+    return hook;
+}
 
 std::function<void (int)> chosenItemOf (Menu& menu, juce::Component& origin)
 {

@@ -11,6 +11,14 @@
 namespace wrenamp
 {
 
+/** The callback gets the chosen item, or 0 when the menu was dismissed. */
+void showPopupMenu (juce::PopupMenu menu, const juce::PopupMenu::Options& options, std::function<void (int)> callback);
+
+/** When set, menus go here and not to the screen. */
+using PopupMenuHook =
+    std::function<void (const juce::PopupMenu&, const juce::PopupMenu::Options&, std::function<void (int)> callback)>;
+PopupMenuHook& popupMenuHook();
+
 /** A menu whose items know what they do. The items of submenus keep their actions here as well: an item's result is its
     action's place in the list, counted from 1. */
 struct Menu

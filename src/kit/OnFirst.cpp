@@ -1,6 +1,6 @@
 #include "kit/OnFirst.h"
 
-#include "kit/Drawing.h"
+#include "kit/Menu.h"
 #include "kit/Tell.h"
 
 namespace wrenamp::onfirst

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kit/Drawing.h"
+#include "kit/Menu.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
 

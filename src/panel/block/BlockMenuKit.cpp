@@ -1,7 +1,6 @@
 #include "panel/block/BlockMenuKit.h"
 
 #include "engine/ParameterIds.h"
-#include "kit/Drawing.h"
 #include "kit/ParameterLinks.h"
 
 #include <algorithm>

@@ -1,7 +1,6 @@
 #include "panel/effects/GateConsole.h"
 
 #include "engine/ParameterIds.h"
-#include "kit/Drawing.h"
 #include "kit/Menu.h"
 #include "kit/Tell.h"
 #include "kit/ValueText.h"

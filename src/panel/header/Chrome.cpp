@@ -2,6 +2,7 @@
 
 #include "engine/AmpProcessor.h"
 #include "kit/Drawing.h"
+#include "kit/Menu.h"
 #include "kit/Tell.h"
 #include "panel/header/AboutSettings.h"
 #include "platform/Platform.h"
@@ -249,12 +250,12 @@ void Chrome::showMenu (juce::PopupMenu menu, juce::Component& target, std::funct
 
 void Chrome::syncMenuColours()
 {
-    using Menu = juce::PopupMenu;
-    for (const auto colour : { Menu::backgroundColourId,
-                               Menu::textColourId,
-                               Menu::headerTextColourId,
-                               Menu::highlightedBackgroundColourId,
-                               Menu::highlightedTextColourId })
+    using Popup = juce::PopupMenu;
+    for (const auto colour : { Popup::backgroundColourId,
+                               Popup::textColourId,
+                               Popup::headerTextColourId,
+                               Popup::highlightedBackgroundColourId,
+                               Popup::highlightedTextColourId })
         header.menuLook.setColour (colour, findColour (colour));
 }
 
