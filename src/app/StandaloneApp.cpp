@@ -7,6 +7,7 @@
 #include "platform/DataFolders.h"
 #include "platform/OwnFiles.h"
 #include "platform/Platform.h"
+#include "platform/Utf8.h"
 #include "standalone/InputPicker.h"
 #include "standalone/SoundConnection.h"
 #include "tables/ProductTable.h"
@@ -150,8 +151,7 @@ public:
             return;
         }
 
-        mainWindow = std::make_unique<MainWindow> (
-            juce::String::fromUTF8 (windowTitle (product).c_str()), *settingsFile, keeper);
+        mainWindow = std::make_unique<MainWindow> (platform::textOf (windowTitle (product)), *settingsFile, keeper);
         mainWindow->setVisible (true);
         if (auto* peer = mainWindow->getPeer())
             peer->setIcon (makeIcon());

@@ -40,7 +40,7 @@ std::string escaped (char byte)
     return std::string ("\\u00") + digits[code / 16] + digits[code % 16];
 }
 
-std::string quoted (std::string_view text)
+std::string inQuotes (std::string_view text)
 {
     std::string result = "\"";
     for (const auto byte : text)
@@ -52,7 +52,7 @@ std::string writtenKey (std::string_view key)
 {
     const auto isPlain = [] (char c)
     { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') || c == '-' || c == '_'; };
-    return ! key.empty() && std::ranges::all_of (key, isPlain) ? std::string (key) : quoted (key);
+    return ! key.empty() && std::ranges::all_of (key, isPlain) ? std::string (key) : inQuotes (key);
 }
 
 /** A text that keeps its line breaks. */
@@ -168,7 +168,7 @@ private:
     {
         require (content.size() <= maxStringBytes && findInvalidUtf8 (content) == std::string_view::npos);
         const auto hasLines = content.find ('\n') != std::string::npos;
-        text += mayTakeLines && hasLines ? quotedLines (content) : quoted (content);
+        text += mayTakeLines && hasLines ? quotedLines (content) : inQuotes (content);
     }
 
     void writeContent (std::int64_t content, int, bool) { text += std::to_string (content); }

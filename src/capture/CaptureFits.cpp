@@ -2,6 +2,7 @@
 
 #include "capture/CaptureFit.h"
 #include "library/LoadModelFile.h"
+#include "platform/Utf8.h"
 
 #include <juce_audio_basics/juce_audio_basics.h>
 
@@ -84,7 +85,7 @@ CaptureFits::CleanMatches CaptureFits::fitOne (const FitAsk& ask, const StopFlag
         const juce::ScopedNoDenormals noDenormals;
         mossgate::nam::NamStage stage;
         stage.prepare (48000.0, 512, 1);
-        const auto bytes = loadModelFile (*ask.pack, juce::String::fromUTF8 (ask.file.file.c_str()));
+        const auto bytes = loadModelFile (*ask.pack, platform::textOf (ask.file.file));
         if (stage.loadModelFromMemory (bytes.getData(), bytes.getSize(), 0.0f))
             if (const auto match =
                     fitCapture (stage, ask.file.file, ask.file.input_db + ask.inputDb, ask.alignment, stop))

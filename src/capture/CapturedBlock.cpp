@@ -1,6 +1,7 @@
 #include "capture/CapturedBlock.h"
 
 #include "library/LoadModelFile.h"
+#include "platform/Utf8.h"
 
 #include <algorithm>
 #include <cmath>
@@ -17,7 +18,7 @@ using mossgate::rigplayer::RigPlayer;
 
 std::vector<std::byte> readCapture (const CapturedBlock::Pack& pack, const std::string& fileName)
 {
-    const auto block = loadModelFile (pack, juce::String::fromUTF8 (fileName.c_str()));
+    const auto block = loadModelFile (pack, platform::textOf (fileName));
     const auto* bytes = static_cast<const std::byte*> (block.getData());
     return { bytes, bytes + block.getSize() };
 }
@@ -83,7 +84,7 @@ const device::DeviceLibrary::Device* CapturedBlock::pickDevice()
 
     playing = juce::isPositiveAndBelow (index, devices.size()) ? index : 0;
     pack = std::make_shared<const Pack> (devices.getReference (playing));
-    name = juce::String::fromUTF8 (pack->nameOrAlias().c_str());
+    name = platform::textOf (pack->nameOrAlias());
 
     const auto& chain = pack->rig.chain;
     const auto captured = std::find_if (
@@ -108,13 +109,13 @@ SelectorList CapturedBlock::selectorChoices() const
         if (control.role != device::ControlRole::Gain && control.values.size() > 1)
         {
             SelectorChoice choice;
-            choice.name = juce::String::fromUTF8 (control.name.c_str());
+            choice.name = platform::textOf (control.name);
             for (const auto& value : control.values)
-                choice.options.add (juce::String::fromUTF8 (value.c_str()));
+                choice.options.add (platform::textOf (value));
 
             const auto chosen = rig.getChoices().find (control.name);
             if (chosen != rig.getChoices().end())
-                choice.current = std::max (0, choice.options.indexOf (juce::String::fromUTF8 (chosen->second.c_str())));
+                choice.current = std::max (0, choice.options.indexOf (platform::textOf (chosen->second)));
             list.add (std::move (choice));
         }
     return list;

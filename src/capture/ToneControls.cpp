@@ -3,6 +3,7 @@
 #include "capture/DialPlan.h"
 #include "dsp/RealFft.h"
 #include "library/Trim.h"
+#include "platform/Utf8.h"
 
 #include <algorithm>
 #include <cmath>
@@ -428,7 +429,7 @@ std::string currentOptionName (const device::PackControl& group)
     {
         const auto isOff = [] (const std::string& value)
         {
-            const auto text = juce::String::fromUTF8 (mossgate::rigplayer::trim (value).c_str()).toLowerCase();
+            const auto text = platform::textOf (mossgate::rigplayer::trim (value)).toLowerCase();
             return text.isEmpty() || text == "0" || text == "no" || text == "off" || text == "false";
         };
         const auto off = std::find_if (group.values.begin(), group.values.end(), isOff);

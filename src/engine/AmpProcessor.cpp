@@ -12,6 +12,7 @@
 #include "engine/StateBlock.h"
 #include "platform/DataFolders.h"
 #include "platform/PoolWork.h"
+#include "platform/Utf8.h"
 #include "tables/Options.h"
 #include "tables/ProductTable.h"
 #include "update/UpdateChecker.h"
@@ -32,7 +33,7 @@ juce::String firstFactoryDevice (const Product& product, const Packs& devices)
     for (const auto& path : platform::loadFactorySet (platform::factoryFolder (product.codeName), product.codeName))
         for (const auto& pack : devices)
             if (pack.factory && pack.file.getFileName() == path)
-                return juce::String::fromUTF8 (pack.rigId.c_str());
+                return platform::textOf (pack.rigId);
     return {};
 }
 

@@ -1,5 +1,7 @@
 #include "engine/DeviceSelection.h"
 
+#include "platform/Utf8.h"
+
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -12,11 +14,6 @@ namespace
 using Pack = device::DeviceLibrary::Pack;
 
 constexpr int settleTime = 150; // ticks, five seconds
-
-juce::String toString (const std::string& text)
-{
-    return juce::String::fromUTF8 (text.c_str());
-}
 
 bool same (float a, float b)
 {
@@ -150,7 +147,7 @@ juce::String DeviceSelection::dialPositionName (int dial, float value) const
 
     const auto last = static_cast<int> (positions.size()) - 1;
     const auto position = juce::jlimit (0, last, juce::roundToInt (value * static_cast<float> (last)));
-    return toString (positions[static_cast<std::size_t> (position)].value);
+    return platform::textOf (positions[static_cast<std::size_t> (position)].value);
 }
 
 void DeviceSelection::stamp (const juce::Identifier& property, const juce::String& text)
@@ -164,7 +161,7 @@ void DeviceSelection::stamp (const juce::Identifier& property, const juce::Strin
 void DeviceSelection::stampIdentity()
 {
     const auto& pack = block.selectedPack();
-    stamp (properties::deviceIdentity, pack == nullptr ? juce::String() : toString (pack->identity()));
+    stamp (properties::deviceIdentity, pack == nullptr ? juce::String() : platform::textOf (pack->identity()));
 }
 
 void DeviceSelection::stampDialPosition (int dial)
@@ -293,7 +290,7 @@ bool DeviceSelection::resolveDial (int dial, std::vector<Repair>& repairs)
 
     const auto& positions = controls[static_cast<std::size_t> (dial)].positions;
     for (std::size_t i = 0; i < positions.size(); ++i)
-        if (toString (positions[i].value) == name)
+        if (platform::textOf (positions[i].value) == name)
         {
             const auto last = static_cast<float> (std::max<std::size_t> (positions.size() - 1, 1));
             repairs.push_back (

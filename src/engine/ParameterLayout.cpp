@@ -3,6 +3,7 @@
 #include "capture/CapturedBlock.h"
 #include "capture/ToneControls.h"
 #include "engine/ParameterIds.h"
+#include "platform/Utf8.h"
 #include "tables/FactoryIrs.h"
 #include "tables/Options.h"
 
@@ -69,10 +70,10 @@ DeviceDefaults findDefaults (const juce::Array<device::DeviceLibrary::Pack>& dev
         const auto& pack = devices.getReference (i);
 
         if (! keyed && options.defaultDeviceKey.isNotEmpty()
-            && options.defaultDeviceKey == juce::String::fromUTF8 (pack.rigId.c_str()))
+            && options.defaultDeviceKey == platform::textOf (pack.rigId))
             keyed = i;
 
-        if (! named && defaultDeviceName == juce::String::fromUTF8 (pack.nameOrAlias().c_str()))
+        if (! named && defaultDeviceName == platform::textOf (pack.nameOrAlias()))
         {
             named = i;
             defaults = deviceDefaultPositions (pack.rig.chain);
@@ -199,7 +200,7 @@ void addReverb (Layout& layout, const LayoutOptions& options)
 /** The number that a step of a dial is called by: 1 to 6 digits and nothing else. */
 std::optional<int> stepNumber (const std::string& text)
 {
-    const auto digits = juce::String::fromUTF8 (text.c_str()).trim();
+    const auto digits = platform::textOf (text).trim();
     if (digits.isEmpty() || digits.length() > 6 || ! digits.containsOnly ("0123456789"))
         return {};
     return digits.getIntValue();

@@ -4,6 +4,7 @@
 #include "engine/ParameterIds.h"
 #include "engine/ParameterLayout.h"
 #include "platform/OwnFiles.h"
+#include "platform/Utf8.h"
 #include "tables/FactoryIrs.h"
 
 #include <algorithm>
@@ -134,7 +135,7 @@ juce::ValueTree readStateUtf8 (std::string_view text)
     if (! platform::isXmlHarmless (light))
         return {};
 
-    const auto xml = juce::parseXML (juce::String::fromUTF8 (light.data(), static_cast<int> (light.size())));
+    const auto xml = juce::parseXML (platform::textOf (light));
     if (xml == nullptr || ! isWhole (light, *xml) || ! makeHarmless (*xml))
         return {};
 

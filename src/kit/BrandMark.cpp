@@ -4,6 +4,7 @@
 #include "kit/Drawing.h"
 #include "kit/Tell.h"
 #include "platform/Platform.h"
+#include "platform/Utf8.h"
 #include "tables/Services.h"
 
 #include <algorithm>
@@ -20,14 +21,11 @@ constexpr int margin = 5;      // above the logo, and one pixel more below it
 constexpr auto lineGap = 0.3f; // between the two lines, as a fraction of line 1's size
 constexpr auto smallestRatio = 0.9f;
 
-juce::String toString (std::string_view text)
-{
-    return juce::String::fromUTF8 (text.data(), (int) text.size());
-}
+using wrenamp::platform::textOf;
 
 juce::String withTypographicApostrophes (std::string_view text)
 {
-    return toString (text).replaceCharacter ('\'', 0x2019);
+    return textOf (text).replaceCharacter ('\'', 0x2019);
 }
 
 } // namespace
@@ -52,7 +50,7 @@ BrandMark::BrandMark (const wrenamp::ProductInfo& product)
       descent (Ink ("gjpqy").below / measuredHeight)
 {
     if (! product.productPage.empty())
-        link = "https://" + juce::String (wrenamp::services::siteHost) + toString (product.productPage);
+        link = "https://" + juce::String (wrenamp::services::siteHost) + textOf (product.productPage);
 
     onClick = [] (const juce::URL& page) { juce::ignoreUnused (wrenamp::platform::openLink (page)); };
     setMouseCursor (juce::MouseCursor::PointingHandCursor);

@@ -1,6 +1,7 @@
 #include "kit/Translation.h"
 
 #include "platform/Platform.h"
+#include "platform/Utf8.h"
 
 #include <string>
 
@@ -58,7 +59,7 @@ juce::String fill (const juce::String& text, std::initializer_list<Placeholder> 
         filled += match->value.toRawUTF8();
         position = end + 1;
     }
-    return juce::String::fromUTF8 (filled.c_str());
+    return wrenamp::platform::textOf (filled);
 }
 
 } // namespace mossgate::appkit

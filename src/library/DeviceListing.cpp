@@ -1,5 +1,7 @@
 #include "library/DeviceLibrary.h"
 
+#include "platform/Utf8.h"
+
 #include <algorithm>
 #include <set>
 
@@ -12,11 +14,6 @@ namespace
 using Group = DeviceLibrary::Group;
 using Folder = DeviceLibrary::Folder;
 using Pack = DeviceLibrary::Pack;
-
-juce::String textOf (const std::string& utf8)
-{
-    return juce::String::fromUTF8 (utf8.data(), static_cast<int> (utf8.size()));
-}
 
 juce::StringArray wordsOf (const juce::String& text)
 {
@@ -57,19 +54,19 @@ Group makeGroup (const juce::Array<Pack>& packs, juce::Array<int> members)
                           const auto &first = packs.getReference (a), &second = packs.getReference (b);
                           if (first.toneType != second.toneType)
                               return first.toneType < second.toneType;
-                          return textOf (first.name).compareNatural (textOf (second.name)) < 0;
+                          return platform::textOf (first.name).compareNatural (platform::textOf (second.name)) < 0;
                       });
 
     juce::StringArray names, aliases;
     for (const auto index : members)
     {
-        names.add (textOf (packs.getReference (index).nameOrAlias()));
-        aliases.add (textOf (packs.getReference (index).alias));
+        names.add (platform::textOf (packs.getReference (index).nameOrAlias()));
+        aliases.add (platform::textOf (packs.getReference (index).alias));
     }
 
     Group group;
     const auto common = commonWords (names);
-    const auto familyId = textOf (packs.getReference (members[0]).familyId);
+    const auto familyId = platform::textOf (packs.getReference (members[0]).familyId);
     group.label = ! common.isEmpty() ? common.joinIntoString (" ") : familyId.isNotEmpty() ? familyId : names[0];
 
     if (tellMembersApart (aliases))
@@ -169,7 +166,7 @@ DeviceLibrary::Listing DeviceLibrary::sortedEntries (const juce::Array<Pack>& pa
         auto* folder = &findOrAdd (listing.folders, pack.folders[0]);
         for (int level = 1; level < pack.folders.size(); ++level)
             folder = &findOrAdd (folder->folders, pack.folders[level]);
-        const auto label = textOf (pack.nameOrAlias());
+        const auto label = platform::textOf (pack.nameOrAlias());
         folder->groups.push_back ({ label, { i }, { label } });
     }
     sortFolders (listing.folders);

@@ -58,9 +58,7 @@ bool holdsText (const juce::XmlElement& element)
 
 std::unique_ptr<juce::XmlElement> parse (std::string_view text)
 {
-    auto element = isXmlHarmless (text)
-                       ? juce::parseXML (juce::String::fromUTF8 (text.data(), static_cast<int> (text.size())))
-                       : nullptr;
+    auto element = isXmlHarmless (text) ? juce::parseXML (textOf (text)) : nullptr;
     // The framework crashes when it writes an element that follows text.
     return element != nullptr && ! holdsText (*element) ? std::move (element) : nullptr;
 }

@@ -33,4 +33,9 @@ std::size_t findInvalidUtf8 (std::string_view text)
     return std::string_view::npos;
 }
 
+juce::String textOf (std::string_view utf8)
+{
+    return juce::String::fromUTF8 (utf8.data(), static_cast<int> (utf8.size()));
+}
+
 } // namespace wrenamp::platform

@@ -1,5 +1,6 @@
 #include "update/ReleaseAnswer.h"
 
+#include "platform/Utf8.h"
 #include "update/Version.h"
 
 #include <nlohmann/json.hpp>
@@ -15,10 +16,7 @@ namespace
 
 using Json = nlohmann::json;
 
-juce::String toString (const std::string& text)
-{
-    return juce::String::fromUTF8 (text.data(), static_cast<int> (text.size()));
-}
+using wrenamp::platform::textOf;
 
 /** Reads one object without lists or objects inside. The parser itself sees to well-formed text and numbers. */
 class FlatObject final : public nlohmann::json_sax<Json>
@@ -131,7 +129,7 @@ juce::String readableNotes (const juce::String& notes)
 juce::String textOf (const Json& object, const char* name)
 {
     const auto member = object.find (name);
-    return member != object.end() && member->is_string() ? toString (member->get_ref<const std::string&>())
+    return member != object.end() && member->is_string() ? textOf (member->get_ref<const std::string&>())
                                                          : juce::String();
 }
 
@@ -190,13 +188,13 @@ std::optional<Release> readServiceAnswer (std::string_view body, const juce::Str
     const auto notesAreSound =
         notes != nullptr || answer.get<std::nullptr_t> ("notes") != nullptr || ! answer.has ("notes");
 
-    if (schema == nullptr || *schema != 1 || latest == nullptr || ! isStrictVersion (toString (*latest))
+    if (schema == nullptr || *schema != 1 || latest == nullptr || ! isStrictVersion (textOf (*latest))
         || answer.get<bool> ("outdated") == nullptr || ! notesAreSound)
         return {};
 
-    Release release { toString (*latest), {}, notes != nullptr ? readableNotes (toString (*notes)) : juce::String() };
-    if (const auto* url = answer.get<std::string> ("url"); url != nullptr && isPageOf (serviceAddress, toString (*url)))
-        release.url = toString (*url);
+    Release release { textOf (*latest), {}, notes != nullptr ? readableNotes (textOf (*notes)) : juce::String() };
+    if (const auto* url = answer.get<std::string> ("url"); url != nullptr && isPageOf (serviceAddress, textOf (*url)))
+        release.url = textOf (*url);
     return release;
 }
 

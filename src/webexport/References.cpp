@@ -4,6 +4,7 @@
 #include "kit/ChannelLever.h"
 #include "panel/amp/ChannelMemory.h"
 #include "panel/editor/AmpEditor.h"
+#include "platform/Utf8.h"
 #include "webexport/Placement.h"
 #include "webexport/Sections.h"
 #include "webexport/WebFaceplate.h"
@@ -178,7 +179,7 @@ juce::var deviceOf (const WebFaceplate& web)
         channels.add (JsonObject { { "pack", channelKey (pack) },
                                    { "key", group->memberLabels[i] },
                                    { "toneType", toneTypeText (static_cast<int> (pack.toneType)) },
-                                   { "name", juce::String::fromUTF8 (pack.nameOrAlias().c_str()) },
+                                   { "name", platform::textOf (pack.nameOrAlias()) },
                                    { "device", "sprites/" + selectorSprite (pack) } });
     }
     return JsonObject { { "name", group->label }, { "channels", channels } };

@@ -11,6 +11,7 @@
 #include "panel/block/BlockMenu.h"
 #include "panel/block/GuardRail.h"
 #include "panel/block/MissingFileBanner.h"
+#include "platform/Utf8.h"
 #include "tables/Palette.h"
 
 #include <algorithm>
@@ -55,7 +56,7 @@ CapturedBlockPanel::CapturedBlockPanel (AmpProcessor& processor)
                                  {
                                      if (captures.missingDeviceId.isNotEmpty())
                                          return missingFileMessage (captures.missingDeviceId, "device");
-                                     const auto broken = juce::String::fromUTF8 (captures.rig.getBrokenName().c_str());
+                                     const auto broken = platform::textOf (captures.rig.getBrokenName());
                                      return broken.isEmpty()
                                                 ? broken
                                                 : broken + " is missing or damaged. Install " + captures.deviceName()

@@ -5,6 +5,7 @@
 #include "engine/StateTree.h"
 #include "kit/ParameterLinks.h"
 #include "panel/amp/DescribeDevice.h"
+#include "platform/Utf8.h"
 
 #include <algorithm>
 
@@ -46,7 +47,7 @@ juce::StringArray deviceDialIds (const State& parameters)
 
 juce::String channelKey (const Pack& pack)
 {
-    return pack.rigId.empty() ? "name:" + textOf (pack.nameOrAlias()) : textOf (pack.rigId);
+    return pack.rigId.empty() ? "name:" + platform::textOf (pack.nameOrAlias()) : platform::textOf (pack.rigId);
 }
 
 juce::ValueTree channelNode (const juce::ValueTree& parent, const Pack& pack)
@@ -68,7 +69,7 @@ void rememberDials (State& parameters, const Pack& left)
 {
     const ParameterLinks links (parameters);
     auto channels = parameters.state.getOrCreateChildWithName (properties::ampChannels, nullptr);
-    const auto identity = textOf (left.identity());
+    const auto identity = platform::textOf (left.identity());
     auto node = channelNode (channels, left);
     if (! node.isValid() || (! node.hasProperty (identityProperty) && identity.isNotEmpty()))
     {

@@ -2,6 +2,7 @@
 
 #include "kit/DevicePicture.h"
 #include "library/LoadModelFile.h"
+#include "platform/Utf8.h"
 
 #include <algorithm>
 #include <array>
@@ -19,7 +20,7 @@ const juce::String dot = juce::String (juce::CharPointer_UTF8 (" \xc2\xb7 "));
 
 juce::String capitals (const std::string& utf8)
 {
-    return textOf (utf8).trim().toUpperCase();
+    return platform::textOf (utf8).trim().toUpperCase();
 }
 
 int partKind (const juce::String& name)
@@ -93,7 +94,7 @@ juce::String originLine (const device::DeviceLibrary::Gear& gear)
 
 void describePack (const Pack& pack, DeviceFace& face)
 {
-    face.titleLines.add (textOf (pack.nameOrAlias()).toUpperCase());
+    face.titleLines.add (platform::textOf (pack.nameOrAlias()).toUpperCase());
 
     const auto& chain = pack.rig.chain;
     const auto known =
@@ -125,9 +126,10 @@ DeviceFace describeDevice (const Pack* pack, const Device* record)
 
     if (record != nullptr)
     {
-        face.makeAndModel = (textOf (record->gear.make) + " " + textOf (record->gear.model)).trimStart();
+        face.makeAndModel =
+            (platform::textOf (record->gear.make) + " " + platform::textOf (record->gear.model)).trimStart();
 
-        const auto circuit = textOf (record->circuit).trim();
+        const auto circuit = platform::textOf (record->circuit).trim();
         face.parts = readParts (circuit);
         face.titleLines.add (circuit.toUpperCase().replace (",", dot));
 
@@ -142,7 +144,7 @@ DeviceFace describeDevice (const Pack* pack, const Device* record)
 
 juce::Image devicePhoto (const Pack& pack)
 {
-    const auto name = textOf (pack.rig.picture).trim();
+    const auto name = platform::textOf (pack.rig.picture).trim();
     if (name.isEmpty())
         return {};
 

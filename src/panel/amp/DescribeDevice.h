@@ -12,9 +12,4 @@ DeviceFace describeDevice (const device::DeviceLibrary::Pack* pack, const device
 /** The picture that a pack brings; invalid when there is none. It is decoded once for as long as anybody shows it. */
 juce::Image devicePhoto (const device::DeviceLibrary::Pack&);
 
-inline juce::String textOf (const std::string& utf8)
-{
-    return juce::String::fromUTF8 (utf8.data(), static_cast<int> (utf8.size()));
-}
-
 } // namespace wrenamp

@@ -6,6 +6,7 @@
 #include "panel/amp/CapturedBlockPanel.h"
 #include "panel/amp/DescribeDevice.h"
 #include "platform/DataFolders.h"
+#include "platform/Utf8.h"
 #include "tables/Options.h"
 #include "tables/ProductTable.h"
 
@@ -37,7 +38,7 @@ juce::String missingContentText (const juce::String& productCode)
     juce::StringArray places;
     for (const auto& folder : platform::factoryFolderCandidates (productCode))
         places.add (folder.getFullPathName());
-    return textOf (displayNameOf (productCode.toStdString())) + "'s data folder is missing. It belongs in "
+    return platform::textOf (displayNameOf (productCode.toStdString())) + "'s data folder is missing. It belongs in "
            + places.joinIntoString (" or ") + ".";
 }
 
@@ -99,7 +100,7 @@ void CapturedBlockPanel::rebuildFace()
 
     showDeviceName (channels);
 
-    const auto dialName = textOf (captures.rig.getDialName()).toUpperCase();
+    const auto dialName = platform::textOf (captures.rig.getDialName()).toUpperCase();
     auto& dial = gainColumn.dial;
     showCapturedPositions();
     dial.setLabel (dialName.isEmpty() ? "GAIN" : dialName);
@@ -250,10 +251,10 @@ void CapturedBlockPanel::showToneSwitches()
         juce::StringArray options, help;
         for (const auto& position : control.positions)
         {
-            options.add (textOf (position.value).toUpperCase());
+            options.add (platform::textOf (position.value).toUpperCase());
             help.add (options[options.size() - 1] + "  " + describeBands (position.sections));
         }
-        const auto name = textOf (control.name).toUpperCase();
+        const auto name = platform::textOf (control.name).toUpperCase();
         showOnStrip (dialId (i),
                      name,
                      options,

@@ -1,11 +1,14 @@
 #include "panel/cab/CabPicker.h"
 
 #include "kit/Drawing.h"
+#include "platform/Utf8.h"
 
 namespace cabir
 {
 namespace
 {
+
+using wrenamp::platform::textOf;
 
 juce::Rectangle<float> rectangle (ui::Area area)
 {
@@ -135,8 +138,7 @@ void CabPicker::Drawn::drawText (
     const ui::String& text, ui::Area area, float fontHeight, int justification, float tracking)
 {
     const auto& look = Look::shared();
-    look.drawText (
-        g, juce::String::fromUTF8 (text.c_str()), rectangle (area), look.font (fontHeight), tracking, justification);
+    look.drawText (g, textOf (text), rectangle (area), look.font (fontHeight), tracking, justification);
 }
 
 void CabPicker::Drawn::drawSvg (
@@ -169,7 +171,7 @@ void CabPicker::useHostLook (ui::Look& look)
     look.measure = [] (const ui::String& text, float fontHeight, float tracking)
     {
         const auto& now = Look::shared();
-        return now.textWidth (juce::String::fromUTF8 (text.c_str()), now.font (fontHeight), tracking);
+        return now.textWidth (textOf (text), now.font (fontHeight), tracking);
     };
     look.ascent = [] (float fontHeight) { return Look::shared().font (fontHeight).getAscent(); };
 }

@@ -10,6 +10,7 @@
 #include "panel/editor/Menus.h"
 #include "panel/editor/StagePresence.h"
 #include "panel/editor/TabOrder.h"
+#include "platform/Utf8.h"
 #include "tables/Palette.h"
 #include "tables/ProductTable.h"
 #include "tables/SettingsKeys.h"
@@ -465,7 +466,7 @@ void AmpEditor::parentHierarchyChanged()
         return;
     if (auto* const window = findParentComponentOfClass<juce::DocumentWindow>())
         if (const auto* const product = findProduct (amp.product.codeName))
-            window->setName (juce::String::fromUTF8 (windowTitle (*product).c_str()));
+            window->setName (platform::textOf (windowTitle (*product)));
 }
 
 void AmpEditor::readViewSettings()

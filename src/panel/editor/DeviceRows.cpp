@@ -1,5 +1,7 @@
 #include "panel/editor/DeviceRows.h"
 
+#include "platform/Utf8.h"
+
 #include <algorithm>
 #include <set>
 #include <tuple>
@@ -11,18 +13,18 @@ namespace
 
 using Pack = device::DeviceLibrary::Pack;
 
-juce::String textOf (const std::string& utf8)
+juce::String trimmed (const std::string& utf8)
 {
-    return juce::String::fromUTF8 (utf8.c_str()).trim();
+    return platform::textOf (utf8).trim();
 }
 
 void readDevice (TableRow& row, const device::DeviceLibrary::Device& device)
 {
-    row.maker = textOf (device.gear.make);
-    row.model = textOf (device.gear.model);
-    row.serial = textOf (device.gear.serial_number);
-    row.designedIn = textOf (device.gear.designed_in);
-    row.madeIn = textOf (device.gear.made_in);
+    row.maker = trimmed (device.gear.make);
+    row.model = trimmed (device.gear.model);
+    row.serial = trimmed (device.gear.serial_number);
+    row.designedIn = trimmed (device.gear.designed_in);
+    row.madeIn = trimmed (device.gear.made_in);
     if (device.gear.year > 0)
         row.years = { device.gear.year };
 
@@ -32,7 +34,7 @@ void readDevice (TableRow& row, const device::DeviceLibrary::Device& device)
     row.captures = static_cast<int> (files.size());
 
     for (const auto& control : device.tone)
-        row.controls.addIfNotAlreadyThere (textOf (control.name));
+        row.controls.addIfNotAlreadyThere (trimmed (control.name));
     row.controls.removeEmptyStrings();
 }
 
@@ -47,15 +49,15 @@ TableRow rowOf (const Pack& pack, int position)
         break;
     }
 
-    row.entryName = textOf (pack.nameOrAlias());
+    row.entryName = trimmed (pack.nameOrAlias());
     if (row.model.isEmpty())
         row.model = row.entryName;
     row.identity = row.serial;
     if (row.identity.isEmpty())
-        row.identity = textOf (pack.rigId);
+        row.identity = trimmed (pack.rigId);
     if (row.identity.isEmpty())
-        row.identity = textOf (pack.name);
-    row.capturedBy = textOf (pack.rig.modeled_by);
+        row.identity = trimmed (pack.name);
+    row.capturedBy = trimmed (pack.rig.modeled_by);
     row.channels = { { position, row.entryName } };
     if (! pack.rig.picture.empty())
         row.pack = std::make_shared<const Pack> (pack);

@@ -3,6 +3,7 @@
 #include "kit/DevicePicture.h"
 #include "kit/Drawing.h"
 #include "library/LoadModelFile.h"
+#include "platform/Utf8.h"
 #include "tables/Palette.h"
 
 #include <array>
@@ -185,7 +186,7 @@ void DeviceTable::loadPicture (TableRow& row) const
     if (row.pictureTried || row.pack == nullptr)
         return;
     row.pictureTried = true;
-    const auto name = juce::String::fromUTF8 (row.pack->rig.picture.c_str()).trim();
+    const auto name = platform::textOf (row.pack->rig.picture).trim();
     row.picture = readDevicePicture (device::loadModelFile (*row.pack, name));
 }
 

@@ -1,6 +1,7 @@
 #include "panel/scope/EqBands.h"
 
 #include "engine/ParameterIds.h"
+#include "platform/Utf8.h"
 #include "tables/Palette.h"
 
 #include <algorithm>
@@ -79,7 +80,7 @@ std::vector<EqBand> deviceBands (const std::vector<ToneControl>& controls)
         if (control.sweep <= 0 || ! mossgate::rigplayer::changesSound (control))
             continue;
 
-        EqBand band { .label = juce::String::fromUTF8 (control.name.c_str()).toUpperCase(),
+        EqBand band { .label = platform::textOf (control.name).toUpperCase(),
                       .colour = theme::eqNode[bands.size() % theme::eqNode.size()],
                       .parameterId = dialId (i),
                       .steps = static_cast<int> (control.positions.size()),

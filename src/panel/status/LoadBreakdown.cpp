@@ -6,6 +6,7 @@
 #include "engine/ParameterIds.h"
 #include "kit/Drawing.h"
 #include "kit/Tell.h"
+#include "platform/Utf8.h"
 #include "tables/Options.h"
 #include "tables/Palette.h"
 #include "tables/ProductTable.h"
@@ -187,7 +188,7 @@ void LoadBreakdown::mouseDown (const juce::MouseEvent& event)
 juce::String LoadBreakdown::report() const
 {
     const auto mode = stereoModeNames[optionIndex (stereoModeNames, links.value (ids::stereoMode))];
-    auto text = juce::String::fromUTF8 (displayNameOf (processor.product.codeName).c_str()) + " DSP report  |  "
+    auto text = platform::textOf (displayNameOf (processor.product.codeName)) + " DSP report  |  "
                 + juce::String (processor.getSampleRate() / 1000.0, 1) + " kHz  |  block "
                 + juce::String (processor.getBlockSize()) + "  |  " + mode + "\n"
                 + juce::String::formatted ("%-8s %8s %8s\n", "STAGE", "MEAN", "WORST");
