@@ -3,8 +3,8 @@
 #   wren_module(capture SOURCES ... USES nam dsp library [LINKS Some::Package] [OPTIMISED])
 #
 # Rooms of a folder are modules too: panel/amp is the library wren_panel_amp.
-# The test includes_of_<name> holds the folder's includes to what USES names. OPTIMISED folders are compiled for speed
-# in debug builds too, because sound that is rendered late is not sound.
+# USES names the modules that the folder includes itself, and the test includes_of_<name> refuses one too few or too
+# many. OPTIMISED folders are compiled for speed in debug builds too, because sound that is rendered late is not sound.
 function(wren_module name)
     cmake_parse_arguments(ARG "OPTIMISED" "" "SOURCES;USES;LINKS" ${ARGN})
     string(REPLACE "/" "_" target wren_${name})
@@ -28,10 +28,9 @@ function(wren_module name)
         target_link_libraries(${target} ${scope} ${lower})
     endforeach()
 
-    list(JOIN ARG_USES "|" allowed)
     add_test(NAME includes_of_${name}
         WORKING_DIRECTORY ${CMAKE_CURRENT_SOURCE_DIR}
-        COMMAND sh -c "! grep -rn '#include \"' . | grep -vE '\"(${name}|${allowed})/'")
+        COMMAND ${PROJECT_SOURCE_DIR}/cmake/check-includes.sh ${name} ${ARG_USES})
 endfunction()
 
 # Sources of the current folder for a program that all modules share.
