@@ -5,6 +5,7 @@
 #include "kit/Menu.h"
 #include "kit/Tell.h"
 #include "kit/Translation.h"
+#include "platform/Utf8.h"
 #include "tables/Services.h"
 #include "update/Version.h"
 
@@ -47,11 +48,6 @@ int widthOf (const juce::String& text, const juce::Font& font)
     return static_cast<int> (std::ceil (wrenamp::trackedTextWidth (text, font, 0.0f)));
 }
 
-juce::String toString (std::string_view text)
-{
-    return juce::String::fromUTF8 (text.data(), static_cast<int> (text.size()));
-}
-
 } // namespace
 
 void drawDefaultIcon (juce::Graphics& g, bool hover, juce::Point<float> centre, float size)
@@ -89,7 +85,8 @@ void drawDefaultIcon (juce::Graphics& g, bool hover, juce::Point<float> centre, 
 juce::URL donationPage (const AboutConfig& config, const juce::String& format)
 {
     auto page = juce::URL (config.donateLink);
-    const auto source = slugOf (config.product ? toString (config.product->secondSlug) : config.productName);
+    const auto source =
+        slugOf (config.product ? wrenamp::platform::textOf (config.product->secondSlug) : config.productName);
     if (source.isNotEmpty())
         page = page.withParameter ("from", source);
     page = page.withParameter ("platform", slugOf (config.platform));
