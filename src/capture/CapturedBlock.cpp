@@ -13,7 +13,7 @@ namespace wrenamp::core
 namespace
 {
 
-using mossgate::nam::NamStage;
+using mossgate::rigplayer::prepareCaptureModel;
 using mossgate::rigplayer::RigPlayer;
 
 std::vector<std::byte> readCapture (const CapturedBlock::Pack& pack, const std::string& fileName)
@@ -21,28 +21,6 @@ std::vector<std::byte> readCapture (const CapturedBlock::Pack& pack, const std::
     const auto block = loadModelFile (pack, platform::textOf (fileName));
     const auto* bytes = static_cast<const std::byte*> (block.getData());
     return { bytes, bytes + block.getSize() };
-}
-
-/** The worker's half of a load. A capture that cannot be read or played comes back without a model. */
-RigPlayer::Loaded prepareCaptureModel (RigPlayer::LoadJob job)
-{
-    RigPlayer::Loaded loaded { std::move (job), nullptr };
-    auto& capture = loaded.job;
-    try
-    {
-        if (capture.bytes == nullptr && capture.loader != nullptr)
-            if (auto bytes = capture.loader (capture.name); ! bytes.empty())
-                capture.bytes = std::make_shared<const std::vector<std::byte>> (std::move (bytes));
-    }
-    catch (const std::exception&)
-    {
-        return loaded;
-    }
-
-    if (capture.bytes != nullptr)
-        loaded.model = NamStage::prepareModel (
-            capture.bytes, capture.sampleRate, capture.blockSize, 0.0f, capture.numChannels, NamStage::Warm::Light);
-    return loaded;
 }
 
 } // namespace

@@ -18,6 +18,14 @@ int stepNumber (const std::string& value);
 /** The value of an option group; empty when there is none. */
 std::string settingOf (const Choices& settings, const std::string& name);
 
+/** The control of a device that was captured at several steps. */
+struct Dial
+{
+    std::string name; // empty when the device has none
+    int steps = 0;    // its largest position
+    double position = 0.0;
+};
+
 struct DialSettings
 {
     double switchPoint = 0.5;    // where between two captured steps they sound equally loud, 0 to 1

@@ -43,7 +43,9 @@ public:
 
     // Any thread
 
-    /** Builds and configures a model without touching any stage; null when the capture cannot be played. */
+    /** Builds and configures a model without touching any stage; null when the capture cannot be played. With a level
+        above 0 dB it plays louder than other captures do.
+    */
     [[nodiscard]] static PreparedModel
     prepareModel (Bytes capture, double hostRate, int blockSize, float levelDb, int numChannels, Warm warm);
 

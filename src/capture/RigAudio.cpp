@@ -207,9 +207,9 @@ void RigAudio::runCaptures (const Pointers& channels, int numChannels, int numSa
 
     for (size_t side = 0; side < hasRun.size(); ++side)
         if (hasRun[side])
-            status.chunksRun[side].fetch_add (1, std::memory_order_relaxed);
+            RigStatus::count (status.chunksRun[side]);
     if (hasRun[0] && hasRun[1])
-        status.chunksBothRun.fetch_add (1, std::memory_order_relaxed);
+        RigStatus::count (status.chunksBothRun);
 }
 
 void RigAudio::blendDryPath (

@@ -12,6 +12,7 @@
 #include <array>
 #include <atomic>
 #include <cstdint>
+#include <memory>
 #include <vector>
 
 namespace mossgate::rigplayer
@@ -21,8 +22,8 @@ namespace mossgate::rigplayer
 class RigAudio
 {
 public:
-    /** What the audio thread plays belongs to the message thread, which frees it once nobody can be using it any more.
-        Exchange the pointer, read the epoch, and wait until `hasPassed`.
+    /** What the audio thread plays belongs to the message thread. Exchange the pointer, and give what it held to a
+        `LeftBehind`.
     */
     std::array<std::atomic<nam::NamStage*>, 2> stages { nullptr, nullptr };
     std::atomic<const ModelTable*> table { nullptr };
@@ -93,6 +94,35 @@ private:
     std::vector<wrenamp::dsp::DelayLine> cleanDelays;               // make the clean signal as late as the captures
     Buffers cleanCopies, sideOneCopies, spares;
     float dryWeight = 0.0f, wetWeight = 1.0f; // of the device's own blend
+};
+
+/** What was taken away from the audio thread, until nobody can be using it any more. For the message thread. */
+template <typename Type>
+class LeftBehind
+{
+public:
+    explicit LeftBehind (const RigAudio& audioThatPlayedIt) : audio (audioThatPlayedIt) {}
+
+    void add (std::unique_ptr<Type> object) { left.push_back ({ std::move (object), audio.getEpoch() }); }
+
+    /** Call regularly. */
+    void freeUnused()
+    {
+        std::erase_if (left, [this] (const auto& old) { return audio.hasPassed (old.epoch); });
+    }
+
+    /** Frees everything. Call only while no audio runs. */
+    void clear() { left.clear(); }
+
+private:
+    struct Entry
+    {
+        std::unique_ptr<Type> object;
+        std::uint64_t epoch;
+    };
+
+    const RigAudio& audio;
+    std::vector<Entry> left;
 };
 
 } // namespace mossgate::rigplayer

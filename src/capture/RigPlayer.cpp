@@ -1,10 +1,12 @@
 #include "capture/RigPlayer.h"
 
+#include "capture/PreloadPlan.h"
 #include "capture/RigAudio.h"
+#include "capture/RigModels.h"
+#include "capture/RigTone.h"
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 namespace mossgate::rigplayer
 {
@@ -12,47 +14,12 @@ namespace mossgate::rigplayer
 using wrenamp::core::currentOptionName;
 using wrenamp::device::ControlRole;
 
-namespace
+RigPlayer::RigPlayer()
+    : audio (std::make_unique<RigAudio>()),
+      models (std::make_unique<RigModels> (*audio)),
+      tone (std::make_unique<RigTone> (*audio, device))
 {
-
-Alignment alignmentOf (const std::vector<wrenamp::device::RigFile>& files)
-{
-    Alignment alignment;
-    alignment.referenceModel = files.front().file;
-    alignment.referenceRate = 48000.0;
-
-    for (const auto& file : files)
-    {
-        if (file.lag_samples)
-            alignment.relativeLatency.emplace (file.file, *file.lag_samples);
-        if (file.input_lag_samples)
-            alignment.absoluteLatency.emplace (file.file, *file.input_lag_samples);
-        if (file.polarity)
-            alignment.inverted.emplace (file.file, *file.polarity < 0);
-        if (const auto& match = file.clean_match)
-        {
-            CleanMatch recorded { match->lag_samples, match->polarity < 0, {}, alignment.referenceRate };
-            std::copy_n (match->allpass_hz.begin(),
-                         std::min (match->allpass_hz.size(), recorded.allpassHz.size()),
-                         recorded.allpassHz.begin());
-            alignment.cleanMatches.emplace (file.file, recorded);
-        }
-    }
-
-    alignment.timeMode = alignment.relativeLatency.empty();
-    return alignment;
 }
-
-/** What a tone control or a blend starts with. */
-template <typename Control>
-const std::string& startValueOf (const Control& control)
-{
-    return control.default_value.empty() ? control.reference : control.default_value;
-}
-
-} // namespace
-
-RigPlayer::RigPlayer() : audio (std::make_unique<RigAudio>()) {}
 
 RigPlayer::~RigPlayer() = default;
 
@@ -73,22 +40,7 @@ void RigPlayer::select (const Device& newDevice, Loader newLoader)
     forgetDevice();
 
     device = newDevice;
-    loader = std::move (newLoader);
-
-    constexpr size_t mostModels = std::numeric_limits<std::uint16_t>::max(); // that the audio thread can tell apart
-    for (const auto& file : device.entry.files)
-    {
-        auto model =
-            std::find_if (models.begin(), models.end(), [&file] (const Model& m) { return m.name == file.file; });
-        if (model == models.end() && models.size() == mostModels)
-        {
-            fileModels.push_back (0);
-            continue;
-        }
-        if (model == models.end())
-            model = models.insert (models.end(), { file.file, nullptr, false });
-        fileModels.push_back (static_cast<int> (model - models.begin()) + 1);
-    }
+    models->select (device.entry, std::move (newLoader));
 
     for (const auto& group : device.entry.controls)
         choices[group.name] = currentOptionName (group);
@@ -97,7 +49,7 @@ void RigPlayer::select (const Device& newDevice, Loader newLoader)
     // The defaults may be a combination that nobody has captured.
     const auto suitsNothing = [this]
     {
-        auto start = planFor (choices);
+        auto start = planPlayable (device.entry, choices, dial.name, *models);
         start.moveTo (dial.position, dialSettings);
         return start.files[0] < 0;
     };
@@ -107,15 +59,7 @@ void RigPlayer::select (const Device& newDevice, Loader newLoader)
     if (suitsNothing())
         choices = device.entry.files.front().settings;
 
-    for (const auto& control : device.tone)
-        toneValues[control.name] = startValueOf (control);
-    if (! device.blend.empty())
-        blendValue = startValueOf (device.blend.front());
-
-    alignment = alignmentOf (device.entry.files);
-    carriedOffset.accept (device.entry.name, alignment);
-    rebuildModelTable();
-    publishTone();
+    tone->start();
     recomputeLevelsAndDelays();
 }
 
@@ -123,47 +67,31 @@ void RigPlayer::clear()
 {
     const std::lock_guard hold (lock);
     forgetDevice();
-    rebuildModelTable();
-    publishTone();
-    updateLevels (0.0);
+    tone->start();
+    updateLevels();
     audio->hasDevice.store (false, std::memory_order_relaxed);
 }
 
 void RigPlayer::forgetDevice()
 {
-    // First of all, because the audio thread fades out when it sees this, with all that it has at that moment.
-    audio->sides.reset();
-    for (auto& stage : audio->stages)
-        stage.exchange (nullptr, std::memory_order_seq_cst);
-    for (auto& slot : slots)
-        releaseStage (slot);
-    slots.clear();
-    slotsPlannedFor.reset();
+    models->clear();
     audio->sides.want ({});
     for (int side = 0; side < 2; ++side)
         audio->sides.wantDelay (side, 0, 0);
 
-    ++generation;
     device = {};
-    loader = nullptr;
-    dial = {};
     choices.clear();
-    toneValues.clear();
-    blendValue.clear();
+    dial = {};
     plan = {};
     steppedFile = -1;
     sideFiles = { -1, -1 };
-    models.clear();
-    fileModels.clear();
-    loadedModels = {};
-    alignment = {};
-    updateLatency();
+    loadedFor.reset();
 }
 
 bool RigPlayer::isActive() const
 {
     const std::lock_guard hold (lock);
-    return ! models.empty();
+    return models->size() > 0;
 }
 
 std::vector<ToneControl> RigPlayer::selectedControls() const
@@ -217,14 +145,7 @@ bool RigPlayer::applyEntry (const std::string& name, double value)
         return nearest != nullptr && applyEntryValues (name, std::string (*nearest));
     }
 
-    const auto stepText = [value] (int sweep)
-    { return std::to_string (std::lround (std::clamp (value, 0.0, 1.0 * sweep))); };
-    for (const auto& control : device.tone)
-        if (control.name == name && control.sweep > 0)
-            return applyEntryValues (name, stepText (control.sweep));
-    if (! device.blend.empty() && device.blend.front().name == name && device.blend.front().sweep > 0)
-        return applyEntryValues (name, stepText (device.blend.front().sweep));
-    return false;
+    return tone->apply (name, value);
 }
 
 bool RigPlayer::applyEntryValues (const std::string& name, const std::string& value)
@@ -245,34 +166,13 @@ bool RigPlayer::applyEntryValues (const std::string& name, const std::string& va
         return true;
     }
 
-    for (const auto& control : device.tone)
-    {
-        if (control.name != name)
-            continue;
-
-        const auto isCalled = [&value] (const auto& position) { return position.value == value; };
-        if (control.sweep < 1 && ! control.positions.empty()
-            && std::none_of (control.positions.begin(), control.positions.end(), isCalled))
-            return false;
-        toneValues[name] = value;
-        toneChanged (control);
-        return true;
-    }
-
-    if (! device.blend.empty() && device.blend.front().name == name)
-    {
-        blendValue = value;
-        rebuildCurveFilter();
-        return true;
-    }
-    return false;
+    return tone->apply (name, value);
 }
 
 void RigPlayer::applyDefaults()
 {
     const std::lock_guard hold (lock);
-    for (const auto& control : device.tone)
-        applyEntryValues (control.name, startValueOf (control));
+    tone->applyDefaults();
 }
 
 /** Finds the capture for a new value of one group. The other options change with it where nothing else was captured. */
@@ -344,11 +244,11 @@ void RigPlayer::recomputeLevelsAndDelays()
     if (! isActive())
         return;
 
-    plan = planFor (choices);
+    plan = planPlayable (device.entry, choices, dial.name, *models);
     plan.moveTo (dial.position, dialSettings);
     if (stepped)
         applyStepped (plan);
-    planSlots();
+    loadAhead();
 
     const auto sides = sidesOf (plan);
     sideFiles = sides.files;
@@ -361,34 +261,17 @@ void RigPlayer::recomputeLevelsAndDelays()
     WantedSides wanted { {}, static_cast<float> (std::clamp (sides.weight, 0.0, 1.0)) };
     for (size_t side = 0; side < wanted.models.size(); ++side)
     {
-        const auto model = modelOf (sideFiles[side]);
-        audio->sides.wantDelay (static_cast<int> (side), model, delayOfModel (model));
+        const auto model = models->modelOf (sideFiles[side]);
+        audio->sides.wantDelay (static_cast<int> (side), model, models->delayOf (model));
         const auto isUnheard = (side == 0) == (sides.weight >= 0.5);
         wanted.models[side] = static_cast<std::uint16_t> (stepped && isUnheard ? 0 : model);
     }
     audio->sides.want (wanted);
-    updateLevels (plan.excessDb);
+    updateLevels();
 
     const auto& settings = device.entry.files[static_cast<size_t> (plan.files[0])].settings;
     if (const auto setting = settings.find (dial.name); setting != settings.end())
         choices[dial.name] = setting->second;
-}
-
-DialPlan RigPlayer::planFor (const Choices& options) const
-{
-    auto found = planDial (device.entry, options, dial.name);
-
-    // The dial passes over a broken capture as if it had never been made, unless there is nothing else to play.
-    auto playable = found.candidates;
-    std::erase_if (playable,
-                   [this] (const auto& candidate)
-                   {
-                       const auto model = modelOf (candidate.file);
-                       return model == 0 || models[static_cast<size_t> (model) - 1].broken;
-                   });
-    if (! playable.empty())
-        found.candidates = std::move (playable);
-    return found;
 }
 
 /** Leaves the nearer captured step alone, and stays with it a little beyond the middle. */
@@ -411,50 +294,120 @@ void RigPlayer::applyStepped (DialPlan& newPlan)
     steppedFile = newPlan.files[0];
 }
 
-void RigPlayer::updateLevels (double excessDb)
+/** Has the models loaded that may be needed next, when other captures are within reach than before. */
+void RigPlayer::loadAhead()
+{
+    auto options = choices;
+    options.erase (dial.name);
+    if (loadedFor && loadedFor->first == plan.candidates && loadedFor->second == options)
+        return;
+    loadedFor.emplace (plan.candidates, std::move (options));
+    models->keepReady (modelsAhead (device.entry, choices, dial, dialSettings, *models));
+}
+
+void RigPlayer::updateLevels()
 {
     audio->inputLevel.set (gainFromDb (device.input_db));
     audio->outputLevel.set (gainFromDb (device.output_db));
-    audio->driveLevel.set (gainFromDb (excessDb));
+    audio->driveLevel.set (gainFromDb (plan.excessDb));
 
     // Until the wanted capture is here, the side keeps the level of the one that still plays.
     for (size_t side = 0; side < sideFiles.size(); ++side)
-        if (const auto model = modelOf (sideFiles[side]); model == loadedModels[side])
+        if (const auto model = models->modelOf (sideFiles[side]);
+            model == models->getLoadedModel (static_cast<int> (side)))
             audio->sideLevels[side].set (
                 model == 0 ? 1.0f : gainFromDb (device.entry.files[static_cast<size_t> (sideFiles[side])].input_db));
 }
 
+// --- What plays
+
+std::string RigPlayer::getLoadedName (int side) const
+{
+    const std::lock_guard hold (lock);
+    const auto model = models->getLoadedModel (side);
+    return model == 0 ? std::string() : models->getName (model);
+}
+
+std::string RigPlayer::getBrokenName() const
+{
+    const std::lock_guard hold (lock);
+    if (! models->isAnyBroken())
+        return {};
+
+    auto complete = planDial (device.entry, choices, dial.name); // as if all could be played
+    complete.moveTo (dial.position, dialSettings);
+    for (const auto& [file, share] :
+         { std::pair (complete.files[0], 1.0 - complete.fraction), { complete.files[1], complete.fraction } })
+        if (const auto model = models->modelOf (file); model != 0 && share > 0.0 && models->isBroken (model))
+            return models->getName (model);
+    return {};
+}
+
+const nam::NamStage* RigPlayer::getStage (int side) const
+{
+    return audio->stages[static_cast<size_t> (side)].load (std::memory_order_relaxed);
+}
+
+const ToneData& RigPlayer::getToneData() const
+{
+    return tone->getData();
+}
+
+// --- Loading
+
+std::optional<LoadJob> RigPlayer::nextLoad()
+{
+    const std::lock_guard hold (lock);
+    return prepared && isActive() ? models->nextLoad() : std::nullopt;
+}
+
+bool RigPlayer::install (Loaded loaded)
+{
+    const std::lock_guard hold (lock);
+    const auto isPlayable = models->install (std::move (loaded));
+    if (isPlayable)
+        updateLevels(); // its side may play it from now on
+    else
+        recomputeLevelsAndDelays(); // without it
+    return isPlayable;
+}
+
+void RigPlayer::activatePending()
+{
+    const std::lock_guard hold (lock);
+    models->followRequest();
+    updateLevels();
+    for (auto* curve : { &audio->curves[0], &audio->curves[1], &audio->dryPath.curve })
+        curve->commitPending();
+}
+
+const Alignment& RigPlayer::getAlignment() const
+{
+    return models->getAlignment();
+}
+
+void RigPlayer::addCleanMatches (const std::map<std::string, CleanMatch>& matches)
+{
+    const std::lock_guard hold (lock);
+    models->addCleanMatches (matches);
+}
+
 // --- Audio
 
-void RigPlayer::prepare (double newSampleRate, int maxBlockSize, int numChannels)
+void RigPlayer::prepare (double sampleRate, int maxBlockSize, int numChannels)
 {
     const std::lock_guard hold (lock);
 
-    sampleRate = newSampleRate > 0.0 && newSampleRate <= 3.0e6 ? newSampleRate : 48000.0;
-    blockSize = std::max (maxBlockSize, 1);
-    channelCount = numChannels;
+    const auto rate = sampleRate > 0.0 && sampleRate <= 3.0e6 ? sampleRate : 48000.0;
+    const auto blockSize = std::max (maxBlockSize, 1);
 
-    retiredStages.clear();
-    retiredTables.clear();
-    for (auto& slot : slots)
-        if (slot.stage != nullptr)
-            slot.stage->prepare (sampleRate, blockSize, channelCount);
-
-    for (int side = 0; side < 2; ++side)
-        rebuildBands (side);
-    prepared = audio->prepare (sampleRate, blockSize, channelCount, { muted, levelCompensation });
+    tone->prepare (rate);
+    prepared = audio->prepare (rate, blockSize, numChannels, { muted, levelCompensation });
     if (! prepared)
         return;
 
-    publishTone();
-    rebuildModelTable();
-    for (int side = 0; side < 2; ++side)
-    {
-        const auto model = audio->sides.loadedModel (side);
-        if (const auto* stage = getStage (side); stage != nullptr && model != 0)
-            audio->sides.refresh ({ side, model, warmUpOf (*stage), delayOfModel (model) });
-    }
-    updateLatency();
+    tone->publish();
+    models->prepare (rate, blockSize, numChannels);
     recomputeLevelsAndDelays();
 }
 
@@ -473,7 +426,7 @@ void RigPlayer::setCleanBlend (float cleanShare, float crossoverHz)
 
 int RigPlayer::latencySamples() const noexcept
 {
-    return latency.load (std::memory_order_relaxed);
+    return models->latencySamples();
 }
 
 float RigPlayer::getMix() const noexcept

@@ -1,9 +1,8 @@
 #pragma once
 
 #include "capture/Alignment.h"
+#include "capture/CaptureLoad.h"
 #include "capture/DialPlan.h"
-#include "capture/ModelTable.h"
-#include "capture/NamStage.h"
 #include "capture/RigStatus.h"
 #include "capture/ToneControls.h"
 #include "capture/ToneData.h"
@@ -11,9 +10,6 @@
 
 #include <array>
 #include <atomic>
-#include <cstddef>
-#include <cstdint>
-#include <functional>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -25,6 +21,8 @@ namespace mossgate::rigplayer
 {
 
 class RigAudio;
+class RigModels;
+class RigTone;
 
 /** The amplifier stage: plays the captures of one device and follows its controls.
 
@@ -39,31 +37,10 @@ class RigPlayer
 {
 public:
     using Device = wrenamp::device::DeviceLibrary::Device;
-    using Bytes = nam::NamStage::Bytes;
 
-    /** Fetches the bytes of a capture file by its name in the pack; empty when there is none. Runs on the worker. */
-    using Loader = std::function<std::vector<std::byte> (const std::string& fileName)>;
-
-    /** A capture that the player wants. The worker needs nothing else. */
-    struct LoadJob
-    {
-        int side = 0;
-        int model = 0; // counted from 1
-        std::string name;
-        Bytes bytes;   // null until they have been fetched once
-        Loader loader; // fetches them
-        double sampleRate = 48000.0;
-        int blockSize = 512;
-        int numChannels = 2;
-        int generation = 0;
-    };
-
-    /** What came of it. */
-    struct Loaded
-    {
-        LoadJob job;                        // with the bytes, when there are any
-        nam::NamStage::PreparedModel model; // null when the capture cannot be played
-    };
+    using Loader = rigplayer::Loader;
+    using LoadJob = rigplayer::LoadJob;
+    using Loaded = rigplayer::Loaded;
 
     RigPlayer();
     ~RigPlayer();
@@ -101,7 +78,7 @@ public:
      */
     void setCrossfade (double switchPoint, double width);
 
-    /** Plays the nearer captured step alone instead of mixing two. */
+    /** Plays the nearer captured step alone instead of mixing two: for captures that cancel each other. */
     void setStepped (bool shouldStep);
 
     const std::string& getDialName() const { return dial.name; } // empty when the device has no dial
@@ -126,7 +103,7 @@ public:
     const nam::NamStage* getStage (int side) const;
 
     /** What the tone controls do to the sound, for display. */
-    const ToneData& getToneData() const { return toneData; }
+    const ToneData& getToneData() const;
 
     // --- Message thread: loading ----------------------------------------------------------------------------------
 
@@ -142,7 +119,7 @@ public:
     void activatePending();
 
     /** How the captures of the device lie in time against each other. */
-    const Alignment& getAlignment() const { return alignment; }
+    const Alignment& getAlignment() const;
 
     /** Adds what was measured to the alignment; a new value replaces an old one. */
     void addCleanMatches (const std::map<std::string, CleanMatch>& matches);
@@ -180,127 +157,32 @@ public:
     const RigStatus& getStatus() const noexcept;
 
 private:
-    enum class SlotState
-    {
-        Idle,
-        Loading,
-        Ready,
-        Failed
-    };
-
-    struct SlotKey
-    {
-        int model;
-        int side;
-
-        bool operator== (const SlotKey&) const = default;
-    };
-
-    /** A model that a side may need, with the stage that plays it. */
-    struct Slot
-    {
-        SlotKey key;
-        bool wanted = false;
-        bool used = false; // by the audio thread, at some time
-        SlotState state = SlotState::Idle;
-        std::unique_ptr<nam::NamStage> stage {};
-    };
-
-    struct Model
-    {
-        std::string name;
-        Bytes bytes;
-        bool broken = false; // or missing
-    };
-
-    /** What waits until the audio thread has moved on. */
-    template <typename Type>
-    struct Retired
-    {
-        std::unique_ptr<Type> object;
-        std::uint64_t epoch;
-    };
-
-    struct Dial
-    {
-        std::string name;
-        int steps = 0;
-        double position = 0.0;
-    };
-
-    // The device
     void forgetDevice();
     void findDial();
-    void recomputeLevelsAndDelays();
-    DialPlan planFor (const Choices& options) const;
-    void applyStepped (DialPlan& plan);
-    void updateLevels (double excessDb);
     bool chooseFile (const std::string& group, const std::string& value);
 
-    // Its tone, on the way into the captures (0) and out of them (1)
-    void publishTone();
-    void rebuildBands (int side);
-    void renderBands (int side);
-    void rebuildCurveFilter();
-    void toneChanged (const ToneControl& control);
-    std::string toneValue (const ToneControl& control) const;
-
-    // Its models
-    int modelOf (int file) const; // 0 when there is none
-    int delayOfModel (int model) const;
-    std::int64_t warmUpOf (const nam::NamStage& stage) const;
-    void rebuildModelTable();
-    void planSlots();
-    std::vector<SlotKey> wantedSlots (const Choices& options) const;
-    void pruneSlots();
-    void releaseStage (Slot& slot);
-    Slot* findSlot (SlotKey key);
-    void followRequest();
-    void adopt (Slot& slot);
-    void updateLatency();
-    void collectGarbage();
+    void recomputeLevelsAndDelays();
+    void applyStepped (DialPlan& newPlan);
+    void loadAhead();
+    void updateLevels();
 
     mutable std::recursive_mutex lock;
     std::unique_ptr<RigAudio> audio;
-    std::atomic<int> latency { 0 };
-
-    // Host settings
-    double sampleRate = 48000.0;
-    int blockSize = 512;
-    int channelCount = 2;
+    std::unique_ptr<RigModels> models;
+    std::unique_ptr<RigTone> tone;
     bool prepared = false;
 
-    // The device and its controls
     Device device; // of kind Other when there is none
-    Loader loader;
-    Dial dial;
     Choices choices;
-    std::map<std::string, std::string> toneValues;
-    std::string blendValue;
-    ToneData toneData;
-
-    // The dial
+    Dial dial;
     DialSettings dialSettings;
-    DialPlan plan;
     bool stepped = false;
+
+    // What they come to
+    DialPlan plan;
     int steppedFile = -1;
     std::array<int, 2> sideFiles { -1, -1 };
-
-    // Models
-    std::vector<Model> models;
-    std::vector<int> fileModels; // for each capture file, counted from 1
-    std::array<int, 2> loadedModels {};
-    std::vector<Slot> slots;
-    std::optional<std::pair<std::vector<DialPlan::Candidate>, Choices>> slotsPlannedFor;
-    int generation = 0; // loads for another one are out of date
-    bool loading = false;
-
-    Alignment alignment;
-    CarriedOffset carriedOffset;
-    std::unique_ptr<const ModelTable> modelTable;
-
-    std::vector<Retired<nam::NamStage>> retiredStages;
-    std::vector<Retired<const ModelTable>> retiredTables;
+    std::optional<std::pair<std::vector<DialPlan::Candidate>, Choices>> loadedFor;
 };
 
 } // namespace mossgate::rigplayer

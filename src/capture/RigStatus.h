@@ -7,7 +7,9 @@
 namespace mossgate::rigplayer
 {
 
-/** Numbers for anyone who wants to know what the amplifier stage is doing. */
+/** What the amplifier stage is doing. The program shows the first two; the others are there for whoever looks for the
+    cause of a gap or a jump in the sound. The audio thread alone writes them, a plain store each.
+*/
 struct RigStatus
 {
     std::atomic<float> mix { 0.0f };               // weight of side 1
@@ -23,6 +25,11 @@ struct RigStatus
     std::array<std::atomic<std::uint64_t>, 2> chunksIdle {};
     std::atomic<std::uint64_t> mixJumps { 0 }; // chunks whose mix moved by more than 0.02
     std::atomic<float> largestMixJump { 0.0f };
+
+    static void count (std::atomic<std::uint64_t>& chunks) noexcept
+    {
+        chunks.store (chunks.load (std::memory_order_relaxed) + 1, std::memory_order_relaxed);
+    }
 };
 
 } // namespace mossgate::rigplayer

@@ -25,11 +25,6 @@ Ramp stepTowards (float& value, float target, float step) noexcept
     return { from, value };
 }
 
-void count (std::atomic<std::uint64_t>& counter) noexcept
-{
-    counter.fetch_add (1, std::memory_order_relaxed);
-}
-
 /** Whether a side is silent in the mix, from the first to the last sample of the chunk. */
 bool isUnheard (size_t side, Ramp mix) noexcept
 {
@@ -243,7 +238,7 @@ void SideControl::updateIdle (Ramp mixRamp, bool changed, int numSamples) noexce
         }
 
         if (side.idle)
-            count (status.chunksIdle[i]);
+            RigStatus::count (status.chunksIdle[i]);
         else if (side.model != 0 && ! side.loading)
             side.warmed += numSamples;
         side.unheard = mayRest ? side.unheard + numSamples : 0;
@@ -279,12 +274,12 @@ void SideControl::updateStatus (Ramp mixRamp) noexcept
     }
 
     if (sides[0].warmed < sides[0].warmUp || sides[1].warmed < sides[1].warmUp)
-        count (status.chunksWarmingUp);
+        RigStatus::count (status.chunksWarmingUp);
 
     const auto jump = std::abs (mixRamp.to - mixRamp.from);
     if (jump > 0.02f)
     {
-        count (status.mixJumps);
+        RigStatus::count (status.mixJumps);
         if (jump > status.largestMixJump.load (std::memory_order_relaxed))
             status.largestMixJump.store (jump, std::memory_order_relaxed);
     }

@@ -1,0 +1,128 @@
+#include "capture/PreloadPlan.h"
+
+#include <algorithm>
+#include <set>
+
+namespace mossgate::rigplayer
+{
+
+namespace
+{
+
+constexpr size_t mostModels = 32; // that are loaded ahead
+
+bool contains (const std::vector<SideModel>& models, SideModel model)
+{
+    return std::find (models.begin(), models.end(), model) != models.end();
+}
+
+/** The models that the dial can ask for on its whole way, with one set of options. */
+std::vector<SideModel>
+modelsAlongDial (DialPlan at, const Dial& dial, const DialSettings& settings, const RigModels& models)
+{
+    std::vector<SideModel> found;
+    const auto add = [&] (bool alone)
+    {
+        const auto sides = sidesOf (at);
+        for (int side = 0; side < 2; ++side)
+        {
+            const SideModel wanted { models.modelOf (sides.files[static_cast<size_t> (side)]), side };
+            const auto isUnheard = alone && (side == 0) == (sides.weight >= 0.5);
+            if (wanted.model != 0 && ! isUnheard && ! contains (found, wanted))
+                found.push_back (wanted);
+        }
+    };
+
+    std::vector<double> positions { dial.position, 0.0, static_cast<double> (dial.steps) };
+    for (size_t i = 0; i < at.candidates.size(); ++i)
+    {
+        positions.push_back (at.candidates[i].step);
+        if (i + 1 < at.candidates.size())
+            positions.push_back ((at.candidates[i].step + at.candidates[i + 1].step) / 2.0);
+    }
+
+    for (const auto position : positions)
+    {
+        at.moveTo (position, settings);
+        add (false);
+        if (at.indices[0] >= 0)
+            at.snapTo (at.indices[at.fraction >= 0.5 ? 1 : 0]);
+        add (true);
+    }
+    return found;
+}
+
+/** The options of the device's other captures, those that are the fewest switches away first. */
+std::vector<Choices>
+otherOptions (const wrenamp::device::PackEntry& entry, const Choices& options, const std::string& dialName)
+{
+    std::vector<std::pair<std::ptrdiff_t, Choices>> others;
+    std::set<Choices> known { options };
+    for (const auto& file : entry.files)
+    {
+        auto other = options;
+        for (const auto& [name, value] : file.settings)
+            if (name != dialName)
+                other[name] = value;
+        if (! known.insert (other).second)
+            continue;
+
+        const auto changes = std::count_if (
+            entry.controls.begin(),
+            entry.controls.end(),
+            [&] (const auto& group) { return settingOf (other, group.name) != settingOf (options, group.name); });
+        others.emplace_back (changes, std::move (other));
+    }
+    std::stable_sort (others.begin(), others.end(), [] (const auto& a, const auto& b) { return a.first < b.first; });
+
+    std::vector<Choices> sorted;
+    for (auto& [changes, other] : others)
+        sorted.push_back (std::move (other));
+    return sorted;
+}
+
+} // namespace
+
+DialPlan planPlayable (const wrenamp::device::PackEntry& entry,
+                       const Choices& choices,
+                       const std::string& dialName,
+                       const RigModels& models)
+{
+    auto plan = planDial (entry, choices, dialName);
+    auto playable = plan.candidates;
+    std::erase_if (playable,
+                   [&models] (const auto& candidate)
+                   {
+                       const auto model = models.modelOf (candidate.file);
+                       return model == 0 || models.isBroken (model);
+                   });
+    if (! playable.empty())
+        plan.candidates = std::move (playable);
+    return plan;
+}
+
+std::vector<SideModel> modelsAhead (const wrenamp::device::PackEntry& entry,
+                                    const Choices& choices,
+                                    const Dial& dial,
+                                    const DialSettings& settings,
+                                    const RigModels& models)
+{
+    const auto modelsWith = [&] (const Choices& options)
+    { return modelsAlongDial (planPlayable (entry, options, dial.name, models), dial, settings, models); };
+
+    auto ahead = modelsWith (choices);
+    auto options = choices;
+    options.erase (dial.name);
+    for (const auto& other : otherOptions (entry, options, dial.name))
+    {
+        if (ahead.size() >= mostModels)
+            break;
+        auto more = modelsWith (other);
+        std::erase_if (more, [&ahead] (SideModel model) { return contains (ahead, model); });
+        if (ahead.size() + more.size() <= mostModels)
+            ahead.insert (ahead.end(), more.begin(), more.end());
+    }
+    return ahead;
+}
+
+} // namespace mossgate::rigplayer

@@ -1,0 +1,306 @@
+#include "capture/RigModels.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace mossgate::rigplayer
+{
+
+namespace
+{
+
+Alignment alignmentOf (const std::vector<wrenamp::device::RigFile>& files)
+{
+    Alignment alignment;
+    alignment.referenceModel = files.front().file;
+    alignment.referenceRate = 48000.0;
+
+    for (const auto& file : files)
+    {
+        if (file.lag_samples)
+            alignment.relativeLatency.emplace (file.file, *file.lag_samples);
+        if (file.input_lag_samples)
+            alignment.absoluteLatency.emplace (file.file, *file.input_lag_samples);
+        if (file.polarity)
+            alignment.inverted.emplace (file.file, *file.polarity < 0);
+        if (const auto& match = file.clean_match)
+        {
+            CleanMatch recorded { match->lag_samples, match->polarity < 0, {}, alignment.referenceRate };
+            std::copy_n (match->allpass_hz.begin(),
+                         std::min (match->allpass_hz.size(), recorded.allpassHz.size()),
+                         recorded.allpassHz.begin());
+            alignment.cleanMatches.emplace (file.file, recorded);
+        }
+    }
+
+    alignment.timeMode = alignment.relativeLatency.empty();
+    return alignment;
+}
+
+} // namespace
+
+void RigModels::select (const wrenamp::device::PackEntry& entry, Loader newLoader)
+{
+    loader = std::move (newLoader);
+
+    constexpr size_t mostModels = std::numeric_limits<std::uint16_t>::max(); // that the audio thread can tell apart
+    for (const auto& file : entry.files)
+    {
+        auto model =
+            std::find_if (models.begin(), models.end(), [&file] (const Model& m) { return m.name == file.file; });
+        if (model == models.end() && models.size() == mostModels)
+        {
+            fileModels.push_back (0);
+            continue;
+        }
+        if (model == models.end())
+            model = models.insert (models.end(), { file.file, nullptr, false });
+        fileModels.push_back (static_cast<int> (model - models.begin()) + 1);
+    }
+
+    alignment = alignmentOf (entry.files);
+    carriedOffset.accept (entry.name, alignment);
+    publishTable();
+}
+
+void RigModels::clear()
+{
+    // First of all, because the audio thread fades out when it sees this, with all that it has at that moment.
+    audio.sides.reset();
+    for (auto& stage : audio.stages)
+        stage.exchange (nullptr, std::memory_order_seq_cst);
+    for (auto& slot : slots)
+        releaseStage (slot);
+
+    slots.clear();
+    models.clear();
+    fileModels.clear();
+    loader = nullptr;
+    loadedModels = {};
+    ++generation;
+
+    alignment = {};
+    publishTable();
+    updateLatency();
+}
+
+// --- Slots
+
+void RigModels::keepReady (const std::vector<SideModel>& wanted)
+{
+    std::vector<Slot> planned;
+    for (const auto key : wanted)
+    {
+        auto* old = findSlot (key);
+        planned.push_back (old != nullptr ? std::move (*old) : Slot { key });
+        planned.back().wanted = true;
+        if (old != nullptr)
+            old->key = {};
+    }
+    for (auto& slot : slots)
+    {
+        if (slot.key.model == 0)
+            continue;
+        slot.wanted = false;
+        planned.push_back (std::move (slot));
+    }
+    slots = std::move (planned);
+    pruneSlots();
+}
+
+void RigModels::pruneSlots()
+{
+    const auto isNeeded = [this] (const Slot& slot)
+    {
+        const auto& playing = audio.stages[static_cast<size_t> (slot.key.side)];
+        return slot.wanted || slot.state == SlotState::Loading
+               || (slot.stage != nullptr && slot.stage.get() == playing.load (std::memory_order_relaxed));
+    };
+    for (auto& slot : slots)
+        if (! isNeeded (slot))
+            releaseStage (slot);
+    std::erase_if (slots, [&] (const Slot& slot) { return ! isNeeded (slot); });
+}
+
+void RigModels::releaseStage (Slot& slot)
+{
+    if (slot.used)
+        oldStages.add (std::move (slot.stage));
+    slot.stage.reset();
+}
+
+RigModels::Slot* RigModels::findSlot (SideModel key)
+{
+    const auto found = std::find_if (slots.begin(), slots.end(), [key] (const Slot& slot) { return slot.key == key; });
+    return found == slots.end() ? nullptr : &*found;
+}
+
+// --- Loading
+
+std::optional<LoadJob> RigModels::nextLoad()
+{
+    if (loading)
+        return {};
+
+    Slot* next = nullptr;
+    if (const auto request = audio.sides.getRequest(); request.model != 0)
+    {
+        const SideModel key { request.model, request.side };
+        next = findSlot (key);
+        if (next == nullptr)
+            next = &slots.emplace_back (Slot { key });
+    }
+    if (next == nullptr || next->state != SlotState::Idle)
+    {
+        const auto idle = std::find_if (
+            slots.begin(), slots.end(), [] (const Slot& slot) { return slot.wanted && slot.state == SlotState::Idle; });
+        if (idle == slots.end())
+            return {};
+        next = &*idle;
+    }
+
+    next->state = SlotState::Loading;
+    loading = true;
+    const auto& model = at (next->key.model);
+    return LoadJob { next->key.side, next->key.model, model.name,   model.bytes, loader,
+                     sampleRate,     blockSize,       channelCount, generation };
+}
+
+bool RigModels::install (Loaded loaded)
+{
+    loading = false;
+    const auto& job = loaded.job;
+    if (job.generation != generation)
+        return false;
+
+    auto& model = models[static_cast<size_t> (job.model) - 1];
+    if (model.bytes == nullptr && job.bytes != nullptr && ! job.bytes->empty())
+        model.bytes = job.bytes;
+
+    auto* slot = findSlot ({ job.model, job.side });
+    jassert (slot != nullptr && slot->state == SlotState::Loading);
+
+    auto stage = std::make_unique<nam::NamStage>();
+    stage->prepare (sampleRate, blockSize, channelCount);
+    if (loaded.model != nullptr && stage->install (std::move (loaded.model)))
+    {
+        slot->state = SlotState::Ready;
+        slot->stage = std::move (stage);
+        followRequest();
+        pruneSlots();
+        return true;
+    }
+
+    model.broken = true;
+    slot->state = SlotState::Failed;
+    for (auto& other : slots) // the other side need not try
+        if (other.key.model == job.model && other.state == SlotState::Idle)
+            other.state = SlotState::Failed;
+    followRequest();
+    return false;
+}
+
+// --- Playing
+
+void RigModels::prepare (double newSampleRate, int newBlockSize, int numChannels)
+{
+    sampleRate = newSampleRate;
+    blockSize = newBlockSize;
+    channelCount = numChannels;
+
+    oldStages.clear();
+    oldTables.clear();
+    for (auto& slot : slots)
+        if (slot.stage != nullptr)
+            slot.stage->prepare (sampleRate, blockSize, channelCount);
+
+    publishTable();
+    for (int side = 0; side < 2; ++side)
+    {
+        const auto* stage = audio.stages[static_cast<size_t> (side)].load (std::memory_order_relaxed);
+        if (const auto model = audio.sides.loadedModel (side); stage != nullptr && model != 0)
+            audio.sides.refresh (describe ({ model, side }, *stage));
+    }
+    updateLatency();
+}
+
+void RigModels::followRequest()
+{
+    oldStages.freeUnused();
+    oldTables.freeUnused();
+
+    const auto request = audio.sides.getRequest();
+    auto* slot = request.model == 0 ? nullptr : findSlot ({ request.model, request.side });
+    if (slot == nullptr)
+        return;
+
+    if (slot->state == SlotState::Failed)
+        audio.sides.failed (request.side);
+    else if (slot->state == SlotState::Ready)
+        adopt (*slot);
+}
+
+void RigModels::adopt (Slot& slot)
+{
+    const auto side = static_cast<size_t> (slot.key.side);
+    if (slot.stage->prewarmSamples() < 1) // it would go on where it once stopped
+        slot.stage->reset();
+    slot.used = true;
+
+    loadedModels[side] = slot.key.model;
+    audio.stages[side].exchange (slot.stage.get(), std::memory_order_seq_cst);
+    audio.sides.installed (describe (slot.key, *slot.stage));
+    updateLatency();
+}
+
+/** Says how long a fresh model must listen before it is heard, and how long it waits for the others. */
+InstalledModel RigModels::describe (SideModel key, const nam::NamStage& stage) const
+{
+    InstalledModel installed { key.side, key.model, 0, delayOf (key.model) };
+    const auto delay = stage.latencySamples();
+    if (stage.prewarmSamples() >= 1 || delay != 0)
+    {
+        // The resampling around a model rings for as long after its delay as before.
+        const auto rate = nam::NamStage::rateMatch (sampleRate, stage.modelSampleRate()).modelRate;
+        installed.warmUpSamples =
+            std::llround (std::ceil (stage.prewarmSamples() * sampleRate / rate)) + 2 * delay + blockSize;
+    }
+    return installed;
+}
+
+// --- Time
+
+void RigModels::addCleanMatches (const std::map<std::string, CleanMatch>& matches)
+{
+    for (const auto& [name, match] : matches)
+        alignment.cleanMatches[name] = match;
+    publishTable();
+}
+
+int RigModels::delayOf (int model) const
+{
+    return model == 0 ? 0 : alignmentDelay (alignment, getName (model), sampleRate);
+}
+
+void RigModels::publishTable()
+{
+    auto next = std::make_unique<ModelTable>();
+    for (const auto& model : models)
+        next->push_back (matchModel (alignment, model.name, carriedOffset.get(), sampleRate));
+
+    audio.table.exchange (next.get(), std::memory_order_seq_cst);
+    oldTables.add (std::move (table));
+    table = std::move (next);
+}
+
+void RigModels::updateLatency()
+{
+    auto longest = 0;
+    for (const auto& playing : audio.stages)
+        if (const auto* stage = playing.load (std::memory_order_relaxed))
+            longest = std::max (longest, stage->latencySamples());
+    latency.store (longest, std::memory_order_relaxed);
+}
+
+} // namespace mossgate::rigplayer

@@ -1,0 +1,186 @@
+#include "capture/RigTone.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace mossgate::rigplayer
+{
+
+namespace
+{
+
+constexpr size_t curvePoints = 512;
+
+/** 20 Hz to 20 kHz, evenly spaced for the ear. */
+std::vector<double> curveFrequencies()
+{
+    std::vector<double> frequencies (curvePoints);
+    for (size_t i = 0; i < curvePoints; ++i)
+        frequencies[i] = 20.0 * std::pow (1000.0, static_cast<double> (i) / (curvePoints - 1));
+    return frequencies;
+}
+
+bool isPlacedAt (int side, const ToneControl& control)
+{
+    return control.placement == (side == 0 ? "pre" : "post");
+}
+
+/** What a tone control or a blend starts with. */
+template <typename Control>
+const std::string& startValueOf (const Control& control)
+{
+    return control.default_value.empty() ? control.reference : control.default_value;
+}
+
+} // namespace
+
+void RigTone::start()
+{
+    values.clear();
+    for (const auto& control : device.tone)
+        values[control.name] = startValueOf (control);
+    blendValue = device.blend.empty() ? std::string() : startValueOf (device.blend.front());
+    publish();
+}
+
+// --- Controls
+
+bool RigTone::apply (const std::string& name, const std::string& value)
+{
+    for (const auto& control : device.tone)
+    {
+        if (control.name != name)
+            continue;
+
+        const auto isCalled = [&value] (const auto& position) { return position.value == value; };
+        if (control.sweep < 1 && ! control.positions.empty()
+            && std::none_of (control.positions.begin(), control.positions.end(), isCalled))
+            return false;
+
+        values[name] = value;
+        for (int side = 0; side < 2; ++side)
+        {
+            if (isFrequencyControl (control)) // other controls on either side may follow it
+                publishSections (side);
+            else if (isPlacedAt (side, control) && hasCurves (control))
+                publishCurves (side);
+            else if (isPlacedAt (side, control))
+                publishSections (side);
+        }
+        return true;
+    }
+
+    if (device.blend.empty() || device.blend.front().name != name)
+        return false;
+    blendValue = value;
+    publishBlend();
+    return true;
+}
+
+bool RigTone::apply (const std::string& name, double step)
+{
+    const auto applyTo = [&] (const auto& control)
+    {
+        return control.name == name && control.sweep > 0
+               && apply (name, std::to_string (std::lround (std::clamp (step, 0.0, 1.0 * control.sweep))));
+    };
+    return std::any_of (device.tone.begin(), device.tone.end(), applyTo)
+           || (! device.blend.empty() && applyTo (device.blend.front()));
+}
+
+void RigTone::applyDefaults()
+{
+    for (const auto& control : device.tone)
+        apply (control.name, startValueOf (control));
+}
+
+// --- Filters
+
+void RigTone::prepare (double newSampleRate)
+{
+    sampleRate = newSampleRate;
+    for (int side = 0; side < 2; ++side)
+        publishSections (side);
+}
+
+void RigTone::publish()
+{
+    for (int side = 0; side < 2; ++side)
+    {
+        publishSections (side);
+        publishCurves (side);
+    }
+    publishBlend();
+    audio.cutFilters.configure (device.high_pass, device.low_pass);
+}
+
+void RigTone::publishSections (int side)
+{
+    const auto frequencyOf = [this] (const std::string& name) -> std::optional<SweepPoint>
+    {
+        for (const auto& control : device.tone)
+            if (control.name == name && isFrequencyControl (control))
+                return sweepAt (control, valueOf (control));
+        return {};
+    };
+
+    auto& sections = data.sections[static_cast<size_t> (side)];
+    sections.clear();
+    for (const auto& control : device.tone)
+    {
+        if (! isPlacedAt (side, control))
+            continue;
+        const auto designed = sectionsAt (control, valueOf (control), frequencyOf, sampleRate);
+        sections.insert (sections.end(), designed.begin(), designed.end());
+    }
+
+    BandEqualiser::BandSet playable;
+    const auto played = std::min (sections.size(), playable.size());
+    std::copy_n (sections.begin(), played, playable.begin());
+    data.droppedSections = static_cast<int> (sections.size() - played);
+    data.sampleRate = sampleRate;
+    audio.bands[static_cast<size_t> (side)].publish (playable);
+}
+
+void RigTone::publishCurves (int side)
+{
+    if (data.frequencies.empty())
+        data.frequencies = curveFrequencies();
+
+    Curve sum { data.frequencies, {} };
+    for (const auto& control : device.tone)
+    {
+        if (! isPlacedAt (side, control) || ! hasCurves (control))
+            continue;
+
+        const auto curve = curveAt (control, valueOf (control));
+        if (curve.db.empty())
+            continue;
+        sum.db.resize (curvePoints);
+        for (size_t i = 0; i < curvePoints; ++i)
+            sum.db[i] += curve.at (sum.frequencies[i]);
+    }
+
+    data.curvesDb[static_cast<size_t> (side)] = sum.db;
+    audio.curves[static_cast<size_t> (side)].setResponse (designCurveFilter (sum, sampleRate));
+}
+
+void RigTone::publishBlend()
+{
+    auto& path = audio.dryPath;
+    BlendGains gains;
+    std::vector<float> response;
+
+    if (! device.blend.empty())
+    {
+        const auto& blend = device.blend.front();
+        gains = blendGainsAt (blend, blendValue);
+        response = designCurveFilter (dryCurve (blend), sampleRate);
+    }
+
+    path.curve.setResponse (std::move (response));
+    path.dry.store (gains.dry, std::memory_order_relaxed);
+    path.wet.store (gains.wet, std::memory_order_relaxed);
+}
+
+} // namespace mossgate::rigplayer
