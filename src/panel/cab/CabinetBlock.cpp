@@ -1,6 +1,5 @@
 #include "panel/cab/CabinetBlock.h"
 
-#include "cabir/DesignText.h"
 #include "cabir/IrImport.h"
 #include "engine/AmpProcessor.h"
 #include "engine/CabinetSync.h"
@@ -8,14 +7,11 @@
 #include "engine/FactoryIrFiles.h"
 #include "engine/ParameterIds.h"
 #include "engine/ProductSettings.h"
-#include "engine/Workspace.h"
 #include "kit/Drawing.h"
-#include "kit/Tell.h"
+#include "kit/Menu.h"
 #include "kit/ValueText.h"
 #include "panel/block/MissingFileBanner.h"
 #include "panel/cab/CabPicker.h"
-#include "platform/DataFolders.h"
-#include "tables/FactoryIrs.h"
 #include "tables/Options.h"
 
 namespace wrenamp
@@ -23,28 +19,18 @@ namespace wrenamp
 namespace
 {
 
-using List = DesignPlace::List;
-
-constexpr int ticksToRescan = 90;
 constexpr int zoneWidth = 30;
 constexpr int arrowWidth = 16;
 constexpr int gap = 8;
-
-const cabir::presets::Library& designsOf (const Product& product)
-{
-    return *cabir::presets::userLibrary (product.isBass() ? cabir::presets::bassKind : cabir::presets::guitarKind,
-                                         product.codeName);
-}
 
 } // namespace
 
 CabinetBlock::CabinetBlock (AmpProcessor& amp)
     : BlockFrame ("Cab", Kind::device),
+      trimCombo (amp.parameters, irView),
       processor (amp),
-      designs (designsOf (amp.product)),
-      catalogue (amp.product.isBass() ? cabSketchCatalogue() : cabir::presets::builtinShapes()),
-      userIrs (amp.product.codeName),
-      sketch (catalogue),
+      choice (amp),
+      sketch (choice.getCatalogue()),
       links (amp.parameters),
       timer (*this, 30, [this] { tick(); })
 {
@@ -60,7 +46,7 @@ CabinetBlock::CabinetBlock (AmpProcessor& amp)
 
     setUpRows();
     setUpView();
-    trimCombo.text = [this] { return trimText(); };
+    trimCombo.responsePlays = [this] { return choice.isUpToDate(); };
     trimCombo.onClick = [this] { showTrimMenu(); };
     addChildComponent (trimCombo);
 
@@ -70,28 +56,15 @@ CabinetBlock::CabinetBlock (AmpProcessor& amp)
     phase.zone.setVisible (false); // it is switched in the trim menu
     phase.caption.setVisible (false);
 
-    links.follow ({ ids::cabIr },
-                  [this]
-                  {
-                      // Presets and undo steps bring a trim of their own.
-                      if (! processor.workspace.isBusy())
-                          awaited = juce::String();
-                  });
-    links.follow ({ ids::cabHpfOn,
-                    ids::cabHpfHz,
-                    ids::cabHpfSlope,
-                    ids::cabLpfOn,
-                    ids::cabLpfHz,
-                    ids::cabLpfSlope,
-                    ids::cabTrimOn,
-                    ids::cabTrim },
+    links.follow ({ ids::cabHpfOn, ids::cabHpfHz, ids::cabHpfSlope, ids::cabLpfOn, ids::cabLpfHz, ids::cabLpfSlope },
                   [this] { syncIrView(); });
 
     if (links.has (ids::cabMix))
         setUpMixRail();
 
-    rescanUserIrs();
-    refresh (true, false);
+    choice.onChange = [this] (bool isOther, bool wasTaken) { showChoice (isOther, wasTaken); };
+    choice.onSlotsChange = [this] { updateSlots(); };
+    choice.refresh();
 
     ui::MissingFileBanner::show (*this,
                                  [this]
@@ -129,20 +102,16 @@ void CabinetBlock::setUpRows()
                             static_cast<juce::Component*> (&row->next) })
             addChildComponent (part);
 
-    typicalRow.slots.setCount (numTypical());
-    typicalRow.slots.audition = [this] (int slot)
-    {
-        processor.cabinetSync.requestCabSynth (
-            cabir::presets::factoryDesigns (designs)[static_cast<std::size_t> (slot)].state, true);
-    };
-    typicalRow.slots.pick = [this] (int slot) { pickSlot (slot); };
-    typicalRow.previous.onClick = [this] { step (0, numTypical(), -1); };
-    typicalRow.next.onClick = [this] { step (0, numTypical(), 1); };
+    typicalRow.slots.setCount (choice.numTypical());
+    typicalRow.slots.audition = [this] (int slot) { choice.audition (slot); };
+    typicalRow.slots.pick = [this] (int slot) { choice.pick (slot); };
+    typicalRow.previous.onClick = [this] { choice.stepTypical (-1); };
+    typicalRow.next.onClick = [this] { choice.stepTypical (1); };
     typicalRow.setVisible (true);
 
-    userRow.slots.pick = [this] (int slot) { pickSlot (numTypical() + slot); };
-    userRow.previous.onClick = [this] { stepUserIr (-1); };
-    userRow.next.onClick = [this] { stepUserIr (1); };
+    userRow.slots.pick = [this] (int slot) { choice.pick (choice.numTypical() + slot); };
+    userRow.previous.onClick = [this] { choice.stepUserIr (-1); };
+    userRow.next.onClick = [this] { choice.stepUserIr (1); };
 }
 
 void CabinetBlock::setUpView()
@@ -249,20 +218,11 @@ void CabinetBlock::layoutBody (juce::Rectangle<int> area)
     userRow.setBounds (userStrip.withX (strip.getX()).withWidth (strip.getWidth()));
 }
 
-// --- The choice ---
+// --- What it shows ---
 
 void CabinetBlock::tick()
 {
-    refresh (false, false);
-    if (pickUnderWay && ! processor.cabinetSync.isRendering())
-    {
-        pickUnderWay = false;
-        updateSlots();
-    }
-
-    if (--rescanCountdown <= 0)
-        rescanUserIrs();
-
+    choice.tick();
     if (isPowered() && irView.isVisible())
     {
         auto& meters = processor.meters;
@@ -285,50 +245,18 @@ void CabinetBlock::paintSpectra (juce::Graphics& g, juce::Rectangle<float> area)
     }
 }
 
-void CabinetBlock::refresh (bool force, bool irChanged)
+void CabinetBlock::showChoice (bool isOther, bool wasTaken)
 {
-    const auto choice = processor.cabinetSync.readCabIrChoice();
-    Choice now { choice.label(), choice.name, processor.parameters.state[properties::cabIrFrom].toString() };
-    if (! force && now == shown)
-        return;
-
-    const auto isOther = now.source != shown.source;
+    const auto response = processor.cabinetSync.readCabIrChoice();
+    irName.setItems ({ { choice.getName() } });
+    irName.setTitle (choice.getName());
+    sketch.setDesign (choice.getDesign());
+    irView.setVisible (response.missing.isEmpty());
     if (isOther)
-    {
-        irChanged = irChanged || awaited == now.from;
-        awaited.reset();
-        pickUnderWay = false;
-    }
-    shown = std::move (now);
-
-    // The default cabinet has no response yet while it is rendered for the first time.
-    const auto [design, isDesign] = cabir::stateFromToml (shown.from);
-    shownDesign = isDesign && choice.missing.isEmpty() ? std::optional (design) : std::nullopt;
-
-    auto name = choice.userBytes != nullptr  ? choice.name
-                : processor.product.isBass() ? juce::String ("NO IR")
-                                             : factoryIrNames[choice.factoryIndex];
-    shownPlace = {};
-    if (shownDesign)
-        name = nameDesign();
-    else if (choice.missing.isNotEmpty())
-        name = choice.missing;
-
-    irName.setItems ({ { name } });
-    irName.setTitle (name);
-    sketch.setDesign (shownDesign ? &*shownDesign : nullptr);
-    irView.setVisible (choice.missing.isEmpty());
-    if (isOther)
-    {
-        irView.setIrBytes (choice.userBytes != nullptr
-                               ? choice.userBytes
-                               : factoryIrBytes (processor.product, choice.factoryIndex).bytes.get());
-        trimWasOn = false; // the picture shows the trim point of this response
-    }
-
-    // Without a gesture of its own the trim belongs to the same undo step as the response.
-    if (irChanged && trimMode == TrimMode::fixed && irView.lengthMs() > 0.0)
-        links[ids::cabTrim].setValueNotifyingHost (links[ids::cabTrim].convertTo0to1 (fixedTrim()));
+        irView.setIrBytes (response.userBytes != nullptr
+                               ? response.userBytes
+                               : factoryIrBytes (processor.product, response.factoryIndex).bytes.get());
+    trimCombo.follow (isOther, wasTaken);
 
     updateSlots();
     syncIrView();
@@ -336,129 +264,57 @@ void CabinetBlock::refresh (bool force, bool irChanged)
     repaint();
 }
 
-/** Finds the shown design in the lists, and else tells what it is made of. */
-juce::String CabinetBlock::nameDesign()
-{
-    const auto folder = platform::userDataRoot (processor.product.codeName).getChildFile ("Cabinets");
-    folder.createDirectory();
-    auto users = cabir::presets::scanFolder (designs, folder);
-    for (auto& design : cabir::presets::userDesigns (designs))
-        users.push_back (std::move (design));
-
-    shownPlace = matchDesign (*shownDesign, pickedFrom, designs, users);
-    const auto index = static_cast<std::size_t> (std::max (shownPlace.index, 0));
-    switch (shownPlace.list)
-    {
-    case List::typical:
-        return cabir::presets::factoryDesigns (designs)[index].name;
-    case List::factory:
-        return cabir::presets::factoryEntries (designs)[index].name;
-    case List::user:
-        return users[index].name;
-    case List::none:
-        break;
-    }
-    return describeDesign (*shownDesign, catalogue);
-}
-
-// --- Slots ---
-
-int CabinetBlock::numTypical() const
-{
-    return static_cast<int> (cabir::presets::factoryDesigns (designs).size());
-}
-
-/** -1 for a cabinet of neither row. */
-int CabinetBlock::currentSlot() const
-{
-    if (pickUnderWay || shownDesign)
-    {
-        const auto& place = pickUnderWay ? pickedFrom : shownPlace;
-        return place.list == List::typical ? place.index : -1;
-    }
-    const auto file = shown.from.isEmpty() ? -1 : userIrs.getFiles().indexOf (userIrs.named (shown.from));
-    return file < 0 ? -1 : numTypical() + file;
-}
-
 void CabinetBlock::updateSlots()
 {
-    const auto slot = currentSlot();
-    typicalRow.slots.setSelected (slot < numTypical() ? slot : -1);
-    userRow.slots.setSelected (slot < numTypical() ? -1 : slot - numTypical());
-}
+    const auto slot = choice.currentSlot();
+    const auto numTypical = choice.numTypical();
+    typicalRow.slots.setSelected (slot < numTypical ? slot : -1);
+    userRow.slots.setSelected (slot < numTypical ? -1 : slot - numTypical);
 
-/** False when the file cannot be played; then everything stays as it was. */
-bool CabinetBlock::pickSlot (int slot)
-{
-    if (! juce::isPositiveAndBelow (slot, numTypical()))
-        return pickFile (userIrs.getFiles()[slot - numTypical()]);
-
-    pickDesign (cabir::presets::factoryDesigns (designs)[static_cast<std::size_t> (slot)].state,
-                { List::typical, slot, {} });
-    return true;
-}
-
-void CabinetBlock::pickDesign (const cabir::State& design, DesignPlace place)
-{
-    pickedFrom = std::move (place);
-    pickUnderWay = true;
-    awaited = juce::String (cabir::toToml (design));
-    processor.cabinetSync.requestCabSynth (design, false);
-    refresh (true, false);
-}
-
-bool CabinetBlock::pickFile (const juce::File& file)
-{
-    const auto isLoaded = processor.cabinetSync.loadUserIrFile (file);
-    if (isLoaded)
-        pickUnderWay = false;
-    refresh (false, true);
-    updateSlots(); // the hand may have left the row at a file that cannot be played
-    return isLoaded;
-}
-
-void CabinetBlock::step (int firstSlot, int count, int direction)
-{
-    auto place = currentSlot() - firstSlot;
-    if (! juce::isPositiveAndBelow (place, count))
-        place = direction > 0 ? -1 : count;
-
-    // One broken file must not bar the way to those behind it.
-    for (int tried = 0; tried < count; ++tried)
-    {
-        place = (place + direction + count) % count;
-        if (pickSlot (firstSlot + place))
-            return;
-    }
-}
-
-void CabinetBlock::stepUserIr (int direction)
-{
-    rescanUserIrs();
-    step (numTypical(), numUserIrs(), direction);
-}
-
-void CabinetBlock::stepSlot (int direction)
-{
-    if (currentSlot() < numTypical())
-        step (0, numTypical(), direction);
-    else
-        stepUserIr (direction);
-}
-
-void CabinetBlock::rescanUserIrs()
-{
-    rescanCountdown = ticksToRescan;
-    if (! userIrs.rescan())
-        return;
-
-    userRow.slots.setCount (numUserIrs());
-    updateSlots();
-    if (const auto hasFiles = numUserIrs() > 0; hasFiles != userRow.slots.isVisible())
+    userRow.slots.setCount (choice.numUserIrs());
+    if (const auto hasFiles = choice.numUserIrs() > 0; hasFiles != userRow.slots.isVisible())
     {
         userRow.setVisible (hasFiles);
         resized();
     }
+}
+
+void CabinetBlock::syncIrView()
+{
+    const auto cut = [this] (const char* on, const char* hz, const char* slope)
+    {
+        const auto slopeIndex = optionIndex (filterSlopeNames, links.value (slope));
+        return mossgate::appkit::IrWaveView::Cut { links.isOn (on),
+                                                   links.value (hz),
+                                                   filterSlopeNames[slopeIndex].getIntValue() };
+    };
+    irView.setCuts (cut (ids::cabHpfOn, ids::cabHpfHz, ids::cabHpfSlope),
+                    cut (ids::cabLpfOn, ids::cabLpfHz, ids::cabLpfSlope));
+}
+
+void CabinetBlock::stepSlope (const char* id, int steps)
+{
+    const auto index = optionIndex (filterSlopeNames, links.value (id)) + steps;
+    links.set (id, static_cast<float> (juce::jlimit (0, filterSlopeNames.size() - 1, index)));
+}
+
+// --- Menus ---
+
+void CabinetBlock::showIrMenu()
+{
+    Menu menu;
+    choice.addTo (menu);
+    showMenu (std::move (menu), irName);
+}
+
+void CabinetBlock::showTrimMenu()
+{
+    Menu menu;
+    menu.menu.addSectionHeader ("TRIM");
+    trimCombo.addTo (menu);
+    menu.menu.addSeparator();
+    menu.add (juce::String::fromUTF8 ("Ø INVERT PHASE"), phase.zone.isOn(), [this] { phase.zone.toggle(); });
+    showMenu (std::move (menu), *this, juce::Desktop::getMousePosition());
 }
 
 // --- Files from outside ---
@@ -486,19 +342,7 @@ void CabinetBlock::fileDragExit (const juce::StringArray&)
 void CabinetBlock::filesDropped (const juce::StringArray& paths, int, int)
 {
     fileDragExit (paths);
-    userIrs.rescan();
-    const auto known = userIrs.getFiles();
-
-    int imported = 0;
-    for (const auto& path : paths)
-        imported += importIrSource (juce::File (path), platform::irFolder (processor.product.codeName));
-    if (imported == 0)
-        return;
-
-    rescanUserIrs();
-    for (const auto& file : userIrs.getFiles())
-        if (! known.contains (file) && pickFile (file))
-            return;
+    choice.addFiles (paths);
 }
 
 void CabinetBlock::paintOverChildren (juce::Graphics& g)
@@ -533,20 +377,6 @@ void CabinetBlock::Step::paintButton (juce::Graphics& g, bool highlighted, bool)
                           centre.translated (-2.5f * direction, 4.5f));
     g.setColour (highlighted ? theme::orange : theme::txDim);
     g.fillPath (triangle);
-}
-
-void CabinetBlock::TrimCombo::mouseDown (const juce::MouseEvent&)
-{
-    tell (onClick);
-}
-
-void CabinetBlock::TrimCombo::paint (juce::Graphics& g)
-{
-    const auto area = getLocalBounds().toFloat();
-    g.setColour (theme::txDim);
-    drawTrackedText (
-        g, text(), makeUiFont (12.0f), juce::Justification::centredLeft, area.withTrimmedRight (11.0f), 0.04f);
-    drawListMark (g, { area.getRight() - 9.0f, area.getCentreY() });
 }
 
 } // namespace wrenamp

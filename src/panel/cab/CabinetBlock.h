@@ -8,16 +8,15 @@
 #include "kit/ZoneSwitch.h"
 #include "panel/block/GuardRail.h"
 #include "panel/block/SpectrumFrames.h"
+#include "panel/cab/CabinetChoice.h"
 #include "panel/cab/CabinetSketch.h"
-#include "panel/cab/DesignNames.h"
 #include "panel/cab/IrWaveView.h"
-#include "panel/cab/UserIrs.h"
+#include "panel/cab/TrimCombo.h"
 
 namespace wrenamp
 {
 
 class AmpProcessor;
-struct Menu;
 
 /** What the guitar is heard through. */
 class CabinetBlock final : public BlockFrame, public juce::FileDragAndDropTarget
@@ -26,7 +25,7 @@ public:
     explicit CabinetBlock (AmpProcessor&);
 
     /** To the next (1) or previous (-1) cabinet, around both ends. */
-    void stepSlot (int direction);
+    void stepSlot (int direction) { choice.step (direction); }
 
     /** A right-click on the picture opens the block's own menu. */
     void pictureMenuIsBlockMenu();
@@ -54,17 +53,6 @@ public:
         const float direction;
     };
 
-    /** Says how the response is trimmed. */
-    class TrimCombo final : public juce::Component
-    {
-    public:
-        void mouseDown (const juce::MouseEvent&) override;
-        void paint (juce::Graphics&) override;
-
-        std::function<juce::String()> text;
-        std::function<void()> onClick;
-    };
-
     struct ZoneRow
     {
         ZoneSwitch zone;
@@ -74,17 +62,10 @@ public:
     // What a picture of the block is taken apart into
     VoicingSelector irName;
     ZoneRow highPass, lowPass, phase;
-    TrimCombo trimCombo;
     mossgate::appkit::IrWaveView irView;
+    TrimCombo trimCombo;
 
 private:
-    enum class TrimMode
-    {
-        off,
-        fixed, // a length that the next response keeps
-        manual
-    };
-
     struct SlotRow
     {
         explicit SlotRow (const juce::String& whatItHolds);
@@ -96,14 +77,6 @@ private:
         Step previous, next;
     };
 
-    /** All that says which response it is. */
-    struct Choice
-    {
-        juce::String source, name, from;
-
-        bool operator== (const Choice&) const = default;
-    };
-
     void setUpRows();
     void setUpView();
     void setUpMixRail();
@@ -113,57 +86,19 @@ private:
 
     void tick();
     void paintSpectra (juce::Graphics&, juce::Rectangle<float>) const;
-    void refresh (bool force, bool irChanged);
-    juce::String nameDesign();
-
-    // Slots are numbered through both rows: the typical cabinets, then the user's files.
-    int numTypical() const;
-    int numUserIrs() const { return userIrs.getFiles().size(); }
-    int currentSlot() const;
+    void showChoice (bool isOther, bool wasTaken);
     void updateSlots();
-    bool pickSlot (int slot);
-    void step (int firstSlot, int count, int direction);
-    void stepUserIr (int direction);
-    void pickDesign (const cabir::State&, DesignPlace);
-    bool pickFile (const juce::File&);
-    void rescanUserIrs();
-    bool addFolder (Menu&, juce::PopupMenu&, const device::IrLibrary::Node&);
-    void addBuilder (Menu&);
-
     void syncIrView();
-    void readTrimMode (bool isOn, double trimmedMs);
-    void chooseTrim (TrimMode, double lengthMs = 0.0);
-    float fixedTrim() const;
-    juce::String trimText() const;
     void stepSlope (const char* id, int steps);
 
     AmpProcessor& processor;
-    const cabir::presets::Library& designs;
-    const CabSketchCatalogue& catalogue;
-
-    Choice shown;
-    std::optional<cabir::State> shownDesign;
-    DesignPlace shownPlace;
-    DesignPlace pickedFrom;
-    bool pickUnderWay = false; // it is still being rendered
-
-    /** Where the response that was asked for here comes from: a fixed trim survives its arrival. */
-    std::optional<juce::String> awaited;
-
-    TrimMode trimMode = TrimMode::off;
-    double trimTargetMs = 0.0; // of a fixed trim
-    bool applyingTrimMenu = false;
-    bool trimWasOn = false;
-
-    UserIrs userIrs;
-    int rescanCountdown = 0;
-    bool dragHover = false;
-
+    CabinetChoice choice;
     SlotRow typicalRow { "cabinet" };
     SlotRow userRow { "impulse response" };
     CabinetSketch sketch;
     std::unique_ptr<GuardRail> mixRail; // of the editions that hear the amplifier beside the cabinet
     SpectrumFrames before, after;
+    bool dragHover = false;
 
     ParameterLinks links;
     ShowingTimer timer;

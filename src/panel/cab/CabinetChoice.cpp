@@ -1,0 +1,338 @@
+#include "panel/cab/CabinetChoice.h"
+
+#include "cabir/DesignText.h"
+#include "cabir/IrImport.h"
+#include "engine/AmpProcessor.h"
+#include "engine/CabinetSync.h"
+#include "engine/ParameterIds.h"
+#include "engine/Workspace.h"
+#include "kit/Menu.h"
+#include "kit/Tell.h"
+#include "platform/DataFolders.h"
+#include "tables/FactoryIrs.h"
+
+#include <algorithm>
+
+namespace wrenamp
+{
+namespace
+{
+
+using List = DesignPlace::List;
+
+constexpr int ticksToRescan = 90;
+constexpr std::size_t mostUserDesigns = 200;
+
+const cabir::presets::Library& designsOf (const Product& product)
+{
+    return *cabir::presets::userLibrary (product.isBass() ? cabir::presets::bassKind : cabir::presets::guitarKind,
+                                         product.codeName);
+}
+
+} // namespace
+
+CabinetChoice::CabinetChoice (AmpProcessor& amp)
+    : processor (amp),
+      designs (designsOf (amp.product)),
+      catalogue (amp.product.isBass() ? cabSketchCatalogue() : cabir::presets::builtinShapes()),
+      userIrs (amp.product.codeName),
+      links (amp.parameters)
+{
+    links.follow ({ ids::cabIr },
+                  [this]
+                  {
+                      // Presets and undo steps bring a trim of their own.
+                      if (! processor.workspace.isBusy())
+                          awaited = juce::String();
+                  });
+    rescanUserIrs();
+}
+
+void CabinetChoice::tick()
+{
+    look (false, false);
+    if (pickUnderWay && ! processor.cabinetSync.isRendering())
+    {
+        pickUnderWay = false;
+        tell (onSlotsChange);
+    }
+
+    if (--rescanCountdown <= 0)
+        rescanUserIrs();
+}
+
+// --- What plays ---
+
+bool CabinetChoice::isUpToDate() const
+{
+    return processor.cabinetSync.readCabIrChoice().label() == playing.source;
+}
+
+void CabinetChoice::look (bool force, bool wasTaken)
+{
+    const auto choice = processor.cabinetSync.readCabIrChoice();
+    Playing now { choice.label(), choice.name, processor.parameters.state[properties::cabIrFrom].toString() };
+    if (! force && now == playing)
+        return;
+
+    const auto isOther = now.source != playing.source;
+    if (isOther)
+    {
+        wasTaken = wasTaken || awaited == now.from;
+        awaited.reset();
+        pickUnderWay = false;
+    }
+    playing = std::move (now);
+
+    // The default cabinet has no response yet while it is rendered for the first time.
+    const auto [drawn, isDesign] = cabir::stateFromToml (playing.from);
+    design = isDesign && choice.missing.isEmpty() ? std::optional (drawn) : std::nullopt;
+    place = {};
+    if (design)
+        name = nameDesign();
+    else if (choice.missing.isNotEmpty())
+        name = choice.missing;
+    else if (choice.userBytes != nullptr)
+        name = choice.name;
+    else
+        name = processor.product.isBass() ? juce::String ("NO IR") : factoryIrNames[choice.factoryIndex];
+
+    tell (onChange, isOther, wasTaken);
+}
+
+/** Finds the design in the lists, and else tells what it is made of. */
+juce::String CabinetChoice::nameDesign()
+{
+    const auto folder = platform::userDataRoot (processor.product.codeName).getChildFile ("Cabinets");
+    folder.createDirectory();
+    auto users = cabir::presets::scanFolder (designs, folder);
+    for (auto& own : cabir::presets::userDesigns (designs))
+        users.push_back (std::move (own));
+
+    place = matchDesign (*design, pickedFrom, designs, users);
+    const auto index = static_cast<std::size_t> (std::max (place.index, 0));
+    switch (place.list)
+    {
+    case List::typical:
+        return cabir::presets::factoryDesigns (designs)[index].name;
+    case List::factory:
+        return cabir::presets::factoryEntries (designs)[index].name;
+    case List::user:
+        return users[index].name;
+    case List::none:
+        break;
+    }
+    return describeDesign (*design, catalogue);
+}
+
+// --- The lists ---
+
+int CabinetChoice::numTypical() const
+{
+    return static_cast<int> (cabir::presets::factoryDesigns (designs).size());
+}
+
+int CabinetChoice::currentSlot() const
+{
+    if (pickUnderWay || design)
+    {
+        const auto& current = pickUnderWay ? pickedFrom : place;
+        return current.list == List::typical ? current.index : -1;
+    }
+    const auto file = playing.from.isEmpty() ? -1 : userIrs.getFiles().indexOf (userIrs.named (playing.from));
+    return file < 0 ? -1 : numTypical() + file;
+}
+
+void CabinetChoice::rescanUserIrs()
+{
+    rescanCountdown = ticksToRescan;
+    if (userIrs.rescan())
+        tell (onSlotsChange);
+}
+
+void CabinetChoice::audition (int slot)
+{
+    processor.cabinetSync.requestCabSynth (
+        cabir::presets::factoryDesigns (designs)[static_cast<std::size_t> (slot)].state, true);
+}
+
+bool CabinetChoice::pick (int slot)
+{
+    if (! juce::isPositiveAndBelow (slot, numTypical()))
+        return pickFile (userIrs.getFiles()[slot - numTypical()]);
+
+    pickDesign (cabir::presets::factoryDesigns (designs)[static_cast<std::size_t> (slot)].state,
+                { List::typical, slot, {} });
+    return true;
+}
+
+void CabinetChoice::pickDesign (const cabir::State& picked, DesignPlace from)
+{
+    pickedFrom = std::move (from);
+    pickUnderWay = true;
+    awaited = juce::String (cabir::toToml (picked));
+    processor.cabinetSync.requestCabSynth (picked, false);
+    refresh();
+}
+
+bool CabinetChoice::pickFile (const juce::File& file)
+{
+    const auto isLoaded = processor.cabinetSync.loadUserIrFile (file);
+    if (isLoaded)
+        pickUnderWay = false;
+    look (false, true);
+    tell (onSlotsChange); // the hand may have left the row at a file that cannot be played
+    return isLoaded;
+}
+
+void CabinetChoice::step (int firstSlot, int count, int direction)
+{
+    auto next = currentSlot() - firstSlot;
+    if (! juce::isPositiveAndBelow (next, count))
+        next = direction > 0 ? -1 : count;
+
+    // One broken file must not bar the way to those behind it.
+    for (int tried = 0; tried < count; ++tried)
+    {
+        next = (next + direction + count) % count;
+        if (pick (firstSlot + next))
+            return;
+    }
+}
+
+void CabinetChoice::stepUserIr (int direction)
+{
+    rescanUserIrs();
+    step (numTypical(), numUserIrs(), direction);
+}
+
+void CabinetChoice::step (int direction)
+{
+    if (currentSlot() < numTypical())
+        stepTypical (direction);
+    else
+        stepUserIr (direction);
+}
+
+void CabinetChoice::addFiles (const juce::StringArray& paths)
+{
+    userIrs.rescan();
+    const auto known = userIrs.getFiles();
+
+    int imported = 0;
+    for (const auto& path : paths)
+        imported += importIrSource (juce::File (path), platform::irFolder (processor.product.codeName));
+    if (imported == 0)
+        return;
+
+    rescanUserIrs();
+    for (const auto& file : userIrs.getFiles())
+        if (! known.contains (file) && pickFile (file))
+            return;
+}
+
+// --- The menu ---
+
+void CabinetChoice::addTo (Menu& menu)
+{
+    rescanUserIrs();
+
+    const auto& typical = cabir::presets::factoryDesigns (designs);
+    for (int i = 0; i < static_cast<int> (typical.size()); ++i)
+    {
+        const auto& cabinet = typical[static_cast<std::size_t> (i)];
+        menu.add (
+            cabinet.name, design == cabinet.state, [this, i] { pick (i); }, theme::orange);
+    }
+    addBuilder (menu);
+
+    if (numUserIrs() > 0)
+    {
+        menu.menu.addSeparator();
+        addFolder (menu, menu.menu, userIrs.getTree());
+    }
+}
+
+/** All designs that ship with the program, by category, and the user's own. */
+void CabinetChoice::addBuilder (Menu& menu)
+{
+    const auto& entries = cabir::presets::factoryEntries (designs);
+    std::vector<int> order;
+    for (int i = 0; i < static_cast<int> (entries.size()); ++i)
+        if (! entries[static_cast<std::size_t> (i)].style.equalsIgnoreCase ("Typical"))
+            order.push_back (i);
+    const auto entry = [&](int index) -> const auto&
+    {
+        return entries[static_cast<std::size_t> (index)];
+    };
+    std::ranges::sort (
+        order,
+        [&] (int a, int b)
+        { return std::pair (entry (a).style, entry (a).name) < std::pair (entry (b).style, entry (b).name); });
+
+    juce::PopupMenu builder;
+    const auto addDesign = [&] (juce::PopupMenu& submenu, const device::Cabinets::Cabinet& cabinet, DesignPlace from)
+    {
+        menu.addTo (
+            submenu,
+            cabinet.name,
+            false,
+            [this, picked = cabinet.state, from] { pickDesign (picked, from); },
+            theme::orange);
+    };
+
+    for (auto next = order.begin(); next != order.end();)
+    {
+        const auto& style = entry (*next).style;
+        juce::PopupMenu category;
+        for (; next != order.end() && entry (*next).style == style; ++next)
+            addDesign (category, entry (*next), { List::factory, *next, {} });
+        builder.addSubMenu (style, category);
+    }
+
+    auto own = cabir::presets::userDesigns (designs);
+    own.resize (std::min (own.size(), mostUserDesigns));
+    if (! own.empty())
+    {
+        builder.addSeparator();
+        builder.addSectionHeader ("MY PRESETS");
+        for (const auto& cabinet : own)
+            addDesign (builder, cabinet, { List::user, -1, cabinet.file });
+    }
+
+    if (builder.getNumItems() > 0)
+    {
+        menu.menu.addSeparator();
+        menu.menu.addSubMenu ("BUILDER", builder);
+    }
+}
+
+/** Adds what a folder of the library holds; says whether the current response is in it. */
+bool CabinetChoice::addFolder (Menu& menu, juce::PopupMenu& submenu, const device::IrLibrary::Node& folder)
+{
+    const auto current = design || playing.from.isEmpty() ? juce::File() : userIrs.named (playing.from);
+    auto holdsCurrent = false;
+    for (const auto& child : folder.children)
+    {
+        auto ticked = ! child.isFolder && child.file == current;
+        if (! child.isFolder)
+        {
+            menu.addTo (
+                submenu,
+                child.file.getFileNameWithoutExtension(),
+                ticked,
+                [this, file = child.file] { pickFile (file); },
+                theme::orange);
+        }
+        else if (device::IrLibrary::countLeaves (child) > 0)
+        {
+            juce::PopupMenu inner;
+            ticked = addFolder (menu, inner, child);
+            submenu.addSubMenu (child.file.getFileName(), inner, true, juce::Image(), ticked);
+        }
+        holdsCurrent = holdsCurrent || ticked;
+    }
+    return holdsCurrent;
+}
+
+} // namespace wrenamp
