@@ -160,16 +160,7 @@ void WebFaceplate::freezeCabinet()
 
 void WebFaceplate::freezeView()
 {
-    auto& faceplate = editor.getFaceplate();
     auto& amp = ampPanel();
-
-    const auto setFullHeight = [&faceplate] (bool isFull)
-    {
-        faceplate.setFullHeight (isFull);
-        faceplate.repaint();
-    };
-    restoreActions.push_back ([setFullHeight, before = faceplate.getRows().fullHeight] { setFullHeight (before); });
-    setFullHeight (true);
 
     restoreActions.push_back ([&amp, before = amp.isEqRowOnTop()] { amp.setEqRowOnTop (before); });
     amp.setEqRowOnTop (false);

@@ -259,7 +259,7 @@ void AmpEditor::presenceChanged()
 
 WindowShape AmpEditor::shape() const
 {
-    return { narrowestContent, faceplate.getRows().windowHeight() + (showDemoStrip ? demoStripHeight : 0) };
+    return { narrowestContent, faceplate.windowHeight() + (showDemoStrip ? demoStripHeight : 0) };
 }
 
 juce::Rectangle<int> AmpEditor::availableArea() const
@@ -424,7 +424,7 @@ void AmpEditor::resized()
         child.setTransform (toMiddle);
         child.setBounds (x, y, width, height);
     };
-    const auto faceHeight = faceplate.getRows().windowHeight() - aroundFaceplate;
+    const auto faceHeight = faceplate.windowHeight() - aroundFaceplate;
     const auto columnHeight = faceHeight < 16 ? 0 : faceHeight - 16;
     const auto footerWidth = contentWidth - 34;
 

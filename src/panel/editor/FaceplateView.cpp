@@ -47,13 +47,9 @@ std::unique_ptr<Block> makeFor (Stage stage, AmpProcessor& amp)
 
 } // namespace
 
-int FaceplateView::Rows::windowHeight() const
+int FaceplateView::windowHeight() const
 {
-    if (bass)
-        return 702;
-    if (fullHeight)
-        return 530;
-    return 118 + (amp ? rowHeight : 0) + (hasEffects() ? rowHeight : 0) + (amp && hasEffects() ? rowGap : 0);
+    return processor.product.isBass() ? 702 : 530;
 }
 
 FaceplateView::FaceplateView (AmpProcessor& amp)
@@ -70,8 +66,6 @@ FaceplateView::FaceplateView (AmpProcessor& amp)
       envelopeBlock (makeFor<FilterBlock> (Stage::envelope, amp)),
       chorusBlock (makeFor<ChorusBlock> (Stage::chorus, amp))
 {
-    rows.bass = amp.product.isBass();
-
     BlockFrame* const blocks[] = { &ampPanel,         &delayBlock,      &reverbBlock,      &cabinetBlock,
                                    compBlock.get(),   driveBlock.get(), octaveBlock.get(), envelopeBlock.get(),
                                    chorusBlock.get(), gateBlock.get(),  limiterBlock.get() };
@@ -91,7 +85,7 @@ void FaceplateView::add (BlockFrame& block)
 void FaceplateView::openMenusByRightClick()
 {
     const auto openerFor = [this] (const char* name) { return [this, name] { openBlockMenu (name); }; };
-    if (! rows.bass)
+    if (! processor.product.isBass())
     {
         if (compBlock != nullptr)
             compBlock->onRightClick = openerFor ("COMP");
@@ -131,16 +125,10 @@ void FaceplateView::openBlockMenu (const juce::String& blockName)
         bass::show (bass::buildBlockMenu (processor.parameters, blockName), block);
 }
 
-void FaceplateView::setFullHeight (bool isFull)
-{
-    if (std::exchange (rows.fullHeight, isFull) != isFull)
-        resized();
-}
-
 void FaceplateView::resized()
 {
     const auto area = getLocalBounds().withTrimmedTop (2).withTrimmedBottom (2);
-    if (rows.bass)
+    if (processor.product.isBass())
         layoutBass (area);
     else
         layoutGuitar (area);
@@ -148,28 +136,13 @@ void FaceplateView::resized()
 
 void FaceplateView::layoutGuitar (juce::Rectangle<int> area)
 {
-    juce::Rectangle<int> top, bottom;
-    if (rows.amp && rows.hasEffects())
-    {
-        top = area.removeFromTop (rowHeight);
-        area.removeFromTop (rowGap);
-        bottom = area.removeFromTop (rowHeight);
-    }
-    else if (rows.amp)
-    {
-        top = area;
-    }
-    else if (rows.hasEffects())
-    {
-        bottom = area;
-    }
-    layoutTopRow (top);
-    layoutBottomRow (bottom);
+    layoutTopRow (area.removeFromTop (rowHeight));
+    area.removeFromTop (rowGap);
+    layoutBottomRow (area.removeFromTop (rowHeight));
 }
 
 void FaceplateView::layoutTopRow (juce::Rectangle<int> row)
 {
-    const auto isLive = ! row.isEmpty();
     const auto hasComp = isStagePresent (processor, Stage::comp);
     const auto hasDrive = isStagePresent (processor, Stage::drive);
 
@@ -177,8 +150,8 @@ void FaceplateView::layoutTopRow (juce::Rectangle<int> row)
     {
         if (block == nullptr)
             return;
-        block->setVisible (isLive && isShown);
-        if (isLive && isShown)
+        block->setVisible (isShown);
+        if (isShown)
             block->setBounds (takeLeft (row, width));
     };
 
@@ -191,43 +164,24 @@ void FaceplateView::layoutTopRow (juce::Rectangle<int> row)
     place (octaveBlock.get(), true, pedalWidth);
     place (envelopeBlock.get(), true, pedalWidth);
 
-    ampPanel.setVisible (rows.amp);
-    if (isLive && rows.amp)
-        ampPanel.setBounds (row);
+    ampPanel.setBounds (row);
 }
 
 void FaceplateView::layoutBottomRow (juce::Rectangle<int> row)
 {
-    const auto isLive = ! row.isEmpty();
-    limiterBlock->setVisible (isLive);
     limiterBlock->setBounds (takeRight (row, guardWidth));
     if (chorusBlock != nullptr)
-    {
-        chorusBlock->setVisible (isLive);
         chorusBlock->setBounds (takeLeft (row, chorusWidth));
-    }
 
-    struct Place
-    {
-        BlockFrame& block;
-        bool isShown;
-        int order;
-    };
     const ParameterLinks links (processor.parameters);
-    std::array<Place, 3> places { { { delayBlock, rows.delay, links.isOn (ids::delayPlace) ? 3 : 0 },
-                                    { reverbBlock, rows.reverb, links.isOn (ids::reverbPlace) ? 4 : 1 },
-                                    { cabinetBlock, rows.cab, 2 } } };
-    std::array<const Place*, 3> inOrder { &places[0], &places[1], &places[2] };
-    std::sort (inOrder.begin(), inOrder.end(), [] (auto* a, auto* b) { return a->order < b->order; });
-
-    auto left =
-        static_cast<int> (std::count_if (places.begin(), places.end(), [] (auto& place) { return place.isShown; }));
-    for (const auto* place : inOrder)
+    std::array<std::pair<int, BlockFrame*>, 3> places { { { links.isOn (ids::delayPlace) ? 3 : 0, &delayBlock },
+                                                          { links.isOn (ids::reverbPlace) ? 4 : 1, &reverbBlock },
+                                                          { 2, &cabinetBlock } } };
+    std::sort (places.begin(), places.end());
+    auto left = static_cast<int> (places.size());
+    for (const auto& [order, block] : places)
     {
-        place->block.setVisible (place->isShown);
-        if (! place->isShown)
-            continue;
-        place->block.setBounds (takeLeft (row, (row.getWidth() - gap * (left - 1)) / left));
+        block->setBounds (takeLeft (row, (row.getWidth() - gap * (left - 1)) / left));
         --left;
     }
 }
@@ -250,8 +204,6 @@ void FaceplateView::layoutBass (juce::Rectangle<int> area)
     const auto hasChorus = show (*chorusBlock, Stage::chorus);
     const auto hasDelay = show (delayBlock, Stage::delay);
     const auto hasReverb = show (reverbBlock, Stage::reverb);
-    ampPanel.setVisible (rows.amp);
-    cabinetBlock.setVisible (rows.cab);
 
     gateBlock->setBounds (takeLeft (top, guardWidth));
     if (const auto pedals = (hasOctave ? 1 : 0) + (hasEnvelope ? 1 : 0); pedals > 0)

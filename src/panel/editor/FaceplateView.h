@@ -21,26 +21,10 @@ namespace wrenamp
 class FaceplateView final : public juce::Component, public bass::MenuOpener
 {
 public:
-    /** What the faceplate holds, and so how high it is. */
-    struct Rows
-    {
-        bool amp = true;
-        bool delay = true;
-        bool reverb = true;
-        bool cab = true;
-        bool fullHeight = true;
-        bool bass = false; // three rows in an order of their own
-
-        bool hasEffects() const { return delay || reverb || cab; }
-
-        /** Of the window that holds the faceplate. */
-        int windowHeight() const;
-    };
-
     explicit FaceplateView (AmpProcessor&);
 
-    const Rows& getRows() const noexcept { return rows; }
-    void setFullHeight (bool);
+    /** Of the window that holds the faceplate: bass editions have a third row. */
+    int windowHeight() const;
 
     void openBlockMenu (const juce::String& blockName) override;
     void resized() override;
@@ -56,7 +40,6 @@ private:
     void layoutBottomRow (juce::Rectangle<int>);
 
     AmpProcessor& processor;
-    Rows rows;
 
 public:
     CapturedBlockPanel ampPanel;
