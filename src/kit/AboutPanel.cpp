@@ -1,12 +1,12 @@
 #include "kit/AboutPanel.h"
 
+#include "kit/AboutText.h"
 #include "kit/BrandLogo.h"
 #include "kit/Drawing.h"
 #include "kit/Menu.h"
 #include "kit/Tell.h"
 #include "kit/Translation.h"
 #include "platform/Utf8.h"
-#include "tables/Services.h"
 #include "update/Version.h"
 
 #include <algorithm>
@@ -18,21 +18,12 @@ namespace mossgate::appkit
 namespace
 {
 
+using namespace about;
 using wrenamp::tell;
 
-constexpr int rowHeight = 18;
 constexpr int copiedShownTicks = 27;
 constexpr float pulseStep = 0.14f;
-const juce::Colour grey { 0xff9a9aa4 }, dimGrey { 0xff6f6f79 }, faintGrey { 0xff60606a };
-const auto plain = wrenamp::makePlainFont (13.0f);
-
-juce::String releasesPage (const UpdateChecker::Config& checks)
-{
-    if (checks.serviceProduct.isNotEmpty())
-        return checks.downloadPage.isNotEmpty() ? checks.downloadPage : checks.serviceBase;
-    return "https://" + juce::String (wrenamp::services::codeHostPages) + "/" + checks.repository
-           + (checks.tagPrefix.isNotEmpty() ? "/releases" : "/releases/latest");
-}
+const auto plain = plainFont();
 
 /** Only the letters that may stand there, with single dashes between words. */
 juce::String slugOf (const juce::String& name)
@@ -41,11 +32,6 @@ juce::String slugOf (const juce::String& name)
     auto words = juce::StringArray::fromTokens (letters, "-", {});
     words.removeEmptyStrings();
     return words.joinIntoString ("-");
-}
-
-int widthOf (const juce::String& text, const juce::Font& font)
-{
-    return static_cast<int> (std::ceil (wrenamp::trackedTextWidth (text, font, 0.0f)));
 }
 
 } // namespace
@@ -94,23 +80,21 @@ juce::URL donationPage (const AboutConfig& config, const juce::String& format)
     return kind.isEmpty() ? page : page.withParameter ("format", kind);
 }
 
-AboutPanel::AboutPanel (UpdateChecker& updates,
-                        const AboutConfig& about,
+AboutPanel::AboutPanel (UpdateChecker& checker,
+                        const AboutConfig& whatToSay,
                         const juce::String& format,
                         juce::Typeface::Ptr panelTypeface)
-    : checker (updates),
-      config (about),
-      typeface (std::move (panelTypeface)),
-      releasesLink (releasesPage (updates.getConfig()))
+    : config (whatToSay), typeface (std::move (panelTypeface))
 {
-    buildTable (checker.getConfig().currentVersion);
+    buildTable (checker.getConfig());
 
-    addLabel (editionLabel, config.edition, grey);
+    addText (*this, editionLabel, config.edition, grey);
     const auto dot = juce::String::fromUTF8 (" · ");
-    addLabel (formatLabel,
-              format + dot + config.platform + " " + config.architecture
-                  + (config.builder.isEmpty() ? juce::String() : dot + config.builder),
-              grey);
+    addText (*this,
+             formatLabel,
+             format + dot + config.platform + " " + config.architecture
+                 + (config.builder.isEmpty() ? juce::String() : dot + config.builder),
+             grey);
     buildStamp << "\n" << editionLabel.getText() << "\n" << formatLabel.getText();
     if (config.productPageLink.isNotEmpty())
     {
@@ -121,9 +105,10 @@ AboutPanel::AboutPanel (UpdateChecker& updates,
     }
 
     buildBrand();
-    buildUpdates();
+    updates = std::make_unique<AboutUpdates> (checker, isRelease, config.lilac, config.orange);
+    addAndMakeVisible (*updates);
     buildDonation (format);
-    addLabel (noticeLabel, config.notice, dimGrey);
+    addText (*this, noticeLabel, config.notice, dimGrey);
     noticeLabel.setJustificationType (juce::Justification::topLeft);
     noticeLabel.setMinimumHorizontalScale (1.0f);
 
@@ -147,29 +132,17 @@ AboutPanel::AboutPanel (UpdateChecker& updates,
              rowHeight * static_cast<int> (table.size()) + noticeHeight + (donateLink == nullptr ? 274 : 346));
 }
 
-void AboutPanel::addLabel (juce::Label& label, const juce::String& text, juce::Colour colour, float height)
+void AboutPanel::buildTable (const UpdateChecker::Config& checks)
 {
-    label.setText (text, juce::dontSendNotification);
-    label.setFont (wrenamp::makePlainFont (height));
-    label.setColour (juce::Label::textColourId, colour);
-    label.setBorderSize ({});
-    label.setJustificationType (juce::Justification::centredLeft);
-    label.setInterceptsMouseClicks (false, false);
-    addAndMakeVisible (label);
-}
-
-void AboutPanel::buildTable (const juce::String& runningVersion)
-{
-    const auto& checks = checker.getConfig();
     std::vector<BuildComponent> components { { config.productName,
-                                               runningVersion,
+                                               checks.currentVersion,
                                                checks.serviceProduct.isEmpty() ? checks.repository : juce::String(),
                                                config.commit.isEmpty() ? juce::String() : "g" + config.commit,
                                                config.dirty ? "dirty" : juce::String() } };
     components.insert (components.end(), config.components.begin(), config.components.end());
     auto rows = buildRows (components);
 
-    const auto running = vPrefixed (runningVersion);
+    const auto running = vPrefixed (checks.currentVersion);
     const auto number = running.upToFirstOccurrenceOf ("-", false, false).upToFirstOccurrenceOf ("+", false, false);
     rows.front().version = isVersion (number) ? number : running;
     rows.front().date = buildTimeText (config.buildTime);
@@ -192,7 +165,7 @@ void AboutPanel::buildTable (const juce::String& runningVersion)
             else
             {
                 auto label = std::make_unique<juce::Label>();
-                addLabel (*label, *texts[i], colours[i]);
+                addText (*this, *label, *texts[i], colours[i]);
                 cells[i] = std::move (label);
             }
             columnWidths[i] = std::max (columnWidths[i], widthOf (*texts[i], plain));
@@ -236,51 +209,6 @@ void AboutPanel::buildBrand()
     addAndMakeVisible (*brandMark);
 }
 
-void AboutPanel::buildUpdates()
-{
-    const auto& checks = checker.getConfig();
-    const auto asksMakers = checks.serviceProduct.isNotEmpty();
-    const auto withSite = [this] (const char* text) { return fill (tr (text), { { "site", checker.releaseHost() } }); };
-    const auto details = withSite (asksMakers ? "The request goes to {site}, the maker's site, which sees your IP "
-                                                "address and this product's name and version. Nothing else is sent, "
-                                                "and the versions are compared here on your machine."
-                                              : codeHostCheckDetails);
-
-    checkButton.setButtonText (tr ("Check for updates"));
-    checkButton.onClick = [this] { runCheck(); };
-    addAndMakeVisible (checkButton);
-
-    auto* const store = checks.store ? checks.store() : nullptr;
-    autoCheck.setButtonText (tr ("Automatically, once a day"));
-    autoCheck.setToggleState (store != nullptr && store->getIntValue (checks.autoCheckKey, 1) != 0,
-                              juce::dontSendNotification);
-    autoCheck.setColour (juce::ToggleButton::textColourId, grey);
-    autoCheck.setColour (juce::ToggleButton::tickColourId, config.lilac);
-    autoCheck.setColour (juce::ToggleButton::tickDisabledColourId, grey.withAlpha (0.5f));
-    autoCheck.setTooltip (details);
-    autoCheck.onClick = [this, store]
-    {
-        if (store == nullptr)
-            return;
-        store->setValue (checker.getConfig().autoCheckKey, autoCheck.getToggleState());
-        store->saveIfNeeded();
-    };
-    addAndMakeVisible (autoCheck);
-
-    addLabel (noteLabel,
-              withSite (asksMakers ? "Asks {site} for the latest release."
-                                   : "Asks GitHub for the latest release. Nothing is sent to us."),
-              faintGrey);
-    noteLabel.setInterceptsMouseClicks (true, false);
-    noteLabel.setTooltip (details);
-
-    addLabel (statusLabel, {}, grey);
-    downloadLink = std::make_unique<LinkButton> (tr ("Download"), juce::URL(), config.orange, plain.boldened());
-    addChildComponent (*downloadLink);
-    if (checker.newerReleaseKnown() && store != nullptr)
-        showRelease (store->getValue (checks.lastSeenKey), releasesLink);
-}
-
 void AboutPanel::buildDonation (const juce::String& format)
 {
     if (config.donateLink.isEmpty())
@@ -288,9 +216,8 @@ void AboutPanel::buildDonation (const juce::String& format)
 
     constexpr float height = 18.0f;
     const auto page = donationPage (config, format);
-    addLabel (likeLabel, tr (config.likeText.toRawUTF8()), grey, height);
-    donateLink = std::make_unique<LinkButton> (
-        config.donateLabel, page, config.orange, wrenamp::makePlainFont (height).boldened());
+    addText (*this, likeLabel, tr (config.likeText.toRawUTF8()), grey, height);
+    donateLink = std::make_unique<LinkButton> (config.donateLabel, page, config.orange, plainFont (height).boldened());
     addAndMakeVisible (*donateLink);
     donateButton.setTitle (config.donateLabel);
     donateButton.setMouseCursor (juce::MouseCursor::PointingHandCursor);
@@ -304,6 +231,7 @@ void AboutPanel::listenToLinks()
     for (auto* child : getChildren())
         if (dynamic_cast<LinkButton*> (child) != nullptr || child == brandMark.get() || child == &donateButton)
             child->addMouseListener (this, false);
+    updates->addMouseListener (this, true);
 }
 
 void AboutPanel::setInOverlay()
@@ -315,58 +243,6 @@ void AboutPanel::setInOverlay()
 juce::Font AboutPanel::titleFont (float height) const
 {
     return typeface != nullptr ? wrenamp::makeFont (typeface, height) : wrenamp::makeUiFont (height);
-}
-
-// --- Updates ---
-
-void AboutPanel::showStatus (const juce::String& text, juce::Colour colour)
-{
-    downloadLink->setVisible (false);
-    statusLabel.setText (text, juce::dontSendNotification);
-    statusLabel.setColour (juce::Label::textColourId, colour);
-    statusLabel.setVisible (true);
-    resized();
-}
-
-void AboutPanel::runCheck()
-{
-    checkButton.setEnabled (false);
-    showStatus (tr ("Checking for updates"), grey);
-    checker.check (
-        [panel = SafePointer (this)] (const UpdateChecker::Result& result)
-        {
-            if (panel != nullptr)
-                panel->takeResult (result);
-        });
-}
-
-void AboutPanel::takeResult (const UpdateChecker::Result& result)
-{
-    checkButton.setEnabled (true);
-    if (result.ok && result.newer)
-        return showRelease (result.version, result.url.isEmpty() ? releasesLink : result.url);
-    if (result.ok)
-    {
-        latestVersion = {};
-        return showStatus (tr ("Up to date"), juce::Colour (0xff7be29a));
-    }
-    if (latestVersion.isNotEmpty())
-        return showRelease (latestVersion, latestPage);
-    showStatus (tr ("Could not check (offline?)"), juce::Colour (0xffb0b0b8));
-}
-
-void AboutPanel::showRelease (const juce::String& version, const juce::String& page)
-{
-    latestVersion = version;
-    latestPage = page;
-    statusLabel.setVisible (false);
-    downloadLink->setButtonText (
-        fill (tr (isRelease ? "Update available: v{version}, download" : "Latest release: v{version}, download"),
-              { { "version", version } }));
-    downloadLink->setURL (juce::URL (page));
-    downloadLink->setTooltip ({});
-    downloadLink->setVisible (true);
-    resized();
 }
 
 // --- Layout ---
@@ -397,17 +273,7 @@ void AboutPanel::resized()
     formatLabel.setBounds (area.removeFromTop (rowHeight));
 
     area.removeFromTop (8);
-    line = area.removeFromTop (26);
-    checkButton.setBounds (line.removeFromLeft (std::min (line.getWidth(), 220)));
-    line.removeFromLeft (14);
-    autoCheck.setBounds (line);
-    area.removeFromTop (2);
-    noteLabel.setBounds (area.removeFromTop (rowHeight));
-    area.removeFromTop (2);
-    line = area.removeFromTop (20);
-    statusLabel.setBounds (line);
-    if (downloadLink != nullptr)
-        downloadLink->setBounds (line.withWidth (widthOf (downloadLink->getButtonText(), plain.boldened()) + 10));
+    updates->setBounds (area.removeFromTop (AboutUpdates::height));
 
     noticeLabel.setBounds (area.removeFromBottom (std::max (noticeHeight - 18, 0)));
     if (donateLink == nullptr)
@@ -419,7 +285,7 @@ void AboutPanel::resized()
     donateButton.setBounds (slot);
     donationIcon = slot.withSizeKeepingCentre (34, 34).toFloat();
     band.removeFromLeft (16);
-    const auto textWidth = widthOf (donateLink->getButtonText(), wrenamp::makePlainFont (18.0f).boldened()) + 10;
+    const auto textWidth = widthOf (donateLink->getButtonText(), plainFont (18.0f).boldened()) + 10;
     donateLink->setBounds (band.removeFromLeft (textWidth).withSizeKeepingCentre (textWidth, 24));
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kit/AboutUpdates.h"
 #include "kit/BrandMark.h"
 #include "kit/BuildStamp.h"
 #include "kit/LinkButton.h"
@@ -80,30 +81,21 @@ private:
         std::array<std::unique_ptr<juce::Component>, 5> cells;
     };
 
-    void buildTable (const juce::String& runningVersion);
+    void buildTable (const UpdateChecker::Config&);
     void buildBrand();
-    void buildUpdates();
     void buildDonation (const juce::String& format);
     void listenToLinks();
-
-    void runCheck();
-    void takeResult (const UpdateChecker::Result&);
-    void showRelease (const juce::String& version, const juce::String& page);
-    void showStatus (const juce::String&, juce::Colour);
 
     void copyBuildStamp();
     void tick();
     juce::String addressOf (const juce::Component*) const;
-    void addLabel (juce::Label&, const juce::String&, juce::Colour, float height = 13.0f);
     juce::Font titleFont (float height) const;
     void layOutBrand (juce::Rectangle<int> band);
     void paintFallbackBrand (juce::Graphics&) const;
     void paintDonation (juce::Graphics&) const;
 
-    UpdateChecker& checker;
     const AboutConfig config;
     const juce::Typeface::Ptr typeface;
-    const juce::String releasesLink;
 
     std::vector<TableRow> table;
     std::array<int, 5> columnX {}, columnWidths {};
@@ -115,13 +107,11 @@ private:
     std::unique_ptr<LinkButton> titleLink, bylineLink; // where there is no brand
     float titleHeight = 19.0f;
 
-    juce::Label editionLabel, formatLabel, noteLabel, statusLabel, likeLabel, noticeLabel;
-    std::unique_ptr<LinkButton> productLink, downloadLink, donateLink;
+    juce::Label editionLabel, formatLabel, likeLabel, noticeLabel;
+    std::unique_ptr<LinkButton> productLink, donateLink;
     BareButton donateButton { "donate" }, closeButton { "close" };
-    juce::TextButton checkButton;
-    juce::ToggleButton autoCheck;
+    std::unique_ptr<AboutUpdates> updates;
 
-    juce::String latestVersion, latestPage;
     int noticeHeight = 0;
     bool inOverlay = false;
     juce::Rectangle<int> tableBox, donationBand, hoverLine;

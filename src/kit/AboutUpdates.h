@@ -1,0 +1,40 @@
+#pragma once
+
+#include "kit/LinkButton.h"
+#include "update/UpdateChecker.h"
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+namespace mossgate::appkit
+{
+
+/** The part of the About panel that asks for a newer version: by a button, or by itself once a day. */
+class AboutUpdates final : public juce::Component
+{
+public:
+    static constexpr int height = 68;
+
+    /** The checker outlives this. A version that is no release has no newer one, only a latest release. */
+    AboutUpdates (UpdateChecker&, bool runsRelease, juce::Colour tick, juce::Colour download);
+
+    void resized() override;
+
+private:
+    void setUpSwitch (const juce::String& details, juce::Colour tick);
+    void runCheck();
+    void takeResult (const UpdateChecker::Result&);
+    void showRelease (const juce::String& version, const juce::String& page);
+    void showStatus (const juce::String&, juce::Colour);
+
+    UpdateChecker& checker;
+    const bool isRelease;
+    const juce::String releasesPage;
+
+    juce::TextButton checkButton;
+    juce::ToggleButton autoCheck;
+    juce::Label noteLabel, statusLabel;
+    LinkButton downloadLink;
+    juce::String latestVersion, latestPage;
+};
+
+} // namespace mossgate::appkit
