@@ -13,6 +13,7 @@ namespace captures
 {
 
 using mossgate::nam::NamStage;
+using mossgate::rigplayer::prepareCaptureModel;
 using mossgate::rigplayer::RigPlayer;
 using namespace wrenamp::device;
 
@@ -57,18 +58,6 @@ struct Amp
                        });
     }
 
-    /** What the program's worker does. */
-    static RigPlayer::Loaded load (RigPlayer::LoadJob job)
-    {
-        if (job.bytes == nullptr)
-            job.bytes = std::make_shared<const std::vector<std::byte>> (job.loader (job.name));
-        auto model = job.bytes->empty()
-                         ? nullptr
-                         : NamStage::prepareModel (
-                             job.bytes, job.sampleRate, job.blockSize, 0.0f, job.numChannels, NamStage::Warm::Light);
-        return { std::move (job), std::move (model) };
-    }
-
     /** What the program's timer does, as if the worker took no time. */
     void tick()
     {
@@ -76,7 +65,7 @@ struct Amp
         if (auto job = player.nextLoad())
         {
             loads.push_back (job->name);
-            (void) player.install (load (std::move (*job)));
+            (void) player.install (prepareCaptureModel (std::move (*job)));
         }
     }
 

@@ -80,7 +80,7 @@ TEST (RigThreads, PlaysWhileDevicesLoadsAndDialsChange)
             (void) amp.player.install (load.get());
         if (auto job = amp.player.nextLoad())
             load = std::async (std::launch::async,
-                               [&amp, work = std::move (*job)]() mutable { return amp.load (std::move (work)); });
+                               [work = std::move (*job)]() mutable { return prepareCaptureModel (std::move (work)); });
 
         for (const auto start = blocks.load(); blocks < start + 2;)
             std::this_thread::yield();
