@@ -1,5 +1,6 @@
 #include "panel/pages/IrTreeRow.h"
 
+#include "kit/Drawing.h"
 #include "kit/Tell.h"
 #include "panel/pages/LibraryParts.h"
 
@@ -34,7 +35,7 @@ IrTreeRow::IrTreeRow()
     setInterceptsMouseClicks (false, true);
 
     label.setInterceptsMouseClicks (false, true);
-    label.setFont (listFontHeight);
+    label.setFont (makePlainFont (listFontHeight));
     label.setBorderSize ({ 1, 2, 1, 2 });
     label.setColour (juce::Label::textWhenEditingColourId, theme::tx);
     label.setColour (juce::TextEditor::highlightColourId, theme::violet.withAlpha (0.4f));
