@@ -16,11 +16,18 @@ class PresetsTest : public PlayedAmp
 protected:
     ~PresetsTest() override { juce::ModalComponentManager::getInstance()->cancelAllModalComponents(); }
 
+    /** The box that asks something, or null. Newer versions of the framework open it by a message. */
+    static juce::Component* question()
+    {
+        serveMessages();
+        return juce::Component::getCurrentlyModalComponent();
+    }
+
     /** Types the name into the box that asks for it. */
     void saveAs (const juce::String& name)
     {
         presets.savePreset (true);
-        auto* const box = dynamic_cast<juce::AlertWindow*> (juce::Component::getCurrentlyModalComponent());
+        auto* const box = dynamic_cast<juce::AlertWindow*> (question());
         ASSERT_NE (box, nullptr);
         box->getTextEditor ("v")->setText (name);
         answer (1);
@@ -28,7 +35,7 @@ protected:
 
     void answer (int result)
     {
-        juce::Component::getCurrentlyModalComponent()->exitModalState (result);
+        question()->exitModalState (result);
         serveMessages();
     }
 
@@ -50,7 +57,7 @@ TEST_F (PresetsTest, ASavedSoundComesBackAndIsNotReplacedWithoutAQuestion)
     saveAs ("Other");
     set (ids::inTrim, -12.0f);
     saveAs ("Lead 1.5");
-    ASSERT_NE (juce::Component::getCurrentlyModalComponent(), nullptr) << "it has to ask";
+    ASSERT_NE (question(), nullptr) << "it has to ask";
     answer (0);
     EXPECT_EQ (current(), "Other");
 
@@ -62,7 +69,7 @@ TEST_F (PresetsTest, ASavedSoundComesBackAndIsNotReplacedWithoutAQuestion)
 
     set (ids::inTrim, 3.0f);
     presets.savePreset (false);
-    EXPECT_EQ (juce::Component::getCurrentlyModalComponent(), nullptr) << "under its own name it is silent";
+    EXPECT_EQ (question(), nullptr) << "under its own name it is silent";
     presets.loadDefault();
     presets.loadPreset ("Lead 1.5");
     EXPECT_FLOAT_EQ (get (ids::inTrim), 3.0f);
@@ -92,7 +99,7 @@ TEST_F (PresetsTest, AnotherSoundThanThePresetsOwnTakesItsPlaceOnlyAfterAQuestio
         deed();
         ASSERT_EQ (current(), "Lead") << what;
         presets.savePreset (false);
-        ASSERT_EQ (juce::Component::getCurrentlyModalComponent() != nullptr, asks) << what;
+        ASSERT_EQ (question() != nullptr, asks) << what;
         if (asks)
             answer (0);
     }
@@ -100,7 +107,7 @@ TEST_F (PresetsTest, AnotherSoundThanThePresetsOwnTakesItsPlaceOnlyAfterAQuestio
     presets.savePreset (false);
     answer (1);
     presets.savePreset (false);
-    EXPECT_EQ (juce::Component::getCurrentlyModalComponent(), nullptr) << "now it is this sound's own name";
+    EXPECT_EQ (question(), nullptr) << "now it is this sound's own name";
 }
 
 TEST_F (PresetsTest, DefaultIsAStepOnlyWhereItChangesSomething)
@@ -176,15 +183,13 @@ TEST_F (PresetsTest, WhatCannotBeSavedOrPlayedChangesNothing)
         EXPECT_EQ (current(), "Default") << name;
         EXPECT_FLOAT_EQ (get (ids::inTrim), 6.0f) << name;
     }
-    serveMessages();
-    ASSERT_NE (juce::Component::getCurrentlyModalComponent(), nullptr) << "another amp's";
+    ASSERT_NE (question(), nullptr) << "another amp's";
     answer (1);
 
     makeFile (folder(), "Full.wrenamp/x"); // a folder that cannot be replaced
     saveAs ("Full");
     EXPECT_EQ (current(), "Default");
-    serveMessages();
-    ASSERT_NE (juce::Component::getCurrentlyModalComponent(), nullptr);
+    ASSERT_NE (question(), nullptr);
     answer (1);
 }
 
