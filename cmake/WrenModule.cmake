@@ -1,12 +1,21 @@
+# Reads headers that many sources include once and for all. Each source still includes what it uses.
+function(wren_ready_made target)
+    target_precompile_headers(${target} PRIVATE ${ARGN})
+    # The compiler cache reads this line in place of 300 MB, for every file.
+    file(GENERATE OUTPUT ${CMAKE_CURRENT_BINARY_DIR}/CMakeFiles/${target}.dir/cmake_pch.hxx.gch.sum
+        CONTENT "${ARGN} ${JUCE_VERSION} ${CMAKE_CXX_COMPILER_VERSION} ${CMAKE_BUILD_TYPE} ${WREN_SANITIZE}\n")
+endfunction()
+
 # A folder of src/ as a library.
 #
-#   wren_module(capture SOURCES ... USES nam dsp library [LINKS Some::Package] [OPTIMISED])
+#   wren_module(capture SOURCES ... USES nam dsp library [LINKS Some::Package] [OPTIMISED] [LIGHT])
 #
 # Rooms of a folder are modules too: panel/amp is the library wren_panel_amp.
 # USES names the modules that the folder includes itself, and the test includes_of_<name> refuses one too few or too
 # many. OPTIMISED folders are compiled for speed in debug builds too, because sound that is rendered late is not sound.
+# LIGHT ones read so little of the framework that its ready-made headers would cost them more time than they save.
 function(wren_module name)
-    cmake_parse_arguments(ARG "OPTIMISED" "" "SOURCES;USES;LINKS" ${ARGN})
+    cmake_parse_arguments(ARG "OPTIMISED;LIGHT" "" "SOURCES;USES;LINKS" ${ARGN})
     string(REPLACE "/" "_" target wren_${name})
 
     if(ARG_SOURCES)
@@ -15,6 +24,10 @@ function(wren_module name)
         target_link_libraries(${target} PRIVATE wren_warnings)
         if(ARG_OPTIMISED)
             target_compile_options(${target} PRIVATE $<$<CONFIG:Debug>:-O2>)
+        endif()
+        # Headers that were read for another kind of code would not do.
+        if(framework IN_LIST ARG_USES AND NOT ARG_LIGHT AND NOT (ARG_OPTIMISED AND CMAKE_BUILD_TYPE STREQUAL Debug))
+            target_precompile_headers(${target} REUSE_FROM wren_headers)
         endif()
     else()
         add_library(${target} INTERFACE)

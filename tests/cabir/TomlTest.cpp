@@ -64,7 +64,7 @@ TEST (Toml, RefusesWhatLiesOutsideTheSubset)
         { "a = \"\x01\"", ErrorKind::controlCharacter },
         { "a = 1\rb = 2", ErrorKind::loneCarriageReturn },
         { "a. = 1", ErrorKind::emptyKey },
-        { std::string (257, 'k') + " = 1", ErrorKind::keyTooLong },
+        { std::string (257, 'k').append (" = 1"), ErrorKind::keyTooLong },
         { "a.b.c.d.e.f.g.h.i.j.k.l.m.n.o.p.q = 1", ErrorKind::tooManyKeyParts },
         { "a 1", ErrorKind::missingEquals },
         { "a = ", ErrorKind::missingValue },

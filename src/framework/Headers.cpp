@@ -1,0 +1,1 @@
+// The framework's headers, read once for all modules.

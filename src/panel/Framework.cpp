@@ -1,1 +1,0 @@
-// The framework's headers, read once for all rooms.

@@ -1,0 +1,22 @@
+// Renders a cabinet design to a response, byte for byte as the program does.
+// render-cabinet DESIGN.toml OUT.wav
+#include "cabir/CabRender.h"
+#include "cabir/Presets.h"
+
+#include <cstdio>
+
+int main (int argc, char** argv)
+{
+    if (argc != 3)
+        return 2;
+
+    const auto here = juce::File::getCurrentWorkingDirectory();
+    const auto [state, ok] = cabir::stateFromToml (here.getChildFile (argv[1]).loadFileAsString());
+    cabir::synth::PairRenderer renderer;
+    const auto wav = ok ? wrenamp::renderCabIr (renderer, state, false).wav : nullptr;
+    if (wav != nullptr && here.getChildFile (argv[2]).replaceWithData (wav->getData(), wav->getSize()))
+        return 0;
+
+    std::fprintf (stderr, "%s cannot be rendered to %s\n", argv[1], argv[2]);
+    return 1;
+}
