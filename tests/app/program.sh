@@ -64,7 +64,8 @@ grep -q 'name="shouldMuteInput" val="0"' "$settings"
 [[ -f $settings.damaged && -f $folder/settings.json.damaged ]]
 
 echo "A start of an installed copy, without a display"
-cmake --install "$1" --prefix "$home/installed" >/dev/null
+# Named, the component keeps a list of its own: the one of a real installation belongs to root.
+cmake --install "$1" --prefix "$home/installed" --component Unspecified >/dev/null
 desktop-file-validate "$home/installed/share/applications/wrenamp.desktop"
 program=$home/installed/bin/WrenAmp
 export DISPLAY=none # without the variable it would be the first display that anybody has
