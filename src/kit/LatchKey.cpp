@@ -69,7 +69,7 @@ void LatchKey::mouseDown (const juce::MouseEvent& event)
 
 void LatchKey::moveByKeys (int steps)
 {
-    if (latched != steps > 0)
+    if (latched != (steps > 0))
         tell (onClick);
 }
 

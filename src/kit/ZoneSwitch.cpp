@@ -45,7 +45,7 @@ void ZoneSwitch::mouseDown (const juce::MouseEvent& event)
 
 void ZoneSwitch::moveByKeys (int steps)
 {
-    if (on != steps > 0)
+    if (on != (steps > 0))
         toggle();
 }
 

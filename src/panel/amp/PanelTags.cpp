@@ -126,7 +126,7 @@ SmoothTag::SmoothTag() : KeyControl (smoothText)
 
 void SmoothTag::moveByKeys (int steps)
 {
-    if (getToggleState() != steps > 0)
+    if (getToggleState() != (steps > 0))
         triggerClick();
 }
 

@@ -76,7 +76,7 @@ public:
 
     void moveByKeys (int steps) override
     {
-        if (entry.on != steps > 0)
+        if (entry.on != (steps > 0))
             tell (onToggle);
     }
 

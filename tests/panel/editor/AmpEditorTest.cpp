@@ -201,7 +201,9 @@ TEST_F (AmpEditorTest, ShowsAllOfItselfAtAnySizeThatTheDesktopGives)
             set (ids::compPresent, present);
             set (ids::drivePresent, present);
             if (size != maximised) // there the desktop itself insists on the size
+            {
                 EXPECT_EQ (editor.getLocalBounds(), size);
+            }
 
             const auto content = editor.getLocalArea (&parts.chrome, parts.chrome.getLocalBounds())
                                      .getUnion (editor.getLocalArea (&parts.footer, parts.footer.getLocalBounds()));
