@@ -99,6 +99,7 @@ bool measure (const Table& root);
 /** A key below a path as both stand in a text: quoted unless it is plain. The path may be empty. */
 std::string writtenPath (const std::string& path, std::string_view key);
 
+/** Why a text was refused, for whoever helps the player to mend a design. The library leaves such a design out. */
 enum class ErrorKind
 {
     textTooLong,

@@ -3,7 +3,7 @@
 namespace wrenamp
 {
 
-/** Hears the pick attack, which the faceplate glows with. */
+/** Hears the pick attack, which a faceplate that is lit by the guitar glows with. Off unless the settings say so. */
 class GuitarGlow
 {
 public:

@@ -20,7 +20,8 @@ public:
     virtual void stateApplied() = 0;
 };
 
-/** One edition of the amplifier. The processor keeps a reference to it for life. */
+/** One edition of the amplifier. They share the engine and the panels; this program runs the first of the product
+   table. The processor keeps a reference to its edition for life. */
 struct Product
 {
     enum class Kind

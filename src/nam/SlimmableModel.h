@@ -5,7 +5,7 @@
 namespace nam
 {
 
-/** A model that can trade likeness for speed. */
+/** A model that can trade likeness for speed. This program plays it whole; others may play many at once. */
 class SlimmableModel
 {
 public:
