@@ -1,23 +1,44 @@
 #include "panel/effects/ReverbDecay.h"
 
+#include "dsp/Reverb.h"
+
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
 #include <numeric>
+#include <vector>
 
 namespace wrenamp
 {
 
-ReverbDecay::ReverbDecay()
+namespace
+{
+
+constexpr int blockLength = 300; // of each peak
+
+} // namespace
+
+struct ReverbDecay::Room
+{
+    reverb::Reverb reverb;
+    reverb::Settings settings;
+    bool heard = false;
+    std::vector<float> left, right;
+};
+
+ReverbDecay::ReverbDecay() : room (std::make_unique<Room>())
 {
     constexpr auto rate = count * blockLength / seconds;
     static_assert (rate == 48000.0);
-    [[maybe_unused]] const auto ready = room.prepare (rate, 2, count * blockLength);
+    [[maybe_unused]] const auto ready = room->reverb.prepare (rate, 2, count * blockLength);
     jassert (ready);
 }
 
+ReverbDecay::~ReverbDecay() = default;
+
 bool ReverbDecay::follow (int type, float decay, float preDelayMs)
 {
+    auto& [reverb, settings, heard, left, right] = *room;
     auto wanted = settings;
     wanted.type = type;
     wanted.mix = 100.0f;
@@ -34,8 +55,8 @@ bool ReverbDecay::follow (int type, float decay, float preDelayMs)
         channel->front() = 1.0f;
     }
     float* const channels[] = { left.data(), right.data() };
-    room.reset();
-    room.process (channels, 2, count * blockLength, settings);
+    reverb.reset();
+    reverb.process (channels, 2, count * blockLength, settings);
     left.front() = 0.0f; // the click itself
 
     for (int i = 0; i < count; ++i)

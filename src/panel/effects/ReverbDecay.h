@@ -1,9 +1,7 @@
 #pragma once
 
-#include "dsp/Reverb.h"
-
 #include <array>
-#include <vector>
+#include <memory>
 
 namespace wrenamp
 {
@@ -17,6 +15,7 @@ public:
     using Peaks = std::array<float, count>;
 
     ReverbDecay();
+    ~ReverbDecay();
 
     /** Listens to the room when it is another one than before, and says so. */
     bool follow (int type, float decay, float preDelayMs);
@@ -25,12 +24,8 @@ public:
     const Peaks& getPeaks() const noexcept { return peaks; }
 
 private:
-    static constexpr int blockLength = 300;
-
-    reverb::Reverb room;
-    reverb::Settings settings;
-    bool heard = false;
-    std::vector<float> left, right;
+    struct Room; // whoever shows the decay need not know what makes it
+    std::unique_ptr<Room> room;
     Peaks peaks {};
 };
 
