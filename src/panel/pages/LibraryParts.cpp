@@ -42,7 +42,9 @@ std::unique_ptr<juce::FileChooser> chooseFilesToAdd (const juce::String& title,
                               | Flags::canSelectMultipleItems,
                           [chosen = std::move (chosen)] (const juce::FileChooser& closed)
                           {
-                              const auto files = closed.getResults();
+                              auto files = closed.getResults();
+                              // Confirmed with nothing chosen, the chooser answers with the folder that it shows.
+                              files.removeAllInstancesOf (folder);
                               if (! files.isEmpty())
                                   folder = files[0].getParentDirectory();
                               chosen (files);

@@ -202,6 +202,21 @@ TEST_F (IrTreeViewTest, TakesFilesIntoTheFolderBelowThem)
     EXPECT_EQ (filesBelow (library), "Far.wav, Rooms/Far.wav, Rooms/Near.wav");
 }
 
+TEST_F (IrTreeViewTest, AddsNothingWhenNothingWasChosen)
+{
+    makeFile (home.folder, "Recordings/Song.wav");
+    open();
+    window.click (*view, { 20.0f, 290.0f });
+    const auto* chooser = juce::ModalComponentManager::getInstance()->getModalComponent (0);
+    ASSERT_NE (chooser, nullptr);
+    for (auto* child : chooser->getChildComponent (0)->getChildren())
+        if (auto* button = dynamic_cast<juce::Button*> (child); button != nullptr && button->getButtonText() == "Open")
+            button->triggerClick();
+    ASSERT_TRUE (serveMessagesUntil (
+        [] { return juce::ModalComponentManager::getInstance()->getNumModalComponents() == 0; }));
+    EXPECT_EQ (filesBelow (library), "") << "not even all that the home folder holds";
+}
+
 TEST_F (IrTreeViewTest, DragsRowsIntoFolders)
 {
     for (const auto* path : { "Rooms/Near.wav", "a.wav", "b.wav" })
