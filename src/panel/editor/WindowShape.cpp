@@ -93,7 +93,9 @@ WindowShape::Size WindowShape::zoomed (double factor, int shownContentWidth, Siz
 
 WindowShape::Size WindowShape::sizeAgain (Size before, Size area) const
 {
-    return within (area, { std::max (before.x, juce::roundToInt (narrowestAspect() * before.y)), before.y });
+    const auto width = juce::jlimit (
+        juce::roundToInt (narrowestAspect() * before.y), juce::roundToInt (widestAspect() * before.y), before.x);
+    return within (area, { width, before.y });
 }
 
 WindowShape::Size WindowShape::within (Size area, Size wanted) const

@@ -34,7 +34,7 @@ struct WindowShape
     Size zoomed (double factor, int shownContentWidth, Size area) const;
     bool canZoomTo (double factor, Size area) const;
 
-    /** A former size, wider if the content needs more by now, smaller where the screen has no room for that. */
+    /** A former size, wider or narrower as far as the content by now needs it, smaller where the screen has no room. */
     Size sizeAgain (Size before, Size area) const;
 
 private:

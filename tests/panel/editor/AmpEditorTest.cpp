@@ -234,6 +234,12 @@ TEST_F (AmpEditorTest, FillsTheScreenAndComesBack)
     editor.fitToScreen();
     EXPECT_EQ (editor.getWidth(), 1440) << "but within the screen";
     EXPECT_NEAR (editor.getHeight(), 1440 * 530 / 1442, 1);
+
+    editor.fitToScreen();
+    set (ids::compPresent, 0.0f);
+    set (ids::drivePresent, 0.0f);
+    editor.fitToScreen();
+    EXPECT_NEAR (editor.getWidth(), editor.getHeight() * 2.2, 1.0) << "no wider than what is left can fill";
 }
 
 TEST_F (AmpEditorTest, ARulerStandsBesideTheTrimWhileItIsDragged)
