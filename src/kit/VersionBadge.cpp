@@ -1,6 +1,7 @@
 #include "kit/VersionBadge.h"
 
 #include "kit/Drawing.h"
+#include "kit/TabOrder.h"
 #include "kit/Tell.h"
 #include "kit/Translation.h"
 #include "update/Version.h"
@@ -47,6 +48,11 @@ public:
             return false;
         wrenamp::tell (panel->onClose);
         return true;
+    }
+
+    std::unique_ptr<juce::ComponentTraverser> createKeyboardFocusTraverser() override
+    {
+        return std::make_unique<wrenamp::TabOrder> (*this);
     }
 
 private:

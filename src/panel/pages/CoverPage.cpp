@@ -1,5 +1,6 @@
 #include "panel/pages/CoverPage.h"
 
+#include "kit/TabOrder.h"
 #include "tables/Palette.h"
 
 namespace wrenamp
@@ -33,6 +34,11 @@ bool CoverPage::keyPressed (const juce::KeyPress& key)
         return false;
     setVisible (false);
     return true;
+}
+
+std::unique_ptr<juce::ComponentTraverser> CoverPage::createKeyboardFocusTraverser()
+{
+    return std::make_unique<TabOrder> (*this);
 }
 
 } // namespace wrenamp

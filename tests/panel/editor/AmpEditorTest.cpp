@@ -269,6 +269,12 @@ TEST_F (AmpEditorTest, AnOpenPageHasTheKeyboard)
     window->click (footer, { static_cast<float> (footer.getWidth()) - 20.0f, 13.0f });
     ASSERT_TRUE (page.isVisible());
 
+    for (int i = 0; i < 20; ++i)
+    {
+        window->type (juce::KeyPress::tabKey);
+        ASSERT_TRUE (page.hasKeyboardFocus (true)) << "and Tab moves nothing behind it";
+    }
+
     editor.grabKeyboardFocus(); // as a menu does when it closes
     window->type (juce::KeyPress::escapeKey);
     EXPECT_FALSE (page.isVisible());

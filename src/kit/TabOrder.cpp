@@ -1,4 +1,4 @@
-#include "panel/editor/TabOrder.h"
+#include "kit/TabOrder.h"
 
 #include <algorithm>
 
@@ -22,6 +22,12 @@ bool isWithinReach (juce::Component* component)
 
 juce::Component* TabOrder::getNextComponent (juce::Component* current)
 {
+    if (page != nullptr && current == page)
+    {
+        const auto parts = getAllComponents (page);
+        return parts.empty() ? page : parts.front();
+    }
+
     auto* next = current;
     do
         next = KeyboardFocusTraverser::getNextComponent (next);
@@ -31,6 +37,12 @@ juce::Component* TabOrder::getNextComponent (juce::Component* current)
 
 juce::Component* TabOrder::getPreviousComponent (juce::Component* current)
 {
+    if (page != nullptr && current == page)
+    {
+        const auto parts = getAllComponents (page);
+        return parts.empty() ? page : parts.back();
+    }
+
     auto* previous = current;
     do
         previous = KeyboardFocusTraverser::getPreviousComponent (previous);
