@@ -45,6 +45,20 @@ juce::Component* listenerAbove (juce::Component& control)
 
 } // namespace
 
+juce::Path keyFrameAround (juce::Rectangle<float> control)
+{
+    const auto area = control.reduced (0.75f);
+    juce::Path path;
+    path.addRoundedRectangle (area, area.getHeight() < 20.0f ? area.getHeight() / 2.0f : 5.0f);
+    return path;
+}
+
+void paintKeyFrame (juce::Graphics& g, const juce::Path& outline)
+{
+    g.setColour (theme::tx); // no control has an outline as bright
+    g.strokePath (outline, juce::PathStrokeType (1.5f));
+}
+
 KeyHand::KeyHand (juce::Component& controlToMove) : control (controlToMove)
 {
     control.setWantsKeyboardFocus (true);
@@ -104,18 +118,8 @@ void KeyHand::letGo()
 
 void KeyHand::paintMark (juce::Graphics& g, const juce::Path& outline) const
 {
-    if (! marked)
-        return;
-    g.setColour (theme::tx); // no control has an outline as bright
-    g.strokePath (outline, juce::PathStrokeType (1.5f));
-}
-
-juce::Path KeyHand::frame() const
-{
-    const auto area = control.getLocalBounds().toFloat().reduced (0.75f);
-    juce::Path path;
-    path.addRoundedRectangle (area, area.getHeight() < 20.0f ? area.getHeight() / 2.0f : 5.0f);
-    return path;
+    if (marked)
+        paintKeyFrame (g, outline);
 }
 
 double

@@ -15,6 +15,10 @@ struct KeyRunListener
     virtual void keyRunEnds() = 0;
 };
 
+/** What is drawn around the control that Tab reached. */
+juce::Path keyFrameAround (juce::Rectangle<float>);
+void paintKeyFrame (juce::Graphics&, const juce::Path&);
+
 /** What all controls do alike when the keyboard moves them. */
 class KeyHand final : private juce::Timer
 {
@@ -28,7 +32,7 @@ public:
     void take (juce::Component::FocusChangeType);
     void letGo();
     void paintMark (juce::Graphics&, const juce::Path& outline) const;
-    juce::Path frame() const;
+    juce::Path frame() const { return keyFrameAround (control.getLocalBounds().toFloat()); }
 
 private:
     void beginRun();
@@ -41,10 +45,16 @@ private:
     juce::Component::SafePointer<juce::Component> listener; // of this run
 };
 
+/** Shows by itself that it has the keyboard. */
+struct KeyFramed
+{
+    virtual ~KeyFramed() = default;
+};
+
 /** The base of knobs, rails, levers and switches: Tab reaches them, which a frame shows, and then the arrows move them
     by a step, the page keys by ten, and Home and End all the way. */
 template <typename Widget>
-class KeyControl : public Widget
+class KeyControl : public Widget, public KeyFramed
 {
 public:
     using Widget::Widget;

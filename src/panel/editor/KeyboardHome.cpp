@@ -1,5 +1,7 @@
 #include "panel/editor/KeyboardHome.h"
 
+#include "kit/KeyControl.h"
+
 namespace wrenamp
 {
 namespace
@@ -56,8 +58,26 @@ void KeyboardHome::mouseUp (const juce::MouseEvent& event)
         owner().grabKeyboardFocus();
 }
 
+void KeyboardHome::mark (juce::Component* focused)
+{
+    const auto isBare = dynamic_cast<juce::Button*> (focused) != nullptr
+                        && dynamic_cast<KeyFramed*> (focused) == nullptr && home.isParentOf (focused);
+    const auto byHand = juce::ModifierKeys::getCurrentModifiers().isAnyMouseButtonDown();
+    auto* const button = isBare && ! byHand ? focused : nullptr;
+    if (button != reached.getComponent())
+        home.repaint();
+    reached = button;
+}
+
+void KeyboardHome::paintMark (juce::Graphics& g) const
+{
+    if (reached != nullptr && reached->isShowing())
+        paintKeyFrame (g, keyFrameAround (home.getLocalArea (reached, reached->getLocalBounds().toFloat())));
+}
+
 void KeyboardHome::globalFocusChanged (juce::Component* focused)
 {
+    mark (focused);
     const auto* const peer = home.getPeer();
     if (peer == nullptr || ! peer->isFocused())
         return;

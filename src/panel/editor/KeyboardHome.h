@@ -13,14 +13,19 @@ public:
     explicit KeyboardHome (juce::Component& home);
     ~KeyboardHome() override;
 
+    /** Frames the button that Tab reached, as the other controls do themselves. */
+    void paintMark (juce::Graphics&) const;
+
 private:
     juce::Component& owner() const; // the page on top, else home
     void mouseDown (const juce::MouseEvent&) override;
     void mouseUp (const juce::MouseEvent&) override;
     void globalFocusChanged (juce::Component* focused) override;
+    void mark (juce::Component* focused);
 
     juce::Component& home;
     juce::Component::SafePointer<juce::Component> pressed; // it took the keyboard at the click
+    juce::Component::SafePointer<juce::Component> reached; // a button, by Tab
 };
 
 } // namespace wrenamp

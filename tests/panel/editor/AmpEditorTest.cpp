@@ -152,6 +152,16 @@ TEST_F (AmpEditorTest, TabReachesWhatTheHandCanReachAndARunOfKeysIsOneStep)
     EXPECT_GT (knob.getValue(), before + 2.0);
     window->getPeer()->handleKeyPress (juce::KeyPress ('z', juce::ModifierKeys::commandModifier, 0));
     EXPECT_EQ (knob.getValue(), before);
+
+    auto& button =
+        find<mossgate::appkit::IconButton> (find<mossgate::appkit::chrome::ProductHeader> (find<Chrome> (editor)));
+    const auto edge = editor.getLocalPoint (&button, juce::Point<int> (0, button.getHeight() / 2));
+    const auto brightness = [&]
+    { return support::pictureOf (editor, 1.0f).getPixelAt (edge.x, edge.y).getBrightness(); };
+    const auto untouched = brightness();
+    ASSERT_TRUE (tabReaches (button));
+    serveMessages();
+    EXPECT_GT (brightness(), untouched + 0.3f) << "buttons show it as well";
 }
 
 TEST_F (AmpEditorTest, EscapeClosesAPageWhoeverHadTheKeyboard)
