@@ -67,7 +67,7 @@ struct ChainMeters
     std::atomic<float> filterHz { 150.0f };
 
     // What the echoes are like right now, also while they glide
-    std::atomic<float> delayTimeMs { 0.0f };
+    std::atomic<float> delayTimeMs { 350.0f };
     std::atomic<float> delayOffsetMs { 0.0f };
     std::atomic<float> delayPeakIn { 0.0f }; // of the last block
 
