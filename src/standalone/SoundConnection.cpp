@@ -118,6 +118,7 @@ bool SoundConnection::needsDevice()
     if (heard.exchange (false, std::memory_order_relaxed))
     {
         playing = manager.getAudioDeviceSetup();
+        holder.saveAudioDeviceState(); // a display that ends, or a crash, leaves no time for it
         silencesLeft = 8; // until the longest tail has died away
         silentLooks = looksBeforeOpeningAnew - 2;
         const auto* ofDesktop = dynamic_cast<AlsaDevice*> (device);

@@ -73,6 +73,7 @@ rm -r "$folder"/*
 openInput
 start
 "$soundcheck" listen
+waitFor grep -q 'name="audioSetup"' "$settings" # stored while the program plays, for the day of a crash
 signal=HUP finish filterState audioSetup # as a terminal that is closed
 
 # The program must end by itself, with these words.
