@@ -27,7 +27,7 @@ run() {
 # The speakers, and a guitar at the end of a cable that the listener plays into.
 plugIn() {
     pactl load-module module-remap-source source_name=guitar master=cable.monitor >/dev/null
-    pactl set-default-source guitar
+    waitFor pactl set-default-source guitar
 }
 unplug() {
     pactl unload-module module-remap-source
@@ -48,7 +48,7 @@ startManager() {
     for sink in speakers cable; do
         pactl load-module module-null-sink sink_name=$sink >/dev/null
     done
-    pactl set-default-sink speakers
+    waitFor pactl set-default-sink speakers
     plugIn
 }
 
@@ -59,7 +59,7 @@ startPulseaudio() {
         -L "module-null-sink sink_name=speakers norewinds=1" -L "module-null-sink sink_name=cable norewinds=1"
     server=($!)
     waitFor pactl info
-    pactl set-default-sink speakers
+    waitFor pactl set-default-sink speakers
     plugIn
 }
 
