@@ -138,6 +138,7 @@ private:
             inputs.clear();
         {
             const juce::ScopedLock sl (callbackLock);
+            outputs.setNotClear(); // it never hears of what is written through the pointers
             if (callback != nullptr)
                 callback->audioDeviceIOCallbackWithContext (inputPointers.data(),
                                                             static_cast<int> (inputPointers.size()),

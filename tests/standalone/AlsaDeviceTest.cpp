@@ -1,0 +1,61 @@
+#include "standalone/AlsaDevice.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+namespace wrenamp
+{
+namespace
+{
+
+/** Plays the same loud sample for ever. */
+struct Player final : juce::AudioIODeviceCallback
+{
+    void audioDeviceAboutToStart (juce::AudioIODevice*) override {}
+    void audioDeviceStopped() override {}
+    void audioDeviceIOCallbackWithContext (const float* const*,
+                                           int,
+                                           float* const* outputs,
+                                           int numOutputs,
+                                           int numSamples,
+                                           const juce::AudioIODeviceCallbackContext&) override
+    {
+        for (int output = 0; output < numOutputs; ++output)
+            std::fill_n (outputs[output], numSamples, 0.5f);
+        hasPlayed.signal();
+    }
+
+    juce::WaitableEvent hasPlayed;
+};
+
+TEST (AlsaDevice, IsSilentOnceNobodyPlays)
+{
+    const juce::TemporaryFile played; // by a device of the library that writes instead
+    AlsaDevice::Description description;
+    description.name = "recorder";
+    description.output = "file:'" + played.getFile().getFullPathName() + "',raw";
+    description.outputNames = { "left", "right" };
+    description.minOutputs = 2;
+    AlsaDevice device (description);
+    Player player;
+
+    ASSERT_EQ (device.open ({}, 3, 48000.0, 128), juce::String());
+    device.start (&player);
+    ASSERT_TRUE (player.hasPlayed.wait (5000));
+    device.stop();
+    const auto enough = played.getFile().getSize() + 100'000;
+    for (int ms = 0; ms < 5000 && played.getFile().getSize() < enough; ++ms)
+        juce::Thread::sleep (1);
+    device.close();
+
+    juce::MemoryBlock bytes;
+    ASSERT_TRUE (played.getFile().loadFileAsData (bytes));
+    const auto* const samples = reinterpret_cast<const float*> (bytes.getData());
+    const auto* const end = samples + bytes.getSize() / sizeof (float);
+    EXPECT_NE (std::find (samples, end, 0.5f), end);
+    EXPECT_EQ (*(end - 1), 0.0f) << "the last block sounds again and again";
+}
+
+} // namespace
+} // namespace wrenamp
