@@ -79,11 +79,20 @@ void Presets::show (int newKind, const juce::String& newName)
 
 void Presets::step (Step target)
 {
-    const auto names = stored();
+    // On past files that cannot be read, where the arrow would stay for good.
+    auto from = model();
+    const auto direction = stepTarget (from, 1) == target ? 1 : -1;
+    while (target.kind == Step::stored
+           && juce::isPositiveAndBelow (target.index, static_cast<int> (from.stored.size())))
+    {
+        from.current = target;
+        from.currentName = from.stored[static_cast<std::size_t> (target.index)];
+        if (loadPreset (from.currentName))
+            return;
+        target = stepTarget (from, direction);
+    }
     if (target.kind == Step::defaultState)
         loadDefault();
-    else if (target.kind == Step::stored && juce::isPositiveAndBelow (target.index, names.size()))
-        loadPreset (names[target.index]);
 }
 
 void Presets::forget()
@@ -98,20 +107,23 @@ void Presets::loadDefault()
     forget();
 }
 
-void Presets::loadPreset (const juce::String& wanted)
+bool Presets::loadPreset (const juce::String& wanted)
 {
     const auto tree = readStateText (platform::readText (fileOf (wanted)).value_or (juce::String()));
     switch (amp.loadPreset (tree, wanted))
     {
     case AmpProcessor::PresetAnswer::loaded:
-        return show (Step::stored, wanted);
+        show (Step::stored, wanted);
+        break;
     case AmpProcessor::PresetAnswer::otherKindOfAmp:
-        return tellFailure ("Not loaded",
-                            wanted + "\n\nThis preset is another amp's: "
-                                + (amp.product.isBass() ? "a guitar amp's." : "a bass amp's."));
+        tellFailure ("Not loaded",
+                     wanted + "\n\nThis preset is another amp's: "
+                         + (amp.product.isBass() ? "a guitar amp's." : "a bass amp's."));
+        break;
     case AmpProcessor::PresetAnswer::notAPreset:
-        return;
+        return false;
     }
+    return true;
 }
 
 void Presets::savePreset (bool askName)
@@ -204,7 +216,11 @@ void Presets::choose (int menuResult)
     case defaultItem:
         return loadDefault();
     case revertItem:
-        return kind == Step::stored ? loadPreset (name) : loadDefault();
+        if (kind == Step::stored)
+            loadPreset (name);
+        else
+            loadDefault();
+        return;
     case saveItem:
     case saveAsItem:
         return savePreset (menuResult == saveAsItem);
@@ -215,7 +231,7 @@ void Presets::choose (int menuResult)
             tellFailure ("Not shown", "The folder could not be opened.");
         return;
     default:
-        return step ({ Step::stored, menuResult - firstStoredItem });
+        loadPreset (stored()[menuResult - firstStoredItem]);
     }
 }
 

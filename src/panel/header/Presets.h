@@ -29,7 +29,8 @@ public:
     void step (mossgate::appkit::presetmenu::Step);
 
     void loadDefault();
-    void loadPreset (const juce::String& name);
+    /** False when its file cannot be read; then nothing has changed. */
+    bool loadPreset (const juce::String& name);
 
     /** The sound comes from no preset any more. */
     void forget();

@@ -110,6 +110,23 @@ TEST_F (PresetsTest, AnotherSoundThanThePresetsOwnTakesItsPlaceOnlyAfterAQuestio
     EXPECT_EQ (question(), nullptr) << "now it is this sound's own name";
 }
 
+TEST_F (PresetsTest, TheArrowsPassFilesThatCannotBeRead)
+{
+    for (const auto* name : { "B", "D" })
+        saveAs (name);
+    for (const auto* name : { "A", "C", "E" })
+        makeFile (folder(), juce::String (name) + ".wrenamp", "<state");
+    presets.loadDefault();
+
+    juce::String passed;
+    for (const auto direction : { 1, 1, 1, -1, -1, -1 })
+    {
+        presets.step (mossgate::appkit::presetmenu::stepTarget (presets.model(), direction));
+        passed << current() << " ";
+    }
+    EXPECT_EQ (passed, "B D Default D B Default ");
+}
+
 TEST_F (PresetsTest, DefaultIsAStepOnlyWhereItChangesSomething)
 {
     makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "m.nam", captures::filter ({ 1.0f }));
