@@ -161,6 +161,9 @@ public:
 
     void shutdown() override
     {
+        // A sound server that hangs would hold us for ever. The sound was stored before.
+        platform::endWithin (std::chrono::seconds (3), getApplicationReturnValue());
+
         sound.reset();
         pluginHolder.reset();
         mainWindow.reset();

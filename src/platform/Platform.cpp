@@ -14,6 +14,7 @@
 #include <cerrno>
 #include <clocale>
 #include <csignal>
+#include <cstdlib>
 #include <dlfcn.h>
 #include <fcntl.h>
 #include <pthread.h>
@@ -21,6 +22,7 @@
 #include <sys/socket.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
+#include <thread>
 #include <unistd.h>
 
 namespace wrenamp::platform
@@ -332,6 +334,17 @@ void catchQuitSignals()
 bool quitSignalArrived() noexcept
 {
     return quitSignal.load (std::memory_order_relaxed);
+}
+
+void endWithin (std::chrono::milliseconds time, int exitCode)
+{
+    std::thread (
+        [time, exitCode]
+        {
+            std::this_thread::sleep_for (time);
+            std::_Exit (exitCode);
+        })
+        .detach();
 }
 
 } // namespace wrenamp::platform

@@ -2,6 +2,7 @@
 
 #include <juce_core/juce_core.h>
 
+#include <chrono>
 #include <cstdint>
 #include <optional>
 
@@ -74,5 +75,9 @@ void quietenSoundServer();
 /** From here on SIGINT, SIGTERM and SIGHUP only raise a flag, so that the program can save and leave by itself. */
 void catchQuitSignals();
 bool quitSignalArrived() noexcept;
+
+/** The process is gone by then, with this exit code, whoever still holds up its end. Nothing may be left to be saved.
+ */
+void endWithin (std::chrono::milliseconds, int exitCode);
 
 } // namespace wrenamp::platform

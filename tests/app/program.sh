@@ -91,3 +91,11 @@ echo "A start while the sound server hangs"
 kill -STOP "$server"
 refuse "does not answer" || { kill -CONT "$server"; false; }
 kill -CONT "$server"
+
+echo "An end while the sound server hangs"
+openInput
+start
+"$soundcheck" listen
+kill -STOP "$server"
+finish filterState || { kill -CONT "$server"; false; }
+kill -CONT "$server"
