@@ -110,13 +110,26 @@ private:
 
     [[nodiscard]] bool startInput() { return input == nullptr || (input->prepare() && input->start()); }
 
-    /** After a gap in the sound it goes on as late as it was before, not later. */
-    [[nodiscard]] bool startOutput()
+    /** Drops what should have been played by now. */
+    void catchUp()
     {
         while (input != nullptr && input->numLate() >= blockSize)
             if (input->read (inputs) != State::Ready)
                 break;
+        lateBlocks = 0;
+    }
 
+    /** Some servers keep all that came in while we were held up, and from then on the guitar would be late. */
+    [[nodiscard]] bool staysLate()
+    {
+        lateBlocks = input != nullptr && input->numLate() >= blockSize ? lateBlocks + 1 : 0;
+        return lateBlocks * blockSize > rate / 4.0;
+    }
+
+    /** After a gap in the sound it goes on as late as it was before, not later. */
+    [[nodiscard]] bool startOutput()
+    {
+        catchUp();
         if (output == nullptr)
             return true;
         auto isReady = output->prepare();
@@ -132,6 +145,8 @@ private:
             return goesOn (state, [this] { return startInput(); });
         if (const auto state = output == nullptr ? State::Ready : output->wait(); state != State::Ready)
             return goesOn (state, [this] { return startOutput(); });
+        if (staysLate())
+            catchUp();
         if (const auto state = input == nullptr ? State::Ready : input->read (inputs); state != State::Ready)
             return goesOn (state, [this] { return startInput(); });
         if (hasGuitar != nullptr && ! *hasGuitar)
@@ -181,6 +196,7 @@ private:
     std::vector<float*> outputPointers;
 
     std::optional<Clock::time_point> interruptedSince;
+    int lateBlocks = 0; // in a row
     juce::String problem;
     juce::WaitableEvent opened { true }, closed { true };
     std::atomic<bool> shouldEnd { false };
