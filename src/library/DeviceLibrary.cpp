@@ -197,7 +197,9 @@ std::string DeviceLibrary::Pack::identity() const
 
 bool DeviceLibrary::Pack::hasIdentity (std::string_view text) const
 {
-    const auto mayBeThisFile = text.ends_with ("-" + std::to_string (size)); // as the hash of a capture does
+    std::string ending ("-"); // of a capture's hash
+    ending += std::to_string (size);
+    const auto mayBeThisFile = text.ends_with (ending);
     return (! loose || mayBeThisFile) && identity() == text;
 }
 
