@@ -12,7 +12,7 @@ namespace wrenamp::analysis
 namespace
 {
 
-constexpr double wantedRate = 12000.0;
+constexpr double rateForOneNote = 12000.0;
 constexpr double highestHz = 1600.0;
 constexpr double cornerHz = 1500.0;
 constexpr std::size_t longestSignal = 3072;
@@ -45,7 +45,7 @@ double cosineOffset (double before, double at, double after) noexcept
 void PitchEstimator::prepare (double sampleRate)
 {
     const auto analysisRate = std::max (sampleRate, 8000.0);
-    const auto factor = std::max (1.0, std::round (analysisRate / wantedRate));
+    const auto factor = std::max (1.0, std::round (analysisRate / rateForOneNote));
     decimation = factor <= 128.0 ? static_cast<int> (factor) : 0;
     rate = analysisRate / factor;
 

@@ -11,7 +11,7 @@ namespace wrenamp::analysis
 namespace
 {
 
-constexpr double wantedRate = 2400.0;
+constexpr double rateForStrums = 2400.0;
 constexpr double workPerTick = 2'000'000.0;
 
 std::uint64_t minus (std::uint64_t a, std::uint64_t b) noexcept
@@ -37,7 +37,7 @@ void PolyTuner::setTargets (const Tuning& tuning, double referenceHz)
 void PolyTuner::prepare (double sampleRate)
 {
     const auto inputRate = std::max (sampleRate, 8000.0);
-    decimation = std::max (1, static_cast<int> (std::lround (inputRate / wantedRate)));
+    decimation = std::max (1, static_cast<int> (std::lround (inputRate / rateForStrums)));
     decimatedRate = inputRate / decimation;
 
     // Together a Butterworth filter of the eighth order.

@@ -18,7 +18,7 @@ namespace
 using mossgate::appkit::SettingsStore;
 
 /** The nearest choice; of two that are equally near, the first. */
-int nearest (std::initializer_list<int> choices, double value)
+int nearestChoice (std::initializer_list<int> choices, double value)
 {
     auto best = *choices.begin();
     for (const auto choice : choices)
@@ -68,9 +68,9 @@ struct CachedSettings
         else if (key == tunerTuningKey)
             tuning = findTuning (product, value.toString());
         else if (key == tunerReferenceHzKey)
-            referenceHz = nearest ({ 432, 436, 437, 438, 439, 440, 441, 442, 443, 444, 445 }, value);
+            referenceHz = nearestChoice ({ 432, 436, 437, 438, 439, 440, 441, 442, 443, 444, 445 }, value);
         else if (key == tunerFloorDbKey)
-            floorDb = nearest ({ -80, -70, -60, -50 }, value);
+            floorDb = nearestChoice ({ -80, -70, -60, -50 }, value);
         else if (key == showSpectraKey)
             showSpectra = value;
         else if (key == viewLitByGuitarKey)

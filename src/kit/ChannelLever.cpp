@@ -138,7 +138,7 @@ void ChannelLever::paintLabel (juce::Graphics& g, int channel) const
     drawLamp (g, juce::Rectangle<float> (6.0f, 6.0f).withCentre ({ 46.0f, centre }), chosen);
 
     const juce::Rectangle<float> area (56.0f, centre - 10.0f, std::max ((float) getWidth() - 56.0f, 0.0f), 20.0f);
-    const auto font = makeUiFont (13.0f);
+    const auto font = panelFont();
     g.setColour (chosen ? theme::orange : channel == hover ? theme::tx : theme::txDim);
     drawTrackedText (g,
                      shortenedToFit (labels[channel].toUpperCase(), font, 0.1f, area.getWidth(), 2),

@@ -125,6 +125,11 @@ juce::Font makeUiFont (float height)
     return makeUiFont (uiTypeface(), height);
 }
 
+juce::Font panelFont()
+{
+    return makeUiFont (panelFontHeight);
+}
+
 float trackedTextWidth (const juce::String& text, const juce::Font& font, float tracking)
 {
     return UiText::getInstance()->getLine (text, font, tracking).width;

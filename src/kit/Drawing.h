@@ -21,6 +21,10 @@ juce::Font makeUiFont (const juce::Typeface::Ptr& typeface, float height);
 /** The interface font. */
 juce::Font makeUiFont (float height);
 
+/** That of most words in the panels. */
+inline constexpr float panelFontHeight = 13.0f;
+juce::Font panelFont();
+
 /** Tracking is the space added between two letters, as a fraction of the font's height. */
 float trackedTextWidth (const juce::String& text, const juce::Font& font, float tracking);
 

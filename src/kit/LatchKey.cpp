@@ -91,7 +91,7 @@ void LatchKey::paint (juce::Graphics& g)
     drawLamp (g, { lamp.getX() + (lamp.getWidth() - 6.0f) / 2.0f, key.getY() + 8.5f, 6.0f, 6.0f }, latched);
 
     g.setColour (latched ? theme::orange : hovered && ! hoverSecond ? theme::tx : theme::txDim);
-    drawTrackedText (g, label.toUpperCase(), makeUiFont (13.0f), juce::Justification::centred, inside, 0.1f);
+    drawTrackedText (g, label.toUpperCase(), panelFont(), juce::Justification::centred, inside, 0.1f);
 }
 
 void LatchKey::paintSecondZone (juce::Graphics& g, juce::Rectangle<float> zone, bool hovered) const
@@ -110,7 +110,7 @@ void LatchKey::paintSecondZone (juce::Graphics& g, juce::Rectangle<float> zone, 
 
     inside.removeFromRight (4.0f);
     g.setColour (latched ? theme::orange : hovered ? theme::tx : theme::txDim);
-    drawTrackedText (g, secondLabel, makeUiFont (13.0f), juce::Justification::centred, inside, 0.06f);
+    drawTrackedText (g, secondLabel, panelFont(), juce::Justification::centred, inside, 0.06f);
 }
 
 } // namespace wrenamp

@@ -166,7 +166,7 @@ juce::Font Look::getAlertWindowMessageFont()
 
 juce::Font Look::getAlertWindowFont()
 {
-    return makeUiFont (13.0f);
+    return panelFont();
 }
 
 } // namespace wrenamp

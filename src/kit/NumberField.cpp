@@ -8,8 +8,6 @@ namespace wrenamp
 namespace
 {
 
-constexpr float fontHeight = 13.0f;
-
 }
 
 NumberField::NumberField (std::function<Target()> source) : target (std::move (source))
@@ -36,7 +34,7 @@ void NumberField::paint (juce::Graphics& g)
     g.setColour (theme::hair2);
     g.drawRoundedRectangle (area.reduced (0.5f), corner, 1.0f);
     g.setColour (isMouseOver() ? theme::tx : theme::txDim);
-    drawTrackedText (g, getTitle(), makeUiFont (fontHeight), juce::Justification::centred, area, 0.04f);
+    drawTrackedText (g, getTitle(), panelFont(), juce::Justification::centred, area, 0.04f);
 }
 
 void NumberField::mouseDown (const juce::MouseEvent& event)
@@ -71,7 +69,7 @@ void NumberField::mouseUp (const juce::MouseEvent& event)
         held.parameter->endChangeGesture();
     };
     auto& field = typing.getField();
-    field.open (*this, getLocalBounds(), plainValue(), theme::violet, takeTyped, 0, fontHeight);
+    field.open (*this, getLocalBounds(), plainValue(), theme::violet, takeTyped, 0, panelFontHeight);
     field.setInputRestrictions (7, "0123456789.,");
     field.onFocusLost = [&field] { field.cancel(); };
 }

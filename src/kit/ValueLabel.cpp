@@ -9,8 +9,6 @@ namespace wrenamp
 namespace
 {
 
-constexpr float fontHeight = 13.0f;
-
 }
 
 /** Says the value, which the framework's own reader would look for in the label's text. */
@@ -65,7 +63,7 @@ ValueLabel::ValueLabel (std::function<juce::String()> textOfValue, juce::Colour 
 {
     setEditable (true, false, false);
     setJustificationType (juce::Justification::centred);
-    setFont (makeUiFont (fontHeight));
+    setFont (panelFont());
     setMouseCursor (juce::MouseCursor::IBeamCursor);
     setRepaintsOnMouseActivity (true);
     setColour (textWhenEditingColourId, theme::tx);
@@ -78,8 +76,7 @@ void ValueLabel::paint (juce::Graphics& g)
     if (isBeingEdited())
         return;
     g.setColour (isMouseOver() ? theme::tx : theme::txDim);
-    drawTrackedText (
-        g, valueText(), makeUiFont (fontHeight), juce::Justification::centred, getLocalBounds().toFloat(), 0.04f);
+    drawTrackedText (g, valueText(), panelFont(), juce::Justification::centred, getLocalBounds().toFloat(), 0.04f);
 }
 
 void ValueLabel::paintOverChildren (juce::Graphics& g)

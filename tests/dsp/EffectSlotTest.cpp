@@ -14,15 +14,15 @@ namespace wrenamp::dsp
 
 namespace
 {
-constexpr auto rate = 48000.0;
+constexpr auto slotRate = 48000.0;
 constexpr delay::Settings echo { .mix = 100.0f, .repeats = 0.0f, .dark = 0.0f, .synced = false, .timeMs = 100.0f };
 
 struct Player
 {
     Player()
     {
-        EXPECT_TRUE (delay.prepare (rate, 1));
-        slot.prepare (rate, 256);
+        EXPECT_TRUE (delay.prepare (slotRate, 1));
+        slot.prepare (slotRate, 256);
     }
 
     /** What the delay adds. */

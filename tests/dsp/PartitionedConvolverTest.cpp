@@ -43,7 +43,7 @@ double weightAt (int samplesIntoFade)
     return x * x * (3.0 - 2.0 * x);
 }
 
-void process (PartitionedConvolver& convolver, std::vector<std::vector<float>>& signal, int from, int to)
+void convolve (PartitionedConvolver& convolver, std::vector<std::vector<float>>& signal, int from, int to)
 {
     std::mt19937 random (static_cast<unsigned int> (from));
     std::uniform_int_distribution blockSize (1, 512);
@@ -71,7 +71,7 @@ TEST (PartitionedConvolver, EqualsPlainConvolutionFromTheFirstSampleOn)
         for (int c = 0; c < channels; ++c)
             signal.push_back (noise (numSamples, 2u + static_cast<unsigned int> (c)));
         const auto input = signal;
-        process (convolver, signal, 0, numSamples);
+        convolve (convolver, signal, 0, numSamples);
 
         for (size_t c = 0; c < signal.size(); ++c)
             for (int i = 0; i < numSamples; i += i < 6000 ? 7 : 191)
@@ -107,11 +107,11 @@ TEST (PartitionedConvolver, FadesFromOneResponseToTheNextWithoutAGap)
 
         ASSERT_TRUE (convolver.load (before.data(), static_cast<int> (before.size())));
         EXPECT_FALSE (convolver.load (after.data(), newLength)) << "the first one still waits";
-        process (convolver, signal, 0, start);
+        convolve (convolver, signal, 0, start);
         ASSERT_TRUE (convolver.load (after.data(), newLength));
-        process (convolver, signal, start, start + wait + fade - 1);
+        convolve (convolver, signal, start, start + wait + fade - 1);
         EXPECT_FALSE (convolver.load (before.data(), 1)) << "still fading";
-        process (convolver, signal, start + wait + fade - 1, end);
+        convolve (convolver, signal, start + wait + fade - 1, end);
         EXPECT_TRUE (convolver.load (before.data(), 1));
 
         for (int i = start - 100; i < end; i += 13)
@@ -134,10 +134,10 @@ TEST (PartitionedConvolver, StartsAfreshWithAnotherLength)
         ASSERT_TRUE (convolver.prepare (maxLength, 1, 1));
         std::vector<std::vector<float>> signal { noise (30000, 2) };
         const auto input = signal.front();
-        process (convolver, signal, 0, 5000);
+        convolve (convolver, signal, 0, 5000);
         EXPECT_EQ (signal.front()[4999], 0.0f) << "no response yet";
         ASSERT_TRUE (convolver.load (taps.data(), 3000));
-        process (convolver, signal, 5000, 30000);
+        convolve (convolver, signal, 5000, 30000);
         for (int i = 5001; i < 30000; i += 101)
             ASSERT_NEAR (signal.front()[static_cast<size_t> (i)], convolvedAt (input, taps, i), 1e-5) << i;
     }

@@ -12,8 +12,6 @@ namespace wrenamp
 namespace
 {
 
-constexpr auto rightButton = juce::ModifierKeys::rightButtonModifier;
-
 class BlockFrameTest : public testing::Test
 {
 protected:
@@ -111,14 +109,14 @@ TEST_F (BlockFrameTest, SwitchesByItselfWithoutAParameterAndMayBeDeletedForIt)
 
 TEST_F (BlockFrameTest, PutsThePowerSwitchOnTopOfItsMenus)
 {
-    window.click (block, { 200.0f, 100.0f }, rightButton);
+    window.click (block, { 200.0f, 100.0f }, support::rightButton);
     EXPECT_EQ (menu.texts, juce::StringArray ("DELAY", "ON"));
     EXPECT_EQ (menu.ticked, juce::StringArray ("ON"));
     menu.choose ("ON");
     EXPECT_FALSE (block.isPowered());
 
     block.attachPower (power);
-    window.click (block, { 200.0f, 100.0f }, rightButton);
+    window.click (block, { 200.0f, 100.0f }, support::rightButton);
     EXPECT_EQ (menu.texts, juce::StringArray ("ON", "---", "DELAY"));
     menu.choose ("ON");
     EXPECT_EQ (power.getValue(), 0.0f);
@@ -156,7 +154,7 @@ TEST_F (BlockFrameTest, HandsEveryRightClickToItsOwnerOnce)
         for (auto* component : std::initializer_list<juce::Component*> { &block, &child, &selector })
         {
             clicks = 0;
-            window.click (*component, { 5.0f, 5.0f }, rightButton);
+            window.click (*component, { 5.0f, 5.0f }, support::rightButton);
             EXPECT_EQ (clicks, 1);
         }
     }

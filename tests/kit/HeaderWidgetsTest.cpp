@@ -48,7 +48,7 @@ TEST_F (CompareCellTest, TellsWhatWasClicked)
 {
     cell.setState ({ .canUndo = true });
     window.click (c, { 5, 5 });
-    window.click (a, { 5, 5 }, juce::ModifierKeys::rightButtonModifier);
+    window.click (a, { 5, 5 }, wrenamp::support::rightButton);
     window.click (cell.undoButton, { 5, 5 });
     window.click (cell.redoButton, { 5, 5 });
     EXPECT_EQ (told.joinIntoString (", "), "select 2, menu 0, undo");

@@ -13,8 +13,6 @@ namespace wrenamp
 namespace
 {
 
-constexpr auto rightButton = juce::ModifierKeys::rightButtonModifier;
-
 class SwitchesTest : public testing::Test
 {
 protected:
@@ -64,7 +62,7 @@ TEST_F (SwitchesTest, ToggleMovesByOneOptionADrag)
 
     int rightClicks = 0;
     toggle.onRightClick = [&] { ++rightClicks; };
-    window.click (toggle, { 159.0f, 20.0f }, rightButton);
+    window.click (toggle, { 159.0f, 20.0f }, support::rightButton);
     EXPECT_EQ (rightClicks, 1);
     EXPECT_EQ (toggle.getIndex(), 1);
 }
@@ -103,7 +101,7 @@ TEST_F (SwitchesTest, KeyHasASecondZoneOnlyWithASecondLabel)
     EXPECT_EQ (key.getTooltip(), "key");
     window.click (key, { 111.0f, 10.0f });
     EXPECT_EQ (key.getTooltip(), "zone");
-    window.click (key, { 111.0f, 10.0f }, rightButton);
+    window.click (key, { 111.0f, 10.0f }, support::rightButton);
     EXPECT_EQ (clicks, "main main second right ");
     EXPECT_FALSE (key.isLatched()) << "its owner decides";
 }
@@ -118,7 +116,7 @@ TEST_F (SwitchesTest, PillFollowsTheParameterItWasAttachedToLast)
     ZoneSwitch pill;
     show (pill, 34, 18);
     window.click (pill, { 5.0f, 5.0f });
-    window.click (pill, { 5.0f, 5.0f }, rightButton);
+    window.click (pill, { 5.0f, 5.0f }, support::rightButton);
     EXPECT_EQ (changes, std::vector<int> { 1 });
 
     pill.attach (a);

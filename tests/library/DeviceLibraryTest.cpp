@@ -18,7 +18,7 @@ namespace
 
 constexpr auto product = "WrenAmp";
 
-juce::String manifest (const juce::String& rigId, const juce::String& slot = "amp", const juce::String& name = "Made")
+juce::String rigJson (const juce::String& rigId, const juce::String& slot = "amp", const juce::String& name = "Made")
 {
     return R"({"format":"wrenrig","name":" )" + name + R"( ","rig_id":" )" + rigId
            + R"( ","chain":[{"kind":"x","slot":"none"},{"kind":"nam","tone_type":"HIGH-GAIN","slot":")" + slot
@@ -62,11 +62,11 @@ protected:
 
 TEST_F (Devices, AreFoundInPacksAndAsSingleCaptures)
 {
-    makeFile (folder, "Folder Pack/rig.json", manifest ("a"));
+    makeFile (folder, "Folder Pack/rig.json", rigJson ("a"));
     makeFile (folder, "Folder Pack/inside.nam", nam (""));
-    makeZip (folder, "Crunch 2.5.WRENRIG.ZIP", { { "RIG.json", manifest ("b") } });
-    makeZip (folder, ".wrenrig.zip", { { "rig.json", manifest ("c") } });
-    makeZip (folder, "other.zip", { { "rig.json", manifest ("d") } });
+    makeZip (folder, "Crunch 2.5.WRENRIG.ZIP", { { "RIG.json", rigJson ("b") } });
+    makeZip (folder, ".wrenrig.zip", { { "rig.json", rigJson ("c") } });
+    makeZip (folder, "other.zip", { { "rig.json", rigJson ("d") } });
     makeFile (folder, "sub/Loose.NAM", "no document");
     EXPECT_EQ (names(), "Crunch 2, Folder Pack, Made, Loose");
 
@@ -171,9 +171,9 @@ TEST_F (Devices, OfOneNameDifferInTheirIdentity)
 {
     makeFile (folder, "a.nam", nam (R"("gear_model":"Rook","name":"a")"));
     makeFile (folder, "b.nam", nam (R"("gear_model":"Rook","name":"b")"));
-    makeFile (folder, "c/Rook/rig.json", manifest ("", "amp", "c"));
-    makeFile (folder, "d/Rook/rig.json", manifest ("", "amp", "d"));
-    makeFile (folder, "e/Rook/rig.json", manifest ("my id"));
+    makeFile (folder, "c/Rook/rig.json", rigJson ("", "amp", "c"));
+    makeFile (folder, "d/Rook/rig.json", rigJson ("", "amp", "d"));
+    makeFile (folder, "e/Rook/rig.json", rigJson ("my id"));
     std::map<std::string, juce::File> places;
     for (const auto& pack : scan())
     {
@@ -222,7 +222,7 @@ TEST_F (Devices, AreReadOnceHoweverManyLinksLeadToThem)
 TEST_F (Devices, OfTheInstallationCountOnlyWhenTheSetNamesThem)
 {
     for (const auto* name : { "In/rig.json", "Out/rig.json", "case/rig.json", "Box/deep/rig.json" })
-        makeFile (folder, name, manifest ("a"));
+        makeFile (folder, name, rigJson ("a"));
     makeFile (folder, "single.nam");
 
     const auto found = [this] (const juce::StringArray& allowed)
@@ -252,7 +252,7 @@ TEST_F (Devices, OfOneIdentityMergeIntoTheNewest)
 {
     const juce::Time early (2020, 1, 1, 0, 0), late (2021, 1, 1, 0, 0);
     const auto add = [this] (const char* name, const char* id, const juce::Time& time) {
-        makeZip (folder, name, { { "rig.json", manifest (id) } }).setLastModificationTime (time);
+        makeZip (folder, name, { { "rig.json", rigJson (id) } }).setLastModificationTime (time);
     };
     add ("b old.wrenrig.zip", "one", early);
     add ("c new.wrenrig.zip", "one", late);
@@ -267,11 +267,11 @@ TEST_F (Devices, OfOneIdentityMergeIntoTheNewest)
 TEST_F (Devices, LoadOnlyFilesOfTheirPack)
 {
     makeFile (folder, "secret.nam", "secret");
-    makeFile (folder, "pack/rig.json", manifest ("a"));
+    makeFile (folder, "pack/rig.json", rigJson ("a"));
     makeFile (folder, "pack/deep/a.nam", "inside");
     std::filesystem::resize_file (makeFile (folder, "pack/huge.nam").getFullPathName().toStdString(),
                                   64 * 1024 * 1024 + 1);
-    makeZip (folder, "zip.wrenrig.zip", { { "rig.json", manifest ("b") }, { "Deep/A.nam", "packed" } });
+    makeZip (folder, "zip.wrenrig.zip", { { "rig.json", rigJson ("b") }, { "Deep/A.nam", "packed" } });
 
     const auto packs = scan();
     ASSERT_EQ (packs.size(), 3);
@@ -294,12 +294,12 @@ TEST_F (Devices, LoadOnlyFilesOfTheirPack)
 TEST_F (Devices, AnImportReplacesTheOlderPack)
 {
     const auto source = home.folder.getChildFile ("downloads");
-    makeFile (source, "Amp/rig.json", manifest ("one"));
+    makeFile (source, "Amp/rig.json", rigJson ("one"));
     makeFile (source, "Amp/captures/a.nam", "new");
-    makeFile (folder, "Amp/rig.json", manifest ("one"));
+    makeFile (folder, "Amp/rig.json", rigJson ("one"));
     makeFile (folder, "Amp/old.nam", "old");
     makeFile (folder, "Other.wrenrig.zip", "taken");
-    makeZip (source, "Other.wrenrig.zip", { { "rig.json", manifest ("two") } });
+    makeZip (source, "Other.wrenrig.zip", { { "rig.json", rigJson ("two") } });
     makeFile (source, "single.vodo", "capture");
     makeFile (source, "notes.txt");
 

@@ -5,6 +5,8 @@
 namespace wrenamp::support
 {
 
+inline constexpr auto rightButton = juce::ModifierKeys::rightButtonModifier;
+
 /** A window that exists only for its components: they are shown, get focus, and are driven by a mouse and a keyboard,
    on machines without a display too. */
 class Window final : public juce::Component

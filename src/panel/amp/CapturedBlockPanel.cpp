@@ -25,7 +25,6 @@ constexpr int columnGap = 16;
 constexpr int blendWidth = 66;
 constexpr int cutWidth = 64; // of the equaliser's cuts
 constexpr int largestStrip = 72;
-constexpr float labelHeight = 13.0f;
 
 } // namespace
 
@@ -104,7 +103,7 @@ void CapturedBlockPanel::linkBoostKey()
     boostKey.secondTooltip = "BOOST OUTPUT:   how much louder the amp leaves while BOOST is on";
     for (const auto step : boostSteps)
         boostKey.secondLabelWidth =
-            std::max (boostKey.secondLabelWidth, trackedTextWidth (signedText (step), makeUiFont (labelHeight), 0.06f));
+            std::max (boostKey.secondLabelWidth, trackedTextWidth (signedText (step), panelFont(), 0.06f));
     boostKey.onClick = [this] { pressBoost(); };
     boostKey.onSecondClick = boostKey.onRightClick = [this] { showBoostMenu(); };
     addChildComponent (boostKey);
@@ -277,8 +276,8 @@ void CapturedBlockPanel::layoutGainColumn (juce::Rectangle<int> column)
 
 void CapturedBlockPanel::layoutChannelColumn (juce::Rectangle<int> column, int stripHeight)
 {
-    const auto keyWidth = trackedTextWidth ("BOOST", makeUiFont (labelHeight), 0.1f) + 36.0f
-                          + std::max (1.0f, boostKey.secondLabelWidth) + 29.0f;
+    const auto keyWidth =
+        trackedTextWidth ("BOOST", panelFont(), 0.1f) + 36.0f + std::max (1.0f, boostKey.secondLabelWidth) + 29.0f;
     const auto strip = column.removeFromBottom (stripHeight);
     boostKey.setBounds (
         strip.withSizeKeepingCentre (std::min (juce::roundToInt (std::ceil (keyWidth)), strip.getWidth()), 24));
@@ -296,7 +295,7 @@ int CapturedBlockPanel::leverWidth() const
     auto widest = 0.0f;
     if (channelLever != nullptr)
         for (const auto& name : channelLever->getLabels())
-            widest = std::max (widest, trackedTextWidth (name.toUpperCase(), makeUiFont (labelHeight), 0.1f));
+            widest = std::max (widest, trackedTextWidth (name.toUpperCase(), panelFont(), 0.1f));
     return juce::roundToInt (std::ceil (widest)) + 60;
 }
 
@@ -334,19 +333,15 @@ void CapturedBlockPanel::paintEmptyBody (juce::Graphics& g) const
     if (missingContent.isNotEmpty())
     {
         g.setColour (theme::txDim);
-        g.setFont (makeUiFont (labelHeight));
+        g.setFont (panelFont());
         g.drawFittedText (missingContent,
                           area.removeFromTop (2 * area.getHeight() / 3).reduced (24, 0),
                           juce::Justification::centredTop,
                           4);
     }
     g.setColour (theme::txFaint.withAlpha (0.5f));
-    drawTrackedText (g,
-                     "No device loaded",
-                     makeUiFont (labelHeight),
-                     juce::Justification::centred,
-                     area.reduced (12).toFloat(),
-                     0.1f);
+    drawTrackedText (
+        g, "No device loaded", panelFont(), juce::Justification::centred, area.reduced (12).toFloat(), 0.1f);
 }
 
 } // namespace wrenamp

@@ -11,8 +11,7 @@ namespace wrenamp
 namespace
 {
 
-constexpr float fontHeight = 13.0f;
-constexpr float tracking = 0.09f;
+constexpr float tagTracking = 0.09f;
 constexpr auto shortest = "RAW";
 
 } // namespace
@@ -61,12 +60,12 @@ void LoudnessTag::place (juce::Rectangle<float> freeArea)
 
 void LoudnessTag::chooseText()
 {
-    const auto font = makeUiFont (fontHeight);
+    const auto font = panelFont();
     text.clear();
     bounds = {};
     for (const auto& wording : wordings())
     {
-        const auto width = trackedTextWidth (wording, font, tracking) + 1.0f;
+        const auto width = trackedTextWidth (wording, font, tagTracking) + 1.0f;
         if (width > area.getWidth())
             continue;
         text = wording;
@@ -85,7 +84,7 @@ void LoudnessTag::paint (juce::Graphics& g) const
     if (text.isEmpty())
         return;
     g.setColour (reading.tagged ? theme::txFaint.withAlpha (0.55f) : theme::orange);
-    drawTrackedText (g, text, makeUiFont (fontHeight), juce::Justification::centredRight, bounds, tracking);
+    drawTrackedText (g, text, panelFont(), juce::Justification::centredRight, bounds, tagTracking);
 }
 
 } // namespace wrenamp

@@ -10,7 +10,6 @@ namespace wrenamp::tags
 namespace
 {
 
-constexpr float fontHeight = 13.0f;
 constexpr auto smoothText = "SMOOTH";
 
 void fillTag (juce::Graphics& g, juce::Rectangle<float> bounds)
@@ -46,7 +45,7 @@ void PageTag::setCaption (const juce::String& caption)
 
 int PageTag::preferredWidth() const
 {
-    return juce::roundToInt (trackedTextWidth (getButtonText(), makeUiFont (fontHeight), 0.12f) + 34.0f);
+    return juce::roundToInt (trackedTextWidth (getButtonText(), panelFont(), 0.12f) + 34.0f);
 }
 
 void PageTag::paintButton (juce::Graphics& g, bool, bool)
@@ -58,12 +57,8 @@ void PageTag::paintButton (juce::Graphics& g, bool, bool)
     g.drawRoundedRectangle (pill, pill.getHeight() / 2.0f, 1.0f);
 
     g.setColour (theme::txDim);
-    drawTrackedText (g,
-                     getButtonText(),
-                     makeUiFont (fontHeight),
-                     juce::Justification::centred,
-                     pill.withTrimmedRight (14.0f),
-                     0.12f);
+    drawTrackedText (
+        g, getButtonText(), panelFont(), juce::Justification::centred, pill.withTrimmedRight (14.0f), 0.12f);
 
     const auto x = pill.getRight() - 13.0f;
     const auto y = pill.getCentreY() - 1.0f;
@@ -115,7 +110,7 @@ void HalfTag::paintButton (juce::Graphics& g, bool, bool)
     const auto bounds = getLocalBounds().toFloat();
     fillTag (g, bounds);
     g.setColour (getToggleState() ? theme::orange : theme::txDim);
-    drawTrackedText (g, getButtonText(), makeUiFont (fontHeight), juce::Justification::centred, bounds, 0.04f);
+    drawTrackedText (g, getButtonText(), panelFont(), juce::Justification::centred, bounds, 0.04f);
 }
 
 SmoothTag::SmoothTag() : KeyControl (smoothText)
@@ -132,7 +127,7 @@ void SmoothTag::moveByKeys (int steps)
 
 int SmoothTag::preferredWidth()
 {
-    return juce::roundToInt (trackedTextWidth (smoothText, makeUiFont (fontHeight), 0.06f) + 42.0f);
+    return juce::roundToInt (trackedTextWidth (smoothText, panelFont(), 0.06f) + 42.0f);
 }
 
 void SmoothTag::paintButton (juce::Graphics& g, bool, bool)
@@ -155,12 +150,8 @@ void SmoothTag::paintButton (juce::Graphics& g, bool, bool)
                    diameter);
 
     g.setColour (on ? theme::orange : theme::txDim);
-    drawTrackedText (g,
-                     smoothText,
-                     makeUiFont (fontHeight),
-                     juce::Justification::centredLeft,
-                     bounds.withLeft (track.getRight() + 6.0f),
-                     0.06f);
+    drawTrackedText (
+        g, smoothText, panelFont(), juce::Justification::centredLeft, bounds.withLeft (track.getRight() + 6.0f), 0.06f);
 }
 
 } // namespace wrenamp::tags

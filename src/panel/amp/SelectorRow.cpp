@@ -11,8 +11,7 @@ namespace wrenamp
 namespace
 {
 
-constexpr float fontHeight = 13.0f;
-constexpr float tracking = 0.08f;
+constexpr float choiceTracking = 0.08f;
 constexpr int switchWidth = 30;
 constexpr int textLeft = 38;
 
@@ -75,7 +74,7 @@ int SelectorRow::preferredWidth() const
 {
     auto widest = 0.0f;
     for (int i = 0; i < options.size(); ++i)
-        widest = std::max (widest, trackedTextWidth (shownText (i), makeUiFont (fontHeight), tracking));
+        widest = std::max (widest, trackedTextWidth (shownText (i), panelFont(), choiceTracking));
     return textLeft + juce::roundToInt (std::ceil (widest));
 }
 
@@ -93,15 +92,15 @@ void SelectorRow::mouseDown (const juce::MouseEvent& event)
 
 void SelectorRow::paint (juce::Graphics& g)
 {
-    const auto font = makeUiFont (fontHeight);
+    const auto font = panelFont();
     const auto area = getLocalBounds().withTrimmedLeft (std::min (textLeft, getWidth())).toFloat();
     g.setColour (isOffOn (options) && lever.getIndex() == 0 ? theme::txDim : theme::orange);
     drawTrackedText (g,
-                     shortenedToFit (shownText (lever.getIndex()), font, tracking, area.getWidth(), 3),
+                     shortenedToFit (shownText (lever.getIndex()), font, choiceTracking, area.getWidth(), 3),
                      font,
                      juce::Justification::centredLeft,
                      area,
-                     tracking);
+                     choiceTracking);
 }
 
 void SelectorRow::resized()

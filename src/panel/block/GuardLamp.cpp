@@ -12,7 +12,6 @@ namespace wrenamp
 namespace
 {
 
-constexpr float fontHeight = 13.0f;
 constexpr float tracking = 0.02f;
 
 } // namespace
@@ -49,7 +48,7 @@ void GuardLamp::setText (const juce::String& text)
 
 juce::Rectangle<int> GuardLamp::textArea() const
 {
-    const auto width = trackedTextWidth (getTitle(), makeUiFont (fontHeight), tracking) + 10.0f;
+    const auto width = trackedTextWidth (getTitle(), panelFont(), tracking) + 10.0f;
     return getLocalBounds().withSizeKeepingCentre (std::min (juce::roundToInt (width), getWidth()), getHeight());
 }
 
@@ -62,7 +61,7 @@ void GuardLamp::paint (juce::Graphics& g)
     g.drawRoundedRectangle (body, 3.0f, 1.5f);
 
     g.setColour ((shownOn ? theme::tx : theme::txDim).interpolatedWith (juce::Colours::white, shownLevel));
-    drawTrackedText (g, getTitle(), makeUiFont (fontHeight), juce::Justification::centred, body, tracking);
+    drawTrackedText (g, getTitle(), panelFont(), juce::Justification::centred, body, tracking);
 
     if (! shownHit)
         return;

@@ -14,15 +14,13 @@ namespace wrenamp
 namespace
 {
 
-constexpr float fontHeight = 13.0f;
 constexpr int stripHeight = 16;
 constexpr int tagReach = 11; // half of a tag's height
-constexpr int dragThreshold = 4;
 
 /** One line across a strip, letters moved together or apart until it fits, up to the wanted tracking. */
 void drawStretched (juce::Graphics& g, const juce::String& text, juce::Rectangle<int> strip, float widestTracking)
 {
-    const auto font = makeUiFont (fontHeight);
+    const auto font = panelFont();
     const auto gaps = static_cast<float> (std::max (text.length() - 1, 1));
     const auto spare = static_cast<float> (strip.getWidth()) - trackedTextWidth (text, font, 0.0f);
     drawTrackedText (g,
@@ -30,7 +28,7 @@ void drawStretched (juce::Graphics& g, const juce::String& text, juce::Rectangle
                      font,
                      juce::Justification::centred,
                      strip.toFloat(),
-                     std::min (spare / (gaps * fontHeight), widestTracking));
+                     std::min (spare / (gaps * panelFontHeight), widestTracking));
 }
 
 } // namespace
@@ -212,7 +210,7 @@ void GuardRail::openTypingIn (juce::Component& host, juce::Rectangle<int> area)
         faderStyle ? faderColour : tagColour,
         [this] (float typed) { take (typed / displayScale); },
         decimals,
-        fontHeight);
+        panelFontHeight);
 }
 
 void GuardRail::typeOverValue()
@@ -252,7 +250,7 @@ void GuardRail::mouseDown (const juce::MouseEvent& event)
 
 void GuardRail::mouseDrag (const juce::MouseEvent& event)
 {
-    if (popupClick || (! drag && event.getDistanceFromDragStart() < dragThreshold))
+    if (popupClick || (! drag && event.getDistanceFromDragStart() < shortestDrag))
         return;
     if (! drag)
     {

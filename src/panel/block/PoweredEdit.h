@@ -5,6 +5,9 @@
 namespace wrenamp
 {
 
+/** From this many pixels on a press is a drag. */
+inline constexpr int shortestDrag = 4;
+
 /** One gesture of the player that sets a value and switches its stage on. It lasts as long as this object. */
 class PoweredEdit final
 {

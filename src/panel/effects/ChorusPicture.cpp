@@ -127,7 +127,7 @@ void ChorusPicture::paintDots (juce::Graphics& g, juce::Point<float> centre, flo
         g.setColour (theme::tx);
         drawTrackedText (g,
                          side,
-                         makeUiFont (13.0f),
+                         panelFont(),
                          juce::Justification::centred,
                          juce::Rectangle<float> (16.0f, 15.0f).withCentre (onCircle (centre, radius + 12.0f, turns)),
                          0.0f);
@@ -140,7 +140,7 @@ void ChorusPicture::paintDots (juce::Graphics& g, juce::Point<float> centre, flo
 void ChorusPicture::paintCrossover (juce::Graphics& g) const
 {
     auto strip = crossoverStrip().toFloat();
-    const auto font = makeUiFont (13.0f);
+    const auto font = panelFont();
     g.setColour (theme::lilac.withAlpha (0.75f));
     drawTrackedText (g, "MONO", font, juce::Justification::centred, strip.removeFromTop (16.0f), 0.06f);
 

@@ -33,7 +33,7 @@ CompBlock::CompBlock (AmpProcessor& processor)
     character.onChange = [this] (int chosen) { links.set (ids::compCharacter, static_cast<float> (chosen)); };
 
     unit.setText ("dB", juce::dontSendNotification);
-    unit.setFont (makeUiFont (13.0f));
+    unit.setFont (panelFont());
     unit.setColour (juce::Label::textColourId, theme::txDim);
     unit.setJustificationType (juce::Justification::centred);
     unit.setBorderSize ({});

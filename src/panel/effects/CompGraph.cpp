@@ -3,6 +3,7 @@
 #include "kit/Drawing.h"
 #include "kit/Tell.h"
 #include "kit/ValueText.h"
+#include "panel/effects/CompCurve.h"
 #include "panel/effects/PictureParts.h"
 #include "tables/Palette.h"
 
@@ -14,16 +15,14 @@ namespace wrenamp
 namespace
 {
 
-constexpr float lowestDb = -48.0f;
-constexpr int stripHeight = 30;     // the gain's, at the top
+constexpr int gainHeight = 30;      // at the top
 constexpr int levelsFrom = 33;      // below the top
 constexpr int foot = 12;            // stays free
 constexpr auto shownPoints = 500.0; // about, over the whole width
-constexpr int dragThreshold = 3;
 
 float yOf (juce::Rectangle<float> levels, float db)
 {
-    return levels.getY() + juce::jlimit (0.0f, 1.0f, db / lowestDb) * levels.getHeight();
+    return levels.getY() + juce::jlimit (0.0f, 1.0f, db / lowestCompDb) * levels.getHeight();
 }
 
 /** What one column of pixels shows. */
@@ -69,7 +68,7 @@ float CompGraph::thresholdDb() const
 void CompGraph::paint (juce::Graphics& g)
 {
     const auto area = getLocalBounds().reduced (1).toFloat();
-    const auto strip = area.withHeight (std::min (area.getHeight(), static_cast<float> (stripHeight)));
+    const auto strip = area.withHeight (std::min (area.getHeight(), static_cast<float> (gainHeight)));
     const auto levels = levelArea (getLocalBounds()).toFloat();
     g.setColour (theme::compGraphGround);
     g.fillRoundedRectangle (area, 3.0f);
@@ -157,7 +156,7 @@ void CompGraph::paintReading (juce::Graphics& g, juce::Rectangle<float> strip) c
 {
     const auto gainDb = history.deepestGainDb (1);
     const auto text = wholeText (gainDb < -0.05f ? gainDb : 0.0f) + " dB";
-    const auto font = makeUiFont (13.0f);
+    const auto font = panelFont();
     const juce::Rectangle<float> badge (
         strip.getX(), strip.getBottom() + 1.5f - 9.0f, trackedTextWidth (text, font, 0.02f) + 12.0f, 18.0f);
     g.setColour (theme::compGraphGround);
@@ -177,13 +176,13 @@ void CompGraph::mouseDown (const juce::MouseEvent& event)
 
 void CompGraph::mouseDrag (const juce::MouseEvent& event)
 {
-    if (event.mods.isPopupMenu() || (! drag && event.getDistanceFromDragStart() <= dragThreshold))
+    if (event.mods.isPopupMenu() || (! drag && event.getDistanceFromDragStart() < shortestDrag))
         return;
     if (! drag)
         drag.emplace (threshold, &power);
     const auto levels = levelArea (getLocalBounds()).toFloat();
     const auto place = (event.position.y + grabOffset - levels.getY()) / std::max (levels.getHeight(), 1.0f);
-    drag->write (juce::jlimit (lowestDb, 0.0f, place * lowestDb));
+    drag->write (juce::jlimit (lowestCompDb, 0.0f, place * lowestCompDb));
 }
 
 void CompGraph::mouseUp (const juce::MouseEvent&)

@@ -37,8 +37,7 @@ void CompRatioCombo::paint (juce::Graphics& g)
     g.drawRoundedRectangle (box.reduced (0.5f), 5.0f, 1.0f);
 
     g.setColour (theme::orange);
-    drawTrackedText (
-        g, getTitle(), makeUiFont (13.0f), juce::Justification::centred, box.withTrimmedRight (16.0f), 0.02f);
+    drawTrackedText (g, getTitle(), panelFont(), juce::Justification::centred, box.withTrimmedRight (16.0f), 0.02f);
     strokeChevron (g, { box.getRight() - 8.0f, box.getCentreY() + 2.0f });
 }
 

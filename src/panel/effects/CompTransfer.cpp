@@ -10,14 +10,6 @@
 
 namespace wrenamp
 {
-namespace
-{
-
-constexpr float lowestDb = -48.0f;
-constexpr int dragThreshold = 4;
-
-} // namespace
-
 CompTransfer::CompTransfer (juce::AudioProcessorValueTreeState& parameters) : links (parameters)
 {
     setMouseCursor (juce::MouseCursor::UpDownResizeCursor);
@@ -33,7 +25,7 @@ float CompTransfer::outputDb (float inputDb, float ratio) const
 float CompTransfer::yOf (float db) const
 {
     const auto area = plot();
-    return area.getY() + db / lowestDb * area.getHeight();
+    return area.getY() + db / lowestCompDb * area.getHeight();
 }
 
 void CompTransfer::paint (juce::Graphics& g)
@@ -48,9 +40,10 @@ void CompTransfer::paint (juce::Graphics& g)
     const auto ratio = links.value (ids::compRatio);
     for (int i = 0; i <= 96; ++i)
     {
-        const auto inputDb = (1.0f - static_cast<float> (i) / 96.0f) * lowestDb;
-        lineTo (
-            curve, { area.getRight() - inputDb / lowestDb * area.getWidth(), yOf (outputDb (inputDb, ratio)) }, i == 0);
+        const auto inputDb = (1.0f - static_cast<float> (i) / 96.0f) * lowestCompDb;
+        lineTo (curve,
+                { area.getRight() - inputDb / lowestCompDb * area.getWidth(), yOf (outputDb (inputDb, ratio)) },
+                i == 0);
     }
     g.reduceClipRegion (getLocalBounds().reduced (1));
     g.setColour (theme::orange.withAlpha (0.85f));
@@ -66,7 +59,7 @@ void CompTransfer::mouseDown (const juce::MouseEvent& event)
 
 void CompTransfer::mouseDrag (const juce::MouseEvent& event)
 {
-    if (event.mods.isPopupMenu() || (! drag && event.getDistanceFromDragStart() < dragThreshold))
+    if (event.mods.isPopupMenu() || (! drag && event.getDistanceFromDragStart() < shortestDrag))
         return;
     if (! drag)
     {

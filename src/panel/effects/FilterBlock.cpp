@@ -26,7 +26,7 @@ FilterBlock::FilterBlock (AmpProcessor& processor)
     release.logScale = true;
     release.valueToText = [] (float ms) { return wholeText (ms) + " ms"; };
     release.showAsFader ("RELEASE");
-    const auto font = makeUiFont (13.0f);
+    const auto font = panelFont();
     const auto widest = std::max (trackedTextWidth ("RELEASE", font, 0.06f), trackedTextWidth ("1000 ms", font, 0.04f));
     release.railWidth = std::max (static_cast<int> (std::ceil (widest)), 44) + 2;
     release.setTooltip ("RELEASE");

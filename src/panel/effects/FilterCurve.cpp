@@ -19,10 +19,9 @@ namespace wrenamp
 namespace
 {
 
-constexpr double lowestHz = 40.0, highestHz = 8000.0;
+constexpr double leftHz = 40.0, rightHz = 8000.0;
 constexpr double topDb = 12.0, footDb = -30.0;
-constexpr float fontHeight = 13.0f;
-constexpr float tracking = 0.02f;
+constexpr float tagTracking = 0.02f;
 constexpr int numGhosts = 8;
 constexpr int pointsPerGhost = 4;
 
@@ -104,13 +103,13 @@ juce::Rectangle<float> FilterCurve::curveArea() const
 
 float FilterCurve::xOf (double hz) const
 {
-    const auto place = std::log (juce::jlimit (lowestHz, highestHz, hz) / lowestHz) / std::log (highestHz / lowestHz);
+    const auto place = std::log (juce::jlimit (leftHz, rightHz, hz) / leftHz) / std::log (rightHz / leftHz);
     return plot().getX() + static_cast<float> (place) * plot().getWidth();
 }
 
 juce::Rectangle<float> FilterCurve::rangeTag() const
 {
-    const auto width = trackedTextWidth (getTitle(), makeUiFont (fontHeight), tracking) + 8.0f;
+    const auto width = trackedTextWidth (getTitle(), panelFont(), tagTracking) + 8.0f;
     const auto centre = xOf (restingHz (juce::roundToInt (links.value (ids::filterRange, 1.0f))));
     return juce::Rectangle<float> (centre - width / 2.0f, plot().getY() + 2.0f, width, 18.0f)
         .constrainedWithin (plot());
@@ -133,7 +132,7 @@ juce::Path FilterCurve::curveAt (double cutoffHz) const
     for (int i = 0; i <= count; ++i)
     {
         const auto place = static_cast<double> (i) / count;
-        const auto level = response.levelDb (lowestHz * std::pow (highestHz / lowestHz, place));
+        const auto level = response.levelDb (leftHz * std::pow (rightHz / leftHz, place));
         const auto depth = (topDb - juce::jlimit (footDb, topDb, level)) / (topDb - footDb);
         lineTo (curve,
                 { area.getX() + static_cast<float> (place) * area.getWidth(),
@@ -170,7 +169,7 @@ void FilterCurve::paintGrid (juce::Graphics& g) const
         if (label.reduced (4.0f, 0.0f).intersects (tag))
             continue; // the tag says where that is
         g.setColour (theme::txDim);
-        drawTrackedText (g, text, makeUiFont (fontHeight), juce::Justification::centred, label, tracking);
+        drawTrackedText (g, text, panelFont(), juce::Justification::centred, label, tagTracking);
     }
     g.setColour (theme::hair2);
     g.fillRect (area.getX(), area.getY() + 2.0f / 7.0f * area.getHeight(), area.getWidth(), 1.0f);
@@ -212,7 +211,7 @@ void FilterCurve::paintRangeTag (juce::Graphics& g) const
 {
     const auto tag = rangeTag();
     g.setColour (hover ? theme::tx : theme::lilac);
-    drawTrackedText (g, getTitle(), makeUiFont (fontHeight), juce::Justification::centred, tag, tracking);
+    drawTrackedText (g, getTitle(), panelFont(), juce::Justification::centred, tag, tagTracking);
     if (! hover)
         return;
     g.setColour (theme::lilac.withAlpha (0.6f));

@@ -12,7 +12,7 @@ namespace
 
 constexpr int statusTicks = 50;
 
-float yOf (juce::Rectangle<float> plot, float levelDb)
+float yOfLevel (juce::Rectangle<float> plot, float levelDb)
 {
     return plot.getBottom() - (juce::jlimit (-80.0f, 0.0f, levelDb) + 80.0f) / 80.0f * plot.getHeight();
 }
@@ -69,7 +69,7 @@ void LearnOverlay::paint (juce::Graphics& g)
 
     for (const auto level : { -20.0f, -40.0f, -60.0f })
     {
-        const auto y = yOf (plot, level);
+        const auto y = yOfLevel (plot, level);
         g.setColour (theme::hair);
         g.fillRect (plot.getX(), y, plot.getWidth(), 1.0f);
         g.setColour (theme::txFaint);
@@ -94,9 +94,9 @@ void LearnOverlay::paintHistory (juce::Graphics& g, juce::Rectangle<float> plot)
     {
         const auto step = plot.getWidth() / (GateLearner::ticksPerRun - 1);
         juce::Path line;
-        line.startNewSubPath (plot.getX(), yOf (plot, history.front()));
+        line.startNewSubPath (plot.getX(), yOfLevel (plot, history.front()));
         for (std::size_t i = 1; i < history.size(); ++i)
-            line.lineTo (plot.getX() + static_cast<float> (i) * step, yOf (plot, history[i]));
+            line.lineTo (plot.getX() + static_cast<float> (i) * step, yOfLevel (plot, history[i]));
 
         auto fill = line;
         fill.lineTo (line.getCurrentPosition().withY (plot.getBottom()));
@@ -111,13 +111,13 @@ void LearnOverlay::paintHistory (juce::Graphics& g, juce::Rectangle<float> plot)
     const auto proposal = learner->currentProposal();
     if (! proposal || status.isNotEmpty())
         return;
-    const auto y = yOf (plot, *proposal);
+    const auto y = yOfLevel (plot, *proposal);
     const float dashes[] = { 5.0f, 4.0f };
     g.setColour (theme::lilac);
     g.drawDashedLine ({ plot.getX(), y, plot.getRight(), y }, dashes, 2, 1.4f);
     drawTrackedText (g,
                      wholeText (*proposal) + " DB",
-                     makeUiFont (13.0f),
+                     panelFont(),
                      juce::Justification::centredRight,
                      { plot.getRight() - 74.0f, y - 18.0f, 70.0f, 14.0f },
                      0.08f);

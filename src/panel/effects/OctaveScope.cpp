@@ -103,7 +103,7 @@ void OctaveScope::paintNotes (juce::Graphics& g, juce::Rectangle<float> strip) c
     const auto second = noteName (window.playedHz / 2.0, reference);
 
     constexpr auto spacing = 0.04f;
-    const auto font = makeUiFont (13.0f);
+    const auto font = panelFont();
     const auto firstWidth = trackedTextWidth (first, font, spacing);
     const auto secondWidth = trackedTextWidth (second, font, spacing);
     const auto narrow = firstWidth + secondWidth + 30.0f > strip.getWidth();

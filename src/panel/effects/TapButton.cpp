@@ -10,8 +10,7 @@ namespace wrenamp
 namespace
 {
 
-constexpr float fontHeight = 13.0f;
-constexpr float tracking = 0.08f;
+constexpr float nameTracking = 0.08f;
 
 } // namespace
 
@@ -23,7 +22,7 @@ TapButton::TapButton() : Button ("TAP")
 
 int TapButton::preferredWidth() const
 {
-    return juce::roundToInt (trackedTextWidth (getName(), makeUiFont (fontHeight), tracking)) + 20;
+    return juce::roundToInt (trackedTextWidth (getName(), panelFont(), nameTracking)) + 20;
 }
 
 void TapButton::mouseDown (const juce::MouseEvent& event)
@@ -53,7 +52,7 @@ void TapButton::paintButton (juce::Graphics& g, bool hovered, bool)
 
     g.setColour (isEnabled() ? (hovered ? theme::tx : theme::txDim).interpolatedWith (theme::lilac, flash)
                              : theme::txFaint);
-    drawTrackedText (g, getName(), makeUiFont (fontHeight), juce::Justification::centred, area, tracking);
+    drawTrackedText (g, getName(), panelFont(), juce::Justification::centred, area, nameTracking);
 }
 
 } // namespace wrenamp

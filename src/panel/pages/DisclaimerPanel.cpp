@@ -75,7 +75,7 @@ void DisclaimerPanel::paint (juce::Graphics& g)
     g.setColour (theme::tx);
     drawTrackedText (g,
                      "DEVICES & TRADEMARKS",
-                     makeUiFont (13.0f),
+                     panelFont(),
                      juce::Justification::centredLeft,
                      card.reduced (26, 20).withHeight (20).toFloat(),
                      0.1f);

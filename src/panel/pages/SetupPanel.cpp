@@ -27,7 +27,7 @@ constexpr float tracking = 0.15f;
 
 juce::Font tabFont()
 {
-    return makeUiFont (13.0f);
+    return panelFont();
 }
 
 int widthOf (const juce::String& text)

@@ -9,8 +9,7 @@ namespace
 {
 
 constexpr int mostParts = 12;
-constexpr float tallRow = 56.0f, flatRow = 26.0f; // of parts above the lines
-constexpr float gap = 14.0f;
+constexpr float flatRow = 26.0f; // of parts above the lines
 
 } // namespace
 

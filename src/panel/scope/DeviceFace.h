@@ -19,6 +19,9 @@ struct CircuitPart
 /** What the panel tells about a device. */
 struct DeviceFace
 {
+    static constexpr float gap = 14.0f;
+    static constexpr float tallRow = 56.0f; // of parts above the lines
+
     juce::String makeAndModel;
     juce::StringArray titleLines, infoLines;
     std::vector<CircuitPart> parts;

@@ -16,7 +16,7 @@ namespace wrenamp
 namespace
 {
 
-constexpr float cornerSize = 9.0f;
+constexpr float boxCorner = 9.0f;
 constexpr float shownDb = 15.0f;
 constexpr float slopeStepDistance = 28.0f; // of the mouse, up or down
 
@@ -29,7 +29,7 @@ void paintLabel (juce::Graphics& g, const juce::String& text, juce::Rectangle<fl
 void clipToCorners (juce::Graphics& g, juce::Rectangle<float> bounds)
 {
     juce::Path shape;
-    shape.addRoundedRectangle (bounds, cornerSize);
+    shape.addRoundedRectangle (bounds, boxCorner);
     g.reduceClipRegion (shape);
 }
 
@@ -192,7 +192,7 @@ void EqCurve::paint (juce::Graphics& g)
     }
 
     g.setColour (theme::hair2);
-    g.drawRoundedRectangle (bounds.reduced (0.5f), cornerSize, 1.0f);
+    g.drawRoundedRectangle (bounds.reduced (0.5f), boxCorner, 1.0f);
 
     for (std::size_t i = 0; i < handles.size(); ++i)
         if (handles[i].visible)
@@ -216,7 +216,7 @@ void EqCurve::paintGround (juce::Graphics& g) const
                          theme::bezel.darker (0.55f),
                          bounds.getBottomLeft(),
                          true });
-    g.fillRoundedRectangle (bounds, cornerSize);
+    g.fillRoundedRectangle (bounds, boxCorner);
     paintGrid (g);
     paintFrequencyLabels (g);
 }

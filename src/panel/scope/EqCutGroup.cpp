@@ -42,7 +42,7 @@ EqCutGroup::EqCutGroup (const juce::String& name, juce::Colour colour) : caption
     setInterceptsMouseClicks (false, true);
     power.colour = colour;
     power.setTitle (name);
-    caption.setFont (makeUiFont (13.0f));
+    caption.setFont (panelFont());
     caption.setColour (juce::Label::textColourId, theme::txDim);
     caption.setJustificationType (juce::Justification::centred);
     caption.setInterceptsMouseClicks (false, false);

@@ -11,9 +11,6 @@ namespace wrenamp
 namespace
 {
 
-constexpr float gap = 14.0f;
-constexpr float tallRow = 56.0f; // of parts above the lines
-
 /** The device's texts, the parts of its circuit and its photo. */
 class FaceView final : public ScopeView
 {
@@ -31,7 +28,7 @@ public:
             return;
         }
 
-        const auto textWidth = area.getWidth() - face.photoWidth (area.getHeight()) - gap;
+        const auto textWidth = area.getWidth() - face.photoWidth (area.getHeight()) - DeviceFace::gap;
         if (! face.photo.isValid())
             paintFull (g, area);
         else if (textWidth - face.partsColumnWidth (area.getHeight()) < 150.0f)
@@ -43,8 +40,10 @@ public:
 private:
     void paintStacked (juce::Graphics& g, juce::Rectangle<float> area) const
     {
-        paintFull (g, area.removeFromBottom (std::min (face.blockHeight (tallRow, face.allLines()), area.getHeight())));
-        drawPhoto (g, area.withTrimmedBottom (std::min (gap, area.getHeight())));
+        paintFull (g,
+                   area.removeFromBottom (
+                       std::min (face.blockHeight (DeviceFace::tallRow, face.allLines()), area.getHeight())));
+        drawPhoto (g, area.withTrimmedBottom (std::min (DeviceFace::gap, area.getHeight())));
     }
 
     void paintSideBySide (juce::Graphics& g, juce::Rectangle<float> area, float textWidth) const
@@ -52,19 +51,19 @@ private:
         const auto height = area.getHeight();
         const auto column = face.partsColumnWidth (height);
         const auto photoWidth = face.photoWidth (height);
-        const auto width = photoWidth + gap + column + std::min (textWidth - column, 320.0f);
+        const auto width = photoWidth + DeviceFace::gap + column + std::min (textWidth - column, 320.0f);
         area = area.withSizeKeepingCentre (width, height);
         drawPhoto (g, area.removeFromLeft (photoWidth));
-        area.removeFromLeft (gap);
+        area.removeFromLeft (DeviceFace::gap);
 
-        const auto allFit = face.blockHeight (tallRow, face.allLines()) <= height;
+        const auto allFit = face.blockHeight (DeviceFace::tallRow, face.allLines()) <= height;
         if (const auto numParts = face.countParts(); numParts > 0)
         {
             const auto side =
                 std::max (9.0f, std::min (0.8f * height / static_cast<float> (numParts), allFit ? 46.0f : 23.0f));
             const auto parts = area.removeFromLeft (side);
             drawParts (g, parts.withSizeKeepingCentre (side, side * static_cast<float> (numParts)), side, false);
-            area.removeFromLeft (gap);
+            area.removeFromLeft (DeviceFace::gap);
         }
         drawLines (g, area, allFit ? face.allLines() : face.titleLines);
     }
@@ -84,11 +83,12 @@ private:
     {
         const auto lines = face.allLines();
         area = area.withSizeKeepingCentre (area.getWidth(),
-                                           std::min (face.blockHeight (tallRow, lines), area.getHeight()));
+                                           std::min (face.blockHeight (DeviceFace::tallRow, lines), area.getHeight()));
         if (const auto numParts = static_cast<float> (face.countParts()); numParts > 0.0f)
         {
             const auto side = std::clamp (0.8f * area.getWidth() / numParts, 9.0f, 46.0f);
-            drawParts (g, area.removeFromTop (tallRow).withSizeKeepingCentre (side * numParts, side), side, true);
+            drawParts (
+                g, area.removeFromTop (DeviceFace::tallRow).withSizeKeepingCentre (side * numParts, side), side, true);
         }
         drawLines (g, area, lines);
     }

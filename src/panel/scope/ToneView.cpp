@@ -22,7 +22,7 @@ const SpectrumLook spectrumLook {
     .colour = theme::spectrum, .fillAlpha = 0.22f, .peakAlpha = 0.55f, .averageAlpha = 0.75f, .footAlpha = 0.03f
 };
 
-constexpr float shownDb = 20.0f; // of the response, up and down
+constexpr float responseDb = 20.0f; // of the response, up and down
 
 /** The spectrum of the device's sound and what the equaliser does to it. */
 class ToneView final : public ScopeView
@@ -86,7 +86,7 @@ public:
         g.strokePath (response.path (area.getX(),
                                      [&] (float db)
                                      {
-                                         const auto share = db < -shownDb ? -1.0f : std::min (db / shownDb, 1.0f);
+                                         const auto share = db < -responseDb ? -1.0f : std::min (db / responseDb, 1.0f);
                                          return area.getCentreY() - share * area.getHeight() / 2.0f;
                                      }),
                       juce::PathStrokeType (1.6f));

@@ -17,14 +17,13 @@ namespace wrenamp
 namespace
 {
 
-constexpr float fontHeight = 13.0f;
-constexpr float tracking = 0.1f;
+constexpr float footerTracking = 0.1f;
 constexpr int boxWidth = 36;
 constexpr int boxGap = 4;
 
 int widthOf (const juce::String& text)
 {
-    return static_cast<int> (std::ceil (trackedTextWidth (text, makeUiFont (fontHeight), tracking)));
+    return static_cast<int> (std::ceil (trackedTextWidth (text, panelFont(), footerTracking)));
 }
 
 juce::String kilohertzText (double rate)
@@ -61,7 +60,7 @@ public:
                             : isMouseOver() ? theme::tx
                                             : theme::txFaint;
         g.setColour (colour);
-        drawTrackedText (g, getTitle(), makeUiFont (fontHeight), juce::Justification::centred, area, tracking);
+        drawTrackedText (g, getTitle(), panelFont(), juce::Justification::centred, area, footerTracking);
         g.setColour (on ? colour : theme::hair);
         g.fillRect (2.0f, area.getCentreY() + 9.0f, area.getWidth() - 4.0f, on ? 2.0f : 1.0f);
     }
@@ -89,7 +88,7 @@ Footer::Footer (AmpProcessor& amp) : processor (amp), links (amp.parameters)
     modeItem.theme.warm = theme::orange;
     modeItem.theme.text = theme::tx;
     modeItem.theme.textDim = theme::txDim;
-    modeItem.fontHeight = fontHeight;
+    modeItem.fontHeight = panelFontHeight;
     modeItem.setTooltip ("Mono, stereo, or a wider stereo");
     modeItem.onClick = [this]
     {
@@ -216,11 +215,11 @@ void Footer::resized()
 
 void Footer::paint (juce::Graphics& g)
 {
-    const auto font = makeUiFont (fontHeight);
+    const auto font = panelFont();
     const auto write = [&] (const juce::String& text, juce::Colour colour, juce::Rectangle<int> area)
     {
         g.setColour (colour);
-        drawTrackedText (g, text, font, juce::Justification::centredLeft, area.toFloat(), tracking);
+        drawTrackedText (g, text, font, juce::Justification::centredLeft, area.toFloat(), footerTracking);
     };
     const auto lit = [] (const ClickTarget& target) { return target.isMouseOver() ? theme::tx : theme::txFaint; };
 

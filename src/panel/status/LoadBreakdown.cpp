@@ -27,7 +27,7 @@ void write (
     juce::Graphics& g, const juce::String& text, juce::Colour colour, Justify justification, Area area, float tracking)
 {
     g.setColour (colour);
-    drawTrackedText (g, text, makeUiFont (13.0f), justification, area, tracking);
+    drawTrackedText (g, text, panelFont(), justification, area, tracking);
 }
 
 void drawButton (juce::Graphics& g, juce::Rectangle<int> area, const juce::String& text, bool highlighted)

@@ -143,7 +143,7 @@ void TunerStrip::paint (juce::Graphics& g)
     if (shown.heard)
     {
         g.setColour (theme::txDim.withMultipliedAlpha (shown.humHz != 0 ? 0.4f : 1.0f));
-        drawTrackedText (g, centsText(), makeUiFont (13.0f), juce::Justification::centredRight, centsArea, 0.12f);
+        drawTrackedText (g, centsText(), panelFont(), juce::Justification::centredRight, centsArea, 0.12f);
     }
 
     const auto meter = inner.reduced (std::min (9.0f, inner.getWidth() / 2.0f), 0.0f);
@@ -156,7 +156,7 @@ void TunerStrip::paint (juce::Graphics& g)
 void TunerStrip::paintNote (juce::Graphics& g, Area area) const
 {
     constexpr float tracking = 0.05f;
-    const auto small = makeUiFont (13.0f);
+    const auto small = panelFont();
     const auto write = [&] (const juce::String& text, const juce::Font& font, juce::Colour colour, Area place)
     {
         g.setColour (colour);

@@ -120,7 +120,7 @@ TEST_F (GuardBlockTest, OpensItsMenuAfterAClickAndNeverAfterADoubleClick)
     EXPECT_EQ (menus, 1);
     EXPECT_FLOAT_EQ (threshold(), -65.0f);
 
-    window.click (block.rail, { 15.0f, 30.0f }, juce::ModifierKeys::rightButtonModifier);
+    window.click (block.rail, { 15.0f, 30.0f }, support::rightButton);
     EXPECT_EQ (menus, 2);
 }
 

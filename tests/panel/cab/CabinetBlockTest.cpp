@@ -123,7 +123,7 @@ TEST_F (CabinetBlockTest, KeepsAFixedTrimWhenTheResponseChanges)
     const auto trimmedMs = [&] { return get (ids::cabTrim) * block.irView.lengthMs(); };
 
     chooseIr ("Long");
-    window->click (block.irView, { 100.0f, 50.0f }, juce::ModifierKeys::rightButtonModifier);
+    window->click (block.irView, { 100.0f, 50.0f }, support::rightButton);
     EXPECT_EQ (menu.texts[0], "ON");
     menu.choose ("50 MS - DRY");
     EXPECT_NEAR (trimmedMs(), 50.0, 0.3);

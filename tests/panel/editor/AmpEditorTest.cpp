@@ -58,7 +58,7 @@ TEST_F (AmpEditorTest, TheStripShowsAndSwitchesTheChain)
     EXPECT_NE (get (ids::delayOn), wasOn);
     clickStage (editor, Stage::delay);
     EXPECT_EQ (get (ids::delayOn), wasOn);
-    clickStage (editor, Stage::delay, juce::ModifierKeys::rightButtonModifier);
+    clickStage (editor, Stage::delay, support::rightButton);
     EXPECT_EQ (get (ids::delayOn), wasOn);
 
     set (ids::delayPlace, 1.0f);

@@ -144,7 +144,7 @@ TEST_F (IrTreeViewTest, MovesWhatIsSelectedFromTheMenu)
     juce::ModifierKeys::currentModifiers = {};
 
     ShownMenu menu (true);
-    click ("b.wav", juce::ModifierKeys::rightButtonModifier);
+    click ("b.wav", support::rightButton);
     EXPECT_EQ (menu.texts.joinIntoString (", "), "Move 2 to, Top level, Halls, Rooms");
     EXPECT_FALSE (menu.enabled.contains ("Top level"));
     menu.choose ("Halls");
@@ -160,7 +160,7 @@ TEST_F (IrTreeViewTest, MovesToTheTrashAndNeverDeletes)
     auto& button = row ("Rooms").removeButton;
     {
         const ShownMenu menu (true);
-        window.click (button, { 4.0f, 4.0f }, juce::ModifierKeys::rightButtonModifier);
+        window.click (button, { 4.0f, 4.0f }, support::rightButton);
         serveMessages();
         EXPECT_TRUE (menu.texts.contains ("Rename")) << "the row's menu";
         ASSERT_EQ (shown(), "Rooms");
@@ -212,8 +212,8 @@ TEST_F (IrTreeViewTest, AddsNothingWhenNothingWasChosen)
     for (auto* child : chooser->getChildComponent (0)->getChildren())
         if (auto* button = dynamic_cast<juce::Button*> (child); button != nullptr && button->getButtonText() == "Open")
             button->triggerClick();
-    ASSERT_TRUE (serveMessagesUntil (
-        [] { return juce::ModalComponentManager::getInstance()->getNumModalComponents() == 0; }));
+    ASSERT_TRUE (
+        serveMessagesUntil ([] { return juce::ModalComponentManager::getInstance()->getNumModalComponents() == 0; }));
     EXPECT_EQ (filesBelow (library), "") << "not even all that the home folder holds";
 }
 
