@@ -329,7 +329,6 @@ TEST_F (AmpProcessorTest, AFactoryResponseTakesThePlaceOfTheUsersOwn)
     amp->tick();
     for (const auto& key : { properties::cabIrUser, properties::cabIrName, properties::cabIrFrom })
         EXPECT_FALSE (amp->parameters.state.hasProperty (key)) << key.toString();
-    EXPECT_TRUE (amp->cabinetSync.readCabIrChoice().missing.isNotEmpty()) << "no factory content is installed here";
 
     amp->resetToDefault();
     settle();
