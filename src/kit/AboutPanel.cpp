@@ -23,7 +23,6 @@ using wrenamp::tell;
 
 constexpr int copiedShownTicks = 27;
 constexpr float pulseStep = 0.14f;
-const auto plain = plainFont();
 
 /** Only the letters that may stand there, with single dashes between words. */
 juce::String slugOf (const juce::String& name)
@@ -99,7 +98,8 @@ AboutPanel::AboutPanel (UpdateChecker& checker,
     if (config.productPageLink.isNotEmpty())
     {
         const auto shown = config.productPageLink.upToFirstOccurrenceOf ("?", false, false).trimCharactersAtEnd ("/");
-        productLink = std::make_unique<LinkButton> (shown, juce::URL (config.productPageLink), config.lilac, plain);
+        productLink =
+            std::make_unique<LinkButton> (shown, juce::URL (config.productPageLink), config.lilac, plainFont());
         addAndMakeVisible (*productLink);
         buildStamp << "\n" << shown;
     }
@@ -123,10 +123,10 @@ AboutPanel::AboutPanel (UpdateChecker& checker,
     if (config.notice.isNotEmpty())
     {
         juce::AttributedString notice;
-        notice.append (config.notice, plain);
+        notice.append (config.notice, plainFont());
         juce::TextLayout layout;
         layout.createLayout (notice, static_cast<float> (width + 20));
-        noticeHeight = static_cast<int> (std::ceil (layout.getHeight() + plain.getHeight())) + 18;
+        noticeHeight = static_cast<int> (std::ceil (layout.getHeight() + plainFont().getHeight())) + 18;
     }
     setSize (width + 48,
              rowHeight * static_cast<int> (table.size()) + noticeHeight + (donateLink == nullptr ? 274 : 346));
@@ -159,7 +159,7 @@ void AboutPanel::buildTable (const UpdateChecker::Config& checks)
         {
             if (pages[i] != nullptr && ! pages[i]->isEmpty())
             {
-                cells[i] = std::make_unique<LinkButton> (*texts[i], *pages[i], config.lilac, plain);
+                cells[i] = std::make_unique<LinkButton> (*texts[i], *pages[i], config.lilac, plainFont());
                 addAndMakeVisible (*cells[i]);
             }
             else
@@ -168,7 +168,7 @@ void AboutPanel::buildTable (const UpdateChecker::Config& checks)
                 addText (*this, *label, *texts[i], colours[i]);
                 cells[i] = std::move (label);
             }
-            columnWidths[i] = std::max (columnWidths[i], widthOf (*texts[i], plain));
+            columnWidths[i] = std::max (columnWidths[i], widthOf (*texts[i], plainFont()));
         }
     }
 
@@ -185,10 +185,10 @@ void AboutPanel::buildBrand()
 {
     if (! config.product)
     {
-        titleLink =
-            std::make_unique<LinkButton> (config.productName, juce::URL (config.productPageLink), config.text, plain);
+        titleLink = std::make_unique<LinkButton> (
+            config.productName, juce::URL (config.productPageLink), config.text, plainFont());
         const auto& site = config.makerSiteLink.isEmpty() ? config.productPageLink : config.makerSiteLink;
-        bylineLink = std::make_unique<LinkButton> (config.byline, juce::URL (site), config.lilac, plain);
+        bylineLink = std::make_unique<LinkButton> (config.byline, juce::URL (site), config.lilac, plainFont());
         addAndMakeVisible (*titleLink);
         addAndMakeVisible (*bylineLink);
         return;
@@ -268,7 +268,7 @@ void AboutPanel::resized()
     area.removeFromTop (6);
     auto line = area.removeFromTop (rowHeight);
     if (productLink != nullptr)
-        productLink->setBounds (line.removeFromRight (widthOf (productLink->getButtonText(), plain) + 10));
+        productLink->setBounds (line.removeFromRight (widthOf (productLink->getButtonText(), plainFont()) + 10));
     editionLabel.setBounds (line);
     formatLabel.setBounds (area.removeFromTop (rowHeight));
 
@@ -356,7 +356,7 @@ void AboutPanel::paint (juce::Graphics& g)
     if (donateLink != nullptr)
         paintDonation (g);
 
-    g.setFont (plain);
+    g.setFont (plainFont());
     if (copiedTicks > 0)
     {
         g.setColour (config.orange);
