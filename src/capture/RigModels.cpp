@@ -44,12 +44,12 @@ void RigModels::select (const wrenamp::device::PackEntry& entry, Loader newLoade
 {
     loader = std::move (newLoader);
 
-    constexpr size_t mostModels = std::numeric_limits<std::uint16_t>::max(); // that the audio thread can tell apart
+    constexpr size_t mostNumbered = std::numeric_limits<std::uint16_t>::max(); // that the audio thread can tell apart
     for (const auto& file : entry.files)
     {
         auto model =
             std::find_if (models.begin(), models.end(), [&file] (const Model& m) { return m.name == file.file; });
-        if (model == models.end() && models.size() == mostModels)
+        if (model == models.end() && models.size() == mostNumbered)
         {
             fileModels.push_back (0);
             continue;

@@ -27,7 +27,7 @@ void PedalSection::process (const Lanes& block, std::span<const float> lateGate,
 {
     const auto& [settings, switches, clock, meters] = turn;
     const auto cutRumble = [&] (dsp::CutFilter& cut)
-    { cut.process (block.channels, block.count, block.numSamples, bassRumbleCut (settings)); };
+    { cut.process (block.channels, block.count, block.numSamples, bassRumbleCut (turn.settings)); };
 
     if (product.isBass())
     {

@@ -380,10 +380,10 @@ juce::ValueTree Workspace::writeWorkspaceTree() const
 
 bool Workspace::load (const juce::ValueTree& tree)
 {
-    const auto stateType = copyLive().getType();
+    const auto liveStateType = copyLive().getType();
     const auto live = tree.hasType (workspaceType) ? tree.getChildWithName (liveType).getChild (0) : tree;
 
-    if (busy || ! live.hasType (stateType))
+    if (busy || ! live.hasType (liveStateType))
         return false;
 
     const juce::ScopedValueSetter<bool> guard (busy, true);
@@ -399,7 +399,7 @@ bool Workspace::load (const juce::ValueTree& tree)
     for (const auto& snap : snaps)
     {
         const int index = snap.getProperty (indexKey, -1);
-        if (const auto state = snap.getChild (0); isSlot (index) && index != active && state.hasType (stateType))
+        if (const auto state = snap.getChild (0); isSlot (index) && index != active && state.hasType (liveStateType))
             snapshots[static_cast<std::size_t> (index)] = state.createCopy();
     }
 

@@ -12,7 +12,7 @@ namespace wrenamp
 namespace
 {
 
-const juce::Colour track { 0xff17171d };
+const juce::Colour trackColour { 0xff17171d };
 constexpr float onAlpha = 0.85f;
 constexpr int controlHeight = 22;
 constexpr int leastControlWidth = 168;
@@ -46,7 +46,7 @@ int currentValue (const SettingsList::Row& row)
 
 void paintChoices (juce::Graphics& g, const juce::StringArray& choices, int selected, juce::Rectangle<float> area)
 {
-    g.setColour (track);
+    g.setColour (trackColour);
     g.fillRoundedRectangle (area, 11.0f);
 
     g.setFont (listFont());
@@ -69,7 +69,7 @@ void paintChoices (juce::Graphics& g, const juce::StringArray& choices, int sele
 
 void paintSwitch (juce::Graphics& g, bool on, juce::Rectangle<float> area)
 {
-    g.setColour (on ? theme::violet.withAlpha (onAlpha) : track);
+    g.setColour (on ? theme::violet.withAlpha (onAlpha) : trackColour);
     g.fillRoundedRectangle (area, 9.0f);
     g.setColour (on ? theme::lilac : theme::hair2);
     g.drawRoundedRectangle (area.reduced (0.5f), 9.0f, 1.0f);
