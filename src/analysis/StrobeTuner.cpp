@@ -22,13 +22,13 @@ double fraction (double x) noexcept
 
 //======================================================================================================================
 
-void StrobeTuner::Harmonic::demodulate (double sample, double smoothing, bool exactPhasor) noexcept
+void StrobeTuner::Harmonic::demodulate (double sample, double share, bool exactPhasor) noexcept
 {
     auto real = sample * phasor.real(), imaginary = sample * phasor.imag();
     for (auto& stage : stages)
     {
-        real = stage.real() + (real - stage.real()) * smoothing;
-        imaginary = stage.imag() + (imaginary - stage.imag()) * smoothing;
+        real = stage.real() + (real - stage.real()) * share;
+        imaginary = stage.imag() + (imaginary - stage.imag()) * share;
         stage = { real, imaginary };
     }
 
@@ -63,11 +63,11 @@ void StrobeTuner::Harmonic::forget() noexcept
 }
 
 /** At the end of a block whose level was high enough. */
-void StrobeTuner::Harmonic::follow (double driftScale, int settleLength, int number) noexcept
+void StrobeTuner::Harmonic::follow (double driftScale, int length, int number) noexcept
 {
-    if (settled < settleLength)
+    if (settled < length)
     {
-        settled = std::min (settled + blockLength, settleLength);
+        settled = std::min (settled + blockLength, length);
         valid = false;
         return;
     }

@@ -24,10 +24,10 @@ public:
     private:
         friend class StrobeTuner;
 
-        void demodulate (double sample, double smoothing, bool exactPhasor) noexcept;
+        void demodulate (double sample, double share, bool exactPhasor) noexcept;
         void moveOn (double samples) noexcept;
         void forget() noexcept;
-        void follow (double driftScale, int settleLength, int number) noexcept;
+        void follow (double driftScale, int length, int number) noexcept;
 
         double phase = 0.0, step = 0.0; // of the demodulator, in cycles
         std::complex<double> phasor { 1.0 }, rotation { 1.0 };

@@ -77,12 +77,12 @@ double coneLevel (const Cab& cab, const MicFrame& mic)
 
 struct CabSpectrum::Frequency
 {
-    Frequency (const Cab& cab, std::size_t number, std::size_t fftSize)
+    Frequency (const Cab& cabinet, std::size_t number, std::size_t size)
         : bin (number),
-          turnsPerSample (static_cast<double> (number) / static_cast<double> (fftSize)),
-          hz (turnsPerSample * cab.sampleRate),
+          turnsPerSample (static_cast<double> (number) / static_cast<double> (size)),
+          hz (turnsPerSample * cabinet.sampleRate),
           waveNumber (2.0 * pi * hz / speedOfSound),
-          mic (cab, hz)
+          mic (cabinet, hz)
     {
     }
 

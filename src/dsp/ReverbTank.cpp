@@ -65,7 +65,7 @@ void Tank::Echo::clear() noexcept
 }
 
 void Tank::Side::process (
-    const Part& input, const Part& damping, const Part& feedback, size_t count, Part& output) noexcept
+    const Part& input, const Part& dampings, const Part& feedbacks, size_t count, Part& output) noexcept
 {
     std::array<float*, 8> echoes {};
     for (size_t i = 0; i < loops.size(); ++i)
@@ -97,8 +97,8 @@ void Tank::Side::process (
 #pragma GCC unroll 8
                     for (size_t i = 0; i < width; ++i)
                     {
-                        low = rows[i] * (1.0f - damping[from + i]) + low * damping[from + i];
-                        rows[i] = low * feedback[from + i] + input[from + i];
+                        low = rows[i] * (1.0f - dampings[from + i]) + low * dampings[from + i];
+                        rows[i] = low * feedbacks[from + i] + input[from + i];
                     }
                     dsp::deal (rows);
 #pragma GCC unroll 8

@@ -63,7 +63,7 @@ private:
         std::array<float, 8> damped {};
 
         void
-        process (const Part& input, const Part& damping, const Part& feedback, size_t count, Part& output) noexcept;
+        process (const Part& input, const Part& dampings, const Part& feedbacks, size_t count, Part& output) noexcept;
         void scatter (Part& sound, size_t count) noexcept;
         void clear() noexcept;
     };

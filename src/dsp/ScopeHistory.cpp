@@ -15,10 +15,10 @@ constexpr float silentLevel = 1e-4f;
 constexpr float silentGainDb = -0.05f;
 } // namespace
 
-void ScopeHistory::Meter::take (float sample, float share, bool rms) noexcept
+void ScopeHistory::Meter::take (float sample, float weight, bool rms) noexcept
 {
     const auto x = std::isfinite (sample) ? sample : 0.0f;
-    meanSquare += (x * x - meanSquare) * share;
+    meanSquare += (x * x - meanSquare) * weight;
     if (! std::isfinite (meanSquare))
         meanSquare = 0.0f;
     loudest = std::max (loudest, rms ? std::sqrt (meanSquare) : std::abs (x));

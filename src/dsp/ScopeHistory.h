@@ -47,7 +47,7 @@ private:
         float meanSquare = 0.0f;
         float loudest = 0.0f;
 
-        void take (float sample, float share, bool rms) noexcept;
+        void take (float sample, float weight, bool rms) noexcept;
     };
 
     struct Slot

@@ -69,9 +69,9 @@ bool isMessageThread()
 /** What the library holds now. */
 struct AmpProcessor::Devices
 {
-    explicit Devices (const Product& product)
-        : packs (DeviceLibrary::scan (product.codeName, DeviceLibrary::Slot::Any, true)),
-          factoryDevice (firstFactoryDevice (product, packs))
+    explicit Devices (const Product& edition)
+        : packs (DeviceLibrary::scan (edition.codeName, DeviceLibrary::Slot::Any, true)),
+          factoryDevice (firstFactoryDevice (edition, packs))
     {
     }
 

@@ -11,7 +11,7 @@ void TimeEffects::Side::prepare (double sampleRate, bool afterCab) noexcept
 
 template <typename Effect>
 void TimeEffects::Side::process (
-    const Lanes& block, const LaneBuffer& spare, bool wantsAfterCab, Place here, Effect&& effect) noexcept
+    const Lanes& block, const LaneBuffer& room, bool wantsAfterCab, Place here, Effect&& effect) noexcept
 {
     // Only between two blocks, or the effect would run twice in one or not at all.
     if (here == Place::beforeCab && heard == 0.0f)
@@ -24,7 +24,7 @@ void TimeEffects::Side::process (
     if (! ramp.ramping && heard == 1.0f)
         return effect();
 
-    const auto dry = spare.copyOf (block);
+    const auto dry = room.copyOf (block);
     effect();
     crossfade (dry, block, ramp);
 }

@@ -39,7 +39,7 @@ private:
 
         /** Runs the effect if this is its side. */
         template <typename Effect>
-        void process (const Lanes& block, const LaneBuffer& spare, bool wantsAfterCab, Place here, Effect&&) noexcept;
+        void process (const Lanes& block, const LaneBuffer& room, bool wantsAfterCab, Place here, Effect&&) noexcept;
         bool isThere (bool wantsAfterCab) const noexcept { return isAfter == wantsAfterCab; }
 
     private:

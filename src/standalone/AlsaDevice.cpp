@@ -15,10 +15,10 @@ namespace
 using Clock = std::chrono::steady_clock;
 
 // Together with the question before a device is made, the window stands still for less than half a second.
-constexpr double openingPatienceMs = 150.0;
-constexpr double closingPatienceMs = 100.0;
+constexpr int openingPatienceMs = 150;
+constexpr int closingPatienceMs = 100;
 
-constexpr int numBlocks = 4; // in the buffer of each direction
+constexpr int blocksInBuffer = 4; // in the buffer of each direction
 
 } // namespace
 
@@ -98,7 +98,8 @@ private:
 
     juce::String open (AlsaStream* stream, const juce::AudioBuffer<float>& buffer) const
     {
-        return stream == nullptr ? juce::String() : stream->open (rate, buffer.getNumChannels(), blockSize, numBlocks);
+        return stream == nullptr ? juce::String()
+                                 : stream->open (rate, buffer.getNumChannels(), blockSize, blocksInBuffer);
     }
 
     void play()

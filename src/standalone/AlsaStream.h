@@ -64,7 +64,7 @@ private:
 
     struct Close
     {
-        void operator() (snd_pcm_t* pcm) const { snd_pcm_close (pcm); }
+        void operator() (snd_pcm_t* open) const { snd_pcm_close (open); }
     };
 
     const juce::String device;

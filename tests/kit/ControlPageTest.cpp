@@ -247,7 +247,10 @@ TEST (ControlPage, DrawsEveryControlAndKeepsThePictureToLookAt)
     ASSERT_TRUE (support::savePicture (support::pictureOf (page, 2.0f), "controls"));
     for (auto* block : { &page.amp, &page.delay, &page.reverb, &page.switches, &page.levels, &page.rest })
         for (const auto& control : block->controls)
-            EXPECT_FALSE (inkedColumns (support::pictureOf (*control)).isEmpty()) << typeid (*control).name();
+        {
+            const auto& shown = *control;
+            EXPECT_FALSE (inkedColumns (support::pictureOf (*control)).isEmpty()) << typeid (shown).name();
+        }
 }
 
 } // namespace

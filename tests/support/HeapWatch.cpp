@@ -1,6 +1,7 @@
 #include "support/HeapWatch.h"
 
 #include <cstddef>
+#include <malloc.h>
 
 namespace
 {

@@ -131,7 +131,9 @@ void CapturedBlockPanel::showBoostMenu()
     Menu menu;
     menu.menu.addSectionHeader ("BOOST OUTPUT");
     for (const auto step : boostSteps)
-        menu.add (signedText (step) + " dB", step == present, [this, step] { links.set (ids::outBoost, step); });
+        menu.add (signedText (step) + " dB",
+                  step == present,
+                  [this, step] { links.set (ids::outBoost, static_cast<float> (step)); });
     showMenu (std::move (menu), boostKey);
 }
 

@@ -416,8 +416,8 @@ void AmpEditor::resized()
         getWidth() - juce::roundToInt (static_cast<float> (contentWidth + WindowShape::margins) * scale);
     const auto freeHeight = getHeight() - juce::roundToInt (static_cast<float> (design.height) * scale);
     isShapedByDesktop = std::max (freeWidth, freeHeight) > WindowShape::margins;
-    const auto toMiddle =
-        juce::AffineTransform::scale (scale).translated (std::max (freeWidth, 0) / 2, std::max (freeHeight, 0) / 2);
+    const auto toMiddle = juce::AffineTransform::scale (scale).translated (
+        static_cast<float> (std::max (freeWidth, 0) / 2), static_cast<float> (std::max (freeHeight, 0) / 2));
 
     const auto place = [&] (juce::Component& child, int x, int y, int width, int height)
     {

@@ -79,12 +79,12 @@ juce::String slopeId (int handle)
 class EqSection::Grip
 {
 public:
-    Grip (const ParameterLinks& links, int handle, bool withGain) : frequency (links[frequencyId (handle)])
+    Grip (const ParameterLinks& all, int handle, bool withGain) : frequency (all[frequencyId (handle)])
     {
         frequency.beginChangeGesture();
         if (withGain)
         {
-            gain = &links[gainId (handle)];
+            gain = &all[gainId (handle)];
             gain->beginChangeGesture();
         }
     }
@@ -167,9 +167,10 @@ void EqSection::tick()
 
     if (! isInSight (curve))
         return;
-    const auto spectraMoved = before.poll (amp.meters.beforeEqualiser) | after.poll (amp.meters.afterEqualiser);
+    const auto beforeMoved = before.poll (amp.meters.beforeEqualiser),
+               afterMoved = after.poll (amp.meters.afterEqualiser);
     const auto wereShown = std::exchange (spectraShown, showsSpectra.load (std::memory_order_relaxed));
-    if (wereShown != spectraShown || (spectraShown && spectraMoved))
+    if (wereShown != spectraShown || (spectraShown && (beforeMoved || afterMoved)))
         curve.repaint();
 }
 
