@@ -17,11 +17,11 @@ namespace
 using namespace wrenamp;
 using Clock = std::chrono::steady_clock;
 
-constexpr std::pair<LoadMeter::Slot, const char*> stages[] {
-    { LoadMeter::gate, "gate" },   { LoadMeter::comp, "comp" },    { LoadMeter::drive, "drive" },
-    { LoadMeter::amp, "amp" },     { LoadMeter::ampEq, "eq" },     { LoadMeter::delay, "delay" },
-    { LoadMeter::reverb, "verb" }, { LoadMeter::cab, "cab" },      { LoadMeter::limit, "limit" },
-    { LoadMeter::out, "out" },     { LoadMeter::total, "core_%" },
+constexpr std::pair<std::size_t, const char*> slots[] {
+    { indexOf (Stage::gate), "gate" },   { indexOf (Stage::comp), "comp" }, { indexOf (Stage::drive), "drive" },
+    { indexOf (Stage::amp), "amp" },     { LoadMeter::ampEq, "eq" },        { indexOf (Stage::delay), "delay" },
+    { indexOf (Stage::reverb), "verb" }, { indexOf (Stage::cabIr), "cab" }, { indexOf (Stage::limit), "limit" },
+    { indexOf (Stage::out), "out" },     { LoadMeter::total, "core_%" },
 };
 
 /** The share of one block that a stage took, which the meter only tells smoothed. */
@@ -84,12 +84,11 @@ void typicalSound (benchmark::State& state, const std::vector<const char*>& swit
             std::this_thread::sleep_until (due += std::chrono::nanoseconds (1'000'000'000ll * blockSize / 48000));
         amp.process (channels);
         for (std::size_t slot = 0; slot < best.size(); ++slot)
-            best[slot][block] = std::min (best[slot][block],
-                                          newest[slot].next (amp.amp->meters.load.getMean (static_cast<int> (slot))));
+            best[slot][block] = std::min (best[slot][block], newest[slot].next (amp.amp->meters.load.getMean (slot)));
         block = (block + 1) % numBlocks;
     }
 
-    for (const auto& [slot, name] : stages)
+    for (const auto& [slot, name] : slots)
         state.counters[name] = std::accumulate (best[slot].begin(), best[slot].end(), 0.0) / numBlocks;
     auto& whole = best[LoadMeter::total];
     std::sort (whole.begin(), whole.end());

@@ -12,16 +12,14 @@ void AmpSection::prepare (double sampleRate, int maximumSamples, int numLanes, b
 {
     rate = sampleRate;
     captures.rig.prepare (sampleRate, maximumSamples, numLanes);
-    wire.delay.prepare (std::max (maximumSamples, latencySamples()));
 
     equaliser.prepare (sampleRate, numLanes);
     equaliser.designCurve (
         eq::snapshotSettings (parameters, bass, deviceShapesTone.load (std::memory_order_relaxed), {}), true);
 
-    dry.prepare (maximumSamples);
     beforeAmp.assign (static_cast<std::size_t> (maximumSamples), 0.0f);
     constexpr auto settlingSeconds = 0.02; // the captures hear the start of the sound for at least so long
-    fader.prepare (sampleRate, on, settlingSeconds);
+    power.prepare (sampleRate, maximumSamples, on, std::max (maximumSamples, latencySamples()), settlingSeconds);
     gainBefore.prepare (sampleRate, 1.0 / 30.0); // as often as the knob is read, so that a turn has no steps
     for (auto& gain : siteGains)
         gain.reset (sampleRate, 0.01);
@@ -30,25 +28,13 @@ void AmpSection::prepare (double sampleRate, int maximumSamples, int numLanes, b
 
 void AmpSection::process (const Lanes& block, bool on, StageClock& clock, ChainMeters& meters) noexcept
 {
-    const auto latency = latencySamples();
-    const auto ramp = fader.next (on, block.numSamples);
+    const auto isHeard = power.begin (block, on, latencySamples());
+    if (isHeard)
+        play (block, clock, meters);
+    power.end (block);
 
-    if (! ramp.isAudible())
-    {
-        const auto timer = clock.measure (LoadMeter::amp);
-        wire.delay.process (block.channels, block.channels, block.count, block.numSamples, latency);
-        meters.ampDb.store (silenceDb, std::memory_order_relaxed);
-        return;
-    }
-
-    const auto bypassed = dry.like (block);
-    wire.delay.process (
-        block.channels, ramp.ramping ? bypassed.channels : nullptr, block.count, block.numSamples, latency);
-
-    play (block, clock, meters);
-
-    if (ramp.ramping)
-        crossfade (bypassed, block, ramp);
+    if (! isHeard)
+        return meters.ampDb.store (silenceDb, std::memory_order_relaxed);
 
     feed (meters.afterEqualiser, block, meters.equaliserOrder.load (std::memory_order_relaxed), rate);
     if (meters.stageLevelsWanted.load (std::memory_order_relaxed))
@@ -58,7 +44,7 @@ void AmpSection::process (const Lanes& block, bool on, StageClock& clock, ChainM
 void AmpSection::play (const Lanes& block, StageClock& clock, ChainMeters& meters) noexcept
 {
     {
-        const auto timer = clock.measure (LoadMeter::amp);
+        const auto timer = clock.measure (Stage::amp);
         juce::FloatVectorOperations::copy (beforeAmp.data(), block[0], block.numSamples);
 
         const auto boost = juce::Decibels::decibelsToGain (inputBoostDb.load (std::memory_order_relaxed));

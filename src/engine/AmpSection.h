@@ -2,11 +2,9 @@
 
 #include "capture/CapturedBlock.h"
 #include "dsp/Equaliser.h"
-#include "engine/BypassWire.h"
 #include "engine/ChainMeters.h"
-#include "engine/Lanes.h"
+#include "engine/EffectSwitch.h"
 #include "engine/StageClock.h"
-#include "engine/StageFader.h"
 
 #include <atomic>
 
@@ -26,8 +24,7 @@ public:
     /** The delay that the captures bring. Any thread. */
     int latencySamples() const noexcept { return captures.rig.latencySamples(); }
 
-    /** What passes while the amplifier is off. */
-    BypassWire wire;
+    EffectSwitch power; // its latency is to follow that of the captures
 
     // Set by whoever keeps the controls.
     std::atomic<float> inputGain { 1.0f };
@@ -42,8 +39,6 @@ private:
     core::CapturedBlock& captures;
     bool bass;
     eq::Equaliser equaliser;
-    StageFader fader;
-    LaneBuffer dry;
     double rate = 48000.0;
     std::vector<float> beforeAmp;
     BlockGain gainBefore;

@@ -21,7 +21,7 @@ void CabSection::prepare (double sampleRate, int maximumSamples, int numLanes, b
 
     rate = sampleRate;
     dry.prepare (maximumSamples);
-    fader.prepare (sampleRate, on);
+    power.prepare (sampleRate, maximumSamples, on);
     audible.prepare (sampleRate);
     directShare = directShareOf (product, mixPercent);
     directStep = static_cast<float> (1.0 / (0.015 * sampleRate));
@@ -29,35 +29,29 @@ void CabSection::prepare (double sampleRate, int maximumSamples, int numLanes, b
 
 void CabSection::process (const Lanes& block, bool on, float mixPercent, ChainMeters& meters) noexcept
 {
-    const auto ramp = fader.next (on, block.numSamples);
-    if (ramp.isAudible())
-        play (block, mixPercent, ramp, meters);
+    if (power.begin (block, on))
+        play (block, mixPercent, meters);
     else
         convolver.drainTail (block.numSamples);
+    power.end (block);
 
     feed (meters.afterCab, block, quickSpectrum, rate);
     if (meters.stageLevelsWanted.load (std::memory_order_relaxed))
         meters.cabDb.store (levelDb (peakOf (block[0], block.numSamples)), std::memory_order_relaxed);
 }
 
-void CabSection::play (const Lanes& block,
-                       float mixPercent,
-                       const compressor::OnOffRamp& ramp,
-                       ChainMeters& meters) noexcept
+void CabSection::play (const Lanes& block, float mixPercent, ChainMeters& meters) noexcept
 {
     feed (meters.beforeCab, block, quickSpectrum, rate);
 
     const auto wantedShare = directShareOf (product, mixPercent);
     const auto mixed = wantedShare > 0.0f || directShare > 0.0f;
-    const auto direct = ramp.ramping || mixed ? dry.copyOf (block) : dry.like (block);
+    const auto direct = mixed ? dry.copyOf (block) : dry.like (block);
 
     convolver.process (block.channels, block.count, block.numSamples, true);
     if (mixed)
         addDirect (direct, block, wantedShare);
     audible.process (block, silent.load (std::memory_order_relaxed) ? 0.0f : 1.0f);
-
-    if (ramp.ramping)
-        crossfade (direct, block, ramp);
 }
 
 void CabSection::addDirect (const Lanes& direct, const Lanes& block, float wantedShare) noexcept

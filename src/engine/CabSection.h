@@ -2,7 +2,7 @@
 
 #include "dsp/CabConvolver.h"
 #include "engine/ChainMeters.h"
-#include "engine/Lanes.h"
+#include "engine/EffectSwitch.h"
 #include "engine/Product.h"
 
 #include <atomic>
@@ -27,11 +27,11 @@ public:
     std::atomic<bool> silent { false };
 
 private:
-    void play (const Lanes& block, float mixPercent, const compressor::OnOffRamp& ramp, ChainMeters& meters) noexcept;
+    void play (const Lanes& block, float mixPercent, ChainMeters& meters) noexcept;
     void addDirect (const Lanes& direct, const Lanes& block, float wantedShare) noexcept;
 
     const Product& product;
-    StageFader fader;
+    EffectSwitch power;
     LaneBuffer dry;
     double rate = 48000.0;
     BlockGain audible;

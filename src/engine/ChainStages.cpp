@@ -16,7 +16,7 @@ StageSwitches::StageSwitches (const juce::AudioProcessorValueTreeState& paramete
     }
 
     if (! product.tunerHasSwitch)
-        on[static_cast<std::size_t> (Stage::tuner)] = nullptr;
+        on[indexOf (Stage::tuner)] = nullptr;
 }
 
 } // namespace wrenamp

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "engine/LoadMeter.h"
 #include "engine/ParameterIds.h"
 #include "engine/Product.h"
 
+#include <algorithm>
 #include <array>
 #include <atomic>
 
@@ -30,6 +30,12 @@ enum class Stage
     out
 };
 
+/** Its place in whatever has one for each stage. */
+constexpr std::size_t indexOf (Stage stage) noexcept
+{
+    return static_cast<std::size_t> (stage);
+}
+
 // Which editions have a stage
 inline bool allEditions (const Product&) noexcept
 {
@@ -39,15 +45,15 @@ inline bool bassEditions (const Product& product) noexcept
 {
     return product.isBass();
 }
-template <bool Product::*pedal>
+template <Stage pedal>
 bool guitarsWith (const Product& product) noexcept
 {
-    return ! product.isBass() && product.*pedal;
+    return ! product.isBass() && std::count (product.pedals.begin(), product.pedals.end(), pedal) > 0;
 }
-template <bool Product::*pedal>
+template <Stage pedal>
 bool bassesAnd (const Product& product) noexcept
 {
-    return product.isBass() || product.*pedal;
+    return product.isBass() || guitarsWith<pedal> (product);
 }
 
 /** What there is to know of a stage from outside. Its place in the sound and on the faceplate is written out there. */
@@ -55,33 +61,33 @@ struct ChainStage
 {
     const char* label;
     bool accented;        // in the warm colour
-    LoadMeter::Slot load; // slotCount: it takes no time of its own
     const char* on;       // its switch; null: always on
     const char* presence; // takes it out of the chain; null: it stays
     bool (*isIn) (const Product&) noexcept;
 };
 
-inline constexpr std::array<ChainStage, 15> chainStages { {
-    { "IN", false, LoadMeter::slotCount, nullptr, nullptr, allEditions },
-    { "TUNER", false, LoadMeter::tuner, ids::tunerOn, nullptr, allEditions },
-    { "GATE", false, LoadMeter::gate, ids::gateOn, nullptr, allEditions },
-    { "COMP", false, LoadMeter::comp, ids::compOn, ids::compPresent, bassesAnd<&Product::hasCompressor> },
-    { "OCTAVE", false, LoadMeter::octave, ids::octaveOn, ids::octavePresent, bassesAnd<&Product::hasOctave> },
-    { "ENVELOPE", false, LoadMeter::envelope, ids::filterOn, ids::filterPresent, bassEditions },
-    { "DRIVE", false, LoadMeter::drive, ids::driveOn, ids::drivePresent, guitarsWith<&Product::hasDrive> },
-    { "AMP", true, LoadMeter::amp, ids::preampOn, nullptr, allEditions },
-    { "CHORUS", false, LoadMeter::chorus, ids::chorusOn, ids::chorusPresent, bassEditions },
-    { "PHASER", false, LoadMeter::phaser, ids::phaserOn, nullptr, guitarsWith<&Product::hasPhaser> },
-    { "DELAY", false, LoadMeter::delay, ids::delayOn, ids::delayPresent, allEditions },
-    { "REVERB", false, LoadMeter::reverb, ids::reverbOn, ids::reverbPresent, allEditions },
-    { "CAB IR", true, LoadMeter::cab, ids::cabOn, nullptr, allEditions },
-    { "LIMIT", false, LoadMeter::limit, ids::limiterOn, nullptr, allEditions },
-    { "OUT", false, LoadMeter::out, nullptr, nullptr, allEditions },
-} };
+inline constexpr auto chainStages = std::to_array<ChainStage> ({
+    { "IN", false, nullptr, nullptr, allEditions },
+    { "TUNER", false, ids::tunerOn, nullptr, allEditions },
+    { "GATE", false, ids::gateOn, nullptr, allEditions },
+    { "COMP", false, ids::compOn, ids::compPresent, bassesAnd<Stage::comp> },
+    { "OCTAVE", false, ids::octaveOn, ids::octavePresent, bassesAnd<Stage::octave> },
+    { "ENVELOPE", false, ids::filterOn, ids::filterPresent, bassEditions },
+    { "DRIVE", false, ids::driveOn, ids::drivePresent, guitarsWith<Stage::drive> },
+    { "AMP", true, ids::preampOn, nullptr, allEditions },
+    { "CHORUS", false, ids::chorusOn, ids::chorusPresent, bassEditions },
+    { "PHASER", false, ids::phaserOn, nullptr, guitarsWith<Stage::phaser> },
+    { "DELAY", false, ids::delayOn, ids::delayPresent, allEditions },
+    { "REVERB", false, ids::reverbOn, ids::reverbPresent, allEditions },
+    { "CAB IR", true, ids::cabOn, nullptr, allEditions },
+    { "LIMIT", false, ids::limiterOn, nullptr, allEditions },
+    { "OUT", false, nullptr, nullptr, allEditions },
+});
+static_assert (chainStages.size() == indexOf (Stage::out) + 1);
 
 constexpr const ChainStage& rowOf (Stage stage) noexcept
 {
-    return chainStages[static_cast<std::size_t> (stage)];
+    return chainStages[indexOf (stage)];
 }
 
 /** The live switches of all stages, for any thread. A switch that the edition lacks is on. */
@@ -91,13 +97,10 @@ public:
     StageSwitches (const juce::AudioProcessorValueTreeState&, const Product&);
 
     /** The edition has it. */
-    bool isOffered (Stage stage) const noexcept { return offered[static_cast<std::size_t> (stage)]; }
-    bool isOn (Stage stage) const noexcept { return isAbove (on[static_cast<std::size_t> (stage)]); }
+    bool isOffered (Stage stage) const noexcept { return offered[indexOf (stage)]; }
+    bool isOn (Stage stage) const noexcept { return isAbove (on[indexOf (stage)]); }
     /** The edition has it and the player did not take it out. */
-    bool isPresent (Stage stage) const noexcept
-    {
-        return isOffered (stage) && isAbove (present[static_cast<std::size_t> (stage)]);
-    }
+    bool isPresent (Stage stage) const noexcept { return isOffered (stage) && isAbove (present[indexOf (stage)]); }
     bool isEnabled (Stage stage) const noexcept { return isOn (stage) && isPresent (stage); }
 
 private:

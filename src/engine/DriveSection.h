@@ -2,9 +2,7 @@
 
 #include "dsp/Drive.h"
 #include "engine/ChainMeters.h"
-#include "engine/Lanes.h"
-#include "engine/LatencyDelay.h"
-#include "engine/StageFader.h"
+#include "engine/EffectSwitch.h"
 
 namespace wrenamp
 {
@@ -15,16 +13,13 @@ class DriveSection
 public:
     void prepare (double sampleRate, int maximumSamples, bool present, bool on);
 
+    static int latencySamples (bool present) noexcept { return present ? drive::Drive::latencySamples : 0; }
+
     void process (const Lanes& block, bool present, bool on, const drive::Knobs& knobs, ChainMeters& meters) noexcept;
 
 private:
-    void playPedal (const Lanes& block, bool on, const drive::Knobs& knobs) noexcept;
-
     std::array<drive::Drive, Lanes::most> drives;
-    LatencyDelay dryDelay;
-    LaneBuffer dry, direct;
-    StageFader presence, fader;
-    double rate = 48000.0;
+    EffectSwitch presence, power;
     int lanesInUse = 0; // 0: what the circuits remember is out of date
 };
 

@@ -3,6 +3,7 @@
 #include "cabir/CabSketchCatalogue.h"
 #include "cabir/DesignText.h"
 #include "cabir/Presets.h"
+#include "engine/ChainStages.h"
 #include "engine/ParameterLayout.h"
 
 namespace wrenamp
@@ -12,8 +13,7 @@ Product guitarEdition()
 {
     Product edition { "WrenAmp" };
     edition.addParameters = addEditionParameters;
-    edition.hasCompressor = true;
-    edition.hasDrive = true;
+    edition.pedals = { Stage::comp, Stage::drive };
     edition.defaultCabDesign = defaultCabDesignToml;
     edition.version = WREN_VERSION;
     return edition;

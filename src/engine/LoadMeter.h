@@ -1,5 +1,7 @@
 #pragma once
 
+#include "engine/ChainStages.h"
+
 #include <array>
 #include <atomic>
 #include <cstdint>
@@ -11,24 +13,11 @@ namespace wrenamp
 class LoadMeter
 {
 public:
-    enum Slot
+    /** What is measured beside the stages, which have the slots of their own index. */
+    enum Slot : std::size_t
     {
+        ampEq = chainStages.size(),
         total,
-        tuner,
-        gate,
-        comp,
-        octave,
-        envelope,
-        drive,
-        amp,
-        ampEq,
-        chorus,
-        phaser,
-        delay,
-        reverb,
-        cab,
-        limit,
-        out,
         slotCount
     };
 
@@ -43,8 +32,8 @@ public:
     /** Forgets the worst values, the overruns and the history. */
     void reset() noexcept;
 
-    float getMean (int slot) const noexcept { return read (mean[static_cast<std::size_t> (slot)]); }
-    float getWorst (int slot) const noexcept { return read (worst[static_cast<std::size_t> (slot)]); }
+    float getMean (std::size_t slot) const noexcept { return read (mean[slot]); }
+    float getWorst (std::size_t slot) const noexcept { return read (worst[slot]); }
     /** The calm figure for the status line. */
     float getSmoothed() const noexcept { return read (smoothed); }
     /** Blocks that took longer than they last. */

@@ -37,12 +37,12 @@ void PedalSection::process (const Lanes& block, std::span<const float> lateGate,
     }
     else if (switches.isOffered (Stage::octave))
     {
-        const auto timer = clock.measure (LoadMeter::octave);
+        const auto timer = clock.measure (Stage::octave);
         runOctave (block, turn);
     }
 
     {
-        const auto timer = clock.measure (LoadMeter::comp);
+        const auto timer = clock.measure (Stage::comp);
         runCompressor (block, turn);
         if (product.isBass())
             cutRumble (rumbleCuts[0]);
@@ -51,17 +51,17 @@ void PedalSection::process (const Lanes& block, std::span<const float> lateGate,
     if (product.isBass())
     {
         {
-            const auto timer = clock.measure (LoadMeter::octave);
+            const auto timer = clock.measure (Stage::octave);
             runOctave (block, turn);
             cutRumble (rumbleCuts[1]);
         }
-        const auto timer = clock.measure (LoadMeter::envelope);
+        const auto timer = clock.measure (Stage::envelope);
         envelopeFilter.process (block[0], envelopeKey.data(), block.numSamples, settings.filter);
         meters.filterHz.store (envelopeFilter.getCutoffHz(), std::memory_order_relaxed);
     }
     else if (switches.isOffered (Stage::drive))
     {
-        const auto timer = clock.measure (LoadMeter::drive);
+        const auto timer = clock.measure (Stage::drive);
         drive.process (block, switches.isPresent (Stage::drive), switches.isOn (Stage::drive), settings.drive, meters);
     }
 }

@@ -18,6 +18,12 @@ public:
 
     void prepare (double sampleRate, int maximumSamples, const ChainSettings& settings, const StageSwitches& switches);
 
+    /** Any thread. */
+    int latencySamples (const StageSwitches& switches) const noexcept
+    {
+        return drive.latencySamples (switches.isPresent (Stage::drive));
+    }
+
     /** `lateGate` is the gate's gain where that is only heard behind the amplifier: the envelope filter must not follow
         what nobody will hear. */
     void process (const Lanes& block, std::span<const float> lateGate, const ChainTurn& turn) noexcept;

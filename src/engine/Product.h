@@ -3,11 +3,13 @@
 #include <juce_audio_processors/juce_audio_processors.h>
 
 #include <memory>
+#include <vector>
 
 namespace wrenamp
 {
 
 class AmpProcessor;
+enum class Stage;
 
 /** What an edition adds to the processor beyond parameters. Called on the message thread. */
 class EditionExtension
@@ -40,11 +42,7 @@ struct Product
     bool tunerHasSwitch = false;                // otherwise the tuner listens whatever tuner_on says
     Kind kind = Kind::guitar;
 
-    // Read for guitar editions only.
-    bool hasCompressor = false;
-    bool hasOctave = false;
-    bool hasDrive = false;
-    bool hasPhaser = false;
+    std::vector<Stage> pedals {}; // which of those that not every guitar edition has; a bass edition has its own
 
     bool fullBandBlend = false; // the amplifier blend ignores its crossover frequency
     double lowestPitchHz = 40.0;

@@ -33,7 +33,8 @@ void SignalChain::prepare (double sampleRate, int maximumSamples, int numLanes)
     constexpr auto settlingSeconds = 0.02; // for all stages that the second lane meets
     secondAmp.prepare (rate, isStereo (settings), settlingSeconds);
     secondSide.prepare (rate, ! isMono (settings), settlingSeconds);
-    hostBypass.prepare (rate, maximumSamples, hostBypassOn.get());
+    const auto longestLatency = static_cast<int> (std::ceil (0.5 * rate));
+    hostBypass.prepare (rate, maximumSamples, ! hostBypassOn.get(), longestLatency);
     glow.prepare (rate);
     meters.prepare (rate);
 
@@ -58,11 +59,10 @@ void SignalChain::prepare (double sampleRate, int maximumSamples, int numLanes)
 int SignalChain::followLatency()
 {
     const auto ampLatency = amp.latencySamples();
-    amp.wire.follow (ampLatency, rate);
+    amp.power.follow (ampLatency, rate);
 
-    const auto driveInChain = switches.isPresent (Stage::drive);
-    const auto total = ampLatency + (driveInChain ? drive::Drive::latencySamples : 0) + limiter.getLatencySamples();
-    hostBypass.setLatency (total);
+    const auto total = pedals.latencySamples (switches) + ampLatency + limiter.latencySamples();
+    latency.store (total, std::memory_order_relaxed);
     return total;
 }
 
@@ -96,7 +96,7 @@ void SignalChain::process (const Lanes& block, double hostBpm) noexcept
     takeInput (block, settings);
     if (isTunerOn())
     {
-        const auto timer = clock.measure (LoadMeter::tuner);
+        const auto timer = clock.measure (Stage::tuner);
         tunerInput.write (block[0], block.numSamples);
     }
 
@@ -107,7 +107,7 @@ void SignalChain::process (const Lanes& block, double hostBpm) noexcept
     const auto effectLanes = block.first (ownSide.isAudible() ? block.count : 1);
 
     {
-        const auto timer = clock.measure (LoadMeter::gate);
+        const auto timer = clock.measure (Stage::gate);
         runGate (ampLanes, settings);
     }
     const auto lateGate = settings.gate.atEnd ? gate.getGainCurve() : std::span<const float>();
@@ -122,15 +122,15 @@ void SignalChain::process (const Lanes& block, double hostBpm) noexcept
     spread (block, ownSide);
 
     {
-        const auto timer = clock.measure (LoadMeter::out);
+        const auto timer = clock.measure (Stage::out);
         applyOutputGain (block, settings);
     }
     {
-        const auto timer = clock.measure (LoadMeter::limit);
+        const auto timer = clock.measure (Stage::limit);
         limiter.process (block, switches.isEnabled (Stage::limit), settings.limiter.ceilingDb, meters);
     }
     {
-        const auto timer = clock.measure (LoadMeter::out);
+        const auto timer = clock.measure (Stage::out);
         finish (block, settings);
     }
 
@@ -147,7 +147,7 @@ void SignalChain::takeInput (const Lanes& block, const ChainSettings& settings) 
 
     foldInputs (block, settings);
     demoRiff.process (block, rate);
-    hostBypass.remember (block);
+    hostBypass.begin (block, ! hostBypassOn.get(), latency.load (std::memory_order_relaxed));
     inputGain.process (block, juce::Decibels::decibelsToGain (settings.in.trimDb));
 }
 
@@ -227,7 +227,7 @@ void SignalChain::playAmp (const Lanes& block, const ChainSettings& settings, St
 
 void SignalChain::playCab (const Lanes& block, const ChainSettings& settings, StageClock& clock) noexcept
 {
-    const auto timer = clock.measure (LoadMeter::cab);
+    const auto timer = clock.measure (Stage::cabIr);
     cab.process (block, switches.isEnabled (Stage::cabIr), settings.cab.mix, meters);
     if (product.isBass())
         bassOutputCut.process (block.channels, block.count, block.numSamples, bassOutputCuts (settings));
@@ -248,7 +248,7 @@ void SignalChain::applyOutputGain (const Lanes& block, const ChainSettings& sett
 
 void SignalChain::finish (const Lanes& block, const ChainSettings& settings) noexcept
 {
-    hostBypass.process (block, hostBypassOn.get());
+    hostBypass.end (block);
     tunerGain.process (block, switches.isEnabled (Stage::tuner) && settings.in.tunerMutes ? 0.0f : 1.0f);
 
     for (int lane = 0; lane < block.count; ++lane)

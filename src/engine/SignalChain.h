@@ -7,7 +7,7 @@
 #include "engine/DemoRiff.h"
 #include "engine/GuitarGlow.h"
 #include "engine/InputMixer.h"
-#include "engine/OutputSection.h"
+#include "engine/LimiterSection.h"
 #include "engine/PedalSection.h"
 #include "engine/TimeEffects.h"
 
@@ -76,7 +76,8 @@ private:
     InputMixer inputMixer;
     std::vector<float> folded;
     StageFader secondAmp, secondSide; // the second lane's own sound in front of the effects, and behind them
-    HostBypass hostBypass;
+    EffectSwitch hostBypass;          // around the whole chain
+    std::atomic<int> latency { 0 };   // of the whole chain
     BlockGain inputGain;
     GuitarGlow glow;
 

@@ -27,6 +27,7 @@ public:
         Clock::time_point start = Clock::now();
     };
 
+    [[nodiscard]] Running measure (Stage stage) noexcept { return Running (times[indexOf (stage)]); }
     [[nodiscard]] Running measure (LoadMeter::Slot slot) noexcept { return Running (times[slot]); }
 
     const LoadMeter::Nanoseconds& getTimes() const noexcept { return times; }

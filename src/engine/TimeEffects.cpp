@@ -52,23 +52,23 @@ void TimeEffects::process (const Lanes& block, Place here, const ChainTurn& turn
     const auto& [settings, switches, clock, meters] = turn;
     if (product.isBass() && here == Place::beforeCab && chorusReady)
     {
-        const auto timer = clock.measure (LoadMeter::chorus);
+        const auto timer = clock.measure (Stage::chorus);
         chorus.process (block.channels, block.count, block.numSamples, settings.chorus);
     }
     if (switches.isOffered (Stage::phaser))
     {
-        const auto timer = clock.measure (LoadMeter::phaser);
+        const auto timer = clock.measure (Stage::phaser);
         const auto run = [&] { phaser.process (block.channels, block.count, block.numSamples, turn.settings.phaser); };
         phaserSide.process (block, spare, settings.phaserAfterCab, here, run);
     }
     if (delayReady)
     {
-        const auto timer = clock.measure (LoadMeter::delay);
+        const auto timer = clock.measure (Stage::delay);
         delaySide.process (block, spare, settings.delayAfterCab, here, [&] { runDelay (block, turn); });
     }
     if (reverbReady)
     {
-        const auto timer = clock.measure (LoadMeter::reverb);
+        const auto timer = clock.measure (Stage::reverb);
         reverbSide.process (block, spare, settings.reverbAfterCab, here, [&] { runReverb (block, turn); });
     }
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/ChainStages.h"
 #include "engine/GuitarEdition.h"
 #include "engine/ParameterIds.h"
 
@@ -71,7 +72,7 @@ inline Product bassWithAllBlocks()
 inline Product guitarWithAllPedals()
 {
     auto edition = guitarEdition();
-    edition.hasOctave = edition.hasPhaser = true;
+    edition.pedals.insert (edition.pedals.end(), { Stage::octave, Stage::phaser });
     edition.addParameters = [] (Layout& layout)
     {
         guitarEdition().addParameters (layout);

@@ -1,4 +1,4 @@
-#include "engine/BypassWire.h"
+#include "engine/EffectSwitch.h"
 
 #include <gtest/gtest.h>
 
@@ -40,8 +40,8 @@ protected:
         return next - 1.0f - last;
     }
 
-    BypassWire wire;
-    LatencyDelay& delay = wire.delay;
+    EffectSwitch effectSwitch;
+    LatencyDelay& delay = effectSwitch.delay;
     float next = 1.0f;
 };
 
@@ -60,12 +60,12 @@ TEST_F (LatencyDelayTest, GrowsWithoutLosingTheSound)
     EXPECT_EQ (lateness (30, 20), 8.0f) << "as late as it can";
     EXPECT_TRUE (delay.hasFallenShort());
 
-    wire.follow (20, 48000.0);
-    wire.follow (40, 48000.0); // waits until the first is taken
+    effectSwitch.follow (20, 48000.0);
+    effectSwitch.follow (40, 48000.0); // waits until the first is taken
     EXPECT_EQ (lateness (1, 8), 8.0f);
     EXPECT_EQ (delay.getLongest(), 20);
 
-    wire.follow (300000, 48000.0);
+    effectSwitch.follow (300000, 48000.0);
     EXPECT_EQ (lateness (1, 9), 9.0f);
     EXPECT_EQ (delay.getLongest(), 262144);
 }

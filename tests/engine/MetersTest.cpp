@@ -30,7 +30,7 @@ TEST (LoadMeter, CountsLateBlocksAndForgetsOnlyWhatAResetIsFor)
     {
         LoadMeter::Nanoseconds times {};
         times[LoadMeter::total] = static_cast<std::int64_t> (milliseconds * 1.0e6);
-        times[LoadMeter::amp] = times[LoadMeter::total] / 2;
+        times[indexOf (Stage::amp)] = times[LoadMeter::total] / 2;
         meter.report (times, blockLength, 48000.0);
     };
 
@@ -40,7 +40,7 @@ TEST (LoadMeter, CountsLateBlocksAndForgetsOnlyWhatAResetIsFor)
 
     EXPECT_EQ (meter.getOverruns(), 1);
     EXPECT_NEAR (meter.getWorst (LoadMeter::total), 120.0f, 0.01f);
-    EXPECT_NEAR (meter.getMean (LoadMeter::amp), 20.0f, 0.01f);
+    EXPECT_NEAR (meter.getMean (indexOf (Stage::amp)), 20.0f, 0.01f);
     EXPECT_NEAR (meter.getSmoothed(), 40.0f, 0.01f);
     EXPECT_NEAR (meter.getHistory().back(), 40.0f, 0.01f);
 
@@ -48,7 +48,7 @@ TEST (LoadMeter, CountsLateBlocksAndForgetsOnlyWhatAResetIsFor)
     EXPECT_EQ (meter.getOverruns(), 0);
     EXPECT_EQ (meter.getWorst (LoadMeter::total), 0.0f);
     EXPECT_EQ (meter.getHistory().back(), 0.0f);
-    EXPECT_NEAR (meter.getMean (LoadMeter::amp), 20.0f, 0.01f);
+    EXPECT_NEAR (meter.getMean (indexOf (Stage::amp)), 20.0f, 0.01f);
 }
 
 TEST (LevelHistory, EachColumnHoldsTheRangesOfItsOwnSamples)

@@ -117,7 +117,7 @@ void CapturedBlockPanel::addBlendRail()
     blendRail = std::make_unique<GuardRail> (wet, nullptr, range.getStart(), range.getEnd(), false);
     bass::asBassAmount (*blendRail, "BLEND");
     blendRail->setTooltip ("BLEND: 100% AMP, 0% CLEAN LOWS");
-    blendRail->onMenu = [this] (juce::Point<int>) { bass::showBlockMenu (amp.parameters, *this, "AMP"); };
+    blendRail->onMenu = [this] (juce::Point<int>) { bass::showBlockMenu (amp.parameters, *this, Stage::amp); };
     addAndMakeVisible (*blendRail);
 }
 

@@ -1,6 +1,5 @@
 #include "panel/block/BlockMenu.h"
 
-#include "engine/ChainStages.h"
 #include "kit/BlockFrame.h"
 #include "kit/ParameterLinks.h"
 
@@ -136,40 +135,45 @@ void addNothing (Menu&, Parameters&) {}
 
 struct BlockItems
 {
-    const char* block;
+    Stage stage;
     void (*add) (Menu&, Parameters&);
-};
-
-constexpr BlockItems blocksWithMenus[] = {
-    { "COMP", addCompressor }, { "OCTAVE", addNothing }, { "ENVELOPE", addEnvelope }, { "CHORUS", addNothing },
-    { "DELAY", addDelay },     { "REVERB", addReverb },  { "AMP", addAmplifier },     { "CAB IR", addCabinet },
+    juce::StringArray settings; // as addReset takes them
 };
 
 } // namespace
 
-Menu buildBlockMenu (Parameters& parameters, const juce::String& blockName)
+Menu buildBlockMenu (Parameters& parameters, Stage stage)
 {
+    static const BlockItems blocks[] = {
+        { Stage::comp, addCompressor, { "comp" } },
+        { Stage::octave, addNothing, { "octave" } },
+        { Stage::envelope, addEnvelope, { "filter" } },
+        { Stage::chorus, addNothing, { "chorus" } },
+        { Stage::delay, addDelay, { "delay" } },
+        { Stage::reverb, addReverb, { "reverb" } },
+        { Stage::amp, addAmplifier, { "preamp_", "amp_blend", "bass_hpf", "bass_lpf" } },
+        { Stage::cabIr, addCabinet, { "di_mix", "cab_trim" } },
+    };
+
     Menu menu;
-    for (const auto& [block, addItems] : blocksWithMenus)
+    for (const auto& block : blocks)
     {
-        if (blockName != block)
+        if (block.stage != stage)
             continue;
-        for (const auto& stage : chainStages)
-            if (blockName == stage.label)
-                addToggle (menu, menu.menu, parameters, stage.on, "ON");
+        addToggle (menu, menu.menu, parameters, rowOf (stage).on, "ON");
         menu.menu.addSeparator();
-        addItems (menu, parameters);
-        addReset (menu, parameters, blockName);
+        block.add (menu, parameters);
+        addReset (menu, parameters, block.settings);
     }
     return menu;
 }
 
-void showBlockMenu (Parameters& parameters, BlockFrame& block, const juce::String& blockName)
+void showBlockMenu (Parameters& parameters, BlockFrame& block, Stage stage)
 {
     for (juce::Component* parent = &block; parent != nullptr; parent = parent->getParentComponent())
         if (auto* const opener = dynamic_cast<MenuOpener*> (parent))
-            return opener->openBlockMenu (blockName);
-    show (buildBlockMenu (parameters, blockName), &block);
+            return opener->openBlockMenu (stage);
+    show (buildBlockMenu (parameters, stage), &block);
 }
 
 } // namespace wrenamp::bass

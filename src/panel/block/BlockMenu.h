@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/ChainStages.h"
 #include "panel/block/BlockMenuKit.h"
 
 namespace wrenamp
@@ -15,14 +16,13 @@ class MenuOpener
 {
 public:
     virtual ~MenuOpener() = default;
-    virtual void openBlockMenu (const juce::String& blockName) = 0;
+    virtual void openBlockMenu (Stage) = 0;
 };
 
-/** The settings of a block that have no control of their own. Blocks go by their names in chainStages; the menu of a
-    block that has none is empty. */
-Menu buildBlockMenu (Parameters&, const juce::String& blockName);
+/** The settings of a stage's block that have no control of their own. The menu of a block that has none is empty. */
+Menu buildBlockMenu (Parameters&, Stage);
 
 /** Asks the opener above the block; without one the menu opens at the block. */
-void showBlockMenu (Parameters&, BlockFrame&, const juce::String& blockName);
+void showBlockMenu (Parameters&, BlockFrame&, Stage);
 
 } // namespace wrenamp::bass

@@ -11,33 +11,13 @@ namespace wrenamp::bass
 namespace
 {
 
-/** The beginnings of the names of all that belongs to a block. */
-juce::StringArray settingsOf (const juce::String& blockName)
-{
-    static const std::pair<const char*, juce::StringArray> blocks[] = {
-        { "COMP", { "comp" } },
-        { "OCTAVE", { "octave" } },
-        { "ENVELOPE", { "filter" } },
-        { "CHORUS", { "chorus" } },
-        { "DELAY", { "delay" } },
-        { "REVERB", { "reverb" } },
-        { "AMP", { "preamp_", "amp_blend", "bass_hpf", "bass_lpf" } },
-        { "CAB IR", { "di_mix", "cab_trim" } },
-        { "HPF", { "bass_hpf" } },
-        { "LPF", { "bass_lpf" } },
-    };
-    for (const auto& [name, prefixes] : blocks)
-        if (blockName == name)
-            return prefixes;
-    return {};
-}
-
-bool isSettingOf (const juce::StringArray& prefixes, const juce::String& id)
+bool isSetting (const juce::String& id, const juce::StringArray& beginnings)
 {
     for (const auto* suffix : { "_on", "_present", "_device" })
         if (id.endsWith (suffix))
             return false;
-    return std::any_of (prefixes.begin(), prefixes.end(), [&] (const auto& prefix) { return id.startsWith (prefix); });
+    return std::any_of (
+        beginnings.begin(), beginnings.end(), [&] (const auto& beginning) { return id.startsWith (beginning); });
 }
 
 /** One of two stored frequencies of a cut. */
@@ -182,13 +162,12 @@ void addStepsSubmenu (Menu& menu,
     menu.menu.addSubMenu (title, steps);
 }
 
-void addReset (Menu& menu, Parameters& parameters, const juce::String& blockName)
+void addReset (Menu& menu, Parameters& parameters, const juce::StringArray& beginnings)
 {
-    const auto prefixes = settingsOf (blockName);
     std::vector<juce::RangedAudioParameter*> settings;
     for (auto* parameter : parameters.processor.getParameters())
         if (auto* named = dynamic_cast<juce::RangedAudioParameter*> (parameter))
-            if (isSettingOf (prefixes, named->getParameterID()))
+            if (isSetting (named->getParameterID(), beginnings))
                 settings.push_back (named);
     if (settings.empty())
         return;

@@ -66,8 +66,8 @@ void addStepsSubmenu (Menu&,
                       const std::vector<float>& values,
                       const ValueText&);
 
-/** "RESET" for the settings of a block, in the names of chainStages; its switches stay as they are. */
-void addReset (Menu&, Parameters&, const juce::String& blockName);
+/** "RESET" for all settings whose names begin with one of these; switches stay as they are. */
+void addReset (Menu&, Parameters&, const juce::StringArray& beginnings);
 
 /** The frequencies of a bass's cuts. Choosing one also switches the cut on. */
 void addHpf (Menu&, juce::PopupMenu& items, Parameters&);

@@ -9,7 +9,6 @@
 #include "kit/Tell.h"
 #include "panel/editor/DeviceRows.h"
 #include "panel/editor/Menus.h"
-#include "panel/editor/StagePresence.h"
 #include "platform/Utf8.h"
 #include "tables/Palette.h"
 #include "tables/ProductTable.h"
@@ -32,7 +31,7 @@ std::vector<LayoutStrip::Entry> stripEntries()
     std::vector<LayoutStrip::Entry> entries;
     for (const auto& stage : chainStages)
         entries.push_back ({ stage.label, stage.accented ? theme::orange : theme::violet });
-    entries[static_cast<std::size_t> (Stage::drive)].colour = theme::driveGreen;
+    entries[indexOf (Stage::drive)].colour = theme::driveGreen;
     return entries;
 }
 
@@ -429,7 +428,7 @@ void AmpEditor::resized()
     const auto footerWidth = contentWidth - 34;
 
     place (chrome, 2, 2, contentWidth, headerHeight);
-    place (faceplate, 50, 60, contentWidth - 96, faceHeight);
+    place (faceplate, 50, 60, contentWidth - besideFaceplate, faceHeight);
     place (inputColumn, 2, 74, 38, columnHeight);
     place (outputColumn, contentWidth - 36, 74, 38, columnHeight);
     place (leftRuler, 42, 74, 56, columnHeight);

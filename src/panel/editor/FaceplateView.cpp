@@ -1,8 +1,8 @@
 #include "panel/editor/FaceplateView.h"
 
 #include "engine/AmpProcessor.h"
+#include "kit/Drawing.h"
 #include "kit/ParameterLinks.h"
-#include "panel/editor/StagePresence.h"
 #include "panel/effects/GuardBlocks.h"
 
 #include <algorithm>
@@ -16,13 +16,22 @@ namespace
 constexpr int gap = 14, rowGap = 12;
 constexpr int rowHeight = 200; // the bass's upper and lower rows are lower
 constexpr int bassRowHeight = 180;
+constexpr int narrowestFaceplate = 784;
 constexpr int guardWidth = 80;
 constexpr int compWidth = 320;
-constexpr int pedalWidth = 170;
+constexpr int octaveWidth = 170;
 constexpr int chorusWidth = 256;
+constexpr int narrowestBassPedal = 244, narrowestBassEffect = 236;
 
-// The drive gives way, down to this much, before the amplifier has less room than this.
-constexpr int widestDrive = 250, narrowestDrive = 210, ampWidth = 690;
+/** What a guitar may have between the gate and the amplifier. They give way before the amplifier has less room than
+    `ampWidth`. */
+struct Pedal
+{
+    Stage stage;
+    int narrowest, widest;
+};
+constexpr Pedal pedals[] = { { Stage::comp, compWidth, compWidth }, { Stage::drive, 210, 250 } };
+constexpr int ampWidth = 690;
 
 juce::Rectangle<int> takeLeft (juce::Rectangle<int>& row, int width)
 {
@@ -38,6 +47,21 @@ juce::Rectangle<int> takeRight (juce::Rectangle<int>& row, int width)
     return taken;
 }
 
+/** What the stage takes of its row with a block of this width. */
+int roomFor (const AmpProcessor& amp, Stage stage, int width)
+{
+    return isStagePresent (amp, stage) ? width + gap : 0;
+}
+
+/** What the cabinet needs beside its neighbours. */
+int cabinetMinWidth()
+{
+    // Its widest line of text, with the controls beside it.
+    static const auto width = static_cast<int> (
+        std::ceil (trackedTextWidth ("5000ms  |  192.0kHz  |  32-bit  |  stereo", makePlainFont (13.0f), 0.0f)));
+    return std::max (226, width + 94);
+}
+
 /** Null where the edition has no such block. */
 template <typename Block>
 std::unique_ptr<Block> makeFor (Stage stage, AmpProcessor& amp)
@@ -46,6 +70,31 @@ std::unique_ptr<Block> makeFor (Stage stage, AmpProcessor& amp)
 }
 
 } // namespace
+
+bool isStagePresent (const AmpProcessor& amp, Stage stage)
+{
+    const auto& row = rowOf (stage);
+    const auto* const presence = row.presence != nullptr ? amp.parameters.getParameter (row.presence) : nullptr;
+    return row.isIn (amp.product) && (presence == nullptr || presence->getValue() > 0.5f);
+}
+
+int designWidth (const AmpProcessor& amp)
+{
+    if (! amp.product.isBass())
+    {
+        auto width = narrowestFaceplate;
+        for (const auto& pedal : pedals)
+            width += roomFor (amp, pedal.stage, pedal.narrowest);
+        return width + besideFaceplate;
+    }
+
+    const auto topRow = guardWidth + gap + compWidth + roomFor (amp, Stage::octave, narrowestBassPedal)
+                        + roomFor (amp, Stage::envelope, narrowestBassPedal);
+    auto bottomRow = guardWidth + gap + cabinetMinWidth();
+    for (const auto effect : { Stage::chorus, Stage::delay, Stage::reverb })
+        bottomRow += roomFor (amp, effect, narrowestBassEffect);
+    return std::max ({ narrowestFaceplate, topRow, bottomRow }) + besideFaceplate;
+}
 
 int FaceplateView::windowHeight() const
 {
@@ -66,63 +115,66 @@ FaceplateView::FaceplateView (AmpProcessor& amp)
       envelopeBlock (makeFor<FilterBlock> (Stage::envelope, amp)),
       chorusBlock (makeFor<ChorusBlock> (Stage::chorus, amp))
 {
-    BlockFrame* const blocks[] = { &ampPanel,         &delayBlock,      &reverbBlock,      &cabinetBlock,
-                                   compBlock.get(),   driveBlock.get(), octaveBlock.get(), envelopeBlock.get(),
-                                   chorusBlock.get(), gateBlock.get(),  limiterBlock.get() };
-    for (auto* block : blocks)
-        if (block != nullptr)
-            add (*block);
+    add (Stage::amp, &ampPanel);
+    add (Stage::delay, &delayBlock);
+    add (Stage::reverb, &reverbBlock);
+    add (Stage::cabIr, &cabinetBlock);
+    add (Stage::comp, compBlock.get());
+    add (Stage::drive, driveBlock.get());
+    add (Stage::octave, octaveBlock.get());
+    add (Stage::envelope, envelopeBlock.get());
+    add (Stage::chorus, chorusBlock.get());
+    add (Stage::gate, gateBlock.get());
+    add (Stage::limit, limiterBlock.get());
     openMenusByRightClick();
 }
 
-void FaceplateView::add (BlockFrame& block)
+void FaceplateView::add (Stage stage, BlockFrame* block)
 {
-    // The strip of the chain switches the blocks.
-    block.hasPowerSwitch = false;
-    addAndMakeVisible (block);
+    if (block == nullptr)
+        return;
+    blocks[indexOf (stage)] = block;
+    block->hasPowerSwitch = false; // the strip of the chain switches the blocks
+    addAndMakeVisible (*block);
 }
 
 void FaceplateView::openMenusByRightClick()
 {
-    const auto openerFor = [this] (const char* name) { return [this, name] { openBlockMenu (name); }; };
+    const auto openerFor = [this] (Stage stage) { return [this, stage] { openBlockMenu (stage); }; };
     if (! processor.product.isBass())
     {
         if (compBlock != nullptr)
-            compBlock->onRightClick = openerFor ("COMP");
-        delayBlock.setOnRightClick (openerFor ("DELAY"));
-        reverbBlock.setOnRightClick (openerFor ("REVERB"));
+            compBlock->onRightClick = openerFor (Stage::comp);
+        delayBlock.setOnRightClick (openerFor (Stage::delay));
+        reverbBlock.setOnRightClick (openerFor (Stage::reverb));
         return;
     }
 
-    for (const auto* name : { "COMP", "OCTAVE", "ENVELOPE", "AMP", "CHORUS", "DELAY", "REVERB", "CAB IR" })
-        if (auto* const block = findBlock (name))
-            block->onRightClick = openerFor (name);
+    for (const auto stage : { Stage::comp,
+                              Stage::octave,
+                              Stage::envelope,
+                              Stage::amp,
+                              Stage::chorus,
+                              Stage::delay,
+                              Stage::reverb,
+                              Stage::cabIr })
+        blocks[indexOf (stage)]->onRightClick = openerFor (stage);
     cabinetBlock.pictureMenuIsBlockMenu();
 }
 
-BlockFrame* FaceplateView::findBlock (const juce::String& menuName)
+void FaceplateView::openBlockMenu (Stage stage)
 {
-    const std::pair<const char*, BlockFrame*> blocks[] = {
-        { "COMP", compBlock.get() },
-        { "OCTAVE", octaveBlock.get() },
-        { "ENVELOPE", envelopeBlock.get() },
-        { "CHORUS", chorusBlock.get() },
-        { "DELAY", &delayBlock },
-        { "REVERB", &reverbBlock },
-        { "AMP", &ampPanel },
-        { "CAB IR", &cabinetBlock },
-    };
-    for (const auto& [name, block] : blocks)
-        if (menuName == name)
-            return block;
-    return nullptr;
+    auto* const block = blocks[indexOf (stage)];
+    if (block != nullptr && block->isShowing())
+        bass::show (bass::buildBlockMenu (processor.parameters, stage), block);
 }
 
-void FaceplateView::openBlockMenu (const juce::String& blockName)
+bool FaceplateView::show (Stage stage)
 {
-    auto* const block = findBlock (blockName);
-    if (block != nullptr && block->isShowing())
-        bass::show (bass::buildBlockMenu (processor.parameters, blockName), block);
+    const auto isPresent = isStagePresent (processor, stage);
+    if (auto* const block = blocks[indexOf (stage)])
+        block->setVisible (isPresent);
+    return isPresent;
 }
 
 void FaceplateView::resized()
@@ -143,35 +195,29 @@ void FaceplateView::layoutGuitar (juce::Rectangle<int> area)
 
 void FaceplateView::layoutTopRow (juce::Rectangle<int> row)
 {
-    const auto hasComp = isStagePresent (processor, Stage::comp);
-    const auto hasDrive = isStagePresent (processor, Stage::drive);
+    gateBlock->setBounds (takeLeft (row, guardWidth));
 
-    const auto place = [&] (BlockFrame* block, bool isShown, int width)
+    auto missing = ampWidth - row.getWidth();
+    for (const auto& pedal : pedals)
+        missing += roomFor (processor, pedal.stage, pedal.widest);
+
+    for (const auto& [stage, narrowest, widest] : pedals)
     {
-        if (block == nullptr)
-            return;
-        block->setVisible (isShown);
-        if (isShown)
-            block->setBounds (takeLeft (row, width));
-    };
+        if (! show (stage))
+            continue;
+        const auto given = juce::jlimit (0, widest - narrowest, missing);
+        blocks[indexOf (stage)]->setBounds (takeLeft (row, widest - given));
+        missing -= given;
+    }
 
-    place (gateBlock.get(), true, guardWidth);
-
-    const auto neighbours = (hasComp ? compWidth + gap : 0) + (hasDrive ? widestDrive + gap : 0);
-    const auto missing = ampWidth - (row.getWidth() - neighbours);
-    place (compBlock.get(), hasComp, compWidth);
-    place (driveBlock.get(), hasDrive, juce::jlimit (narrowestDrive, widestDrive, widestDrive - missing));
-    place (octaveBlock.get(), true, pedalWidth);
-    place (envelopeBlock.get(), true, pedalWidth);
-
+    if (octaveBlock != nullptr)
+        octaveBlock->setBounds (takeLeft (row, octaveWidth));
     ampPanel.setBounds (row);
 }
 
 void FaceplateView::layoutBottomRow (juce::Rectangle<int> row)
 {
     limiterBlock->setBounds (takeRight (row, guardWidth));
-    if (chorusBlock != nullptr)
-        chorusBlock->setBounds (takeLeft (row, chorusWidth));
 
     const ParameterLinks links (processor.parameters);
     std::array<std::pair<int, BlockFrame*>, 3> places { { { links.isOn (ids::delayPlace) ? 3 : 0, &delayBlock },
@@ -194,22 +240,17 @@ void FaceplateView::layoutBass (juce::Rectangle<int> area)
     area.removeFromTop (rowGap);
     auto bottom = area.removeFromTop (bassRowHeight);
 
-    const auto show = [this] (BlockFrame& block, Stage stage)
-    {
-        block.setVisible (isStagePresent (processor, stage));
-        return block.isVisible();
-    };
-    const auto hasOctave = show (*octaveBlock, Stage::octave);
-    const auto hasEnvelope = show (*envelopeBlock, Stage::envelope);
-    const auto hasChorus = show (*chorusBlock, Stage::chorus);
-    const auto hasDelay = show (delayBlock, Stage::delay);
-    const auto hasReverb = show (reverbBlock, Stage::reverb);
+    const auto hasOctave = show (Stage::octave);
+    const auto hasEnvelope = show (Stage::envelope);
+    const auto hasChorus = show (Stage::chorus);
+    const auto hasDelay = show (Stage::delay);
+    const auto hasReverb = show (Stage::reverb);
 
     gateBlock->setBounds (takeLeft (top, guardWidth));
-    if (const auto pedals = (hasOctave ? 1 : 0) + (hasEnvelope ? 1 : 0); pedals > 0)
+    if (const auto numPedals = (hasOctave ? 1 : 0) + (hasEnvelope ? 1 : 0); numPedals > 0)
     {
         // The compressor takes a third of what the pedals leave over.
-        const auto spare = top.getWidth() - 258 * pedals - compWidth;
+        const auto spare = top.getWidth() - (narrowestBassPedal + gap) * numPedals - compWidth;
         compBlock->setBounds (takeLeft (top, compWidth + std::max (spare, 0) / 3));
         if (hasOctave)
             octaveBlock->setBounds (hasEnvelope ? takeLeft (top, (top.getWidth() - gap) / 2) : top);
@@ -225,10 +266,10 @@ void FaceplateView::layoutBass (juce::Rectangle<int> area)
 
     limiterBlock->setBounds (takeRight (bottom, guardWidth));
     const auto effects = (hasChorus ? 1 : 0) + (hasDelay ? 1 : 0) + (hasReverb ? 1 : 0);
-    const auto width =
-        effects == 0
-            ? chorusWidth
-            : juce::jlimit (236, chorusWidth, (bottom.getWidth() - gap * effects - cabinetMinWidth()) / effects);
+    const auto width = effects == 0 ? chorusWidth
+                                    : juce::jlimit (narrowestBassEffect,
+                                                    chorusWidth,
+                                                    (bottom.getWidth() - gap * effects - cabinetMinWidth()) / effects);
 
     const ParameterLinks links (processor.parameters);
     const auto delayIsPost = links.isOn (ids::delayPlace);

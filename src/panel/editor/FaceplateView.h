@@ -11,10 +11,20 @@
 #include "panel/effects/FilterBlock.h"
 #include "panel/effects/ReverbBlock.h"
 
+#include <array>
 #include <memory>
 
 namespace wrenamp
 {
+
+/** Whether the stage stands on the faceplate: the player may leave some of them out. */
+bool isStagePresent (const AmpProcessor&, Stage);
+
+/** What the window's content has at the sides of the faceplate. */
+inline constexpr int besideFaceplate = 96;
+
+/** The narrowest content that has room for all present blocks. */
+int designWidth (const AmpProcessor&);
 
 /** All blocks of the amplifier in their rows. Which of them an edition has never changes; which of them stand here
     follows the player's choice at the next layout. */
@@ -26,20 +36,22 @@ public:
     /** Of the window that holds the faceplate: bass editions have a third row. */
     int windowHeight() const;
 
-    void openBlockMenu (const juce::String& blockName) override;
+    void openBlockMenu (Stage) override;
     void resized() override;
 
 private:
-    void add (BlockFrame&);
+    void add (Stage, BlockFrame*);
     void openMenusByRightClick();
-    BlockFrame* findBlock (const juce::String& menuName);
 
+    /** Whether the stage's block is to have a place. */
+    bool show (Stage);
     void layoutBass (juce::Rectangle<int>);
     void layoutGuitar (juce::Rectangle<int>);
     void layoutTopRow (juce::Rectangle<int>);
     void layoutBottomRow (juce::Rectangle<int>);
 
     AmpProcessor& processor;
+    std::array<BlockFrame*, chainStages.size()> blocks {}; // null: none, or not in this edition
 
 public:
     CapturedBlockPanel ampPanel;

@@ -34,7 +34,7 @@ ChorusBlock::ChorusBlock (AmpProcessor& processor)
 
 void ChorusBlock::openMenu()
 {
-    bass::showBlockMenu (amp.parameters, *this, "CHORUS");
+    bass::showBlockMenu (amp.parameters, *this, Stage::chorus);
 }
 
 void ChorusBlock::layoutBody (juce::Rectangle<int> body)

@@ -40,7 +40,7 @@ FilterBlock::FilterBlock (AmpProcessor& processor)
 
 void FilterBlock::openMenu()
 {
-    bass::showBlockMenu (amp.parameters, *this, "ENVELOPE");
+    bass::showBlockMenu (amp.parameters, *this, Stage::envelope);
 }
 
 void FilterBlock::layoutBody (juce::Rectangle<int> body)

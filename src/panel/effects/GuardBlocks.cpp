@@ -103,7 +103,7 @@ std::unique_ptr<GuardBlock> makeOctaveBlock (AmpProcessor& amp)
     tone.showAsFader ("TONE");
     tone.setTooltip ("TONE");
     block->resized();
-    block->onMenu = [&amp, shown = block.get()] (auto) { bass::showBlockMenu (amp.parameters, *shown, "OCTAVE"); };
+    block->onMenu = [&amp, shown = block.get()] (auto) { bass::showBlockMenu (amp.parameters, *shown, Stage::octave); };
     return block;
 }
 

@@ -1,6 +1,7 @@
 #include "panel/pages/SetupPanel.h"
 
 #include "engine/AmpProcessor.h"
+#include "engine/ChainStages.h"
 #include "engine/DemoRiffs.h"
 #include "engine/ParameterIds.h"
 #include "engine/ProductSettings.h"
@@ -78,7 +79,7 @@ SetupPanel::SetupPanel (AmpProcessor& amp)
     pages.tabs = { { "LIBRARY", &libraryBox, [this] { select (libraries, libraries.current); } },
                    { "VIEW", &viewScroller, [this] { buildViewPage(); } },
                    { "TUNER", &tunerRows, [this] { buildTunerPage(); } } };
-    if (! amp.product.isBass() && amp.product.hasDrive && links.has (ids::drivePresent))
+    if (rowOf (Stage::drive).isIn (amp.product) && links.has (ids::drivePresent))
     {
         pedalRows.setRows ({ switchRow ("DRIVE", "pedals before the amp", ids::drivePresent) });
         pages.tabs.push_back ({ "PEDALS", &pedalRows, {} });

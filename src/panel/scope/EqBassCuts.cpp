@@ -43,7 +43,7 @@ void EqSection::linkBassCuts (BlockFrame& owner)
           ids::bassHpfOn,
           ids::bassHpf,
           true,
-          [this] (juce::Component& target) { showBassMenu (target, ids::bassHpfOn, bass::addHpf, "HPF"); });
+          [this] (juce::Component& target) { showBassMenu (target, ids::bassHpfOn, bass::addHpf, ids::bassHpf); });
 
     styleSwitch.setCaption ("STYL");
     styleSwitch.setOptions ({ "F", "S" });
@@ -53,7 +53,7 @@ void EqSection::linkBassCuts (BlockFrame& owner)
           ids::bassLpfOn,
           ids::bassLpf,
           false,
-          [this] (juce::Component& target) { showBassMenu (target, ids::bassLpfOn, bass::addLpf, "LPF"); });
+          [this] (juce::Component& target) { showBassMenu (target, ids::bassLpfOn, bass::addLpf, ids::bassLpf); });
 }
 
 void EqSection::showBassCuts()
@@ -66,13 +66,13 @@ void EqSection::showBassCuts()
     styleSwitch.setIndex (slap ? 1 : 0);
 }
 
-void EqSection::showBassMenu (juce::Component& target, const char* onId, BassItems addItems, const char* name)
+void EqSection::showBassMenu (juce::Component& target, const char* onId, BassItems addItems, const char* settings)
 {
     Menu menu;
     bass::addToggle (menu, menu.menu, amp.parameters, onId, "ON");
     menu.menu.addSeparator();
     addItems (menu, menu.menu, amp.parameters);
-    bass::addReset (menu, amp.parameters, name);
+    bass::addReset (menu, amp.parameters, { settings });
     bass::show (std::move (menu), &target);
 }
 

@@ -75,7 +75,7 @@ private:
     using BassItems = void (*) (Menu&, juce::PopupMenu&, juce::AudioProcessorValueTreeState&);
     void linkBassCuts (BlockFrame& owner);
     void showBassCuts();
-    void showBassMenu (juce::Component& target, const char* onId, BassItems, const char* name);
+    void showBassMenu (juce::Component& target, const char* onId, BassItems, const char* settings);
 
     AmpProcessor& amp;
     const bool isBass;

@@ -47,13 +47,13 @@ LoadBreakdown::LoadBreakdown (AmpProcessor& amp) : processor (amp), links (amp.p
     rows.push_back ({ LoadMeter::total, "TOTAL", nullptr });
     for (std::size_t i = 0; i < chainStages.size(); ++i)
     {
-        const auto& [label, accented, load, on, presence, isIn] = chainStages[i];
-        if (load == LoadMeter::slotCount || ! isIn (amp.product))
-            continue;
-
+        const auto& [label, accented, on, presence, isIn] = chainStages[i];
         const auto stage = static_cast<Stage> (i);
+        if (stage == Stage::in || ! isIn (amp.product))
+            continue; // nobody measures the input
+
         const auto eachLane = stage == Stage::chorus || stage == Stage::cabIr || stage == Stage::limit;
-        rows.push_back ({ load,
+        rows.push_back ({ i,
                           (stage == Stage::cabIr ? "CAB" : label)
                               + juce::String (eachLane && amp.getTotalNumOutputChannels() > 1 ? " x2" : ""),
                           on });

@@ -29,7 +29,7 @@ public:
 private:
     struct Row
     {
-        int slot;
+        std::size_t slot;
         juce::String name;
         const char* onParameter; // null for what always runs
     };

@@ -42,18 +42,15 @@ class BlockMenuTest : public PlayedAmp
 protected:
     using PlayedAmp::PlayedAmp;
 
-    void choose (const juce::String& block, const juce::String& item)
+    void choose (Stage stage, const juce::String& item)
     {
-        auto menu = bass::buildBlockMenu (amp->parameters, block);
+        auto menu = bass::buildBlockMenu (amp->parameters, stage);
         const auto id = itemCalled (menu.menu, item);
         ASSERT_GT (id, 0) << item;
         menu.actions.at (static_cast<std::size_t> (id) - 1)();
     }
 
-    juce::String outline (const juce::String& block)
-    {
-        return outlineOf (bass::buildBlockMenu (amp->parameters, block).menu);
-    }
+    juce::String outline (Stage stage) { return outlineOf (bass::buildBlockMenu (amp->parameters, stage).menu); }
 };
 
 class BassBlockMenuTest : public BlockMenuTest
@@ -67,33 +64,33 @@ TEST_F (BlockMenuTest, ShowsEverySettingAsItIsNow)
     start();
     set (ids::compOn, 1.0f);
     set (ids::compRelease, 2.0f);
-    EXPECT_EQ (outline ("COMP"), "ON*, ---, ATTACK {Slow, Med*, Fast}, RELEASE {Auto, Fast, Slow*}, ---, RESET");
+    EXPECT_EQ (outline (Stage::comp), "ON*, ---, ATTACK {Slow, Med*, Fast}, RELEASE {Auto, Fast, Slow*}, ---, RESET");
 
     set (ids::delayTimeMs, 400.0f);
-    EXPECT_TRUE (outline ("DELAY").contains ("375 ms, (400 ms (custom)*), 500 ms")) << outline ("DELAY");
+    EXPECT_TRUE (outline (Stage::delay).contains ("375 ms, (400 ms (custom)*), 500 ms")) << outline (Stage::delay);
     set (ids::delayTimeMs, 376.0f);
-    EXPECT_TRUE (outline ("DELAY").contains ("350 ms, 375 ms*, 500 ms")) << outline ("DELAY");
+    EXPECT_TRUE (outline (Stage::delay).contains ("350 ms, 375 ms*, 500 ms")) << outline (Stage::delay);
 
-    for (const auto* block : { "IN", "GATE", "DRIVE", "LIMIT", "delay", "" })
-        EXPECT_EQ (outline (block), "") << block;
+    for (const auto stage : { Stage::in, Stage::gate, Stage::drive, Stage::limit })
+        EXPECT_EQ (outline (stage), "") << rowOf (stage).label;
 }
 
 TEST_F (BlockMenuTest, ItemsWriteWhatTheySay)
 {
     start();
-    choose ("DELAY", "750 ms");
+    choose (Stage::delay, "750 ms");
     EXPECT_FLOAT_EQ (get (ids::delayTimeMs), 750.0f);
-    choose ("REVERB", "Spring");
+    choose (Stage::reverb, "Spring");
     EXPECT_FLOAT_EQ (get (ids::reverbType), 4.0f);
 
     const auto wasOn = get (ids::delayOn);
-    auto menu = bass::buildBlockMenu (amp->parameters, "DELAY");
+    auto menu = bass::buildBlockMenu (amp->parameters, Stage::delay);
     set (ids::delayOn, 1.0f - wasOn);
     menu.actions.front()(); // the opposite of the tick, not of what somebody else did meanwhile
     EXPECT_FLOAT_EQ (get (ids::delayOn), 1.0f - wasOn);
 
     set (ids::delayOn, 1.0f);
-    choose ("DELAY", "RESET");
+    choose (Stage::delay, "RESET");
     EXPECT_NE (get (ids::delayTimeMs), 750.0f);
     EXPECT_FLOAT_EQ (get (ids::delayOn), 1.0f) << "a reset leaves the switch alone";
 }
@@ -101,26 +98,26 @@ TEST_F (BlockMenuTest, ItemsWriteWhatTheySay)
 TEST_F (BassBlockMenuTest, ACutsFrequencyAlsoSwitchesItOn)
 {
     start();
-    choose ("AMP", "4.0 kHz");
+    choose (Stage::amp, "4.0 kHz");
     EXPECT_FLOAT_EQ (get (ids::bassLpfHzFingers), 4000.0f);
     EXPECT_FLOAT_EQ (get (ids::bassLpfOn), 1.0f);
-    EXPECT_TRUE (outline ("AMP").contains ("LPF ON*, FINGERS, 3.5 kHz, 4.0 kHz*")) << outline ("AMP");
+    EXPECT_TRUE (outline (Stage::amp).contains ("LPF ON*, FINGERS, 3.5 kHz, 4.0 kHz*")) << outline (Stage::amp);
 }
 
 TEST_F (BlockMenuTest, OpensWhereTheOpenerSays)
 {
     struct Opener final : juce::Component, bass::MenuOpener
     {
-        void openBlockMenu (const juce::String& name) override { asked = name; }
-        juce::String asked;
+        void openBlockMenu (Stage stage) override { asked = stage; }
+        Stage asked = Stage::in;
     };
 
     start();
     BlockFrame block ("Delay", BlockFrame::Kind::effect);
     ShownMenu shown;
-    bass::showBlockMenu (amp->parameters, block, "GATE");
+    bass::showBlockMenu (amp->parameters, block, Stage::gate);
     EXPECT_EQ (shown.timesShown, 0) << "nothing to show";
-    bass::showBlockMenu (amp->parameters, block, "DELAY");
+    bass::showBlockMenu (amp->parameters, block, Stage::delay);
     ASSERT_EQ (shown.timesShown, 1);
     const auto wasOn = get (ids::delayOn);
     shown.choose ("ON");
@@ -128,9 +125,9 @@ TEST_F (BlockMenuTest, OpensWhereTheOpenerSays)
 
     Opener opener;
     opener.addAndMakeVisible (block);
-    bass::showBlockMenu (amp->parameters, block, "DELAY");
+    bass::showBlockMenu (amp->parameters, block, Stage::delay);
     EXPECT_EQ (shown.timesShown, 1);
-    EXPECT_EQ (opener.asked, "DELAY");
+    EXPECT_EQ (opener.asked, Stage::delay);
 }
 
 } // namespace

@@ -1,0 +1,36 @@
+#include "engine/LimiterSection.h"
+
+namespace wrenamp
+{
+
+void LimiterSection::prepare (double sampleRate, int maximumSamples, int numLanes, bool on)
+{
+    prepared = limiter.prepare (sampleRate, numLanes);
+    power.prepare (sampleRate, maximumSamples, on, latencySamples());
+    appliedCeilingDb = std::numeric_limits<float>::quiet_NaN(); // differs from every ceiling
+}
+
+void LimiterSection::process (const Lanes& block, bool on, float ceilingDb, ChainMeters& meters) noexcept
+{
+    if (! prepared)
+        return;
+
+    if (ceilingDb != appliedCeilingDb)
+    {
+        limiter.configure ({ .thresholdDb = ceilingDb - 1.0, .releaseMs = 60.0 });
+        appliedCeilingDb = ceilingDb;
+    }
+
+    if (power.begin (block, on, latencySamples()))
+        limiter.process (block.channels, block.count, block.numSamples);
+    else
+        limiter.listen (block.channels, block.count, block.numSamples); // so that it can come in without a gap
+    power.end (block);
+
+    const auto reductionDb = on ? static_cast<float> (limiter.getGainReductionDb()) : 0.0f;
+    meters.limiterReductionDb.store (reductionDb, std::memory_order_relaxed);
+    if (reductionDb < -0.01f)
+        meters.limiterActed.store (true, std::memory_order_relaxed);
+}
+
+} // namespace wrenamp
