@@ -3,6 +3,7 @@
 #include "kit/Drawing.h"
 #include "kit/Menu.h"
 #include "kit/Pill.h"
+#include "kit/ShowingTimer.h"
 #include "kit/Shown.h"
 #include "kit/Tell.h"
 #include "kit/VoicingSelector.h"
@@ -249,8 +250,14 @@ void BlockFrame::paintPanel (juce::Graphics& g) const
                                         inset + 1.75f,
                                         std::max ((float) getWidth() - 1.5f, 0.0f),
                                         std::max (std::max ((float) getHeight() - inset - 1.0f, 0.0f) - 1.5f, 0.0f));
-    g.setGradientFill (juce::ColourGradient::vertical (scheme.top, scheme.bottom, panel));
-    g.fillRoundedRectangle (panel, corner);
+    {
+        const juce::Graphics::ScopedSaveState unclipped (g);
+        for (const auto& picture : pictures)
+            if (powered && picture != nullptr && isInSight (*picture))
+                g.excludeClipRegion (getLocalArea (picture, picture->getLocalBounds()).reduced (4));
+        g.setGradientFill (juce::ColourGradient::vertical (scheme.top, scheme.bottom, panel));
+        g.fillRoundedRectangle (panel, corner);
+    }
     g.setColour (accentColour());
     g.drawRoundedRectangle (panel, corner, 1.5f);
 

@@ -37,6 +37,10 @@ public:
     /** This child stays bright and within reach while the block is off. */
     void keepLit (juce::Component& child);
 
+    /** While this picture can be seen, the panel is not painted behind it. It hides all but what lies in its rounded
+        corners. */
+    void addPicture (juce::Component& picture) { pictures.emplace_back (&picture); }
+
     /** Right-clicks anywhere on the block, children included, go to the handler instead of opening the power menu. */
     void setOnRightClick (std::function<void()> handler);
 
@@ -123,6 +127,7 @@ private:
     bool reordering = false;
     bool rightClicksInstalled = false;
     std::vector<SafePointer<juce::Component>> liveWhenOff;
+    std::vector<SafePointer<juce::Component>> pictures;
     SafePointer<juce::Component> idleTarget;
     OffShield offShield { *this };
     RightClicks rightClicks { *this };

@@ -158,7 +158,10 @@ void drawTrackedText (juce::Graphics& g,
     else if (justification.testFlags (juce::Justification::bottom))
         baseline = area.getBottom() - font.getDescent();
 
-    line.glyphs.draw (g, juce::AffineTransform::translation (x, baseline));
+    // Most of what is written stands still beside something that moves.
+    const juce::Rectangle<float> written (x, baseline - font.getAscent(), line.width, font.getHeight());
+    if (g.clipRegionIntersects (written.expanded (2.0f).getSmallestIntegerContainer()))
+        line.glyphs.draw (g, juce::AffineTransform::translation (x, baseline));
 }
 
 void drawCaption (juce::Graphics& g,

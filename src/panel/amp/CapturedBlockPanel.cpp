@@ -130,6 +130,9 @@ void CapturedBlockPanel::linkViews()
     };
     views.onReset = [this] { resetDeviceDials(); };
     addAndMakeVisible (views);
+    addPicture (eq.curve);
+    for (int scope = 0; scope < DeviceScope::numViews; ++scope)
+        addPicture (views.getScope (scope));
     follow (panelLinks,
             ids::preampEqMode,
             [this] (float)

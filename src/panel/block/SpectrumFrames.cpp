@@ -89,11 +89,13 @@ void SpectrumFrames::setFftOrder (int order)
     juce::FloatVectorOperations::multiply (input.samples.data(), window.data(), size);
     fft.forward (input.samples.data(), transformed.data());
 
-    const auto fullScale = static_cast<float> (size) / 4.0f;
+    // Binary logarithms of squares: a decimal one and a root for each bin take three times as long.
+    constexpr auto dbPerDoubling = 3.0103f;
+    const auto fullScale = 2.0f * std::log2 (static_cast<float> (size) / 4.0f);
     for (std::size_t k = 0; k < average.size(); ++k)
     {
-        const auto magnitude = std::abs (fft.bin (transformed.data(), static_cast<int> (k))) / fullScale;
-        const auto level = std::clamp (20.0f * std::log10 (magnitude), silence, -silence);
+        const auto power = std::norm (fft.bin (transformed.data(), static_cast<int> (k)));
+        const auto level = std::clamp (dbPerDoubling * (std::log2 (power) - fullScale), silence, -silence);
         average[k] = isFirst ? level : average[k] + (level - average[k]) * smoothing;
         peak[k] = isFirst ? level : std::max (average[k], peak[k] - fallStep);
     }
@@ -123,12 +125,16 @@ SpectrumColumns::SpectrumColumns (float width, const SpectrumFrames& frames, dou
     const auto rate = std::max (sampleRate, 8000.0);
     const auto binsPerHz = frames.getFftSize() / rate;
     const auto last = static_cast<int> (averages.size()) - 1;
-    auto previous = std::min (static_cast<int> (frequencyAt (0.0) * binsPerHz), last);
+    auto hz = frequency (0);
+    auto previous = std::min (static_cast<int> (hz * binsPerHz), last);
 
-    for (int point = 0; point < count; ++point)
+    // Powers and logarithms for every point would take as long as all the rest.
+    const auto ratio = frequency (1) / hz;
+    const auto lowestTilt = spectrumTiltDb (hz), tiltStep = spectrumTiltDb (1000.0 * ratio);
+
+    for (int point = 0; point < count; ++point, hz *= ratio)
     {
         const auto i = static_cast<std::size_t> (point);
-        const auto hz = frequency (point);
         const auto bin = std::min (static_cast<int> (hz * binsPerHz), last);
         if (hz > rate / 2.0 && previous == last)
         {
@@ -136,7 +142,7 @@ SpectrumColumns::SpectrumColumns (float width, const SpectrumFrames& frames, dou
             continue;
         }
 
-        const auto tilt = static_cast<float> (spectrumTiltDb (hz));
+        const auto tilt = static_cast<float> (lowestTilt + point * tiltStep);
         if (bin > previous) // of several bins the loudest shows
         {
             average[i] = tilt + *std::max_element (averages.begin() + previous + 1, averages.begin() + bin + 1);

@@ -235,13 +235,13 @@ void drawCabinetFront (Graphics& g,
 CabinetSketch::CabinetSketch (const CabSketchCatalogue& shapes) : catalogue (shapes), largest (maxCabinetSize (shapes))
 {
     setInterceptsMouseClicks (false, false);
-    setBufferedToImage (true);
 }
 
 void CabinetSketch::setDesign (const cabir::State* shown)
 {
     cabinetIndex = shown == nullptr ? -1 : cabinetIndexOf (catalogue, shown->box);
     design = shown == nullptr ? cabir::State() : *shown;
+    picture.forget();
     repaint();
 }
 
@@ -270,18 +270,20 @@ int CabinetSketch::freeWidth() const
 
 void CabinetSketch::paint (juce::Graphics& g)
 {
-    const auto* const shown = cabinet();
-    if (shown == nullptr)
-        return;
+    if (const auto* const shown = cabinet())
+        picture.draw (g, *this, [&] (auto& painter) { paintCabinet (painter, *shown); });
+}
 
+void CabinetSketch::paintCabinet (juce::Graphics& g, const CabSketchEntry& shown) const
+{
     Look look;
     cabir::CabPicker::useHostLook (look);
     cabir::CabPicker::Drawn drawn (g);
     if (! compact)
-        return paintFull (drawn, look, *shown);
+        return paintFull (drawn, look, shown);
 
     g.beginTransparencyLayer (0.85f);
-    drawCabinetFront (drawn, look, *shown, boxStyleOf (catalogue, shown->id), design, compactFront (*shown), 10.0f);
+    drawCabinetFront (drawn, look, shown, boxStyleOf (catalogue, shown.id), design, compactFront (shown), 10.0f);
     g.endTransparencyLayer();
 }
 

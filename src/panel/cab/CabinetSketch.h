@@ -2,6 +2,7 @@
 
 #include "cabir/CabSketchCatalogue.h"
 #include "cabir/State.h"
+#include "kit/StillPicture.h"
 #include "panel/cab/MicGlyphs.h"
 #include "panel/cab/SketchGraphics.h"
 
@@ -30,12 +31,14 @@ private:
     const CabSketchEntry* cabinet() const;
     cabir::ui::Area area() const;
     cabir::ui::Area compactFront (const CabSketchEntry&) const;
+    void paintCabinet (juce::Graphics&, const CabSketchEntry&) const;
     void paintFull (cabir::ui::Graphics&, const cabir::ui::Look&, const CabSketchEntry&) const;
 
     const CabSketchCatalogue& catalogue;
     const CabPoint largest;
     int cabinetIndex = -1; // in the catalogue
     cabir::State design;
+    StillPicture picture;
     juce::SharedResourcePointer<cabir::MicGlyphs> glyphs; // so that they stay read between two paints
 };
 

@@ -1,6 +1,5 @@
 #include "panel/cab/IrWaveView.h"
 
-#include "kit/Shown.h"
 #include "kit/Tell.h"
 #include "panel/block/FrequencyScale.h"
 
@@ -44,7 +43,10 @@ float cutGain (const IrWaveView::Cut& cut, float ratio)
 
 } // namespace
 
-IrWaveView::IrWaveView() : overview (numBins) {}
+IrWaveView::IrWaveView() : overview (numBins)
+{
+    setOpaque (true);
+}
 
 IrWaveView::~IrWaveView()
 {
@@ -59,18 +61,18 @@ void IrWaveView::setIrBytes (const juce::MemoryBlock* file)
         stopTimer();
     rebuildOverview();
     setTitle (envelope.isEmpty() ? "No IR" : envelope.longInfo);
-    repaint();
+    redraw();
 }
 
 void IrWaveView::setCuts (Cut newHighPass, Cut newLowPass)
 {
-    wrenamp::show (*this, highPass, newHighPass);
-    wrenamp::show (*this, lowPass, newLowPass);
+    change (highPass, newHighPass);
+    change (lowPass, newLowPass);
 }
 
 void IrWaveView::setTrim (Trim newTrim)
 {
-    wrenamp::show (*this, trim, newTrim);
+    change (trim, newTrim);
 
     // A preset or an undo step may have put the trim point where the window does not reach.
     if (trim.on && held != Handle::trim && trim.fraction * lengthMs() > windowMs (targetMarkerMs))
@@ -118,7 +120,7 @@ void IrWaveView::timerCallback()
 
     shownMarkerMs = next < lengthMs() ? next : 0.0;
     rebuildOverview();
-    repaint();
+    redraw();
 }
 
 void IrWaveView::arrive()
@@ -126,6 +128,13 @@ void IrWaveView::arrive()
     stopTimer();
     shownMarkerMs = targetMarkerMs;
     rebuildOverview();
+    redraw();
+}
+
+void IrWaveView::redraw()
+{
+    ground.forget();
+    response.forget();
     repaint();
 }
 
@@ -179,7 +188,7 @@ IrWaveView::Handle IrWaveView::handleAt (float x) const
 
 void IrWaveView::setHover (Handle handle)
 {
-    wrenamp::show (*this, hover, handle);
+    change (hover, handle);
 }
 
 const IrWaveView::Hand& IrWaveView::handOn (Handle handle) const
@@ -234,7 +243,7 @@ void IrWaveView::mouseUp (const juce::MouseEvent& event)
         return;
     if (released == Handle::trim)
         zoomToTrim();
-    repaint();
+    redraw();
     tell (handOn (released).letGo);
 }
 
@@ -271,7 +280,7 @@ void IrWaveView::dragTrim (float x, bool free)
         setTrimMarker (part / 0.8);
 
     trim.fraction = fraction;
-    repaint();
+    redraw();
     tell (trimHand.move, fraction);
 }
 
@@ -280,8 +289,7 @@ void IrWaveView::dragTrim (float x, bool free)
 void IrWaveView::paint (juce::Graphics& g)
 {
     const auto area = getLocalBounds().toFloat();
-    g.setGradientFill (juce::ColourGradient::vertical (juce::Colour (0xff191920), juce::Colour (0xff101013), area));
-    g.fillRect (area);
+    ground.draw (g, *this, [this] (auto& painter) { paintGround (painter); });
     if (envelope.isEmpty())
     {
         g.setColour (juce::Colour (0xff3a3a40));
@@ -290,14 +298,9 @@ void IrWaveView::paint (juce::Graphics& g)
         return;
     }
 
-    paintGuides (g);
     if (isEnabled() && paintBackground)
         paintBackground (g, area);
-    paintEnvelope (g);
-    if (trim.manual)
-        paintTrim (g);
-    if (highPass.on || lowPass.on)
-        paintCuts (g);
+    response.draw (g, *this, [this] (auto& painter) { paintResponse (painter); });
 
     g.setColour (juce::Colour (0xffb0b0b0));
     g.setFont (12.0f);
@@ -309,6 +312,24 @@ void IrWaveView::paint (juce::Graphics& g)
 
     if (! isEnabled())
         g.fillAll (juce::Colour (0xa8141417));
+}
+
+void IrWaveView::paintGround (juce::Graphics& g) const
+{
+    const auto area = getLocalBounds().toFloat();
+    g.setGradientFill (juce::ColourGradient::vertical (juce::Colour (0xff191920), juce::Colour (0xff101013), area));
+    g.fillRect (area.expanded (1.0f)); // the pixels that it shares with what is beside it as well
+    if (! envelope.isEmpty())
+        paintGuides (g);
+}
+
+void IrWaveView::paintResponse (juce::Graphics& g) const
+{
+    paintEnvelope (g);
+    if (trim.manual)
+        paintTrim (g);
+    if (highPass.on || lowPass.on)
+        paintCuts (g);
 }
 
 /** What the hand reads while it moves a handle lies over the cabinet's drawing. */

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kit/StillPicture.h"
 #include "panel/cab/IrEnvelope.h"
 #include "tables/Palette.h"
 
@@ -104,7 +105,20 @@ private:
     float trimX() const;
     float curveY (float hz) const;
 
+    /** Takes over what the pictures show. */
+    template <typename Value>
+    void change (Value& shown, const Value& now)
+    {
+        if (shown == now)
+            return;
+        shown = now;
+        redraw();
+    }
+
+    void redraw();
     void rebuildOverview();
+    void paintGround (juce::Graphics&) const;
+    void paintResponse (juce::Graphics&) const;
     void paintGuides (juce::Graphics&) const;
     void paintEnvelope (juce::Graphics&) const;
     void paintTrim (juce::Graphics&) const;
@@ -121,6 +135,8 @@ private:
     Handle hover = Handle::none;
     Handle held = Handle::none;
     float slopeY = 0.0f; // where the next step of a slope counts from
+    wrenamp::StillPicture ground;
+    wrenamp::StillPicture response { true }; // over the moving background
 };
 
 } // namespace mossgate::appkit

@@ -33,6 +33,7 @@ DelayBlock::DelayBlock (AmpProcessor& processor)
 
     for (auto* child : std::initializer_list<juce::Component*> { &comb, &time, &number })
         addAndMakeVisible (child);
+    addPicture (comb);
     addChildComponent (tapButton);
     tapButton.setVisible (standalone);
     tapButton.onClick = [this] { tap(); };

@@ -13,6 +13,7 @@
 #include "tables/Options.h"
 
 #include <cmath>
+#include <utility>
 
 namespace wrenamp
 {
@@ -30,6 +31,7 @@ ReverbBlock::ReverbBlock (AmpProcessor& processor)
     type.onChange = [this] (int chosen) { links.set (ids::reverbType, static_cast<float> (chosen)); };
     addAndMakeVisible (type);
     addAndMakeVisible (view);
+    addPicture (view);
 
     const auto add = [this] (Knob& knob, const char* id, const juce::String& tooltip)
     { addValueKnob (*this, links, knob, id, tooltip); };
@@ -47,7 +49,7 @@ ReverbBlock::ReverbBlock (AmpProcessor& processor)
 
     attachPower (links[ids::reverbOn]);
     links.follow ({ ids::reverbType }, [this] { followType(); });
-    links.follow ({ ids::reverbHpfHz }, [this] { view.repaint(); });
+    links.follow ({ ids::reverbHpfHz }, [this] { view.redraw(); });
     followType();
 }
 
@@ -59,7 +61,13 @@ void ReverbBlock::followType()
 
 void ReverbBlock::followSound()
 {
-    auto changed = tail.follow (type.getSelected(), links.value (ids::reverbDecay), links.value (ids::reverbPredelay));
+    const auto mixNow = links.value (ids::reverbMix) / 100.0f;
+    const auto mixChanged = std::exchange (shownMix, mixNow) != mixNow;
+    if (tail.follow (type.getSelected(), links.value (ids::reverbDecay), links.value (ids::reverbPredelay))
+        || mixChanged)
+        view.redraw();
+
+    auto changed = false;
     if (isPowered())
     {
         changed |= before.poll (amp.meters.beforeReverb) && showsSpectra;
@@ -67,7 +75,6 @@ void ReverbBlock::followSound()
     }
     if (changed)
         view.repaint();
-    show (view, shownMix, links.value (ids::reverbMix) / 100.0f);
     show (view, showsSpectra, cachedSettingsFlag (amp.product).load (std::memory_order_relaxed));
 }
 
@@ -89,6 +96,12 @@ void ReverbBlock::layoutBody (juce::Rectangle<int> body)
     view.setBounds (body);
 }
 
+void ReverbBlock::View::redraw()
+{
+    curves.forget();
+    repaint();
+}
+
 float ReverbBlock::View::xOf (double hz) const
 {
     return placeOf (hz, getLocalBounds().toFloat());
@@ -97,13 +110,23 @@ float ReverbBlock::View::xOf (double hz) const
 void ReverbBlock::View::paint (juce::Graphics& g)
 {
     const auto area = getLocalBounds().toFloat();
-    fillPicture (g, area);
-    paintGrid (g);
+    ground.draw (g,
+                 *this,
+                 [&] (auto& painter)
+                 {
+                     fillPicture (painter, area);
+                     paintGrid (painter);
+                 });
     if (block.showsSpectra)
         paintSpectra (g);
-    paintDecay (g);
-    paintLowCut (g);
-    outlinePicture (g, area);
+    curves.draw (g,
+                 *this,
+                 [&] (auto& painter)
+                 {
+                     paintDecay (painter);
+                     paintLowCut (painter);
+                     outlinePicture (painter, area);
+                 });
 }
 
 void ReverbBlock::View::paintGrid (juce::Graphics& g) const
@@ -209,7 +232,7 @@ void ReverbBlock::View::mouseDown (const juce::MouseEvent& event)
         return;
     block.links[ids::reverbHpfHz].beginChangeGesture();
     moveLowCut (event.position.x);
-    repaint();
+    redraw();
 }
 
 void ReverbBlock::View::mouseDrag (const juce::MouseEvent& event)
@@ -223,7 +246,7 @@ void ReverbBlock::View::mouseUp (const juce::MouseEvent&)
     if (! std::exchange (grabbed, false))
         return;
     block.links[ids::reverbHpfHz].endChangeGesture();
-    repaint();
+    redraw();
 }
 
 } // namespace wrenamp

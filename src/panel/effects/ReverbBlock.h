@@ -4,6 +4,7 @@
 #include "kit/Knob.h"
 #include "kit/ParameterLinks.h"
 #include "kit/ShowingTimer.h"
+#include "kit/StillPicture.h"
 #include "kit/VoicingSelector.h"
 #include "panel/block/SpectrumFrames.h"
 #include "panel/effects/ReverbDecay.h"
@@ -41,6 +42,9 @@ private:
         void mouseDrag (const juce::MouseEvent&) override;
         void mouseUp (const juce::MouseEvent&) override;
 
+        /** After a change of the decay or the low cut. */
+        void redraw();
+
         float xOf (double hz) const;
         void moveLowCut (float x) const;
         void paintGrid (juce::Graphics&) const;
@@ -49,6 +53,7 @@ private:
         void paintLowCut (juce::Graphics&) const;
 
         ReverbBlock& block;
+        StillPicture ground, curves;
         bool grabbed = false;
     };
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "kit/ShowingTimer.h"
+#include "kit/StillPicture.h"
 #include "panel/scope/ScopeView.h"
-#include "panel/scope/StillPicture.h"
 
 namespace wrenamp
 {

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "kit/StillPicture.h"
 #include "panel/scope/ResponseLine.h"
-#include "panel/scope/StillPicture.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
 

@@ -18,6 +18,7 @@ namespace
 constexpr float floorDb = -80.0f;
 constexpr float trimRangeDb = 24.0f;
 constexpr float quietestPeakDb = -79.5f; // a lower one is not drawn
+constexpr float clipHeight = 3.0f;
 constexpr float halfTag = 11.0f;
 constexpr int peakHoldTicks = 60;
 const juce::Colour clipRed { 0xffff3b30 };
@@ -95,10 +96,18 @@ void VolumeColumn::showLevel (float newShownDb, float newPeakDb)
     if (isOver == clipShown && std::abs (marks.x - drawnMarks.x) <= 0.5f && std::abs (marks.y - drawnMarks.y) <= 0.5f)
         return;
 
+    const auto repaintRows = [this] (float from, float to)
+    {
+        constexpr auto halfMark = 1.0f;
+        const auto rows = barArea().withTop (std::min (from, to)).withBottom (std::max (from, to));
+        repaint (rows.expanded (0.0f, halfMark).getSmallestIntegerContainer());
+    };
+    repaintRows (drawnMarks.x, marks.x);
+    repaintRows (drawnMarks.y, marks.y);
+    if (isOver != clipShown)
+        repaintRows (barArea().getY(), barArea().getY() + clipHeight);
     drawnMarks = marks;
     clipShown = isOver;
-    repaint (
-        barArea().expanded (0.0f, 1.0f).getSmallestIntegerContainer()); // a peak at the end of the scale sticks out
 }
 
 void VolumeColumn::tick()
@@ -227,7 +236,7 @@ void VolumeColumn::paintMarks (juce::Graphics& g, juce::Rectangle<float> bar) co
         line (peakDb, juce::Colours::white.withAlpha (0.85f));
 
     g.setColour (clipShown ? clipRed : juce::Colours::white.withAlpha (0.06f));
-    g.fillRect (bar.withHeight (3.0f));
+    g.fillRect (bar.withHeight (clipHeight));
 
     if (links.isOn (guardOn))
         line (links.value (guardLevel), theme::lilac);

@@ -11,6 +11,9 @@ namespace wrenamp
 class StillPicture
 {
 public:
+    /** An overlay lets through what is painted before it, in an opaque component too. */
+    explicit StillPicture (bool overlay = false) : isOverlay (overlay) {}
+
     /** Covers the component. `paint` is called when there is no picture that fits. */
     void draw (juce::Graphics&, const juce::Component&, const std::function<void (juce::Graphics&)>& paint);
 
@@ -18,6 +21,7 @@ public:
     void forget() { image = {}; }
 
 private:
+    const bool isOverlay;
     juce::Image image;
     float scale = 0.0f;
     juce::Point<float> offset;

@@ -1,4 +1,4 @@
-#include "panel/scope/StillPicture.h"
+#include "kit/StillPicture.h"
 
 #include <cmath>
 
@@ -33,11 +33,17 @@ void StillPicture::draw (juce::Graphics& g,
     {
         scale = scaleNow;
         offset = offsetNow;
-        image = juce::Image (component.isOpaque() ? juce::Image::RGB : juce::Image::ARGB, width, height, true);
+        const auto format = component.isOpaque() && ! isOverlay ? juce::Image::RGB : juce::Image::ARGB;
+        image = juce::Image (format, width, height, true);
         juce::Graphics painter (image);
         painter.addTransform (juce::AffineTransform::scale (scale).translated (offset));
         paint (painter);
     }
+
+    // Pixel for pixel, in full strength: what rounding adds to its place would blur it and take four times as long.
+    const juce::Graphics::ScopedSaveState restore (g);
+    g.setOpacity (1.0f);
+    g.setImageResamplingQuality (juce::Graphics::lowResamplingQuality);
     g.drawImageTransformed (image, juce::AffineTransform::translation (-offset).scaled (1.0f / scale));
 }
 
