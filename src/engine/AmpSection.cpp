@@ -19,22 +19,33 @@ void AmpSection::prepare (double sampleRate, int maximumSamples, int numLanes, b
 
     beforeAmp.assign (static_cast<std::size_t> (maximumSamples), 0.0f);
     constexpr auto settlingSeconds = 0.02; // the captures hear the start of the sound for at least so long
-    power.prepare (sampleRate, maximumSamples, on, std::max (maximumSamples, latencySamples()), settlingSeconds);
+    const auto longestLatency = std::max (maximumSamples, captures.rig.latencySamples());
+    power.prepare (sampleRate, maximumSamples, on, longestLatency, settlingSeconds);
     gainBefore.prepare (sampleRate, 1.0 / 30.0); // as often as the knob is read, so that a turn has no steps
     for (auto& gain : siteGains)
         gain.reset (sampleRate, 0.01);
     mix = captures.rig.getMix();
 }
 
+int AmpSection::followLatency()
+{
+    const auto latency = captures.rig.latencySamples();
+    power.makeRoomFor (latency);
+    return latency;
+}
+
 void AmpSection::process (const Lanes& block, bool on, StageClock& clock, ChainMeters& meters) noexcept
 {
-    const auto isHeard = power.begin (block, on, latencySamples());
+    const auto isHeard = power.begin (block, on, captures.rig.latencySamples());
     if (isHeard)
         play (block, clock, meters);
     power.end (block);
 
     if (! isHeard)
-        return meters.ampDb.store (silenceDb, std::memory_order_relaxed);
+    {
+        meters.ampDb.store (silenceDb, std::memory_order_relaxed);
+        return;
+    }
 
     feed (meters.afterEqualiser, block, meters.equaliserOrder.load (std::memory_order_relaxed), rate);
     if (meters.stageLevelsWanted.load (std::memory_order_relaxed))

@@ -21,10 +21,8 @@ public:
 
     void process (const Lanes& block, bool on, StageClock& clock, ChainMeters& meters) noexcept;
 
-    /** The delay that the captures bring. Any thread. */
-    int latencySamples() const noexcept { return captures.rig.latencySamples(); }
-
-    EffectSwitch power; // its latency is to follow that of the captures
+    /** Message thread, whenever a capture may have landed: the delay that the captures bring. */
+    int followLatency();
 
     // Set by whoever keeps the controls.
     std::atomic<float> inputGain { 1.0f };
@@ -37,6 +35,7 @@ private:
 
     const eq::Parameters parameters;
     core::CapturedBlock& captures;
+    EffectSwitch power;
     bool bass;
     eq::Equaliser equaliser;
     double rate = 48000.0;

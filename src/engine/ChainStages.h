@@ -36,54 +36,56 @@ constexpr std::size_t indexOf (Stage stage) noexcept
     return static_cast<std::size_t> (stage);
 }
 
-// Which editions have a stage
-inline bool allEditions (const Product&) noexcept
+/** Which editions have a stage. */
+enum class Editions
 {
-    return true;
-}
-inline bool bassEditions (const Product& product) noexcept
-{
-    return product.isBass();
-}
-template <Stage pedal>
-bool guitarsWith (const Product& product) noexcept
-{
-    return ! product.isBass() && std::count (product.pedals.begin(), product.pedals.end(), pedal) > 0;
-}
-template <Stage pedal>
-bool bassesAnd (const Product& product) noexcept
-{
-    return product.isBass() || guitarsWith<pedal> (product);
-}
+    all,
+    some // those that name it in Product::extraStages
+};
 
 /** What there is to know of a stage from outside. Its place in the sound and on the faceplate is written out there. */
 struct ChainStage
 {
+    Stage stage;
     const char* label;
-    bool accented;        // in the warm colour
     const char* on;       // its switch; null: always on
     const char* presence; // takes it out of the chain; null: it stays
-    bool (*isIn) (const Product&) noexcept;
+    Editions editions;
+
+    bool isIn (const Product& product) const noexcept
+    {
+        const auto& extras = product.extraStages;
+        return editions == Editions::all || std::find (extras.begin(), extras.end(), stage) != extras.end();
+    }
 };
 
 inline constexpr auto chainStages = std::to_array<ChainStage> ({
-    { "IN", false, nullptr, nullptr, allEditions },
-    { "TUNER", false, ids::tunerOn, nullptr, allEditions },
-    { "GATE", false, ids::gateOn, nullptr, allEditions },
-    { "COMP", false, ids::compOn, ids::compPresent, bassesAnd<Stage::comp> },
-    { "OCTAVE", false, ids::octaveOn, ids::octavePresent, bassesAnd<Stage::octave> },
-    { "ENVELOPE", false, ids::filterOn, ids::filterPresent, bassEditions },
-    { "DRIVE", false, ids::driveOn, ids::drivePresent, guitarsWith<Stage::drive> },
-    { "AMP", true, ids::preampOn, nullptr, allEditions },
-    { "CHORUS", false, ids::chorusOn, ids::chorusPresent, bassEditions },
-    { "PHASER", false, ids::phaserOn, nullptr, guitarsWith<Stage::phaser> },
-    { "DELAY", false, ids::delayOn, ids::delayPresent, allEditions },
-    { "REVERB", false, ids::reverbOn, ids::reverbPresent, allEditions },
-    { "CAB IR", true, ids::cabOn, nullptr, allEditions },
-    { "LIMIT", false, ids::limiterOn, nullptr, allEditions },
-    { "OUT", false, nullptr, nullptr, allEditions },
+    { Stage::in, "IN", nullptr, nullptr, Editions::all },
+    { Stage::tuner, "TUNER", ids::tunerOn, nullptr, Editions::all },
+    { Stage::gate, "GATE", ids::gateOn, nullptr, Editions::all },
+    { Stage::comp, "COMP", ids::compOn, ids::compPresent, Editions::some },
+    { Stage::octave, "OCTAVE", ids::octaveOn, ids::octavePresent, Editions::some },
+    { Stage::envelope, "ENVELOPE", ids::filterOn, ids::filterPresent, Editions::some },
+    { Stage::drive, "DRIVE", ids::driveOn, ids::drivePresent, Editions::some },
+    { Stage::amp, "AMP", ids::preampOn, nullptr, Editions::all },
+    { Stage::chorus, "CHORUS", ids::chorusOn, ids::chorusPresent, Editions::some },
+    { Stage::phaser, "PHASER", ids::phaserOn, nullptr, Editions::some },
+    { Stage::delay, "DELAY", ids::delayOn, ids::delayPresent, Editions::all },
+    { Stage::reverb, "REVERB", ids::reverbOn, ids::reverbPresent, Editions::all },
+    { Stage::cabIr, "CAB IR", ids::cabOn, nullptr, Editions::all },
+    { Stage::limit, "LIMIT", ids::limiterOn, nullptr, Editions::all },
+    { Stage::out, "OUT", nullptr, nullptr, Editions::all },
 });
-static_assert (chainStages.size() == indexOf (Stage::out) + 1);
+
+static_assert (
+    []
+    {
+        for (std::size_t i = 0; i < chainStages.size(); ++i)
+            if (indexOf (chainStages[i].stage) != i)
+                return false;
+        return chainStages.size() == indexOf (Stage::out) + 1;
+    }(),
+    "chainStages needs one row for each Stage, in the same order");
 
 constexpr const ChainStage& rowOf (Stage stage) noexcept
 {

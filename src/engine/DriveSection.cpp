@@ -18,15 +18,13 @@ void DriveSection::prepare (double sampleRate, int maximumSamples, bool present,
 void DriveSection::process (
     const Lanes& block, bool present, bool on, const drive::Knobs& knobs, ChainMeters& meters) noexcept
 {
-    if (! presence.begin (block, present))
-    {
-        power.rest (block);
-        lanesInUse = 0;
-        return;
-    }
+    const auto isInChain = presence.begin (block, present);
+    if (isInChain)
+        raisePeak (meters.drivePeakIn, peakOf (block));
 
-    raisePeak (meters.drivePeakIn, peakOf (block));
-    const auto lanesToPlay = power.begin (block, on, drive::Drive::latencySamples) ? block.count : 0;
+    // Outside the chain it listens on, so that it can come back without a gap.
+    const auto isHeard = power.begin (block, on && isInChain, drive::Drive::latencySamples);
+    const auto lanesToPlay = isHeard ? block.count : 0;
     for (int lane = 0; lane < lanesToPlay; ++lane)
     {
         auto& circuit = drives[static_cast<std::size_t> (lane)];
@@ -36,8 +34,9 @@ void DriveSection::process (
     }
     lanesInUse = lanesToPlay;
     power.end (block);
-    raisePeak (meters.drivePeakOut, peakOf (block));
 
+    if (isInChain)
+        raisePeak (meters.drivePeakOut, peakOf (block));
     presence.end (block);
 }
 

@@ -6,26 +6,21 @@
 
 namespace wrenamp
 {
-namespace
-{
-
-constexpr int longestWire = 262144;
-
-} // namespace
 
 void EffectSwitch::prepare (double sampleRate, int maximumSamples, bool on, int longestLatency, double settlingSeconds)
 {
+    rate = sampleRate;
     delay.prepare (longestLatency);
     dry.prepare (maximumSamples);
     fader.prepare (sampleRate, on, settlingSeconds);
 }
 
-bool EffectSwitch::begin (const Lanes& block, bool on, int latency) noexcept
+bool EffectSwitch::begin (const Lanes& block, bool on, int latencySamples) noexcept
 {
     ramp = fader.next (on, block.numSamples);
     const auto isDryHeard = ramp.ramping || ! ramp.isAudible();
-    delay.process (
-        block.channels, isDryHeard ? dry.like (block).channels : nullptr, block.count, block.numSamples, latency);
+    auto* const* const dryLanes = isDryHeard ? dry.like (block).channels : nullptr;
+    delay.process (block.channels, dryLanes, block.count, block.numSamples, latencySamples);
     return ramp.isAudible();
 }
 
@@ -39,15 +34,10 @@ void EffectSwitch::end (const Lanes& block) noexcept
             juce::FloatVectorOperations::copy (block[lane], delayed[lane], block.numSamples);
 }
 
-void EffectSwitch::rest (const Lanes& block) noexcept
+void EffectSwitch::makeRoomFor (int latencySamples)
 {
-    delay.process (block.channels, nullptr, block.count, block.numSamples, 0);
-    fader.switchOff();
-}
-
-void EffectSwitch::follow (int latencySamples, double sampleRate)
-{
-    delay.lengthen (std::clamp (latencySamples, 0, longestWire));
+    constexpr int most = 262144; // more than any capture takes
+    delay.lengthen (std::min (latencySamples, most));
 
     if (shortfallReported || ! delay.hasFallenShort())
         return;
@@ -55,7 +45,7 @@ void EffectSwitch::follow (int latencySamples, double sampleRate)
     shortfallReported = true;
     const auto carried = delay.getLongest();
     juce::Logger::writeToLog (
-        "WrenAmp: bypass wire 0 was asked for more delay than it carried, at " + juce::String (sampleRate)
+        "WrenAmp: bypass wire 0 was asked for more delay than it carried, at " + juce::String (rate)
         + " Hz. It was asked for " + juce::String (latencySamples) + " and now carries " + juce::String (carried)
         + juce::String::fromUTF8 (
             carried < latencySamples

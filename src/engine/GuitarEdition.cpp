@@ -13,7 +13,7 @@ Product guitarEdition()
 {
     Product edition { "WrenAmp" };
     edition.addParameters = addEditionParameters;
-    edition.pedals = { Stage::comp, Stage::drive };
+    edition.extraStages = { Stage::comp, Stage::drive };
     edition.defaultCabDesign = defaultCabDesignToml;
     edition.version = WREN_VERSION;
     return edition;

@@ -42,7 +42,7 @@ struct Product
     bool tunerHasSwitch = false;                // otherwise the tuner listens whatever tuner_on says
     Kind kind = Kind::guitar;
 
-    std::vector<Stage> pedals {}; // which of those that not every guitar edition has; a bass edition has its own
+    std::vector<Stage> extraStages {}; // those of the chain that only some editions have, as far as this one has them
 
     bool fullBandBlend = false; // the amplifier blend ignores its crossover frequency
     double lowestPitchHz = 40.0;

@@ -58,10 +58,7 @@ void SignalChain::prepare (double sampleRate, int maximumSamples, int numLanes)
 
 int SignalChain::followLatency()
 {
-    const auto ampLatency = amp.latencySamples();
-    amp.power.follow (ampLatency, rate);
-
-    const auto total = pedals.latencySamples (switches) + ampLatency + limiter.latencySamples();
+    const auto total = pedals.latencySamples (switches) + amp.followLatency() + limiter.latencySamples();
     latency.store (total, std::memory_order_relaxed);
     return total;
 }

@@ -21,13 +21,6 @@ public:
         weight = on ? 1.0f : 0.0f;
     }
 
-    /** At once, while nobody hears the stage. */
-    void switchOff() noexcept
-    {
-        weight = 0.0f;
-        settlingLeft = settlingTime;
-    }
-
     /** The stage's share of the next block. */
     compressor::OnOffRamp next (bool on, int numSamples) noexcept
     {

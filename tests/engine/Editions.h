@@ -30,6 +30,7 @@ inline Product bass()
 {
     Product edition { "WrenBass" };
     edition.kind = Product::Kind::bass;
+    edition.extraStages = { Stage::comp, Stage::octave, Stage::envelope, Stage::chorus };
     edition.addParameters = [] (Layout& layout)
     {
         addOctave (layout);
@@ -72,7 +73,7 @@ inline Product bassWithAllBlocks()
 inline Product guitarWithAllPedals()
 {
     auto edition = guitarEdition();
-    edition.pedals.insert (edition.pedals.end(), { Stage::octave, Stage::phaser });
+    edition.extraStages = { Stage::comp, Stage::octave, Stage::drive, Stage::phaser };
     edition.addParameters = [] (Layout& layout)
     {
         guitarEdition().addParameters (layout);

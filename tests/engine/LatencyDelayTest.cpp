@@ -1,4 +1,4 @@
-#include "engine/EffectSwitch.h"
+#include "engine/LatencyDelay.h"
 
 #include <gtest/gtest.h>
 
@@ -40,8 +40,7 @@ protected:
         return next - 1.0f - last;
     }
 
-    EffectSwitch effectSwitch;
-    LatencyDelay& delay = effectSwitch.delay;
+    LatencyDelay delay;
     float next = 1.0f;
 };
 
@@ -60,14 +59,13 @@ TEST_F (LatencyDelayTest, GrowsWithoutLosingTheSound)
     EXPECT_EQ (lateness (30, 20), 8.0f) << "as late as it can";
     EXPECT_TRUE (delay.hasFallenShort());
 
-    effectSwitch.follow (20, 48000.0);
-    effectSwitch.follow (40, 48000.0); // waits until the first is taken
+    delay.lengthen (20);
+    delay.lengthen (40); // waits until the first is taken
     EXPECT_EQ (lateness (1, 8), 8.0f);
     EXPECT_EQ (delay.getLongest(), 20);
-
-    effectSwitch.follow (300000, 48000.0);
+    delay.lengthen (40);
     EXPECT_EQ (lateness (1, 9), 9.0f);
-    EXPECT_EQ (delay.getLongest(), 262144);
+    EXPECT_EQ (delay.getLongest(), 40);
 }
 
 } // namespace

@@ -30,8 +30,10 @@ std::vector<LayoutStrip::Entry> stripEntries()
 {
     std::vector<LayoutStrip::Entry> entries;
     for (const auto& stage : chainStages)
-        entries.push_back ({ stage.label, stage.accented ? theme::orange : theme::violet });
+        entries.push_back ({ stage.label, theme::violet });
     entries[indexOf (Stage::drive)].colour = theme::driveGreen;
+    for (const auto stage : { Stage::amp, Stage::cabIr })
+        entries[indexOf (stage)].colour = theme::orange;
     return entries;
 }
 

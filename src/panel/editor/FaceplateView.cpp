@@ -3,6 +3,10 @@
 #include "engine/AmpProcessor.h"
 #include "kit/Drawing.h"
 #include "kit/ParameterLinks.h"
+#include "panel/effects/ChorusBlock.h"
+#include "panel/effects/CompBlock.h"
+#include "panel/effects/DriveBlock.h"
+#include "panel/effects/FilterBlock.h"
 #include "panel/effects/GuardBlocks.h"
 
 #include <algorithm>
@@ -19,19 +23,33 @@ constexpr int bassRowHeight = 180;
 constexpr int narrowestFaceplate = 784;
 constexpr int guardWidth = 80;
 constexpr int compWidth = 320;
-constexpr int octaveWidth = 170;
 constexpr int chorusWidth = 256;
 constexpr int narrowestBassPedal = 244, narrowestBassEffect = 236;
 
-/** What a guitar may have between the gate and the amplifier. They give way before the amplifier has less room than
-    `ampWidth`. */
+template <typename Block>
+std::unique_ptr<BlockFrame> make (AmpProcessor& amp)
+{
+    return std::make_unique<Block> (amp);
+}
+
+std::unique_ptr<BlockFrame> makeOctave (AmpProcessor& amp)
+{
+    return makeOctaveBlock (amp);
+}
+
+/** What a guitar may have between the gate and the amplifier, from left to right. */
 struct Pedal
 {
     Stage stage;
+    std::unique_ptr<BlockFrame> (*makeBlock) (AmpProcessor&);
     int narrowest, widest;
 };
-constexpr Pedal pedals[] = { { Stage::comp, compWidth, compWidth }, { Stage::drive, 210, 250 } };
-constexpr int ampWidth = 690;
+constexpr Pedal pedals[] = {
+    { Stage::comp, make<CompBlock>, compWidth, compWidth },
+    { Stage::drive, make<DriveBlock>, 210, 250 },
+    { Stage::octave, makeOctave, 170, 170 },
+};
+constexpr int ampWidth = 690; // the pedals give way before the amplifier has less
 
 juce::Rectangle<int> takeLeft (juce::Rectangle<int>& row, int width)
 {
@@ -60,13 +78,6 @@ int cabinetMinWidth()
     static const auto width = static_cast<int> (
         std::ceil (trackedTextWidth ("5000ms  |  192.0kHz  |  32-bit  |  stereo", makePlainFont (13.0f), 0.0f)));
     return std::max (226, width + 94);
-}
-
-/** Null where the edition has no such block. */
-template <typename Block>
-std::unique_ptr<Block> makeFor (Stage stage, AmpProcessor& amp)
-{
-    return rowOf (stage).isIn (amp.product) ? std::make_unique<Block> (amp) : nullptr;
 }
 
 } // namespace
@@ -108,34 +119,32 @@ FaceplateView::FaceplateView (AmpProcessor& amp)
       reverbBlock (amp),
       cabinetBlock (amp),
       gateBlock (makeGateBlock (amp)),
-      limiterBlock (makeLimiterBlock (amp)),
-      compBlock (makeFor<CompBlock> (Stage::comp, amp)),
-      driveBlock (makeFor<DriveBlock> (Stage::drive, amp)),
-      octaveBlock (rowOf (Stage::octave).isIn (amp.product) ? makeOctaveBlock (amp) : nullptr),
-      envelopeBlock (makeFor<FilterBlock> (Stage::envelope, amp)),
-      chorusBlock (makeFor<ChorusBlock> (Stage::chorus, amp))
+      limiterBlock (makeLimiterBlock (amp))
 {
-    add (Stage::amp, &ampPanel);
-    add (Stage::delay, &delayBlock);
-    add (Stage::reverb, &reverbBlock);
-    add (Stage::cabIr, &cabinetBlock);
-    add (Stage::comp, compBlock.get());
-    add (Stage::drive, driveBlock.get());
-    add (Stage::octave, octaveBlock.get());
-    add (Stage::envelope, envelopeBlock.get());
-    add (Stage::chorus, chorusBlock.get());
-    add (Stage::gate, gateBlock.get());
-    add (Stage::limit, limiterBlock.get());
+    add (Stage::amp, ampPanel);
+    add (Stage::delay, delayBlock);
+    add (Stage::reverb, reverbBlock);
+    add (Stage::cabIr, cabinetBlock);
+    for (const auto& pedal : pedals)
+        makeBlock (pedal.stage, pedal.makeBlock);
+    makeBlock (Stage::envelope, make<FilterBlock>);
+    makeBlock (Stage::chorus, make<ChorusBlock>);
+    add (Stage::gate, *gateBlock);
+    add (Stage::limit, *limiterBlock);
     openMenusByRightClick();
 }
 
-void FaceplateView::add (Stage stage, BlockFrame* block)
+void FaceplateView::add (Stage stage, BlockFrame& block)
 {
-    if (block == nullptr)
-        return;
-    blocks[indexOf (stage)] = block;
-    block->hasPowerSwitch = false; // the strip of the chain switches the blocks
-    addAndMakeVisible (*block);
+    blocks[indexOf (stage)] = &block;
+    block.hasPowerSwitch = false; // the strip of the chain switches the blocks
+    addAndMakeVisible (block);
+}
+
+void FaceplateView::makeBlock (Stage stage, std::unique_ptr<BlockFrame> (*maker) (AmpProcessor&))
+{
+    if (rowOf (stage).isIn (processor.product))
+        add (stage, *extraBlocks.emplace_back (maker (processor)));
 }
 
 void FaceplateView::openMenusByRightClick()
@@ -143,8 +152,8 @@ void FaceplateView::openMenusByRightClick()
     const auto openerFor = [this] (Stage stage) { return [this, stage] { openBlockMenu (stage); }; };
     if (! processor.product.isBass())
     {
-        if (compBlock != nullptr)
-            compBlock->onRightClick = openerFor (Stage::comp);
+        if (auto* const comp = find (Stage::comp))
+            comp->onRightClick = openerFor (Stage::comp);
         delayBlock.setOnRightClick (openerFor (Stage::delay));
         reverbBlock.setOnRightClick (openerFor (Stage::reverb));
         return;
@@ -158,13 +167,13 @@ void FaceplateView::openMenusByRightClick()
                               Stage::delay,
                               Stage::reverb,
                               Stage::cabIr })
-        blocks[indexOf (stage)]->onRightClick = openerFor (stage);
+        find (stage)->onRightClick = openerFor (stage);
     cabinetBlock.pictureMenuIsBlockMenu();
 }
 
 void FaceplateView::openBlockMenu (Stage stage)
 {
-    auto* const block = blocks[indexOf (stage)];
+    auto* const block = find (stage);
     if (block != nullptr && block->isShowing())
         bass::show (bass::buildBlockMenu (processor.parameters, stage), block);
 }
@@ -172,7 +181,7 @@ void FaceplateView::openBlockMenu (Stage stage)
 bool FaceplateView::show (Stage stage)
 {
     const auto isPresent = isStagePresent (processor, stage);
-    if (auto* const block = blocks[indexOf (stage)])
+    if (auto* const block = find (stage))
         block->setVisible (isPresent);
     return isPresent;
 }
@@ -201,17 +210,14 @@ void FaceplateView::layoutTopRow (juce::Rectangle<int> row)
     for (const auto& pedal : pedals)
         missing += roomFor (processor, pedal.stage, pedal.widest);
 
-    for (const auto& [stage, narrowest, widest] : pedals)
+    for (const auto& pedal : pedals)
     {
-        if (! show (stage))
+        if (! show (pedal.stage))
             continue;
-        const auto given = juce::jlimit (0, widest - narrowest, missing);
-        blocks[indexOf (stage)]->setBounds (takeLeft (row, widest - given));
+        const auto given = juce::jlimit (0, pedal.widest - pedal.narrowest, missing);
+        find (pedal.stage)->setBounds (takeLeft (row, pedal.widest - given));
         missing -= given;
     }
-
-    if (octaveBlock != nullptr)
-        octaveBlock->setBounds (takeLeft (row, octaveWidth));
     ampPanel.setBounds (row);
 }
 
@@ -247,19 +253,20 @@ void FaceplateView::layoutBass (juce::Rectangle<int> area)
     const auto hasReverb = show (Stage::reverb);
 
     gateBlock->setBounds (takeLeft (top, guardWidth));
+    auto& comp = *find (Stage::comp);
     if (const auto numPedals = (hasOctave ? 1 : 0) + (hasEnvelope ? 1 : 0); numPedals > 0)
     {
         // The compressor takes a third of what the pedals leave over.
         const auto spare = top.getWidth() - (narrowestBassPedal + gap) * numPedals - compWidth;
-        compBlock->setBounds (takeLeft (top, compWidth + std::max (spare, 0) / 3));
+        comp.setBounds (takeLeft (top, compWidth + std::max (spare, 0) / 3));
         if (hasOctave)
-            octaveBlock->setBounds (hasEnvelope ? takeLeft (top, (top.getWidth() - gap) / 2) : top);
+            find (Stage::octave)->setBounds (hasEnvelope ? takeLeft (top, (top.getWidth() - gap) / 2) : top);
         if (hasEnvelope)
-            envelopeBlock->setBounds (top);
+            find (Stage::envelope)->setBounds (top);
     }
     else
     {
-        compBlock->setBounds (top);
+        comp.setBounds (top);
     }
 
     ampPanel.setBounds (middle);
@@ -279,7 +286,7 @@ void FaceplateView::layoutBass (juce::Rectangle<int> area)
     if (hasDelay && delayIsPost)
         delayBlock.setBounds (takeRight (bottom, width));
     if (hasChorus)
-        chorusBlock->setBounds (takeLeft (bottom, width));
+        find (Stage::chorus)->setBounds (takeLeft (bottom, width));
     if (hasDelay && ! delayIsPost)
         delayBlock.setBounds (takeLeft (bottom, width));
     if (hasReverb && ! reverbIsPost)

@@ -4,15 +4,12 @@
 #include "panel/block/BlockMenu.h"
 #include "panel/block/GuardBlock.h"
 #include "panel/cab/CabinetBlock.h"
-#include "panel/effects/ChorusBlock.h"
-#include "panel/effects/CompBlock.h"
 #include "panel/effects/DelayBlock.h"
-#include "panel/effects/DriveBlock.h"
-#include "panel/effects/FilterBlock.h"
 #include "panel/effects/ReverbBlock.h"
 
 #include <array>
 #include <memory>
+#include <vector>
 
 namespace wrenamp
 {
@@ -36,11 +33,15 @@ public:
     /** Of the window that holds the faceplate: bass editions have a third row. */
     int windowHeight() const;
 
+    /** Null where the edition has none. */
+    BlockFrame* find (Stage stage) const noexcept { return blocks[indexOf (stage)]; }
+
     void openBlockMenu (Stage) override;
     void resized() override;
 
 private:
-    void add (Stage, BlockFrame*);
+    void add (Stage, BlockFrame&);
+    void makeBlock (Stage, std::unique_ptr<BlockFrame> (*maker) (AmpProcessor&));
     void openMenusByRightClick();
 
     /** Whether the stage's block is to have a place. */
@@ -51,7 +52,8 @@ private:
     void layoutBottomRow (juce::Rectangle<int>);
 
     AmpProcessor& processor;
-    std::array<BlockFrame*, chainStages.size()> blocks {}; // null: none, or not in this edition
+    std::array<BlockFrame*, chainStages.size()> blocks {};
+    std::vector<std::unique_ptr<BlockFrame>> extraBlocks; // those that only some editions have
 
 public:
     CapturedBlockPanel ampPanel;
@@ -59,13 +61,6 @@ public:
     ReverbBlock reverbBlock;
     CabinetBlock cabinetBlock;
     const std::unique_ptr<GuardBlock> gateBlock, limiterBlock;
-
-    // Null where the edition has none
-    const std::unique_ptr<CompBlock> compBlock;
-    const std::unique_ptr<DriveBlock> driveBlock;
-    const std::unique_ptr<GuardBlock> octaveBlock;
-    const std::unique_ptr<FilterBlock> envelopeBlock;
-    const std::unique_ptr<ChorusBlock> chorusBlock;
 };
 
 } // namespace wrenamp

@@ -45,20 +45,19 @@ void drawButton (juce::Graphics& g, juce::Rectangle<int> area, const juce::Strin
 LoadBreakdown::LoadBreakdown (AmpProcessor& amp) : processor (amp), links (amp.parameters)
 {
     rows.push_back ({ LoadMeter::total, "TOTAL", nullptr });
-    for (std::size_t i = 0; i < chainStages.size(); ++i)
+    for (const auto& row : chainStages)
     {
-        const auto& [label, accented, on, presence, isIn] = chainStages[i];
-        const auto stage = static_cast<Stage> (i);
-        if (stage == Stage::in || ! isIn (amp.product))
+        const auto stage = row.stage;
+        if (stage == Stage::in || ! row.isIn (amp.product))
             continue; // nobody measures the input
 
         const auto eachLane = stage == Stage::chorus || stage == Stage::cabIr || stage == Stage::limit;
-        rows.push_back ({ i,
-                          (stage == Stage::cabIr ? "CAB" : label)
+        rows.push_back ({ indexOf (stage),
+                          (stage == Stage::cabIr ? "CAB" : row.label)
                               + juce::String (eachLane && amp.getTotalNumOutputChannels() > 1 ? " x2" : ""),
-                          on });
+                          row.on });
         if (stage == Stage::amp)
-            rows.push_back ({ LoadMeter::ampEq, "AMP EQ", on });
+            rows.push_back ({ LoadMeter::ampEq, "AMP EQ", row.on });
     }
     setSize (360, rowHeight * static_cast<int> (rows.size()) + 164);
 }

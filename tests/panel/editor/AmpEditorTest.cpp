@@ -76,10 +76,10 @@ TEST_F (AmpEditorTest, TheWindowGrowsWithTheBlocksThatAreAdded)
     menu.choose ("COMP");
     EXPECT_EQ (stagesOf (editor), "GATE COMP AMP DELAY REVERB CAB IR LIMIT");
     EXPECT_EQ (editor.getWidth(), 1218);
-    EXPECT_TRUE (editor.getFaceplate().compBlock->isVisible());
+    EXPECT_TRUE (editor.getFaceplate().find (Stage::comp)->isVisible());
 
     amp->workspace.undo();
-    EXPECT_FALSE (editor.getFaceplate().compBlock->isVisible());
+    EXPECT_FALSE (editor.getFaceplate().find (Stage::comp)->isVisible());
 
     editor.setSize (884, 530);
     editor.screenArea = { 1200, 900 };

@@ -29,8 +29,8 @@ TEST_F (FaceplateViewTest, SharesTheRowsOutAmongTheBlocks)
     using Place = juce::Rectangle<int>;
 
     EXPECT_EQ (face.gateBlock->getBounds(), Place (0, 2, 80, 200));
-    EXPECT_EQ (face.compBlock->getBounds(), Place (94, 2, 320, 200));
-    EXPECT_EQ (face.driveBlock->getBounds(), Place (428, 2, 250, 200));
+    EXPECT_EQ (face.find (Stage::comp)->getBounds(), Place (94, 2, 320, 200));
+    EXPECT_EQ (face.find (Stage::drive)->getBounds(), Place (428, 2, 250, 200));
     EXPECT_EQ (face.ampPanel.getBounds(), Place (692, 2, 708, 200));
     EXPECT_EQ (face.limiterBlock->getBounds(), Place (1320, 214, 80, 200));
 
@@ -41,7 +41,7 @@ TEST_F (FaceplateViewTest, SharesTheRowsOutAmongTheBlocks)
     for (const auto& [width, drive, amplifier] : squeezes)
     {
         face.setSize (width, 416);
-        EXPECT_EQ (face.driveBlock->getWidth(), drive) << width;
+        EXPECT_EQ (face.find (Stage::drive)->getWidth(), drive) << width;
         EXPECT_EQ (face.ampPanel.getWidth(), amplifier) << width;
     }
 
@@ -84,12 +84,12 @@ TEST_F (BassFaceplateTest, HasThreeRows)
     const auto right = [] (const juce::Component& block) { return block.getRight() + 14; };
 
     EXPECT_EQ (face.gateBlock->getHeight(), 180);
-    EXPECT_EQ (face.compBlock->getX(), right (*face.gateBlock));
-    EXPECT_EQ (face.octaveBlock->getX(), right (*face.compBlock));
-    EXPECT_EQ (face.envelopeBlock->getX(), right (*face.octaveBlock));
-    EXPECT_EQ (face.envelopeBlock->getRight(), 1100);
+    EXPECT_EQ (face.find (Stage::comp)->getX(), right (*face.gateBlock));
+    EXPECT_EQ (face.find (Stage::octave)->getX(), right (*face.find (Stage::comp)));
+    EXPECT_EQ (face.find (Stage::envelope)->getX(), right (*face.find (Stage::octave)));
+    EXPECT_EQ (face.find (Stage::envelope)->getRight(), 1100);
     EXPECT_EQ (face.ampPanel.getBounds(), juce::Rectangle<int> (0, 194, 1100, 200));
-    EXPECT_EQ (face.delayBlock.getX(), right (*face.chorusBlock));
+    EXPECT_EQ (face.delayBlock.getX(), right (*face.find (Stage::chorus)));
     EXPECT_EQ (face.reverbBlock.getX(), right (face.delayBlock));
     EXPECT_EQ (face.cabinetBlock.getX(), right (face.reverbBlock));
     EXPECT_EQ (face.limiterBlock->getX(), right (face.cabinetBlock));

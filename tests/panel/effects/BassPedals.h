@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/ChainStages.h"
 #include "engine/GuitarEdition.h"
 #include "engine/ParameterIds.h"
 
@@ -11,6 +12,7 @@ inline Product bassWithPedals()
 {
     Product edition { "WrenBassPedals" };
     edition.kind = Product::Kind::bass;
+    edition.extraStages = { Stage::comp, Stage::octave, Stage::envelope, Stage::chorus };
     edition.addParameters = [] (Product::ParameterLayout& layout)
     {
         const auto number = [&layout] (const char* id, float least, float most, float value)

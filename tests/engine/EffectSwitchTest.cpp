@@ -1,0 +1,67 @@
+#include "engine/EffectSwitch.h"
+
+#include <gtest/gtest.h>
+
+#include <numeric>
+
+namespace wrenamp
+{
+namespace
+{
+
+/** Sends 1, 2, 3 ... through an effect that does nothing but take its time. Whether it is on or off must not be heard.
+ */
+class EffectSwitchTest : public testing::Test
+{
+protected:
+    /** By how much the last sample is late. */
+    float play (bool on, int latency, int numSamples = 50)
+    {
+        std::vector<float> sound (static_cast<std::size_t> (numSamples));
+        std::iota (sound.begin(), sound.end(), next);
+        next += static_cast<float> (numSamples);
+
+        float* const lanes[] = { sound.data() };
+        const Lanes block { lanes, 1, numSamples };
+        wasHeard = power.begin (block, on, latency);
+        for (auto& sample : sound)
+            sample = wasHeard ? sample - static_cast<float> (latency) : -1.0e6f;
+        power.end (block);
+        return next - 1.0f - sound.back();
+    }
+
+    EffectSwitch power;
+    float next = 1.0f;
+    bool wasHeard = false;
+};
+
+TEST_F (EffectSwitchTest, KeepsTheSoundInTime)
+{
+    constexpr int latency = 70;
+    power.prepare (48000.0, 50, true, latency);
+    play (true, latency, 50);
+    for (const auto on : { true, false, true, false })
+    {
+        for (int i = 0; i < 20; ++i)
+            EXPECT_EQ (play (on, latency), latency) << i << " blocks after it was switched " << (on ? "on" : "off");
+        EXPECT_EQ (wasHeard, on) << "an effect that is off may rest";
+    }
+}
+
+TEST_F (EffectSwitchTest, MakesRoomForALongerLatency)
+{
+    constexpr int blockSize = 4096;
+    power.prepare (48000.0, blockSize, false, 8);
+    EXPECT_EQ (play (false, 20), 8.0f) << "as late as it can";
+    power.makeRoomFor (20);
+    play (false, 20);
+    EXPECT_EQ (play (false, 20), 20.0f);
+
+    power.makeRoomFor (300000);
+    for (int i = 0; i < 70; ++i)
+        play (false, 300000, blockSize);
+    EXPECT_EQ (play (false, 300000, blockSize), 262144.0f);
+}
+
+} // namespace
+} // namespace wrenamp
