@@ -106,7 +106,7 @@ const auto registered = []
     add ("Engine/typicalSound", {}, false);
     add ("Engine/typicalSoundByTheClock", {}, true);
     add ("Engine/typicalSoundStagesOff",
-         { ids::compOn, ids::driveOn, ids::delayOn, ids::reverbOn, ids::limiterOn },
+         { ids::compOn, ids::driveOn, ids::preampOn, ids::delayOn, ids::reverbOn, ids::limiterOn },
          false);
     return true;
 }();

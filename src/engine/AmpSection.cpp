@@ -36,16 +36,16 @@ int AmpSection::followLatency()
 
 void AmpSection::process (const Lanes& block, bool on, StageClock& clock, ChainMeters& meters) noexcept
 {
-    const auto isHeard = power.begin (block, on, captures.rig.latencySamples());
-    if (isHeard)
-        play (block, clock, meters);
-    power.end (block);
-
-    if (! isHeard)
+    if (! power.begin (block, on, captures.rig.latencySamples()))
     {
+        rest (block, clock);
+        power.end (block);
         meters.ampDb.store (silenceDb, std::memory_order_relaxed);
         return;
     }
+
+    play (block, clock, meters);
+    power.end (block);
 
     feed (meters.afterEqualiser, block, meters.equaliserOrder.load (std::memory_order_relaxed), rate);
     if (meters.stageLevelsWanted.load (std::memory_order_relaxed))
@@ -73,6 +73,23 @@ void AmpSection::play (const Lanes& block, StageClock& clock, ChainMeters& meter
     equaliser.update (eq::snapshotSettings (
         parameters, bass, deviceShapesTone.load (std::memory_order_relaxed), equaliser.getSettings()));
     equaliser.process (block.channels, block.count, block.numSamples);
+}
+
+/** Leaves nothing of the last notes in the captures and the equaliser, or they would come back with it. */
+void AmpSection::rest (const Lanes& block, StageClock& clock) noexcept
+{
+    const auto timer = clock.measure (Stage::amp);
+    const auto& chunksWarmingUp = captures.rig.getStatus().chunksWarmingUp;
+    const auto before = chunksWarmingUp.load (std::memory_order_relaxed);
+
+    // Without sound the captures ring out and rest, but new ones have to hear silence first.
+    const auto silence = block.first (isWarmingUp ? block.count : 0);
+    for (int lane = 0; lane < silence.count; ++lane)
+        juce::FloatVectorOperations::clear (silence[lane], silence.numSamples);
+    captures.rig.process (silence.channels, silence.count, silence.numSamples);
+    isWarmingUp = chunksWarmingUp.load (std::memory_order_relaxed) != before;
+
+    equaliser.process (block.channels, 0, block.numSamples);
 }
 
 /** Makes up for captures of different loudness, for each side as far as it is heard at that moment. */

@@ -31,6 +31,7 @@ public:
 
 private:
     void play (const Lanes& block, StageClock& clock, ChainMeters& meters) noexcept;
+    void rest (const Lanes& block, StageClock& clock) noexcept;
     void levelSites (const Lanes& block) noexcept;
 
     const eq::Parameters parameters;
@@ -42,7 +43,8 @@ private:
     std::vector<float> beforeAmp;
     BlockGain gainBefore;
     std::array<juce::LinearSmoothedValue<float>, 2> siteGains { 1.0f, 1.0f };
-    float mix = 0.0f; // of the second side, at the end of the last block
+    float mix = 0.0f;         // of the second side, at the end of the last block
+    bool isWarmingUp = false; // a capture, in the last block without sound
 };
 
 } // namespace wrenamp

@@ -58,6 +58,15 @@ inline std::string recurrent()
                        0 }); // output
 }
 
+/** Repeats its sound 3000 samples later, and hums until it has played for as long. */
+inline std::string echoing()
+{
+    return document (
+        "ConvNet",
+        { { "channels", 1 }, { "dilations", { 1, 3000 } }, { "batchnorm", false }, { "activation", "LeakyReLU" } },
+        { 0.0f, 1.0f, 0.5f, 0.5f, 0.5f, 0.0f, 1.0f, -0.5f }); // two layers of two taps and a bias, then the output's
+}
+
 inline mossgate::nam::NamStage::Bytes bytes (const std::string& text)
 {
     const auto* data = reinterpret_cast<const std::byte*> (text.data());

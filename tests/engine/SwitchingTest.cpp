@@ -220,5 +220,40 @@ TEST_F (TurningAControl, BringsTheSecondLaneBackWithoutItsOldSound)
         ASSERT_NEAR (sample, quiet, 1e-5f);
 }
 
+TEST_F (TurningAControl, BringsTheAmplifierBackInSilence)
+{
+    const auto folder = device::DeviceLibrary::devicesFolder (edition.codeName);
+    makeFile (folder, "one.nam", captures::echoing());
+    makeFile (folder, "other.nam", captures::echoing());
+    makeFile (folder, "recurrent.nam", captures::recurrent());
+    start();
+    for (const auto* id : { ids::gateOn, ids::delayOn, ids::reverbOn })
+        set (id, 0.0f);
+    set (ids::preampEqMode, 1.0f);
+    set (bandDbId (0), 12.0f);
+    set (bandHzId (0), 110.0f);
+
+    const std::vector<float> silence (48000);
+    const auto choose = [this] (float device)
+    {
+        set (ids::preampDevice, device);
+        settle();
+    };
+    for (const auto& [first, then] : { std::pair { 0.0f, 0.0f }, { 0.0f, 1.0f }, { 2.0f, 2.0f } })
+    {
+        set (ids::preampOn, 1.0f);
+        choose (first);
+        play (test::sine (110.0, 0.5, 48000));
+        set (ids::preampOn, 0.0f);
+        play (test::sine (110.0, 0.5, 4800));
+        choose (then);
+        play (silence);
+        set (ids::preampOn, 1.0f);
+        const auto back = play (silence);
+        for (const auto sample : back)
+            ASSERT_NEAR (sample, back.back(), 1.0e-6f) << "device " << first << ", then " << then;
+    }
+}
+
 } // namespace
 } // namespace wrenamp
