@@ -60,10 +60,8 @@ otherOptions (const wrenamp::device::PackEntry& entry, const Choices& options, c
     std::set<Choices> known { options };
     for (const auto& file : entry.files)
     {
-        auto other = options;
-        for (const auto& [name, value] : file.settings)
-            if (name != dialName)
-                other[name] = value;
+        auto other = file.settings;
+        other.erase (dialName);
         if (! known.insert (other).second)
             continue;
 

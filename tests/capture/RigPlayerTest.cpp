@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <numbers>
+#include <set>
 
 using namespace captures;
 using wrenamp::test::sine;
@@ -172,6 +173,19 @@ TEST (RigPlayer, KeepsAnOldCaptureUntilTheNewOneHasWarmedUp)
         last = level;
     }
     EXPECT_NEAR (last, 0.1f, 1e-4f);
+}
+
+TEST (RigPlayer, LoadsAheadWhatASwitchLeadsTo)
+{
+    Amp amp;
+    amp.device.entry.controls = { { "channel", ControlRole::Channel, { "clean", "lead" }, {}, 0 },
+                                  { "bright", ControlRole::Generic, { "off", "on" }, {}, 0 } };
+    amp.add ("clean", { { "channel", "clean" }, { "bright", "off" } }, { 0.5f });
+    amp.add ("bright", { { "channel", "clean" }, { "bright", "on" } }, { 0.4f });
+    amp.add ("lead", { { "channel", "lead" } }, { 0.3f });
+    amp.select();
+    amp.settledGain();
+    EXPECT_EQ (std::set (amp.loads.begin(), amp.loads.end()), (std::set<std::string> { "bright", "clean", "lead" }));
 }
 
 TEST (RigPlayer, NamesAMissingCaptureOnlyWhereItWouldPlay)
