@@ -93,7 +93,11 @@ SelectorList CapturedBlock::selectorChoices() const
 
             const auto chosen = rig.getChoices().find (control.name);
             if (chosen != rig.getChoices().end())
-                choice.current = std::max (0, choice.options.indexOf (platform::textOf (chosen->second)));
+            {
+                const auto option = choice.options.indexOf (platform::textOf (chosen->second));
+                choice.current = std::max (0, option);
+                choice.isCaptured = option >= 0;
+            }
             list.add (std::move (choice));
         }
     return list;

@@ -20,6 +20,7 @@ struct SelectorChoice
     juce::String name;
     juce::StringArray options; // the values that the rig player takes
     int current = 0;
+    bool isCaptured = false; // the capture that plays names the option that it was made with
 };
 
 using SelectorList = juce::Array<SelectorChoice>;

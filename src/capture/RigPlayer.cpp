@@ -1,5 +1,6 @@
 #include "capture/RigPlayer.h"
 
+#include "capture/ChooseOptions.h"
 #include "capture/PreloadPlan.h"
 #include "capture/RigAudio.h"
 #include "capture/RigModels.h"
@@ -46,18 +47,7 @@ void RigPlayer::select (const Device& newDevice, Loader newLoader)
         choices[group.name] = currentOptionName (group);
     findDial();
 
-    // The defaults may be a combination that nobody has captured.
-    const auto suitsNothing = [this]
-    {
-        auto start = planPlayable (device.entry, choices, dial.name, *models);
-        start.moveTo (dial.position, dialSettings);
-        return start.files[0] < 0;
-    };
-    for (const auto& group : device.entry.controls)
-        if (group.name != dial.name && suitsNothing())
-            chooseFile (group.name, choices[group.name]);
-    if (suitsNothing())
-        choices = device.entry.files.front().settings;
+    choices = chooseOptions (device.entry, dial.name, {}).value_or (choices);
 
     tone->start();
     recomputeLevelsAndDelays();
@@ -160,10 +150,9 @@ bool RigPlayer::applyEntryValues (const std::string& name, const std::string& va
             continue;
         if (name == dial.name)
             return stepNumber (value) >= 0 && applyEntry (name, stepNumber (value));
-        if (! chooseFile (name, value))
-            return false;
-        recomputeLevelsAndDelays();
-        return true;
+        auto wanted = choices;
+        wanted[name] = value;
+        return applySelectors (wanted, name);
     }
 
     return tone->apply (name, value);
@@ -175,44 +164,14 @@ void RigPlayer::applyDefaults()
     tone->applyDefaults();
 }
 
-/** Finds the capture for a new value of one group. The other options change with it where nothing else was captured. */
-bool RigPlayer::chooseFile (const std::string& group, const std::string& value)
+bool RigPlayer::applySelectors (const Choices& wanted, const std::string& turned)
 {
-    auto wanted = choices;
-    wanted[group] = value;
-
-    const Choices* best = nullptr;
-    std::pair<int, int> bestScore;
-    for (const auto& file : device.entry.files)
-    {
-        if (file.settings == wanted)
-        {
-            choices = wanted;
-            return true;
-        }
-        if (settingOf (file.settings, group) != value)
-            continue;
-
-        std::pair score { 0, 0 };
-        for (const auto& other : device.entry.controls)
-        {
-            if (other.name == group)
-                continue;
-            const auto setting = settingOf (file.settings, other.name);
-            const auto isDefault = setting == currentOptionName (other);
-            score.first += setting == settingOf (choices, other.name) ? 4 : isDefault ? 1 : 0;
-            score.second += isDefault ? 1 : 0;
-        }
-        if (best == nullptr || score > bestScore)
-        {
-            best = &file.settings;
-            bestScore = score;
-        }
-    }
-
-    if (best == nullptr)
+    const std::lock_guard hold (lock);
+    auto chosen = chooseOptions (device.entry, dial.name, wanted, turned);
+    if (! chosen)
         return false;
-    choices = *best;
+    choices = std::move (*chosen);
+    recomputeLevelsAndDelays();
     return true;
 }
 

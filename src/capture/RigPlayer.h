@@ -58,7 +58,7 @@ public:
     const Device& getDevice() const { return device; }
     std::vector<ToneControl> selectedControls() const;
 
-    /** The option groups and what each of them is set to. */
+    /** What the capture that plays says of the option groups. */
     const std::map<std::string, std::string>& getChoices() const { return choices; }
 
     // --- Message thread: its controls -----------------------------------------------------------------------------
@@ -70,6 +70,11 @@ public:
 
     /** The same from the text of a value. */
     bool applyEntryValues (const std::string& name, const std::string& value);
+
+    /** Plays the capture that suits the player's selectors best, see `chooseOptions`. False when nothing was captured
+        with the option of the one that was turned; the capture stays then.
+    */
+    bool applySelectors (const Choices& wanted, const std::string& turned = {});
 
     /** Sets every tone control to its default, else to its reference. */
     void applyDefaults();
@@ -159,7 +164,6 @@ public:
 private:
     void forgetDevice();
     void findDial();
-    bool chooseFile (const std::string& group, const std::string& value);
 
     void recomputeLevelsAndDelays();
     void applyStepped (DialPlan& newPlan);

@@ -288,7 +288,7 @@ void AmpProcessor::tick()
     deviceSelection.syncDeviceParameters();
     syncChainFromState();
     analysis::pump (*this, chain);
-    deviceSelection.readDeviceSelection();
+    noteSelection();
     engine->gestures.finish();
     engine->stateBlock.refresh (false);
     if (engine->stateBlock.takeNews())
@@ -309,6 +309,7 @@ void AmpProcessor::syncChainFromState()
 void AmpProcessor::afterStateReplaced()
 {
     deviceSelection.followState();
+    engine->deviceControls.followState();
     cabinetSync.afterStateReplaced();
     if (engine->extension != nullptr)
         engine->extension->stateApplied();
@@ -418,7 +419,15 @@ AmpProcessor::PresetAnswer AmpProcessor::loadPreset (juce::ValueTree tree, const
 void AmpProcessor::followNow()
 {
     syncChainFromState();
+    noteSelection();
+}
+
+/** The state says what plays. */
+void AmpProcessor::noteSelection()
+{
     deviceSelection.readDeviceSelection();
+    if (deviceSelection.isSettled())
+        engine->deviceControls.showWhatPlays (workspace);
 }
 
 void AmpProcessor::resetToDefault()

@@ -141,6 +141,7 @@ private:
     void timerCallback() override { tick(); }
     void afterStateReplaced();
     void followNow();
+    void noteSelection();
     void bringUpToDate (juce::ValueTree&);
     void applyLoadedState (juce::ValueTree);
     void reportLatency();

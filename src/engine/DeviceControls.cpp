@@ -1,5 +1,7 @@
 #include "engine/DeviceControls.h"
 
+#include "engine/Workspace.h"
+
 #include <algorithm>
 #include <cmath>
 #include <mutex>
@@ -92,24 +94,67 @@ void DeviceControls::applyParameters (juce::ThreadPool& capturePool)
     chain.amp.deviceShapesTone.store (captures.hasAudibleTone(), std::memory_order_relaxed);
 }
 
+/** Another device may have had more options. */
+int DeviceControls::optionOf (int selector, const core::SelectorChoice& group) const
+{
+    return juce::jlimit (0, group.options.size() - 1, juce::roundToInt (value (selectorId (selector))));
+}
+
 /** True when one of the selectors is the device's own boost switch. */
 bool DeviceControls::applySelectors()
 {
     const auto groups = captures.selectorChoices();
     auto boostSelector = -1;
+    mossgate::rigplayer::Choices wanted;
+    std::string turned;
+    auto numChanged = 0;
     for (int i = 0; i < std::min (selectorCount, groups.size()); ++i)
     {
         const auto& group = groups.getReference (i);
         if (boostSelector < 0 && group.name.trim().equalsIgnoreCase ("boost"))
             boostSelector = i;
 
-        const auto option = juce::jlimit (0, group.options.size() - 1, juce::roundToInt (value (selectorId (i))));
-        if (std::exchange (applied.selectors[static_cast<std::size_t> (i)], option) != option)
-            captures.rig.applyEntryValues (group.name.toStdString(), group.options[option].toStdString());
+        const auto name = group.name.toStdString();
+        const auto option = optionOf (i, group);
+        wanted[name] = group.options[option].toStdString();
+        const auto before = std::exchange (applied.selectors[static_cast<std::size_t> (i)], option);
+        if (before != option && ++numChanged == 1 && before >= 0)
+            turned = name;
+    }
+
+    if (numChanged > 0)
+    {
+        captures.rig.applySelectors (wanted, numChanged == 1 ? turned : std::string());
     }
 
     chain.boostSelector.store (boostSelector, std::memory_order_relaxed);
     return boostSelector >= 0;
+}
+
+void DeviceControls::showWhatPlays (Workspace& workspace)
+{
+    if (selection != captures.getSelections())
+        return;
+
+    std::vector<std::pair<juce::RangedAudioParameter*, int>> corrections;
+    const auto groups = captures.selectorChoices();
+    for (int i = 0; i < std::min (selectorCount, groups.size()); ++i)
+    {
+        const auto& group = groups.getReference (i);
+        const auto passedOn = applied.selectors[static_cast<std::size_t> (i)];
+        if (optionOf (i, group) != passedOn)
+            return; // turned a moment ago, so that something else is about to play
+        if (group.isCaptured && group.current != passedOn)
+            corrections.emplace_back (parameters.getParameter (selectorId (i)), group.current);
+    }
+
+    if (! corrections.empty())
+        workspace.amend (
+            [&]
+            {
+                for (const auto& [parameter, option] : corrections)
+                    parameter->setValueNotifyingHost (parameter->convertTo0to1 (static_cast<float> (option)));
+            });
 }
 
 void DeviceControls::applyLevel (bool shouldBoost)

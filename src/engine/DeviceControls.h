@@ -6,6 +6,8 @@
 namespace wrenamp
 {
 
+class Workspace;
+
 /** Passes the parameters of the amplifier on to the device that plays. */
 class DeviceControls
 {
@@ -15,8 +17,16 @@ public:
     /** Thirty times a second: whatever has moved goes to the device, and the captures that it now needs are loaded. */
     void applyParameters (juce::ThreadPool& capturePool);
 
+    /** Another state became the live one: nobody has turned the selectors that differ. */
+    void followState() { applied.selectors.fill (-1); }
+
+    /** Once the device is the one that the state means: a selector on an option that was never captured with the others
+        goes to the one that plays. That belongs to the edit which led there. */
+    void showWhatPlays (Workspace&);
+
 private:
     float value (const juce::String& id) const;
+    int optionOf (int selector, const core::SelectorChoice&) const;
     bool applySelectors();
     void applyLevel (bool shouldBoost);
     void applyDials();

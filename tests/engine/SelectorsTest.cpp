@@ -1,0 +1,237 @@
+#include "capture/Captures.h"
+#include "engine/PlayedAmp.h"
+#include "support/Playing.h"
+
+namespace wrenamp
+{
+namespace
+{
+
+constexpr auto* voice = R"({ "name": "Voice", "role": "channel", "values": [ "clean", "lead", "crunch" ] })";
+constexpr auto* bright = R"({ "name": "Bright", "values": [ "off", "on" ] })";
+constexpr auto* boost = R"({ "name": "Boost", "role": "boost", "values": [ "off", "on" ] })";
+constexpr auto* mic = R"({ "name": "Mic", "values": [ "near", "far" ] })";
+
+struct Turn
+{
+    juce::String id;
+    float value;
+    std::string heard;
+    std::array<int, selectorCount> shown; // where the selectors stand then
+};
+
+struct Case
+{
+    const char* title;
+    std::vector<const char*> controls;
+    std::vector<std::string> captures; // the options that each was made with
+    std::vector<Turn> turns;
+};
+
+std::ostream& operator<< (std::ostream& out, const Case& shown)
+{
+    return out << shown.title;
+}
+
+const auto sel1 = selectorId (0);
+const auto sel2 = selectorId (1);
+
+const Case cases[] = {
+    { "bright was captured on the clean channel only",
+      { voice, bright },
+      { "Voice=clean Bright=off", "Voice=clean Bright=on", "Voice=lead Bright=off" },
+      { { sel2, 1, "Voice=clean Bright=on", { 0, 1 } },
+        { sel1, 1, "Voice=lead Bright=off", { 1, 0 } },
+        { sel1, 0, "Voice=clean Bright=off", { 0, 0 } },
+        { sel1, 1, "Voice=lead Bright=off", { 1, 0 } },
+        { sel2, 1, "Voice=clean Bright=on", { 0, 1 } } } },
+    { "the lead captures say nothing of bright",
+      { voice, bright },
+      { "Voice=clean Bright=off", "Voice=clean Bright=on", "Voice=lead" },
+      { { sel2, 1, "Voice=clean Bright=on", { 0, 1 } },
+        { sel1, 1, "Voice=lead", { 1, 1 } },
+        { sel2, 0, "Voice=lead", { 1, 0 } },
+        { sel2, 1, "Voice=lead", { 1, 1 } },
+        { sel1, 0, "Voice=clean Bright=on", { 0, 1 } } } },
+    { "boost is a switch of the chain alone",
+      { voice, boost },
+      { "Voice=clean", "Voice=lead" },
+      { { sel2, 1, "Voice=clean", { 0, 1 } },
+        { sel1, 1, "Voice=lead", { 1, 1 } },
+        { sel2, 0, "Voice=lead", { 1, 0 } } } },
+    { "nobody has captured crunch",
+      { voice, bright },
+      { "Voice=clean Bright=off", "Voice=lead Bright=off", "Voice=lead Bright=on" },
+      { { sel1, 1, "Voice=lead Bright=off", { 1, 0 } },
+        { sel2, 1, "Voice=lead Bright=on", { 1, 1 } },
+        { sel1, 2, "Voice=lead Bright=on", { 1, 1 } } } },
+    { "a third selector has no switch",
+      { voice, bright, mic },
+      { "Voice=clean Bright=off Mic=near",
+        "Voice=clean Bright=on Mic=far",
+        "Voice=lead Bright=off Mic=far",
+        "Voice=lead Bright=off Mic=near" },
+      { { sel2, 1, "Voice=clean Bright=on Mic=far", { 0, 1 } },
+        { sel1, 1, "Voice=lead Bright=off Mic=near", { 1, 0 } } } },
+};
+
+/** Plays a device behind another one in the library. Its captures differ in level, which tells what really sounds. */
+class Selectors : public PlayedAmp, public testing::WithParamInterface<Case>
+{
+protected:
+    Selectors()
+    {
+        const auto folder = device::DeviceLibrary::devicesFolder (edition.codeName);
+        makeFile (folder, "Alder.nam", captures::filter ({ 1.0f }));
+
+        juce::StringArray files;
+        for (const auto& capture : GetParam().captures)
+        {
+            const auto name = juce::String (files.size()) + ".nam";
+            juce::StringArray settings;
+            for (const auto& setting : juce::StringArray::fromTokens (capture.c_str(), false))
+                settings.add ("\"" + setting.replace ("=", "\": \"") + "\"");
+            files.add (R"({ "file": ")" + name + R"(", "settings": { )" + settings.joinIntoString (", ") + " } }");
+            makeFile (folder,
+                      "Birch/" + name,
+                      captures::filter ({ juce::Decibels::decibelsToGain (-static_cast<float> (files.size())) }));
+        }
+        juce::StringArray controls;
+        for (const auto* control : GetParam().controls)
+            controls.add (control);
+        makeFile (
+            folder,
+            "Birch/rig.json",
+            R"({ "format": "wrenrig", "schema": 5, "rig_id": "birch", "name": "Birch", "chain": [ { "kind": "nam",)"
+            R"( "slot": "amp", "controls": [ )"
+                + controls.joinIntoString (", ") + R"( ], "files": [ )" + files.joinIntoString (", ") + " ] } ] }");
+
+        start();
+        for (const auto* stage :
+             { ids::cabOn, ids::gateOn, ids::limiterOn, ids::delayOn, ids::reverbOn, ids::outBoost })
+            set (stage, 0.0f);
+        fullLevel = level();
+        EXPECT_TRUE (amp->deviceSelection.choose (1));
+        settle();
+    }
+
+    double level()
+    {
+        settle();
+        const auto sound = play (test::sine (480.0, 0.01, 4800));
+        return juce::Decibels::gainToDecibels (std::abs (sound[static_cast<std::size_t> (loudest (sound))]));
+    }
+
+    std::string heard()
+    {
+        const auto number = juce::roundToInt (fullLevel - level()) - 1;
+        const auto& all = GetParam().captures;
+        return juce::isPositiveAndBelow (number, static_cast<int> (all.size())) ? all[static_cast<std::size_t> (number)]
+                                                                                : "no capture";
+    }
+
+    std::array<int, selectorCount> shown() const
+    {
+        return { juce::roundToInt (get (sel1)), juce::roundToInt (get (sel2)) };
+    }
+
+    /** As a hand on the panel does. */
+    void turn (const juce::String& id, float value)
+    {
+        auto* parameter = amp->parameters.getParameter (id);
+        parameter->beginChangeGesture();
+        set (id, value);
+        parameter->endChangeGesture();
+    }
+
+    void expect (const Turn& turn, const juce::String& when)
+    {
+        EXPECT_EQ (heard(), turn.heard) << when;
+        EXPECT_EQ (shown(), turn.shown) << when;
+    }
+
+    void restart()
+    {
+        juce::MemoryBlock session;
+        amp->getStateInformation (session);
+        start();
+        amp->setStateInformation (session.getData(), static_cast<int> (session.getSize()));
+    }
+
+    double fullLevel = 0.0;
+};
+
+TEST_P (Selectors, ShowWhatPlaysAfterEverythingThatAPlayerDoes)
+{
+    auto before = Turn { {}, 0, heard(), shown() };
+    for (const auto& now : GetParam().turns)
+    {
+        const auto name = now.id + " to " + juce::String (now.value);
+        const auto steps = amp->workspace.getHistory (0).undo.size();
+        turn (now.id, now.value);
+        expect (now, name);
+
+        if (amp->workspace.getHistory (0).undo.size() > steps)
+        {
+            amp->workspace.undo();
+            expect (before, name + ", undone");
+            EXPECT_EQ (amp->workspace.getHistory (0).undo.size(), steps) << name;
+            amp->workspace.copySnapshot (0, 1);
+            amp->workspace.redo();
+            expect (now, name + ", redone");
+
+            amp->workspace.selectSnapshot (1);
+            expect (before, name + ", in the other snapshot");
+            const auto preset = amp->parameters.copyState();
+            amp->workspace.selectSnapshot (0);
+            expect (now, name + ", back from the other snapshot");
+
+            EXPECT_EQ (amp->loadPreset (preset.createCopy(), "before"), AmpProcessor::PresetAnswer::loaded);
+            expect (before, name + ", with the preset of before");
+            amp->workspace.undo();
+            expect (now, name + ", back from the preset");
+        }
+
+        restart();
+        expect (now, name + ", after a restart");
+        EXPECT_FALSE (amp->workspace.isModified()) << name;
+        before = now;
+    }
+}
+
+TEST_P (Selectors, ComeOutTheSameInHaste)
+{
+    for (const auto& [id, value, heard, shown] : GetParam().turns)
+    {
+        turn (id, value);
+        amp->tick();
+        play (std::vector<float> (64)); // while the first captures still load
+    }
+    expect (GetParam().turns.back(), "at the end");
+}
+
+/** Older versions saved selectors that contradicted what played. */
+TEST_P (Selectors, OfOldSessionsLeadToTheirChannelWhateverPlayedBefore)
+{
+    std::map<std::pair<int, int>, std::string> first;
+    for (const auto& [channel, other] :
+         { std::pair (0, 0), { 0, 1 }, { 1, 0 }, { 1, 1 }, { 0, 1 }, { 1, 1 }, { 0, 0 } })
+    {
+        auto old = amp->parameters.copyState();
+        old.getChildWithProperty ("id", sel1).setProperty ("value", channel, nullptr);
+        old.getChildWithProperty ("id", sel2).setProperty ("value", other, nullptr);
+        ASSERT_TRUE (amp->readState (old));
+
+        const auto capture = heard();
+        EXPECT_TRUE (capture.starts_with (channel == 0 ? "Voice=clean" : "Voice=lead")) << capture;
+        EXPECT_EQ (first.try_emplace ({ channel, other }, capture).first->second, capture);
+        EXPECT_EQ (shown()[0], channel);
+        EXPECT_FALSE (amp->workspace.isModified());
+        EXPECT_TRUE (amp->workspace.getHistory (0).undo.empty());
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P (Packs, Selectors, testing::ValuesIn (cases));
+
+} // namespace
+} // namespace wrenamp
