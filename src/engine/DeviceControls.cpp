@@ -125,6 +125,7 @@ bool DeviceControls::applySelectors()
     if (numChanged > 0)
     {
         captures.rig.applySelectors (wanted, numChanged == 1 ? turned : std::string());
+        applied.dial = -1.0f; // these captures may have steps of their own
     }
 
     chain.boostSelector.store (boostSelector, std::memory_order_relaxed);

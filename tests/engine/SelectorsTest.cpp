@@ -11,6 +11,8 @@ constexpr auto* voice = R"({ "name": "Voice", "role": "channel", "values": [ "cl
 constexpr auto* bright = R"({ "name": "Bright", "values": [ "off", "on" ] })";
 constexpr auto* boost = R"({ "name": "Boost", "role": "boost", "values": [ "off", "on" ] })";
 constexpr auto* mic = R"({ "name": "Mic", "values": [ "near", "far" ] })";
+constexpr auto* gain =
+    R"({ "name": "Gain", "role": "gain", "sweep": 100, "values": [ "0", "20", "50", "70", "100" ] })";
 
 struct Turn
 {
@@ -53,6 +55,30 @@ const Case cases[] = {
         { sel2, 0, "Voice=lead", { 1, 0 } },
         { sel2, 1, "Voice=lead", { 1, 1 } },
         { sel1, 0, "Voice=clean Bright=on", { 0, 1 } } } },
+    { "bright was captured at another gain",
+      { gain, voice, bright },
+      { "Voice=clean Bright=off Gain=0",
+        "Voice=clean Bright=on Gain=0",
+        "Voice=lead Bright=off Gain=0",
+        "Voice=lead Bright=on Gain=50" },
+      { { sel1, 1, "Voice=lead Bright=off Gain=0", { 1, 0 } },
+        { sel2, 1, "Voice=lead Bright=on Gain=50", { 1, 1 } },
+        { sel1, 0, "Voice=clean Bright=on Gain=0", { 0, 1 } } } },
+    { "each voice has its own gain steps",
+      { voice, gain },
+      { "Voice=clean Gain=0",
+        "Voice=clean Gain=20",
+        "Voice=clean Gain=100",
+        "Voice=lead Gain=0",
+        "Voice=lead Gain=50",
+        "Voice=lead Gain=70",
+        "Voice=lead Gain=100" },
+      { { sel1, 1, "Voice=lead Gain=50", { 1, 0 } },
+        { ids::preampGain, 3, "Voice=lead Gain=50", { 1, 0 } },
+        { sel1, 0, "Voice=clean Gain=20", { 0, 0 } },
+        { ids::preampGain, 0, "Voice=clean Gain=0", { 0, 0 } },
+        { ids::preampBoost, 1, "Voice=clean Gain=100", { 0, 0 } },
+        { sel1, 1, "Voice=lead Gain=70", { 1, 0 } } } },
     { "boost is a switch of the chain alone",
       { voice, boost },
       { "Voice=clean", "Voice=lead" },
