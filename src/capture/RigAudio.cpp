@@ -91,9 +91,8 @@ void RigAudio::beginCall (int numChannels) noexcept
     leaving = sides.isLeaving();
     if (! leaving)
     {
-        playingStages = found;
+        playingStages = sides.settle() ? std::array<nam::NamStage*, 2>() : found;
         playingTable = foundTable;
-        sides.settle();
     }
 
     for (int channel = numChannels; channel < lastChannels; ++channel)

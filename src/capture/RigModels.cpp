@@ -144,7 +144,9 @@ std::optional<LoadJob> RigModels::nextLoad()
         return {};
 
     Slot* next = nullptr;
-    if (const auto request = audio.sides.getRequest(); request.model != 0)
+    if (const auto request = audio.sides.getRequest(); request.model > size())
+        audio.sides.failed (request.side);
+    else if (request.model != 0)
     {
         const SideModel key { request.model, request.side };
         next = findSlot (key);

@@ -64,10 +64,11 @@ void RigPlayer::clear()
 
 void RigPlayer::forgetDevice()
 {
-    models->clear();
+    // Before the audio thread forgets what it plays, or it would ask for the old captures anew.
     audio->sides.want ({});
     for (int side = 0; side < 2; ++side)
         audio->sides.wantDelay (side, 0, 0);
+    models->clear();
 
     device = {};
     choices.clear();

@@ -64,13 +64,12 @@ void SideControl::failed (int side) noexcept
 void SideControl::reset() noexcept
 {
     resetRequested.store (true, std::memory_order_seq_cst);
-    answered.store (false, std::memory_order_relaxed);
-    failure.store (0, std::memory_order_relaxed);
 }
 
 void SideControl::prepare (double sampleRate) noexcept
 {
     beginCall();
+    hasReset = resetRequested.load (std::memory_order_acquire);
     settle();
 
     if (rate > 0.0)
@@ -95,28 +94,37 @@ void SideControl::beginCall() noexcept
     hasAnswer = answered.exchange (false, std::memory_order_acq_rel) || hasAnswer;
 }
 
-bool SideControl::isLeaving() const noexcept
+bool SideControl::isLeaving() noexcept
 {
-    return gain > 0.0f && resetRequested.load (std::memory_order_seq_cst);
+    // One look for the whole call: a reset that came after it would cut the sound off.
+    hasReset = resetRequested.load (std::memory_order_seq_cst);
+    return hasReset && gain > 0.0f;
 }
 
-void SideControl::settle() noexcept
+bool SideControl::settle() noexcept
 {
     const auto hadAnswer = std::exchange (hasAnswer, false);
-
-    if (resetRequested.load (std::memory_order_acquire))
+    if (! std::exchange (hasReset, false))
     {
-        request.store (0, std::memory_order_relaxed);
-        resetRequested.store (false, std::memory_order_release);
-        sides = {};
-        lastWanted = {};
-        nextRequest = -1;
-        mix = gain = 0.0f;
-        jumpTo (0, 0);
-        jumpTo (1, 0);
+        if (hadAnswer)
+            install (answer);
+        return false;
     }
-    else if (hadAnswer)
-        install (answer);
+
+    // Until the reset counts as followed no request is answered, so all that stands here belongs to the old device. The
+    // exchange sees the end of another reset that has come meanwhile, which is followed with this one.
+    request.store (0, std::memory_order_relaxed);
+    answered.store (false, std::memory_order_relaxed);
+    failure.store (0, std::memory_order_relaxed);
+    resetRequested.exchange (false, std::memory_order_acq_rel);
+
+    sides = {};
+    lastWanted = {};
+    nextRequest = -1;
+    mix = gain = 0.0f;
+    jumpTo (0, 0);
+    jumpTo (1, 0);
+    return true;
 }
 
 void SideControl::install (const InstalledModel& model) noexcept

@@ -80,10 +80,11 @@ public:
 
     /** Whether everything must stay as it is, because the old device is still fading out. To be called after the models
         in place were looked up. */
-    bool isLeaving() const noexcept;
+    bool isLeaving() noexcept;
 
-    /** Follows a reset or an answer, if there is one. Only when nothing is fading out. */
-    void settle() noexcept;
+    /** Follows the reset that `isLeaving` saw, or else an answer, if there is one. Only when nothing is fading out.
+        True after a reset: the models that were looked up are of no use then. */
+    bool settle() noexcept;
 
     enum class Source
     {
@@ -158,6 +159,7 @@ private:
     std::array<bool, 2> forgotten {};
     WantedSides lastWanted;
     bool hasAnswer = false;
+    bool hasReset = false;
     int nextRequest = -1; // the side that needs a model
     float mix = 0.0f;
     float gain = 0.0f;

@@ -49,8 +49,9 @@ struct Amp
 
     void select()
     {
+        const std::shared_ptr<void> last (nullptr, [this] (void*) { whileFreeing(); });
         player.select (device,
-                       [this] (const std::string& name)
+                       [this, last] (const std::string& name)
                        {
                            const auto found = files.find (name);
                            const auto text = found == files.end() ? std::string() : captures::filter (found->second);
@@ -100,6 +101,7 @@ struct Amp
     DeviceLibrary::Device device;
     std::map<std::string, Taps> files;
     std::vector<std::string> loads;
+    std::function<void()> whileFreeing = [] {}; // what goes on while the captures of an old device are freed
     RigPlayer player;
 };
 

@@ -13,6 +13,16 @@ using namespace captures;
 namespace
 {
 
+/** From the device with a dial to one with a single capture, and back. */
+void changeDevice (Amp& amp)
+{
+    if (! std::exchange (amp.device.entry, {}).controls.empty())
+        amp.add ("single", {}, { 0.5f });
+    else
+        amp.addDial();
+    amp.select();
+}
+
 /** Everything a player can do to a device while it sounds. */
 void disturb (Amp& amp, int step)
 {
@@ -39,7 +49,7 @@ void disturb (Amp& amp, int step)
     if (step % 150 == 149)
         amp.player.clear();
     if (step % 50 == 0)
-        amp.select();
+        changeDevice (amp);
 }
 
 void addTone (Amp& amp)
@@ -71,6 +81,13 @@ TEST (RigThreads, PlaysWhileDevicesLoadsAndDialsChange)
             }
         });
 
+    const auto letPlay = [&] (int count)
+    {
+        for (const auto start = blocks.load(); blocks < start + count;)
+            std::this_thread::yield();
+    };
+    amp.whileFreeing = [&] { letPlay (10); };
+
     std::future<RigPlayer::Loaded> load;
     for (int step = 0; step < 1000; ++step)
     {
@@ -79,20 +96,27 @@ TEST (RigThreads, PlaysWhileDevicesLoadsAndDialsChange)
         if (load.valid())
             (void) amp.player.install (load.get());
         if (auto job = amp.player.nextLoad())
+        {
+            const auto& files = amp.device.entry.files;
+            EXPECT_TRUE (std::any_of (files.begin(), files.end(), [&] (const auto& f) { return f.file == job->name; }))
+                << job->name << " is a capture of another device";
             load = std::async (std::launch::async,
                                [work = std::move (*job)]() mutable { return prepareCaptureModel (std::move (work)); });
+        }
 
-        for (const auto start = blocks.load(); blocks < start + 2;)
-            std::this_thread::yield();
+        letPlay (2);
     }
     if (load.valid())
         (void) amp.player.install (load.get());
+    amp.whileFreeing = [] {};
     stop = true;
     audio.join();
 
     amp.player.setCleanBlend (0.0f, 200.0f);
     amp.device.tone.clear();
     amp.device.high_pass = {};
+    amp.device.entry = {};
+    amp.addDial();
     amp.select();
     amp.player.applyEntry ("gain", 4.0);
     EXPECT_NEAR (amp.settledGain(), 2.0f, 1e-4f);
