@@ -7,12 +7,14 @@
 #include "platform/DataFolders.h"
 #include "platform/OwnFiles.h"
 #include "platform/Platform.h"
+#include "platform/Unfinished.h"
 #include "platform/Utf8.h"
 #include "standalone/InputPicker.h"
 #include "standalone/SoundConnection.h"
 #include "tables/ProductTable.h"
 
 #include <iostream>
+#include <thread>
 #include <utility>
 
 namespace wrenamp
@@ -130,6 +132,8 @@ public:
         const auto folder = platform::userDataRoot (std::string (product.codeName));
         for (const auto* name : { "Devices", "IRs", "Presets" })
             folder.getChildFile (name).createDirectory();
+        // A large library takes a while to look through, and it does not matter when.
+        std::thread ([folder] { platform::clearUnfinished (folder); }).detach();
 
         settingsFile = std::make_unique<platform::SafePropertiesFile> (folder.getChildFile ("standalone.settings"));
         if (const auto setup = settingsFile->getValue (soundKey); setup.isNotEmpty() && ! isSound (setup))

@@ -5,9 +5,11 @@
 #include "platform/DataFolders.h"
 #include "platform/FileTree.h"
 #include "platform/Platform.h"
+#include "platform/Unfinished.h"
 
 #include <algorithm>
 #include <optional>
+#include <vector>
 
 namespace wrenamp::device
 {
@@ -42,17 +44,24 @@ std::optional<juce::String> shippedName (const juce::String& productCode, const 
     return std::nullopt;
 }
 
-[[nodiscard]] bool copyDevice (const juce::File& source, const juce::File& target)
+/** Copies a device into the library, where it appears only once all of it is on the disk; nothing when that fails. */
+std::optional<juce::File> copyDevice (const juce::File& source, const juce::File& devices)
 {
-    if (! source.isDirectory())
-        return platform::copyWhole ({ source, target });
+    const platform::Unfinished unfinished (devices, platform::Unfinished::Kind::Folder);
+    if (! unfinished.isOpen())
+        return std::nullopt;
 
-    const auto files = platform::planFolderCopy (
-        source, target, [] (const auto& child) { return child.isDirectory() || platform::isRegularFile (child); });
-    if (std::all_of (files.begin(), files.end(), platform::copyWhole))
-        return true;
-    target.deleteRecursively(); // half a pack would be listed as a whole one
-    return false;
+    const auto isWanted = [] (const auto& child) { return child.isDirectory() || platform::isRegularFile (child); };
+    const auto copy = platform::childNamed (unfinished.getFile(), source.getFileName());
+    const auto files = source.isDirectory() ? platform::planFolderCopy (source, copy, isWanted)
+                                            : std::vector<platform::FileCopy> { { source, copy } };
+    // The disk takes all of them at once far sooner than one by one.
+    if (! std::all_of (files.begin(), files.end(), platform::copyWhole)
+        || ! std::all_of (files.begin(), files.end(), [] (const auto& file) { return platform::flush (file.target); }))
+        return std::nullopt;
+
+    const auto target = platform::uniqueChildFile (devices, source.getFileName());
+    return platform::moveWhole (copy, target) ? std::optional (target) : std::nullopt;
 }
 
 [[nodiscard]] bool importDevice (const juce::File& source, const std::string& rigId, const juce::File& devices)
@@ -61,8 +70,8 @@ std::optional<juce::String> shippedName (const juce::String& productCode, const 
     if (older.contains (source))
         return true;
 
-    const auto target = platform::uniqueChildFile (devices, source.getFileName());
-    if (! copyDevice (source, target))
+    const auto target = copyDevice (source, devices);
+    if (! target)
         return false;
 
     // One that stays is listed beside the new pack.
@@ -70,8 +79,8 @@ std::optional<juce::String> shippedName (const juce::String& productCode, const 
         [[maybe_unused]] const auto moved = platform::moveToTrash (pack);
 
     // The plain name may have been the older pack's.
-    if (const auto plain = platform::childNamed (devices, source.getFileName()); plain != target && ! plain.exists())
-        target.moveFileTo (plain);
+    if (const auto plain = platform::childNamed (devices, source.getFileName()); plain != *target && ! plain.exists())
+        target->moveFileTo (plain);
     return true;
 }
 

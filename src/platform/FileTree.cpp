@@ -1,6 +1,7 @@
 #include "platform/FileTree.h"
 
 #include "platform/Platform.h"
+#include "platform/Unfinished.h"
 #include "platform/Utf8.h"
 
 #include <filesystem>
@@ -97,6 +98,8 @@ juce::Array<juce::File> childrenOf (const juce::File& folder)
     for (std::filesystem::directory_iterator item (pathOf (folder), failed), end; ! failed && item != end;
          item.increment (failed))
     {
+        if (isUnfinished (item->path().filename().native()))
+            continue;
         std::error_code unknown;
         (item->is_symlink (unknown) ? links : children)
             .add (childNamed (folder, fileNameFromBytes (item->path().filename().c_str())));
@@ -142,6 +145,13 @@ bool copyWhole (const FileCopy& copy)
 {
     juce::FileInputStream source (copy.source);
     return source.openedOk() && writeWhole (source, source.getTotalLength(), copy.target);
+}
+
+bool flush (const juce::File& file)
+{
+    juce::FileOutputStream stream (file);
+    stream.flush();
+    return stream.getStatus().wasOk();
 }
 
 } // namespace wrenamp::platform

@@ -24,7 +24,8 @@ juce::String fileNameFromBytes (const char* name);
    that stands at its end. */
 std::unique_ptr<juce::ZipFile> openArchive (const juce::File&);
 
-/** Files and folders directly in a folder, hidden ones included, in the order of the file system but links last. */
+/** Files and folders directly in a folder, in the order of the file system but links last. Hidden ones are among them,
+    unfinished ones are not. */
 juce::Array<juce::File> childrenOf (const juce::File& folder);
 
 /** One scan through a user's folders. Links may lead to the same place in many ways, or out to the whole disk. */
@@ -59,5 +60,8 @@ std::vector<FileCopy> planFolderCopy (const juce::File& folder,
 
 /** Copies a file and makes the folder for it. A file is at `target` only once it is complete. */
 [[nodiscard]] bool copyWhole (const FileCopy&);
+
+/** Returns once the file's content would survive a power cut. */
+[[nodiscard]] bool flush (const juce::File&);
 
 } // namespace wrenamp::platform

@@ -1,5 +1,7 @@
 #include "platform/Platform.h"
 
+#include "platform/Unfinished.h"
+
 #include <juce_events/juce_events.h>
 #if JUCE_LINUX
 #if __has_include(<juce_events/native/juce_EventLoopInternal_linux.h>)
@@ -145,14 +147,14 @@ std::optional<FileStamp> stampOf (const juce::File& file)
 
 bool writeWhole (juce::InputStream& source, juce::int64 length, const juce::File& target, bool survivesPowerCut)
 {
-    const auto folder = target.getParentDirectory();
-    if (! folder.createDirectory())
+    const Unfinished unfinished (target.getParentDirectory(), Unfinished::Kind::File);
+    if (! unfinished.isOpen())
         return false;
 
-    const auto unfinished = folder.getChildFile ("." + juce::Uuid().toString() + ".part");
+    const auto& file = unfinished.getFile();
     const auto written = [&]
     {
-        juce::FileOutputStream output (unfinished);
+        juce::FileOutputStream output (file);
         const auto count = output.openedOk() ? output.writeFromInputStream (source, length) : -1;
         if (survivesPowerCut)
             output.flush();
@@ -160,11 +162,8 @@ bool writeWhole (juce::InputStream& source, juce::int64 length, const juce::File
     }();
 
     // The stream does not report a full disk, the size of the file does.
-    if (written == length && unfinished.getSize() == length
-        && std::rename (unfinished.getFullPathName().toRawUTF8(), target.getFullPathName().toRawUTF8()) == 0)
-        return true;
-    unfinished.deleteFile();
-    return false;
+    return written == length && file.getSize() == length
+           && std::rename (file.getFullPathName().toRawUTF8(), target.getFullPathName().toRawUTF8()) == 0;
 }
 
 bool moveWhole (const juce::File& file, const juce::File& target)

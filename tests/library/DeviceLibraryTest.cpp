@@ -5,6 +5,8 @@
 #include "library/DeviceImport.h"
 #include "library/LoadModelFile.h"
 #include "platform/DataFolders.h"
+#include "platform/FullDisk.h"
+#include "platform/Unfinished.h"
 
 #include <gtest/gtest.h>
 
@@ -317,6 +319,29 @@ TEST_F (Devices, AnImportReplacesTheOlderPack)
     EXPECT_TRUE (importDevices (product, { folder.getChildFile ("Amp").getFullPathName() }).imported);
     EXPECT_EQ (filesBelow (folder).indexOf ("Amp 2"), -1);
     EXPECT_FALSE (importDevices (product, { source.getChildFile ("notes.txt").getFullPathName() }).imported);
+}
+
+TEST_F (Devices, HalfAnImportIsNoDevice)
+{
+    // Another copy of the program is at work on a pack of the same kind.
+    const platform::Unfinished other (folder, platform::Unfinished::Kind::Folder);
+    makeFile (other.getFile(), "Amp/rig.json", rigJson ("one"));
+    makeFile (other.getFile(), "rig.json", rigJson ("one"));
+    EXPECT_EQ (names(), "");
+
+    const auto rest = filesBelow (folder);
+    const auto downloads = home.folder.getChildFile ("downloads");
+    const auto amp = makeFile (downloads, "Amp/rig.json", rigJson ("one")).getParentDirectory();
+    makeFile (amp, "large.nam", juce::String::repeatedString ("x", 10000));
+    {
+        const FullDisk full (5000);
+        EXPECT_FALSE (importDevices (product, { amp.getFullPathName() }).imported);
+    }
+    EXPECT_EQ (filesBelow (folder), rest);
+
+    EXPECT_TRUE (importDevices (product, { amp.getFullPathName() }).imported);
+    EXPECT_EQ (names(), "Amp");
+    EXPECT_EQ (filesBelow (folder), rest + ", Amp/large.nam, Amp/rig.json");
 }
 
 } // namespace

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <juce_core/juce_core.h>
+
+#include <string_view>
+
+namespace wrenamp::platform
+{
+
+/** A hidden file or folder that grows beside its place until it is complete and is moved there by its owner. Scans pass
+    over it, and what a crash leaves of it is cleared away by the next start. */
+class Unfinished
+{
+public:
+    enum class Kind
+    {
+        File,
+        Folder
+    };
+
+    /** Makes it, empty, and the folder around it when that is missing. */
+    Unfinished (const juce::File& parent, Kind);
+
+    /** Deletes what has not been moved away. */
+    ~Unfinished();
+
+    /** False when it could not be made. */
+    bool isOpen() const { return lock >= 0; }
+    const juce::File& getFile() const { return file; }
+
+private:
+    juce::File file;
+    int lock = -1; // tells other programs that it is in use
+
+    JUCE_DECLARE_NON_COPYABLE (Unfinished)
+};
+
+/** Whether a file or folder bears the name of one. */
+bool isUnfinished (std::string_view fileName);
+
+/** Deletes those whose program has gone, anywhere below the folder. Links are not followed. */
+void clearUnfinished (const juce::File& folder);
+
+} // namespace wrenamp::platform
