@@ -37,8 +37,13 @@ void showPopupMenu (juce::PopupMenu menu, const juce::PopupMenu::Options& option
     for (juce::PopupMenu::MenuItemIterator item (menu, true); item.next();)
         item.getItem().text = withoutMiddle (item.getItem().text, font, 360.0f);
 
+    // The menu hands the keyboard back to the window below it. Only then may the answer open a window of its own, which
+    // would lose it otherwise.
+    auto answer = [callback = std::move (callback)] (int result)
+    { juce::MessageManager::callAsync ([callback, result] { tell (callback, result); }); };
+
     // A long menu scrolls: columns would scroll together, out of order.
-    menu.showMenuAsync (options.withMaximumNumColumns (1), std::move (callback));
+    menu.showMenuAsync (options.withMaximumNumColumns (1), std::move (answer));
 }
 
 PopupMenuHook& popupMenuHook()

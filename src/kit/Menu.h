@@ -11,7 +11,7 @@
 namespace wrenamp
 {
 
-/** The callback gets the chosen item, or 0 when the menu was dismissed. */
+/** The callback gets the chosen item, or 0 when the menu was dismissed. It is called once the menu has gone. */
 void showPopupMenu (juce::PopupMenu menu, const juce::PopupMenu::Options& options, std::function<void (int)> callback);
 
 /** When set, menus go here and not to the screen. */
