@@ -35,7 +35,8 @@ void showPopupMenu (juce::PopupMenu menu, const juce::PopupMenu::Options& option
     // Two menus fit side by side on a small display. Wider ones would cover the entry that opened them.
     const auto font = makeUiFont (14.0f);
     for (juce::PopupMenu::MenuItemIterator item (menu, true); item.next();)
-        item.getItem().text = withoutMiddle (item.getItem().text, font, 360.0f);
+        if (item.getItem().itemID != hintItem)
+            item.getItem().text = withoutMiddle (item.getItem().text, font, 360.0f);
 
     // The menu hands the keyboard back to the window below it. Only then may the answer open a window of its own, which
     // would lose it otherwise.

@@ -11,6 +11,9 @@
 namespace wrenamp
 {
 
+/** The identifier of an item that is a sentence and no name. It is shown whole, however long it is. */
+inline constexpr int hintItem = 0x7f000001;
+
 /** The callback gets the chosen item, or 0 when the menu was dismissed. It is called once the menu has gone. */
 void showPopupMenu (juce::PopupMenu menu, const juce::PopupMenu::Options& options, std::function<void (int)> callback);
 

@@ -5,6 +5,7 @@
 #include "engine/InputMixer.h"
 #include "engine/ParameterIds.h"
 #include "kit/InputList.h"
+#include "kit/Menu.h"
 #include "standalone/InputPick.h"
 #include "standalone/StandaloneHolder.h"
 #include "tables/Options.h"
@@ -21,7 +22,6 @@ namespace
 using juce::StandalonePluginHolder;
 
 constexpr int listItemId = 0x7f000000;
-constexpr int hintItemId = 0x7f000001;
 
 InputMask maskOf (const juce::BigInteger& channels)
 {
@@ -122,7 +122,7 @@ public:
         menu.addCustomItem (listItemId,
                             std::make_unique<ListItem> (std::make_unique<mossgate::appkit::InputList> (
                                 deviceName, inputCount, mossgate::appkit::InputListStyle(), std::move (callbacks))));
-        menu.addItem (hintItemId,
+        menu.addItem (hintItem,
                       stereo ? "Click: the left amp's input, Shift-click: the right one's"
                              : "Shift-click adds a second input: the two together, which combs a DI with a mic",
                       false);
