@@ -59,6 +59,11 @@ void GripEditor::insertTextAtCaret (const juce::String& text)
     TextEditor::insertTextAtCaret (text);
 }
 
+void GripEditor::mouseDoubleClick (const juce::MouseEvent&)
+{
+    selectAll(); // the framework's would take the digits on one side of the point
+}
+
 void GripEditor::focusLost (FocusChangeType cause)
 {
     TextEditor::focusLost (cause);

@@ -30,6 +30,7 @@ public:
     void cancel();
 
     void insertTextAtCaret (const juce::String& text) override;
+    void mouseDoubleClick (const juce::MouseEvent&) override;
     void focusLost (FocusChangeType) override;
     void inputAttemptWhenModal() override;
 

@@ -104,6 +104,14 @@ void ValueLabel::editorShown (juce::TextEditor* field)
     shownText = textToEdit ? textToEdit() : valueText();
     field->setText (shownText, false);
     field->selectAll();
+    field->addMouseListener (this, false);
+}
+
+void ValueLabel::mouseDoubleClick (const juce::MouseEvent&)
+{
+    // The field itself has just taken the digits on one side of the point.
+    if (auto* const field = getCurrentTextEditor())
+        field->selectAll();
 }
 
 std::unique_ptr<juce::AccessibilityHandler> ValueLabel::createAccessibilityHandler()

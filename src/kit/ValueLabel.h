@@ -23,6 +23,7 @@ public:
     void paint (juce::Graphics&) override;
     void paintOverChildren (juce::Graphics&) override;
     void editorShown (juce::TextEditor*) override;
+    void mouseDoubleClick (const juce::MouseEvent&) override;
     std::unique_ptr<juce::AccessibilityHandler> createAccessibilityHandler() override;
     std::unique_ptr<juce::ComponentTraverser> createKeyboardFocusTraverser() override;
 

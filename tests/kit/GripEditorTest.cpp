@@ -56,6 +56,20 @@ TEST (GripEditor, TakesWhatWasTypedAndNothingElse)
     }
 }
 
+TEST (GripEditor, ADoubleClickTakesAllOfTheNumber)
+{
+    support::Window window (200, 100);
+    GripEditor editor;
+    auto committed = 0.0f;
+    editor.open (
+        window, { 10, 10, 60, 22 }, -0.3f, juce::Colours::orange, [&] (float v) { committed = v; }, 1, 12.0f);
+    window.doubleClick (editor, { 30.0f, 11.0f });
+    window.type ("2");
+    window.type (juce::KeyPress::returnKey);
+    serveMessages();
+    EXPECT_FLOAT_EQ (committed, 2.0f);
+}
+
 TEST (GripTyping, HasAFieldOnlyWhileSomebodyTypes)
 {
     support::Window window (200, 100);

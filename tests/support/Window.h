@@ -54,6 +54,13 @@ public:
         lift();
     }
 
+    void doubleClick (juce::Component& component, juce::Point<float> place)
+    {
+        click (component, place);
+        press (component, place);
+        lift();
+    }
+
     /** Notches are positive away from the player. */
     void turnWheel (juce::Component& component, juce::Point<float> place, float notches)
     {
