@@ -1,8 +1,9 @@
-# Writes the framework's stand-alone holder and window with seven things added: an input picker that chooses among the
+# Writes the framework's stand-alone holder and window with eight things added: an input picker that chooses among the
 # device's inputs, a current holder that can be found without a window, a player that is offered the picked lanes only,
 # a sound device that is opened when the window is there, a bar that also says why nothing can be heard, an editor that
-# takes any size the desktop gives the window, and a menu whose items the program can take over. Every edit must find its
-# place exactly once, so that another version of the framework stops here and not in the sound.
+# takes any size the desktop gives the window, a menu whose items the program can take over, and a folder for saved states
+# that is always there. Every edit must find its place exactly once, so that another version of the framework
+# stops here and not in the sound.
 function(derive_holder source destination)
     file(READ ${source} text)
 
@@ -22,6 +23,7 @@ function(derive_holder source destination)
     string(PREPEND text "#pragma once
 
 #include \"standalone/PickedLanes.h\"
+#include \"standalone/SavedState.h\"
 #include <juce_audio_utils/juce_audio_utils.h>
 #include <juce_gui_extra/juce_gui_extra.h>
 ")
@@ -112,6 +114,9 @@ function(derive_holder source destination)
             shouldShowNotification = newInputMutedValue || problem.isNotEmpty();")
     edit("void valueChanged (Value& value) override     { inputMutedChanged (value.getValue()); }"
          "void valueChanged (Value&) override     { inputMutedChanged (inputMutedValue.getValue()); }")
+
+    edit("            f = File::getSpecialLocation (File::userDocumentsDirectory);"
+         "            f = wrenamp::folderForStates();")
 
     # The room that "Settings..." needs in our font.
     edit("removeFromRight (70)" "removeFromRight (84)")
