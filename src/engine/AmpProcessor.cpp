@@ -348,8 +348,8 @@ void AmpProcessor::setStateInformation (const void* data, int size)
 {
     hostStateApplied = true;
     const auto numBytes = static_cast<std::size_t> (std::max (0, size));
-    const auto tree = readStateUtf8 (StateBlock::readText (data, numBytes));
-    if (! isStateTree (tree) || ! readProductStamp (tree, product))
+    const auto tree = StateBlock::readTree (data, numBytes, product);
+    if (! tree.isValid())
         return;
 
     if (const auto choice = inputChannelKeys.indexOf (tree["input"].toString()); choice >= 0)

@@ -89,6 +89,12 @@ std::string_view StateBlock::readText (const void* data, std::size_t size)
     return { bytes + sizeof (Header), length };
 }
 
+juce::ValueTree StateBlock::readTree (const void* data, std::size_t size, const Product& product)
+{
+    auto tree = readStateUtf8 (readText (data, size));
+    return isStateTree (tree) && readProductStamp (tree, product) ? tree : juce::ValueTree();
+}
+
 void StateBlock::beginRestore (const void* data, std::size_t size)
 {
     ++pendingRestores;

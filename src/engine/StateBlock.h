@@ -36,6 +36,8 @@ public:
     void copyTo (juce::MemoryBlock& destination) const;
     /** The text in such a block; empty when it is none. */
     static std::string_view readText (const void* data, std::size_t size);
+    /** The state in such a block; no tree when it holds none that the edition plays. */
+    static juce::ValueTree readTree (const void* data, std::size_t size, const Product&);
 
     /** Any thread: what the host has set is what it gets back, also before it was applied. */
     void beginRestore (const void* data, std::size_t size);
