@@ -79,7 +79,7 @@ void Presets::show (int newKind, const juce::String& newName)
 
 void Presets::step (Step target)
 {
-    // On past files that cannot be read, where the arrow would stay for good.
+    // On past files that this amp cannot play, where the arrow would stay for good.
     auto from = model();
     const auto direction = stepTarget (from, 1) == target ? 1 : -1;
     while (target.kind == Step::stored
@@ -87,7 +87,7 @@ void Presets::step (Step target)
     {
         from.current = target;
         from.currentName = from.stored[static_cast<std::size_t> (target.index)];
-        if (loadPreset (from.currentName))
+        if (loadPreset (from.currentName, false))
             return;
         target = stepTarget (from, direction);
     }
@@ -107,23 +107,24 @@ void Presets::loadDefault()
     forget();
 }
 
-bool Presets::loadPreset (const juce::String& wanted)
+bool Presets::loadPreset (const juce::String& wanted, bool tellsRefusal)
 {
     const auto tree = readStateText (platform::readText (fileOf (wanted)).value_or (juce::String()));
     switch (amp.loadPreset (tree, wanted))
     {
     case AmpProcessor::PresetAnswer::loaded:
         show (Step::stored, wanted);
-        break;
+        return true;
     case AmpProcessor::PresetAnswer::otherKindOfAmp:
-        tellFailure ("Not loaded",
-                     wanted + "\n\nThis preset is another amp's: "
-                         + (amp.product.isBass() ? "a guitar amp's." : "a bass amp's."));
+        if (tellsRefusal)
+            tellFailure ("Not loaded",
+                         wanted + "\n\nThis preset is another amp's: "
+                             + (amp.product.isBass() ? "a guitar amp's." : "a bass amp's."));
         break;
     case AmpProcessor::PresetAnswer::notAPreset:
-        return false;
+        break;
     }
-    return true;
+    return false;
 }
 
 void Presets::savePreset (bool askName)

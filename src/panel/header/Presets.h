@@ -29,8 +29,9 @@ public:
     void step (mossgate::appkit::presetmenu::Step);
 
     void loadDefault();
-    /** False when its file cannot be read; then nothing has changed. */
-    bool loadPreset (const juce::String& name);
+    /** False when its file cannot be read or holds another kind of amp's sound, which the player is told; then nothing
+        has changed. */
+    bool loadPreset (const juce::String& name, bool tellsRefusal = true);
 
     /** The sound comes from no preset any more. */
     void forget();

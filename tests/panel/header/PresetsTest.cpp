@@ -110,12 +110,13 @@ TEST_F (PresetsTest, AnotherSoundThanThePresetsOwnTakesItsPlaceOnlyAfterAQuestio
     EXPECT_EQ (question(), nullptr) << "now it is this sound's own name";
 }
 
-TEST_F (PresetsTest, TheArrowsPassFilesThatCannotBeRead)
+TEST_F (PresetsTest, TheArrowsPassFilesThatThisAmpCannotPlay)
 {
     for (const auto* name : { "B", "D" })
         saveAs (name);
-    for (const auto* name : { "A", "C", "E" })
+    for (const auto* name : { "A", "E" })
         makeFile (folder(), juce::String (name) + ".wrenamp", "<state");
+    makeFile (folder(), "C.wrenamp", amp->writePreset().replace ("chain=\"guitar\"", "chain=\"bass\""));
     presets.loadDefault();
 
     juce::String passed;
@@ -125,6 +126,7 @@ TEST_F (PresetsTest, TheArrowsPassFilesThatCannotBeRead)
         passed << current() << " ";
     }
     EXPECT_EQ (passed, "B D Default D B Default ");
+    EXPECT_EQ (question(), nullptr) << "without a message";
 }
 
 TEST_F (PresetsTest, DefaultIsAStepOnlyWhereItChangesSomething)
