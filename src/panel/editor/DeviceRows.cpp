@@ -3,6 +3,7 @@
 #include "platform/Utf8.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 #include <tuple>
 
@@ -92,12 +93,14 @@ juce::String modelIn (const TableRow& row)
 /** Rows that would look alike show what sets them apart. */
 void disambiguateModelNames (std::vector<TableRow>& rows)
 {
+    std::map<std::pair<juce::String, juce::String>, int> count;
+    for (const auto& row : rows)
+        ++count[{ row.maker, row.model }];
+
     for (auto& row : rows)
     {
         row.displayModel = row.model;
-        const auto looksAlike = [&] (const TableRow& other)
-        { return other.maker == row.maker && other.model == row.model; };
-        if (std::count_if (rows.begin(), rows.end(), looksAlike) < 2)
+        if (count[{ row.maker, row.model }] < 2)
             continue;
 
         if (const auto name = modelIn (row); name.isNotEmpty() && name != row.model)
@@ -109,9 +112,13 @@ void disambiguateModelNames (std::vector<TableRow>& rows)
 
 void sortRows (std::vector<TableRow>& rows)
 {
-    const auto keyOf = [] (const TableRow& row)
-    { return std::make_tuple (row.maker.toLowerCase(), row.displayModel.toLowerCase(), row.serial.toLowerCase()); };
-    std::stable_sort (rows.begin(), rows.end(), [&] (const auto& a, const auto& b) { return keyOf (a) < keyOf (b); });
+    std::multimap<std::tuple<juce::String, juce::String, juce::String>, TableRow> sorted;
+    for (auto& row : rows)
+    {
+        auto key = std::make_tuple (row.maker.toLowerCase(), row.displayModel.toLowerCase(), row.serial.toLowerCase());
+        sorted.emplace (std::move (key), std::move (row));
+    }
+    std::transform (sorted.begin(), sorted.end(), rows.begin(), [] (auto& entry) { return std::move (entry.second); });
 }
 
 } // namespace
@@ -119,19 +126,20 @@ void sortRows (std::vector<TableRow>& rows)
 DeviceRows deviceRows (const juce::Array<Pack>& packs)
 {
     DeviceRows lists;
+    std::map<std::tuple<bool, juce::String, juce::String, juce::String>, std::size_t> places;
     for (int i = 0; i < packs.size(); ++i)
     {
         auto row = rowOf (packs.getReference (i), i);
         if (row.model.isEmpty())
             continue;
 
-        auto& list = packs.getReference (i).factory ? lists.shipped : lists.added;
-        const auto isSame = [&row] (const TableRow& other)
-        { return other.maker == row.maker && other.model == row.model && other.identity == row.identity; };
-        if (const auto listed = std::find_if (list.begin(), list.end(), isSame); listed != list.end())
-            merge (*listed, std::move (row));
-        else
+        const auto isShipped = packs.getReference (i).factory;
+        auto& list = isShipped ? lists.shipped : lists.added;
+        const auto [place, isNew] = places.try_emplace ({ isShipped, row.maker, row.model, row.identity }, list.size());
+        if (isNew)
             list.push_back (std::move (row));
+        else
+            merge (list[place->second], std::move (row));
     }
 
     for (auto* list : { &lists.shipped, &lists.added })
