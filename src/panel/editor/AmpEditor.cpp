@@ -2,6 +2,7 @@
 
 #include "engine/AmpProcessor.h"
 #include "engine/ChainMeters.h"
+#include "engine/DemoRiff.h"
 #include "engine/DemoRiffs.h"
 #include "engine/SettingsStore.h"
 #include "engine/Workspace.h"
@@ -272,6 +273,14 @@ juce::Rectangle<int> AmpEditor::availableArea() const
     return display != nullptr ? display->userArea : juce::Rectangle<int>();
 }
 
+juce::Point<int> AmpEditor::roomOnScreen() const
+{
+    const auto area = availableArea();
+    const auto* const window = dynamic_cast<const juce::ResizableWindow*> (getTopLevelComponent());
+    const auto frame = window != nullptr ? window->getHeight() - getHeight() : 0; // a bar may stand below the title
+    return { area.getWidth(), area.getHeight() - std::max (frame - WindowShape::titleBar, 0) };
+}
+
 void AmpEditor::updateLimits()
 {
     aspectRange.follow (shape());
@@ -285,8 +294,13 @@ void AmpEditor::chooseFirstSize()
         const auto size = design.sizeForArea ({ display->userArea.getWidth(), display->userArea.getHeight() });
         scale = std::min (1.0f, static_cast<float> (size.y) / static_cast<float> (design.height));
     }
-    setSize (juce::roundToInt (static_cast<float> (design.frameWidth()) * scale),
-             juce::roundToInt (static_cast<float> (design.height) * scale));
+    takeSize ({ juce::roundToInt (static_cast<float> (design.frameWidth()) * scale),
+                juce::roundToInt (static_cast<float> (design.height) * scale) });
+}
+
+void AmpEditor::takeSize (juce::Point<int> size)
+{
+    setSize (size.x, size.y);
 }
 
 void AmpEditor::contentChanged()
@@ -296,24 +310,35 @@ void AmpEditor::contentChanged()
         return fillScreen();
 
     const auto design = shape();
-    const auto hasRoom = juce::isPositiveAndNotGreaterThan (contentWidth - design.contentWidth,
-                                                            design.widestContent() - design.contentWidth)
-                         && juce::approximatelyEqual (design.scaleIn ({ getWidth(), getHeight() }), scale);
-    if (hasRoom || isShapedByDesktop)
+    const auto heightBefore = getHeight();
+    const auto fits = juce::isPositiveAndNotGreaterThan (contentWidth - design.contentWidth,
+                                                         design.widestContent() - design.contentWidth)
+                      && std::abs (juce::roundToInt (static_cast<float> (design.height) * scale) - heightBefore) <= 1;
+    if (fits || isShapedByDesktop)
         return resized();
 
-    fitToContent();
-    if (const auto area = availableArea(); ! area.isEmpty() && getWidth() > area.getWidth())
-        zoomTo (scale);
+    const auto room = roomOnScreen();
+    const auto size = sizeOfContent();
+    const auto isTooHigh = size.y > heightBefore && size.y > room.y - WindowShape::titleBar;
+    if (room.x > 0 && (size.x > room.x || isTooHigh))
+        return zoomTo (scale);
+
+    takeSize (size);
+    keepOnScreen();
+}
+
+juce::Point<int> AmpEditor::sizeOfContent() const
+{
+    const auto design = shape();
+    const auto width = juce::jlimit (design.contentWidth, design.widestContent(), contentWidth) + WindowShape::margins;
+    return { juce::roundToInt (static_cast<float> (width) * scale),
+             juce::roundToInt (static_cast<float> (design.height) * scale) };
 }
 
 void AmpEditor::fitToContent()
 {
     updateLimits();
-    const auto design = shape();
-    contentWidth = juce::jlimit (design.contentWidth, design.widestContent(), contentWidth);
-    setSize (juce::roundToInt (static_cast<float> (contentWidth + WindowShape::margins) * scale),
-             juce::roundToInt (static_cast<float> (design.height) * scale));
+    takeSize (sizeOfContent());
     keepOnScreen();
 }
 
@@ -349,8 +374,7 @@ void AmpEditor::fitToScreen()
         return fillScreen();
     }
     const auto before = std::exchange (restoreBounds, {});
-    setSizeInMiddle (
-        shape().sizeAgain ({ before.getWidth(), before.getHeight() }, { area.getWidth(), area.getHeight() }));
+    setSizeInMiddle (shape().sizeAgain ({ before.getWidth(), before.getHeight() }, roomOnScreen()));
 }
 
 void AmpEditor::fillScreen()
@@ -362,7 +386,7 @@ void AmpEditor::fillScreen()
 void AmpEditor::setSizeInMiddle (juce::Point<int> size)
 {
     const auto area = availableArea();
-    setSize (size.x, size.y);
+    takeSize (size);
     resized(); // other content may need the same size
     if (auto* const window = dynamic_cast<juce::ResizableWindow*> (getTopLevelComponent()))
         window->setCentrePosition (area.getCentre());
@@ -477,6 +501,8 @@ void AmpEditor::readViewSettings()
 
     const auto isBass = amp.product.isBass();
     showDemoStrip = devLoopsPresent (isBass) && settings.getValue (showDemoPlayerKey, false);
+    if (! showDemoStrip) // nothing else can stop it
+        amp.demoRiff.playing.store (false, std::memory_order_relaxed);
 }
 
 // --- Keys ---

@@ -91,13 +91,16 @@ private:
 
     WindowShape shape() const;
     juce::Rectangle<int> availableArea() const;
+    juce::Point<int> roomOnScreen() const; // for the window, beside its usual title bar
     bool isFittedToScreen() const;
     void updateLimits();
     void chooseFirstSize();
     void contentChanged(); // it needs more or less room than before
     void fillScreen();
+    juce::Point<int> sizeOfContent() const;  // as it is magnified now
+    void takeSize (juce::Point<int>);        // our own choice
     void setSizeInMiddle (juce::Point<int>); // of the screen
-    void keepOnScreen(); // the program's own window, after it has grown
+    void keepOnScreen();                     // the program's own window, after it has grown
 
     void connectPanels();
     void connectGate();

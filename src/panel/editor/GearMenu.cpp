@@ -7,8 +7,7 @@ namespace wrenamp
 void AmpEditor::showGearMenu()
 {
     const auto design = shape();
-    const auto area = availableArea();
-    const juce::Point<int> room { area.getWidth(), area.getHeight() };
+    const auto room = roomOnScreen();
 
     Menu menu;
     menu.add ("Setup...", false, [this] { setupPanel.open(); });
@@ -29,9 +28,7 @@ void AmpEditor::showGearMenu()
 
 void AmpEditor::zoomTo (double factor)
 {
-    const auto area = availableArea();
-    const auto size = shape().zoomed (factor, contentWidth, { area.getWidth(), area.getHeight() });
-    setSize (size.x, size.y);
+    takeSize (shape().zoomed (factor, contentWidth, roomOnScreen()));
     keepOnScreen();
 }
 

@@ -8,12 +8,11 @@ namespace wrenamp
 namespace
 {
 
-constexpr int titleBar = 60; // and whatever else a desktop keeps for itself
 constexpr double smallest = 0.5, largest = 4.0;
 
 bool isKnown (WindowShape::Size area)
 {
-    return area.x > 0 && area.y > titleBar;
+    return area.x > 0 && area.y > WindowShape::titleBar;
 }
 
 } // namespace

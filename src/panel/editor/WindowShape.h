@@ -13,6 +13,7 @@ struct WindowShape
     int height;
 
     static constexpr int margins = 4; // what the window has beside its content, left and right together
+    static constexpr int titleBar = 60; // and whatever else a desktop keeps for itself above and below it
 
     int frameWidth() const { return contentWidth + margins; }
     int widestContent() const;

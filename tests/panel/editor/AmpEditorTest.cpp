@@ -1,9 +1,13 @@
 #include "panel/editor/AmpEditor.h"
 
 #include "engine/ChainStages.h"
+#include "engine/DemoRiff.h"
+#include "engine/DemoRiffs.h"
+#include "engine/SettingsStore.h"
 #include "engine/Workspace.h"
 #include "kit/ShownMenu.h"
 #include "panel/ShownPanel.h"
+#include "tables/SettingsKeys.h"
 
 namespace wrenamp
 {
@@ -86,6 +90,36 @@ TEST_F (AmpEditorTest, TheWindowGrowsWithTheBlocksThatAreAdded)
     set (ids::compPresent, 1.0f);
     EXPECT_EQ (editor.getWidth(), 1200) << "smaller where the screen ends";
     EXPECT_LT (editor.getHeight(), 530);
+}
+
+TEST_F (AmpEditorTest, TheDemoPlayerTakesItsRoomAndItsRiffAlongWhenItGoes)
+{
+    const auto& riffs = devLoopFolders (false);
+    const auto riff = makeFile (riffs.folder, riffs.fileNames[0]);
+    const auto& settings = mossgate::appkit::SettingsStore::forProduct (edition);
+    auto& editor = openEditor();
+    const auto sizeWithPlayer = [&] (bool isShown)
+    {
+        EXPECT_TRUE (settings.set (showDemoPlayerKey, isShown));
+        find<SetupPanel> (editor).onViewChanged();
+        return editor.getLocalBounds();
+    };
+
+    EXPECT_EQ (sizeWithPlayer (true), juce::Rectangle<int> (884, 556));
+    amp->demoRiff.playing = true;
+    EXPECT_EQ (sizeWithPlayer (false), juce::Rectangle<int> (884, 530));
+    EXPECT_FALSE (amp->demoRiff.playing) << "nothing else could stop it";
+    set (ids::compPresent, 1.0f);
+    EXPECT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (1218, 530));
+
+    editor.screenArea = { 1600, 600 };
+    EXPECT_EQ (sizeWithPlayer (true).getHeight(), 540) << "with a title bar as high as the screen";
+
+    amp->demoRiff.playing = true;
+    close();
+    EXPECT_TRUE (amp->demoRiff.playing) << "a closed window leaves it alone";
+    EXPECT_TRUE (settings.set (showDemoPlayerKey, false));
+    EXPECT_TRUE (riff.deleteFile());
 }
 
 TEST_F (AmpEditorTest, KeysPlayTheAmplifier)
