@@ -300,6 +300,7 @@ void AmpEditor::chooseFirstSize()
 
 void AmpEditor::takeSize (juce::Point<int> size)
 {
+    const juce::ScopedValueSetter<bool> ours (isOwnSize, true);
     setSize (size.x, size.y);
 }
 
@@ -375,6 +376,12 @@ void AmpEditor::fitToScreen()
     }
     const auto before = std::exchange (restoreBounds, {});
     setSizeInMiddle (shape().sizeAgain ({ before.getWidth(), before.getHeight() }, roomOnScreen()));
+}
+
+void AmpEditor::makeRoom()
+{
+    takeSize (shape().sizeAgain ({ getWidth(), getHeight() }, roomOnScreen()));
+    keepOnScreen();
 }
 
 void AmpEditor::fillScreen()
@@ -475,6 +482,15 @@ void AmpEditor::resized()
         chainStrip.setLimits (0, gearCentre - 16, gearCentre + 2);
     else
         chainStrip.setLimits (0, gear.getX() + std::max (gear.getWidth() - 4, 0) + 4 - stripLeft, -1);
+
+    // Later: the window is still on its way to the size that it was given.
+    if (formerSize.comesBackIn ({ getWidth(), getHeight() }, ! isOwnSize, ! isShapedByDesktop))
+        juce::MessageManager::callAsync (
+            [editor = SafePointer (this)]
+            {
+                if (editor != nullptr)
+                    editor->makeRoom();
+            });
 
     fillsScreen = isFittedToScreen();
     chrome.setHeaderVariant (fillsScreen);

@@ -5,6 +5,7 @@
 #include "kit/ParameterLinks.h"
 #include "panel/editor/EditorHooks.h"
 #include "panel/editor/FaceplateView.h"
+#include "panel/editor/FormerSize.h"
 #include "panel/editor/KeyboardHome.h"
 #include "panel/editor/LayoutStrip.h"
 #include "panel/editor/Tooltips.h"
@@ -97,8 +98,9 @@ private:
     void chooseFirstSize();
     void contentChanged(); // it needs more or less room than before
     void fillScreen();
+    void makeRoom();                         // in a size that the content has outgrown
     juce::Point<int> sizeOfContent() const;  // as it is magnified now
-    void takeSize (juce::Point<int>);        // our own choice
+    void takeSize (juce::Point<int>);        // chosen here, not by the desktop
     void setSizeInMiddle (juce::Point<int>); // of the screen
     void keepOnScreen();                     // the program's own window, after it has grown
 
@@ -125,7 +127,9 @@ private:
     int contentWidth;
     float scale = 1.0f;
     bool showDemoStrip = false;
-    bool isShapedByDesktop = false;     // the content leaves some of the window free
+    bool isShapedByDesktop = false; // the content leaves some of the window free
+    bool isOwnSize = false;         // while the editor chooses it
+    FormerSize formerSize;
     bool fillsScreen = false;           // by the header's button, until it is pressed again or the size changes
     juce::Rectangle<int> restoreBounds; // before the window was fitted to the screen
 

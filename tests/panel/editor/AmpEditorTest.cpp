@@ -122,6 +122,23 @@ TEST_F (AmpEditorTest, TheDemoPlayerTakesItsRoomAndItsRiffAlongWhenItGoes)
     EXPECT_TRUE (riff.deleteFile());
 }
 
+TEST_F (AmpEditorTest, MakesRoomWhenTheDesktopGivesAnOutgrownSizeBack)
+{
+    auto& editor = openEditor();
+    const auto maximise = [&] { editor.setSize (1912, 1016); };
+    maximise();
+    set (ids::compPresent, 1.0f);
+    maximise(); // again: the desktop lets a maximised window have no other size
+    editor.setSize (884, 530);
+    serveMessages();
+    EXPECT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (1218, 530));
+
+    maximise();
+    editor.setSize (1218, 530);
+    serveMessages();
+    EXPECT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (1218, 530));
+}
+
 TEST_F (AmpEditorTest, KeysPlayTheAmplifier)
 {
     auto& editor = openEditor();
