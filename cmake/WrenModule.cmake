@@ -6,59 +6,22 @@ function(wren_ready_made target)
         CONTENT "${ARGN} ${JUCE_VERSION} ${CMAKE_CXX_COMPILER_VERSION} ${CMAKE_BUILD_TYPE} ${WREN_SANITIZE}\n")
 endfunction()
 
-# Gives a target sources of the current folder. Headers take longer to read than most sources of ours, so a first build
-# joins eight sources at a time, whose private names must differ. One that changes later is compiled by itself from then
-# on, and those with flags of their own always are.
-function(wren_sources target)
-    set(first_build ${CMAKE_CURRENT_BINARY_DIR}/${target}.first)
-    if(NOT EXISTS ${first_build})
-        file(WRITE ${first_build} "${ARGN}")
-    endif()
-    file(READ ${first_build} joined)
-
-    set(alone ${ARGN})
-    set(place 0)
-    foreach(source IN LISTS joined)
-        math(EXPR batch "${place} / 8")
-        math(EXPR place "${place} + 1")
-        get_filename_component(path ${source} ABSOLUTE)
-        get_source_file_property(options ${source} TARGET_DIRECTORY ${target} COMPILE_OPTIONS)
-        get_source_file_property(definitions ${source} TARGET_DIRECTORY ${target} COMPILE_DEFINITIONS)
-        if(source IN_LIST alone AND NOT options AND NOT definitions AND NOT ${path} IS_NEWER_THAN ${first_build})
-            list(REMOVE_ITEM alone ${source})
-            set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${path})
-            file(RELATIVE_PATH path ${PROJECT_SOURCE_DIR} ${path})
-            string(APPEND batch_${batch} "#include \"${path}\"\n")
-        endif()
-    endforeach()
-
-    foreach(number RANGE ${batch})
-        if(batch_${number})
-            set(file ${CMAKE_CURRENT_BINARY_DIR}/${target}-${number}.cpp)
-            file(CONFIGURE OUTPUT ${file} CONTENT "${batch_${number}}" @ONLY)
-            set_source_files_properties(${file} TARGET_DIRECTORY ${target}
-                PROPERTIES INCLUDE_DIRECTORIES ${PROJECT_SOURCE_DIR})
-            list(APPEND alone ${file})
-        endif()
-    endforeach()
-    target_sources(${target} PRIVATE ${alone})
-endfunction()
-
 # A folder of src/ as a library.
 #
 #   wren_module(capture SOURCES ... USES nam dsp library [LINKS Some::Package] [OPTIMISED] [LIGHT])
 #
 # Rooms of a folder are modules too: panel/amp is the library wren_panel_amp.
 # USES names the modules that the folder includes itself, and the test includes_of_<name> refuses one too few or too
-# many. OPTIMISED folders are compiled for speed in debug builds too, because sound that is rendered late is not sound.
+# many. Headers take longer to read than most sources of ours, so eight are compiled together, whose private names must
+# differ; CMake leaves those alone that have flags of their own. OPTIMISED folders are compiled for speed in debug builds too, because sound that is rendered late is not sound.
 # LIGHT ones read so little of the framework that its ready-made headers would cost them more time than they save.
 function(wren_module name)
     cmake_parse_arguments(ARG "OPTIMISED;LIGHT" "" "SOURCES;USES;LINKS" ${ARGN})
     string(REPLACE "/" "_" target wren_${name})
 
     if(ARG_SOURCES)
-        add_library(${target} STATIC)
-        wren_sources(${target} ${ARG_SOURCES})
+        add_library(${target} STATIC ${ARG_SOURCES})
+        set_target_properties(${target} PROPERTIES UNITY_BUILD ON UNITY_BUILD_BATCH_SIZE 8)
         set(scope PUBLIC)
         target_link_libraries(${target} PRIVATE wren_warnings)
         if(ARG_OPTIMISED)
@@ -88,7 +51,17 @@ endfunction()
 # Sources of the current folder for a program that all modules share.
 function(wren_add_to program)
     cmake_parse_arguments(ARG "" "" "SOURCES;USES;LINKS" ${ARGN})
-    wren_sources(${program} ${ARG_SOURCES})
+    target_sources(${program} PRIVATE ${ARG_SOURCES})
+    # Eight sources at a time here too, and never those of two folders: a new test stirs up its own folder alone.
+    set_target_properties(${program} PROPERTIES UNITY_BUILD ON UNITY_BUILD_MODE GROUP)
+    file(RELATIVE_PATH folder ${PROJECT_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
+    string(MAKE_C_IDENTIFIER ${folder} folder)
+    set(place 0)
+    foreach(source IN LISTS ARG_SOURCES)
+        math(EXPR batch "${place} / 8")
+        math(EXPR place "${place} + 1")
+        set_source_files_properties(${source} TARGET_DIRECTORY ${program} PROPERTIES UNITY_GROUP ${folder}_${batch})
+    endforeach()
     list(TRANSFORM ARG_USES REPLACE "/" "_")
     list(TRANSFORM ARG_USES PREPEND wren_)
     target_link_libraries(${program} PRIVATE ${ARG_USES} ${ARG_LINKS})

@@ -54,16 +54,16 @@ protected:
     /** Plucks a string and lets the panel watch, at the pace of the clock. */
     void pluck (double seconds = 0.5, double hz = 110.0, float peak = 0.3f)
     {
-        constexpr double rate = 48000.0;
+        constexpr double sampleRate = 48000.0;
         constexpr std::size_t tickLength = 1600;
         std::size_t position = 0;
         const auto begin = juce::Time::getMillisecondCounterHiRes();
-        while (static_cast<double> (position) < seconds * rate)
+        while (static_cast<double> (position) < seconds * sampleRate)
         {
             std::vector<float> sound (tickLength);
             for (auto& sample : sound)
             {
-                const auto time = static_cast<double> (position++) / rate;
+                const auto time = static_cast<double> (position++) / sampleRate;
                 double string = 0.0;
                 for (int partial = 1; partial < 12; ++partial)
                     string += std::sin (juce::MathConstants<double>::twoPi * hz * partial * time)
@@ -71,7 +71,7 @@ protected:
                 sample = peak * static_cast<float> (string * 0.6);
             }
             play (sound);
-            const auto due = begin + 1000.0 * static_cast<double> (position) / rate;
+            const auto due = begin + 1000.0 * static_cast<double> (position) / sampleRate;
             std::ignore = serveMessagesUntil ([&] { return juce::Time::getMillisecondCounterHiRes() >= due; });
         }
     }
