@@ -40,6 +40,8 @@ public:
     juce::Font getAlertWindowTitleFont() override;
     juce::Font getAlertWindowMessageFont() override;
     juce::Font getAlertWindowFont() override;
+    /** The framework's own writes a bell character to standard output, where tools put their answers. */
+    void playAlertSound() override {}
 };
 
 } // namespace wrenamp
