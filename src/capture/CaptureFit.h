@@ -17,7 +17,7 @@ namespace wrenamp::core
     polarity and up to two first-order all-pass filters that explain its phase. Nothing comes back when that explains it
     no better than what the pack already says, when the model fails, or once `stop` is set.
 
-    Takes about a second. The stage is used up by it: prepare one for this alone, for one channel.
+    Takes a fraction of a second. The stage is used up by it: prepare one for this alone, for one channel.
 */
 [[nodiscard]] std::optional<mossgate::rigplayer::CleanMatch>
 fitCapture (mossgate::nam::NamStage& stage,

@@ -59,7 +59,6 @@ private:
     double shownValue() const { return hasStops() ? valueAt (detents[nearestDetent (getValue())]) : getValue(); }
     juce::Rectangle<int> controlArea() const;
     juce::Rectangle<float> railArea() const;
-    juce::Colour colourAt (float position) const;
     void paintTicks (juce::Graphics&, juce::Point<float> centre, float diameter, float angle) const;
     void paintLevelArc (juce::Graphics&, juce::Point<float> centre, float diameter, float position) const;
     void paintDial (juce::Graphics&);

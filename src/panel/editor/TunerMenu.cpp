@@ -15,7 +15,7 @@ namespace
 {
 
 constexpr std::array displayNames { "Needle", "Strobe", "Poly", "Auto" };
-constexpr int offeredDisplays = 2; // the others show by themselves when their moment comes
+constexpr int offeredDisplays = 2; // the settings take no other
 
 void addDisplays (Menu& menu, const Product& product)
 {

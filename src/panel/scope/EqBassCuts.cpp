@@ -5,6 +5,7 @@
 #include "kit/BlockFrame.h"
 #include "panel/block/BlockMenuKit.h"
 #include "panel/scope/EqSection.h"
+#include "tables/SettingsKeys.h"
 
 namespace wrenamp
 {
@@ -37,7 +38,7 @@ void EqSection::linkBassCuts (BlockFrame& owner)
 
     stringSwitch.setCaption ("STR");
     stringSwitch.setOptions ({ "4", "5" });
-    stringSwitch.setTooltip ("STR:   4 or 5 strings, where the low cut sits   (right click: its frequencies)");
+    stringSwitch.setTooltip (stringCountHelp);
     link (highPass,
           stringSwitch,
           ids::bassHpfOn,
@@ -47,7 +48,7 @@ void EqSection::linkBassCuts (BlockFrame& owner)
 
     styleSwitch.setCaption ("STYL");
     styleSwitch.setOptions ({ "F", "S" });
-    styleSwitch.setTooltip ("STYL:   F fingers, S slap, where the high cut sits   (right click: its frequencies)");
+    styleSwitch.setTooltip (playStyleHelp);
     link (lowPass,
           styleSwitch,
           ids::bassLpfOn,
