@@ -37,7 +37,7 @@ juce::String slugOf (const juce::String& name)
 
 void drawDefaultIcon (juce::Graphics& g, bool hover, juce::Point<float> centre, float size)
 {
-    const juce::Colour violet { 0xff9778ff }, lilac { 0xffb9a6ff }, orange { 0xffff8a3d };
+    using namespace wrenamp::theme;
     const auto unit = size / 40.0f;
     const auto circle = [&] (float diameter)
     { return juce::Rectangle<float> (diameter * unit, diameter * unit).withCentre (centre); };

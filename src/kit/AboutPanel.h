@@ -5,6 +5,7 @@
 #include "kit/BuildStamp.h"
 #include "kit/LinkButton.h"
 #include "kit/ShowingTimer.h"
+#include "tables/Palette.h"
 #include "update/UpdateChecker.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
@@ -34,9 +35,9 @@ struct AboutConfig
     Painter iconPainter; // none: the makers' own
     Painter logoPainter;
     std::optional<wrenamp::ProductInfo> product; // without it name and byline stand in for the brand
-    juce::Colour brandColour { 0xffac93ff }, brandTextColour { 0xffffffff };
-    juce::Colour violet { 0xff9778ff }, lilac { 0xffb9a6ff }, orange { 0xffff8a3d };
-    juce::Colour text { 0xffece9f6 }, background { 0xff111119 };
+    juce::Colour brandColour { wrenamp::theme::chromeAccent }, brandTextColour { juce::Colours::white };
+    juce::Colour violet { wrenamp::theme::violet }, lilac { wrenamp::theme::lilac }, orange { wrenamp::theme::orange };
+    juce::Colour text { wrenamp::theme::tx }, background { wrenamp::theme::panel };
     juce::String notice;
     juce::String likeText { "Like the app?" };
     juce::String donateLabel { "Feed the Owl" };

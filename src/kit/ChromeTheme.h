@@ -1,5 +1,7 @@
 #pragma once
 
+#include "tables/Palette.h"
+
 #include <juce_gui_basics/juce_gui_basics.h>
 
 namespace mossgate::appkit::chrome
@@ -12,12 +14,12 @@ struct ChromeTheme
     juce::Font font (float height) const;
 
     juce::Colour background { 0xff0e1014 };
-    juce::Colour line { 0x12ffffff };
-    juce::Colour accent { 0xff9778ff };
-    juce::Colour warm { 0xffff8a3d };
+    juce::Colour line { wrenamp::theme::faintGuide };
+    juce::Colour accent { wrenamp::theme::violet };
+    juce::Colour warm { wrenamp::theme::orange };
     juce::Colour text { 0xffd8d8d8 }; // under the mouse
     juce::Colour textDim { 0x99ffffff };
-    juce::Colour highlight { 0xffffffff };
+    juce::Colour highlight { juce::Colours::white };
     juce::Typeface::Ptr typeface;
     float tracking = 0.0f; // space between letters, as a fraction of the font's height
 };

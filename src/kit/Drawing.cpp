@@ -209,8 +209,7 @@ juce::Colour levelGradient (float position)
 {
     static const auto gradient = []
     {
-        auto scale =
-            juce::ColourGradient::horizontal (juce::Colour (0xff4d7cf0), 0.0f, juce::Colour (0xffff3b30), 1.0f);
+        auto scale = juce::ColourGradient::horizontal (juce::Colour (0xff4d7cf0), 0.0f, theme::clip, 1.0f);
         scale.addColour (0.45, theme::violet);
         scale.addColour (0.8, theme::orange);
         return scale;

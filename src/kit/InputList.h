@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kit/ShowingTimer.h"
+#include "tables/Palette.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
@@ -13,14 +14,14 @@ struct InputListStyle
 {
     InputListStyle();
 
-    juce::Colour background { 0xff111119 };
-    juce::Colour titleText { 0xff6f6b86 };
-    juce::Colour text { 0xffa6a2bd };
-    juce::Colour pickedText { 0xffff8a3d };
-    juce::Colour pickedFill { 0xff15151f };
-    juce::Colour meterTrack { 0xff050509 };
-    juce::Colour meter { 0xff9778ff };
-    juce::Colour meterHot { 0xffff8a3d };
+    juce::Colour background { wrenamp::theme::panel };
+    juce::Colour titleText { wrenamp::theme::txFaint };
+    juce::Colour text { wrenamp::theme::txDim };
+    juce::Colour pickedText { wrenamp::theme::orange };
+    juce::Colour pickedFill { wrenamp::theme::panel2 };
+    juce::Colour meterTrack { wrenamp::theme::bezel };
+    juce::Colour meter { wrenamp::theme::violet };
+    juce::Colour meterHot { wrenamp::theme::orange };
     float floorDb = -60.0f; // where the level bars begin
     float hotDb = -3.0f;
     float fontHeight = 13.0f;

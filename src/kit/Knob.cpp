@@ -203,7 +203,7 @@ void Knob::paintDial (juce::Graphics& g)
 
     const auto radius = 0.33f * diameter;
     const auto body = juce::Rectangle<float> (2.0f * radius, 2.0f * radius).withCentre (centre);
-    g.setGradientFill (juce::ColourGradient::vertical (juce::Colour (0xff23222d), juce::Colour (0xff0e0e14), body));
+    g.setGradientFill (juce::ColourGradient::vertical (theme::knobTop, theme::knobBottom, body));
     g.fillEllipse (body);
     g.setColour (theme::hair2);
     g.drawEllipse (body, 1.0f);
@@ -215,7 +215,7 @@ void Knob::paintDial (juce::Graphics& g)
 
     if (valueRow && ! valueInside)
         return;
-    g.setColour (juce::Colour (0xfff6f4fd));
+    g.setColour (theme::knobValue);
     drawTrackedText (
         g, textForValue (shownValue()), makeUiFont (0.19f * diameter), juce::Justification::centred, body, 0.01f);
 }

@@ -29,7 +29,7 @@ void NumberField::paint (juce::Graphics& g)
 {
     const auto area = getLocalBounds().toFloat();
     const auto corner = area.getHeight() / 2.0f;
-    g.setColour (juce::Colour (0xff101016));
+    g.setColour (theme::inset);
     g.fillRoundedRectangle (area, corner);
     g.setColour (theme::hair2);
     g.drawRoundedRectangle (area.reduced (0.5f), corner, 1.0f);

@@ -7,14 +7,13 @@ namespace wrenamp
 
 void fillPill (juce::Graphics& g, juce::Rectangle<float> track, juce::Colour tint, bool on)
 {
-    const juce::Colour dark (0xff26262f);
-    g.setColour (on ? dark.overlaidWith (tint.withAlpha (0.5f)) : dark);
+    g.setColour (on ? theme::switchOff.overlaidWith (tint.withAlpha (0.5f)) : theme::switchOff);
     g.fillRoundedRectangle (track, track.getHeight() / 2.0f);
 }
 
 void drawPillThumb (juce::Graphics& g, juce::Point<float> centre, float diameter, bool on)
 {
-    g.setColour (on ? juce::Colours::white : juce::Colour (0xff8a8a96));
+    g.setColour (on ? juce::Colours::white : theme::thumbOff);
     g.fillEllipse (juce::Rectangle<float> (diameter, diameter).withCentre (centre));
 }
 

@@ -115,7 +115,7 @@ void VoicingSelector::paint (juce::Graphics& g)
     const auto colour = hasSelection() ? colourOf (items[(size_t) selected]) : theme::txDim;
     auto textColour = colour;
 
-    g.setColour (juce::Colour (0xff0d0d14));
+    g.setColour (theme::selectorGround);
     if (boxed)
     {
         g.fillRoundedRectangle (bounds, 5.0f);

@@ -12,6 +12,8 @@ namespace wrenamp::theme
 inline const juce::Colour violet { 0xff9778ff };
 inline const juce::Colour lilac { 0xffb9a6ff };
 inline const juce::Colour orange { 0xffff8a3d };
+inline const juce::Colour warning { 0xffe06a6a }; // what is missing, or is about to go
+inline const juce::Colour clip { 0xffff3b30 };
 
 // Text: values and titles, labels, hints
 inline const juce::Colour tx { 0xffece9f6 };
@@ -23,10 +25,25 @@ inline const juce::Colour ground { 0xff08080d };
 inline const juce::Colour panel { 0xff111119 };
 inline const juce::Colour panel2 { 0xff15151f };
 inline const juce::Colour bezel { 0xff050509 };
+inline const juce::Colour selectorGround { 0xff0d0d14 };
+inline const juce::Colour inset { 0xff101016 }; // pictures of the effects, number fields
 
 // Hairlines
 inline const juce::Colour hair = violet.withAlpha (0.12f);
 inline const juce::Colour hair2 = violet.withAlpha (0.24f);
+
+// Guides in graphs, and the figures beside them
+inline const juce::Colour guide { 0x14ffffff };
+inline const juce::Colour faintGuide { 0x12ffffff };
+inline const juce::Colour guideText { 0x55b0b0b0 };
+
+// Knobs, and what is switched off
+inline const juce::Colour knobTop { 0xff23222d };
+inline const juce::Colour knobBottom { 0xff0e0e14 };
+inline const juce::Colour knobValue { 0xfff6f4fd };
+inline const juce::Colour keyOff { 0xff1b1b22 };
+inline const juce::Colour switchOff { 0xff26262f };
+inline const juce::Colour thumbOff { 0xff8a8a96 };
 
 // Bodies of capture and cabinet blocks, and of effect blocks
 inline const juce::Colour capTop { 0xff1b1620 };

@@ -138,12 +138,11 @@ void SmoothTag::paintButton (juce::Graphics& g, bool, bool)
 
     const juce::Rectangle<float> track (
         3.0f, 3.5f, juce::jlimit (0.0f, 26.0f, bounds.getWidth() - 6.0f), std::max (bounds.getHeight() - 7.0f, 0.0f));
-    const juce::Colour off (0xff26262f);
-    g.setColour (on ? off.overlaidWith (theme::orange.withAlpha (0.55f)) : off);
+    g.setColour (on ? theme::switchOff.overlaidWith (theme::orange.withAlpha (0.55f)) : theme::switchOff);
     g.fillRoundedRectangle (track, track.getHeight() / 2.0f);
 
     const auto diameter = std::max (track.getHeight() - 3.0f, 0.0f);
-    g.setColour (on ? juce::Colours::white : juce::Colour (0xff8a8a96));
+    g.setColour (on ? juce::Colours::white : theme::thumbOff);
     g.fillEllipse (on ? track.getRight() - 1.5f - diameter : track.getX() + 1.5f,
                    track.getCentreY() - diameter / 2.0f,
                    diameter,

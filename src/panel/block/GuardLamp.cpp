@@ -55,7 +55,7 @@ juce::Rectangle<int> GuardLamp::textArea() const
 void GuardLamp::paint (juce::Graphics& g)
 {
     const auto body = getLocalBounds().toFloat().reduced (0.75f);
-    g.setColour (juce::Colour (0xff1b1b22).interpolatedWith (theme::violet, shownLevel));
+    g.setColour (theme::keyOff.interpolatedWith (theme::violet, shownLevel));
     g.fillRoundedRectangle (body, 3.0f);
     g.setColour (theme::violet.withAlpha (shownOn ? 0.8f : 0.8f * 0.33f));
     g.drawRoundedRectangle (body, 3.0f, 1.5f);

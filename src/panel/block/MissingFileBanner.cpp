@@ -204,7 +204,7 @@ void MissingFileBanner::paint (juce::Graphics& g)
     const auto frame = getLocalBounds().toFloat().reduced (0.5f);
     g.setColour (theme::panel2.withAlpha (0.94f));
     g.fillRoundedRectangle (frame, 6.0f);
-    g.setColour (juce::Colour (0xffe06a6a));
+    g.setColour (theme::warning);
     g.drawRoundedRectangle (frame, 6.0f, 2.0f);
 
     g.setColour (theme::tx);

@@ -345,17 +345,17 @@ void IrWaveView::paintGuides (juce::Graphics& g) const
     const auto height = static_cast<float> (getHeight());
     const auto middle = height / 2.0f;
 
-    g.setColour (juce::Colour (0x14ffffff));
+    g.setColour (wrenamp::theme::guide);
     g.fillRect (0.0f, middle - 0.5f, width, 1.0f);
 
     g.setFont (9.0f);
     for (const auto db : { -12, -24, -36 })
     {
         const auto offset = 0.46f * height * levelHeight (static_cast<float> (db));
-        g.setColour (juce::Colour (0x12ffffff));
+        g.setColour (wrenamp::theme::faintGuide);
         g.fillRect (0.0f, middle - offset - 0.5f, width, 1.0f);
         g.fillRect (0.0f, middle + offset - 0.5f, width, 1.0f);
-        g.setColour (juce::Colour (0x55b0b0b0));
+        g.setColour (wrenamp::theme::guideText);
         g.drawText (juce::String (db),
                     juce::Rectangle<float> (width - 26.0f, middle - offset - 6.0f, 24.0f, 12.0f),
                     juce::Justification::centredRight,

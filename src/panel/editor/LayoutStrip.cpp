@@ -65,7 +65,7 @@ public:
     {
         const auto chevron = keyFrame();
         const auto alpha = entry.on ? 1.0f : 0.33f;
-        g.setColour (juce::Colour (0xff1b1b22));
+        g.setColour (theme::keyOff);
         g.fillPath (chevron);
         g.setColour (entry.colour.withAlpha (0.8f * alpha));
         g.strokePath (chevron, { 1.5f, juce::PathStrokeType::mitered, juce::PathStrokeType::rounded });

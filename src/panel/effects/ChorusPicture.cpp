@@ -6,7 +6,6 @@
 #include "kit/Drawing.h"
 #include "kit/Menu.h"
 #include "kit/ValueText.h"
-#include "panel/effects/PictureParts.h"
 #include "tables/Palette.h"
 
 #include <cmath>
@@ -149,7 +148,7 @@ void ChorusPicture::paintCrossover (juce::Graphics& g) const
     const auto group = strip.withSizeKeepingCentre (width + gap + arrow, strip.getHeight());
     g.setColour (hover ? theme::lilac.brighter (0.35f) : theme::lilac);
     drawTrackedText (g, getTitle(), font, juce::Justification::centredLeft, group, 0.04f);
-    strokeChevron (g, { group.getRight() - arrow / 2.0f, group.getCentreY() + 2.0f });
+    drawListMark (g, { group.getRight() - arrow / 2.0f, group.getCentreY() });
 }
 
 void ChorusPicture::setHover (bool isOver)

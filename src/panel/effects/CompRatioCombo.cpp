@@ -5,7 +5,7 @@
 #include "kit/Tell.h"
 #include "panel/block/PoweredEdit.h"
 #include "panel/effects/CompCurve.h"
-#include "panel/effects/PictureParts.h"
+#include "tables/Palette.h"
 
 #include <cmath>
 
@@ -31,14 +31,14 @@ CompRatioCombo::CompRatioCombo (juce::RangedAudioParameter& ratioToSet, juce::Ra
 void CompRatioCombo::paint (juce::Graphics& g)
 {
     const auto box = getLocalBounds().toFloat().reduced (0.0f, 1.0f);
-    g.setColour (juce::Colour (0xff0d0d14));
+    g.setColour (theme::selectorGround);
     g.fillRoundedRectangle (box, 5.0f);
     g.setColour (theme::orange.withAlpha (isMouseOver() ? 1.0f : 0.45f));
     g.drawRoundedRectangle (box.reduced (0.5f), 5.0f, 1.0f);
 
     g.setColour (theme::orange);
     drawTrackedText (g, getTitle(), panelFont(), juce::Justification::centred, box.withTrimmedRight (16.0f), 0.02f);
-    strokeChevron (g, { box.getRight() - 8.0f, box.getCentreY() + 2.0f });
+    drawListMark (g, { box.getRight() - 8.0f, box.getCentreY() });
 }
 
 void CompRatioCombo::mouseDown (const juce::MouseEvent& event)

@@ -135,9 +135,9 @@ void ReverbBlock::View::paintGrid (juce::Graphics& g) const
     for (const auto& [hz, text] : { std::pair (100.0, "100"), { 1000.0, "1K" }, { 10000.0, "10K" } })
     {
         const auto x = xOf (hz);
-        g.setColour (juce::Colour (0x14ffffff));
+        g.setColour (theme::guide);
         g.fillRect (x, 2.0f, 1.0f, static_cast<float> (getHeight()) - 4.0f);
-        g.setColour (juce::Colour (0x55b0b0b0));
+        g.setColour (theme::guideText);
         const auto width = trackedTextWidth (text, font, 0.0f);
         const auto hasRoom = x + 3.0f + width < static_cast<float> (getWidth()) - 3.0f;
         drawTrackedText (

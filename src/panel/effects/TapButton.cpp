@@ -45,7 +45,7 @@ void TapButton::paintButton (juce::Graphics& g, bool hovered, bool)
 {
     const auto area = getLocalBounds().toFloat();
     const auto corner = area.getHeight() / 2.0f;
-    g.setColour (pictureGround.interpolatedWith (theme::lilac, 0.25f * flash));
+    g.setColour (theme::inset.interpolatedWith (theme::lilac, 0.25f * flash));
     g.fillRoundedRectangle (area, corner);
     g.setColour (theme::hair2.interpolatedWith (theme::lilac, flash));
     g.drawRoundedRectangle (area.reduced (0.5f), corner, 1.0f);

@@ -163,7 +163,7 @@ DeviceListView::Row::Row()
     // After a click, Return would remove the device.
     setMouseClickGrabsKeyboardFocus (false);
     removeButton.setMouseClickGrabsKeyboardFocus (false);
-    removeButton.colour = juce::Colour (0xffe06a6a);
+    removeButton.colour = theme::warning;
     addAndMakeVisible (removeButton);
 }
 

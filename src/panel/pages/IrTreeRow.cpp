@@ -47,7 +47,7 @@ IrTreeRow::IrTreeRow()
     };
     addAndMakeVisible (label);
 
-    removeButton.colour = juce::Colour (0xffe06a6a);
+    removeButton.colour = theme::warning;
     removeButton.setMouseClickGrabsKeyboardFocus (false);
     addAndMakeVisible (removeButton);
     addButton.setTooltip ("Add IRs into this folder");

@@ -42,7 +42,7 @@ void DemoStrip::paint (juce::Graphics& g)
 {
     const auto playing = processor.demoRiff.playing.load (std::memory_order_relaxed);
     const auto area = button().toFloat();
-    g.setColour (juce::Colour (0xff0d0d14));
+    g.setColour (theme::selectorGround);
     g.fillRoundedRectangle (area, 5.0f);
     g.setColour (playing ? theme::lilac : theme::hair2);
     g.drawRoundedRectangle (area.reduced (0.5f), 5.0f, 1.0f);

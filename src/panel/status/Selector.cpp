@@ -10,12 +10,11 @@ namespace wrenamp
 namespace
 {
 
-const juce::Colour well { 0xff0d0d14 };
 const juce::PathStrokeType chevronStroke { 1.4f, juce::PathStrokeType::curved, juce::PathStrokeType::rounded };
 
 void drawBox (juce::Graphics& g, juce::Rectangle<int> area, juce::Colour outline)
 {
-    g.setColour (well);
+    g.setColour (theme::selectorGround);
     g.fillRoundedRectangle (area.toFloat(), 5.0f);
     g.setColour (outline);
     g.drawRoundedRectangle (area.toFloat().reduced (0.5f), 5.0f, 1.0f);

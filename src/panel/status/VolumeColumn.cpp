@@ -21,7 +21,6 @@ constexpr float quietestPeakDb = -79.5f; // a lower one is not drawn
 constexpr float clipHeight = 3.0f;
 constexpr float halfTag = 11.0f;
 constexpr int peakHoldTicks = 60;
-const juce::Colour clipRed { 0xffff3b30 };
 
 bool isWhole (float db)
 {
@@ -235,7 +234,7 @@ void VolumeColumn::paintMarks (juce::Graphics& g, juce::Rectangle<float> bar) co
     if (peakDb > quietestPeakDb)
         line (peakDb, juce::Colours::white.withAlpha (0.85f));
 
-    g.setColour (clipShown ? clipRed : juce::Colours::white.withAlpha (0.06f));
+    g.setColour (clipShown ? theme::clip : juce::Colours::white.withAlpha (0.06f));
     g.fillRect (bar.withHeight (clipHeight));
 
     if (links.isOn (guardOn))
