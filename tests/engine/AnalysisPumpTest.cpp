@@ -16,6 +16,7 @@ namespace
 struct EmptyWindow final : juce::AudioProcessorEditor
 {
     explicit EmptyWindow (AmpProcessor& amp) : AudioProcessorEditor (amp) { setSize (10, 10); }
+    ~EmptyWindow() override { processor.editorBeingDeleted (this); }
 };
 
 void playSine (AmpProcessor& amp, float hz, int numBlocks)

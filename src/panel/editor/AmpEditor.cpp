@@ -119,6 +119,7 @@ AmpEditor::~AmpEditor()
     // A part that goes while it can be seen hands the keyboard to this component, which would look for panels that have
     // gone before.
     setVisible (false);
+    processor.editorBeingDeleted (this); // not every host of a window tells it
 }
 
 void AmpEditor::connectPanels()
