@@ -61,7 +61,7 @@ void drawDefaultIcon (juce::Graphics& g, bool hover, juce::Point<float> centre, 
             chevron, juce::AffineTransform::rotation (static_cast<float> (side) * juce::MathConstants<float>::halfPi));
     }
     g.strokePath (chevrons,
-                  { 2.0f, juce::PathStrokeType::curved, juce::PathStrokeType::rounded },
+                  { 2.0f * unit, juce::PathStrokeType::curved, juce::PathStrokeType::rounded },
                   juce::AffineTransform::scale (unit).translated (centre));
     g.setColour (orange);
     g.fillEllipse (circle (7.0f));
