@@ -76,7 +76,7 @@ void CompBlock::followSound()
 
 void CompBlock::layoutBody (juce::Rectangle<int> body)
 {
-    placeInTitle (character);
+    placeInTitle (character, true);
 
     auto left = body.removeFromLeft (30);
     unit.setBounds (left.removeFromTop (21));
