@@ -154,30 +154,32 @@ MissingFileBanner::MissingFileBanner (juce::Component& hostComponent, std::funct
 void MissingFileBanner::refresh()
 {
     const auto text = provider ? provider() : juce::String();
-    if (text == getTitle())
-        return;
+    if (text != getTitle())
+        repaint();
     setTitle (text);
     if (text.isNotEmpty())
-        place();
+        place(); // pages open and close around it without telling
     setVisible (text.isNotEmpty());
-    repaint();
 }
 
 void MissingFileBanner::place()
 {
     auto& window = *host.getTopLevelComponent();
     const auto smallArea = std::max (static_cast<float> (window.getWidth() * window.getHeight()) / 12.0f, 1.0f);
-    Areas obstacles, rooms;
-    collectObstacles (window, *this, host, smallArea, obstacles);
-    collectRooms (host, host, rooms);
+    Surroundings now { host.getLocalBounds(), {}, {} };
+    collectObstacles (window, *this, host, smallArea, now.obstacles);
+    collectRooms (host, host, now.rooms);
+    if (now == surroundings)
+        return; // the search takes much longer than a look around
+    surroundings = now;
 
-    for (const auto& room : rooms)
-        if (const auto slot = findFreeSlot (room.getIntersection (host.getLocalBounds()), obstacles);
+    for (const auto& room : now.rooms)
+        if (const auto slot = findFreeSlot (room.getIntersection (now.host), now.obstacles);
             slot.getWidth() >= 150 && slot.getHeight() >= 64)
             return setBounds (slot);
 
-    const auto inner = withoutBorder (host.getLocalBounds(), 6);
-    const auto slot = findFreeSlot (inner, obstacles);
+    const auto inner = withoutBorder (now.host, 6);
+    const auto slot = findFreeSlot (inner, now.obstacles);
     setBounds (slot.isEmpty() ? inner.withTop (std::max (inner.getBottom() - 64, inner.getY())) : slot);
 }
 

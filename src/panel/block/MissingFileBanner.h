@@ -30,6 +30,15 @@ public:
     void paint (juce::Graphics&) override;
 
 private:
+    /** What it was placed by. */
+    struct Surroundings
+    {
+        juce::Rectangle<int> host;
+        std::vector<juce::Rectangle<int>> obstacles, rooms;
+
+        bool operator== (const Surroundings&) const = default;
+    };
+
     MissingFileBanner (juce::Component& host, std::function<juce::String()> text);
 
     void refresh();
@@ -42,6 +51,7 @@ private:
 
     juce::Component& host;
     const std::function<juce::String()> provider;
+    Surroundings surroundings;
     ShowingTimer timer { host, 4, [this] { refresh(); } };
 };
 

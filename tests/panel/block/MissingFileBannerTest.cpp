@@ -56,5 +56,24 @@ TEST (MissingFileBanner, FollowsItsTextAndLeavesWithItsHost)
     EXPECT_EQ (watched, nullptr);
 }
 
+TEST (MissingFileBanner, FindsItsPlaceAgainWhenAPageBesideItsHostCloses)
+{
+    support::Window window (600, 300);
+    juce::Component host, page, field;
+    window.addAndMakeVisible (host);
+    window.addAndMakeVisible (page);
+    page.addAndMakeVisible (field);
+    host.setBounds (window.getLocalBounds());
+    page.setBounds (window.getLocalBounds());
+    field.setBounds (0, 0, 100, 100);
+
+    MissingFileBanner::show (host, [] { return juce::String ("missing"); });
+    const auto* const banner = host.getChildComponent (0);
+    const auto besidePage = banner->getBounds();
+    page.setVisible (false);
+    EXPECT_TRUE (serveMessagesUntil ([&] { return banner->getBounds() == juce::Rectangle (90, 75, 420, 150); }))
+        << besidePage.toString() << " " << banner->getBounds().toString();
+}
+
 } // namespace
 } // namespace wrenamp::ui
