@@ -2,7 +2,7 @@
 #include "engine/PlayedAmp.h"
 #include "support/Playing.h"
 
-namespace wrenamp
+namespace wrenamp::selectors
 {
 namespace
 {
@@ -260,4 +260,4 @@ TEST_P (Selectors, OfOldSessionsLeadToTheirChannelWhateverPlayedBefore)
 INSTANTIATE_TEST_SUITE_P (Packs, Selectors, testing::ValuesIn (cases));
 
 } // namespace
-} // namespace wrenamp
+} // namespace wrenamp::selectors
