@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/PlayedAmp.h"
+#include "kit/ShowingTimer.h"
 #include "support/Picture.h"
 #include "support/Window.h"
 
@@ -51,13 +52,12 @@ protected:
         window.reset();
     }
 
-    /** Plucks a string and lets the panel watch, at the pace of the clock. */
+    /** Plucks a string and lets the panel watch. */
     void pluck (double seconds = 0.5, double hz = 110.0, float peak = 0.3f)
     {
         constexpr double sampleRate = 48000.0;
         constexpr std::size_t tickLength = 1600;
         std::size_t position = 0;
-        const auto begin = juce::Time::getMillisecondCounterHiRes();
         while (static_cast<double> (position) < seconds * sampleRate)
         {
             std::vector<float> sound (tickLength);
@@ -71,12 +71,22 @@ protected:
                 sample = peak * static_cast<float> (string * 0.6);
             }
             play (sound);
-            const auto due = begin + 1000.0 * static_cast<double> (position) / sampleRate;
-            std::ignore = serveMessagesUntil ([&] { return juce::Time::getMillisecondCounterHiRes() >= due; });
+            watch();
         }
     }
 
-    /** Lets the panel's timers run. */
+    /** What happens thirty times a second: the amplifier follows its state, and all that can be seen catches up. */
+    void watch (int ticks = 1)
+    {
+        for (; ticks > 0; --ticks)
+        {
+            amp->tick();
+            serveMessages();
+            ShowingTimer::tickAll();
+        }
+    }
+
+    /** For what looks at the clock itself. */
     static void wait (double seconds)
     {
         const auto end = juce::Time::getMillisecondCounterHiRes() + 1000.0 * seconds;

@@ -112,7 +112,7 @@ TEST_F (CapturedBlockPanelTest, EachChannelKeepsItsOwnDials)
 
     amp->workspace.undo();
     settle();
-    wait (0.1);
+    watch (3);
     EXPECT_EQ (playing(), "Rook Lead");
     EXPECT_EQ (get (ids::preampGain), 2.0f);
     EXPECT_EQ (opened.channelLever->getCurrent(), 1);
@@ -161,7 +161,7 @@ TEST_F (CapturedBlockPanelTest, TheDeviceMenuEndsTheWaitForAMissingDevice)
     state.setProperty (properties::deviceName, "Jackdaw", nullptr);
     ASSERT_TRUE (amp->readState (state));
     settle();
-    wait (0.2);
+    watch (6);
     EXPECT_EQ (opened.deviceSelector.getItems().front().text, "Jackdaw");
     EXPECT_EQ (opened.channelLever, nullptr);
 

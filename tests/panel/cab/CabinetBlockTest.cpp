@@ -38,7 +38,7 @@ protected:
     void follow()
     {
         settle();
-        wait (0.5);
+        watch (15);
     }
 
     static const cabir::presets::Designs& typical()
@@ -89,7 +89,7 @@ TEST_F (CabinetBlockTest, LooksRightWhilePlaying)
         makeIrFile (library(), path);
     set (ids::cabHpfOn, 1.0f);
     set (ids::cabLpfOn, 1.0f);
-    wait (3.5);
+    watch (105);
     const auto picture = [&] { return support::pictureOf (block.irView); };
     const auto response = support::rowsOf (picture(), theme::violet);
     EXPECT_GT (response[1].getLength(), 100);
@@ -184,7 +184,7 @@ TEST_F (CabinetBlockTest, NamesAResponseThatIsMissing)
     amp->parameters.state.setProperty (properties::cabIrFrom, "Lost Room.wav", nullptr);
     amp->parameters.state.setProperty (properties::cabIrName, "Lost Room", nullptr);
     amp->parameters.state.setProperty (properties::cabIrUser, "0123456789abcdef-4", nullptr);
-    wait (0.5);
+    watch (15);
     EXPECT_EQ (shownName (block), "Lost Room");
     EXPECT_FALSE (block.irView.isVisible());
     savePicture ("cabinet missing", 2.0f);
@@ -200,7 +200,7 @@ TEST_F (CabinetBlockTest, OneDragOfAHandleIsOneUndoStep)
     set (ids::cabLpfOn, 1.0f);
     set (ids::cabLpfHz, 5000.0f);
     follow();
-    wait (0.6);
+    watch (18);
     follow();
 
     const auto width = static_cast<float> (block.irView.getWidth());
@@ -235,7 +235,7 @@ TEST_F (BassCabinet, MixesInTheAmplifierAndHasNoCuts)
 
     block.stepSlot (1);
     settle();
-    wait (0.1);
+    watch (3);
     EXPECT_EQ (block.irName.getTitle(),
                cabir::presets::factoryDesigns (*cabir::presets::userLibrary (cabir::presets::bassKind, {}))[0].name);
     pluck (0.3);

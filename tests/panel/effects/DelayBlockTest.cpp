@@ -76,7 +76,7 @@ TEST_F (DelayBlockTest, ShowsTheEchoesOfWhatIsPlayed)
     expectEchoesEvery (400.0);
 
     set (ids::delayOn, 0.0f);
-    wait (0.1);
+    watch (3);
     savePicture ("delay-off");
 }
 
@@ -145,7 +145,7 @@ TEST_F (DelayBlockTest, MakesAllTapsOneStepToUndo)
         window->click (tap, { 10.0f, 10.0f });
     EXPECT_EQ (get (ids::delayBpm), 240.0f) << "as fast as it goes";
     close(); // in the middle of the tapping
-    wait (0.1);
+    watch (3);
 
     ASSERT_EQ (amp->workspace.getHistory (0).undo.size(), steps + 1);
     EXPECT_EQ (amp->workspace.getHistory (0).undo.back().label, "Tap tempo");

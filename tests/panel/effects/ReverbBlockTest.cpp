@@ -50,7 +50,7 @@ TEST_F (ReverbBlockTest, ShowsTheRoomAndItsSound)
         return begin - rows.begin();
     };
 
-    wait (0.1);
+    watch (3);
     const auto begin = tail();
     const auto silent = support::inkOf (picture(), theme::orange);
     pluck (0.7);
@@ -60,7 +60,7 @@ TEST_F (ReverbBlockTest, ShowsTheRoomAndItsSound)
     cachedSettingsFlag (edition) = false;
     set (ids::reverbType, 2.0f);
     set (ids::reverbPredelay, 80.0f);
-    wait (0.2);
+    watch (6);
     savePicture ("reverb-hall");
     EXPECT_GT (tail(), begin + 5) << "the room answers later";
     cachedSettingsFlag (edition) = true;

@@ -21,7 +21,7 @@ TEST_F (SetupPages, EveryPageOfTheSetUpChangesWhatItSays)
     const auto show = [&] (float tabX, const char* name)
     {
         window->click (page, { tabX, 70.0f });
-        wait (0.05);
+        watch (2);
         savePicture (juce::String ("pages-") + name);
     };
 

@@ -75,7 +75,7 @@ TEST_F (DeviceScopeTest, ShowsThePlayingInEveryView)
         close();
         amp.reset();
         openScope (view);
-        wait (0.05);
+        watch (2);
         EXPECT_EQ (count (theme::orange), 0) << DeviceScope::nameOf (view) << " while nothing plays";
         pluck (0.6);
         EXPECT_GT (count (theme::orange), 100) << DeviceScope::nameOf (view);
@@ -157,7 +157,7 @@ TEST_F (DeviceScopeTest, TheToneViewShowsSpectraAndResponse)
     EXPECT_EQ (count (theme::orange, upperHalf), 0);
     set (bandDbId (0), 12.0f);
     set (bandHzId (0), 630.0f); // the middle of the picture
-    wait (0.1);
+    watch (3);
     EXPECT_GT (count (theme::orange, upperHalf), 50) << "the response follows the equaliser";
 }
 

@@ -50,7 +50,7 @@ TEST_F (StatusPanels, AClipStaysLitUntilItIsClicked)
     auto& clipped = amp->meters.inputClipped;
     pluck (0.2, 110.0, 3.0f);
     EXPECT_TRUE (clipped);
-    wait (0.1);
+    watch (3);
     savePicture ("status-clipped", 2.0f);
     window->click (column, { 19.0f, 5.0f });
     EXPECT_FALSE (clipped);
@@ -72,7 +72,7 @@ TEST_F (StatusPanels, ThePeakIsTheLoudestSampleAndNotThatOfTheLastBlock)
         auto peak = 0.0f;
         for (const auto& lane : side == VolumeColumn::Side::input ? stroke : heard)
             peak = std::max (peak, peakOf (lane.data(), 4800));
-        wait (0.1);
+        watch (3);
         EXPECT_FLOAT_EQ (column.getPeakDb(), levelDb (peak));
         close();
     }
