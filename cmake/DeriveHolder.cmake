@@ -1,9 +1,9 @@
-# Writes the framework's stand-alone holder and window with eight things added: an input picker that chooses among the
+# Writes the framework's stand-alone holder and window with nine things added: an input picker that chooses among the
 # device's inputs, a current holder that can be found without a window, a player that is offered the picked lanes only,
 # a sound device that is opened when the window is there, a bar that also says why nothing can be heard, an editor that
-# takes any size the desktop gives the window, a menu whose items the program can take over, and saved states that are
-# looked at before they are loaded. Every edit must find its place exactly once, so that another version of the framework
-# stops here and not in the sound.
+# takes any size the desktop gives the window, a menu whose items the program can take over, a folder for saved states
+# that is there, and a look at them before they are loaded. Every edit must find its place exactly once, so that another
+# version of the framework stops here and not in the sound.
 function(derive_holder source destination)
     file(READ ${source} text)
 
