@@ -379,9 +379,9 @@ void AmpEditor::fitToScreen()
     setSizeInMiddle (shape().sizeAgain ({ before.getWidth(), before.getHeight() }, roomOnScreen()));
 }
 
-void AmpEditor::makeRoom()
+void AmpEditor::makeRoomIn (juce::Point<int> outgrownSize)
 {
-    takeSize (shape().sizeAgain ({ getWidth(), getHeight() }, roomOnScreen()));
+    takeSize (shape().sizeAgain (outgrownSize, roomOnScreen()));
     keepOnScreen();
 }
 
@@ -485,12 +485,12 @@ void AmpEditor::resized()
         chainStrip.setLimits (0, gear.getX() + std::max (gear.getWidth() - 4, 0) + 4 - stripLeft, -1);
 
     // Later: the window is still on its way to the size that it was given.
-    if (formerSize.comesBackIn ({ getWidth(), getHeight() }, ! isOwnSize, ! isShapedByDesktop))
+    if (const auto outgrown = formerSize.outgrownIn ({ getWidth(), getHeight() }, ! isOwnSize, ! isShapedByDesktop))
         juce::MessageManager::callAsync (
-            [editor = SafePointer (this)]
+            [editor = SafePointer (this), size = *outgrown]
             {
                 if (editor != nullptr)
-                    editor->makeRoom();
+                    editor->makeRoomIn (size);
             });
 
     fillsScreen = isFittedToScreen();

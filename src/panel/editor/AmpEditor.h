@@ -98,7 +98,7 @@ private:
     void chooseFirstSize();
     void contentChanged(); // it needs more or less room than before
     void fillScreen();
-    void makeRoom();                         // in a size that the content has outgrown
+    void makeRoomIn (juce::Point<int> outgrownSize);
     juce::Point<int> sizeOfContent() const;  // as it is magnified now
     void takeSize (juce::Point<int>);        // chosen here, not by the desktop
     void setSizeInMiddle (juce::Point<int>); // of the screen

@@ -125,6 +125,7 @@ TEST_F (AmpEditorTest, TheDemoPlayerTakesItsRoomAndItsRiffAlongWhenItGoes)
 TEST_F (AmpEditorTest, MakesRoomWhenTheDesktopGivesAnOutgrownSizeBack)
 {
     auto& editor = openEditor();
+    editor.screenArea = { 1920, 1080 };
     const auto maximise = [&] { editor.setSize (1912, 1016); };
     maximise();
     set (ids::compPresent, 1.0f);
@@ -134,9 +135,12 @@ TEST_F (AmpEditorTest, MakesRoomWhenTheDesktopGivesAnOutgrownSizeBack)
     EXPECT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (1218, 530));
 
     maximise();
-    editor.setSize (1218, 530);
+    set (ids::drivePresent, 1.0f);
+    maximise();
+    editor.setSize (1912, 1046); // the bar below the title goes
+    editor.setSize (1218, 560);
     serveMessages();
-    EXPECT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (1218, 530));
+    EXPECT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (1442, 530));
 }
 
 TEST_F (AmpEditorTest, KeysPlayTheAmplifier)
