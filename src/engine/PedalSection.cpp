@@ -25,45 +25,54 @@ void PedalSection::prepare (double sampleRate,
 
 void PedalSection::process (const Lanes& block, std::span<const float> lateGate, const ChainTurn& turn) noexcept
 {
-    const auto& [settings, switches, clock, meters] = turn;
-    const auto cutRumble = [&] (dsp::CutFilter& cut)
-    { cut.process (block.channels, block.count, block.numSamples, bassRumbleCut (turn.settings)); };
-
     if (product.isBass())
-    {
-        juce::FloatVectorOperations::copy (envelopeKey.data(), block[0], block.numSamples);
-        if (static_cast<int> (lateGate.size()) == block.numSamples)
-            juce::FloatVectorOperations::multiply (envelopeKey.data(), lateGate.data(), block.numSamples);
-    }
-    else if (switches.isOffered (Stage::octave))
+        playBass (block, lateGate, turn);
+    else
+        playGuitar (block, turn);
+}
+
+void PedalSection::playGuitar (const Lanes& block, const ChainTurn& turn) noexcept
+{
+    const auto& [settings, switches, clock, meters] = turn;
+    if (switches.isOffered (Stage::octave))
     {
         const auto timer = clock.measure (Stage::octave);
         runOctave (block, turn);
     }
-
     {
         const auto timer = clock.measure (Stage::comp);
         runCompressor (block, turn);
-        if (product.isBass())
-            cutRumble (rumbleCuts[0]);
     }
-
-    if (product.isBass())
-    {
-        {
-            const auto timer = clock.measure (Stage::octave);
-            runOctave (block, turn);
-            cutRumble (rumbleCuts[1]);
-        }
-        const auto timer = clock.measure (Stage::envelope);
-        envelopeFilter.process (block[0], envelopeKey.data(), block.numSamples, settings.filter);
-        meters.filterHz.store (envelopeFilter.getCutoffHz(), std::memory_order_relaxed);
-    }
-    else if (switches.isOffered (Stage::drive))
+    if (switches.isOffered (Stage::drive))
     {
         const auto timer = clock.measure (Stage::drive);
         drive.process (block, switches.isPresent (Stage::drive), switches.isOn (Stage::drive), settings.drive, meters);
     }
+}
+
+void PedalSection::playBass (const Lanes& block, std::span<const float> lateGate, const ChainTurn& turn) noexcept
+{
+    const auto& [settings, switches, clock, meters] = turn;
+    const auto cutRumble = [&] (dsp::CutFilter& cut)
+    { cut.process (block.channels, block.count, block.numSamples, bassRumbleCut (turn.settings)); };
+
+    juce::FloatVectorOperations::copy (envelopeKey.data(), block[0], block.numSamples);
+    if (static_cast<int> (lateGate.size()) == block.numSamples)
+        juce::FloatVectorOperations::multiply (envelopeKey.data(), lateGate.data(), block.numSamples);
+
+    {
+        const auto timer = clock.measure (Stage::comp);
+        runCompressor (block, turn);
+        cutRumble (rumbleCuts[0]);
+    }
+    {
+        const auto timer = clock.measure (Stage::octave);
+        runOctave (block, turn);
+        cutRumble (rumbleCuts[1]);
+    }
+    const auto timer = clock.measure (Stage::envelope);
+    envelopeFilter.process (block[0], envelopeKey.data(), block.numSamples, settings.filter);
+    meters.filterHz.store (envelopeFilter.getCutoffHz(), std::memory_order_relaxed);
 }
 
 void PedalSection::runCompressor (const Lanes& block, const ChainTurn& turn) noexcept

@@ -31,6 +31,8 @@ public:
     dsp::SweepTrail& getFilterTrail() noexcept { return envelopeFilter.trail; }
 
 private:
+    void playGuitar (const Lanes& block, const ChainTurn& turn) noexcept;
+    void playBass (const Lanes& block, std::span<const float> lateGate, const ChainTurn& turn) noexcept;
     void runCompressor (const Lanes& block, const ChainTurn& turn) noexcept;
     void runOctave (const Lanes& block, const ChainTurn& turn) noexcept;
 
