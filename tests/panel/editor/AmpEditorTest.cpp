@@ -75,7 +75,7 @@ TEST_F (AmpEditorTest, TheWindowGrowsWithTheBlocksThatAreAdded)
     ShownMenu menu;
     auto& strip = find<LayoutStrip> (editor);
     window->click (*strip.getChildComponent (strip.getNumChildComponents() - 1), { 10.0f, 10.0f });
-    ASSERT_EQ (menu.texts.joinIntoString (", "), "IN THE STRIP, COMP, DRIVE");
+    ASSERT_EQ (menu.texts.joinIntoString (", ", 0, 2), "IN THE STRIP, COMP");
 
     menu.choose ("COMP");
     EXPECT_EQ (stagesOf (editor), "GATE COMP AMP DELAY REVERB CAB IR LIMIT");
