@@ -30,9 +30,8 @@ void SignalChain::prepare (double sampleRate, int maximumSamples, int numLanes)
 
     folded.assign (static_cast<std::size_t> (maximumSamples), 0.0f);
     inputMixer.prepare (0b11, rate);
-    constexpr auto settlingSeconds = 0.02; // for all stages that the second lane meets
-    secondAmp.prepare (rate, isStereo (settings), settlingSeconds);
-    secondSide.prepare (rate, ! isMono (settings), settlingSeconds);
+    secondAmp.prepare (rate, isStereo (settings), 0.2);   // its captures warm up
+    secondSide.prepare (rate, ! isMono (settings), 0.02); // its effects hear the start of the sound
     const auto longestLatency = static_cast<int> (std::ceil (0.5 * rate));
     hostBypass.prepare (rate, maximumSamples, ! hostBypassOn.get(), longestLatency);
     glow.prepare (rate);

@@ -220,6 +220,20 @@ TEST_F (TurningAControl, BringsTheSecondLaneBackWithoutItsOldSound)
         ASSERT_NEAR (sample, quiet, 1e-5f);
 }
 
+TEST_F (TurningAControl, BringsTheSecondLaneInOnceItsCaptureIsWarm)
+{
+    makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "one.nam", captures::echoing());
+    start();
+    for (const auto* id : { ids::gateOn, ids::delayOn, ids::reverbOn, ids::stereoMode })
+        set (id, 0.0f);
+    settle();
+
+    set (ids::stereoMode, 1.0f);
+    const std::vector<float> silence (48000);
+    for (const auto sample : playStereo ({ silence, silence })[1])
+        ASSERT_NEAR (sample, 0.0f, 1.0e-6f);
+}
+
 TEST_F (TurningAControl, BringsTheAmplifierBackInSilence)
 {
     const auto folder = device::DeviceLibrary::devicesFolder (edition.codeName);
