@@ -51,7 +51,12 @@ std::optional<juce::File> copyDevice (const juce::File& source, const juce::File
     if (! unfinished.isOpen())
         return std::nullopt;
 
-    const auto isWanted = [] (const auto& child) { return child.isDirectory() || platform::isRegularFile (child); };
+    // A link may lead to anything that its maker has never seen: the player's own files, or the whole disk.
+    const auto isWanted = [&source] (const auto& child)
+    {
+        return child.isDirectory() ? ! child.isSymbolicLink() || platform::liesBelow (child, source)
+                                   : platform::isRegularFile (child);
+    };
     const auto copy = platform::childNamed (unfinished.getFile(), source.getFileName());
     const auto files = source.isDirectory() ? platform::planFolderCopy (source, copy, isWanted)
                                             : std::vector<platform::FileCopy> { { source, copy } };

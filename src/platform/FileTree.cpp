@@ -117,6 +117,11 @@ std::optional<juce::Array<juce::File>> FolderScan::open (const juce::File& folde
     return children;
 }
 
+bool liesBelow (const juce::File& file, const juce::File& folder)
+{
+    return realPathOf (file).starts_with (juce::File::addTrailingSeparator (realPathOf (folder)).toStdString());
+}
+
 juce::File uniqueChildFile (const juce::File& folder, const juce::String& name)
 {
     constexpr auto packExtension = ".wrenrig.zip";

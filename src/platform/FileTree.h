@@ -42,6 +42,9 @@ private:
     int numSeen = 0;
 };
 
+/** Whether it is somewhere in the folder once all links have been followed. */
+bool liesBelow (const juce::File&, const juce::File& folder);
+
 /** A child of the folder that does not exist yet: the name itself, or else with " 2", " 3", ... before its extension.
  */
 juce::File uniqueChildFile (const juce::File& folder, const juce::String& name);

@@ -321,6 +321,23 @@ TEST_F (Devices, AnImportReplacesTheOlderPack)
     EXPECT_FALSE (importDevices (product, { source.getChildFile ("notes.txt").getFullPathName() }).imported);
 }
 
+TEST_F (Devices, AnImportTakesNoFoldersFromElsewhere)
+{
+    const auto downloads = home.folder.getChildFile ("downloads");
+    const auto amp = makeFile (downloads, "Amp/rig.json", rigJson ("one")).getParentDirectory();
+    makeFile (amp, "captures/a.nam");
+    makeFile (downloads, "private/letter.txt");
+    makeFile (downloads, "shared.nam");
+    for (const auto& [name, target] : { std::pair ("more", "../private"),
+                                        { "captures/up", "../.." },
+                                        { "again", "captures" },
+                                        { "b.nam", "../shared.nam" } })
+        ASSERT_TRUE (juce::File::createSymbolicLink (amp.getChildFile (name), target, false)) << name;
+
+    EXPECT_TRUE (importDevices (product, { amp.getFullPathName() }).imported);
+    EXPECT_EQ (filesBelow (folder), "Amp/b.nam, Amp/captures/a.nam, Amp/rig.json");
+}
+
 TEST_F (Devices, HalfAnImportIsNoDevice)
 {
     // Another copy of the program is at work on a pack of the same kind.
