@@ -111,7 +111,7 @@ private:
     float slope;
 };
 
-/** Leaky, with a slope for each channel; channels beyond the list start it over. */
+/** Leaky, with a slope for each channel; channels beyond the list start it over, as gated layers may have them. */
 class ActivationPReLU final : public Activation
 {
 public:
@@ -275,6 +275,14 @@ ActivationConfig ActivationConfig::from_json (const nlohmann::json& json)
         read ("max_slope", config.max_slope);
     }
     return config;
+}
+
+void ActivationConfig::require_slopes (int channels) const
+{
+    const auto count = negative_slopes != nullptr ? negative_slopes->size() : 1;
+    if (count > 1 && std::cmp_less (count, channels))
+        throw std::runtime_error ("PReLU has " + std::to_string (count) + " slopes for " + std::to_string (channels)
+                                  + " channels");
 }
 
 } // namespace nam::activations

@@ -42,6 +42,9 @@ struct ActivationConfig
     static ActivationConfig simple (ActivationType type);
     /** From a name or an object with a "type"; throws for anything else. */
     static ActivationConfig from_json (const nlohmann::json& json);
+
+    /** Throws when it has slopes for some of these channels only; a single slope serves them all. */
+    void require_slopes (int channels) const;
 };
 
 /** Holds constants only, so that models and threads may share it. */

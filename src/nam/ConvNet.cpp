@@ -17,6 +17,7 @@ const ConvNetConfig& checked (const ConvNetConfig& config, const std::vector<flo
 {
     if (config.dilations.empty())
         throw std::runtime_error ("ConvNet needs at least one dilation");
+    config.activation.require_slopes (config.channels);
 
     ModelSize size;
     auto inputs = config.in_channels;

@@ -21,6 +21,8 @@ void checkLayer (const LayerArrayParams& params, std::size_t index)
         throw std::invalid_argument ("Do not use post-head 1x1 FiLM if there is no head 1x1");
     if (params.gating_modes[index] == GatingMode::gated && params.bottleneck <= 0)
         throw std::invalid_argument ("GatingActivation: number of input channels must be positive");
+    if (params.gating_modes[index] == GatingMode::none)
+        params.activation_configs[index].require_slopes (params.gate_rows (index));
 }
 
 } // namespace
@@ -297,6 +299,7 @@ void Head::measure (ModelSize& size, const HeadParams& params)
     {
         if (params.kernel_sizes[i] < 1)
             throw std::runtime_error ("WaveNet Head: kernel_sizes entries must be >= 1");
+        params.activation.require_slopes (inputs);
         const auto outputs = i + 1 == params.kernel_sizes.size() ? params.out_channels : params.channels;
         Conv1D::measure (size, inputs, outputs, params.kernel_sizes[i], true, 1, 1);
         inputs = outputs;

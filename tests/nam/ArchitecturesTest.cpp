@@ -71,8 +71,9 @@ TEST (Architectures, PlayTheSameInBlocksOfAnyLengthWithoutTheHeap)
     const std::pair<const char*, json> captures[] = {
         { "WaveNet", waveNet },
         { "WaveNet, other activation",
-          randomCapture ("WaveNet",
-                         waveNetConfig ({ { "type", "PReLU" }, { "negative_slopes", { 0.1, 0.3, 0.5, 0.7 } } })) },
+          randomCapture (
+              "WaveNet",
+              waveNetConfig ({ { "type", "PReLU" }, { "negative_slopes", { 0.1, 0.2, 0.3, 0.4, 0.5, 0.6 } } })) },
         { "WaveNet with a condition model", conditioned() },
         { "slimmable WaveNet", slimmable (waveNet) },
         { "container", container (waveNet, { 0.5, 1.0 }) },
@@ -232,6 +233,7 @@ TEST (Architectures, RefuseWhatDoesNotFit)
     const auto convNet = randomCapture ("ConvNet", convNetConfig (false));
     const auto linear = linearCapture (8, "auto");
     const auto layer = std::string ("/config/layers/0/");
+    const json twoSlopes { { "type", "PReLU" }, { "negative_slopes", { 0.1, 0.2 } } };
     constexpr int huge = 2000000000;
 
     const std::pair<json, const char*> cases[] = {
@@ -256,6 +258,8 @@ TEST (Architectures, RefuseWhatDoesNotFit)
         { with (waveNet, layer + "activation", 7), "Invalid activation config: expected string or object" },
         { with (waveNet, layer + "activation", { { "type", "PReLU" }, { "negative_slopes", json::array() } }),
           "at least one slope" },
+        { randomCapture ("WaveNet", waveNetConfig (twoSlopes)), "PReLU has 2 slopes for 6 channels" },
+        { with (convNet, "/config/activation", twoSlopes), "PReLU has 2 slopes for 4 channels" },
         { with (waveNet, layer + "gating_mode", { "none", "blended" }), "gating_mode array size (2) must match" },
         { with (waveNet, layer + "slimmable", { { "method", "halve" } }), "unsupported slimmable method 'halve'" },
         { with (waveNet, "/config/condition_dsp", with (linear, "/sample_rate", 44100)),
@@ -278,6 +282,10 @@ TEST (Architectures, RefuseWhatDoesNotFit)
     };
     for (const auto& [document, message] : cases)
         EXPECT_THAT (refusalOf (document), testing::HasSubstr (message));
+
+    auto gated = waveNetConfig (twoSlopes);
+    gated["layers"][0]["gated"] = true;
+    EXPECT_EQ (refusalOf (randomCapture ("WaveNet", gated)), "") << "gated channels may share slopes";
 }
 
 TEST (Architectures, ActivationsFollowTheirFormulas)
