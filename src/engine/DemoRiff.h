@@ -3,6 +3,7 @@
 #include "engine/Lanes.h"
 
 #include <atomic>
+#include <cmath>
 
 namespace wrenamp
 {
@@ -48,7 +49,7 @@ public:
 
                 position += step;
                 if (position >= length)
-                    position -= length;
+                    position = std::fmod (position, static_cast<double> (length)); // a step may be longer than the riff
             }
         }
         busy.store (false, std::memory_order_release);

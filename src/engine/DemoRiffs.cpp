@@ -2,8 +2,8 @@
 
 #include "engine/AmpProcessor.h"
 #include "engine/DemoRiff.h"
-
-#include <juce_audio_formats/juce_audio_formats.h>
+#include "engine/IrDecoding.h"
+#include "platform/FileTree.h"
 
 #include <algorithm>
 
@@ -55,12 +55,10 @@ bool devLoopsPresent (bool isBass)
 bool loadDemoRiff (AmpProcessor& amp, int index)
 {
     const auto& list = devLoopFolders (amp.product.isBass());
-    juce::AudioFormatManager formats;
-    formats.registerBasicFormats();
-    const auto& name = list.fileNames[juce::jlimit (0, list.fileNames.size() - 1, index)];
-    const std::unique_ptr<juce::AudioFormatReader> reader (formats.createReaderFor (list.folder.getChildFile (name)));
-    if (reader == nullptr || reader->lengthInSamples <= 0 || reader->numChannels < 1 || reader->numChannels > 2
-        || ! (reader->sampleRate >= 0.0)
+    const auto file = list.folder.getChildFile (list.fileNames[juce::jlimit (0, list.fileNames.size() - 1, index)]);
+    auto stream = platform::isRegularFile (file) ? file.createInputStream() : nullptr;
+    const auto reader = stream != nullptr ? openSound (std::move (stream)) : nullptr;
+    if (reader == nullptr || reader->numChannels > 2
         || static_cast<double> (reader->lengthInSamples) > longestSeconds * std::max (reader->sampleRate, 48000.0))
         return false;
 
@@ -68,7 +66,7 @@ bool loadDemoRiff (AmpProcessor& amp, int index)
                                       static_cast<int> (reader->lengthInSamples));
     if (! reader->read (&samples, 0, samples.getNumSamples(), 0, true, true))
         return false;
-    amp.demoRiff.set (std::move (samples), reader->sampleRate > 0.0 ? reader->sampleRate : amp.getSampleRate());
+    amp.demoRiff.set (std::move (samples), reader->sampleRate);
     return true;
 }
 

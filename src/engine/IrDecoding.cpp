@@ -1,11 +1,10 @@
 #include "engine/IrDecoding.h"
 
-#include <juce_audio_formats/juce_audio_formats.h>
-
 #include <algorithm>
 #include <cmath>
-#include <cstring>
+#include <limits>
 #include <string_view>
+#include <utility>
 
 namespace wrenamp
 {
@@ -13,73 +12,190 @@ namespace wrenamp
 namespace
 {
 
-// The framework reads in small pieces and would wait for ever for a frame that is larger than one. When it names the
-// channels, it counts them all again for each.
-constexpr unsigned int maxChannels = 64;
-
 // 60 dB above full scale. Cabinets lie far below, and more would overflow what follows.
 constexpr float loudestSample = 1000.0f;
 
-/** The file with nothing but its format and its samples. The framework believes what the other chunks claim: a few
-   bytes can announce thousands of markers or gigabytes of text. */
-juce::MemoryBlock withoutExtras (std::string_view file)
+constexpr int headSize = 12; // the kind of the file, its size, and what it holds
+
+/** What counts in a file. */
+struct Sound
 {
-    constexpr std::size_t headSize = 12;
-    if (file.size() < headSize)
+    char head[headSize] = {};
+    juce::MemoryBlock format;
+    juce::Range<juce::int64> samples; // where they lie
+
+    std::string_view kind() const { return { head, 4 }; }
+    bool isAiff() const { return kind() == "FORM"; }
+
+    juce::int64 intAt (const char* bytes) const
+    {
+        return isAiff() ? juce::ByteOrder::bigEndianInt (bytes) : juce::ByteOrder::littleEndianInt (bytes);
+    }
+};
+
+Sound findSound (juce::InputStream& file)
+{
+    constexpr int mostChunks = 1000;          // a file has a dozen, and each costs a visit to the disk
+    constexpr juce::int64 longestFormat = 40; // the framework reads no further
+
+    Sound sound;
+    file.read (sound.head, headSize);
+    const auto isAiff = sound.isAiff();
+    const auto isLarge = sound.kind() == "RF64"; // with the true lengths in a chunk of their own
+    const auto size = file.getTotalLength();
+    // Whatever begins inside the outer size belongs to the file: recorders that were cut off leave it too small.
+    const auto end = isLarge ? size : std::min (size, 8 + sound.intAt (sound.head + 4));
+
+    juce::int64 largeLength = 0;
+    juce::int64 place = headSize;
+    for (int i = 0; i < mostChunks && place < end && (sound.format.isEmpty() || sound.samples.isEmpty()); ++i)
+    {
+        char chunk[8] = {};
+        file.setPosition (place);
+        file.read (chunk, 8);
+        place += 8;
+        const std::string_view name (chunk, 4);
+        auto length = sound.intAt (chunk + 4);
+
+        if (name == "ds64" && isLarge)
+        {
+            file.skipNextBytes (8);
+            largeLength = juce::jlimit<juce::int64> (0, size, file.readInt64());
+        }
+        else if (name == (isAiff ? "COMM" : "fmt ") && sound.format.isEmpty())
+        {
+            file.readIntoMemoryBlock (sound.format, static_cast<ssize_t> (std::min (length, longestFormat) / 2 * 2));
+        }
+        else if (name == (isAiff ? "SSND" : "data"))
+        {
+            if (largeLength > 0)
+                length = largeLength;
+            // In an AIFF file a number says how far behind it and its neighbour they begin.
+            file.read (chunk, 4);
+            const auto gap = isAiff ? 8 + sound.intAt (chunk) : 0;
+            sound.samples = { place + gap, std::max (place + gap, std::min (place + length, size)) };
+        }
+        place += length + length % 2;
+    }
+    return sound;
+}
+
+/** The start of a file that goes on with these samples and ends with them; empty when they can't be played. */
+juce::MemoryBlock headFor (Sound sound)
+{
+    // The framework reads in small pieces and would wait for ever for a frame that is larger than one. When it names
+    // the channels, it counts them all again for each.
+    constexpr int maxChannels = 64;
+
+    const auto isAiff = sound.isAiff();
+    if (sound.format.getSize() < (isAiff ? 18 : 16))
         return {};
 
-    const auto isAiff = file.starts_with ("FORM");
-    const auto numberAt = [&] (std::size_t place)
-    {
-        const auto* bytes = file.data() + place;
-        return std::size_t { isAiff ? juce::ByteOrder::bigEndianInt (bytes)
-                                    : juce::ByteOrder::littleEndianInt (bytes) };
-    };
-    if (! file.starts_with ("RF64")) // there the length stands elsewhere
-        file = file.substr (0, std::max (headSize, 8 + numberAt (4)));
+    auto* const format = static_cast<char*> (sound.format.getData());
+    const auto channels =
+        isAiff ? juce::ByteOrder::bigEndianShort (format) : juce::ByteOrder::littleEndianShort (format + 2);
+    const auto bits =
+        isAiff ? juce::ByteOrder::bigEndianShort (format + 6) : juce::ByteOrder::littleEndianShort (format + 14);
+    // Of other depths the framework reads nothing, and what lay in memory would play.
+    if (channels < 1 || channels > maxChannels || (bits != 8 && bits != 16 && bits != 24 && bits != 32))
+        return {};
 
-    juce::MemoryBlock kept (file.data(), headSize);
-    auto hasFormat = false;
-    for (auto place = headSize; place + 8 <= file.size();)
+    const auto frames = sound.samples.getLength() / (channels * bits / 8);
+    if (frames < 1 || sound.samples.getLength() > std::numeric_limits<int>::max() - 100)
+        return {};
+
+    juce::MemoryOutputStream head;
+    const auto writeInt = [&] (juce::int64 number)
+    { isAiff ? head.writeIntBigEndian (static_cast<int> (number)) : head.writeInt (static_cast<int> (number)); };
+
+    const auto gap = isAiff ? 8 : 0;
+    const auto formatSize = static_cast<juce::int64> (sound.format.getSize());
+    head.write (isAiff ? "FORM" : "RIFF", 4);
+    writeInt (4 + 8 + formatSize + 8 + gap + sound.samples.getLength());
+    head.write (sound.head + 8, 4);
+    head.write (isAiff ? "COMM" : "fmt ", 4);
+    writeInt (formatSize);
+    if (isAiff)
     {
-        const auto name = file.substr (place, 4);
-        const auto length = numberAt (place + 4);
-        // A second format could take the size of the frames away again, by which the framework divides.
-        const auto isFormat = ! hasFormat && (name == "fmt " || name == "COMM") && place + 12 <= file.size();
-        // In both kinds of file the channels are the upper half of the format's first four bytes.
-        if (isFormat && numberAt (place + 8) >> 16 > maxChannels)
-            return {};
-        hasFormat = hasFormat || isFormat;
-        // Samples in front of their format would be cut into frames of no known size.
-        if (isFormat || name == "ds64" || (hasFormat && (name == "data" || name == "SSND")))
-        {
-            const auto chunk = file.substr (place, 8 + length + length % 2);
-            kept.append (chunk.data(), chunk.size());
-        }
-        place += 8 + length + length % 2;
+        // It says how many frames there are as well.
+        head.write (format, 2);
+        writeInt (std::min (frames, sound.intAt (format + 2)));
+        head.write (format + 6, sound.format.getSize() - 6);
     }
-    return kept;
+    else
+        head << sound.format;
+    head.write (isAiff ? "SSND" : "data", 4);
+    writeInt (gap + sound.samples.getLength());
+    head.writeRepeatedByte (0, static_cast<std::size_t> (gap));
+    return head.getMemoryBlock();
 }
 
-bool isPlausible (const juce::AudioFormatReader& reader)
+/** A file with nothing but its format and its samples, in this order. The framework believes what other chunks claim: a
+    few bytes can announce thousands of markers or gigabytes of text. */
+class PlainFile final : public juce::InputStream
 {
-    return reader.numChannels >= 1 && reader.numChannels <= maxChannels && reader.bitsPerSample >= 8
-           && reader.bitsPerSample <= 32 && reader.sampleRate >= 8000.0 && reader.sampleRate <= 768000.0
-           && reader.lengthInSamples >= 1 && static_cast<double> (reader.lengthInSamples) <= 5.0 * reader.sampleRate;
-}
+public:
+    PlainFile (std::unique_ptr<juce::InputStream> wholeFile, juce::MemoryBlock newHead, juce::Range<juce::int64> sound)
+        : file (std::move (wholeFile)), head (std::move (newHead)), samples (sound)
+    {
+    }
+
+    juce::int64 getTotalLength() override { return headLength() + samples.getLength(); }
+    bool isExhausted() override { return position >= getTotalLength(); }
+    juce::int64 getPosition() override { return position; }
+
+    bool setPosition (juce::int64 newPosition) override
+    {
+        position = juce::jlimit<juce::int64> (0, getTotalLength(), newPosition);
+        return true;
+    }
+
+    int read (void* destination, int size) override
+    {
+        const auto isHead = position < headLength();
+        const auto left = (isHead ? headLength() : getTotalLength()) - position;
+        auto count = static_cast<int> (std::min<juce::int64> (size, left));
+        if (isHead)
+            head.copyTo (destination, static_cast<int> (position), static_cast<std::size_t> (count));
+        else if (count > 0)
+            count =
+                file->setPosition (samples.getStart() + position - headLength()) ? file->read (destination, count) : 0;
+        position += count;
+        return count;
+    }
+
+private:
+    juce::int64 headLength() const { return static_cast<juce::int64> (head.getSize()); }
+
+    const std::unique_ptr<juce::InputStream> file;
+    const juce::MemoryBlock head;
+    const juce::Range<juce::int64> samples;
+    juce::int64 position = 0;
+};
 
 } // namespace
 
+std::unique_ptr<juce::AudioFormatReader> openSound (std::unique_ptr<juce::InputStream> file)
+{
+    const auto sound = findSound (*file);
+    auto head = headFor (sound);
+    if (head.isEmpty())
+        return nullptr;
+
+    auto plain = std::make_unique<PlainFile> (std::move (file), std::move (head), sound.samples);
+    std::unique_ptr<juce::AudioFormatReader> reader (
+        sound.isAiff() ? juce::AiffAudioFormat().createReaderFor (plain.release(), true)
+                       : juce::WavAudioFormat().createReaderFor (plain.release(), true));
+    const auto isPlayable = reader != nullptr && reader->lengthInSamples > 0
+                            && (! reader->usesFloatingPointData || reader->bitsPerSample == 32);
+    return isPlayable ? std::move (reader) : nullptr;
+}
+
 std::optional<DecodedIr> decodeIr (const void* bytes, std::size_t size)
 {
-    juce::AudioFormatManager formats;
-    formats.registerFormat (new juce::WavAudioFormat, true);
-    formats.registerFormat (new juce::AiffAudioFormat, false);
-
-    const auto file = withoutExtras ({ static_cast<const char*> (bytes), size });
-    const std::unique_ptr<juce::AudioFormatReader> reader (
-        formats.createReaderFor (std::make_unique<juce::MemoryInputStream> (file, false)));
-    if (reader == nullptr || ! isPlausible (*reader))
+    const auto reader = openSound (std::make_unique<juce::MemoryInputStream> (bytes, size, false));
+    if (reader == nullptr || reader->sampleRate < 8000.0 || reader->sampleRate > 768000.0
+        || static_cast<double> (reader->lengthInSamples) > 5.0 * reader->sampleRate)
         return std::nullopt;
 
     juce::AudioBuffer<float> buffer (1, static_cast<int> (reader->lengthInSamples));

@@ -1,5 +1,6 @@
 #include "capture/Captures.h"
 #include "engine/DemoRiff.h"
+#include "engine/DemoRiffs.h"
 #include "engine/PlayedAmp.h"
 #include "support/HeapWatch.h"
 #include "support/Playing.h"
@@ -116,6 +117,29 @@ TEST_F (AmpProcessorTest, PlaysADemoRiffInPlaceOfTheGuitar)
         amp->demoRiff.process ({ &channel, 1, 100 }, 44100.0);
         EXPECT_EQ (block[1], riff[1]) << "from its beginning each time";
     }
+}
+
+TEST_F (AmpProcessorTest, StaysInsideADemoRiffOfAnyLengthAndRate)
+{
+    start();
+    const auto& riffs = devLoopFolders (edition.isBass());
+    const auto file = riffs.folder.getChildFile (riffs.fileNames[0]);
+    const std::vector<float> sound (3, 0.5f);
+    const auto* const channel = sound.data();
+    file.create();
+    std::unique_ptr<juce::AudioFormatWriter> writer (
+        juce::WavAudioFormat().createWriterFor (file.createOutputStream().release(), 2e9, 1, 24, {}, 0));
+    writer->writeFromFloatArrays (&channel, 1, 3);
+    writer.reset(); // completes the file
+    ASSERT_TRUE (loadDemoRiff (*amp, 0));
+    EXPECT_TRUE (file.deleteFile());
+
+    amp->demoRiff.playing = true;
+    std::vector<float> heard (96000);
+    auto* const output = heard.data();
+    amp->demoRiff.process ({ &output, 1, 96000 }, 48000.0);
+    for (const auto sample : heard)
+        ASSERT_NEAR (sample, 0.5f, 1e-6f);
 }
 
 TEST_F (AmpProcessorTest, NeverWaitsInABlock)

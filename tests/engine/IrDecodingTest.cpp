@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <cstring>
 #include <limits>
 
 namespace wrenamp
@@ -44,6 +45,23 @@ juce::MemoryBlock wav (const std::vector<float>& samples, int channels = 1, cons
     return chunk ("RIFF", riff.getMemoryBlock(), static_cast<unsigned int> (riff.getDataSize()));
 }
 
+juce::MemoryBlock changed (juce::MemoryBlock file, int place, std::initializer_list<int> bytes)
+{
+    for (const auto byte : bytes)
+        file[place++] = static_cast<char> (byte);
+    return file;
+}
+
+juce::MemoryBlock aiff (const std::vector<float>& samples)
+{
+    juce::MemoryBlock file;
+    const auto* const channel = samples.data();
+    const std::unique_ptr<juce::AudioFormatWriter> writer (
+        juce::AiffAudioFormat().createWriterFor (new juce::MemoryOutputStream (file, false), 48000.0, 1, 24, {}, 0));
+    writer->writeFromFloatArrays (&channel, 1, static_cast<int> (samples.size()));
+    return file;
+}
+
 TEST (IrDecoding, TakesWhatACabinetCanPlay)
 {
     const std::vector<float> good { 1.0f, -0.5f, 0.25f };
@@ -60,15 +78,49 @@ TEST (IrDecoding, TakesWhatACabinetCanPlay)
         { "four channels", wav (good, 4), true },
         { "more channels than the framework can read", wav (good, 2881), false },
         { "markers that are not there", wav (good, 1, cue), false },
+        { "samples of 12 bits", changed (wav (good), 34, { 12 }), false },
+        { "samples of 64 bits", changed (wav (good), 34, { 64 }), false },
+        { "floating point in 16 bits", changed (wav (good), 34, { 16 }), false },
         { "a sample far beyond any cabinet", wav ({ 0.5f, 1e30f }), false },
         { "no number", wav ({ 0.5f, std::numeric_limits<float>::quiet_NaN() }), false },
         { "no samples", wav ({}), false },
     };
     for (const auto& [what, file, isPlayable] : cases)
         EXPECT_EQ (decodeIr (file.getData(), file.getSize()).has_value(), isPlayable) << what;
+}
 
-    const auto file = wav (good, 1, note);
-    EXPECT_EQ (decodeIr (file.getData(), file.getSize())->samples, good);
+TEST (IrDecoding, FindsTheSoundWhateverTheFileClaims)
+{
+    const std::vector<float> sound { 1.0f, -0.5f, 0.25f };
+    const auto plain = wav (sound);
+    auto marked = plain;
+    const auto cue = chunk ("cue ", juce::MemoryBlock ("\xff\xff\xff\x7f", 4), 0x70000000);
+    marked.append (cue.getData(), cue.getSize());
+
+    // The format's chunk of 26 bytes goes behind the sound.
+    const auto inOrder = aiff (sound);
+    auto reversed = inOrder;
+    reversed.removeSection (12, 26);
+    reversed.append (static_cast<const char*> (inOrder.getData()) + 12, 26);
+    ASSERT_EQ (std::memcmp (reversed.begin() + 12, "SSND", 4), 0);
+
+    constexpr auto inRiff = 4, inData = 40; // where the sizes stand
+    const std::pair<const char*, juce::MemoryBlock> cases[] = {
+        { "notes in front", wav (sound, 1, chunk ("bext", juce::MemoryBlock (8, true), 8)) },
+        { "two billion markers", changed (marked, inRiff, { 0xff, 0xff, 0xff, 0x7f }) },
+        { "two billion samples", changed (plain, inData, { 0, 0, 0, 0x70 }) },
+        { "the size of a recorder that was cut off", changed (plain, inRiff, { 36 }) },
+        { "an AIFF file", inOrder },
+        { "one with its sound first", reversed },
+    };
+    for (const auto& [what, file] : cases)
+    {
+        const auto ir = decodeIr (file.getData(), file.getSize());
+        ASSERT_TRUE (ir) << what;
+        ASSERT_EQ (ir->samples.size(), sound.size()) << what;
+        for (std::size_t i = 0; i < sound.size(); ++i)
+            EXPECT_NEAR (ir->samples[i], sound[i], 1e-6f) << what;
+    }
 }
 
 } // namespace

@@ -1,6 +1,6 @@
 #include "panel/cab/IrEnvelope.h"
 
-#include <juce_audio_formats/juce_audio_formats.h>
+#include "engine/IrDecoding.h"
 
 #include <algorithm>
 #include <cmath>
@@ -12,7 +12,6 @@ namespace
 
 constexpr std::size_t blockLength = 256;
 constexpr double longestSeconds = 20.0;
-constexpr int mostChannels = 64; // no microphone array is larger, and a broken header may claim thousands
 
 juce::String rateText (double kiloHz)
 {
@@ -51,13 +50,8 @@ std::vector<float> readPeaks (juce::AudioFormatReader& reader, std::size_t lengt
 
 IrEnvelope::IrEnvelope (const juce::MemoryBlock& file)
 {
-    juce::AudioFormatManager formats;
-    formats.registerFormat (new juce::WavAudioFormat, true);
-    formats.registerFormat (new juce::AiffAudioFormat, false);
-    const std::unique_ptr<juce::AudioFormatReader> reader (
-        formats.createReaderFor (std::make_unique<juce::MemoryInputStream> (file, false)));
-    if (reader == nullptr || reader->lengthInSamples < 1 || reader->numChannels < 1
-        || reader->numChannels > mostChannels)
+    const auto reader = wrenamp::openSound (std::make_unique<juce::MemoryInputStream> (file, false));
+    if (reader == nullptr)
         return;
 
     const auto rate = reader->sampleRate > 0.0 ? reader->sampleRate : 44100.0;

@@ -120,6 +120,12 @@ TEST (IrEnvelopeTest, FindsTheLoudestMomentsOfAnyPart)
         }
     }
     EXPECT_TRUE (IrEnvelope (juce::MemoryBlock ("RIFF no sound", 13)).isEmpty());
+
+    auto lying = wrenamp::makeIr (100.0);
+    constexpr std::string_view name = "data";
+    auto* const data = std::search (lying.begin(), lying.end(), name.begin(), name.end());
+    std::fill_n (data + 4, 4, '\x7f');
+    EXPECT_EQ (IrEnvelope (lying).lengthMs(), 100.0) << "no more than the file holds";
 }
 
 } // namespace
