@@ -45,8 +45,12 @@ public:
     const juce::Typeface::Ptr typeface = withAllLetters (
         juce::Typeface::createSystemTypefaceFor (FontData::MichromaRegular_ttf, FontData::MichromaRegular_ttfSize));
 
-    const SpacedLine& getLine (const juce::String& text, const juce::Font& font, float tracking)
+    const SpacedLine& getLine (const juce::String& whole, const juce::Font& font, float tracking)
     {
+        // No display is as wide, but a name from outside may have millions of letters.
+        constexpr int mostLetters = 4000;
+        const auto text = whole.getNumBytesAsUTF8() > mostLetters ? whole.substring (0, mostLetters) : whole;
+
         Key key { text, font, tracking };
         if (const auto known = lines.find (key); known != lines.end())
             return known->second;
@@ -200,6 +204,9 @@ juce::String
 shortenedToFit (juce::String text, const juce::Font& font, float tracking, float width, int fewestCharacters)
 {
     const auto ellipsis = juce::String::charToString (0x2026);
+    // No letter is narrower than a pixel, and a name from outside may have thousands that would all be laid out.
+    if (const auto most = std::max (fewestCharacters, static_cast<int> (width) + 1); text.length() > most)
+        text = text.substring (0, most) + ellipsis;
     while (text.length() > fewestCharacters && trackedTextWidth (text, font, tracking) > width)
         text = text.dropLastCharacters (text.endsWith (ellipsis) ? 2 : 1).trimEnd() + ellipsis;
     return text;

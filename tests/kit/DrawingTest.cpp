@@ -79,6 +79,18 @@ TEST (Drawing, WritesNamesOfOtherAlphabetsAsHighAsItsOwn)
     }
 }
 
+TEST (Drawing, ShortensANameOfAnyLength)
+{
+    const auto font = makeUiFont (12.0f);
+    const auto shortened = [&] (const juce::String& name) { return shortenedToFit (name, font, 0.0f, 100.0f, 3); };
+    const juce::String name ("Illustrious Amplifier");
+    EXPECT_EQ (shortened ("Amp"), "Amp");
+    EXPECT_TRUE (shortened (name).endsWith (juce::String::charToString (0x2026)));
+    EXPECT_LE (trackedTextWidth (shortened (name), font, 0.0f), 100.0f);
+    EXPECT_GT (trackedTextWidth (shortened (name), font, 0.0f), 80.0f);
+    EXPECT_EQ (shortened (name + juce::String::repeatedString (name, 1000)), shortened (name));
+}
+
 TEST (Drawing, ColoursLevelsFromBlueToRed)
 {
     EXPECT_EQ (levelColour (0), juce::Colour (0xff4d7cf0));
