@@ -6,6 +6,7 @@
 #include "platform/Platform.h"
 
 #include <algorithm>
+#include <map>
 #include <memory>
 
 namespace wrenamp
@@ -60,12 +61,23 @@ std::vector<ArchivedIr> listArchivedIrs (const juce::ZipFile& archive)
 
         auto path = juce::StringArray::fromTokens (name.replaceCharacter ('\\', '/'), "/", {});
         path.trim();
-        if (std::none_of (path.begin(),
-                          path.end(),
-                          [] (const auto& part) { return part.isEmpty() || part.startsWithChar ('.'); }))
+        if (path.size() <= platform::mostLevels
+            && std::none_of (path.begin(),
+                             path.end(),
+                             [] (const auto& part) { return part.isEmpty() || part.startsWithChar ('.'); }))
             found.push_back ({ i, path });
     }
     return found;
+}
+
+/** Collections are large, but sound can hardly be packed: only a trap grows to many times its size. */
+bool fillsTheDisk (const juce::File& source, const juce::ZipFile& archive, const std::vector<ArchivedIr>& irs)
+{
+    constexpr juce::int64 smallestPlace = 4096; // that a file takes on the disk
+    juce::int64 needed = 0;
+    for (const auto& ir : irs)
+        needed += std::max (archive.getEntry (ir.index)->uncompressedSize, smallestPlace);
+    return needed > 100'000'000 && needed > 20 * source.getSize();
 }
 
 /** The one top folder that holds everything, or an empty text. */
@@ -81,12 +93,13 @@ int importIrArchive (const juce::File& source, const juce::File& destination)
 {
     const auto archive = platform::openArchive (source);
     const auto irs = archive != nullptr ? listArchivedIrs (*archive) : std::vector<ArchivedIr>();
-    if (irs.empty())
+    if (irs.empty() || fillsTheDisk (source, *archive, irs))
         return 0;
 
     const auto root = commonRoot (irs);
     const auto target = newFolder (destination, root.isNotEmpty() ? root : source.getFileName().dropLastCharacters (4));
 
+    std::map<juce::String, int> lastNumbers; // an archive may hold many entries of one name
     int count = 0;
     for (const auto& [index, path] : irs)
     {
@@ -100,8 +113,9 @@ int importIrArchive (const juce::File& source, const juce::File& destination)
         if (stream == nullptr || stream->getTotalLength() != size)
             continue;
 
-        // An archive may hold two entries of one name.
-        if (platform::writeWhole (*stream, size, platform::uniqueChildFile (folder, path[path.size() - 1])))
+        const auto& name = path[path.size() - 1];
+        auto& lastNumber = lastNumbers[platform::childNamed (folder, name).getFullPathName()];
+        if (platform::writeWhole (*stream, size, platform::uniqueChildFile (folder, name, lastNumber)))
             ++count;
     }
     return settle (target, count);

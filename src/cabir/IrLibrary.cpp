@@ -44,8 +44,10 @@ IrLibrary::Node IrLibrary::scanIrFolder (const juce::File& folder)
     return read (folder, scan.open (folder).value_or (juce::Array<juce::File>()), scan);
 }
 
-IrLibrary::Node
-IrLibrary::read (const juce::File& folder, const juce::Array<juce::File>& children, platform::FolderScan& scan)
+IrLibrary::Node IrLibrary::read (const juce::File& folder,
+                                 const juce::Array<juce::File>& children,
+                                 platform::FolderScan& scan,
+                                 int level)
 {
     Node node { folder, true, {} };
     for (const auto& child : children)
@@ -55,8 +57,8 @@ IrLibrary::read (const juce::File& folder, const juce::Array<juce::File>& childr
 
         if (child.isDirectory())
         {
-            if (const auto inner = scan.open (child))
-                node.children.push_back (read (child, *inner, scan));
+            if (const auto inner = level < platform::mostLevels ? scan.open (child) : std::nullopt)
+                node.children.push_back (read (child, *inner, scan, level + 1));
         }
         else if (isIrFile (child))
             node.children.push_back ({ child, false, {} });

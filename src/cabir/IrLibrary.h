@@ -43,7 +43,8 @@ public:
     static juce::Array<juce::File> filesOfDragText (const juce::String&);
 
 private:
-    static Node read (const juce::File& folder, const juce::Array<juce::File>& children, platform::FolderScan& scan);
+    static Node
+    read (const juce::File& folder, const juce::Array<juce::File>& children, platform::FolderScan& scan, int level = 0);
 };
 
 } // namespace device

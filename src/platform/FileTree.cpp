@@ -4,6 +4,7 @@
 #include "platform/Unfinished.h"
 #include "platform/Utf8.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <set>
 #include <string_view>
@@ -32,9 +33,9 @@ struct CopyPlan
     std::set<std::string> seen; // real paths of the folders that are done or left out
     std::vector<FileCopy> files;
 
-    void add (const juce::File& folder, const juce::File& target)
+    void add (const juce::File& folder, const juce::File& target, int level = 0)
     {
-        if (! seen.insert (realPathOf (folder)).second)
+        if (level > mostLevels || ! seen.insert (realPathOf (folder)).second)
             return;
 
         for (const auto& child : childrenOf (folder))
@@ -43,7 +44,7 @@ struct CopyPlan
                 continue;
             const auto place = childNamed (target, child.getFileName());
             if (child.isDirectory())
-                add (child, place);
+                add (child, place, level + 1);
             else
                 files.push_back ({ child, place });
         }
@@ -124,6 +125,12 @@ bool liesBelow (const juce::File& file, const juce::File& folder)
 
 juce::File uniqueChildFile (const juce::File& folder, const juce::String& name)
 {
+    int lastNumber = 0;
+    return uniqueChildFile (folder, name, lastNumber);
+}
+
+juce::File uniqueChildFile (const juce::File& folder, const juce::String& name, int& lastNumber)
+{
     constexpr auto packExtension = ".wrenrig.zip";
     const auto isTaken = [] (const juce::File& file) { return file.exists() || file.isSymbolicLink(); };
 
@@ -132,8 +139,11 @@ juce::File uniqueChildFile (const juce::File& folder, const juce::String& name)
                                                              : name.lastIndexOfChar ('.');
     const auto base = dot < 0 ? name : name.substring (0, dot);
     const auto extension = dot < 0 ? juce::String() : name.substring (dot);
-    for (int number = 2; isTaken (file); ++number)
-        file = childNamed (folder, base + " " + juce::String (number) + extension);
+    while (isTaken (file))
+    {
+        lastNumber = std::max (lastNumber + 1, 2);
+        file = childNamed (folder, base + " " + juce::String (lastNumber) + extension);
+    }
     return file;
 }
 

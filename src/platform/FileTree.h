@@ -13,6 +13,10 @@
 namespace wrenamp::platform
 {
 
+/** How many folders may lie in one another. Nobody sorts as finely, and the system needs ever longer to find the next
+   one: an archive of some kilobytes could hold so many that each look at them takes a minute. */
+inline constexpr int mostLevels = 32;
+
 /** False for folders and for what only looks like a file, such as a pipe that would block its reader. */
 bool isRegularFile (const juce::File&);
 
@@ -48,6 +52,9 @@ bool liesBelow (const juce::File&, const juce::File& folder);
 /** A child of the folder that does not exist yet: the name itself, or else with " 2", " 3", ... before its extension.
  */
 juce::File uniqueChildFile (const juce::File& folder, const juce::String& name);
+
+/** The same for many files of one name: goes on behind the last number that was given, at first 0. */
+juce::File uniqueChildFile (const juce::File& folder, const juce::String& name, int& lastNumber);
 
 struct FileCopy
 {

@@ -141,6 +141,14 @@ TEST_F (IrImport, LeavesOutWhatIsTooLargeToBePlayed)
     EXPECT_EQ (importIrSource (archive, library), 1);
     EXPECT_EQ (filesBelow (library), "bomb/b.wav");
 
+    std::vector<std::pair<juce::String, juce::String>> many;
+    for (int i = 0; i < 12; ++i)
+        many.push_back ({ juce::String (i) + ".wav", zeros });
+    EXPECT_EQ (importIrSource (makeZip (sources, "bombs.zip", many), library), 0) << "100 MB from 100 kB";
+    const auto deep = juce::String::repeatedString ("a/", 2000) + "a.wav";
+    EXPECT_EQ (importIrSource (makeZip (sources, "deep.zip", { { deep, "1" } }), library), 0);
+    EXPECT_EQ (filesBelow (library), "bomb/b.wav");
+
     const auto song = makeFile (sources, "song.wav", zeros + "0");
     EXPECT_EQ (importIrSource (song, library), 0);
     EXPECT_EQ (importIrSource (sources, library), 0);

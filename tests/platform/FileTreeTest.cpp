@@ -15,6 +15,14 @@ TEST (FileTree, NumbersANameThatIsTakenBeforeItsExtension)
     makeFile (home.folder, "Loud.2.WrenRig.zip");
     EXPECT_EQ (uniqueChildFile (home.folder, "Loud.2.WrenRig.zip").getFileName(), "Loud.2 2.WrenRig.zip");
     EXPECT_EQ (uniqueChildFile (home.folder, "~root.wav").getParentDirectory(), home.folder);
+
+    int last = 0;
+    for (const auto* name : { "a.wav", "a 2.wav", "a 3.wav" })
+    {
+        EXPECT_EQ (uniqueChildFile (home.folder, "a.wav", last).getFileName(), name);
+        makeFile (home.folder, name);
+    }
+    EXPECT_EQ (last, 3) << "where it goes on";
 }
 
 TEST (FileTree, DoesNotSearchALargeArchiveThatWasCutOff)
