@@ -45,9 +45,15 @@ bool holdsWhatItAnnounces (const juce::String& encoded)
     return size.length() < 10 && size.containsOnly ("0123456789") && size.getIntValue() <= encoded.length();
 }
 
-/** False when the levels go on deeper than in any state. */
-bool makeHarmless (juce::XmlElement& element, int level = 0)
+/** False when the levels go on deeper than in any state, or the attributes further. */
+bool makeHarmless (juce::XmlElement& element, int& attributesLeft, int level = 0)
 {
+    // The framework walks through all of an element to find one. No state has more than some dozen in one place.
+    const auto numAttributes = element.getNumAttributes();
+    attributesLeft -= numAttributes;
+    if (numAttributes > 1000 || attributesLeft < 0)
+        return false;
+
     // A knob that stands nowhere could be neither drawn nor turned.
     if (element.hasTagName ("PARAM") && ! std::isfinite (element.getDoubleAttribute ("value")))
         element.removeAttribute ("value");
@@ -58,7 +64,7 @@ bool makeHarmless (juce::XmlElement& element, int level = 0)
             element.removeAttribute (name);
 
     for (auto* child : element.getChildIterator())
-        if (level > 16 || ! makeHarmless (*child, level + 1))
+        if (level > 16 || ! makeHarmless (*child, attributesLeft, level + 1))
             return false;
     return true;
 }
@@ -136,7 +142,8 @@ juce::ValueTree readStateUtf8 (std::string_view text)
         return {};
 
     const auto xml = juce::parseXML (platform::textOf (light));
-    if (xml == nullptr || ! isWhole (light, *xml) || ! makeHarmless (*xml))
+    int attributesLeft = 50000; // several times what the largest state has
+    if (xml == nullptr || ! isWhole (light, *xml) || ! makeHarmless (*xml, attributesLeft))
         return {};
 
     const auto tree = juce::ValueTree::fromXml (*xml);

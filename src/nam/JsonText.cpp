@@ -6,8 +6,13 @@
 namespace nam
 {
 
-bool isJsonNestingSafe (std::string_view text) noexcept
+bool isJsonNestingSafe (std::string_view text, std::ptrdiff_t mostValues) noexcept
 {
+    const auto isMark = [] (char c) { return c == '"' || c == '[' || c == ']' || c == '{' || c == '}'; };
+    if (std::count_if (text.begin(), text.end(), isMark) > maxJsonMarks
+        || std::count (text.begin(), text.end(), ',') > mostValues)
+        return false;
+
     int depth = 0;
     bool inString = false;
 

@@ -127,8 +127,8 @@ int buildModels (const void* bytes, std::size_t size, int instanceCount, ModelPa
         text = unpacked;
     }
 
-    if (! ::nam::isJsonNestingSafe (text))
-        throw std::runtime_error ("The capture's text is nested too deeply");
+    if (! ::nam::isJsonNestingSafe (text, mostValues))
+        throw std::runtime_error ("The capture's text is too large or nested too deeply");
     const auto document = json::parse (text);
     return buildInstances (document, instanceCount, models, traits, [&document] { return ::nam::get_dsp (document); });
 }

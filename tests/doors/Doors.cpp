@@ -38,6 +38,12 @@ std::string nested (const char* bracket)
     return juce::String::repeatedString (bracket, 30000).toStdString();
 }
 
+/** The same document with a list that nobody reads. Each of its pairs would cost many times its size. */
+std::string padded (const std::string& document)
+{
+    return R"({"a":[)" + juce::String::repeatedString ("{},", 300000).toStdString() + "{}]," + document.substr (1);
+}
+
 /** A folder with one file in it, on a disk that the program may write to. */
 struct OneFile
 {
@@ -118,6 +124,14 @@ bool openCapture (std::string_view bytes)
 constexpr auto state = R"(<Workspace product="WrenAmp" chain="guitar"><Live><state cabIrUser="1-2">)"
                        R"(<PARAM id="delay_time_ms" value="300"/><PARAM id="drive" value="5"/></state></Live>)"
                        R"(<EmbeddedIRs><IR base64:data="2.ABC"/></EmbeddedIRs></Workspace>)";
+
+std::string manyAttributes()
+{
+    std::string text = "<state";
+    for (int i = 0; i < 20000; ++i)
+        text += " a" + std::to_string (i) + "=\"\"";
+    return text + "/>";
+}
 
 bool openState (std::string_view text)
 {
@@ -320,16 +334,17 @@ bool openPicture (std::string_view bytes)
 const std::vector<Door>& allDoors()
 {
     static const std::vector<Door> doors {
-        { "Captures", 6000, captures(), { nested ("["), "VODO" }, openCapture },
+        { "Captures", 6000, captures(), { nested ("["), padded (captures().front()), "VODO" }, openCapture },
         { "States",
           50000,
           { state },
           { nested ("<a>"),
             R"(<!DOCTYPE a [<!ENTITY b "&c;"><!ENTITY c "&b;">]><state a="&b;"/>)",
             "<state><?a?>b</state>",
-            "<state>&#x" },
+            "<state>&#x",
+            manyAttributes() },
           openState },
-        { "Manifests", 50000, { manifest }, { nested ("[") }, openManifest },
+        { "Manifests", 50000, { manifest }, { nested ("["), padded (manifest) }, openManifest },
         { "Responses",
           50000,
           { response<juce::WavAudioFormat> (16),
