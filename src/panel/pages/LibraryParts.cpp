@@ -4,6 +4,18 @@
 
 namespace wrenamp
 {
+namespace
+{
+
+/** Confirmed with nothing chosen, the chooser answers with the folder that it shows: where it opened, or one that the
+    player went through. Nobody adds all that lies in the home folder, or around it. */
+bool isNothingChosen (const juce::File& answer, const juce::File& firstShown)
+{
+    const auto home = juce::File::getSpecialLocation (juce::File::userHomeDirectory);
+    return answer == firstShown || answer == home || home.isAChildOf (answer);
+}
+
+} // namespace
 
 void paintListWell (juce::Graphics& g, juce::Rectangle<int> list, bool filesOver)
 {
@@ -43,8 +55,7 @@ std::unique_ptr<juce::FileChooser> chooseFilesToAdd (const juce::String& title,
                           [chosen = std::move (chosen)] (const juce::FileChooser& closed)
                           {
                               auto files = closed.getResults();
-                              // Confirmed with nothing chosen, the chooser answers with the folder that it shows.
-                              files.removeAllInstancesOf (folder);
+                              files.removeIf ([] (const auto& file) { return isNothingChosen (file, folder); });
                               if (! files.isEmpty())
                                   folder = files[0].getParentDirectory();
                               chosen (files);

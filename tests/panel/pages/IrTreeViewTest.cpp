@@ -204,17 +204,30 @@ TEST_F (IrTreeViewTest, TakesFilesIntoTheFolderBelowThem)
 
 TEST_F (IrTreeViewTest, AddsNothingWhenNothingWasChosen)
 {
-    makeFile (home.folder, "Recordings/Song.wav");
+    const auto player = makeFile (home.folder, "player/Recordings/Song.wav").getParentDirectory().getParentDirectory();
+    setenv ("HOME", player.getFullPathName().toRawUTF8(), 1);
     open();
-    window.click (*view, { 20.0f, 290.0f });
-    const auto* chooser = juce::ModalComponentManager::getInstance()->getModalComponent (0);
-    ASSERT_NE (chooser, nullptr);
-    for (auto* child : chooser->getChildComponent (0)->getChildren())
-        if (auto* button = dynamic_cast<juce::Button*> (child); button != nullptr && button->getButtonText() == "Open")
-            button->triggerClick();
-    ASSERT_TRUE (
-        serveMessagesUntil ([] { return juce::ModalComponentManager::getInstance()->getNumModalComponents() == 0; }));
-    EXPECT_EQ (filesBelow (library), "") << "not even all that the home folder holds";
+
+    // With nothing chosen, the chooser answers with the folder that it shows.
+    const auto confirm = [this] (const juce::File& shownFolder)
+    {
+        window.click (*view, { 20.0f, 290.0f });
+        for (auto* child :
+             juce::ModalComponentManager::getInstance()->getModalComponent (0)->getChildComponent (0)->getChildren())
+            if (auto* button = dynamic_cast<juce::Button*> (child);
+                button != nullptr && button->getButtonText() == "Open")
+                button->triggerClick();
+            else if (auto* browser = dynamic_cast<juce::FileBrowserComponent*> (child);
+                     browser != nullptr && shownFolder != juce::File())
+                browser->setRoot (shownFolder);
+        EXPECT_TRUE (serveMessagesUntil (
+            [] { return juce::ModalComponentManager::getInstance()->getNumModalComponents() == 0; }));
+        return filesBelow (platform::irFolder ("WrenAmp"));
+    };
+    EXPECT_EQ (confirm ({}), "") << "where it opened";
+    EXPECT_EQ (confirm (player), "") << "the home folder";
+    EXPECT_EQ (confirm (home.folder), "") << "what holds it";
+    EXPECT_EQ (confirm (player.getChildFile ("Recordings")), "Recordings/Song.wav");
 }
 
 TEST_F (IrTreeViewTest, DragsRowsIntoFolders)
