@@ -17,7 +17,6 @@
 #include <clocale>
 #include <csignal>
 #include <cstdlib>
-#include <dlfcn.h>
 #include <fcntl.h>
 #include <pthread.h>
 #include <sys/resource.h>
@@ -301,17 +300,6 @@ void handleWaitingInput()
             && length > sizeof (sa_family_t))
             juce::LinuxEventLoopInternal::invokeEventLoopCallbackForFd (connection);
     }
-#endif
-}
-
-void quietenSoundServer()
-{
-#if ! JUCE_MAC
-    using Listener = void (*) (const char*);
-    if (auto* library = dlopen ("libjack.so.0", RTLD_LAZY)) // stays open, as the framework uses it too
-        for (const auto* name : { "jack_set_error_function", "jack_set_info_function" })
-            if (auto* setListener = reinterpret_cast<void (*) (Listener)> (dlsym (library, name)))
-                setListener ([] (const char*) {});
 #endif
 }
 

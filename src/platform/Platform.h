@@ -69,9 +69,6 @@ bool mayPlayInRealTime() noexcept;
  */
 void handleWaitingInput();
 
-/** From here on the sound server's library no longer tells the terminal about every attempt to reach the server. */
-void quietenSoundServer();
-
 /** From here on SIGINT, SIGTERM and SIGHUP only raise a flag, so that the program can save and leave by itself. */
 void catchQuitSignals();
 bool quitSignalArrived() noexcept;

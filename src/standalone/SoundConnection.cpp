@@ -28,16 +28,15 @@ bool isChoosingDevice()
 
 SoundConnection::SoundConnection (juce::StandalonePluginHolder& holderToConnect) : holder (holderToConnect)
 {
-    platform::quietenSoundServer();
-
     // Without a window nobody is kept waiting, and the program ends when there is no answer.
     const auto hasWindow = ! juce::Desktop::getInstance().getDisplays().displays.isEmpty();
     auto alsa =
         std::make_unique<AlsaDevices> (server.facts(), standaloneInputs::numPickedInputs, hasWindow ? 200ms : 5000ms);
     alsaDevices = alsa.get();
     holder.deviceManager.addAudioDeviceType (std::move (alsa));
-    holder.deviceManager.addAudioDeviceType (
-        std::unique_ptr<juce::AudioIODeviceType> (juce::AudioIODeviceType::createAudioIODeviceType_JACK()));
+    auto jack = std::make_unique<JackDevices>();
+    jackDevices = jack.get();
+    holder.deviceManager.addAudioDeviceType (std::move (jack));
     holder.canListDevices = [this] { return findDevices (400ms); };
 
     beginSearch();
@@ -56,20 +55,19 @@ bool SoundConnection::findDevices (std::chrono::milliseconds patience)
 {
     if (! search.isOpen())
         search.ask (
-            [facts = server.facts()]
+            [facts = server.facts(), neighbours = jackDevices->search()]() mutable
             {
-                // The framework's own devices ask this server on the message thread. By then it has answered here.
-                if (const std::unique_ptr<juce::AudioIODeviceType> jack (
-                        juce::AudioIODeviceType::createAudioIODeviceType_JACK());
-                    jack != nullptr)
-                    jack->scanForDevices();
                 facts->areComplete.wait (1000);
-                return AlsaDevices::search();
+                auto ofDesktop = AlsaDevices::search();
+                return Found { std::move (ofDesktop), neighbours.get() };
             });
 
     auto found = search.take (patience);
     if (found)
-        alsaDevices->show (std::move (*found));
+    {
+        alsaDevices->show (std::move (found->ofDesktop));
+        jackDevices->show (std::move (found->ofJack));
+    }
     else if (juce::Time::getMillisecondCounter() - searchBegan > 500 || patience > 0ms)
         holder.soundProblem = "The sound server does not answer";
     return found.has_value();
@@ -119,7 +117,7 @@ bool SoundConnection::needsDevice()
     {
         playing = manager.getAudioDeviceSetup();
         holder.saveAudioDeviceState(); // a display that ends, or a crash, leaves no time for it
-        silencesLeft = 8; // until the longest tail has died away
+        silencesLeft = 8;              // until the longest tail has died away
         silentLooks = looksBeforeOpeningAnew - 2;
         const auto* ofDesktop = dynamic_cast<AlsaDevice*> (device);
         holder.soundProblem = ofDesktop == nullptr || ofDesktop->hasGuitar()
@@ -134,9 +132,12 @@ bool SoundConnection::needsDevice()
     if (device == nullptr || ! device->isPlaying())
         return true;
 
-    // Others may rest although nothing is wrong, as when the player has pulled their cables on the sound server.
-    if (dynamic_cast<AlsaDevice*> (device) == nullptr)
+    // This one may rest although nothing is wrong, as when the player has pulled its cables on the server.
+    if (const auto* ofJack = dynamic_cast<JackDevice*> (device))
+    {
+        holder.soundProblem = ofJack->isOpening() ? "The sound server is not playing" : "";
         return false;
+    }
 
     // One that has played does so again only when it is opened anew. Any other waits for the server to get ready.
     holder.soundProblem = "The sound server is not playing";

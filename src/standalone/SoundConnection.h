@@ -2,6 +2,7 @@
 
 #include "standalone/AlsaDevices.h"
 #include "standalone/Inquiry.h"
+#include "standalone/JackDevices.h"
 #include "standalone/SoundServer.h"
 #include "standalone/StandaloneHolder.h"
 
@@ -36,8 +37,15 @@ private:
 
     juce::StandalonePluginHolder& holder;
     SoundServer server;
+    struct Found
+    {
+        AlsaDevices::List ofDesktop;
+        JackServer::Surroundings ofJack;
+    };
+
     AlsaDevices* alsaDevices = nullptr; // the device manager owns them
-    Inquiry<AlsaDevices::List> search;
+    JackDevices* jackDevices = nullptr;
+    Inquiry<Found> search;
     bool isSearching = false;
     juce::uint32 searchBegan = 0;
     bool isOpen = false;

@@ -74,10 +74,12 @@ public:
         mouth = jack_port_register (client, "tone", JACK_DEFAULT_AUDIO_TYPE, JackPortIsOutput, 0);
         ear = jack_port_register (client, "ear", JACK_DEFAULT_AUDIO_TYPE, JackPortIsInput, 0);
         jack_set_process_callback (client, process, this);
+        jack_set_client_registration_callback (client, watchOthers, this);
         return jack_activate (client) == 0;
     }
 
-    /** False when no amplifier is heard within the limit. The program may still be about to open its ports. */
+    /** False when no amplifier is heard within the limit. The program may still be about to open its ports, but not to
+        leave again: it could lock up the server's library for good. */
     bool hearsAmplifier (int limitSeconds)
     {
         for (int tenth = 0; tenth < 10 * limitSeconds; ++tenth)
@@ -88,13 +90,19 @@ public:
                 jack_connect (client, "WrenAmp:out_1", "listener:ear");
             }
             if (tone.isAmplified)
-                return true;
+                return ! somebodyHasLeft;
             juce::Thread::sleep (100);
         }
         return false;
     }
 
 private:
+    static void watchOthers (const char* name, int hasCome, void* self)
+    {
+        if (hasCome == 0 && juce::String (name) != "listener")
+            static_cast<Listener*> (self)->somebodyHasLeft = true;
+    }
+
     static int process (jack_nframes_t numSamples, void* self)
     {
         auto& listener = *static_cast<Listener*> (self);
@@ -108,6 +116,7 @@ private:
     jack_client_t* client = nullptr;
     jack_port_t* mouth = nullptr;
     jack_port_t* ear = nullptr;
+    std::atomic<bool> somebodyHasLeft { false };
     Tone tone;
 };
 

@@ -40,6 +40,8 @@ sed -i 's/name="shouldMuteInput" val="1"/name="shouldMuteInput" val="0"/' "$sett
 start
 waitFor findWindow
 "$soundcheck" listen # the sound starts once the window can be seen
+jack_bufsize 512 >"$home/bufsize.log"
+"$soundcheck" listen
 xdotool mousemove --window "$(findWindow)" 790 74 click 1 # LIMIT in the strip of the chain
 waitFor isLimiterOff # stored while the program plays
 xdotool windowsize "$(findWindow)" 700 900 # as a desktop that hands out half of itself

@@ -1,0 +1,156 @@
+#include "standalone/JackDevice.h"
+
+#include <utility>
+
+namespace wrenamp
+{
+namespace
+{
+
+using namespace std::chrono_literals;
+
+// The window stands still meanwhile. What takes longer goes on without it.
+constexpr auto patienceWithJack = 150ms;
+
+juce::StringArray channelNamesOf (const JackServer::Neighbour& neighbour)
+{
+    juce::StringArray names;
+    for (const auto& port : neighbour.ports)
+        names.add (port.fromFirstOccurrenceOf (":", false, false));
+    return names;
+}
+
+/** The wish for a channel that is switched off is empty. */
+juce::StringArray wishesFor (const JackServer::Neighbour& neighbour, const juce::BigInteger& channels)
+{
+    auto wishes = neighbour.ports;
+    for (int channel = 0; channel < wishes.size(); ++channel)
+        if (! channels[channel])
+            wishes.set (channel, {});
+    return wishes;
+}
+
+std::vector<bool> connectionsOf (const juce::StringArray& wishes)
+{
+    std::vector<bool> connected;
+    for (const auto& wish : wishes)
+        connected.push_back (wish.isNotEmpty());
+    return connected;
+}
+
+juce::BigInteger channelsOf (const std::vector<bool>& connected)
+{
+    juce::BigInteger channels;
+    for (std::size_t i = 0; i < connected.size(); ++i)
+        channels.setBit (static_cast<int> (i), connected[i]);
+    return channels;
+}
+
+} // namespace
+
+JackDevice::JackDevice (std::shared_ptr<JackServer> serverToUse, Description known)
+    : AudioIODevice (known.output.name.isEmpty() ? known.input.name : known.output.name, "JACK"),
+      description (std::move (known)),
+      server (std::move (serverToUse))
+{
+    shape.rate = description.rate;
+    shape.blockSize = description.blockSize;
+    server->addChangeListener (this);
+}
+
+JackDevice::~JackDevice()
+{
+    server->removeChangeListener (this);
+    close();
+}
+
+juce::StringArray JackDevice::getOutputChannelNames()
+{
+    return channelNamesOf (description.output);
+}
+
+juce::StringArray JackDevice::getInputChannelNames()
+{
+    return channelNamesOf (description.input);
+}
+
+/** Rate and block size are the server's. */
+juce::String JackDevice::open (const juce::BigInteger& inputs, const juce::BigInteger& outputs, double, int)
+{
+    close();
+    JackServer::Wishes wishes { wishesFor (description.input, inputs), wishesFor (description.output, outputs) };
+    shape.inputs = connectionsOf (wishes.inputs);
+    shape.outputs = connectionsOf (wishes.outputs);
+    opening = server->play (std::move (wishes));
+    isTaken = true;
+    if (opening.wait_for (patienceWithJack) != std::future_status::ready)
+        return {};
+
+    const auto problem = opening.get();
+    if (problem.isEmpty())
+        shape = server->shape();
+    else
+        close();
+    return problem;
+}
+
+void JackDevice::close()
+{
+    stop();
+    if (std::exchange (isTaken, false))
+        server->rest().wait_for (patienceWithJack);
+}
+
+bool JackDevice::isOpening() const
+{
+    return opening.valid() && opening.wait_for (0s) != std::future_status::ready;
+}
+
+bool JackDevice::isPlaying()
+{
+    return callback != nullptr && (isOpening() || server->isPlaying());
+}
+
+void JackDevice::start (juce::AudioIODeviceCallback* newCallback)
+{
+    stop();
+    if (! isTaken || newCallback == nullptr)
+        return;
+    newCallback->audioDeviceAboutToStart (this);
+    callback = newCallback;
+    server->setCallback (callback, shape);
+}
+
+void JackDevice::stop()
+{
+    if (auto* previous = std::exchange (callback, nullptr))
+    {
+        server->setCallback (nullptr, {});
+        previous->audioDeviceStopped();
+    }
+}
+
+void JackDevice::changeListenerCallback (juce::ChangeBroadcaster*)
+{
+    auto latest = server->shape();
+    if (callback == nullptr || ! server->isPlaying() || latest == shape)
+        return;
+
+    auto* const player = callback;
+    stop();
+    shape = std::move (latest);
+    start (player);
+    description.tellOfChange();
+}
+
+juce::BigInteger JackDevice::getActiveOutputChannels() const
+{
+    return channelsOf (shape.outputs);
+}
+
+juce::BigInteger JackDevice::getActiveInputChannels() const
+{
+    return channelsOf (shape.inputs);
+}
+
+} // namespace wrenamp

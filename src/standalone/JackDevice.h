@@ -1,0 +1,64 @@
+#pragma once
+
+#include "standalone/JackServer.h"
+
+namespace wrenamp
+{
+
+/** Plays to one neighbour on the JACK server and listens to another one, or to the same. The connected ports count as
+    its channels, whoever has connected them. */
+class JackDevice final : public juce::AudioIODevice, private juce::ChangeListener
+{
+public:
+    /** Without a name, a neighbour stands for none. */
+    struct Description
+    {
+        JackServer::Neighbour input, output;
+        double rate = 0.0;
+        int blockSize = 0;
+        std::function<void()> tellOfChange;
+    };
+
+    JackDevice (std::shared_ptr<JackServer>, Description);
+    ~JackDevice() override;
+
+    const Description description;
+
+    /** The server takes its time. */
+    bool isOpening() const;
+
+    juce::StringArray getOutputChannelNames() override;
+    juce::StringArray getInputChannelNames() override;
+    juce::Array<double> getAvailableSampleRates() override { return { shape.rate }; }
+    juce::Array<int> getAvailableBufferSizes() override { return { shape.blockSize }; }
+    int getDefaultBufferSize() override { return shape.blockSize; }
+
+    juce::String
+    open (const juce::BigInteger& inputs, const juce::BigInteger& outputs, double rate, int blockSize) override;
+    void close() override;
+    bool isOpen() override { return isTaken; }
+    void start (juce::AudioIODeviceCallback*) override;
+    void stop() override;
+    bool isPlaying() override;
+    juce::String getLastError() override { return {}; }
+
+    int getCurrentBufferSizeSamples() override { return shape.blockSize; }
+    double getCurrentSampleRate() override { return shape.rate; }
+    int getCurrentBitDepth() override { return 32; }
+    juce::BigInteger getActiveOutputChannels() const override;
+    juce::BigInteger getActiveInputChannels() const override;
+    int getOutputLatencyInSamples() override { return server->outputLatency; }
+    int getInputLatencyInSamples() override { return server->inputLatency; }
+    int getXRunCount() const noexcept override { return server->interruptions; }
+
+private:
+    void changeListenerCallback (juce::ChangeBroadcaster*) override;
+
+    const std::shared_ptr<JackServer> server;
+    std::future<juce::String> opening;
+    bool isTaken = false;
+    JackServer::Shape shape; // as the callback knows it
+    juce::AudioIODeviceCallback* callback = nullptr;
+};
+
+} // namespace wrenamp

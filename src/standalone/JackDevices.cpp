@@ -1,0 +1,42 @@
+#include "standalone/JackDevices.h"
+
+namespace wrenamp
+{
+
+juce::StringArray JackDevices::getDeviceNames (bool wantInputNames) const
+{
+    juce::StringArray names;
+    for (const auto& neighbour : wantInputNames ? surroundings.inputs : surroundings.outputs)
+        names.add (neighbour.name);
+    return names;
+}
+
+int JackDevices::getIndexOfDevice (juce::AudioIODevice* device, bool asInput) const
+{
+    const auto* known = dynamic_cast<JackDevice*> (device);
+    if (known == nullptr)
+        return -1;
+    return getDeviceNames (asInput).indexOf (asInput ? known->description.input.name : known->description.output.name);
+}
+
+JackServer::Neighbour JackDevices::neighbourCalled (const juce::String& name, bool asInput) const
+{
+    for (const auto& neighbour : asInput ? surroundings.inputs : surroundings.outputs)
+        if (neighbour.name == name)
+            return neighbour;
+    return {};
+}
+
+juce::AudioIODevice* JackDevices::createDevice (const juce::String& outputName, const juce::String& inputName)
+{
+    JackDevice::Description device { neighbourCalled (inputName, true),
+                                     neighbourCalled (outputName, false),
+                                     surroundings.rate,
+                                     surroundings.blockSize,
+                                     [this] { callDeviceChangeListeners(); } };
+    if (device.input.name.isEmpty() && device.output.name.isEmpty())
+        return nullptr;
+    return new JackDevice (server, std::move (device));
+}
+
+} // namespace wrenamp

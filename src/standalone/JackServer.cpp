@@ -1,0 +1,287 @@
+#include "standalone/JackServer.h"
+
+#include "standalone/JackLibrary.h"
+
+#include <algorithm>
+#include <thread>
+#include <utility>
+
+namespace wrenamp
+{
+namespace
+{
+
+juce::String textOfJack (const char* text)
+{
+    return juce::String::fromUTF8 (text);
+}
+
+std::vector<JackServer::Neighbour> findClients (jack_client_t* self, unsigned long direction)
+{
+    const auto& jack = JackLibrary::get();
+    const auto ownName = textOfJack (jack.get_client_name (self));
+    std::vector<JackServer::Neighbour> clients;
+
+    const std::unique_ptr<const char*, decltype (jack.free)> ports (
+        jack.get_ports (self, nullptr, JACK_DEFAULT_AUDIO_TYPE, direction), jack.free);
+    for (const auto* port = ports.get(); port != nullptr && *port != nullptr; ++port)
+    {
+        const auto name = textOfJack (*port);
+        const auto clientName = name.upToFirstOccurrenceOf (":", false, false);
+        if (clientName == ownName)
+            continue;
+        auto client =
+            std::find_if (clients.begin(), clients.end(), [&] (const auto& known) { return known.name == clientName; });
+        if (client == clients.end())
+            client = clients.insert (client, { clientName, {} });
+        client->ports.add (name);
+    }
+    return clients;
+}
+
+} // namespace
+
+JackServer::JackServer()
+{
+    // Otherwise the terminal hears of every attempt to reach the server.
+    if (const auto& jack = JackLibrary::get(); jack.isThere())
+        for (const auto setListener : { jack.set_error_function, jack.set_info_function })
+            setListener ([] (const char*) {});
+}
+
+template <typename Job>
+auto JackServer::inTurn (Job job)
+{
+    auto isOver = std::make_shared<std::promise<void>>();
+    std::packaged_task<decltype (job())()> task (
+        [self = shared_from_this(),
+         before = std::exchange (lastJob, isOver->get_future().share()),
+         isOver,
+         job = std::move (job)]
+        {
+            if (before.valid())
+                before.wait();
+            const juce::ScopeGuard next { [&] { isOver->set_value(); } };
+            return job();
+        });
+    auto answer = task.get_future();
+    std::thread (std::move (task)).detach();
+    return answer;
+}
+
+std::future<JackServer::Surroundings> JackServer::look()
+{
+    return inTurn (
+        [this]
+        {
+            join();
+            return client == nullptr ? Surroundings() : findNeighbours();
+        });
+}
+
+std::future<juce::String> JackServer::play (Wishes wishes)
+{
+    return inTurn (
+        [this, wishes = std::move (wishes)]
+        {
+            auto problem = begin (wishes);
+            if (problem.isNotEmpty())
+                end();
+            return problem;
+        });
+}
+
+std::future<void> JackServer::rest()
+{
+    return inTurn ([this] { end(); });
+}
+
+void JackServer::join()
+{
+    const auto& jack = JackLibrary::get();
+    if (client != nullptr && hasGone)
+    {
+        plays = false;
+        jack.client_close (std::exchange (client, nullptr)); // nobody comes and goes there any more
+        inputs.clear();
+        outputs.clear();
+        stay.reset();
+    }
+    if (client != nullptr || ! jack.isThere())
+        return;
+
+    hasGone = false;
+    client = jack.client_open ("WrenAmp", JackNoStartServer, nullptr);
+    if (client == nullptr)
+        return;
+
+    stay = shared_from_this();
+    jack.on_shutdown (
+        client,
+        [] (void* self) { static_cast<JackServer*> (self)->hasGone = true; }, // may do no more than a signal handler
+        this);
+    jack.set_process_callback (
+        client,
+        [] (jack_nframes_t numSamples, void* self)
+        {
+            static_cast<JackServer*> (self)->process (static_cast<int> (numSamples));
+            return 0;
+        },
+        this);
+    jack.set_buffer_size_callback (
+        client,
+        [] (jack_nframes_t, void* self)
+        {
+            static_cast<JackServer*> (self)->noticeChange();
+            return 0;
+        },
+        this);
+    jack.set_port_connect_callback (
+        client,
+        [] (jack_port_id_t, jack_port_id_t, int, void* self) { static_cast<JackServer*> (self)->noticeChange(); },
+        this);
+    jack.set_xrun_callback (
+        client,
+        [] (void* self)
+        {
+            static_cast<JackServer*> (self)->interruptions.fetch_add (1, std::memory_order_relaxed);
+            return 0;
+        },
+        this);
+}
+
+JackServer::Surroundings JackServer::findNeighbours() const
+{
+    const auto& jack = JackLibrary::get();
+    return { findClients (client, JackPortIsOutput),
+             findClients (client, JackPortIsInput),
+             static_cast<double> (jack.get_sample_rate (client)),
+             static_cast<int> (jack.get_buffer_size (client)) };
+}
+
+juce::String JackServer::begin (const Wishes& wishes)
+{
+    end();
+    if (client == nullptr || hasGone)
+        return "JACK is not running";
+
+    const auto& jack = JackLibrary::get();
+    const auto makePorts = [&] (const juce::StringArray& wished, const juce::String& name, unsigned long direction)
+    {
+        std::vector<jack_port_t*> ports;
+        for (int number = 1; number <= wished.size(); ++number)
+            if (auto* port = jack.port_register (
+                    client, (name + juce::String (number)).toRawUTF8(), JACK_DEFAULT_AUDIO_TYPE, direction, 0))
+                ports.push_back (port);
+        return ports;
+    };
+    inputs = makePorts (wishes.inputs, "in_", JackPortIsInput);
+    outputs = makePorts (wishes.outputs, "out_", JackPortIsOutput);
+    inputPointers.resize (inputs.size());
+    outputPointers.resize (outputs.size());
+    if (std::ssize (inputs) < wishes.inputs.size() || std::ssize (outputs) < wishes.outputs.size())
+        return "JACK has no room for more ports";
+    if (jack.activate (client) != 0)
+        return "JACK does not let the program play";
+
+    // Somebody else may have gone meanwhile, or taken a port for themselves: the player can connect another one.
+    for (std::size_t i = 0; i < inputs.size(); ++i)
+        if (const auto& wish = wishes.inputs[static_cast<int> (i)]; wish.isNotEmpty())
+            jack.connect (client, wish.toRawUTF8(), jack.port_name (inputs[i]));
+    for (std::size_t i = 0; i < outputs.size(); ++i)
+        if (const auto& wish = wishes.outputs[static_cast<int> (i)]; wish.isNotEmpty())
+            jack.connect (client, jack.port_name (outputs[i]), wish.toRawUTF8());
+    plays = true;
+    noticeChange();
+    return {};
+}
+
+void JackServer::end()
+{
+    {
+        const std::scoped_lock nobodyReads (portsLock);
+        plays = false;
+    }
+    if (client == nullptr || hasGone)
+        return;
+
+    const auto& jack = JackLibrary::get();
+    jack.deactivate (client);
+    for (auto* ports : { &inputs, &outputs })
+        for (auto* port : std::exchange (*ports, {}))
+            jack.port_unregister (client, port);
+}
+
+/** Called by the server's own thread for news as well. */
+void JackServer::noticeChange()
+{
+    const std::scoped_lock portsStay (portsLock);
+    if (! isPlaying())
+        return;
+
+    const auto& jack = JackLibrary::get();
+    const auto look = [&] (const std::vector<jack_port_t*>& ports, std::atomic<int>& latency)
+    {
+        std::vector<bool> connected;
+        jack_nframes_t longest = 0;
+        for (auto* port : ports)
+        {
+            connected.push_back (jack.port_connected (port) != 0);
+            longest = std::max (longest, jack.port_get_total_latency (client, port));
+        }
+        latency = static_cast<int> (longest);
+        return connected;
+    };
+    Shape now { static_cast<double> (jack.get_sample_rate (client)),
+                static_cast<int> (jack.get_buffer_size (client)),
+                look (inputs, inputLatency),
+                look (outputs, outputLatency) };
+    {
+        const std::scoped_lock nobodyAsks (shapeLock);
+        latest = std::move (now);
+    }
+    sendChangeMessage();
+}
+
+JackServer::Shape JackServer::shape() const
+{
+    const std::scoped_lock noChange (shapeLock);
+    return latest;
+}
+
+void JackServer::setCallback (juce::AudioIODeviceCallback* newCallback, Shape newShape)
+{
+    const juce::ScopedLock blockRests (callbackLock);
+    callback = newCallback;
+    std::swap (heard, newShape);
+}
+
+void JackServer::process (int numSamples)
+{
+    const auto& jack = JackLibrary::get();
+    const auto frames = static_cast<jack_nframes_t> (numSamples);
+    const juce::ScopedTryLock callbackStays (callbackLock);
+    const auto isHeard = callbackStays.isLocked() && callback != nullptr;
+
+    int numInputs = 0;
+    for (std::size_t i = 0; i < inputs.size(); ++i)
+        if (isHeard && i < heard.inputs.size() && heard.inputs[i])
+            inputPointers[static_cast<std::size_t> (numInputs++)] =
+                static_cast<const float*> (jack.port_get_buffer (inputs[i], frames));
+
+    int numOutputs = 0;
+    for (std::size_t i = 0; i < outputs.size(); ++i)
+    {
+        auto* const samples = static_cast<float*> (jack.port_get_buffer (outputs[i], frames));
+        if (isHeard && i < heard.outputs.size() && heard.outputs[i])
+            outputPointers[static_cast<std::size_t> (numOutputs++)] = samples;
+        else
+            std::fill_n (samples, numSamples, 0.0f);
+    }
+
+    if (numInputs + numOutputs > 0)
+        callback->audioDeviceIOCallbackWithContext (
+            inputPointers.data(), numInputs, outputPointers.data(), numOutputs, numSamples, {});
+}
+
+} // namespace wrenamp
