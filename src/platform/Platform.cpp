@@ -305,8 +305,15 @@ void handleWaitingInput()
 
 void catchQuitSignals()
 {
+    constexpr unsigned int secondsToLeave = 5;
+
+    std::signal (SIGALRM, SIG_DFL); // ends the process, whatever its threads are waiting for
     struct sigaction action = {};
-    action.sa_handler = [] (int) { quitSignal.store (true, std::memory_order_relaxed); };
+    action.sa_handler = [] (int)
+    {
+        if (! quitSignal.exchange (true, std::memory_order_relaxed))
+            alarm (secondsToLeave);
+    };
     action.sa_flags = SA_RESTART;
     sigemptyset (&action.sa_mask);
     sigaction (SIGINT, &action, nullptr);

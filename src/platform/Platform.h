@@ -69,7 +69,8 @@ bool mayPlayInRealTime() noexcept;
  */
 void handleWaitingInput();
 
-/** From here on SIGINT, SIGTERM and SIGHUP only raise a flag, so that the program can save and leave by itself. */
+/** From here on SIGINT, SIGTERM and SIGHUP raise a flag, so that the program can save and leave by itself. The system
+    ends one that hangs a few seconds later. */
 void catchQuitSignals();
 bool quitSignalArrived() noexcept;
 

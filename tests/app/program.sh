@@ -65,6 +65,15 @@ finish filterState audioSetup windowX
 grep -q 'name="shouldMuteInput" val="0"' "$settings"
 [[ -f $settings.damaged && -f $folder/settings.json.damaged ]]
 
+echo "An end while the display hangs"
+start
+waitFor findWindow
+kill -STOP "$display_PID"
+kill "$running"
+wait "$running" || status=$?
+kill -CONT "$display_PID"
+[[ ${status:-0} != 137 ]] # it need not be killed
+
 echo "A start of an installed copy, without a display"
 # Named, the component keeps a list of its own: the one of a real installation belongs to root.
 cmake --install "$1" --prefix "$home/installed" --component Unspecified >/dev/null
