@@ -230,7 +230,8 @@ TEST_F (TurningAControl, BringsTheSecondLaneInOnceItsCaptureIsWarm)
 
     set (ids::stereoMode, 1.0f);
     const std::vector<float> silence (48000);
-    for (const auto sample : playStereo ({ silence, silence })[1])
+    const auto firstOfBoth = playStereo ({ silence, silence });
+    for (const auto sample : firstOfBoth[1])
         ASSERT_NEAR (sample, 0.0f, 1.0e-6f);
 }
 
