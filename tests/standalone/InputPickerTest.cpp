@@ -223,15 +223,12 @@ TEST_F (InputPickerTest, IsInStereoAgainAfterAMonoInterface)
         plugIn (name);
         EXPECT_EQ (heard (std::vector<float> (8, 0.5f)).size(), 2u) << name;
 
-        std::vector<float> loudest (2);
-        for (int block = 0; block < 1000; ++block)
+        const auto isHeardOnBothSides = []
         {
             const auto peaks = device()->play (std::vector<float> (8, 0.5f));
-            for (std::size_t lane = 0; lane < 2; ++lane)
-                loudest[lane] = std::max (loudest[lane], peaks[lane]);
-        }
-        EXPECT_GT (loudest[0], 0.01f) << name;
-        EXPECT_GT (loudest[1], 0.01f) << name;
+            return peaks[0] > 0.01f && peaks[1] > 0.01f;
+        };
+        EXPECT_TRUE (serveMessagesUntil (isHeardOnBothSides)) << name; // its cabinet may still be on the way
     }
 }
 
