@@ -19,9 +19,10 @@ juce::Point<float> cornerInPixel (const juce::Component& component, float scale)
 
 } // namespace
 
-void StillPicture::draw (juce::Graphics& g,
-                         const juce::Component& component,
-                         const std::function<void (juce::Graphics&)>& paint)
+void ScreenCopy::draw (juce::Graphics& g,
+                       const juce::Component& component,
+                       bool outdated,
+                       const std::function<void (juce::Graphics&)>& paint)
 {
     const auto scaleNow = g.getInternalContext().getPhysicalPixelScaleFactor();
     const auto offsetNow = cornerInPixel (component, scaleNow);
@@ -29,7 +30,8 @@ void StillPicture::draw (juce::Graphics& g,
     { return static_cast<int> (std::ceil (scaleNow * static_cast<float> (length))) + 1; };
     const auto width = pixels (component.getWidth()), height = pixels (component.getHeight());
 
-    if (image.getWidth() != width || image.getHeight() != height || scale != scaleNow || offset != offsetNow)
+    if (outdated || image.getWidth() != width || image.getHeight() != height || scale != scaleNow
+        || offset != offsetNow)
     {
         scale = scaleNow;
         offset = offsetNow;

@@ -109,8 +109,10 @@ void drawHorn (Graphics& g, const Look& look, CabPoint horn, bool on, const Fron
 }
 
 /** The largest box of the cabinet's shape that leaves room for the largest cabinet, by its lower right corner. */
-Area boxFor (const CabSketchEntry& cabinet, CabPoint largest, float width, float height, Point corner)
+Area boxFor (
+    const CabSketchEntry& cabinet, const CabSketchCatalogue& catalogue, float width, float height, Point corner)
 {
+    const auto largest = maxCabinetSize (catalogue);
     const auto scale = std::min (width / largest.x, height / largest.y);
     return { corner.x - scale * cabinet.width,
              corner.y - scale * cabinet.height,
@@ -163,6 +165,52 @@ void drawMic (Graphics& g,
                { place.x - 0.5f * width, place.y - 0.94f * height, width, height },
                juce::degreesToRadians (angle),
                place);
+}
+
+Area roomIn (juce::Rectangle<float> area)
+{
+    return { area.getX(), area.getY() + topMargin, area.getWidth(), std::max (area.getHeight() - topMargin, 0.0f) };
+}
+
+Area compactFront (Area room, const CabSketchCatalogue& catalogue, const CabSketchEntry& cabinet)
+{
+    const auto height = std::max (room.height - 8.0f, 0.0f);
+    return boxFor (cabinet, catalogue, 0.5f * room.width, height, { room.width - 28.0f, room.y + height });
+}
+
+/** The first speaker beside the front, with the microphones over it. */
+void drawFull (Graphics& g,
+               const Look& look,
+               Area room,
+               const CabSketchCatalogue& catalogue,
+               const CabSketchEntry& cabinet,
+               const cabir::State& design)
+{
+    const auto height = std::max (room.height - 24.0f, 0.0f);
+    const auto radius = std::max (8.0f, std::min (0.09f * room.width + 18.0f, 0.45f * height));
+    const Point speaker { room.width - radius - 28.0f, room.y + height / 2.0f };
+
+    drawCabinetFront (
+        g,
+        look,
+        cabinet,
+        boxStyleOf (catalogue, cabinet.id),
+        design,
+        boxFor (cabinet, catalogue, 0.3f * room.width, height, { room.width - 2.0f * radius - 38.0f, room.y + height }),
+        5.0f);
+    drawSpeaker (g, look, speaker, radius);
+
+    const auto draw = [&] (const cabir::State::Mic& mic, Colour colour)
+    {
+        if (mic.on)
+            drawMic (g, mic, cabinet.mic, colour, micDistanceNorm (catalogue, mic.distance), speaker, radius);
+    };
+    const auto aIsNearer = design.mic_a.distance <= design.mic_b.distance;
+    if (! aIsNearer)
+        draw (design.mic_b, look.lilac);
+    draw (design.mic_a, look.accent);
+    if (aIsNearer)
+        draw (design.mic_b, look.lilac);
 }
 
 } // namespace
@@ -232,89 +280,52 @@ void drawCabinetFront (Graphics& g,
     drawDot (design.mic_a, look.accent);
 }
 
-CabinetSketch::CabinetSketch (const CabSketchCatalogue& shapes) : catalogue (shapes), largest (maxCabinetSize (shapes))
+CabinetSketch::CabinetSketch (const CabSketchCatalogue& shapes) : catalogue (shapes)
 {
     setInterceptsMouseClicks (false, false);
 }
 
 void CabinetSketch::setDesign (const cabir::State* shown)
 {
-    cabinetIndex = shown == nullptr ? -1 : cabinetIndexOf (catalogue, shown->box);
+    const auto index = shown == nullptr ? -1 : cabinetIndexOf (catalogue, shown->box);
+    cabinet = index < 0 ? nullptr : &catalogue.entries[static_cast<std::size_t> (index)];
     design = shown == nullptr ? cabir::State() : *shown;
-    picture.forget();
     repaint();
-}
-
-const CabSketchEntry* CabinetSketch::cabinet() const
-{
-    return cabinetIndex < 0 ? nullptr : &catalogue.entries[static_cast<std::size_t> (cabinetIndex)];
-}
-
-Area CabinetSketch::area() const
-{
-    const auto height = std::max (static_cast<float> (getHeight()) - topMargin, 0.0f);
-    return { 0.0f, topMargin, static_cast<float> (getWidth()), height };
-}
-
-Area CabinetSketch::compactFront (const CabSketchEntry& shown) const
-{
-    const auto room = area();
-    const auto height = std::max (room.height - 8.0f, 0.0f);
-    return boxFor (shown, largest, 0.5f * room.width, height, { room.width - 28.0f, room.y + height });
 }
 
 int CabinetSketch::freeWidth() const
 {
-    return cabinet() == nullptr ? getWidth() : static_cast<int> (compactFront (*cabinet()).x);
+    if (cabinet == nullptr)
+        return getWidth();
+    return static_cast<int> (compactFront (roomIn (getLocalBounds().toFloat()), catalogue, *cabinet).x);
 }
 
 void CabinetSketch::paint (juce::Graphics& g)
 {
-    if (const auto* const shown = cabinet())
-        picture.draw (g, *this, [&] (auto& painter) { paintCabinet (painter, *shown); });
+    if (cabinet != nullptr)
+        picture.draw (g, *this, { &catalogue, cabinet, design, compact }, paintSketch);
 }
 
-void CabinetSketch::paintCabinet (juce::Graphics& g, const CabSketchEntry& shown) const
+void CabinetSketch::paintSketch (juce::Graphics& g, juce::Rectangle<float> area, const Sketch& sketch)
 {
     Look look;
     cabir::CabPicker::useHostLook (look);
     cabir::CabPicker::Drawn drawn (g);
-    if (! compact)
-        return paintFull (drawn, look, shown);
+    const auto room = roomIn (area);
+    const auto& cabinet = *sketch.cabinet;
+    const auto& catalogue = *sketch.catalogue;
+    if (! sketch.compact)
+        return drawFull (drawn, look, room, catalogue, cabinet, sketch.design);
 
     g.beginTransparencyLayer (0.85f);
-    drawCabinetFront (drawn, look, shown, boxStyleOf (catalogue, shown.id), design, compactFront (shown), 10.0f);
+    drawCabinetFront (drawn,
+                      look,
+                      cabinet,
+                      boxStyleOf (catalogue, cabinet.id),
+                      sketch.design,
+                      compactFront (room, catalogue, cabinet),
+                      10.0f);
     g.endTransparencyLayer();
-}
-
-void CabinetSketch::paintFull (Graphics& g, const Look& look, const CabSketchEntry& shown) const
-{
-    const auto room = area();
-    const auto height = std::max (room.height - 24.0f, 0.0f);
-    const auto radius = std::max (8.0f, std::min (0.09f * room.width + 18.0f, 0.45f * height));
-    const Point speaker { room.width - radius - 28.0f, room.y + height / 2.0f };
-
-    drawCabinetFront (
-        g,
-        look,
-        shown,
-        boxStyleOf (catalogue, shown.id),
-        design,
-        boxFor (shown, largest, 0.3f * room.width, height, { room.width - 2.0f * radius - 38.0f, room.y + height }),
-        5.0f);
-    drawSpeaker (g, look, speaker, radius);
-
-    const auto draw = [&] (const cabir::State::Mic& mic, Colour colour)
-    {
-        if (mic.on)
-            drawMic (g, mic, shown.mic, colour, micDistanceNorm (catalogue, mic.distance), speaker, radius);
-    };
-    const auto aIsNearer = design.mic_a.distance <= design.mic_b.distance;
-    if (! aIsNearer)
-        draw (design.mic_b, look.lilac);
-    draw (design.mic_a, look.accent);
-    if (aIsNearer)
-        draw (design.mic_b, look.lilac);
 }
 
 } // namespace wrenamp

@@ -28,17 +28,22 @@ public:
     bool compact = false; // otherwise the first speaker is shown beside the front, with the microphones over it
 
 private:
-    const CabSketchEntry* cabinet() const;
-    cabir::ui::Area area() const;
-    cabir::ui::Area compactFront (const CabSketchEntry&) const;
-    void paintCabinet (juce::Graphics&, const CabSketchEntry&) const;
-    void paintFull (cabir::ui::Graphics&, const cabir::ui::Look&, const CabSketchEntry&) const;
+    struct Sketch
+    {
+        const CabSketchCatalogue* catalogue;
+        const CabSketchEntry* cabinet;
+        cabir::State design;
+        bool compact;
+
+        bool operator== (const Sketch&) const = default;
+    };
+
+    static void paintSketch (juce::Graphics&, juce::Rectangle<float> area, const Sketch&);
 
     const CabSketchCatalogue& catalogue;
-    const CabPoint largest;
-    int cabinetIndex = -1; // in the catalogue
+    const CabSketchEntry* cabinet = nullptr; // in the catalogue
     cabir::State design;
-    StillPicture picture;
+    StillPicture<Sketch> picture;
     juce::SharedResourcePointer<cabir::MicGlyphs> glyphs; // so that they stay read between two paints
 };
 

@@ -2,12 +2,11 @@
 
 #include "kit/StillPicture.h"
 #include "panel/cab/IrEnvelope.h"
-#include "tables/Palette.h"
+#include "panel/cab/IrPicture.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
 #include <functional>
-#include <vector>
 
 namespace mossgate::appkit
 {
@@ -17,23 +16,8 @@ namespace mossgate::appkit
 class IrWaveView final : public juce::Component, private juce::Timer
 {
 public:
-    struct Cut
-    {
-        bool on = false;
-        float hz = 0.0f;
-        int slope = 12; // dB per octave
-
-        bool operator== (const Cut&) const = default;
-    };
-
-    struct Trim
-    {
-        bool on = false;
-        bool manual = false;   // the handle is there
-        float fraction = 1.0f; // of the response's length
-
-        bool operator== (const Trim&) const = default;
-    };
+    using Cut = IrPicture::Cut;
+    using Trim = IrPicture::Trim;
 
     /** What holds one of the handles. */
     struct Hand
@@ -65,6 +49,7 @@ public:
     /** The shortest part that a trim may leave, as a fraction. */
     float shortestTrim() const;
 
+    void resized() override;
     void mouseMove (const juce::MouseEvent&) override;
     void mouseExit (const juce::MouseEvent&) override;
     void mouseDown (const juce::MouseEvent&) override;
@@ -81,62 +66,23 @@ public:
     int infoWidth = 0;      // the room for it
 
 private:
-    enum class Handle
-    {
-        none,
-        trim,
-        highPass,
-        lowPass
-    };
+    using Handle = IrPicture::Handle;
 
     void timerCallback() override;
-
-    Handle handleAt (float x) const;
-    void setHover (Handle);
+    void light (Handle);
     const Hand& handOn (Handle) const;
     void dragTrim (float x, bool free);
-    float snapped (float fraction, float x) const;
-
-    double shownMs() const;
     double windowMs (double marker) const;
-    float xOfTime (double ms) const;
-    float xOfHz (float hz) const;
-    float hzAt (float x) const;
-    float trimX() const;
-    float curveY (float hz) const;
-
-    /** Takes over what the pictures show. */
-    template <typename Value>
-    void change (Value& shown, const Value& now)
-    {
-        if (shown == now)
-            return;
-        shown = now;
-        redraw();
-    }
-
-    void redraw();
-    void rebuildOverview();
-    void paintGround (juce::Graphics&) const;
-    void paintResponse (juce::Graphics&) const;
-    void paintGuides (juce::Graphics&) const;
-    void paintEnvelope (juce::Graphics&) const;
-    void paintTrim (juce::Graphics&) const;
-    void paintCuts (juce::Graphics&) const;
-    void paintCut (juce::Graphics&, const Cut&, Handle, juce::Colour) const;
-    void paintReadout (juce::Graphics&) const;
+    void showWindow();
 
     IrEnvelope envelope;
-    std::vector<float> overview; // of the shown window
+    IrPicture picture;
     double shownMarkerMs = 0.0;  // the window's length; 0 is the whole response
     double targetMarkerMs = 0.0; // where it is moving to
-    Cut highPass, lowPass;
-    Trim trim;
-    Handle hover = Handle::none;
     Handle held = Handle::none;
     float slopeY = 0.0f; // where the next step of a slope counts from
-    wrenamp::StillPicture ground;
-    wrenamp::StillPicture response { true }; // over the moving background
+    wrenamp::StillPicture<IrPicture> ground;
+    wrenamp::StillPicture<IrPicture> response { true }; // over the moving background
 };
 
 } // namespace mossgate::appkit

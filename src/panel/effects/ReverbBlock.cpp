@@ -17,6 +17,86 @@
 
 namespace wrenamp
 {
+namespace
+{
+
+void paintGround (juce::Graphics& g, juce::Rectangle<float> area, const std::monostate&)
+{
+    fillPicture (g, area);
+    const auto font = makeUiFont (8.5f);
+    for (const auto& [hz, text] : { std::pair (100.0, "100"), { 1000.0, "1K" }, { 10000.0, "10K" } })
+    {
+        const auto x = placeOf (hz, area);
+        g.setColour (theme::guide);
+        g.fillRect (x, 2.0f, 1.0f, area.getHeight() - 4.0f);
+        g.setColour (theme::guideText);
+        const auto width = trackedTextWidth (text, font, 0.0f);
+        const auto hasRoom = x + 3.0f + width < area.getWidth() - 3.0f;
+        drawTrackedText (g,
+                         text,
+                         font,
+                         juce::Justification::topLeft,
+                         { hasRoom ? x + 3.0f : x - 3.0f - width, area.getHeight() - 13.0f, width, 11.0f },
+                         0.0f);
+    }
+}
+
+void paintDecay (juce::Graphics& g, juce::Rectangle<float> area, const ReverbDecay::Peaks& peaks, float mix)
+{
+    juce::Path line, fill;
+    std::optional<float> lastX;
+    for (std::size_t i = 0; i < ReverbDecay::count; ++i)
+    {
+        const auto peak = peaks[i] * mix;
+        const auto height = juce::jlimit (0.0f, 1.0f, juce::Decibels::gainToDecibels (peak, -60.0f) / 60.0f + 1.0f);
+        if (height <= 0.001f)
+            continue;
+
+        const auto x = area.getX() + static_cast<float> (i) * area.getWidth() / (ReverbDecay::count - 1);
+        const auto y = area.getBottom() - height * area.getHeight();
+        if (! lastX)
+            fill.startNewSubPath (x, area.getBottom());
+        lineTo (line, { x, y }, ! lastX);
+        fill.lineTo (x, y);
+        lastX = x;
+    }
+    if (lastX)
+    {
+        fill.lineTo (*lastX, area.getBottom());
+        fill.closeSubPath();
+        g.setColour (theme::violet.withAlpha (0.1f));
+        g.fillPath (fill);
+        g.setColour (theme::violet.withAlpha (0.6f));
+        g.strokePath (line, juce::PathStrokeType (1.2f));
+    }
+
+    g.setColour (theme::txFaint);
+    drawTrackedText (
+        g, juce::String (ReverbDecay::seconds, 1) + " S", makeUiFont (7.0f), juce::Justification::topRight, area, 0.1f);
+}
+
+void paintLowCut (juce::Graphics& g, juce::Rectangle<float> area, double cut, bool grabbed)
+{
+    const auto height = area.getHeight();
+    const auto width = juce::roundToInt (area.getWidth());
+    juce::Path curve;
+    for (int x = 0; x <= width; ++x)
+    {
+        const auto hz = frequencyAt (static_cast<double> (x) / width);
+        const auto passed = static_cast<float> (1.0 / std::sqrt (std::pow (cut / hz, 4.0) + 1.0));
+        lineTo (curve, { static_cast<float> (x), (1.3f - 0.68f * passed) * height }, x == 0);
+    }
+    g.setColour (theme::orange.withAlpha (0.8f));
+    g.strokePath (curve, juce::PathStrokeType (1.5f, juce::PathStrokeType::curved, juce::PathStrokeType::rounded));
+
+    const float dashes[] = { 5.0f, 4.0f };
+    g.setColour (theme::orange.withAlpha (grabbed ? 1.0f : 0.65f));
+    const auto place = placeOf (cut, area);
+    g.drawDashedLine ({ place, 2.0f, place, height - 2.0f }, dashes, 2, grabbed ? 2.2f : 1.4f);
+}
+
+} // namespace
+
 ReverbBlock::ReverbBlock (AmpProcessor& processor)
     : BlockFrame ("Reverb", Kind::effect), amp (processor), links (processor.parameters)
 {
@@ -49,7 +129,7 @@ ReverbBlock::ReverbBlock (AmpProcessor& processor)
 
     attachPower (links[ids::reverbOn]);
     links.follow ({ ids::reverbType }, [this] { followType(); });
-    links.follow ({ ids::reverbHpfHz }, [this] { view.redraw(); });
+    links.follow ({ ids::reverbHpfHz }, [this] { view.repaint(); });
     followType();
 }
 
@@ -61,13 +141,7 @@ void ReverbBlock::followType()
 
 void ReverbBlock::followSound()
 {
-    const auto mixNow = links.value (ids::reverbMix) / 100.0f;
-    const auto mixChanged = std::exchange (shownMix, mixNow) != mixNow;
-    if (tail.follow (type.getSelected(), links.value (ids::reverbDecay), links.value (ids::reverbPredelay))
-        || mixChanged)
-        view.redraw();
-
-    auto changed = false;
+    auto changed = tail.follow (type.getSelected(), links.value (ids::reverbDecay), links.value (ids::reverbPredelay));
     if (isPowered())
     {
         changed |= before.poll (amp.meters.beforeReverb) && showsSpectra;
@@ -75,6 +149,7 @@ void ReverbBlock::followSound()
     }
     if (changed)
         view.repaint();
+    show (view, shownMix, links.value (ids::reverbMix) / 100.0f);
     show (view, showsSpectra, cachedSettingsFlag (amp.product).load (std::memory_order_relaxed));
 }
 
@@ -96,12 +171,6 @@ void ReverbBlock::layoutBody (juce::Rectangle<int> body)
     view.setBounds (body);
 }
 
-void ReverbBlock::View::redraw()
-{
-    curves.forget();
-    repaint();
-}
-
 float ReverbBlock::View::xOf (double hz) const
 {
     return placeOf (hz, getLocalBounds().toFloat());
@@ -109,45 +178,18 @@ float ReverbBlock::View::xOf (double hz) const
 
 void ReverbBlock::View::paint (juce::Graphics& g)
 {
-    const auto area = getLocalBounds().toFloat();
-    ground.draw (g,
-                 *this,
-                 [&] (auto& painter)
-                 {
-                     fillPicture (painter, area);
-                     paintGrid (painter);
-                 });
+    ground.draw (g, *this, {}, paintGround);
     if (block.showsSpectra)
         paintSpectra (g);
     curves.draw (g,
                  *this,
-                 [&] (auto& painter)
+                 { block.tail.getPeaks(), block.shownMix, block.links.value (ids::reverbHpfHz), grabbed },
+                 [] (auto& painter, auto area, const auto& shown)
                  {
-                     paintDecay (painter);
-                     paintLowCut (painter);
+                     paintDecay (painter, area.reduced (4.0f), shown.decay, shown.mix);
+                     paintLowCut (painter, area, shown.lowCutHz, shown.grabbed);
                      outlinePicture (painter, area);
                  });
-}
-
-void ReverbBlock::View::paintGrid (juce::Graphics& g) const
-{
-    const auto font = makeUiFont (8.5f);
-    for (const auto& [hz, text] : { std::pair (100.0, "100"), { 1000.0, "1K" }, { 10000.0, "10K" } })
-    {
-        const auto x = xOf (hz);
-        g.setColour (theme::guide);
-        g.fillRect (x, 2.0f, 1.0f, static_cast<float> (getHeight()) - 4.0f);
-        g.setColour (theme::guideText);
-        const auto width = trackedTextWidth (text, font, 0.0f);
-        const auto hasRoom = x + 3.0f + width < static_cast<float> (getWidth()) - 3.0f;
-        drawTrackedText (
-            g,
-            text,
-            font,
-            juce::Justification::topLeft,
-            { hasRoom ? x + 3.0f : x - 3.0f - width, static_cast<float> (getHeight()) - 13.0f, width, 11.0f },
-            0.0f);
-    }
 }
 
 void ReverbBlock::View::paintSpectra (juce::Graphics& g) const
@@ -160,60 +202,6 @@ void ReverbBlock::View::paintSpectra (juce::Graphics& g) const
     };
     paintOne (block.before, spectrumBefore);
     paintOne (block.after, spectrumAfter);
-}
-
-void ReverbBlock::View::paintDecay (juce::Graphics& g) const
-{
-    const auto area = getLocalBounds().toFloat().reduced (4.0f);
-    juce::Path line, fill;
-    std::optional<float> lastX;
-    for (std::size_t i = 0; i < ReverbDecay::count; ++i)
-    {
-        const auto peak = block.tail.getPeaks()[i] * block.shownMix;
-        const auto height = juce::jlimit (0.0f, 1.0f, juce::Decibels::gainToDecibels (peak, -60.0f) / 60.0f + 1.0f);
-        if (height <= 0.001f)
-            continue;
-
-        const auto x = area.getX() + static_cast<float> (i) * area.getWidth() / (ReverbDecay::count - 1);
-        const auto y = area.getBottom() - height * area.getHeight();
-        if (! lastX)
-            fill.startNewSubPath (x, area.getBottom());
-        lineTo (line, { x, y }, ! lastX);
-        fill.lineTo (x, y);
-        lastX = x;
-    }
-    if (lastX)
-    {
-        fill.lineTo (*lastX, area.getBottom());
-        fill.closeSubPath();
-        g.setColour (theme::violet.withAlpha (0.1f));
-        g.fillPath (fill);
-        g.setColour (theme::violet.withAlpha (0.6f));
-        g.strokePath (line, juce::PathStrokeType (1.2f));
-    }
-
-    g.setColour (theme::txFaint);
-    drawTrackedText (
-        g, juce::String (ReverbDecay::seconds, 1) + " S", makeUiFont (7.0f), juce::Justification::topRight, area, 0.1f);
-}
-
-void ReverbBlock::View::paintLowCut (juce::Graphics& g) const
-{
-    const auto cut = static_cast<double> (block.links.value (ids::reverbHpfHz));
-    const auto height = static_cast<float> (getHeight());
-    juce::Path curve;
-    for (int x = 0; x <= getWidth(); ++x)
-    {
-        const auto hz = frequencyAt (static_cast<double> (x) / getWidth());
-        const auto passed = static_cast<float> (1.0 / std::sqrt (std::pow (cut / hz, 4.0) + 1.0));
-        lineTo (curve, { static_cast<float> (x), (1.3f - 0.68f * passed) * height }, x == 0);
-    }
-    g.setColour (theme::orange.withAlpha (0.8f));
-    g.strokePath (curve, juce::PathStrokeType (1.5f, juce::PathStrokeType::curved, juce::PathStrokeType::rounded));
-
-    const float dashes[] = { 5.0f, 4.0f };
-    g.setColour (theme::orange.withAlpha (grabbed ? 1.0f : 0.65f));
-    g.drawDashedLine ({ xOf (cut), 2.0f, xOf (cut), height - 2.0f }, dashes, 2, grabbed ? 2.2f : 1.4f);
 }
 
 void ReverbBlock::View::moveLowCut (float x) const
@@ -232,7 +220,7 @@ void ReverbBlock::View::mouseDown (const juce::MouseEvent& event)
         return;
     block.links[ids::reverbHpfHz].beginChangeGesture();
     moveLowCut (event.position.x);
-    redraw();
+    repaint();
 }
 
 void ReverbBlock::View::mouseDrag (const juce::MouseEvent& event)
@@ -246,7 +234,7 @@ void ReverbBlock::View::mouseUp (const juce::MouseEvent&)
     if (! std::exchange (grabbed, false))
         return;
     block.links[ids::reverbHpfHz].endChangeGesture();
-    redraw();
+    repaint();
 }
 
 } // namespace wrenamp

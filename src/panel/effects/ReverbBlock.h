@@ -42,18 +42,22 @@ private:
         void mouseDrag (const juce::MouseEvent&) override;
         void mouseUp (const juce::MouseEvent&) override;
 
-        /** After a change of the decay or the low cut. */
-        void redraw();
-
         float xOf (double hz) const;
         void moveLowCut (float x) const;
-        void paintGrid (juce::Graphics&) const;
         void paintSpectra (juce::Graphics&) const;
-        void paintDecay (juce::Graphics&) const;
-        void paintLowCut (juce::Graphics&) const;
+
+        struct Curves
+        {
+            ReverbDecay::Peaks decay;
+            float mix, lowCutHz;
+            bool grabbed;
+
+            bool operator== (const Curves&) const = default;
+        };
 
         ReverbBlock& block;
-        StillPicture ground, curves;
+        StillPicture<> ground;
+        StillPicture<Curves> curves;
         bool grabbed = false;
     };
 

@@ -2,6 +2,7 @@
 
 #include "dsp/RollingSpectrumTap.h"
 #include "engine/AmpProcessor.h"
+#include "kit/Shown.h"
 #include "tables/Palette.h"
 
 #include <algorithm>
@@ -15,6 +16,12 @@ namespace
 
 constexpr float cornerSize = 9.0f;
 constexpr float margin = 6.0f;
+
+juce::Rectangle<float> inside (juce::Rectangle<float> area)
+{
+    return area.withSizeKeepingCentre (std::max (area.getWidth() - 2.0f * margin, 0.0f),
+                                       std::max (area.getHeight() - 2.0f * margin, 0.0f));
+}
 
 std::unique_ptr<ScopeView> makeView (int view, const ScopeSource& source)
 {
@@ -75,7 +82,6 @@ void DeviceScope::setFace (const DeviceFace& face)
         return;
 
     setTitle (viewIndex == device ? face.allLines().joinIntoString ("\n") : nameOf (viewIndex));
-    ground.forget();
     repaint();
 }
 
@@ -87,9 +93,7 @@ bool DeviceScope::faceFits() const
 
 void DeviceScope::setHalfView (bool half)
 {
-    source.halfView = half;
-    ground.forget();
-    repaint();
+    show (*this, source.halfView, half);
 }
 
 void DeviceScope::fillCorners (juce::Colour colour)
@@ -100,14 +104,12 @@ void DeviceScope::fillCorners (juce::Colour colour)
 
 juce::Rectangle<float> DeviceScope::content() const
 {
-    const auto area = getLocalBounds().toFloat();
-    return area.withSizeKeepingCentre (std::max (area.getWidth() - 2.0f * margin, 0.0f),
-                                       std::max (area.getHeight() - 2.0f * margin, 0.0f));
+    return inside (getLocalBounds().toFloat());
 }
 
 void DeviceScope::paint (juce::Graphics& g)
 {
-    ground.draw (g, *this, [this] (auto& painter) { paintGround (painter); });
+    ground.draw (g, *this, { view.get(), viewIndex == tone, source.halfView, corners }, paintGround);
 
     {
         const juce::Graphics::ScopedSaveState unclipped (g);
@@ -119,11 +121,10 @@ void DeviceScope::paint (juce::Graphics& g)
     g.drawRoundedRectangle (getLocalBounds().toFloat().reduced (0.5f), cornerSize, 1.0f);
 }
 
-void DeviceScope::paintGround (juce::Graphics& g) const
+void DeviceScope::paintGround (juce::Graphics& g, juce::Rectangle<float> area, const Ground& ground)
 {
-    const auto area = getLocalBounds().toFloat();
-    g.fillAll (corners);
-    if (viewIndex == tone)
+    g.fillAll (ground.corners);
+    if (ground.isTone)
         g.setGradientFill ({ theme::bezel.brighter (0.18f),
                              area.getRelativePoint (0.5f, 0.44f),
                              theme::bezel.darker (0.55f),
@@ -132,7 +133,7 @@ void DeviceScope::paintGround (juce::Graphics& g) const
     else
         g.setColour (theme::bezel);
     g.fillRoundedRectangle (area, cornerSize);
-    view->paintGround (g, content());
+    ground.view->paintGround (g, inside (area), ground.halfView);
 }
 
 } // namespace wrenamp

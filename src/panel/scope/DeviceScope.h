@@ -49,14 +49,23 @@ public:
     void paint (juce::Graphics&) override;
 
 private:
+    struct Ground
+    {
+        const ScopeView* view;
+        bool isTone, halfView;
+        juce::Colour corners;
+
+        bool operator== (const Ground&) const = default;
+    };
+
     juce::Rectangle<float> content() const;
-    void paintGround (juce::Graphics&) const;
+    static void paintGround (juce::Graphics&, juce::Rectangle<float> area, const Ground&);
 
     ScopeSource source;
     const int viewIndex;
     const std::unique_ptr<ScopeView> view;
     juce::Colour corners;
-    StillPicture ground;
+    StillPicture<Ground> ground;
     ShowingTimer timer;
 };
 

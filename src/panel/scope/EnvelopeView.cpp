@@ -16,7 +16,7 @@ class EnvelopeView final : public TraceView
 public:
     using TraceView::TraceView;
 
-    void paintGround (juce::Graphics& g, juce::Rectangle<float> area) const override
+    void paintGround (juce::Graphics& g, juce::Rectangle<float> area, bool) const override
     {
         paintLevelGrid (g, area, area.getBottom(), area.getHeight(), hasLabels (area));
     }

@@ -33,6 +33,104 @@ void clipToCorners (juce::Graphics& g, juce::Rectangle<float> bounds)
     g.reduceClipRegion (shape);
 }
 
+float halfHeight (juce::Rectangle<float> bounds)
+{
+    return bounds.getHeight() / 2.0f - 6.0f;
+}
+
+float heightOf (double gainDb, juce::Rectangle<float> bounds)
+{
+    return bounds.getCentreY() - static_cast<float> (gainDb) / shownDb * halfHeight (bounds);
+}
+
+void paintGrid (juce::Graphics& g, juce::Rectangle<float> bounds)
+{
+    const auto drawLine = [&] (float y, float height)
+    { g.fillRect (bounds.getX() + 4.0f, y, bounds.getWidth() - 8.0f, height); };
+
+    paintFrequencyGrid (g, bounds);
+    g.setColour (theme::hair);
+    for (const auto db : { -12, -6, 6, 12 })
+        drawLine (heightOf (db, bounds), 1.0f);
+    g.setColour (theme::lilac.withAlpha (0.05f));
+    drawLine (bounds.getCentreY() - 2.5f, 5.0f);
+    g.setColour (juce::Colours::white.withAlpha (static_cast<juce::uint8> (0x40)));
+    drawLine (bounds.getCentreY(), 1.0f);
+
+    for (const auto db : { 6, 12 })
+    {
+        const auto top = heightOf (db, bounds) + 2.0f, bottom = heightOf (-db, bounds) - 15.0f;
+        if (top < bounds.getY() + 26.0f || bottom + 13.0f > bounds.getBottom() - 20.0f)
+            continue;
+        const auto left = bounds.getX() + 6.0f;
+        paintLabel (g, "+" + juce::String (db), { left, top, 40.0f, 13.0f }, juce::Justification::centredLeft);
+        paintLabel (g, juce::String (-db), { left, bottom, 40.0f, 13.0f }, juce::Justification::centredLeft);
+    }
+}
+
+void paintFrequencyLabels (juce::Graphics& g, juce::Rectangle<float> bounds)
+{
+    std::array<juce::Rectangle<float>, 10> placed;
+    std::size_t numPlaced = 0;
+
+    // The ends of the scale first: where it gets tight, they stay.
+    for (const auto hz : { 20, 20000, 50, 100, 200, 500, 1000, 2000, 5000, 10000 })
+    {
+        const auto text = hz < 1000 ? juce::String (hz) : juce::String (hz / 1000) + "K";
+        const auto width = trackedTextWidth (text, makeUiFont (12.0f), 0.08f) + 2.0f;
+        const auto left = hz == 20      ? bounds.getX() + 6.0f
+                          : hz == 20000 ? bounds.getRight() - 6.0f - width
+                                        : placeOf (hz, bounds) - width / 2.0f;
+        const juce::Rectangle<float> box (left, bounds.getBottom() - 18.0f, width, 13.0f);
+        const auto end = placed.begin() + static_cast<std::ptrdiff_t> (numPlaced);
+        if (std::any_of (
+                placed.begin(), end, [&] (const auto& other) { return box.expanded (5.0f, 0.0f).intersects (other); }))
+            continue;
+        placed[numPlaced++] = box;
+        paintLabel (g, text, box, juce::Justification::centred);
+    }
+}
+
+void paintGround (juce::Graphics& g, juce::Rectangle<float> bounds, const std::monostate&)
+{
+    g.setGradientFill ({ theme::bezel.brighter (0.18f),
+                         bounds.getRelativePoint (0.5f, 0.44f),
+                         theme::bezel.darker (0.55f),
+                         bounds.getBottomLeft(),
+                         true });
+    g.fillRoundedRectangle (bounds, boxCorner);
+    paintGrid (g, bounds);
+    paintFrequencyLabels (g, bounds);
+}
+
+void paintResponse (juce::Graphics& g, juce::Rectangle<float> bounds, const std::vector<float>& levels)
+{
+    const auto centre = bounds.getCentreY();
+    clipToCorners (g, bounds);
+    const auto curve = pathOf (levels, bounds.getX(), [&] (float db) { return heightOf (db, bounds); });
+    auto fill = curve;
+    fill.lineTo (bounds.getRight(), centre);
+    fill.lineTo (bounds.getX(), centre);
+    fill.closeSubPath();
+
+    const auto fillHalf = [&] (juce::Rectangle<float> half, float edge)
+    {
+        const juce::Graphics::ScopedSaveState unclipped (g);
+        g.reduceClipRegion (half.getSmallestIntegerContainer());
+        g.setGradientFill (juce::ColourGradient::vertical (
+            theme::violet.withAlpha (0.0f), edge, theme::violet.withAlpha (0.4f), centre));
+        g.fillPath (fill);
+    };
+    fillHalf (bounds.withBottom (centre), bounds.getY());
+    fillHalf (bounds.withTop (centre), bounds.getBottom());
+
+    for (const auto& [alpha, width] : { std::pair { 0.12f, 5.0f }, { 0.22f, 2.5f }, { 1.0f, 1.5f } })
+    {
+        g.setColour (theme::orange.withAlpha (alpha));
+        g.strokePath (curve, juce::PathStrokeType (width, juce::PathStrokeType::curved, juce::PathStrokeType::rounded));
+    }
+}
+
 } // namespace
 
 EqCurve::EqCurve (EqResponse& responseToShow) : response (responseToShow), line (responseToShow)
@@ -52,15 +150,8 @@ void EqCurve::setMarkers (const std::vector<Marker>& newMarkers)
 
 void EqCurve::update()
 {
-    if (! line.update (getWidth()))
-        return;
-    drawnResponse.forget();
-    repaint();
-}
-
-float EqCurve::heightOf (double gainDb) const
-{
-    return area().getCentreY() - static_cast<float> (gainDb) / shownDb * halfHeight();
+    if (line.update (getWidth()))
+        repaint();
 }
 
 double EqCurve::hzAt (float x) const
@@ -70,7 +161,7 @@ double EqCurve::hzAt (float x) const
 
 double EqCurve::gainAt (float y) const
 {
-    return (area().getCentreY() - y) / std::max (halfHeight(), 1.0f) * shownDb;
+    return (area().getCentreY() - y) / std::max (halfHeight (area()), 1.0f) * shownDb;
 }
 
 int EqCurve::handleAt (juce::Point<float> place) const
@@ -81,7 +172,7 @@ int EqCurve::handleAt (juce::Point<float> place) const
     {
         const auto& handle = handles[i];
         const auto across = place.x - placeOf (handle.hz, area());
-        const auto along = place.y - heightOf (handle.gainDb);
+        const auto along = place.y - heightOf (handle.gainDb, area());
         const auto distance =
             handle.kind == Handle::Kind::cutLine ? 4.0f * across * across : across * across + along * along;
         if (handle.visible && distance < closest)
@@ -178,7 +269,7 @@ void EqCurve::mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWh
 void EqCurve::paint (juce::Graphics& g)
 {
     const auto bounds = area();
-    ground.draw (g, *this, [this] (auto& painter) { paintGround (painter); });
+    ground.draw (g, *this, {}, paintGround);
     if (paintBackground)
     {
         const juce::Graphics::ScopedSaveState unclipped (g);
@@ -188,7 +279,7 @@ void EqCurve::paint (juce::Graphics& g)
     {
         const juce::Graphics::ScopedSaveState unclipped (g);
         g.reduceClipRegion (responseRows());
-        drawnResponse.draw (g, *this, [this] (auto& painter) { paintResponse (painter); });
+        drawnResponse.draw (g, *this, line.getLevels(), paintResponse);
     }
 
     g.setColour (theme::hair2);
@@ -200,74 +291,11 @@ void EqCurve::paint (juce::Graphics& g)
 
     for (const auto& marker : markers)
     {
-        const juce::Point centre (placeOf (marker.hz, bounds), heightOf (response.at (marker.hz)));
+        const juce::Point centre (placeOf (marker.hz, bounds), heightOf (response.at (marker.hz), bounds));
         g.setColour (theme::bezel);
         g.fillEllipse (juce::Rectangle (8.4f, 8.4f).withCentre (centre));
         g.setColour (marker.colour);
         g.fillEllipse (juce::Rectangle (6.0f, 6.0f).withCentre (centre));
-    }
-}
-
-void EqCurve::paintGround (juce::Graphics& g) const
-{
-    const auto bounds = area();
-    g.setGradientFill ({ theme::bezel.brighter (0.18f),
-                         bounds.getRelativePoint (0.5f, 0.44f),
-                         theme::bezel.darker (0.55f),
-                         bounds.getBottomLeft(),
-                         true });
-    g.fillRoundedRectangle (bounds, boxCorner);
-    paintGrid (g);
-    paintFrequencyLabels (g);
-}
-
-void EqCurve::paintGrid (juce::Graphics& g) const
-{
-    const auto bounds = area();
-    const auto drawLine = [&] (float y, float height)
-    { g.fillRect (bounds.getX() + 4.0f, y, bounds.getWidth() - 8.0f, height); };
-
-    paintFrequencyGrid (g, bounds);
-    g.setColour (theme::hair);
-    for (const auto db : { -12, -6, 6, 12 })
-        drawLine (heightOf (db), 1.0f);
-    g.setColour (theme::lilac.withAlpha (0.05f));
-    drawLine (bounds.getCentreY() - 2.5f, 5.0f);
-    g.setColour (juce::Colours::white.withAlpha (static_cast<juce::uint8> (0x40)));
-    drawLine (bounds.getCentreY(), 1.0f);
-
-    for (const auto db : { 6, 12 })
-    {
-        const auto top = heightOf (db) + 2.0f, bottom = heightOf (-db) - 15.0f;
-        if (top < bounds.getY() + 26.0f || bottom + 13.0f > bounds.getBottom() - 20.0f)
-            continue;
-        const auto left = bounds.getX() + 6.0f;
-        paintLabel (g, "+" + juce::String (db), { left, top, 40.0f, 13.0f }, juce::Justification::centredLeft);
-        paintLabel (g, juce::String (-db), { left, bottom, 40.0f, 13.0f }, juce::Justification::centredLeft);
-    }
-}
-
-void EqCurve::paintFrequencyLabels (juce::Graphics& g) const
-{
-    const auto bounds = area();
-    std::array<juce::Rectangle<float>, 10> placed;
-    std::size_t numPlaced = 0;
-
-    // The ends of the scale first: where it gets tight, they stay.
-    for (const auto hz : { 20, 20000, 50, 100, 200, 500, 1000, 2000, 5000, 10000 })
-    {
-        const auto text = hz < 1000 ? juce::String (hz) : juce::String (hz / 1000) + "K";
-        const auto width = trackedTextWidth (text, makeUiFont (12.0f), 0.08f) + 2.0f;
-        const auto left = hz == 20      ? bounds.getX() + 6.0f
-                          : hz == 20000 ? bounds.getRight() - 6.0f - width
-                                        : placeOf (hz, bounds) - width / 2.0f;
-        const juce::Rectangle<float> box (left, bounds.getBottom() - 18.0f, width, 13.0f);
-        const auto end = placed.begin() + static_cast<std::ptrdiff_t> (numPlaced);
-        if (std::any_of (
-                placed.begin(), end, [&] (const auto& other) { return box.expanded (5.0f, 0.0f).intersects (other); }))
-            continue;
-        placed[numPlaced++] = box;
-        paintLabel (g, text, box, juce::Justification::centred);
     }
 }
 
@@ -277,38 +305,9 @@ juce::Rectangle<int> EqCurve::responseRows() const
     const auto [lowest, highest] = std::minmax_element (line.getLevels().begin(), line.getLevels().end());
     constexpr auto glow = 4.0f;
     return area()
-        .withTop (heightOf (std::max (*highest, 0.0f)) - glow)
-        .withBottom (heightOf (std::min (*lowest, 0.0f)) + glow)
+        .withTop (heightOf (std::max (*highest, 0.0f), area()) - glow)
+        .withBottom (heightOf (std::min (*lowest, 0.0f), area()) + glow)
         .getSmallestIntegerContainer();
-}
-
-void EqCurve::paintResponse (juce::Graphics& g) const
-{
-    const auto bounds = area();
-    const auto centre = bounds.getCentreY();
-    clipToCorners (g, bounds);
-    const auto curve = line.path (bounds.getX(), [this] (float db) { return heightOf (db); });
-    auto fill = curve;
-    fill.lineTo (bounds.getRight(), centre);
-    fill.lineTo (bounds.getX(), centre);
-    fill.closeSubPath();
-
-    const auto fillHalf = [&] (juce::Rectangle<float> half, float edge)
-    {
-        const juce::Graphics::ScopedSaveState unclipped (g);
-        g.reduceClipRegion (half.getSmallestIntegerContainer());
-        g.setGradientFill (juce::ColourGradient::vertical (
-            theme::violet.withAlpha (0.0f), edge, theme::violet.withAlpha (0.4f), centre));
-        g.fillPath (fill);
-    };
-    fillHalf (bounds.withBottom (centre), bounds.getY());
-    fillHalf (bounds.withTop (centre), bounds.getBottom());
-
-    for (const auto& [alpha, width] : { std::pair { 0.12f, 5.0f }, { 0.22f, 2.5f }, { 1.0f, 1.5f } })
-    {
-        g.setColour (theme::orange.withAlpha (alpha));
-        g.strokePath (curve, juce::PathStrokeType (width, juce::PathStrokeType::curved, juce::PathStrokeType::rounded));
-    }
 }
 
 void EqCurve::paintHandle (juce::Graphics& g, const Handle& handle, bool active) const
@@ -327,7 +326,7 @@ void EqCurve::paintHandle (juce::Graphics& g, const Handle& handle, bool active)
     }
 
     const auto diameter = active ? 12.5f : 10.0f;
-    const auto disc = juce::Rectangle (diameter, diameter).withCentre ({ x, heightOf (handle.gainDb) });
+    const auto disc = juce::Rectangle (diameter, diameter).withCentre ({ x, heightOf (handle.gainDb, area()) });
     g.setColour (theme::bezel);
     g.fillEllipse (disc);
     g.setColour (active ? handle.colour.brighter (0.4f) : handle.colour);

@@ -76,23 +76,18 @@ public:
 private:
     // Places in the picture, whose scale reaches from -15 to 15 dB
     juce::Rectangle<float> area() const { return getLocalBounds().toFloat(); }
-    float halfHeight() const { return area().getHeight() / 2.0f - 6.0f; }
-    float heightOf (double gainDb) const;
     double hzAt (float x) const;
     double gainAt (float y) const;
     int handleAt (juce::Point<float>) const;
     void hover (int handle);
 
-    void paintGround (juce::Graphics&) const;
-    void paintGrid (juce::Graphics&) const;
-    void paintFrequencyLabels (juce::Graphics&) const;
     juce::Rectangle<int> responseRows() const;
-    void paintResponse (juce::Graphics&) const;
     void paintHandle (juce::Graphics&, const Handle&, bool active) const;
 
     EqResponse& response;
     ResponseLine line;
-    StillPicture ground, drawnResponse;
+    StillPicture<> ground;
+    StillPicture<std::vector<float>> drawnResponse;
     Handles handles;
     std::vector<Marker> markers;
     int hovered = -1, dragged = -1;

@@ -22,27 +22,27 @@ public:
     /** In dB, from left to right. */
     const std::vector<float>& getLevels() const noexcept { return levels; }
 
-    /** The line at a height for each level. */
-    template <typename HeightOf>
-    juce::Path path (float left, const HeightOf& heightOf) const
-    {
-        juce::Path line;
-        line.preallocateSpace (3 * static_cast<int> (levels.size()));
-        for (std::size_t i = 0; i < levels.size(); ++i)
-        {
-            const juce::Point<float> point (left + static_cast<float> (i), heightOf (levels[i]));
-            if (i == 0)
-                line.startNewSubPath (point);
-            else
-                line.lineTo (point);
-        }
-        return line;
-    }
-
 private:
     EqResponse& response;
     int revision = -1;
     std::vector<float> levels;
 };
+
+/** Such a line at a height for each level. */
+template <typename HeightOf>
+juce::Path pathOf (const std::vector<float>& levels, float left, const HeightOf& heightOf)
+{
+    juce::Path line;
+    line.preallocateSpace (3 * static_cast<int> (levels.size()));
+    for (std::size_t i = 0; i < levels.size(); ++i)
+    {
+        const juce::Point<float> point (left + static_cast<float> (i), heightOf (levels[i]));
+        if (i == 0)
+            line.startNewSubPath (point);
+        else
+            line.lineTo (point);
+    }
+    return line;
+}
 
 } // namespace wrenamp

@@ -31,8 +31,8 @@ public:
     /** Sixty times a second while it can be seen. True when there is something new to draw. */
     virtual bool tick (juce::Rectangle<float>) { return false; }
 
-    /** What stands still behind the picture. */
-    virtual void paintGround (juce::Graphics&, juce::Rectangle<float>) const {}
+    /** What stands still behind the picture. Nothing else may change it. */
+    virtual void paintGround (juce::Graphics&, juce::Rectangle<float>, [[maybe_unused]] bool halfView) const {}
 
     virtual void paint (juce::Graphics&, juce::Rectangle<float>) const = 0;
 

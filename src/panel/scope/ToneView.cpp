@@ -40,7 +40,7 @@ public:
         return readSpectrum (area) || moved || live != wasLive;
     }
 
-    void paintGround (juce::Graphics& g, juce::Rectangle<float> area) const override
+    void paintGround (juce::Graphics& g, juce::Rectangle<float> area, bool) const override
     {
         paintFrequencyGrid (g, area);
 
@@ -83,13 +83,12 @@ public:
             paintSpectrum (g, area, *spectrum, spectrumLook);
 
         g.setColour (theme::orange);
-        g.strokePath (response.path (area.getX(),
-                                     [&] (float db)
-                                     {
-                                         const auto share = db < -responseDb ? -1.0f : std::min (db / responseDb, 1.0f);
-                                         return area.getCentreY() - share * area.getHeight() / 2.0f;
-                                     }),
-                      juce::PathStrokeType (1.6f));
+        const auto heightOf = [&] (float db)
+        {
+            const auto share = db < -responseDb ? -1.0f : std::min (db / responseDb, 1.0f);
+            return area.getCentreY() - share * area.getHeight() / 2.0f;
+        };
+        g.strokePath (pathOf (response.getLevels(), area.getX(), heightOf), juce::PathStrokeType (1.6f));
     }
 
 private:

@@ -14,7 +14,7 @@ class TransferView final : public TraceView
 public:
     using TraceView::TraceView;
 
-    void paintGround (juce::Graphics& g, juce::Rectangle<float> area) const override
+    void paintGround (juce::Graphics& g, juce::Rectangle<float> area, bool) const override
     {
         const auto square = squareIn (area);
         g.setColour (theme::hair);

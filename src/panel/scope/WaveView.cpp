@@ -34,11 +34,11 @@ public:
         return scrolled != before || columns != latest;
     }
 
-    void paintGround (juce::Graphics& g, juce::Rectangle<float> area) const override
+    void paintGround (juce::Graphics& g, juce::Rectangle<float> area, bool halfView) const override
     {
-        const auto band = bandIn (area);
+        const auto band = bandIn (area, halfView);
         paintLevelGrid (g, area, band.baseLine, band.height, hasLabels (area));
-        if (! source.halfView)
+        if (! halfView)
             paintLevelGrid (g, area, band.baseLine, -band.height, false);
     }
 
@@ -67,17 +67,17 @@ private:
         return std::max ({ -column.inputMin, column.inputMax, -column.outputMin, column.outputMax }) <= footOfGrid;
     }
 
-    Band bandIn (juce::Rectangle<float> area) const
+    static Band bandIn (juce::Rectangle<float> area, bool halfView)
     {
-        return source.halfView ? Band { area.getBottom(), area.getHeight() }
-                               : Band { area.getCentreY(), area.getHeight() / 2.0f };
+        return halfView ? Band { area.getBottom(), area.getHeight() }
+                        : Band { area.getCentreY(), area.getHeight() / 2.0f };
     }
 
     juce::Path outline (juce::Rectangle<float> area,
                         float LevelHistory::Column::*lowest,
                         float LevelHistory::Column::*highest) const
     {
-        const auto band = bandIn (area);
+        const auto band = bandIn (area, source.halfView);
         const auto numPoints = std::max (2, static_cast<int> (area.getWidth()));
         const auto column = [&] (int point) -> const LevelHistory::Column&
         {

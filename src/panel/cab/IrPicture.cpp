@@ -1,0 +1,272 @@
+#include "panel/cab/IrPicture.h"
+
+#include "panel/block/FrequencyScale.h"
+#include "tables/Palette.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+namespace mossgate::appkit
+{
+namespace
+{
+
+const juce::Colour lineColour { 0xff7c4dff };
+
+constexpr float floorDb = -48.0f;
+constexpr float lowestHz = 20.0f; // the left edge
+constexpr float reach = 14.0f;    // of a cut's handle
+constexpr std::array<double, 5> marksMs { 25.0, 50.0, 100.0, 200.0, 500.0 };
+
+/** 0 at the floor, 1 at full level. */
+float levelHeight (float db)
+{
+    return std::clamp (1.0f - db / floorDb, 0.0f, 1.0f);
+}
+
+/** Whether a time line belongs into a window of this length: neither outside nor at its very left. */
+bool isMarked (double ms, double windowMs)
+{
+    return ms < windowMs && windowMs < 10.0 * ms;
+}
+
+float cutGain (const IrPicture::Cut& cut, float ratio)
+{
+    return cut.on ? 1.0f / std::sqrt (1.0f + std::pow (ratio, static_cast<float> (cut.slope) / 3.0f)) : 1.0f;
+}
+
+} // namespace
+
+// --- Places ---
+
+float IrPicture::xOfTime (double ms) const
+{
+    return static_cast<float> (area.getWidth() * ms / std::max (shownMs, 1.0));
+}
+
+float IrPicture::trimX() const
+{
+    return std::min (xOfTime (trim.fraction * lengthMs), area.getWidth());
+}
+
+float IrPicture::xOfHz (float hz) const
+{
+    // A cut may stand at 0 Hz.
+    return wrenamp::placeOf (std::max (hz, lowestHz), area);
+}
+
+float IrPicture::hzAt (float x) const
+{
+    return static_cast<float> (wrenamp::frequencyAt (x / std::max (area.getWidth(), 1.0f)));
+}
+
+float IrPicture::curveY (float hz) const
+{
+    const auto gain = cutGain (highPass, highPass.hz / hz) * cutGain (lowPass, hz / std::max (lowPass.hz, lowestHz));
+    return area.getHeight() * (1.3f - 0.68f * gain);
+}
+
+IrPicture::Handle IrPicture::handleAt (float x) const
+{
+    if (lengthMs <= 0.0)
+        return Handle::none;
+    if (highPass.on && std::abs (x - xOfHz (highPass.hz)) <= reach)
+        return Handle::highPass;
+    if (lowPass.on && std::abs (x - xOfHz (lowPass.hz)) <= reach)
+        return Handle::lowPass;
+    return trim.on && trim.manual ? Handle::trim : Handle::none;
+}
+
+float IrPicture::snapped (float fraction, float x) const
+{
+    auto nearest = 19.0f;
+    for (const auto mark : marksMs)
+        if (const auto distance = std::abs (x - xOfTime (mark)); isMarked (mark, shownMs) && distance <= nearest)
+        {
+            nearest = distance;
+            fraction = static_cast<float> (mark / lengthMs);
+        }
+    return fraction;
+}
+
+// --- Layers ---
+
+void IrPicture::paintGround (juce::Graphics& g) const
+{
+    g.setGradientFill (juce::ColourGradient::vertical (juce::Colour (0xff191920), juce::Colour (0xff101013), area));
+    g.fillRect (area.expanded (1.0f)); // the pixels that it shares with what is beside it as well
+    if (lengthMs <= 0.0)
+    {
+        g.setColour (juce::Colour (0xff3a3a40));
+        g.setFont (14.0f);
+        g.drawText ("No IR", area, juce::Justification::centred);
+        return;
+    }
+
+    const auto width = area.getWidth();
+    const auto height = area.getHeight();
+    const auto middle = height / 2.0f;
+
+    g.setColour (wrenamp::theme::guide);
+    g.fillRect (0.0f, middle - 0.5f, width, 1.0f);
+
+    g.setFont (9.0f);
+    for (const auto db : { -12, -24, -36 })
+    {
+        const auto offset = 0.46f * height * levelHeight (static_cast<float> (db));
+        g.setColour (wrenamp::theme::faintGuide);
+        g.fillRect (0.0f, middle - offset - 0.5f, width, 1.0f);
+        g.fillRect (0.0f, middle + offset - 0.5f, width, 1.0f);
+        g.setColour (wrenamp::theme::guideText);
+        g.drawText (juce::String (db),
+                    juce::Rectangle<float> (width - 26.0f, middle - offset - 6.0f, 24.0f, 12.0f),
+                    juce::Justification::centredRight,
+                    false);
+    }
+
+    g.setFont (9.5f);
+    for (const auto mark : marksMs)
+    {
+        if (! isMarked (mark, shownMs))
+            continue;
+        const auto x = xOfTime (mark);
+        g.setColour (juce::Colour (0x30ffffff));
+        g.fillRect (x - 0.5f, 0.0f, 1.0f, height);
+        g.setColour (juce::Colour (0xaab2b2ba));
+        const auto isAtEdge = x + 22.0f > width; // the number would be cut off behind the line
+        g.drawText (juce::String (juce::roundToInt (mark)),
+                    juce::Rectangle<float> (isAtEdge ? x - 34.0f : x + 2.0f, 1.0f, 32.0f, 11.0f),
+                    isAtEdge ? juce::Justification::topRight : juce::Justification::topLeft,
+                    false);
+    }
+}
+
+void IrPicture::paintResponse (juce::Graphics& g) const
+{
+    paintEnvelope (g);
+    if (trim.manual)
+        paintTrim (g);
+    if (highPass.on || lowPass.on)
+        paintCuts (g);
+}
+
+void IrPicture::paintEnvelope (juce::Graphics& g) const
+{
+    const auto middle = area.getHeight() / 2.0f;
+    const auto trimmed = trimX();
+    juce::RectangleList<float> heard, cutOff;
+    for (std::size_t i = 0; i < overview.size(); ++i)
+    {
+        const auto x = area.getWidth() * static_cast<float> (i) / static_cast<float> (overview.size());
+        const auto height =
+            0.46f * area.getHeight() * levelHeight (juce::Decibels::gainToDecibels (overview[i], floorDb));
+        (x <= trimmed ? heard : cutOff).addWithoutMerging ({ x - 0.5f, middle - height, 1.0f, 2.0f * height });
+    }
+    g.setColour (lineColour.withAlpha (0.85f));
+    g.fillRectList (heard);
+    g.setColour (juce::Colour (0x33ffffff));
+    g.fillRectList (cutOff);
+}
+
+void IrPicture::paintTrim (juce::Graphics& g) const
+{
+    const auto width = area.getWidth();
+    const auto height = area.getHeight();
+    if (trim.fraction < 0.999f)
+    {
+        g.setColour (juce::Colour (0x73000000));
+        g.fillRect (trimX(), 0.0f, width - trimX(), height);
+    }
+
+    const auto x = juce::jlimit (4.0f, std::max (width - 4.0f, 4.0f), trimX());
+    g.setColour (lineColour.withAlpha (0.8f));
+    g.fillRect (x - 0.75f, 0.0f, 1.5f, height);
+    if (! trim.on)
+        return;
+
+    g.setColour (lineColour);
+    g.fillRoundedRectangle (x - 6.0f, height / 2.0f - 20.0f, 12.0f, 40.0f, 3.0f);
+    g.setColour (juce::Colour (0xcc141417));
+    for (const auto grip : { -2.5f, 0.0f, 2.5f })
+        g.fillRect (x + grip - 0.5f, height / 2.0f - 8.0f, 1.0f, 16.0f);
+}
+
+void IrPicture::paintCuts (juce::Graphics& g) const
+{
+    juce::Path curve;
+    for (int x = 0; x <= juce::roundToInt (area.getWidth()); ++x)
+    {
+        const juce::Point<float> point (static_cast<float> (x), curveY (hzAt (static_cast<float> (x))));
+        if (x == 0)
+            curve.startNewSubPath (point);
+        else
+            curve.lineTo (point);
+    }
+
+    const auto bottom = 1.3f * area.getHeight();
+    auto under = curve;
+    under.lineTo (area.getWidth(), bottom);
+    under.lineTo (0.0f, bottom);
+    under.closeSubPath();
+    g.setGradientFill (juce::ColourGradient::vertical (
+        wrenamp::theme::violet.withAlpha (0.4f), wrenamp::theme::violet.withAlpha (0.0f), area));
+    g.fillPath (under);
+
+    for (const auto& [alpha, width] : { std::pair { 0.12f, 5.0f }, { 0.22f, 2.5f }, { 1.0f, 1.5f } })
+    {
+        g.setColour (lineColour.withAlpha (alpha));
+        g.strokePath (curve, { width, juce::PathStrokeType::curved, juce::PathStrokeType::rounded });
+    }
+
+    paintCut (g, highPass, Handle::highPass, wrenamp::theme::orange);
+    paintCut (g, lowPass, Handle::lowPass, wrenamp::theme::violet);
+}
+
+void IrPicture::paintCut (juce::Graphics& g, const Cut& cut, Handle handle, juce::Colour colour) const
+{
+    if (! cut.on)
+        return;
+    constexpr float dashes[] = { 5.0f, 4.0f };
+    const auto x = xOfHz (cut.hz);
+    g.setColour (colour.withAlpha (lit == handle ? 1.0f : 0.65f));
+    g.drawDashedLine ({ x, 2.0f, x, area.getHeight() - 2.0f }, dashes, 2);
+}
+
+void IrPicture::paintReadout (juce::Graphics& g) const
+{
+    const auto width = area.getWidth();
+    const auto height = area.getHeight();
+    juce::String text;
+    juce::Point<float> anchor;
+    switch (lit)
+    {
+    case Handle::none:
+        return;
+    case Handle::trim:
+        text = juce::String (juce::roundToInt (trim.fraction * lengthMs)) + " ms";
+        anchor = { juce::jlimit (4.0f, std::max (width - 4.0f, 4.0f), trimX()), height / 2.0f - 8.0f };
+        break;
+    case Handle::highPass:
+        text = juce::String (juce::roundToInt (highPass.hz)) + " Hz";
+        anchor = { xOfHz (highPass.hz), curveY (std::max (highPass.hz, lowestHz)) };
+        break;
+    case Handle::lowPass:
+        text = juce::String (lowPass.hz / 1000.0f, 1) + " kHz";
+        anchor = { xOfHz (lowPass.hz), curveY (lowPass.hz) };
+        break;
+    }
+
+    const auto bubbleWidth = static_cast<float> (text.length()) * 7.0f + 12.0f;
+    const auto half = bubbleWidth / 2.0f;
+    const auto x = juce::jlimit (half, std::max (width - half, half), anchor.x);
+    const auto y = juce::jlimit (9.0f, std::max (height - 9.0f, 9.0f), anchor.y - 16.0f);
+    const juce::Rectangle<float> bubble (x - half, y - 8.0f, bubbleWidth, 16.0f);
+    g.setColour (juce::Colour (0xdd0e0e12));
+    g.fillRoundedRectangle (bubble, 3.0f);
+    g.setColour (lineColour.withAlpha (0.95f));
+    g.setFont (11.0f);
+    g.drawText (text, bubble, juce::Justification::centred, false);
+}
+
+} // namespace mossgate::appkit
