@@ -154,7 +154,7 @@ void IrPicture::paintResponse (juce::Graphics& g) const
 void IrPicture::paintEnvelope (juce::Graphics& g) const
 {
     const auto middle = area.getHeight() / 2.0f;
-    const auto trimmed = trimX();
+    const auto trimmed = trim.on ? trimX() : area.getWidth();
     juce::RectangleList<float> heard, cutOff;
     for (std::size_t i = 0; i < overview.size(); ++i)
     {
@@ -173,7 +173,7 @@ void IrPicture::paintTrim (juce::Graphics& g) const
 {
     const auto width = area.getWidth();
     const auto height = area.getHeight();
-    if (trim.fraction < 0.999f)
+    if (trim.on && trim.fraction < 0.999f)
     {
         g.setColour (juce::Colour (0x73000000));
         g.fillRect (trimX(), 0.0f, width - trimX(), height);

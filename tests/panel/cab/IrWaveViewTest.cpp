@@ -91,6 +91,21 @@ TEST_F (IrWaveViewTest, MovesCutsAndTheirSlopes)
     EXPECT_TRUE (wrenamp::support::savePicture (wrenamp::support::pictureOf (view, 2.0f), "response with cuts"));
 }
 
+TEST_F (IrWaveViewTest, GreysWhatTheTrimCutsOffAndNothingElse)
+{
+    load (100.0);
+    const auto ink = [&] (IrWaveView::Trim shown)
+    {
+        view.setTrim (shown);
+        view.setTrimMarker (0.0);
+        view.arrive();
+        return wrenamp::support::inkOf (wrenamp::support::pictureOf (view), juce::Colour (0xff7c4dff));
+    };
+    const auto whole = ink ({ true, false, 1.0f });
+    EXPECT_LT (ink ({ true, false, 0.1f }), whole);
+    EXPECT_EQ (ink ({ false, false, 0.1f }), whole);
+}
+
 TEST (IrEnvelopeTest, FindsTheLoudestMomentsOfAnyPart)
 {
     const auto bytes = wrenamp::makeIr (3000.0, 96000.0);
