@@ -1,6 +1,7 @@
 #include "panel/block/SpectrumFrames.h"
 
 #include "dsp/BadSamples.h"
+#include "dsp/BlockMaths.h"
 #include "dsp/Peak.h"
 #include "panel/block/FrequencyScale.h"
 
@@ -49,7 +50,8 @@ void SpectrumFrames::setSize (int size)
     jassert (made);
     window = hannWindow (size);
     transformed.assign (static_cast<std::size_t> (size), 0.0f);
-    average.assign (static_cast<std::size_t> (size / 2 + 1), silence);
+    levels.resize (static_cast<std::size_t> (size / 2 + 1));
+    average.assign (levels.size(), silence);
     peak = average;
 }
 
@@ -89,13 +91,17 @@ void SpectrumFrames::setFftOrder (int order)
     juce::FloatVectorOperations::multiply (input.samples.data(), window.data(), size);
     fft.forward (input.samples.data(), transformed.data());
 
-    // Binary logarithms of squares: a decimal one and a root for each bin take three times as long.
-    constexpr auto dbPerDoubling = 3.0103f;
-    const auto fullScale = 2.0f * std::log2 (static_cast<float> (size) / 4.0f);
+    // Of squares, which spares a root for each bin.
+    constexpr auto faintest = 1e-30;
+    for (std::size_t k = 0; k < levels.size(); ++k)
+        levels[k] =
+            std::max (std::norm (std::complex<double> (fft.bin (transformed.data(), static_cast<int> (k)))), faintest);
+    dsp::gainsToDb (levels.data(), static_cast<int> (levels.size()));
+
+    const auto fullScaleDb = juce::Decibels::gainToDecibels (size / 4.0);
     for (std::size_t k = 0; k < average.size(); ++k)
     {
-        const auto power = std::norm (fft.bin (transformed.data(), static_cast<int> (k)));
-        const auto level = std::clamp (dbPerDoubling * (std::log2 (power) - fullScale), silence, -silence);
+        const auto level = std::clamp (static_cast<float> (0.5 * levels[k] - fullScaleDb), silence, -silence);
         average[k] = isFirst ? level : average[k] + (level - average[k]) * smoothing;
         peak[k] = isFirst ? level : std::max (average[k], peak[k] - fallStep);
     }

@@ -43,6 +43,7 @@ private:
 
     dsp::RealFft fft;
     std::vector<float> window, transformed;
+    std::vector<double> levels;       // of the latest frame, by bin
     std::vector<float> average, peak; // by bin
     int idleTicks = 0;
     bool visible = false;
