@@ -3,7 +3,6 @@
 #include "kit/Drawing.h"
 #include "kit/Menu.h"
 #include "kit/Pill.h"
-#include "kit/ShowingTimer.h"
 #include "kit/Shown.h"
 #include "kit/Tell.h"
 #include "kit/VoicingSelector.h"
@@ -242,6 +241,25 @@ void BlockFrame::paint (juce::Graphics& g)
         paintSwitch (g);
 }
 
+/** Neither it nor what it lies in may be hidden or dimmed. */
+bool BlockFrame::isHiddenBy (const juce::Component* picture) const
+{
+    for (; picture != this; picture = picture->getParentComponent())
+        if (picture == nullptr || ! picture->isVisible() || picture->getAlpha() < 1.0f)
+            return false;
+    return true;
+}
+
+void BlockFrame::fillPanel (juce::Graphics& g, juce::Rectangle<float> panel) const
+{
+    const juce::Graphics::ScopedSaveState unclipped (g);
+    for (const auto& picture : pictures)
+        if (isHiddenBy (picture))
+            g.excludeClipRegion (getLocalArea (picture, picture->getLocalBounds()).reduced (4));
+    g.setGradientFill (juce::ColourGradient::vertical (schemeOf (kind).top, schemeOf (kind).bottom, panel));
+    g.fillRoundedRectangle (panel, corner);
+}
+
 void BlockFrame::paintPanel (juce::Graphics& g) const
 {
     const auto& scheme = schemeOf (kind);
@@ -250,14 +268,11 @@ void BlockFrame::paintPanel (juce::Graphics& g) const
                                         inset + 1.75f,
                                         std::max ((float) getWidth() - 1.5f, 0.0f),
                                         std::max (std::max ((float) getHeight() - inset - 1.0f, 0.0f) - 1.5f, 0.0f));
-    {
-        const juce::Graphics::ScopedSaveState unclipped (g);
-        for (const auto& picture : pictures)
-            if (powered && picture != nullptr && isInSight (*picture))
-                g.excludeClipRegion (getLocalArea (picture, picture->getLocalBounds()).reduced (4));
-        g.setGradientFill (juce::ColourGradient::vertical (scheme.top, scheme.bottom, panel));
-        g.fillRoundedRectangle (panel, corner);
-    }
+    fillPanel (g, panel);
+
+    // What moves lies inside, clear of the outline and the title.
+    if (panel.reduced (corner).withTop ((float) (headerHeight + 3)).contains (g.getClipBounds().toFloat()))
+        return;
     g.setColour (accentColour());
     g.drawRoundedRectangle (panel, corner, 1.5f);
 

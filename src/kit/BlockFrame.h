@@ -37,8 +37,7 @@ public:
     /** This child stays bright and within reach while the block is off. */
     void keepLit (juce::Component& child);
 
-    /** While this picture can be seen, the panel is not painted behind it. It hides all but what lies in its rounded
-        corners. */
+    /** The panel is not painted behind this picture while it hides all but what lies in its round corners. */
     void addPicture (juce::Component& picture) { pictures.emplace_back (&picture); }
 
     /** Right-clicks anywhere on the block, children included, go to the handler instead of opening the power menu. */
@@ -117,7 +116,9 @@ private:
     void toggleFromUser();
     juce::Rectangle<int> switchBounds() const;
     juce::Colour accentColour() const;
+    bool isHiddenBy (const juce::Component* picture) const;
     void paintPanel (juce::Graphics&) const;
+    void fillPanel (juce::Graphics&, juce::Rectangle<float> panel) const;
     void paintSwitch (juce::Graphics&) const;
 
     const juce::String title;
