@@ -1,5 +1,6 @@
 #include "engine/DemoRiffs.h"
 
+#include "dsp/BadSamples.h"
 #include "engine/AmpProcessor.h"
 #include "engine/DemoRiff.h"
 #include "engine/IrDecoding.h"
@@ -66,6 +67,8 @@ bool loadDemoRiff (AmpProcessor& amp, int index)
                                       static_cast<int> (reader->lengthInSamples));
     if (! reader->read (&samples, 0, samples.getNumSamples(), 0, true, true))
         return false;
+    for (int channel = 0; channel < samples.getNumChannels(); ++channel)
+        dsp::silenceBadSamples (samples.getWritePointer (channel), samples.getNumSamples());
     amp.demoRiff.set (std::move (samples), reader->sampleRate);
     return true;
 }

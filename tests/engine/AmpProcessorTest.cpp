@@ -119,16 +119,16 @@ TEST_F (AmpProcessorTest, PlaysADemoRiffInPlaceOfTheGuitar)
     }
 }
 
-TEST_F (AmpProcessorTest, StaysInsideADemoRiffOfAnyLengthAndRate)
+TEST_F (AmpProcessorTest, PlaysOnlyWhatADemoRiffHolds)
 {
     start();
     const auto& riffs = devLoopFolders (edition.isBass());
     const auto file = riffs.folder.getChildFile (riffs.fileNames[0]);
-    const std::vector<float> sound (3, 0.5f);
+    const std::vector<float> sound { 0.5f, std::numeric_limits<float>::quiet_NaN(), 0.5f };
     const auto* const channel = sound.data();
     file.create();
     std::unique_ptr<juce::AudioFormatWriter> writer (
-        juce::WavAudioFormat().createWriterFor (file.createOutputStream().release(), 2e9, 1, 24, {}, 0));
+        juce::WavAudioFormat().createWriterFor (file.createOutputStream().release(), 2e9, 1, 32, {}, 0));
     writer->writeFromFloatArrays (&channel, 1, 3);
     writer.reset(); // completes the file
     ASSERT_TRUE (loadDemoRiff (*amp, 0));
@@ -139,7 +139,7 @@ TEST_F (AmpProcessorTest, StaysInsideADemoRiffOfAnyLengthAndRate)
     auto* const output = heard.data();
     amp->demoRiff.process ({ &output, 1, 96000 }, 48000.0);
     for (const auto sample : heard)
-        ASSERT_NEAR (sample, 0.5f, 1e-6f);
+        ASSERT_TRUE (sample == 0.5f || sample == 0.0f) << sample;
 }
 
 TEST_F (AmpProcessorTest, NeverWaitsInABlock)
