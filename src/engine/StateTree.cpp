@@ -124,6 +124,17 @@ void collectIrKeys (const juce::ValueTree& tree, juce::StringArray& keys)
         collectIrKeys (child, keys);
 }
 
+/** The parser copies all that it has of a value for each sign in it that is written as a number, such as the end of a
+    line. */
+bool isQuicklyRead (std::string_view text)
+{
+    constexpr double mostBytesToCopy = 2e10; // a second or two; the largest states stay far below
+    const auto needsNumber = [] (char c) { return c == '&' || static_cast<signed char> (c) < ' '; };
+    return static_cast<double> (std::count_if (text.begin(), text.end(), needsNumber))
+               * static_cast<double> (text.size())
+           < mostBytesToCopy;
+}
+
 /** The parser makes something of a text that was cut off as well. */
 bool isWhole (const std::string& text, const juce::XmlElement& root)
 {
@@ -138,7 +149,7 @@ juce::ValueTree readStateUtf8 (std::string_view text)
 {
     const LightText state (text);
     const auto& light = state.light;
-    if (! platform::isXmlHarmless (light))
+    if (! platform::isXmlHarmless (light) || ! isQuicklyRead (light))
         return {};
 
     const auto xml = juce::parseXML (platform::textOf (light));
