@@ -62,7 +62,7 @@ public:
     ~Listener()
     {
         if (client != nullptr)
-            jack_client_close (client);
+            jack_deactivate (client); // closing it could hang, as the server's other clients come and go
     }
 
     bool connect()
