@@ -3,6 +3,7 @@
 #include "standalone/JackLibrary.h"
 
 #include <algorithm>
+#include <csignal>
 #include <thread>
 #include <utility>
 
@@ -10,6 +11,15 @@ namespace wrenamp
 {
 namespace
 {
+
+/** A write to a server that has died would end the whole program. The library's threads take this over from ours. */
+void outliveServer()
+{
+    sigset_t brokenPipe;
+    sigemptyset (&brokenPipe);
+    sigaddset (&brokenPipe, SIGPIPE);
+    pthread_sigmask (SIG_BLOCK, &brokenPipe, nullptr);
+}
 
 juce::String textOfJack (const char* text)
 {
@@ -61,6 +71,7 @@ auto JackServer::inTurn (Job job)
         {
             if (before.valid())
                 before.wait();
+            outliveServer();
             const juce::ScopeGuard next { [&] { isOver->set_value(); } };
             return job();
         });
