@@ -3,6 +3,12 @@
 namespace wrenamp
 {
 
+JackDevices::~JackDevices()
+{
+    // A program that ends while it still plays makes the others on the server stutter.
+    server->rest().wait_for (std::chrono::seconds (1));
+}
+
 juce::StringArray JackDevices::getDeviceNames (bool wantInputNames) const
 {
     juce::StringArray names;

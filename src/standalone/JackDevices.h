@@ -10,6 +10,7 @@ class JackDevices final : public juce::AudioIODeviceType
 {
 public:
     JackDevices() : AudioIODeviceType ("JACK") {}
+    ~JackDevices() override;
 
     /** What there is to show. The answer may never come. */
     std::future<JackServer::Surroundings> search() { return server->look(); }
