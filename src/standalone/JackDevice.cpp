@@ -130,8 +130,15 @@ void JackDevice::stop()
     }
 }
 
+/** Cables come several at a time, and with some of them missing the player would be given another input for good. */
 void JackDevice::changeListenerCallback (juce::ChangeBroadcaster*)
 {
+    startTimer (100);
+}
+
+void JackDevice::timerCallback()
+{
+    stopTimer();
     auto latest = server->shape();
     if (callback == nullptr || ! server->isPlaying() || latest == shape)
         return;

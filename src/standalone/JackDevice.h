@@ -7,7 +7,7 @@ namespace wrenamp
 
 /** Plays to one neighbour on the JACK server and listens to another one, or to the same. The connected ports count as
     its channels, whoever has connected them. */
-class JackDevice final : public juce::AudioIODevice, private juce::ChangeListener
+class JackDevice final : public juce::AudioIODevice, private juce::ChangeListener, private juce::Timer
 {
 public:
     /** Without a name, a neighbour stands for none. */
@@ -53,6 +53,7 @@ public:
 
 private:
     void changeListenerCallback (juce::ChangeBroadcaster*) override;
+    void timerCallback() override;
 
     const std::shared_ptr<JackServer> server;
     std::future<juce::String> opening;

@@ -147,9 +147,14 @@ void JackServer::join()
             return 0;
         },
         this);
-    jack.set_port_connect_callback (
+    // Comes once a connection counts. News of the connection itself would be too early to ask the ports.
+    jack.set_graph_order_callback (
         client,
-        [] (jack_port_id_t, jack_port_id_t, int, void* self) { static_cast<JackServer*> (self)->noticeChange(); },
+        [] (void* self)
+        {
+            static_cast<JackServer*> (self)->noticeChange();
+            return 0;
+        },
         this);
     jack.set_xrun_callback (
         client,
@@ -196,14 +201,23 @@ juce::String JackServer::begin (const Wishes& wishes)
         return "JACK does not let the program play";
 
     // Somebody else may have gone meanwhile, or taken a port for themselves: the player can connect another one.
+    Shape now { static_cast<double> (jack.get_sample_rate (client)),
+                static_cast<int> (jack.get_buffer_size (client)),
+                std::vector<bool> (inputs.size()),
+                std::vector<bool> (outputs.size()) };
     for (std::size_t i = 0; i < inputs.size(); ++i)
         if (const auto& wish = wishes.inputs[static_cast<int> (i)]; wish.isNotEmpty())
-            jack.connect (client, wish.toRawUTF8(), jack.port_name (inputs[i]));
+            now.inputs[i] = jack.connect (client, wish.toRawUTF8(), jack.port_name (inputs[i])) == 0;
     for (std::size_t i = 0; i < outputs.size(); ++i)
         if (const auto& wish = wishes.outputs[static_cast<int> (i)]; wish.isNotEmpty())
-            jack.connect (client, jack.port_name (outputs[i]), wish.toRawUTF8());
-    plays = true;
-    noticeChange();
+            now.outputs[i] = jack.connect (client, jack.port_name (outputs[i]), wish.toRawUTF8()) == 0;
+    measureLatency();
+    {
+        const std::scoped_lock nobodyAsks (portsLock, shapeLock);
+        latest = std::move (now);
+        plays = true;
+    }
+    sendChangeMessage();
     return {};
 }
 
@@ -223,7 +237,7 @@ void JackServer::end()
             jack.port_unregister (client, port);
 }
 
-/** Called by the server's own thread for news as well. */
+/** For the server's own thread for news. */
 void JackServer::noticeChange()
 {
     const std::scoped_lock portsStay (portsLock);
@@ -231,27 +245,36 @@ void JackServer::noticeChange()
         return;
 
     const auto& jack = JackLibrary::get();
-    const auto look = [&] (const std::vector<jack_port_t*>& ports, std::atomic<int>& latency)
+    const auto connectionsOf = [&] (const std::vector<jack_port_t*>& ports)
     {
         std::vector<bool> connected;
-        jack_nframes_t longest = 0;
         for (auto* port : ports)
-        {
             connected.push_back (jack.port_connected (port) != 0);
-            longest = std::max (longest, jack.port_get_total_latency (client, port));
-        }
-        latency = static_cast<int> (longest);
         return connected;
     };
     Shape now { static_cast<double> (jack.get_sample_rate (client)),
                 static_cast<int> (jack.get_buffer_size (client)),
-                look (inputs, inputLatency),
-                look (outputs, outputLatency) };
+                connectionsOf (inputs),
+                connectionsOf (outputs) };
+    measureLatency();
     {
         const std::scoped_lock nobodyAsks (shapeLock);
         latest = std::move (now);
     }
     sendChangeMessage();
+}
+
+void JackServer::measureLatency()
+{
+    const auto longest = [&] (const std::vector<jack_port_t*>& ports)
+    {
+        jack_nframes_t latency = 0;
+        for (auto* port : ports)
+            latency = std::max (latency, JackLibrary::get().port_get_total_latency (client, port));
+        return static_cast<int> (latency);
+    };
+    inputLatency = longest (inputs);
+    outputLatency = longest (outputs);
 }
 
 JackServer::Shape JackServer::shape() const

@@ -79,6 +79,7 @@ private:
     juce::String begin (const Wishes&);
     void end();
     void noticeChange();
+    void measureLatency();
     void process (int numSamples);
 
     std::shared_future<void> lastJob;
