@@ -13,7 +13,8 @@ endfunction()
 # Rooms of a folder are modules too: panel/amp is the library wren_panel_amp.
 # USES names the modules that the folder includes itself, and the test includes_of_<name> refuses one too few or too
 # many. Headers take longer to read than most sources of ours, so eight are compiled together, whose private names must
-# differ; CMake leaves those alone that have flags of their own. OPTIMISED folders are compiled for speed in debug builds too, because sound that is rendered late is not sound.
+# differ; CMake leaves those alone that have flags of their own.
+# OPTIMISED folders are compiled for speed in debug builds too, because sound that is rendered late is not sound.
 # LIGHT ones read so little of the framework that its ready-made headers would cost them more time than they save.
 function(wren_module name)
     cmake_parse_arguments(ARG "OPTIMISED;LIGHT" "" "SOURCES;USES;LINKS" ${ARGN})
