@@ -1,5 +1,7 @@
 #include "kit/BrandLogo.h"
 
+#include "kit/Drawing.h"
+
 #include <BinaryData.h>
 
 #include <map>
@@ -9,34 +11,22 @@ namespace mossgate::appkit
 namespace
 {
 
-juce::Colour recoloured (juce::Colour grey, juce::Colour colour)
+/** White and the two greys of the logo take on the colour. */
+juce::String inColour (juce::String logo, juce::Colour colour)
 {
-    const auto shade = [colour] (float factor)
+    for (const auto& [grey, brightness] :
+         { std::pair { "\"#ffffff\"", 1.0f }, { "\"#999999\"", 0.8f }, { "\"#444444\"", 0.45f } })
     {
-        const auto scaled = [factor] (juce::uint8 channel)
-        { return (juce::uint8) juce::roundToInt ((float) channel * factor); };
-        return juce::Colour (
-            scaled (colour.getRed()), scaled (colour.getGreen()), scaled (colour.getBlue()), colour.getAlpha());
-    };
-
-    if (grey == juce::Colour (0xffffffff))
-        return colour;
-    if (grey == juce::Colour (0xff999999))
-        return shade (0.8f);
-    if (grey == juce::Colour (0xff444444))
-        return shade (0.45f);
-    return grey;
+        const auto shade = [share = brightness] (juce::uint8 channel)
+        { return (juce::uint8) juce::roundToInt ((float) channel * share); };
+        const juce::Colour shaded (
+            shade (colour.getRed()), shade (colour.getGreen()), shade (colour.getBlue()), colour.getAlpha());
+        logo = logo.replace (grey, wrenamp::svgColour (shaded).quoted());
+    }
+    return logo;
 }
 
-void recolour (juce::Component& part, juce::Colour colour)
-{
-    if (auto* shape = dynamic_cast<juce::DrawableShape*> (&part); shape != nullptr && shape->getFill().isColour())
-        shape->setFill (recoloured (shape->getFill().colour, colour));
-    for (auto* child : part.getChildren())
-        recolour (*child, colour);
-}
-
-/** The parsed logo and its coloured copies. */
+/** The logo in every colour that was asked for. */
 class Logos final : private juce::DeletedAtShutdown
 {
 public:
@@ -44,24 +34,20 @@ public:
 
     const juce::Drawable* get (juce::Colour colour)
     {
-        if (original == nullptr || colour == juce::Colours::white)
-            return original.get();
-
-        auto& copy = copies[colour.getARGB()];
-        if (copy == nullptr)
+        const auto [known, isNew] = logos.try_emplace (colour.getARGB());
+        if (isNew)
         {
-            copy = original->createCopy();
-            recolour (*copy, colour);
+            const auto original = juce::String::fromUTF8 (BinaryData::owllogo_svg, BinaryData::owllogo_svgSize);
+            const auto logo = colour == juce::Colours::white ? original : inColour (original, colour);
+            known->second = juce::Drawable::createFromImageData (logo.toRawUTF8(), logo.getNumBytesAsUTF8());
         }
-        return copy.get();
+        return known->second.get();
     }
 
     JUCE_DECLARE_SINGLETON_SINGLETHREADED_MINIMAL (Logos)
 
 private:
-    std::unique_ptr<juce::Drawable> original =
-        juce::Drawable::createFromImageData (BinaryData::owllogo_svg, (size_t) BinaryData::owllogo_svgSize);
-    std::map<juce::uint32, std::unique_ptr<juce::Drawable>> copies;
+    std::map<juce::uint32, std::unique_ptr<juce::Drawable>> logos;
 };
 
 JUCE_IMPLEMENT_SINGLETON (Logos)

@@ -212,6 +212,11 @@ shortenedToFit (juce::String text, const juce::Font& font, float tracking, float
     return text;
 }
 
+juce::String svgColour (juce::Colour colour)
+{
+    return "#" + colour.toDisplayString (false) + juce::String::toHexString (colour.getAlpha()).paddedLeft ('0', 2);
+}
+
 juce::Colour levelGradient (float position)
 {
     static const auto gradient = []

@@ -1,5 +1,7 @@
 #include "panel/cab/MicGlyphs.h"
 
+#include "kit/Drawing.h"
+
 #include <regex>
 
 namespace cabir
@@ -66,37 +68,17 @@ std::string svgOf (const std::string& name)
     return std::regex_replace (opaque, std::regex ("#ffffff"), "#000000");
 }
 
-juce::FillType inked (const juce::FillType& fill, juce::Colour colour)
-{
-    const auto isBlack = fill.isColour() && (fill.colour.getARGB() & 0x00ffffffu) == 0;
-    return isBlack ? juce::FillType (colour.withMultipliedAlpha (fill.colour.getFloatAlpha())) : fill;
-}
-
-void ink (juce::Component& part, juce::Colour colour)
-{
-    if (auto* const shape = dynamic_cast<juce::DrawableShape*> (&part))
-    {
-        shape->setFill (inked (shape->getFill(), colour));
-        shape->setStrokeFill (inked (shape->getStrokeFill(), colour));
-    }
-    for (auto* const child : part.getChildren())
-        ink (*child, colour);
-}
-
 } // namespace
 
-std::unique_ptr<juce::Drawable> MicGlyphs::inColour (const std::string& name, juce::Colour colour)
+const juce::Drawable* MicGlyphs::inColour (const std::string& name, juce::Colour colour)
 {
-    const auto [known, isNew] = parsed.try_emplace (name);
+    const auto [known, isNew] = glyphs.try_emplace ({ name, colour.getARGB() });
     if (isNew)
-        if (const auto document = juce::parseXML (juce::String (svgOf (name))))
-            known->second = juce::Drawable::createFromSVG (*document);
-
-    if (known->second == nullptr)
-        return nullptr;
-    auto copy = known->second->createCopy();
-    ink (*copy, colour);
-    return copy;
+    {
+        const auto drawing = juce::String (svgOf (name)).replace ("#000000", wrenamp::svgColour (colour));
+        known->second = juce::Drawable::createFromImageData (drawing.toRawUTF8(), drawing.getNumBytesAsUTF8());
+    }
+    return known->second.get();
 }
 
 } // namespace cabir

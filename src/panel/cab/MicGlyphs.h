@@ -15,10 +15,10 @@ class MicGlyphs
 {
 public:
     /** Everything black takes on the colour. Null for an unknown name. */
-    std::unique_ptr<juce::Drawable> inColour (const std::string& name, juce::Colour);
+    const juce::Drawable* inColour (const std::string& name, juce::Colour);
 
 private:
-    std::map<std::string, std::unique_ptr<juce::Drawable>> parsed;
+    std::map<std::pair<std::string, juce::uint32>, std::unique_ptr<juce::Drawable>> glyphs;
 };
 
 } // namespace cabir
