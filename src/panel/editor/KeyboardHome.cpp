@@ -77,6 +77,9 @@ void KeyboardHome::paintMark (juce::Graphics& g) const
 
 void KeyboardHome::globalFocusChanged (juce::Component* focused)
 {
+    // The framework gives the keyboard of a button that goes to one beside it, which nobody asked for.
+    const auto isGone = [] (const auto& button) { return button != nullptr && ! button->isShowing(); };
+    const auto comesFromGone = isGone (pressed) || isGone (reached);
     mark (focused);
     const auto* const peer = home.getPeer();
     if (peer == nullptr || ! peer->isFocused())
@@ -86,7 +89,7 @@ void KeyboardHome::globalFocusChanged (juce::Component* focused)
     // after a menu gives it to what had it before: the control that was pressed, or home although a page was opened.
     auto& newOwner = owner();
     if (focused == nullptr || focused->isParentOf (&home) || focused == pressed
-        || (focused == &home && &newOwner != &home))
+        || (comesFromGone && ! keepsKeyboard (focused, home)) || (focused == &home && &newOwner != &home))
         newOwner.grabKeyboardFocus();
     else if (focused == &home)
         pressed = nullptr;

@@ -219,6 +219,20 @@ TEST_F (AmpEditorTest, TabReachesWhatTheHandCanReachAndARunOfKeysIsOneStep)
     EXPECT_GT (brightness(), untouched + 0.3f) << "buttons show it as well";
 }
 
+TEST_F (AmpEditorTest, AButtonThatGoesGivesTheKeyboardToNoneBesideIt)
+{
+    auto& editor = openEditor();
+    set (ids::delayTimeMs, 432.0f); // there is something to undo, by the first button of the header
+    serveMessages();
+    auto& header = find<mossgate::appkit::chrome::ProductHeader> (find<Chrome> (editor));
+    auto& button = find<mossgate::appkit::IconButton> (header);
+    button.onClick = [&] { header.removeChildComponent (&button); }; // as that for the full screen does
+    window->click (button, { 10.0f, 10.0f });
+    serveMessages();
+    EXPECT_FALSE (button.isShowing());
+    EXPECT_TRUE (editor.hasKeyboardFocus (false));
+}
+
 TEST_F (AmpEditorTest, EscapeClosesAPageWhoeverHadTheKeyboard)
 {
     auto& editor = openEditor();
