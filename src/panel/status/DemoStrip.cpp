@@ -6,22 +6,22 @@
 #include "kit/Drawing.h"
 #include "tables/Palette.h"
 
-#include <tuple>
-
 namespace wrenamp
 {
 
 DemoStrip::DemoStrip (AmpProcessor& amp) : processor (amp), selector (devLoopFolders (amp.product.isBass()).titles)
 {
     // A riff that is not there leaves the last one playing.
-    selector.onChange = [this] (int riff) { std::ignore = loadDemoRiff (processor, riff); };
+    selector.onChange = [this] (int riff) { isLoaded = loadDemoRiff (processor, riff); };
     addAndMakeVisible (selector);
-    std::ignore = loadDemoRiff (processor, 0);
+    selector.onChange (selector.getIndex());
 }
 
 void DemoStrip::toggle()
 {
     auto& riff = processor.demoRiff;
+    if (! isLoaded) // its file may have come since
+        selector.onChange (selector.getIndex());
     riff.rewind();
     riff.playing.store (! riff.playing.load (std::memory_order_relaxed), std::memory_order_relaxed);
     repaint();

@@ -26,6 +26,7 @@ private:
 
     AmpProcessor& processor;
     Selector selector;
+    bool isLoaded = false; // what the selector shows
 };
 
 } // namespace wrenamp

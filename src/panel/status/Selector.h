@@ -18,6 +18,8 @@ public:
     void mouseExit (const juce::MouseEvent&) override;
     void mouseDown (const juce::MouseEvent&) override;
 
+    int getIndex() const noexcept { return index; }
+
     std::function<void (int)> onChange;
 
 private:

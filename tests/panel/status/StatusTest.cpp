@@ -5,6 +5,8 @@
 #include "panel/status/VolumeColumn.h"
 
 #include "analysis/Tuner.h"
+#include "engine/DemoRiff.h"
+#include "engine/DemoRiffs.h"
 #include "panel/ShownPanel.h"
 
 namespace wrenamp
@@ -128,6 +130,21 @@ TEST_F (StatusPanels, TheFooterGoesThroughTheStereoModes)
         serveMessages();
         EXPECT_FLOAT_EQ (get (ids::stereoMode), mode);
     }
+}
+
+TEST_F (StatusPanels, ARiffThatCameWhileTheWindowWasOpenPlays)
+{
+    auto& strip = open<DemoStrip> (600, 26);
+    const auto& riffs = devLoopFolders (false);
+    const auto file = riffs.folder.getChildFile (riffs.fileNames[0]);
+    ASSERT_TRUE (riffs.folder.createDirectory() && makeResponse().moveFileTo (file));
+    window->click (strip, { 20.0f, 13.0f });
+    EXPECT_TRUE (file.deleteFile());
+
+    float heard = 0.0f;
+    auto* const channel = &heard;
+    amp->demoRiff.process ({ &channel, 1, 1 }, 48000.0);
+    EXPECT_EQ (heard, 0.5f);
 }
 
 TEST_F (StatusPanels, TheLoadIsBrokenDownAndItsWorstForgotten)
