@@ -67,6 +67,21 @@ private:
     }
 };
 
+/** The framework's dialog keeps the keyboard, and what is typed goes nowhere. */
+void typeIntoFileName (juce::FileChooserDialogBox& dialog)
+{
+    for (auto* part : dialog.getContentComponent()->getChildren())
+        if (auto* const browser = dynamic_cast<juce::FileBrowserComponent*> (part))
+            for (auto* child : browser->getChildren())
+                if (auto* const field = dynamic_cast<juce::TextEditor*> (child))
+                {
+                    field->setEscapeAndReturnKeysConsumed (false); // the dialog's buttons wait for them
+                    field->setExplicitFocusOrder (1);
+                    dialog.setWantsKeyboardFocus (false);
+                    dialog.grabKeyboardFocus();
+                }
+}
+
 class MainWindow final : public juce::StandaloneFilterWindow
 {
 public:
@@ -89,7 +104,12 @@ public:
     {
         constexpr int reset = 4;
         if (result != reset)
-            return StandaloneFilterWindow::handleMenuResult (result);
+        {
+            StandaloneFilterWindow::handleMenuResult (result);
+            if (auto* const dialog = dynamic_cast<juce::FileChooserDialogBox*> (getCurrentlyModalComponent()))
+                typeIntoFileName (*dialog);
+            return;
+        }
 
         const auto options =
             juce::MessageBoxOptions()

@@ -25,7 +25,13 @@ findWindow() {
 isLimiterOff() {
     [[ $("$soundcheck" get "$settings" limiter_on) == 0* ]]
 }
-export -f findWindow isLimiterOff
+# The menu ignores clicks for a moment after it has opened.
+askForStateFile() {
+    xdotool mousemove --window "$(findWindow)" 38 15 click 1 sleep 0.5
+    xdotool mousemove --window "$(findWindow)" 110 57 click 1 sleep 0.5
+    [[ $(xdotool getwindowfocus getwindowname) == "Save current state" ]]
+}
+export -f findWindow isLimiterOff askForStateFile
 export soundcheck settings
 
 echo "The first start, on a new account"
@@ -44,6 +50,10 @@ jack_bufsize 512 >"$home/bufsize.log"
 "$soundcheck" listen
 xdotool mousemove --window "$(findWindow)" 790 74 click 1 # LIMIT in the strip of the chain
 waitFor isLimiterOff # stored while the program plays
+waitFor askForStateFile
+xdotool type evening
+xdotool key Return
+waitFor test -s "$home/evening"
 xdotool windowsize "$(findWindow)" 700 900 # as a desktop that hands out half of itself
 echo "The sound server is restarted"
 kill "$server"
