@@ -94,6 +94,10 @@ public:
           keeper (soundKeeper)
     {
         keeper.watch (*pluginHolder);
+
+        // The frame that it is resized by came when it had its place already.
+        if (const auto* display = juce::Desktop::getInstance().getDisplays().getDisplayForRect (getBounds()))
+            setTopLeftPosition (getBounds().constrainedWithin (display->userArea).getPosition());
     }
 
     bool wasSeen = false;

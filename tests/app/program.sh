@@ -25,13 +25,21 @@ findWindow() {
 isLimiterOff() {
     [[ $("$soundcheck" get "$settings" limiter_on) == 0* ]]
 }
+# Whether the window touches the display's right edge.
+endsWithDisplay() {
+    local X=0 WIDTH right
+    eval "$(xdotool getdisplaygeometry --shell)"
+    right=$WIDTH WIDTH=0
+    eval "$(xdotool getwindowgeometry --shell "$(findWindow)")"
+    ((X + WIDTH == right))
+}
 # The menu ignores clicks for a moment after it has opened.
 askForStateFile() {
     xdotool mousemove --window "$(findWindow)" 38 15 click 1 sleep 0.5
     xdotool mousemove --window "$(findWindow)" 110 57 click 1 sleep 0.5
     [[ $(xdotool getwindowfocus getwindowname) == "Save current state" ]]
 }
-export -f findWindow isLimiterOff askForStateFile
+export -f findWindow isLimiterOff endsWithDisplay askForStateFile
 export soundcheck settings
 
 echo "The first start, on a new account"
@@ -43,8 +51,9 @@ finish filterState audioSetup shouldMuteInput windowX windowY
 echo "The second start, with another delay time and the input no longer muted"
 "$soundcheck" set "$settings" delay_time_ms 432
 sed -i 's/name="shouldMuteInput" val="1"/name="shouldMuteInput" val="0"/' "$settings"
+sed -i 's/name="windowX" val="[^"]*"/name="windowX" val="3000"/' "$settings" # on a display that is gone
 start
-waitFor findWindow
+waitFor endsWithDisplay
 "$soundcheck" listen # the sound starts once the window can be seen
 jack_bufsize 512 >"$home/bufsize.log"
 "$soundcheck" listen
