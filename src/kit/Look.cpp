@@ -1,6 +1,7 @@
 #include "kit/Look.h"
 
 #include "kit/AllLetters.h"
+#include "kit/BoxPlace.h"
 #include "kit/Drawing.h"
 #include "tables/Palette.h"
 
@@ -126,6 +127,21 @@ juce::Font Look::getTextButtonFont (juce::TextButton&, int buttonHeight)
 juce::Font Look::getComboBoxFont (juce::ComboBox& box)
 {
     return makeUiFont (std::min (14.0f, static_cast<float> (box.getHeight()) * 0.7f));
+}
+
+juce::AlertWindow* Look::createAlertWindow (const juce::String& title,
+                                            const juce::String& message,
+                                            const juce::String& button1,
+                                            const juce::String& button2,
+                                            const juce::String& button3,
+                                            juce::MessageBoxIconType icon,
+                                            int numButtons,
+                                            juce::Component* associated)
+{
+    auto* const box =
+        LookAndFeel_V4::createAlertWindow (title, message, button1, button2, button3, icon, numButtons, associated);
+    mossgate::appkit::keepOutOfCorner (*box);
+    return box;
 }
 
 void Look::drawAlertBox (juce::Graphics& g,

@@ -33,6 +33,14 @@ public:
     void drawLevelMeter (juce::Graphics&, int width, int height, float level) override;
     juce::Font getTextButtonFont (juce::TextButton&, int buttonHeight) override;
     juce::Font getComboBoxFont (juce::ComboBox&) override;
+    juce::AlertWindow* createAlertWindow (const juce::String& title,
+                                          const juce::String& message,
+                                          const juce::String& button1,
+                                          const juce::String& button2,
+                                          const juce::String& button3,
+                                          juce::MessageBoxIconType,
+                                          int numButtons,
+                                          juce::Component* associated) override;
     void drawAlertBox (juce::Graphics&,
                        juce::AlertWindow&,
                        const juce::Rectangle<int>& textArea,

@@ -1,5 +1,6 @@
 #include "kit/TextPrompt.h"
 
+#include "kit/BoxPlace.h"
 #include "tables/Palette.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
@@ -24,6 +25,8 @@ void textPrompt (const juce::String& title,
     field.applyColourToAllText (juce::Colours::white);
     field.setSelectAllWhenFocused (true);
     field.setExplicitFocusOrder (1); // as the buttons have it, and the field stands above them
+
+    keepOutOfCorner (*window);
 
     // It lives until it is dismissed, and deletes itself after the callback.
     auto& shown = *window.release();
