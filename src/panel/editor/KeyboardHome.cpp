@@ -47,6 +47,7 @@ juce::Component& KeyboardHome::owner() const
 void KeyboardHome::mouseDown (const juce::MouseEvent&)
 {
     auto* const focused = juce::Component::getCurrentlyFocusedComponent();
+    clicked = focused;
     pressed = home.isParentOf (focused) && ! keepsKeyboard (focused, home) ? focused : nullptr;
 }
 
@@ -62,8 +63,10 @@ void KeyboardHome::mark (juce::Component* focused)
 {
     const auto isBare = dynamic_cast<juce::Button*> (focused) != nullptr
                         && dynamic_cast<KeyFramed*> (focused) == nullptr && home.isParentOf (focused);
-    const auto byHand = juce::ModifierKeys::getCurrentModifiers().isAnyMouseButtonDown();
-    auto* const button = isBare && ! byHand ? focused : nullptr;
+    // One that was clicked and opened a window gets the keyboard back from it.
+    if (focused != clicked && home.isParentOf (focused))
+        clicked = nullptr;
+    auto* const button = isBare && focused != clicked ? focused : nullptr;
     if (button != reached.getComponent())
         home.repaint();
     reached = button;

@@ -25,6 +25,7 @@ private:
 
     juce::Component& home;
     juce::Component::SafePointer<juce::Component> pressed; // it took the keyboard at the click
+    juce::Component::SafePointer<juce::Component> clicked; // had the keyboard at the last click, and still has it
     juce::Component::SafePointer<juce::Component> reached; // a button, by Tab
 };
 
