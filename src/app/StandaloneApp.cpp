@@ -1,5 +1,6 @@
 #include "app/StandaloneApp.h"
 
+#include "engine/AmpProcessor.h"
 #include "engine/BinaryText.h"
 #include "engine/StateBlock.h"
 #include "kit/BrandLogo.h"
@@ -41,6 +42,19 @@ bool isSound (const juce::String& stored)
 {
     const auto bytes = binaryFromText ({ stored.toRawUTF8(), stored.getNumBytesAsUTF8() });
     return bytes && isStateTree (readStateUtf8 (StateBlock::readText (bytes->getData(), bytes->getSize())));
+}
+
+/** Before the device loses its processor. */
+void fadeOut()
+{
+    auto* holder = juce::StandalonePluginHolder::getInstance();
+    auto* amp = holder == nullptr ? nullptr : dynamic_cast<AmpProcessor*> (holder->processor.get());
+    if (amp == nullptr)
+        return;
+
+    amp->fadeOut();
+    const auto blockMs = 1000.0 * amp->getBlockSize() / amp->getSampleRate();
+    juce::Thread::sleep (20 + juce::roundToInt (std::min (3.0 * blockMs, 200.0))); // what is on its way is heard first
 }
 
 /** Stores the sound whenever it has changed and then rested, so that neither a crash nor a power cut costs more. */
@@ -128,6 +142,7 @@ public:
                                       {
                                           if (answer != 1 || window == nullptr)
                                               return;
+                                          fadeOut();
                                           window->resetToDefaultState();
                                           window->keeper.watch (*window->pluginHolder);
                                       });
@@ -192,6 +207,7 @@ public:
         // A sound server that hangs would hold us for ever. The sound was stored before.
         platform::endWithin (std::chrono::seconds (3), getApplicationReturnValue());
 
+        fadeOut();
         sound.reset();
         pluginHolder.reset();
         mainWindow.reset();

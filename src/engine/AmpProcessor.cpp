@@ -239,6 +239,11 @@ void AmpProcessor::playChunk (float* const* channels, int numChannels, int numSa
         juce::FloatVectorOperations::copy (channels[lane], all[lane], numSamples);
 }
 
+void AmpProcessor::fadeOut() noexcept
+{
+    chain.hasEnded.store (true, std::memory_order_relaxed);
+}
+
 void AmpProcessor::reportLatency()
 {
     const std::lock_guard hold (captures.rig.getLock());

@@ -96,6 +96,9 @@ public:
     /** How much louder the captures hear the guitar than the pedals hand it on. */
     double ampInputOffsetDb() const;
 
+    /** Fades the sound out for good. A device that stops in the middle of a note ends it with a click. */
+    void fadeOut() noexcept;
+
     /** What happens thirty times a second. */
     void tick();
 

@@ -37,7 +37,7 @@ void SignalChain::prepare (double sampleRate, int maximumSamples, int numLanes)
     glow.prepare (rate);
     meters.prepare (rate);
 
-    for (auto* gain : { &inputGain, &outputGain, &tunerGain })
+    for (auto* gain : { &inputGain, &outputGain, &lastGain })
         gain->prepare (rate);
     for (auto* cut : { &rumbleFilter, &bassAmpCut, &bassOutputCut })
         cut->prepare (rate);
@@ -245,7 +245,9 @@ void SignalChain::applyOutputGain (const Lanes& block, const ChainSettings& sett
 void SignalChain::finish (const Lanes& block, const ChainSettings& settings) noexcept
 {
     hostBypass.end (block);
-    tunerGain.process (block, switches.isEnabled (Stage::tuner) && settings.in.tunerMutes ? 0.0f : 1.0f);
+    const auto isMuted =
+        (switches.isEnabled (Stage::tuner) && settings.in.tunerMutes) || hasEnded.load (std::memory_order_relaxed);
+    lastGain.process (block, isMuted ? 0.0f : 1.0f);
 
     for (int lane = 0; lane < block.count; ++lane)
         dsp::silenceBadSamples (block[lane], block.numSamples);

@@ -37,6 +37,8 @@ public:
     std::atomic<int> inputChoice { 0 };
     /** Which of the device's first two selectors is its boost switch; -1 when the chain's own one boosts. */
     std::atomic<int> boostSelector { -1 };
+    /** From here on the chain falls silent. */
+    std::atomic<bool> hasEnded { false };
 
     DemoRiff demoRiff;
     PedalSection pedals;
@@ -90,7 +92,7 @@ private:
     juce::SmoothedValue<float> boostGain;
     BlockGain outputGain;
     LimiterSection limiter;
-    BlockGain tunerGain;
+    BlockGain lastGain;
 };
 
 } // namespace wrenamp

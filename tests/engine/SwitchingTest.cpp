@@ -198,6 +198,20 @@ TEST_F (TurningAControl, SwitchesAStageWithoutATick)
     }
 }
 
+TEST_F (TurningAControl, FadesOutBeforeTheDeviceStops)
+{
+    start();
+    settle();
+    auto sound = playOn (8);
+    sound.erase (sound.begin(), sound.end() - 1000);
+    amp->fadeOut();
+    const auto after = playOn (3);
+    sound.insert (sound.end(), after.begin(), after.end());
+    EXPECT_LT (test::trebleShare (sound), 0.001f);
+    EXPECT_GT (std::abs (after[10]), 0.0f);
+    EXPECT_TRUE (std::all_of (after.begin() + 1000, after.end(), [] (float sample) { return sample == 0.0f; }));
+}
+
 TEST_F (TurningAControl, BringsTheSecondLaneBackWithoutItsOldSound)
 {
     makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "one.nam", captures::recurrent());
