@@ -1,6 +1,7 @@
 #include "capture/CapturedBlock.h"
 
 #include "library/LoadModelFile.h"
+#include "platform/Platform.h"
 #include "platform/Utf8.h"
 
 #include <algorithm>
@@ -23,7 +24,40 @@ std::vector<std::byte> readCapture (const CapturedBlock::Pack& pack, const std::
     return { bytes, bytes + block.getSize() };
 }
 
+/** Another text for whatever would sound different; empty when the pack does not tell. */
+juce::String fingerprintOf (const CapturedBlock::Pack& pack)
+{
+    if (! pack.loose && pack.hash.empty())
+        return {};
+
+    juce::StringArray lines { pack.file.getFullPathName(), platform::textOf (pack.hash) };
+    const auto add = [&lines] (const juce::File& file) {
+        lines.add (juce::String (file.getSize()) + " "
+                   + juce::String (file.getLastModificationTime().toMilliseconds()));
+    };
+
+    if (pack.loose || pack.zipped)
+        add (pack.file);
+    else
+        for (const auto& link : pack.rig.chain)
+            for (const auto& capture : link.entry.files)
+                add (platform::childNamed (pack.file, platform::textOf (capture.file)));
+    return lines.joinIntoString ("\n");
+}
+
 } // namespace
+
+void CapturedBlock::selectAgain (int newIndex)
+{
+    const std::lock_guard hold (rig.getLock());
+    const auto isSame = missingDeviceId.isEmpty() && juce::isPositiveAndBelow (newIndex, devices.size())
+                        && fingerprint.isNotEmpty() && fingerprintOf (devices.getReference (newIndex)) == fingerprint;
+    if (! isSame)
+        return select (newIndex);
+
+    index = newIndex;
+    pickDevice();
+}
 
 void CapturedBlock::select (int newIndex)
 {
@@ -32,6 +66,7 @@ void CapturedBlock::select (int newIndex)
     playing = -1;
     pack.reset();
     name.clear();
+    fingerprint.clear();
     ++selections;
     for (auto& gain : siteGains)
         gain.store (1.0f, std::memory_order_relaxed);
@@ -47,6 +82,8 @@ void CapturedBlock::select (int newIndex)
 
     if (! rig.isActive() && missingDeviceId.isEmpty())
         rig.muted = false;
+    if (rig.isActive())
+        fingerprint = fingerprintOf (*pack);
 
     fits.planFits (pack);
 

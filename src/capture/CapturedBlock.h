@@ -46,6 +46,9 @@ public:
     /** Makes a device current: the first one when there is none at the index. */
     void select (int newIndex);
 
+    /** After the list was read again: the same, but a device whose files are as they were plays on. */
+    void selectAgain (int newIndex);
+
     /** Takes back the wish for a device that the library lacks; the next `select` counts as a change again. */
     void forgetMissingDevice();
 
@@ -97,6 +100,7 @@ private:
     int selections = 0;
     juce::String name;
     std::shared_ptr<const Pack> pack;
+    juce::String fingerprint; // of the device that plays
     bool audibleTone = false;
     std::array<std::atomic<float>, 2> siteGains { 1.0f, 1.0f };
 

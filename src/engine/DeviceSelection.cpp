@@ -225,7 +225,7 @@ bool DeviceSelection::rescanDevices (juce::Array<Pack> devices)
         block.missingDeviceId.clear();
     else
         block.missingDeviceId = name; // it plays again when it reappears
-    block.select (found >= 0 ? found : index);
+    block.selectAgain (found >= 0 ? found : index);
 
     if (found >= 0 && deviceNumber (found) != index)
     {

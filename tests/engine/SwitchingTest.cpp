@@ -198,6 +198,37 @@ TEST_F (TurningAControl, SwitchesAStageWithoutATick)
     }
 }
 
+TEST_F (TurningAControl, PlaysOnWhileDevicesAreAdded)
+{
+    const auto devices = device::DeviceLibrary::devicesFolder (edition.codeName);
+    makeFile (devices, "mine.nam", captures::filter ({ 1.0f }));
+    start();
+    for (const auto* id : { ids::cabOn, ids::gateOn, ids::delayOn, ids::reverbOn })
+        set (id, 0.0f);
+    settle();
+
+    const auto quietestSwing = [this] (int numTicks)
+    {
+        const auto sound = playOn (numTicks);
+        auto quietest = 1.0f;
+        for (auto swing = sound.begin() + 1000; sound.end() - swing >= 200; swing += 200)
+            quietest = std::min (quietest, *std::max_element (swing, swing + 200));
+        return quietest;
+    };
+    const auto steady = quietestSwing (5);
+    EXPECT_GT (steady, 0.05f);
+
+    makeFile (devices, "another.nam", captures::filter ({ 0.1f }));
+    amp->rescanDevices();
+    EXPECT_NEAR (quietestSwing (10), steady, 0.001f);
+    EXPECT_EQ (amp->captures.deviceName(), "mine");
+
+    makeFile (devices, "mine.nam", captures::filter ({ 0.5f, 0.0f }));
+    amp->rescanDevices();
+    settle();
+    EXPECT_NEAR (quietestSwing (5), 0.5f * steady, 0.001f) << "the file is another one now";
+}
+
 TEST_F (TurningAControl, FadesOutBeforeTheDeviceStops)
 {
     start();
