@@ -211,6 +211,8 @@ Morph SideControl::advance (int numSamples, Source source) noexcept
     auto isHeard = true;
     nextRequest = -1;
     const auto isLoading = sides[0].loading || sides[1].loading;
+    // The first capture of a device is heard alone until the other one is there.
+    const auto startsWithSide0 = sides[0].model == 0 && sides[1].model == 0 && lastWanted.weight < 0.5f;
     for (size_t i = 0; i < sides.size(); ++i)
     {
         // A side that is heard is loaded only when the other one cannot take its place, and is faded out first.
@@ -219,7 +221,8 @@ Morph SideControl::advance (int numSamples, Source source) noexcept
         if (! unheard && (! sides[i].isReady() || isStranded))
             isHeard = false;
 
-        const auto mayLoad = mix == (i == 0 ? 1.0f : 0.0f) || (isStranded && gain == 0.0f);
+        const auto mayLoad =
+            mix == (i == 0 ? 1.0f : 0.0f) || (isStranded && gain == 0.0f) || (i == 0 && startsWithSide0);
         if (! isLoading && nextRequest < 0 && wantsLoad (i) && mayLoad)
             nextRequest = static_cast<int> (i);
     }

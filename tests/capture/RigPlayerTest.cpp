@@ -153,6 +153,28 @@ TEST (RigPlayer, ChangesDevicesWithoutAClickOrTheBareGuitar)
     EXPECT_LT (largestStep (heard), 1.5f * 0.05f * 2.0f * std::numbers::pi_v<float> * 200.0f / 48000.0f);
 }
 
+TEST (RigPlayer, StartsADeviceWithTheCaptureThatTheDialIsNearestTo)
+{
+    for (const auto& [position, gain] : { std::pair (1.0, 1.0f), { 3.0, 2.0f }, { 5.0, 2.0f }, { 7.0, 0.5f } })
+    {
+        Amp amp;
+        amp.addDial();
+        amp.files["lead"] = { 0.5f };
+        amp.select();
+        amp.player.setCrossfade (0.5, 0.0);
+        amp.player.applyEntry ("gain", position);
+
+        std::vector<float> levels;
+        for (int i = 0; i < 300; ++i)
+        {
+            amp.tick();
+            levels.push_back (amp.playLevel (0.1f));
+        }
+        EXPECT_NEAR (levels.back(), 0.1f * gain, 1e-5f) << position;
+        EXPECT_TRUE (std::is_sorted (levels.begin(), levels.end())) << "another one was heard first, at " << position;
+    }
+}
+
 TEST (RigPlayer, KeepsAnOldCaptureUntilTheNewOneHasWarmedUp)
 {
     Amp amp;
