@@ -168,6 +168,13 @@ void drawTrackedText (juce::Graphics& g,
         line.glyphs.draw (g, juce::AffineTransform::translation (x, baseline));
 }
 
+void centreText (juce::TextEditor& field)
+{
+    const auto room = field.getBorder().subtractedFrom (field.getLocalBounds()).toFloat().getHeight();
+    field.setIndents (0, juce::roundToInt (std::max (0.0f, (room - field.getFont().getHeight()) / 2.0f)));
+    field.setJustification (juce::Justification::centredTop);
+}
+
 void drawCaption (juce::Graphics& g,
                   const juce::String& text,
                   float fontHeight,

@@ -36,6 +36,10 @@ void drawTrackedText (juce::Graphics& g,
                       juce::Rectangle<float> area,
                       float tracking);
 
+/** Writes a field's text in its middle and on whole pixels: between them the framework rounds it one way or the other,
+    and the blinking caret leaves torn letters behind. */
+void centreText (juce::TextEditor& field);
+
 /** Writes a caption in the area's row. Where the next one stands close by, a long one closes up, then narrows, then
     shrinks, and in the end loses its last letters. */
 void drawCaption (juce::Graphics& g,

@@ -10,8 +10,6 @@ namespace wrenamp::meterrail
 
 GripEditor::GripEditor()
 {
-    setJustification (juce::Justification::centred);
-    setIndents (0, 0); // the framework's push the text below the middle
     setColour (backgroundColourId, theme::bezel);
     setColour (textColourId, juce::Colours::white);
     setColour (highlightColourId, theme::violet.withAlpha (0.35f));
@@ -42,6 +40,7 @@ void GripEditor::open (juce::Component& parent,
     setColour (juce::CaretComponent::caretColourId, accent);
     setBounds (area);
     setFont (makeUiFont (fontHeight));
+    centreText (*this);
     setText (decimals < 1 ? juce::String (juce::roundToInt (value)) : juce::String (value, decimals), false);
     typed = false;
     setVisible (true);

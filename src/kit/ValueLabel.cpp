@@ -94,9 +94,8 @@ void ValueLabel::paintOverChildren (juce::Graphics& g)
 
 void ValueLabel::editorShown (juce::TextEditor* field)
 {
-    field->setIndents (0, 0);
     field->setBorder ({});
-    field->setJustification (juce::Justification::centred);
+    centreText (*field);
     field->setColour (juce::TextEditor::outlineColourId, juce::Colours::transparentBlack);
     field->setColour (juce::TextEditor::focusedOutlineColourId, juce::Colours::transparentBlack);
     field->setColour (juce::TextEditor::highlightColourId, frameColour.withAlpha (0.4f));

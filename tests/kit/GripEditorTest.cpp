@@ -1,6 +1,7 @@
 #include "kit/GripEditor.h"
 
 #include "MessageLoop.h"
+#include "support/Picture.h"
 #include "support/Window.h"
 
 #include <gtest/gtest.h>
@@ -68,6 +69,31 @@ TEST (GripEditor, ADoubleClickTakesAllOfTheNumber)
     window.type (juce::KeyPress::returnKey);
     serveMessages();
     EXPECT_FLOAT_EQ (committed, 2.0f);
+}
+
+TEST (GripEditor, ShowsItsTextAtTheSameHeightWhereverAPieceIsPaintedAnew)
+{
+    support::Window window (200, 100);
+    GripEditor editor;
+    for (int height = 16; height < 20; ++height)
+    {
+        editor.open (
+            window, { 10, 10, 40, height }, -50.0f, juce::Colours::orange, [] (float) {}, 0, 11.0f);
+        const auto whole = support::pictureOf (editor);
+        juce::Image lower (whole.getFormat(), whole.getWidth(), height + 1, true);
+        {
+            juce::Graphics g (lower);
+            g.setOrigin (0, 1);
+            editor.paintEntireComponent (g, false);
+        }
+
+        auto differentPixels = 0;
+        for (int x = 0; x < whole.getWidth(); ++x)
+            for (int y = 0; y < height; ++y)
+                differentPixels += whole.getPixelAt (x, y) == lower.getPixelAt (x, y + 1) ? 0 : 1;
+        EXPECT_EQ (differentPixels, 0) << height;
+        editor.cancel();
+    }
 }
 
 TEST (GripTyping, HasAFieldOnlyWhileSomebodyTypes)
