@@ -49,7 +49,7 @@ void fadeOut()
 {
     auto* holder = juce::StandalonePluginHolder::getInstance();
     auto* amp = holder == nullptr ? nullptr : dynamic_cast<AmpProcessor*> (holder->processor.get());
-    if (amp == nullptr)
+    if (amp == nullptr || amp->getSampleRate() <= 0.0) // or it has never played
         return;
 
     amp->fadeOut();
