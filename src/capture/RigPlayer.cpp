@@ -394,6 +394,11 @@ float RigPlayer::getMix() const noexcept
     return audio->status.mix.load (std::memory_order_relaxed);
 }
 
+bool RigPlayer::isLeaving() const noexcept
+{
+    return audio->sides.isResetPending();
+}
+
 bool RigPlayer::isAudible() const noexcept
 {
     return audio->status.audible.load (std::memory_order_relaxed);

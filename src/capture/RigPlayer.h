@@ -155,6 +155,9 @@ public:
     /** How much of the sound the second side has, 0 to 1. Any thread. */
     float getMix() const noexcept;
 
+    /** Whether a device that was taken away still fades out. Any thread. */
+    bool isLeaving() const noexcept;
+
     /** Whether anything of the captures is heard. Any thread. */
     bool isAudible() const noexcept;
 

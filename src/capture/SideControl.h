@@ -63,6 +63,9 @@ public:
     /** Has the audio thread fade out and forget what the sides hold. */
     void reset() noexcept;
 
+    /** Any thread. */
+    bool isResetPending() const noexcept { return resetRequested.load (std::memory_order_acquire); }
+
     // While no audio runs
 
     /** Takes over what is still pending. */

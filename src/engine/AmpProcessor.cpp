@@ -87,8 +87,10 @@ struct AmpProcessor::Engine
           workspace ([&owner] { return owner.parameters.copyState(); },
                      [&owner] (const juce::ValueTree& state)
                      {
+                         owner.chain.isSoundChanging.store (true, std::memory_order_release);
                          owner.parameters.replaceState (state.createCopy());
                          owner.afterStateReplaced();
+                         owner.chain.isSoundChanging.store (false, std::memory_order_release);
                      }),
           gestures (owner, workspace),
           deviceSelection (owner.parameters, captures, workspace),
@@ -315,6 +317,9 @@ void AmpProcessor::afterStateReplaced()
 {
     deviceSelection.followState();
     engine->deviceControls.followState();
+    // Not with the next tick: until then the old amplifier would play on.
+    if (deviceSelection.isInPlace())
+        engine->deviceControls.applyParameters (engine->capturePool);
     cabinetSync.afterStateReplaced();
     if (engine->extension != nullptr)
         engine->extension->stateApplied();

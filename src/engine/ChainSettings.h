@@ -96,6 +96,8 @@ public:
 
     /** One thread at a time. */
     const ChainSettings& read (double hostBpm) noexcept;
+    /** As they were last read. */
+    const ChainSettings& getLast() const noexcept { return settings; }
 
     const StageSwitches switches;
 

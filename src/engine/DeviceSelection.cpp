@@ -250,6 +250,14 @@ void DeviceSelection::followState()
         await (name);
     else if (block.missingDeviceId.isNotEmpty())
         block.forgetMissingDevice();
+
+    if (const auto found = storedDevice(); found >= 0 && found != block.currentIndex())
+        block.select (found);
+}
+
+bool DeviceSelection::isInPlace() const
+{
+    return deviceNumber (block.currentIndex()) == deviceIndex();
 }
 
 /** True unless the device that the state names is missing. */

@@ -43,6 +43,8 @@ public:
     void syncDeviceParameters();
     /** On each tick, after the chain has followed: notes what the user or the host has turned. */
     void readDeviceSelection();
+    /** The device is the one that the parameter says. */
+    bool isInPlace() const;
     /** The names of the last new state have become numbers, as far as the library allows. */
     bool isSettled() const { return settleTicks == 0; }
 

@@ -88,7 +88,8 @@ void SignalChain::process (const Lanes& block, double hostBpm) noexcept
     StageClock clock;
     const auto started = std::chrono::steady_clock::now();
 
-    const auto& settings = settingsReader.read (hostBpm);
+    const auto keepsSettings = isSoundChanging.load (std::memory_order_acquire) || captures.rig.isLeaving();
+    const auto& settings = keepsSettings ? settingsReader.getLast() : settingsReader.read (hostBpm);
     takeInput (block, settings);
     if (isTunerOn())
     {

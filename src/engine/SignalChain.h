@@ -37,6 +37,9 @@ public:
     std::atomic<int> inputChoice { 0 };
     /** Which of the device's first two selectors is its boost switch; -1 when the chain's own one boosts. */
     std::atomic<int> boostSelector { -1 };
+    /** While one sound takes the place of another. Until the old amplifier is silent, it keeps its settings: with the
+        levels of the next one it could be far too loud. */
+    std::atomic<bool> isSoundChanging { false };
     /** From here on the chain falls silent. */
     std::atomic<bool> hasEnded { false };
 

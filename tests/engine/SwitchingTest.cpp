@@ -229,6 +229,36 @@ TEST_F (TurningAControl, PlaysOnWhileDevicesAreAdded)
     EXPECT_NEAR (quietestSwing (5), 0.5f * steady, 0.001f) << "the file is another one now";
 }
 
+TEST_F (TurningAControl, TurnsNoAmplifierUpWithTheLevelOfTheNext)
+{
+    const auto devices = device::DeviceLibrary::devicesFolder (edition.codeName);
+    makeFile (devices, "loud.nam", captures::filter ({ 2.0f }));
+    makeFile (devices, "soft.nam", captures::filter ({ 0.5f }));
+    start();
+    for (const auto* id : { ids::cabOn, ids::gateOn, ids::delayOn, ids::reverbOn, ids::limiterOn })
+        set (id, 0.0f);
+
+    const auto loudestOf = [this] (int numTicks)
+    {
+        const auto sound = playOn (numTicks);
+        return *std::max_element (sound.begin(), sound.end());
+    };
+    for (const auto& [snapshot, device, trimDb] : { std::tuple (0, 0.0f, -6.0f), { 1, 1.0f, 6.0f } })
+    {
+        amp->workspace.selectSnapshot (snapshot);
+        set (ids::preampDevice, device);
+        set (ids::outTrim, trimDb);
+        settle();
+        EXPECT_NEAR (loudestOf (10), 0.2f, 0.01f);
+    }
+    for (const auto snapshot : { 0, 1, 0 })
+    {
+        amp->workspace.selectSnapshot (snapshot);
+        EXPECT_LT (loudestOf (3), 0.21f) << snapshot;
+        settle();
+    }
+}
+
 TEST_F (TurningAControl, FadesOutBeforeTheDeviceStops)
 {
     start();
