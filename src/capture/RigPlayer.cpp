@@ -399,6 +399,11 @@ bool RigPlayer::isLeaving() const noexcept
     return audio->sides.isResetPending();
 }
 
+bool RigPlayer::playsWanted() const noexcept
+{
+    return audio->sides.playsWanted();
+}
+
 bool RigPlayer::isAudible() const noexcept
 {
     return audio->status.audible.load (std::memory_order_relaxed);

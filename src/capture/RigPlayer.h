@@ -158,6 +158,9 @@ public:
     /** Whether a device that was taken away still fades out. Any thread. */
     bool isLeaving() const noexcept;
 
+    /** Whether the captures that are heard are those that the controls ask for. Audio thread. */
+    bool playsWanted() const noexcept;
+
     /** Whether anything of the captures is heard. Any thread. */
     bool isAudible() const noexcept;
 

@@ -166,6 +166,13 @@ bool SideControl::followWanted() noexcept
     return true;
 }
 
+bool SideControl::playsWanted() const noexcept
+{
+    const auto heard = mix > 0.5f ? 1u : 0u;
+    const int model = wanted.load (std::memory_order_acquire).models[heard];
+    return model == 0 || model == sides[heard].model;
+}
+
 float SideControl::mixTarget() const noexcept
 {
     const std::array ready { sides[0].isReady(), sides[1].isReady() };

@@ -100,6 +100,9 @@ public:
     /** Moves on by one chunk. */
     Morph advance (int numSamples, Source source) noexcept;
 
+    /** Whether one of the wanted captures is heard, and not one of those before. */
+    bool playsWanted() const noexcept;
+
     bool isActive (int side) const noexcept { return ! sides[static_cast<size_t> (side)].idle; }
     const FadingDelay& getDelay (int side) const noexcept { return delays[static_cast<size_t> (side)]; }
 

@@ -87,10 +87,10 @@ struct AmpProcessor::Engine
           workspace ([&owner] { return owner.parameters.copyState(); },
                      [&owner] (const juce::ValueTree& state)
                      {
-                         owner.chain.isSoundChanging.store (true, std::memory_order_release);
+                         owner.chain.soundChanges.fetch_add (1, std::memory_order_acq_rel);
                          owner.parameters.replaceState (state.createCopy());
                          owner.afterStateReplaced();
-                         owner.chain.isSoundChanging.store (false, std::memory_order_release);
+                         owner.chain.soundChanges.fetch_add (1, std::memory_order_acq_rel);
                      }),
           gestures (owner, workspace),
           deviceSelection (owner.parameters, captures, workspace),

@@ -2,6 +2,7 @@
 
 #include "dsp/BadSamples.h"
 #include "engine/EqualiserParameters.h"
+#include "engine/ParameterIds.h"
 #include "engine/ProductSettings.h"
 
 namespace wrenamp
@@ -18,6 +19,7 @@ SignalChain::SignalChain (core::CapturedBlock& capturesToPlay,
       product (productToPlay),
       settingsReader (parameters, product),
       hostBypassOn (hostBypassParameter),
+      outTrimDb (*parameters.getRawParameterValue (ids::outTrim)),
       glowWanted (productSettingLitByGuitar (product))
 {
 }
@@ -88,8 +90,7 @@ void SignalChain::process (const Lanes& block, double hostBpm) noexcept
     StageClock clock;
     const auto started = std::chrono::steady_clock::now();
 
-    const auto keepsSettings = isSoundChanging.load (std::memory_order_acquire) || captures.rig.isLeaving();
-    const auto& settings = keepsSettings ? settingsReader.getLast() : settingsReader.read (hostBpm);
+    const auto& settings = keepsSettings (block.numSamples) ? settingsReader.getLast() : settingsReader.read (hostBpm);
     takeInput (block, settings);
     if (isTunerOn())
     {
@@ -134,6 +135,27 @@ void SignalChain::process (const Lanes& block, double hostBpm) noexcept
     auto times = clock.getTimes();
     times[LoadMeter::total] = (std::chrono::steady_clock::now() - started) / std::chrono::nanoseconds (1);
     meters.load.report (times, block.numSamples, rate);
+}
+
+/** With the levels of the next sound the old amplifier could be far too loud. */
+bool SignalChain::keepsSettings (int numSamples) noexcept
+{
+    const auto change = soundChanges.load (std::memory_order_acquire);
+    const auto isNew = std::exchange (lastSoundChange, change) != change;
+    if (captures.rig.isLeaving())
+    {
+        patience = 0; // silence follows, in which the levels can change unheard
+        return true;
+    }
+
+    const auto isUnderWay = change % 2 == 1;
+    if (isNew)
+        patience = static_cast<int> (0.3 * rate); // some captures never come
+    patience = isUnderWay || ! captures.rig.playsWanted() ? std::max (0, patience - numSamples) : 0;
+
+    // A lower level is welcome before the captures are there.
+    const auto getsLouder = outTrimDb.load (std::memory_order_relaxed) > settingsReader.getLast().out.trimDb;
+    return patience > 0 && (isUnderWay || getsLouder);
 }
 
 void SignalChain::takeInput (const Lanes& block, const ChainSettings& settings) noexcept

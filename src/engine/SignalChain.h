@@ -37,9 +37,9 @@ public:
     std::atomic<int> inputChoice { 0 };
     /** Which of the device's first two selectors is its boost switch; -1 when the chain's own one boosts. */
     std::atomic<int> boostSelector { -1 };
-    /** While one sound takes the place of another. Until the old amplifier is silent, it keeps its settings: with the
-        levels of the next one it could be far too loud. */
-    std::atomic<bool> isSoundChanging { false };
+    /** Counts up before and after one sound takes the place of another. The chain keeps its settings until the old
+        amplifier is silent. */
+    std::atomic<unsigned> soundChanges { 0 };
     /** From here on the chain falls silent. */
     std::atomic<bool> hasEnded { false };
 
@@ -60,6 +60,7 @@ private:
     bool isStereo (const ChainSettings& settings) const noexcept;
     bool isMono (const ChainSettings& settings) const noexcept;
 
+    bool keepsSettings (int numSamples) noexcept;
     void takeInput (const Lanes& block, const ChainSettings& settings) noexcept;
     void foldInputs (const Lanes& block, const ChainSettings& settings) noexcept;
     void runGate (const Lanes& block, const ChainSettings& settings) noexcept;
@@ -74,9 +75,12 @@ private:
     ChainSettingsReader settingsReader;
     const StageSwitches& switches = settingsReader.switches;
     const juce::AudioParameterBool& hostBypassOn;
+    const std::atomic<float>& outTrimDb;
     const std::atomic<bool>& glowWanted;
 
     double rate = 48000.0;
+    unsigned lastSoundChange = 0;
+    int patience = 0; // samples for which the next captures may keep their settings waiting
 
     InputMixer inputMixer;
     std::vector<float> folded;

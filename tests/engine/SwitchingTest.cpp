@@ -232,8 +232,17 @@ TEST_F (TurningAControl, PlaysOnWhileDevicesAreAdded)
 TEST_F (TurningAControl, TurnsNoAmplifierUpWithTheLevelOfTheNext)
 {
     const auto devices = device::DeviceLibrary::devicesFolder (edition.codeName);
-    makeFile (devices, "loud.nam", captures::filter ({ 2.0f }));
-    makeFile (devices, "soft.nam", captures::filter ({ 0.5f }));
+    for (const auto* folder : { "", "dial/" })
+    {
+        makeFile (devices, juce::String (folder) + "loud.nam", captures::filter ({ 2.0f }));
+        makeFile (devices, juce::String (folder) + "soft.nam", captures::filter ({ 0.5f }));
+    }
+    makeFile (devices,
+              "dial/rig.json",
+              R"({ "format": "wrenrig", "schema": 5, "rig_id": "dial", "name": "dial", "chain": [ { "kind": "nam",
+                   "controls": [ { "name": "gain", "role": "gain", "sweep": 10, "values": [ "0", "10" ] } ],
+                   "files": [ { "file": "soft.nam", "settings": { "gain": "0" } },
+                              { "file": "loud.nam", "settings": { "gain": "10" } } ] } ] })");
     start();
     for (const auto* id : { ids::cabOn, ids::gateOn, ids::delayOn, ids::reverbOn, ids::limiterOn })
         set (id, 0.0f);
@@ -243,19 +252,27 @@ TEST_F (TurningAControl, TurnsNoAmplifierUpWithTheLevelOfTheNext)
         const auto sound = playOn (numTicks);
         return *std::max_element (sound.begin(), sound.end());
     };
-    for (const auto& [snapshot, device, trimDb] : { std::tuple (0, 0.0f, -6.0f), { 1, 1.0f, 6.0f } })
+    const auto choose = [this] (const char* device, float gain, float trimDb)
     {
-        amp->workspace.selectSnapshot (snapshot);
-        set (ids::preampDevice, device);
+        set (ids::preampDevice, static_cast<float> (findDevice (amp->captures.devices, device, {})));
+        set (ids::preampGain, gain);
         set (ids::outTrim, trimDb);
         settle();
-        EXPECT_NEAR (loudestOf (10), 0.2f, 0.01f);
-    }
-    for (const auto snapshot : { 0, 1, 0 })
+    };
+    for (const auto& [loud, soft] : { std::pair ("loud", "soft"), { "dial", "dial" } })
     {
-        amp->workspace.selectSnapshot (snapshot);
-        EXPECT_LT (loudestOf (3), 0.21f) << snapshot;
-        settle();
+        amp->workspace.selectSnapshot (0);
+        choose (loud, juce::String (loud) == "dial" ? 10.0f : 5.0f, -6.0f);
+        EXPECT_NEAR (loudestOf (10), 0.2f, 0.01f) << loud;
+        amp->workspace.selectSnapshot (1);
+        choose (soft, juce::String (soft) == "dial" ? 0.0f : 5.0f, 6.0f);
+        EXPECT_NEAR (loudestOf (10), 0.2f, 0.01f) << soft;
+        for (const auto snapshot : { 0, 1, 0 })
+        {
+            amp->workspace.selectSnapshot (snapshot);
+            EXPECT_LT (loudestOf (5), 0.25f) << loud << ", snapshot " << snapshot;
+            settle();
+        }
     }
 }
 
