@@ -124,8 +124,8 @@ void collectIrKeys (const juce::ValueTree& tree, juce::StringArray& keys)
         collectIrKeys (child, keys);
 }
 
-/** The parser copies all that it has of a value for each sign in it that is written as a number, such as the end of a
-    line. */
+/** For each letter that is written as a number, the parser copies all that it has of the value. Line ends become
+    numbers with the next save, and so do letters of other alphabets. */
 bool isQuicklyRead (std::string_view text)
 {
     constexpr double mostBytesToCopy = 2e10; // a second or two; the largest states stay far below
