@@ -6,10 +6,6 @@
 
 namespace wrenamp
 {
-namespace
-{
-
-}
 
 /** Says the value, which the framework's own reader would look for in the label's text. */
 class ValueLabel::Reader final : public juce::AccessibilityHandler
