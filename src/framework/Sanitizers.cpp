@@ -8,12 +8,3 @@ extern "C" int dlclose (void*) noexcept
 {
     return 0;
 }
-
-/** The framework's JACK device writes its set of connected ports while its callback reads it. Only the innermost
-    function counts here, so that our own code below the same callback stays under watch. */
-extern "C" const char* __tsan_default_suppressions();
-extern "C" const char* __tsan_default_suppressions()
-{
-    return "race_top:juce::BigInteger\n"
-           "race_top:juce::HeapBlock<unsigned int\n";
-}
