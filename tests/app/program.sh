@@ -13,6 +13,11 @@ startServer() {
     server=$!
     waitFor "$soundcheck" connect
 }
+restartServer() {
+    kill "$server"
+    wait "$server" || true
+    startServer
+}
 startServer
 
 coproc display { exec Xvfb -displayfd 1 -nolisten tcp 2>/dev/null; }
@@ -65,9 +70,7 @@ xdotool key Return
 waitFor test -s "$home/evening"
 xdotool windowsize "$(findWindow)" 700 900 # as a desktop that hands out half of itself
 echo "The sound server is restarted"
-kill "$server"
-wait "$server" || true
-startServer
+restartServer
 "$soundcheck" listen
 [[ $(xdotool getwindowgeometry --shell "$(findWindow)") == *WIDTH=700*HEIGHT=900* ]]
 finish
@@ -129,3 +132,6 @@ start
 kill -STOP "$server"
 finish filterState || { kill -CONT "$server"; false; }
 kill -CONT "$server"
+# A server that still knows the dead program breaks down as it ends, and keeps one of the eight places that JACK has for
+# servers. The next one of its name frees it.
+restartServer
