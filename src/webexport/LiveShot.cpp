@@ -175,9 +175,9 @@ void setScene (WebFaceplate& web)
     web.staging.stageValue (22.0f, ids::delayMix);
 
     const auto& product = web.processor.product;
-    for (const auto stage : { Stage::comp, Stage::drive })
-        if (isOn (rowOf (stage).label) && rowOf (stage).isIn (product))
-            web.staging.stageValue (1.0f, rowOf (stage).presence);
+    for (const auto& stage : chainStages)
+        if (stage.presence != nullptr && stage.isIn (product) && isOn (stage.label))
+            web.staging.stageValue (1.0f, stage.presence);
 
     amp.showLoudnessTag (true);
     cachedSettingsFlag (product) = true;
