@@ -2,6 +2,7 @@
 
 #include "engine/Editions.h"
 #include "panel/ShownPanel.h"
+#include "support/Playing.h"
 
 namespace wrenamp
 {
@@ -49,6 +50,40 @@ TEST_F (FaceplateViewTest, SharesTheRowsOutAmongTheBlocks)
     EXPECT_EQ (face.delayBlock.getBounds(), Place (0, 214, 292, 200));
     EXPECT_EQ (face.reverbBlock.getBounds(), Place (306, 214, 293, 200));
     EXPECT_EQ (face.cabinetBlock.getBounds(), Place (613, 214, 293, 200));
+}
+
+// A pedal is entered in several places, and the program builds without some of them.
+TEST_F (FaceplateViewTest, EachPedalThatIsPutInIsSeenAndHeard)
+{
+    start();
+    for (const auto* id : { ids::delayOn, ids::reverbOn })
+        set (id, 0.0f);
+    settle();
+    auto& face = open<FaceplateView> (1400, 416);
+    const auto playOn = [this, sound = test::plucked (24000)] // twice, as it still hears what was before
+    {
+        play (sound);
+        return play (sound);
+    };
+
+    for (const auto& stage : chainStages)
+    {
+        if (stage.presence == nullptr || amp->parameters.getParameter (stage.presence) == nullptr)
+            continue;
+
+        const auto without = playOn();
+        set (stage.presence, 1.0f);
+        const auto with = playOn();
+        auto difference = 0.0f;
+        for (std::size_t i = 0; i < with.size(); ++i)
+            difference = std::max (difference, std::abs (with[i] - without[i]));
+        EXPECT_GT (difference, 0.01f) << stage.label << " is not heard";
+
+        face.resized();
+        const auto* const block = face.find (stage.stage);
+        EXPECT_TRUE (block != nullptr && block->isVisible()) << stage.label << " has no block";
+        set (stage.presence, 0.0f);
+    }
 }
 
 TEST_F (FaceplateViewTest, EffectsBehindTheCabinetStandBehindIt)
