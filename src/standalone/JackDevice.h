@@ -47,9 +47,9 @@ public:
     int getCurrentBitDepth() override { return 32; }
     juce::BigInteger getActiveOutputChannels() const override;
     juce::BigInteger getActiveInputChannels() const override;
-    int getOutputLatencyInSamples() override { return server->outputLatency; }
-    int getInputLatencyInSamples() override { return server->inputLatency; }
-    int getXRunCount() const noexcept override { return server->interruptions; }
+    int getOutputLatencyInSamples() override { return server->outputLatency.load (std::memory_order_relaxed); }
+    int getInputLatencyInSamples() override { return server->inputLatency.load (std::memory_order_relaxed); }
+    int getXRunCount() const noexcept override { return server->interruptions.load (std::memory_order_relaxed); }
 
 private:
     void changeListenerCallback (juce::ChangeBroadcaster*) override;

@@ -110,9 +110,9 @@ std::future<void> JackServer::rest()
 void JackServer::join()
 {
     const auto& jack = JackLibrary::get();
-    if (client != nullptr && hasGone)
+    if (client != nullptr && hasGone.load (std::memory_order_relaxed))
     {
-        plays = false;
+        plays.store (false, std::memory_order_relaxed);
         jack.client_close (std::exchange (client, nullptr)); // nobody comes and goes there any more
         inputs.clear();
         outputs.clear();
@@ -121,7 +121,7 @@ void JackServer::join()
     if (client != nullptr || ! jack.isThere())
         return;
 
-    hasGone = false;
+    hasGone.store (false, std::memory_order_relaxed);
     client = jack.client_open ("WrenAmp", JackNoStartServer, nullptr);
     if (client == nullptr)
         return;
@@ -129,7 +129,8 @@ void JackServer::join()
     stay = shared_from_this();
     jack.on_shutdown (
         client,
-        [] (void* self) { static_cast<JackServer*> (self)->hasGone = true; }, // may do no more than a signal handler
+        [] (void* self) // may do no more than a signal handler
+        { static_cast<JackServer*> (self)->hasGone.store (true, std::memory_order_relaxed); },
         this);
     jack.set_process_callback (
         client,
@@ -178,7 +179,7 @@ JackServer::Surroundings JackServer::findNeighbours() const
 juce::String JackServer::begin (const Wishes& wishes)
 {
     end();
-    if (client == nullptr || hasGone)
+    if (client == nullptr || hasGone.load (std::memory_order_relaxed))
         return "JACK is not running";
 
     const auto& jack = JackLibrary::get();
@@ -215,7 +216,7 @@ juce::String JackServer::begin (const Wishes& wishes)
     {
         const std::scoped_lock nobodyAsks (portsLock, shapeLock);
         latest = std::move (now);
-        plays = true;
+        plays.store (true, std::memory_order_relaxed);
     }
     sendChangeMessage();
     return {};
@@ -225,9 +226,9 @@ void JackServer::end()
 {
     {
         const std::scoped_lock nobodyReads (portsLock);
-        plays = false;
+        plays.store (false, std::memory_order_relaxed);
     }
-    if (client == nullptr || hasGone)
+    if (client == nullptr || hasGone.load (std::memory_order_relaxed))
         return;
 
     const auto& jack = JackLibrary::get();
@@ -273,8 +274,8 @@ void JackServer::measureLatency()
             latency = std::max (latency, JackLibrary::get().port_get_total_latency (client, port));
         return static_cast<int> (latency);
     };
-    inputLatency = longest (inputs);
-    outputLatency = longest (outputs);
+    inputLatency.store (longest (inputs), std::memory_order_relaxed);
+    outputLatency.store (longest (outputs), std::memory_order_relaxed);
 }
 
 JackServer::Shape JackServer::shape() const

@@ -61,7 +61,10 @@ public:
     std::future<void> rest();
 
     /** False as well when the server has gone meanwhile. */
-    bool isPlaying() const noexcept { return plays && ! hasGone; }
+    bool isPlaying() const noexcept
+    {
+        return plays.load (std::memory_order_relaxed) && ! hasGone.load (std::memory_order_relaxed);
+    }
 
     Shape shape() const;
 
