@@ -63,8 +63,8 @@ void KeyboardHome::mark (juce::Component* focused)
 {
     const auto isBare = dynamic_cast<juce::Button*> (focused) != nullptr
                         && dynamic_cast<KeyFramed*> (focused) == nullptr && home.isParentOf (focused);
-    // One that was clicked and opened a window gets the keyboard back from it.
-    if (focused != clicked && home.isParentOf (focused))
+    // One that was clicked and opened a window gets the keyboard back from it, sometimes by way of its page.
+    if (focused != clicked && home.isParentOf (focused) && ! isPage (*focused, home))
         clicked = nullptr;
     auto* const button = isBare && focused != clicked ? focused : nullptr;
     if (button != reached.getComponent())

@@ -359,6 +359,36 @@ TEST_F (AmpEditorTest, AnOpenPageHasTheKeyboard)
     EXPECT_FALSE (page.isVisible());
 }
 
+TEST_F (AmpEditorTest, AClickedButtonHasNoFrameWhenTheWindowItOpenedIsGone)
+{
+    auto& editor = openEditor();
+    auto& footer = find<Footer> (editor);
+    auto& page = find<DisclaimerPanel> (editor);
+    window->click (footer, { static_cast<float> (footer.getWidth()) - 20.0f, 13.0f });
+    auto& button = find<juce::Button> (page);
+    button.onClick = nullptr;
+    window->click (button, button.getLocalBounds().getCentre().toFloat());
+    serveMessages();
+    ASSERT_TRUE (button.hasKeyboardFocus (false));
+    const auto edge = editor.getLocalPoint (&button, juce::Point<int> (0, button.getHeight() / 2));
+    const auto brightness = [&]
+    { return support::pictureOf (editor, 1.0f).getPixelAt (edge.x, edge.y).getBrightness(); };
+    const auto untouched = brightness();
+
+    juce::Component::unfocusAllComponents(); // as a window that has just closed
+    serveMessages();
+    ASSERT_TRUE (page.hasKeyboardFocus (false));
+    button.grabKeyboardFocus(); // as the framework gives it back
+    serveMessages();
+    EXPECT_NEAR (brightness(), untouched, 0.05f);
+
+    window->type (juce::KeyPress::tabKey);
+    serveMessages();
+    button.grabKeyboardFocus();
+    serveMessages();
+    EXPECT_GT (brightness(), untouched + 0.3f) << "after a key it shows";
+}
+
 TEST_F (AmpEditorTest, TheKeyboardLeavesAPageBeforeTheWindowsPartsGo)
 {
     struct Frame final : juce::Component
