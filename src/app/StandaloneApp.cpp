@@ -109,6 +109,11 @@ public:
     {
         keeper.watch (*pluginHolder);
 
+        // A click on "Options" would take the keyboard from the amplifier.
+        for (auto* child : getChildren())
+            if (auto* const button = dynamic_cast<juce::Button*> (child))
+                button->setMouseClickGrabsKeyboardFocus (false);
+
         // The frame that it is resized by came when it had its place already.
         if (const auto* display = juce::Desktop::getInstance().getDisplays().getDisplayForRect (getBounds()))
             setTopLeftPosition (getBounds().constrainedWithin (display->userArea).getPosition());

@@ -30,6 +30,9 @@ findWindow() {
 isLimiterOff() {
     [[ $("$soundcheck" get "$settings" limiter_on) == 0* ]]
 }
+isLimiterOn() {
+    [[ $("$soundcheck" get "$settings" limiter_on) == 1* ]]
+}
 # Whether the window touches the display's right edge.
 endsWithDisplay() {
     local X=0 WIDTH right
@@ -44,7 +47,7 @@ askForStateFile() {
     xdotool mousemove --window "$(findWindow)" 110 57 click 1 sleep 0.5
     [[ $(xdotool getwindowfocus getwindowname) == "Save current state" ]]
 }
-export -f findWindow isLimiterOff endsWithDisplay askForStateFile
+export -f findWindow isLimiterOff isLimiterOn endsWithDisplay askForStateFile
 export soundcheck settings
 
 echo "The first start, on a new account"
@@ -64,6 +67,10 @@ jack_bufsize 512 >"$home/bufsize.log"
 "$soundcheck" listen
 xdotool mousemove --window "$(findWindow)" 790 74 click 1 # LIMIT in the strip of the chain
 waitFor isLimiterOff # stored while the program plays
+xdotool mousemove --window "$(findWindow)" 38 15 click 1 sleep 0.5 key Escape sleep 0.5 key ctrl+z # past the menu
+waitFor isLimiterOn
+xdotool key ctrl+shift+z
+waitFor isLimiterOff
 waitFor askForStateFile
 xdotool type evening
 xdotool key Return
