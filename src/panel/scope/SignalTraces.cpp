@@ -47,7 +47,8 @@ float SignalTraces::peak (std::size_t from, std::size_t to) const
 bool TraceView::tick (juce::Rectangle<float>)
 {
     const auto isNew = traces.update (source.amp.meters.transferScope);
-    const auto wasFlat = std::exchange (flat, traces.isFlat());
+    // The first samples show a line even when they are silent.
+    const auto wasFlat = std::exchange (flat, ! traces.isEmpty() && traces.isFlat());
     return isNew && ! (flat && wasFlat);
 }
 

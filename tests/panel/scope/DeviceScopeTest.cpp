@@ -98,7 +98,8 @@ TEST_F (DeviceScopeTest, DrawsNothingAnewWhileAllIsSilent)
             return view->tick ({ 0.0f, 0.0f, 500.0f, 100.0f });
         };
         const std::vector<float> shortSilence (1600), longSilence (4 * 48000);
-        changesAfter (shortSilence);
+        changesAfter ({}); // a window opens before the sound starts
+        EXPECT_TRUE (changesAfter (shortSilence)) << "the first line";
         EXPECT_TRUE (changesAfter (click (1600)));
         changesAfter (longSilence); // longer than any picture
         EXPECT_FALSE (changesAfter (shortSilence));
