@@ -31,9 +31,10 @@ juce::String fingerprintOf (const CapturedBlock::Pack& pack)
         return {};
 
     juce::StringArray lines { pack.file.getFullPathName(), platform::textOf (pack.hash) };
-    const auto add = [&lines] (const juce::File& file) {
-        lines.add (juce::String (file.getSize()) + " "
-                   + juce::String (file.getLastModificationTime().toMilliseconds()));
+    const auto add = [&lines] (const juce::File& file)
+    {
+        const auto stamp = platform::stampOf (file).value_or (platform::FileStamp());
+        lines.add (juce::String (stamp.size) + " " + juce::String (stamp.modified));
     };
 
     if (pack.loose || pack.zipped)
