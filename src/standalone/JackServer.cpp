@@ -238,7 +238,7 @@ void JackServer::end()
             jack.port_unregister (client, port);
 }
 
-/** For the server's own thread for news. */
+/** On the library's own thread: the block size or the connections may have changed. */
 void JackServer::noticeChange()
 {
     const std::scoped_lock portsStay (portsLock);
