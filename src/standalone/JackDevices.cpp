@@ -35,11 +35,17 @@ JackServer::Neighbour JackDevices::neighbourCalled (const juce::String& name, bo
 
 juce::AudioIODevice* JackDevices::createDevice (const juce::String& outputName, const juce::String& inputName)
 {
+    // The manager would open any other device in place of one that is no longer listed.
+    const auto tellOfChange = [this, name = outputName.isEmpty() ? inputName : outputName]
+    {
+        if (getDeviceNames (false).contains (name) || getDeviceNames (true).contains (name))
+            callDeviceChangeListeners();
+    };
     JackDevice::Description device { neighbourCalled (inputName, true),
                                      neighbourCalled (outputName, false),
                                      surroundings.rate,
                                      surroundings.blockSize,
-                                     [this] { callDeviceChangeListeners(); } };
+                                     tellOfChange };
     if (device.input.name.isEmpty() && device.output.name.isEmpty())
         return nullptr;
     return new JackDevice (server, std::move (device));
