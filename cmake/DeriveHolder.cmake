@@ -57,6 +57,11 @@ function(derive_holder source destination)
         reloadPluginState();"
          "        shouldMuteInput.setValue (settings == nullptr || settings->getBoolValue (\"shouldMuteInput\", true));
         reloadPluginState();")
+    # Another device than the chosen one may be a microphone in front of loudspeakers.
+    edit("savedState.get(),
+                                  true,"
+         "savedState.get(),
+                                  false,")
     edit("auto xml = deviceManager.createStateXml();"
          "auto xml = soundWasOpened ? deviceManager.createStateXml() : settings->getXmlValue (\"audioSetup\");")
     edit("    void showAudioSettingsDialog()

@@ -1,5 +1,7 @@
 #include "standalone/AlsaDevices.h"
 
+#include "standalone/SoundChoice.h"
+
 #include <algorithm>
 
 namespace wrenamp
@@ -24,17 +26,17 @@ bool isSuperfluous (const juce::String& device)
            || device.startsWith ("plughw:");
 }
 
+/** It keeps its name whatever sound server is behind it, and with the name the player's choice. */
 void putDefaultFirst (AlsaDevices::Found& found, AlsaStream::Direction direction, const char* name)
 {
-    auto index = found.devices.indexOf ("default");
-    if (index < 0 && AlsaStream::abilitiesOf ("default", direction).maxChannels > 0)
+    const auto index = found.devices.indexOf ("default");
+    if (index >= 0 || AlsaStream::abilitiesOf ("default", direction).maxChannels > 0)
     {
-        index = found.devices.size();
-        found.devices.add ("default");
-        found.names.add (name);
+        found.devices.remove (index);
+        found.names.remove (index);
+        found.devices.insert (0, "default");
+        found.names.insert (0, name);
     }
-    found.devices.move (index, 0);
-    found.names.move (index, 0);
     found.names.appendNumbersToDuplicates (false, true);
 }
 
@@ -87,6 +89,8 @@ AlsaDevices::List AlsaDevices::search()
 
             const auto description = hint (*device, "DESC").replace ("\n", "; ");
             const auto direction = hint (*device, "IOID"); // empty for both
+            if (id == "default")
+                list.defaultDevice = description;
             for (auto [found, others, oneWay] :
                  { std::tuple { &list.inputs, "Output", "dmix" }, std::tuple { &list.outputs, "Input", "dsnoop" } })
                 if (direction != others && ! id.startsWith (oneWay))
@@ -98,8 +102,8 @@ AlsaDevices::List AlsaDevices::search()
         snd_device_name_free_hint (devices);
     }
 
-    putDefaultFirst (list.inputs, AlsaStream::Direction::Input, "Default ALSA Input");
-    putDefaultFirst (list.outputs, AlsaStream::Direction::Output, "Default ALSA Output");
+    putDefaultFirst (list.inputs, AlsaStream::Direction::Input, defaultInputName);
+    putDefaultFirst (list.outputs, AlsaStream::Direction::Output, defaultOutputName);
     return list;
 }
 
@@ -159,7 +163,7 @@ juce::AudioIODevice* AlsaDevices::createDevice (const juce::String& outputName, 
     for (const auto& [name, id, names] : { std::tie (inputName, device.input, device.inputNames),
                                            std::tie (outputName, device.output, device.outputNames) })
         if (id.isNotEmpty() && names.isEmpty())
-            device.problem = "The device \"" + name + "\" is in use or not there";
+            device.problem = complaintAbout (name, "is in use or not there");
     return new AlsaDevice (std::move (device));
 }
 

@@ -22,6 +22,7 @@ public:
     struct List
     {
         Found inputs, outputs;
+        juce::String defaultDevice; // as the sound server behind it calls it
     };
 
     /** Reads the library's settings anew. Sound servers have a say in them, so this may take for ever. */
@@ -33,6 +34,9 @@ public:
                  std::chrono::milliseconds patience);
 
     void show (List found) { list = std::move (found); }
+
+    /** What the sound server calls the default device, which has a name of ours. */
+    const juce::String& getServersDefaultName() const { return list.defaultDevice; }
 
     void scanForDevices() override {} // whoever may wait searches
     juce::StringArray getDeviceNames (bool wantInputNames) const override;

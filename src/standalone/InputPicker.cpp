@@ -49,6 +49,12 @@ std::optional<InputPick> savedPick (const juce::String& name)
     return file == nullptr ? std::nullopt : parsePick (file->getValue ("inputOf " + name));
 }
 
+void savePick (const juce::String& name, const InputPick& pick)
+{
+    if (auto* file = settings())
+        file->setValue ("inputOf " + name, toText (pick));
+}
+
 /** Holds the list inside a menu, which stays open while inputs are clicked. */
 class ListItem final : public juce::PopupMenu::CustomComponent
 {
@@ -134,12 +140,6 @@ private:
     {
         const auto* holder = StandalonePluginHolder::getInstance();
         return holder == nullptr ? nullptr : dynamic_cast<AmpProcessor*> (holder->processor.get());
-    }
-
-    static void savePick (const juce::String& name, const InputPick& pick)
-    {
-        if (auto* file = settings())
-            file->setValue ("inputOf " + name, toText (pick));
     }
 
     void timerCallback() override
@@ -310,6 +310,14 @@ int numPickedInputs (const juce::String& deviceName)
         if (const auto pick = savedPick (name))
             count = std::max ({ count, pick->first + 1, pick->second + 1 });
     return count;
+}
+
+void takeOverPicks (const juce::String& oldName, const juce::String& newName)
+{
+    for (const auto& [from, to] :
+         { std::pair { oldName, newName }, std::pair { stereoKeyName (oldName), stereoKeyName (newName) } })
+        if (const auto pick = savedPick (from); pick && ! savedPick (to))
+            savePick (to, *pick);
 }
 
 bool addToMenu (juce::PopupMenu& menu)

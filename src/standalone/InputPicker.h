@@ -12,6 +12,9 @@ void install();
 /** How many inputs of a device it takes to play what the player has picked there before. */
 int numPickedInputs (const juce::String& deviceName);
 
+/** For a device that goes by another name today. */
+void takeOverPicks (const juce::String& oldName, const juce::String& newName);
+
 /** Adds the device's inputs to a menu. False when there is nothing to choose from. */
 bool addToMenu (juce::PopupMenu&);
 

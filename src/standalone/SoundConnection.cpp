@@ -14,6 +14,13 @@ constexpr int msBetweenLooks = 1000;
 constexpr int msBetweenQuestions = 20;
 constexpr int looksBeforeOpeningAnew = 6;
 
+constexpr auto noAnswer = "The sound server does not answer";
+
+// The device manager's names for them.
+constexpr auto typeKey = "deviceType";
+constexpr auto outputKey = "audioOutputDeviceName";
+constexpr auto inputKey = "audioInputDeviceName";
+
 /** The settings dialog works with the device lists that a new search would throw away. */
 bool isChoosingDevice()
 {
@@ -39,9 +46,11 @@ SoundConnection::SoundConnection (juce::StandalonePluginHolder& holderToConnect)
     holder.deviceManager.addAudioDeviceType (std::move (jack));
     holder.canListDevices = [this] { return findDevices (400ms); };
 
+    holder.openSound();                           // reads the choice only, as no device is known yet
+    holder.deviceManager.addAudioCallback (this); // behind the player, who then plays straight into the device
     beginSearch();
     if (! hasWindow)
-        useDevices (findDevices (5000ms));
+        connectOnceFound (5000ms);
 }
 
 SoundConnection::~SoundConnection()
@@ -69,7 +78,7 @@ bool SoundConnection::findDevices (std::chrono::milliseconds patience)
         jackDevices->show (std::move (found->ofJack));
     }
     else if (juce::Time::getMillisecondCounter() - searchBegan > 500 || patience > 0ms)
-        holder.soundProblem = "The sound server does not answer";
+        holder.soundProblem = noAnswer;
     return found.has_value();
 }
 
@@ -81,32 +90,39 @@ void SoundConnection::beginSearch()
     startTimer (msBetweenQuestions);
 }
 
+void SoundConnection::endSearch()
+{
+    isSearching = false;
+    startTimer (msBetweenLooks);
+}
+
 void SoundConnection::timerCallback()
 {
+    if (isSearching && isChoosingDevice())
+        endSearch();
+
     if (isSearching)
-        useDevices (findDevices (0ms));
+        connectOnceFound (0ms);
     else if (needsDevice())
         beginSearch();
 }
 
-void SoundConnection::useDevices (bool areFound)
+void SoundConnection::connectOnceFound (std::chrono::milliseconds patience)
 {
-    if (! areFound)
+    if (! findDevices (patience))
         return;
-    isSearching = false;
-    if (isOpen)
-        reconnect();
-    else
-        open();
-    startTimer (msBetweenLooks);
+    endSearch();
+    connect();
 }
 
-void SoundConnection::open()
+/** What has played counts as well. Nothing while nobody has chosen and nothing has played. */
+std::optional<SoundChoice> SoundConnection::getChoice() const
 {
-    isOpen = true;
-    holder.openSound();
-    holder.deviceManager.addAudioCallback (this); // behind the player, who then plays straight into the device
-    report ({});
+    if (const auto setup = holder.deviceManager.createStateXml())
+        return SoundChoice { setup->getStringAttribute (typeKey),
+                             setup->getStringAttribute (outputKey),
+                             setup->getStringAttribute (inputKey) };
+    return played;
 }
 
 bool SoundConnection::needsDevice()
@@ -116,6 +132,7 @@ bool SoundConnection::needsDevice()
     if (heard.exchange (false, std::memory_order_relaxed))
     {
         playing = manager.getAudioDeviceSetup();
+        played = SoundChoice { manager.getCurrentAudioDeviceType(), playing.outputDeviceName, playing.inputDeviceName };
         holder.saveAudioDeviceState(); // a display that ends, or a crash, leaves no time for it
         silencesLeft = 8;              // until the longest tail has died away
         silentLooks = looksBeforeOpeningAnew - 2;
@@ -161,33 +178,47 @@ void SoundConnection::playSilence()
     }
 }
 
-void SoundConnection::reconnect()
+void SoundConnection::connect()
 {
     auto& manager = holder.deviceManager;
-    const auto chosen = manager.createStateXml();
-    if (chosen != nullptr && chosen->getStringAttribute ("audioOutputDeviceName").isEmpty()
-        && chosen->getStringAttribute ("audioInputDeviceName").isEmpty())
-        return report ("No sound device is chosen");
-
     manager.closeAudioDevice();
-    for (auto* type : manager.getAvailableDeviceTypes())
-        type->scanForDevices();
-
-    // Never another device than the one that played: its microphone might stand in front of its loudspeakers.
-    if (playing.outputDeviceName.isNotEmpty() || playing.inputDeviceName.isNotEmpty())
-        report (manager.setAudioDeviceSetup (playing, false));
-    else
-        report (manager.initialise (holder.getNumInputChannels(), holder.getNumOutputChannels(), chosen.get(), true));
-}
-
-void SoundConnection::report (const juce::String& error)
-{
-    auto* device = holder.deviceManager.getCurrentAudioDevice();
-    const auto reason = error.isEmpty() ? juce::String ("There is no sound device")
-                                        : error.upToFirstOccurrenceOf ("\n", false, false).trimCharactersAtEnd (".!");
+    const auto problem = openChosen();
+    auto* device = manager.getCurrentAudioDevice();
+    const auto reason = problem.isEmpty()
+                            ? juce::String ("There is no sound device")
+                            : problem.upToFirstOccurrenceOf ("\n", false, false).trimCharactersAtEnd (".!");
     holder.soundProblem = device != nullptr && device->isPlaying()
                               ? juce::String()
-                              : reason + ". Choose one under Options, Audio/MIDI Settings.";
+                              : reason + ". Choose a device under Options, Audio/MIDI Settings.";
+}
+
+juce::String SoundConnection::openChosen()
+{
+    auto& manager = holder.deviceManager;
+    const auto initialise = [&] (const juce::XmlElement* setup)
+    { return manager.initialise (holder.getNumInputChannels(), holder.getNumOutputChannels(), setup, false); };
+
+    const auto chosen = getChoice();
+    if (! chosen)
+        return initialise (nullptr);
+
+    const juce::AudioIODeviceType* type = alsaDevices;
+    if (chosen->type == jackDevices->getTypeName())
+        type = jackDevices;
+    const auto [problem, present] = findChoice (
+        *chosen, type->getDeviceNames (false), type->getDeviceNames (true), alsaDevices->getServersDefaultName());
+    if (problem.isNotEmpty())
+        return problem;
+    if (present == played && present.type == manager.getCurrentAudioDeviceType())
+        return manager.setAudioDeviceSetup (playing, false); // with the cables that a JACK server had
+
+    const auto stored = manager.createStateXml();
+    auto setup = stored == nullptr ? juce::XmlElement ("DEVICESETUP") : *stored;
+    setup.setAttribute (typeKey, present.type);
+    setup.setAttribute (outputKey, present.output);
+    setup.setAttribute (inputKey, present.input);
+    standaloneInputs::takeOverPicks (chosen->input, present.input);
+    return initialise (&setup);
 }
 
 void SoundConnection::audioDeviceAboutToStart (juce::AudioIODevice*)

@@ -3,16 +3,19 @@
 #include "standalone/AlsaDevices.h"
 #include "standalone/Inquiry.h"
 #include "standalone/JackDevices.h"
+#include "standalone/SoundChoice.h"
 #include "standalone/SoundServer.h"
 #include "standalone/StandaloneHolder.h"
 
 #include <atomic>
+#include <optional>
 
 namespace wrenamp
 {
 
-/** Opens the holder's sound device and stays with it: a server that was restarted or an interface that was plugged in
-    again plays on with the settings that it had. What is wrong meanwhile stands in the holder's soundProblem. */
+/** Opens the sound device that the player chose, and no other, and stays with it: a server that was restarted or an
+    interface that was plugged in again plays on with the settings that it had. What is wrong meanwhile stands in the
+    holder's soundProblem. */
 class SoundConnection final : private juce::AudioIODeviceCallback, private juce::Timer
 {
 public:
@@ -23,12 +26,13 @@ private:
     void timerCallback() override;
     bool findDevices (std::chrono::milliseconds patience);
     void beginSearch();
-    void useDevices (bool areFound);
+    void endSearch();
+    void connectOnceFound (std::chrono::milliseconds patience);
+    std::optional<SoundChoice> getChoice() const;
     bool needsDevice();
-    void open();
     void playSilence();
-    void reconnect();
-    void report (const juce::String& error); // after an attempt to open a device
+    void connect();
+    juce::String openChosen(); // what is wrong, or nothing
 
     void audioDeviceAboutToStart (juce::AudioIODevice*) override;
     void audioDeviceStopped() override {}
@@ -48,10 +52,12 @@ private:
     Inquiry<Found> search;
     bool isSearching = false;
     juce::uint32 searchBegan = 0;
-    bool isOpen = false;
     int silentLooks = 0;
     int silencesLeft = 0;
-    juce::AudioDeviceManager::AudioDeviceSetup playing; // as it was when it was last heard
+
+    // As it was when it was last heard.
+    std::optional<SoundChoice> played;
+    juce::AudioDeviceManager::AudioDeviceSetup playing;
 
     std::atomic<bool> threadIsNew { false };
     std::atomic<bool> heard { false };

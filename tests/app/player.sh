@@ -28,8 +28,8 @@ finish() {
     done
 }
 
-# As after the first start, with the input no longer muted.
+# As after the first start, with the input no longer muted, and perhaps with more of the player's choices.
 openInput() {
     mkdir -p "$folder"
-    echo '<PROPERTIES><VALUE name="shouldMuteInput" val="0"/></PROPERTIES>' >"$settings"
+    echo '<PROPERTIES><VALUE name="shouldMuteInput" val="0"/>'"${1-}</PROPERTIES>" >"$settings"
 }

@@ -13,12 +13,15 @@ startServer() {
     server=$!
     waitFor "$soundcheck" connect
 }
-restartServer() {
+stopServer() {
     kill "$server"
     wait "$server" || true
-    startServer
 }
 startServer
+choice='deviceType="JACK" audioOutputDeviceName="system" audioInputDeviceName="system"'
+chosenServer="<VALUE name=\"audioSetup\"><DEVICESETUP $choice/></VALUE>"
+# A device that nobody has chosen, and that writes down what it plays.
+echo "pcm.default { type file slave.pcm { type null } file $home/played format raw }" >"$home/alsa.conf"
 
 coproc display { exec Xvfb -displayfd 1 -nolisten tcp 2>/dev/null; }
 read -r -t 30 -u "${display[0]}" number
@@ -32,6 +35,15 @@ isLimiterOff() {
 }
 isLimiterOn() {
     [[ $("$soundcheck" get "$settings" limiter_on) == 1* ]]
+}
+windowHeight() {
+    local HEIGHT
+    eval "$(xdotool getwindowgeometry --shell "$(findWindow)")"
+    echo "$HEIGHT"
+}
+# The bar that says why nothing plays makes the window higher.
+hasBar() {
+    (($(windowHeight) > height))
 }
 # Whether the window touches the display's right edge.
 endsWithDisplay() {
@@ -47,8 +59,8 @@ askForStateFile() {
     xdotool mousemove --window "$(findWindow)" 110 57 click 1 sleep 0.5
     [[ $(xdotool getwindowfocus getwindowname) == "Save current state" ]]
 }
-export -f findWindow isLimiterOff isLimiterOn endsWithDisplay askForStateFile
-export soundcheck settings
+export -f findWindow windowHeight hasBar isLimiterOff isLimiterOn endsWithDisplay askForStateFile
+export soundcheck settings height
 
 echo "The first start, on a new account"
 start
@@ -75,14 +87,26 @@ waitFor askForStateFile
 xdotool type evening
 xdotool key Return
 waitFor test -s "$home/evening"
+height=$(windowHeight)
 xdotool windowsize "$(findWindow)" 700 900 # as a desktop that hands out half of itself
 echo "The sound server is restarted"
-restartServer
+stopServer
+startServer
 "$soundcheck" listen
 [[ $(xdotool getwindowgeometry --shell "$(findWindow)") == *WIDTH=700*HEIGHT=900* ]]
 finish
 [[ $("$soundcheck" get "$settings" delay_time_ms) == 432* ]]
 isLimiterOff
+
+echo "A start before the sound server that was chosen"
+stopServer
+openInput "$chosenServer"
+ALSA_CONFIG_PATH=$home/alsa.conf start
+waitFor hasBar
+startServer
+"$soundcheck" listen
+finish
+[[ ! -e $home/played ]]
 
 echo "A start with damaged settings"
 sed -i 's/name="filterState" val="[^"]*"/name="filterState" val="4000000000.A"/' "$settings"
@@ -126,6 +150,10 @@ refuse() {
 
 echo "A start with neither display nor sound"
 JACK_DEFAULT_SERVER=none refuse "Audio/MIDI Settings"
+openInput "$chosenServer"
+JACK_DEFAULT_SERVER=none ALSA_CONFIG_PATH=$home/alsa.conf refuse "JACK is not running"
+[[ ! -e $home/played ]]
+grep -q "$choice" "$settings"
 
 echo "A start while the sound server hangs"
 kill -STOP "$server"
@@ -141,4 +169,5 @@ finish filterState || { kill -CONT "$server"; false; }
 kill -CONT "$server"
 # A server that still knows the dead program breaks down as it ends, and keeps one of the eight places that JACK has for
 # servers. The next one of its name frees it.
-restartServer
+stopServer
+startServer

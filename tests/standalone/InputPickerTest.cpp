@@ -169,6 +169,16 @@ TEST_F (InputPickerTest, TakesAnInputThatCannotBeForMissing)
     EXPECT_EQ (heading(), "IN  IN 1") << "input 4 is off";
 }
 
+TEST_F (InputPickerTest, KeepsThePicksOfADeviceThatHasAnotherNameNow)
+{
+    program->settings.setValue ("inputOf Former", "3+4");
+    program->settings.setValue ("inputOf Former (STEREO)", "4/3");
+    program->settings.setValue ("inputOf Latter (STEREO)", "1/2");
+    takeOverPicks ("Former", "Latter");
+    EXPECT_EQ (saved ("Latter"), "3+4");
+    EXPECT_EQ (saved ("Latter (STEREO)"), "1/2") << "picked since then";
+}
+
 TEST_F (InputPickerTest, FollowsClicksAndShiftClicks)
 {
     plugIn ("Clicked");

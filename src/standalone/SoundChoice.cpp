@@ -1,0 +1,48 @@
+#include "standalone/SoundChoice.h"
+
+#include <algorithm>
+#include <tuple>
+
+namespace wrenamp
+{
+namespace
+{
+
+/** Whether it is what some sound server calls the default device. There may be another one behind it today. */
+bool isDefaultDevice (const juce::String& name)
+{
+    const auto names = { "Default ALSA ", "Default Audio Device", "Playback/recording through the PulseAudio " };
+    return std::any_of (names.begin(), names.end(), [&] (const char* start) { return name.startsWith (start); });
+}
+
+} // namespace
+
+juce::String complaintAbout (const juce::String& device, const char* problem)
+{
+    return "The device \"" + device.upToFirstOccurrenceOf (";", false, false) + "\" " + problem;
+}
+
+FoundChoice findChoice (SoundChoice choice,
+                        const juce::StringArray& outputs,
+                        const juce::StringArray& inputs,
+                        const juce::String& serversDefaultName)
+{
+    if (choice.type == "JACK" && outputs.isEmpty() && inputs.isEmpty())
+        return { "JACK is not running", {} };
+    if (choice.output.isEmpty() && choice.input.isEmpty())
+        return { "No sound device is chosen", {} };
+
+    for (const auto& [name, existing, defaultName] :
+         { std::tie (choice.input, inputs, defaultInputName), std::tie (choice.output, outputs, defaultOutputName) })
+    {
+        if (name.isEmpty() || existing.contains (name))
+            continue;
+        const auto isDefault = choice.type == "ALSA" && (name == serversDefaultName || isDefaultDevice (name));
+        if (! isDefault || ! existing.contains (defaultName))
+            return { complaintAbout (name, "is not there"), {} };
+        name = defaultName;
+    }
+    return { {}, choice };
+}
+
+} // namespace wrenamp
