@@ -22,9 +22,12 @@ public:
         if (isOpen())
             return;
         std::packaged_task<Answer()> task (std::move (question));
-        answer = task.get_future();
+        expect (task.get_future());
         std::thread (std::move (task)).detach();
     }
+
+    /** For a question that somebody else asks. */
+    void expect (std::future<Answer> coming) { answer = std::move (coming); }
 
     bool isOpen() const { return answer.valid(); }
 

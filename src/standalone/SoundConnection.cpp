@@ -21,6 +21,15 @@ constexpr auto typeKey = "deviceType";
 constexpr auto outputKey = "audioOutputDeviceName";
 constexpr auto inputKey = "audioInputDeviceName";
 
+/** Shows the devices as soon as they are found. False while they are not. */
+template <typename Devices, typename Found>
+bool isKnown (Devices& devices, Inquiry<Found>& search, std::chrono::milliseconds patience)
+{
+    if (auto found = search.take (patience))
+        devices.show (std::move (*found));
+    return ! search.isOpen();
+}
+
 /** The settings dialog works with the device lists that a new search would throw away. */
 bool isChoosingDevice()
 {
@@ -44,7 +53,7 @@ SoundConnection::SoundConnection (juce::StandalonePluginHolder& holderToConnect)
     auto jack = std::make_unique<JackDevices>();
     jackDevices = jack.get();
     holder.deviceManager.addAudioDeviceType (std::move (jack));
-    holder.canListDevices = [this] { return findDevices (400ms); };
+    holder.canListDevices = [this] { return listDevices(); };
 
     holder.openSound();                           // reads the choice only, as no device is known yet
     holder.deviceManager.addAudioCallback (this); // behind the player, who then plays straight into the device
@@ -59,34 +68,38 @@ SoundConnection::~SoundConnection()
     holder.deviceManager.removeAudioCallback (this);
 }
 
-/** A server that hangs holds everybody who asks it for ever. So nobody of ours waits for more than a moment. */
-bool SoundConnection::findDevices (std::chrono::milliseconds patience)
+/** A server that hangs holds everybody who asks it for ever. So nobody of ours waits for more than a moment, and it is
+    asked again only once it has answered. */
+void SoundConnection::search()
 {
-    if (! search.isOpen())
-        search.ask (
-            [facts = server.facts(), neighbours = jackDevices->search()]() mutable
-            {
-                facts->areComplete.wait (1000);
-                auto ofDesktop = AlsaDevices::search();
-                return Found { std::move (ofDesktop), neighbours.get() };
-            });
+    searchBegan = juce::Time::getMillisecondCounter();
+    std::ignore = isKnown (*alsaDevices, alsaSearch, 0ms);
+    alsaSearch.ask (
+        [facts = server.facts()]
+        {
+            facts->areComplete.wait (1000);
+            return AlsaDevices::search();
+        });
+    if (isKnown (*jackDevices, jackSearch, 0ms))
+        jackSearch.expect (jackDevices->search());
+}
 
-    auto found = search.take (patience);
-    if (found)
-    {
-        alsaDevices->show (std::move (found->ofDesktop));
-        jackDevices->show (std::move (found->ofJack));
-    }
-    else if (juce::Time::getMillisecondCounter() - searchBegan > 500 || patience > 0ms)
+/** For the settings dialog. */
+bool SoundConnection::listDevices()
+{
+    search();
+    const auto isListed = isKnown (*alsaDevices, alsaSearch, 400ms);
+    const std::chrono::milliseconds waited (juce::Time::getMillisecondCounter() - searchBegan);
+    std::ignore = isKnown (*jackDevices, jackSearch, 200ms - waited);
+    if (! isListed)
         holder.soundProblem = noAnswer;
-    return found.has_value();
+    return isListed;
 }
 
 void SoundConnection::beginSearch()
 {
+    search();
     isSearching = true;
-    searchBegan = juce::Time::getMillisecondCounter();
-    std::ignore = findDevices (0ms);
     startTimer (msBetweenQuestions);
 }
 
@@ -109,10 +122,13 @@ void SoundConnection::timerCallback()
 
 void SoundConnection::connectOnceFound (std::chrono::milliseconds patience)
 {
-    if (! findDevices (patience))
-        return;
-    endSearch();
-    connect();
+    if (knowsChosen (patience))
+    {
+        endSearch();
+        connect();
+    }
+    else if (juce::Time::getMillisecondCounter() - searchBegan > 500)
+        holder.soundProblem = noAnswer;
 }
 
 /** What has played counts as well. Nothing while nobody has chosen and nothing has played. */
@@ -123,6 +139,17 @@ std::optional<SoundChoice> SoundConnection::getChoice() const
                              setup->getStringAttribute (outputKey),
                              setup->getStringAttribute (inputKey) };
     return played;
+}
+
+/** Whether the devices are known that the player's choice is among. */
+bool SoundConnection::knowsChosen (std::chrono::milliseconds patience)
+{
+    const auto chosen = getChoice();
+    if (chosen && chosen->type == jackDevices->getTypeName())
+        return isKnown (*jackDevices, jackSearch, patience);
+    return isKnown (*alsaDevices, alsaSearch, patience)
+           && (chosen || ! alsaDevices->getDeviceNames (false).isEmpty()
+               || isKnown (*jackDevices, jackSearch, patience));
 }
 
 bool SoundConnection::needsDevice()
@@ -152,7 +179,9 @@ bool SoundConnection::needsDevice()
     // This one may rest although nothing is wrong, as when the player has pulled its cables on the server.
     if (const auto* ofJack = dynamic_cast<JackDevice*> (device))
     {
-        holder.soundProblem = ofJack->isOpening() ? "The sound server is not playing" : "";
+        const auto hasCables =
+            ! ofJack->getActiveInputChannels().isZero() || ! ofJack->getActiveOutputChannels().isZero();
+        holder.soundProblem = hasCables ? noAnswer : "";
         return false;
     }
 

@@ -24,11 +24,13 @@ public:
 
 private:
     void timerCallback() override;
-    bool findDevices (std::chrono::milliseconds patience);
+    void search();
+    bool listDevices();
     void beginSearch();
     void endSearch();
     void connectOnceFound (std::chrono::milliseconds patience);
     std::optional<SoundChoice> getChoice() const;
+    bool knowsChosen (std::chrono::milliseconds patience);
     bool needsDevice();
     void playSilence();
     void connect();
@@ -41,15 +43,10 @@ private:
 
     juce::StandalonePluginHolder& holder;
     SoundServer server;
-    struct Found
-    {
-        AlsaDevices::List ofDesktop;
-        JackServer::Surroundings ofJack;
-    };
-
     AlsaDevices* alsaDevices = nullptr; // the device manager owns them
     JackDevices* jackDevices = nullptr;
-    Inquiry<Found> search;
+    Inquiry<AlsaDevices::List> alsaSearch;
+    Inquiry<JackServer::Surroundings> jackSearch;
     bool isSearching = false;
     juce::uint32 searchBegan = 0;
     int silentLooks = 0;

@@ -158,7 +158,11 @@ grep -q "$choice" "$settings"
 echo "A start while the sound server hangs"
 kill -STOP "$server"
 refuse "does not answer" || { kill -CONT "$server"; false; }
+openInput
+ALSA_CONFIG_PATH=$home/alsa.conf start # whoever plays through another device never notices
+waitFor test -s "$home/played" || { kill -CONT "$server"; false; }
 kill -CONT "$server"
+finish
 
 echo "An end while the sound server hangs"
 openInput
