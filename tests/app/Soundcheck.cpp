@@ -1,5 +1,6 @@
 // Looks at the running program from outside:
 //   wrenamp-soundcheck connect                 tells whether the sound server answers
+//   wrenamp-soundcheck blocks SAMPLES          has it play in blocks of this size
 //   wrenamp-soundcheck listen                  plays a tone into the program and waits until an amplifier's comes out
 //   wrenamp-soundcheck listen CABLE SPEAKERS   the same on a desktop's sound server, over these two devices
 //   wrenamp-soundcheck hush SPEAKERS           waits until nothing is heard there any more
@@ -76,6 +77,11 @@ public:
         jack_set_process_callback (client, process, this);
         jack_set_client_registration_callback (client, watchOthers, this);
         return jack_activate (client) == 0;
+    }
+
+    bool setBlocks (int numSamples)
+    {
+        return jack_set_buffer_size (client, static_cast<jack_nframes_t> (numSamples)) == 0;
     }
 
     /** False when no amplifier is heard within the limit. The program may still be about to open its ports, but not to
@@ -234,6 +240,11 @@ int main (int argc, char** argv)
         return hearsAmplifier (argv[2], argv[3]) ? 0 : 1;
     if (arguments[0] == "hush")
         return hearsSilence (argv[2]) ? 0 : 1;
+    if (arguments[0] == "blocks")
+    {
+        Listener listener;
+        return listener.connect() && listener.setBlocks (arguments[1].getIntValue()) ? 0 : 1;
+    }
     if (arguments[0] == "listen")
     {
         Listener listener;

@@ -75,7 +75,7 @@ sed -i 's/name="windowX" val="[^"]*"/name="windowX" val="3000"/' "$settings" # o
 start
 waitFor endsWithDisplay
 "$soundcheck" listen # the sound starts once the window can be seen
-jack_bufsize 512 >"$home/bufsize.log"
+"$soundcheck" blocks 512
 "$soundcheck" listen
 xdotool mousemove --window "$(findWindow)" 790 74 click 1 # LIMIT in the strip of the chain
 waitFor isLimiterOff # stored while the program plays
