@@ -4,6 +4,7 @@
 #include "dsp/BlockMaths.h"
 #include "dsp/Decibels.h"
 #include "dsp/Smoothing.h"
+#include "tables/Options.h"
 
 #include <algorithm>
 #include <array>
@@ -37,6 +38,7 @@ constexpr Sound sounds[] = {
       true,
       { .feedback = true, .harmonics = 0.08, .darkenedAboveHz = 3000.0 } },
 };
+static_assert (std::size (sounds) == compCharacters.size());
 
 constexpr double optoFastReleaseMs = 60.0;
 constexpr double lowestThresholdDb = -48.0;

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <iterator>
 #include <utility>
 
 namespace wrenamp::delay
@@ -23,8 +24,8 @@ double timeOf (const Settings& settings) noexcept
     if (! settings.synced)
         return settings.timeMs;
 
-    constexpr auto last = static_cast<int> (delayDivisionQuarters.size()) - 1;
-    const auto quarters = delayDivisionQuarters[static_cast<size_t> (std::clamp (settings.division, 0, last))];
+    constexpr auto last = static_cast<int> (std::size (delayDivisions)) - 1;
+    const auto quarters = delayDivisions[std::clamp (settings.division, 0, last)].quarters;
     const auto bpm = settings.followsHost && settings.hostBpm > 0.0 ? settings.hostBpm : settings.bpm;
     return quarters * 60000.0 / bpm;
 }

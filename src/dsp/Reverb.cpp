@@ -3,6 +3,7 @@
 #include "dsp/BadSamples.h"
 #include "dsp/FastMaths.h"
 #include "dsp/Smoothing.h"
+#include "tables/Options.h"
 
 #include <algorithm>
 #include <array>
@@ -22,14 +23,15 @@ struct Character
 };
 
 /** In the order of reverbTypeNames. */
-constexpr std::array<Character, 6> characters { {
+constexpr auto characters = std::to_array<Character> ({
     { { 0.15f, 0.85f, 0.9f } },
     { { 0.35f, 0.5f, 0.8f } },
     { { 0.85f, 0.3f, 1.0f } },
     { { 0.6f, 0.15f, 1.0f } },
     { { 0.25f, 0.7f, 0.45f } },
     { { 0.7f, 0.25f, 1.0f }, true },
-} };
+});
+static_assert (characters.size() == reverbTypes.size());
 
 const Character& characterOf (int type) noexcept
 {

@@ -19,19 +19,34 @@ inline const juce::StringArray inputChannelNames { "Left", "Right", "L+R" };
 /** What the saved state calls the entries of inputChannelNames. */
 inline const juce::StringArray inputChannelKeys { "left", "right", "both" };
 
-inline const juce::StringArray delayDivisionNames { "1/1",  "1/2.", "1/2",  "1/2T",  "1/4.", "1/4",  "1/4T",
-                                                    "1/8.", "1/8",  "1/8T", "1/16.", "1/16", "1/16T" };
-/** The length of each division in quarter notes. */
-inline constexpr std::array<double, 13> delayDivisionQuarters { 4.0,   3.0,       2.0,      4.0 / 3.0, 1.5,
-                                                                1.0,   2.0 / 3.0, 0.75,     0.5,       1.0 / 3.0,
-                                                                0.375, 0.25,      1.0 / 6.0 };
+struct DelayDivision
+{
+    const char* name;
+    double quarters; // its length in quarter notes
+};
+
+inline constexpr DelayDivision delayDivisions[] = {
+    { "1/1", 4.0 },     { "1/2.", 3.0 },       { "1/2", 2.0 },         { "1/2T", 4.0 / 3.0 }, { "1/4.", 1.5 },
+    { "1/4", 1.0 },     { "1/4T", 2.0 / 3.0 }, { "1/8.", 0.75 },       { "1/8", 0.5 },        { "1/8T", 1.0 / 3.0 },
+    { "1/16.", 0.375 }, { "1/16", 0.25 },      { "1/16T", 1.0 / 6.0 },
+};
+
+inline const juce::StringArray delayDivisionNames = []
+{
+    juce::StringArray names;
+    for (const auto& division : delayDivisions)
+        names.add (division.name);
+    return names;
+}();
 
 inline const juce::StringArray effectPlaceNames { "PRE", "POST" };
-inline const juce::StringArray reverbTypeNames { "Ambience", "Room", "Hall", "Plate", "Spring", "Modulated" };
+inline constexpr std::array reverbTypes { "Ambience", "Room", "Hall", "Plate", "Spring", "Modulated" };
+inline const juce::StringArray reverbTypeNames { reverbTypes.data(), static_cast<int> (reverbTypes.size()) };
 
 inline const juce::StringArray compAttackNames { "Slow", "Med", "Fast" };
 inline const juce::StringArray compReleaseNames { "Auto", "Fast", "Slow" };
-inline const juce::StringArray compCharacterNames { "Smooth", "Punchy", "Opto", "FET", "Squash" };
+inline constexpr std::array compCharacters { "Smooth", "Punchy", "Opto", "FET", "Squash" };
+inline const juce::StringArray compCharacterNames { compCharacters.data(), static_cast<int> (compCharacters.size()) };
 
 inline const juce::StringArray driveModelNames { "TS" };
 inline const juce::StringArray filterRangeNames { "Low", "Mid", "High" };
