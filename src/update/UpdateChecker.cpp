@@ -239,7 +239,7 @@ std::string UpdateChecker::fetch (const juce::URL& url, const juce::String& acce
 
             if (got <= 0)
             {
-                complete = current->isComplete() && inTime();
+                complete = inTime() && current->isComplete();
                 break;
             }
 
