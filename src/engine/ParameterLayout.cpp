@@ -1,6 +1,7 @@
 #include "engine/ParameterLayout.h"
 
 #include "capture/CapturedBlock.h"
+#include "capture/DialPlan.h"
 #include "capture/ToneControls.h"
 #include "engine/ParameterIds.h"
 #include "platform/Utf8.h"
@@ -197,15 +198,6 @@ void addReverb (Layout& layout, const LayoutOptions& options)
     addChoice (layout, ids::reverbPlace, "Reverb Place", effectPlaceNames, 0);
 }
 
-/** The number that a step of a dial is called by: 1 to 6 digits and nothing else. */
-std::optional<int> stepNumber (const std::string& text)
-{
-    const auto digits = platform::textOf (text).trim();
-    if (digits.isEmpty() || digits.length() > 6 || ! digits.containsOnly ("0123456789"))
-        return {};
-    return digits.getIntValue();
-}
-
 float defaultDialPosition (const device::DeviceLibrary::ToneControl& dial)
 {
     const auto& standard = dial.default_value.empty() ? dial.reference : dial.default_value;
@@ -213,8 +205,8 @@ float defaultDialPosition (const device::DeviceLibrary::ToneControl& dial)
 
     if (dial.sweep > 0)
     {
-        if (const auto step = stepNumber (standard))
-            position = std::min (1.0f, static_cast<float> (*step) / static_cast<float> (dial.sweep));
+        if (const auto step = mossgate::rigplayer::stepNumber (standard); step >= 0)
+            position = std::min (1.0f, static_cast<float> (step) / static_cast<float> (dial.sweep));
     }
     else
     {
