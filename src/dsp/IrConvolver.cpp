@@ -40,7 +40,7 @@ void IrConvolver::setImpulse (const float* samples, int length, double impulseRa
         factor = level.gainFor (
             impulse.data(), static_cast<int> (impulse.size()), sampleRate, ImpulseLevel::Weighting::guitar);
 
-    gain = static_cast<float> (factor);
+    const auto gain = static_cast<float> (factor);
     for (auto& sample : impulse)
         sample *= gain;
     pending = std::move (impulse);

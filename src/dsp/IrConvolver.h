@@ -29,8 +29,6 @@ public:
     /** Whether `setImpulse` brings responses to the standard level. */
     void setNormalise (bool shouldNormalise) noexcept { normalise = shouldNormalise; }
 
-    /** The factor of the last response. */
-    float getGain() const noexcept { return gain; }
     double getSampleRate() const noexcept { return sampleRate; }
 
     /** For the audio thread. */
@@ -39,7 +37,6 @@ public:
 private:
     double sampleRate = 48000.0;
     bool normalise = false;
-    float gain = 1.0f;
     ImpulseLevel level;
     std::vector<float> pending;
     PartitionedConvolver convolver;

@@ -29,12 +29,6 @@ void LatencyDelay::prepare (int newLongest)
     fellShort.store (false, std::memory_order_relaxed);
 }
 
-void LatencyDelay::reset() noexcept
-{
-    for (auto& lane : history)
-        std::fill (lane.begin(), lane.end(), 0.0f);
-}
-
 void LatencyDelay::lengthen (int newLongest)
 {
     if (newLongest <= getLongest() || pending.load (std::memory_order_acquire) != 0)

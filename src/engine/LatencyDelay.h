@@ -18,8 +18,6 @@ public:
         are. Without outputs the signal is only remembered. */
     void process (const float* const* inputs, float* const* outputs, int numLanes, int numSamples, int delay) noexcept;
 
-    void reset() noexcept;
-
     /** Message thread, while blocks run: makes room for longer delays without losing the signal. The audio thread takes
         it with its next block. */
     void lengthen (int newLongest);

@@ -16,9 +16,7 @@ public:
 
     /** -1 for none. A press in progress stays as it is. */
     void setSelected (int slot);
-    int getCount() const noexcept { return count; }
     int getSelected() const noexcept { return selected; }
-    bool isPressed() const noexcept { return pressed >= 0; }
 
     void mouseEnter (const juce::MouseEvent&) override { repaint(); }
     void mouseExit (const juce::MouseEvent&) override { repaint(); }

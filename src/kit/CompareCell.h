@@ -35,7 +35,6 @@ public:
 
     /** Shows the state on the buttons, without a callback. Their tooltips are the owner's. */
     void setState (const State&);
-    const State& getState() const noexcept { return state; }
 
     void resized() override;
 

@@ -41,7 +41,7 @@ struct Model
     Step current {};
     juce::String currentName {};
     bool modified = false;
-    juce::String titleLabel {}, defaultLabel { "Default" }, tagLabel {};
+    juce::String defaultLabel { "Default" };
 };
 
 /** The preset after (+1) or before (-1) the current one. The list is a ring that starts with the default state; from a
