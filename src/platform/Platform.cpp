@@ -17,14 +17,18 @@
 #include <clocale>
 #include <csignal>
 #include <cstdlib>
-#include <fcntl.h>
 #include <pthread.h>
+#include <spawn.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
+
+#if JUCE_MAC
+extern char** environ;
+#endif
 
 namespace wrenamp::platform
 {
@@ -39,36 +43,32 @@ juce::File ampsFolder (juce::File::SpecialLocationType location, const juce::Str
         .getChildFile ("Amps/" + editionName);
 }
 
-/** Starts a program of the user's desktop, on its own and without a shell; says whether it could be started. */
+/** Starts a program of the user's desktop, on its own and without a shell; says whether it could be started. A fork
+   would copy our memory's tables, and the sound would have to wait for that. */
 bool startDetached (const char* program, const juce::String& argument)
 {
-    int report[2];
-    if (pipe (report) != 0)
-        return false;
-    fcntl (report[1], F_SETFD, FD_CLOEXEC);
+    posix_spawnattr_t attributes;
+    posix_spawn_file_actions_t files;
+    posix_spawnattr_init (&attributes);
+    posix_spawn_file_actions_init (&files);
 
-    const auto* text = argument.toRawUTF8();
-    const auto child = fork();
-    if (child == 0)
-    {
-        // A grandchild belongs to the system, so nobody has to wait for it.
-        if (fork() == 0)
-        {
-            setsid();
-            execlp (program, program, text, static_cast<char*> (nullptr));
-            [[maybe_unused]] const auto written = write (report[1], "x", 1);
-        }
-        _exit (0);
-    }
+    // With our connections, it would hold our place on the sound server after we have gone.
+#if JUCE_MAC
+    posix_spawnattr_setflags (&attributes, POSIX_SPAWN_SETSID | POSIX_SPAWN_CLOEXEC_DEFAULT);
+    for (const auto file : { STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO })
+        posix_spawn_file_actions_addinherit_np (&files, file);
+#else
+    posix_spawnattr_setflags (&attributes, POSIX_SPAWN_SETSID);
+    posix_spawn_file_actions_addclosefrom_np (&files, STDERR_FILENO + 1);
+#endif
 
-    close (report[1]);
-    char failed = 0;
-    const auto started = child > 0 && read (report[0], &failed, 1) == 0;
-    close (report[0]);
-    if (child > 0)
-        while (waitpid (child, nullptr, 0) < 0 && errno == EINTR)
-        {
-        }
+    char* const arguments[] { const_cast<char*> (program), const_cast<char*> (argument.toRawUTF8()), nullptr };
+    pid_t child = 0;
+    const auto started = posix_spawnp (&child, program, &files, &attributes, arguments, environ) == 0;
+    posix_spawn_file_actions_destroy (&files);
+    posix_spawnattr_destroy (&attributes);
+    if (started)
+        std::thread ([child] { waitpid (child, nullptr, 0); }).detach(); // the system keeps what nobody has waited for
     return started;
 }
 

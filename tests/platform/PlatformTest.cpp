@@ -5,6 +5,7 @@
 
 #include <cstdlib>
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 namespace wrenamp::platform
 {
@@ -65,6 +66,32 @@ TEST_F (Home, AFullTrashOnAnotherDiskTakesNothingAway)
 TEST_F (Home, ChildNamesAreNeverReadAsHomeFolders)
 {
     EXPECT_EQ (childNamed (home, "~root").getParentDirectory(), home);
+}
+
+TEST_F (Home, TheFileManagerIsStartedWithoutOurOpenFiles)
+{
+    const auto program = makeFile (home, "bin/xdg-open");
+    program.replaceWithText ("#!/bin/sh\n"
+                             "[ -e /proc/$$/fd/99 ] && has=file || has=nothing\n"
+                             "echo $has >$1/answer\n",
+                             false,
+                             false,
+                             "\n");
+    program.setExecutePermission (true);
+    const juce::String path (std::getenv ("PATH"));
+    setenv ("PATH", program.getParentDirectory().getFullPathName().toRawUTF8(), 1);
+    dup2 (STDERR_FILENO, 99);
+
+    EXPECT_TRUE (openFolder (home));
+    const auto answer = home.getChildFile ("answer");
+    for (int ms = 0; ms < 5000 && answer.getSize() == 0; ++ms)
+        juce::Thread::sleep (1);
+    EXPECT_EQ (answer.loadFileAsString(), "nothing\n");
+
+    program.deleteFile();
+    EXPECT_FALSE (openFolder (home)) << "there is no such program any more";
+    close (99);
+    setenv ("PATH", path.toRawUTF8(), 1);
 }
 
 TEST (Platform, OpensNothingButWebPages)
