@@ -18,8 +18,6 @@ using Clock = std::chrono::steady_clock;
 constexpr int openingPatienceMs = 150;
 constexpr int closingPatienceMs = 100;
 
-constexpr int blocksInBuffer = 4; // in the buffer of each direction
-
 } // namespace
 
 /** What the device's thread works with. Whoever holds it may go at any time. */
@@ -99,7 +97,7 @@ private:
     juce::String open (AlsaStream* stream, const juce::AudioBuffer<float>& buffer) const
     {
         return stream == nullptr ? juce::String()
-                                 : stream->open (rate, buffer.getNumChannels(), blockSize, blocksInBuffer);
+                                 : stream->open (rate, buffer.getNumChannels(), blockSize, blocksAhead);
     }
 
     void play()
@@ -109,7 +107,7 @@ private:
             isRunning = playBlock();
     }
 
-    [[nodiscard]] bool startInput() { return input == nullptr || (input->prepare() && input->start()); }
+    [[nodiscard]] bool startInput() { return input == nullptr || input->start(); }
 
     /** Drops what should have been played by now. */
     void catchUp()
@@ -131,13 +129,7 @@ private:
     [[nodiscard]] bool startOutput()
     {
         catchUp();
-        if (output == nullptr)
-            return true;
-        auto isReady = output->prepare();
-        outputs.clear();
-        for (int block = 0; block < blocksAhead; ++block)
-            isReady = isReady && output->write (outputs) == State::Ready;
-        return isReady;
+        return output == nullptr || output->start();
     }
 
     [[nodiscard]] bool playBlock()

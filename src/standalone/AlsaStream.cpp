@@ -12,6 +12,7 @@ namespace
 
 constexpr std::array rates { 44100u, 48000u, 88200u, 96000u, 176400u, 192000u };
 constexpr int mostChannels = 64;
+constexpr int blocksInBuffer = 4;
 
 snd_pcm_t* openDevice (const juce::String& device, AlsaStream::Direction direction)
 {
@@ -62,11 +63,10 @@ AlsaStream::AlsaStream (const juce::String& deviceToOpen, Direction directionToO
 {
 }
 
-juce::String AlsaStream::open (double rate, int channels, int samplesPerBlock, int numBlocks)
+juce::String AlsaStream::open (double rate, int channels, int samplesPerBlock, int blocksAhead)
 {
     numChannels = channels;
     blockSize = samplesPerBlock;
-    interleaved.resize (static_cast<std::size_t> (numChannels) * static_cast<std::size_t> (blockSize));
 
     // Many cards know whole numbers only; the library converts for them.
     juce::String problem;
@@ -76,18 +76,19 @@ juce::String AlsaStream::open (double rate, int channels, int samplesPerBlock, i
         pcm.reset (openDevice (name, direction));
         if (pcm == nullptr)
             return "The device \"" + device + "\" is in use or not there";
-        problem = set (rate, numBlocks);
+        problem = set (rate, blocksAhead);
         if (problem.isEmpty())
             return {};
     }
     return problem;
 }
 
-juce::String AlsaStream::set (double rate, int numBlocks)
+juce::String AlsaStream::set (double rate, int blocksAhead)
 {
     auto nearestRate = static_cast<unsigned int> (rate);
-    auto period = static_cast<snd_pcm_uframes_t> (blockSize);
-    auto buffer = period * static_cast<snd_pcm_uframes_t> (numBlocks);
+    const auto block = static_cast<snd_pcm_uframes_t> (blockSize);
+    auto period = block;
+    auto buffer = block * blocksInBuffer;
     snd_pcm_hw_params_t* hardware = nullptr;
     snd_pcm_sw_params_t* software = nullptr;
     snd_pcm_hw_params_alloca (&hardware);
@@ -96,31 +97,43 @@ juce::String AlsaStream::set (double rate, int numBlocks)
     int result = 0;
     const auto done = [&result] (int answer) { return (result = answer) >= 0; };
     auto* const to = pcm.get();
-    const auto isSet =
-        done (snd_pcm_hw_params_any (to, hardware))
-        && done (snd_pcm_hw_params_set_access (to, hardware, SND_PCM_ACCESS_RW_INTERLEAVED))
-        && done (snd_pcm_hw_params_set_format (to, hardware, SND_PCM_FORMAT_FLOAT))
-        && done (snd_pcm_hw_params_set_channels (to, hardware, static_cast<unsigned int> (numChannels)))
-        && done (snd_pcm_hw_params_set_rate_near (to, hardware, &nearestRate, nullptr))
-        && done (snd_pcm_hw_params_set_period_size_near (to, hardware, &period, nullptr))
-        && done (snd_pcm_hw_params_set_buffer_size_near (to, hardware, &buffer))
-        && done (snd_pcm_hw_params (to, hardware)) && done (snd_pcm_sw_params_current (to, software))
-        && done (snd_pcm_sw_params_set_avail_min (to, software, static_cast<snd_pcm_uframes_t> (blockSize)))
-        && done (snd_pcm_sw_params_set_start_threshold (to, software, static_cast<snd_pcm_uframes_t> (blockSize)))
-        && done (snd_pcm_sw_params (to, software));
-    return isSet ? juce::String() : juce::String (snd_strerror (result));
-}
+    const auto isOpen = done (snd_pcm_hw_params_any (to, hardware))
+                        && done (snd_pcm_hw_params_set_access (to, hardware, SND_PCM_ACCESS_RW_INTERLEAVED))
+                        && done (snd_pcm_hw_params_set_format (to, hardware, SND_PCM_FORMAT_FLOAT))
+                        && done (snd_pcm_hw_params_set_channels (to, hardware, static_cast<unsigned int> (numChannels)))
+                        && done (snd_pcm_hw_params_set_rate_near (to, hardware, &nearestRate, nullptr))
+                        && done (snd_pcm_hw_params_set_period_size_near (to, hardware, &period, nullptr))
+                        && done (snd_pcm_hw_params_set_buffer_size_near (to, hardware, &buffer))
+                        && done (snd_pcm_hw_params (to, hardware)) && done (snd_pcm_sw_params_current (to, software));
+    if (! isOpen)
+        return snd_strerror (result);
 
-bool AlsaStream::prepare()
-{
-    if (snd_pcm_state (pcm.get()) == SND_PCM_STATE_RUNNING)
-        snd_pcm_drop (pcm.get());
-    return snd_pcm_prepare (pcm.get()) >= 0;
+    // A card that moves more than a block at a time needs as much more ahead.
+    const auto ahead = block + static_cast<snd_pcm_uframes_t> (blocksAhead - 1) * std::max (period, block);
+    if (ahead > buffer)
+        return "The device \"" + device + "\" has no room for blocks of " + juce::String (blockSize) + " samples";
+    samplesAhead = static_cast<int> (ahead);
+    interleaved.resize (static_cast<std::size_t> (numChannels) * ahead);
+
+    // With less to play than one packet, a card on USB refuses to start.
+    const auto isReady = done (snd_pcm_sw_params_set_avail_min (to, software, block))
+                         && done (snd_pcm_sw_params_set_start_threshold (to, software, ahead))
+                         && done (snd_pcm_sw_params (to, software));
+    return isReady ? juce::String() : juce::String (snd_strerror (result));
 }
 
 bool AlsaStream::start()
 {
-    return snd_pcm_start (pcm.get()) >= 0;
+    if (snd_pcm_state (pcm.get()) == SND_PCM_STATE_RUNNING)
+        snd_pcm_drop (pcm.get());
+    if (snd_pcm_prepare (pcm.get()) < 0)
+        return false;
+    if (direction == Direction::Input)
+        return snd_pcm_start (pcm.get()) >= 0;
+
+    std::fill (interleaved.begin(), interleaved.end(), 0.0f);
+    return snd_pcm_writei (pcm.get(), interleaved.data(), static_cast<snd_pcm_uframes_t> (samplesAhead))
+           == samplesAhead;
 }
 
 AlsaStream::State AlsaStream::wait()

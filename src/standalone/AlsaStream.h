@@ -44,9 +44,11 @@ public:
     AlsaStream (const juce::String& device, Direction);
 
     /** What is wrong, or nothing. */
-    juce::String open (double rate, int channels, int blockSize, int numBlocks);
+    juce::String open (double rate, int channels, int blockSize, int blocksAhead);
 
-    [[nodiscard]] bool prepare();
+    /** Also after an interruption. An output begins with silence, so that it still plays when the next block comes. */
+    [[nodiscard]] bool start();
+
     /** Waits a moment for a block to read, or for the room to write one. */
     State wait();
 
@@ -55,11 +57,9 @@ public:
 
     State read (juce::AudioBuffer<float>&);
     State write (const juce::AudioBuffer<float>&);
-    /** Begins to take sound in. Playing begins by itself with the first blocks. */
-    [[nodiscard]] bool start();
 
 private:
-    juce::String set (double rate, int numBlocks);
+    juce::String set (double rate, int blocksAhead);
     static State stateAfter (snd_pcm_sframes_t result);
 
     struct Close
@@ -72,6 +72,7 @@ private:
     std::unique_ptr<snd_pcm_t, Close> pcm;
     int numChannels = 0;
     int blockSize = 0;
+    int samplesAhead = 0;
     float usualDelivery = 0.0f;
     std::vector<float> interleaved;
 };

@@ -1,5 +1,7 @@
 #include "standalone/AlsaDevice.h"
 
+#include "standalone/FakeCard.h"
+
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -55,6 +57,22 @@ TEST (AlsaDevice, IsSilentOnceNobodyPlays)
     const auto* const end = samples + bytes.getSize() / sizeof (float);
     EXPECT_NE (std::find (samples, end, 0.5f), end);
     EXPECT_EQ (*(end - 1), 0.0f) << "the last block sounds again and again";
+}
+
+TEST (AlsaDevice, StartsACardThatWantsMoreThanOneBlock)
+{
+    constexpr int blockSize = 48;
+    plugInFakeCard (blockSize);
+    AlsaDevice::Description description;
+    description.output = "usb";
+    description.outputNames = { "left", "right" };
+    description.blocksAhead = 2;
+    AlsaDevice device (description);
+    Player player;
+
+    ASSERT_EQ (device.open ({}, 3, 48000.0, blockSize), juce::String());
+    device.start (&player);
+    EXPECT_TRUE (player.hasPlayed.wait (5000));
 }
 
 } // namespace
