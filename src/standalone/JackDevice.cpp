@@ -138,6 +138,9 @@ void JackDevice::changeListenerCallback (juce::ChangeBroadcaster*)
 
 void JackDevice::timerCallback()
 {
+    if (isOpening())
+        return; // until then, the server's shape is that of the last device
+
     stopTimer();
     auto latest = server->shape();
     if (callback == nullptr || ! server->isPlaying() || latest == shape)

@@ -296,11 +296,13 @@ void JackServer::process (int numSamples)
     const auto& jack = JackLibrary::get();
     const auto frames = static_cast<jack_nframes_t> (numSamples);
     const juce::ScopedTryLock callbackStays (callbackLock);
-    const auto isHeard = callbackStays.isLocked() && callback != nullptr;
+    // While the server hangs, the ports of the last device may still be there.
+    const auto isHeard = callbackStays.isLocked() && callback != nullptr && heard.inputs.size() == inputs.size()
+                         && heard.outputs.size() == outputs.size();
 
     int numInputs = 0;
     for (std::size_t i = 0; i < inputs.size(); ++i)
-        if (isHeard && i < heard.inputs.size() && heard.inputs[i])
+        if (isHeard && heard.inputs[i])
             inputPointers[static_cast<std::size_t> (numInputs++)] =
                 static_cast<const float*> (jack.port_get_buffer (inputs[i], frames));
 
@@ -308,7 +310,7 @@ void JackServer::process (int numSamples)
     for (std::size_t i = 0; i < outputs.size(); ++i)
     {
         auto* const samples = static_cast<float*> (jack.port_get_buffer (outputs[i], frames));
-        if (isHeard && i < heard.outputs.size() && heard.outputs[i])
+        if (isHeard && heard.outputs[i])
             outputPointers[static_cast<std::size_t> (numOutputs++)] = samples;
         else
             std::fill_n (samples, numSamples, 0.0f);

@@ -1,0 +1,176 @@
+#include "FakeJack.h"
+
+#include <jack/jack.h>
+
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+
+struct _jack_port
+{
+    std::string name;
+    unsigned long direction;
+    std::vector<float> samples = std::vector<float> (4096);
+};
+
+struct _jack_client
+{
+    JackProcessCallback process = nullptr;
+    void* self = nullptr;
+    bool isActive = false;
+};
+
+namespace
+{
+
+std::mutex serverLock;
+std::condition_variable wentOn;
+bool isRunning = false;
+bool hangs = false;
+_jack_client onlyClient;
+std::deque<_jack_port> ports; // they stay where they are
+
+void waitForServer()
+{
+    std::unique_lock lock (serverLock);
+    wentOn.wait (lock, [] { return ! hangs; });
+}
+
+} // namespace
+
+namespace fakejack
+{
+
+void run (const std::vector<std::string>& names)
+{
+    isRunning = true;
+    for (const auto& name : names)
+        ports.push_back ({ name, JackPortIsOutput });
+}
+
+void play (unsigned int numSamples)
+{
+    if (onlyClient.isActive)
+        onlyClient.process (numSamples, onlyClient.self);
+}
+
+void hang()
+{
+    const std::scoped_lock lock (serverLock);
+    hangs = true;
+}
+
+void goOn()
+{
+    const std::scoped_lock lock (serverLock);
+    hangs = false;
+    wentOn.notify_all();
+}
+
+} // namespace fakejack
+
+extern "C"
+{
+    void jack_set_error_function (void (*) (const char*)) {}
+    void jack_set_info_function (void (*) (const char*)) {}
+
+    jack_client_t* jack_client_open (const char*, jack_options_t, jack_status_t*, ...)
+    {
+        return isRunning ? &onlyClient : nullptr;
+    }
+    int jack_client_close (jack_client_t*)
+    {
+        return 0;
+    }
+    char* jack_get_client_name (jack_client_t*)
+    {
+        static char name[] = "WrenAmp";
+        return name;
+    }
+    jack_nframes_t jack_get_sample_rate (jack_client_t*)
+    {
+        return 48000;
+    }
+    jack_nframes_t jack_get_buffer_size (jack_client_t*)
+    {
+        return 64;
+    }
+
+    void jack_on_shutdown (jack_client_t*, JackShutdownCallback, void*) {}
+    int jack_set_buffer_size_callback (jack_client_t*, JackBufferSizeCallback, void*)
+    {
+        return 0;
+    }
+    int jack_set_graph_order_callback (jack_client_t*, JackGraphOrderCallback, void*)
+    {
+        return 0;
+    }
+    int jack_set_xrun_callback (jack_client_t*, JackXRunCallback, void*)
+    {
+        return 0;
+    }
+    int jack_set_process_callback (jack_client_t* client, JackProcessCallback process, void* self)
+    {
+        client->process = process;
+        client->self = self;
+        return 0;
+    }
+    int jack_activate (jack_client_t* client)
+    {
+        client->isActive = true;
+        return 0;
+    }
+    int jack_deactivate (jack_client_t* client)
+    {
+        waitForServer();
+        client->isActive = false;
+        return 0;
+    }
+
+    const char** jack_get_ports (jack_client_t*, const char*, const char*, unsigned long direction)
+    {
+        waitForServer();
+        auto** const names = new const char*[ports.size() + 1]();
+        auto** next = names;
+        for (const auto& port : ports)
+            if (port.direction == direction)
+                *next++ = port.name.c_str();
+        return names;
+    }
+    void jack_free (void* names)
+    {
+        delete[] static_cast<const char**> (names);
+    }
+    int jack_connect (jack_client_t*, const char*, const char*)
+    {
+        return 0;
+    }
+
+    jack_port_t*
+    jack_port_register (jack_client_t*, const char* name, const char*, unsigned long direction, unsigned long)
+    {
+        ports.push_back ({ std::string ("WrenAmp:") + name, direction });
+        return &ports.back();
+    }
+    int jack_port_unregister (jack_client_t*, jack_port_t* port)
+    {
+        port->direction = 0;
+        return 0;
+    }
+    const char* jack_port_name (const jack_port_t* port)
+    {
+        return port->name.c_str();
+    }
+    int jack_port_connected (const jack_port_t*)
+    {
+        return 1;
+    }
+    void* jack_port_get_buffer (jack_port_t* port, jack_nframes_t)
+    {
+        return port->samples.data();
+    }
+    jack_nframes_t jack_port_get_total_latency (jack_client_t*, jack_port_t*)
+    {
+        return 0;
+    }
+}

@@ -1,0 +1,65 @@
+#include "standalone/JackDevice.h"
+
+#include "MessageLoop.h"
+#include "standalone/FakeJack.h"
+
+#include <gtest/gtest.h>
+
+namespace wrenamp
+{
+namespace
+{
+
+/** Listens to all that it was promised. */
+struct Listener final : juce::AudioIODeviceCallback
+{
+    void audioDeviceAboutToStart (juce::AudioIODevice* device) override
+    {
+        promised = device->getActiveInputChannels().countNumberOfSetBits();
+    }
+    void audioDeviceStopped() override {}
+    void audioDeviceIOCallbackWithContext (
+        const float* const*, int numInputs, float* const*, int, int, const juce::AudioIODeviceCallbackContext&) override
+    {
+        heard = numInputs;
+    }
+
+    int promised = 0;
+    int heard = 0;
+};
+
+TEST (JackDevice, HearsAnotherInputOnlyOnceTheServerHasItsPorts)
+{
+    fakejack::run ({ "small:1", "large:1", "large:2", "large:3" });
+    const auto server = std::make_shared<JackServer>();
+    const auto neighbours = server->look().get().inputs;
+    Listener listener;
+    std::unique_ptr<JackDevice> device;
+    const auto choose = [&] (std::size_t input)
+    {
+        device.reset();
+        device = std::make_unique<JackDevice> (server,
+                                               JackDevice::Description { neighbours[input], {}, 48000.0, 64, [] {} });
+        EXPECT_EQ (device->open (7, 0, 0.0, 0), juce::String());
+        device->start (&listener);
+        listener.heard = 0;
+        fakejack::play (64);
+    };
+
+    choose (0);
+    EXPECT_EQ (listener.heard, 1);
+
+    fakejack::hang();
+    const auto question = server->look(); // whoever looks for devices has to wait, and what comes next as well
+    choose (1);
+    EXPECT_EQ (listener.promised, 3);
+    EXPECT_EQ (listener.heard, 0) << "the old port, which is still there";
+
+    fakejack::goOn();
+    ASSERT_TRUE (serveMessagesUntil ([&] { return ! device->isOpening(); }));
+    fakejack::play (64);
+    EXPECT_EQ (listener.heard, 3);
+}
+
+} // namespace
+} // namespace wrenamp
