@@ -14,6 +14,7 @@
 #include "standalone/SoundConnection.h"
 #include "tables/ProductTable.h"
 
+#include <array>
 #include <iostream>
 #include <thread>
 #include <utility>
@@ -36,6 +37,7 @@ juce::Image makeIcon()
 }
 
 constexpr auto soundKey = "filterState"; // the holder's name for it
+constexpr std::array ownFolders { "Devices", "IRs", "Presets" };
 
 /** Whether the amplifier will be able to play a stored sound. The holder would believe any size that it claims. */
 bool isSound (const juce::String& stored)
@@ -174,10 +176,18 @@ public:
 
         const auto& product = firstProduct();
         const auto folder = platform::userDataRoot (std::string (product.codeName));
-        for (const auto* name : { "Devices", "IRs", "Presets" })
+        for (const auto* name : ownFolders)
             folder.getChildFile (name).createDirectory();
         // A large library takes a while to look through, and it does not matter when.
-        std::thread ([folder] { platform::clearUnfinished (folder); }).detach();
+        std::thread (
+            [folder]
+            {
+                platform::clearUnfinished (folder);
+                for (const auto* name : ownFolders)
+                    if (const auto place = folder.getChildFile (name); place.isSymbolicLink()) // to another disk
+                        platform::clearUnfinished (place);
+            })
+            .detach();
 
         settingsFile = std::make_unique<platform::SafePropertiesFile> (folder.getChildFile ("standalone.settings"));
         if (const auto setup = settingsFile->getValue (soundKey); setup.isNotEmpty() && ! isSound (setup))

@@ -3,6 +3,7 @@
 #include "platform/Platform.h"
 
 #include <cerrno>
+#include <chrono>
 #include <fcntl.h>
 #include <filesystem>
 #include <sys/file.h>
@@ -28,26 +29,34 @@ int openFile (const char* path)
 
 Unfinished::Unfinished (const juce::File& parent, Kind kind)
 {
-    // Another program that starts may clear it away before it is locked.
-    for (int attempt = 0; attempt < 3 && ! isOpen(); ++attempt)
+    // Another program that starts may clear a folder away before it is locked.
+    for (int attempt = 0; attempt < 3 && ! isMade; ++attempt)
     {
         file = childNamed (parent, "." + juce::Uuid().toString() + ending.data());
         if (! (kind == Kind::File ? file.create() : file.createDirectory()))
             return;
-
-        lock = openFile (file.getFullPathName().toRawUTF8());
-        const auto isTaken = flock (lock, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
-        if (isOpen() && (isTaken || ! file.exists()))
-            close (std::exchange (lock, -1));
+        isMade = kind == Kind::File || lockFolder(); // on a network share, nobody can write to a locked file
     }
 }
 
 Unfinished::~Unfinished()
 {
-    if (! isOpen())
-        return;
-    file.deleteRecursively();
-    close (lock);
+    if (isMade)
+        file.deleteRecursively();
+    if (lock >= 0)
+        close (lock);
+}
+
+bool Unfinished::lockFolder()
+{
+    lock = openFile (file.getFullPathName().toRawUTF8());
+    const auto isTaken = flock (lock, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK;
+    if (lock >= 0 && ! isTaken && file.exists())
+        return true;
+
+    if (lock >= 0)
+        close (std::exchange (lock, -1));
+    return false;
 }
 
 bool isUnfinished (std::string_view name)
@@ -72,8 +81,16 @@ void clearUnfinished (const juce::File& folder)
         }
     }
 
+    const auto dayAgo = fs::file_time_type::clock::now() - std::chrono::hours (24);
     for (const auto& path : found)
     {
+        if (fs::is_regular_file (fs::symlink_status (path, failed)))
+        {
+            if (fs::last_write_time (path, failed) < dayAgo && ! failed)
+                fs::remove (path, failed);
+            continue;
+        }
+
         const auto lock = openFile (path.c_str());
         if (lock < 0)
             continue;

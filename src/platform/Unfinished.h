@@ -25,12 +25,15 @@ public:
     ~Unfinished();
 
     /** False when it could not be made. */
-    bool isOpen() const { return lock >= 0; }
+    bool isOpen() const { return isMade; }
     const juce::File& getFile() const { return file; }
 
 private:
+    bool lockFolder();
+
     juce::File file;
-    int lock = -1; // tells other programs that it is in use
+    bool isMade = false;
+    int lock = -1; // tells other programs that a folder is in use
 
     JUCE_DECLARE_NON_COPYABLE (Unfinished)
 };
@@ -38,7 +41,8 @@ private:
 /** Whether a file or folder bears the name of one. */
 bool isUnfinished (std::string_view fileName);
 
-/** Deletes those whose program has gone, anywhere below the folder. Links are not followed. */
+/** Deletes folders whose program has gone and files that are a day old, anywhere below the folder. Links below it are
+    not followed. */
 void clearUnfinished (const juce::File& folder);
 
 } // namespace wrenamp::platform

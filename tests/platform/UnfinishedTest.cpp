@@ -2,7 +2,10 @@
 
 #include "TemporaryHome.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/file.h>
+#include <unistd.h>
 
 namespace wrenamp::platform
 {
@@ -13,7 +16,8 @@ TEST (Unfinished, ClearsOnlyWhatWasLeftBehind)
     const auto name = "." + juce::Uuid().toString() + ".part";
     const auto data = home.folder.getChildFile ("data");
     makeFile (data, "Devices/" + name + "/Amp/rig.json");
-    makeFile (data, "Presets/Own/" + name);
+    const auto dayAgo = juce::Time::getCurrentTime() - juce::RelativeTime::hours (25);
+    makeFile (data, "Presets/Own/" + name).setLastModificationTime (dayAgo);
     makeFile (data, "Presets/Own/.download.part");
     makeFile (home.folder, "elsewhere/" + name);
     ASSERT_TRUE (juce::File::createSymbolicLink (data.getChildFile ("link"), "../elsewhere", false));
@@ -23,6 +27,11 @@ TEST (Unfinished, ClearsOnlyWhatWasLeftBehind)
         const Unfinished file (data.getChildFile ("IRs"), Unfinished::Kind::File);
         const auto pack = makeFile (folder.getFile(), "Amp/rig.json");
         clearUnfinished (data);
+
+        const auto other = open (file.getFile().getFullPathName().toRawUTF8(), O_RDONLY);
+        EXPECT_EQ (flock (other, LOCK_EX | LOCK_NB), 0) << "a network share lets nobody write to a locked file";
+        close (other);
+
         EXPECT_EQ (filesBelow (data),
                    pack.getRelativePathFrom (data) + ", " + file.getFile().getRelativePathFrom (data)
                        + ", Presets/Own/.download.part");
