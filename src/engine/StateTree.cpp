@@ -8,7 +8,9 @@
 #include "tables/FactoryIrs.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
+#include <cstdint>
 #include <string_view>
 
 namespace wrenamp
@@ -124,12 +126,38 @@ void collectIrKeys (const juce::ValueTree& tree, juce::StringArray& keys)
         collectIrKeys (child, keys);
 }
 
-/** For each letter that is written as a number, the parser copies all that it has of the value. Line ends become
-    numbers with the next save, and so do letters of other alphabets. */
+/** The same text with its letters of other alphabets in place of their numbers, which the framework writes: for each
+    number, its parser copies all that it has of the value. */
+std::string withLetters (std::string_view text)
+{
+    constexpr std::string_view before = "&#";
+    std::string plain;
+    for (auto found = text.find (before); found != text.npos; found = text.find (before))
+    {
+        plain.append (text.substr (0, found));
+        text.remove_prefix (found + before.size());
+
+        std::uint32_t letter = 0;
+        const auto* end = std::from_chars (text.data(), text.data() + text.size(), letter).ptr;
+        const auto length = static_cast<std::size_t> (end - text.data());
+        const auto isSurrogate = letter >= 0xd800 && letter < 0xe000;
+        if (letter < 0x80 || letter > 0x10ffff || isSurrogate || ! text.substr (length).starts_with (';'))
+        {
+            plain += before; // what has a meaning of its own in the text, and what is no letter
+            continue;
+        }
+
+        plain += juce::String::charToString (static_cast<juce::juce_wchar> (letter)).toStdString();
+        text.remove_prefix (length + 1);
+    }
+    return plain.append (text);
+}
+
+/** Line ends become numbers with the next save. */
 bool isQuicklyRead (std::string_view text)
 {
     constexpr double mostBytesToCopy = 2e10; // a second or two; the largest states stay far below
-    const auto needsNumber = [] (char c) { return c == '&' || static_cast<signed char> (c) < ' '; };
+    const auto needsNumber = [] (unsigned char c) { return c == '&' || c < ' '; };
     return static_cast<double> (std::count_if (text.begin(), text.end(), needsNumber))
                * static_cast<double> (text.size())
            < mostBytesToCopy;
@@ -148,7 +176,7 @@ bool isWhole (const std::string& text, const juce::XmlElement& root)
 juce::ValueTree readStateUtf8 (std::string_view text)
 {
     const LightText state (text);
-    const auto& light = state.light;
+    const auto light = withLetters (state.light);
     if (! platform::isXmlHarmless (light) || ! isQuicklyRead (light))
         return {};
 

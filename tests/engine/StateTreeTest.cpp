@@ -69,6 +69,34 @@ TEST (OlderStates, KeepTheirLevelsWhenTheInputOffsetJoinsTheTrim)
     }
 }
 
+TEST (StateText, HoldsAnyNumberOfNamesInOtherAlphabets)
+{
+    juce::ValueTree state ("state");
+    for (int i = 0; i < 2000; ++i)
+        state.appendChild (
+            { "Channel", { { "id", juce::String::repeatedString (juce::String::fromUTF8 ("\xd0\xb6"), 100) } } },
+            nullptr);
+    EXPECT_TRUE (readStateText (state.toXmlString()).isEquivalentTo (state));
+}
+
+TEST (StateText, SaysWhatTheFrameworkReads)
+{
+    const char* const numbers[] = {
+        "&#1078;&#128;&#128512;",
+        "&#60;&#38;amp;&#34;&#62;",
+        "&#9;&#10;&#127;",
+        "&#55357;&#56832;",
+        "&#0001078;&#1114112;&#-33;",
+        "&amp;#1078;",
+        "&#&#1078;",
+    };
+    for (const auto* number : numbers)
+    {
+        const auto text = "<state><PARAM id=\"" + juce::String (number) + "\"/><!--" + number + "--></state>";
+        EXPECT_TRUE (readStateText (text).isEquivalentTo (juce::ValueTree::fromXml (text))) << number;
+    }
+}
+
 TEST (BinaryText, IsTheFrameworksOwn)
 {
     juce::Random random (1);
