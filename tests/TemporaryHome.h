@@ -17,7 +17,8 @@ public:
     {
         folder.createDirectory();
         setenv ("HOME", folder.getFullPathName().toRawUTF8(), 1);
-        for (const auto* place : { "XDG_DATA_HOME", "XDG_CACHE_HOME" }) // else they would be somebody's own
+        // Else they would be somebody's own.
+        for (const auto* place : { "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR" })
             unsetenv (place);
     }
 

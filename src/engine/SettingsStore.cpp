@@ -129,7 +129,8 @@ private:
 
 SettingsStore::SettingsStore (const juce::File& settingsFile)
     : file (settingsFile),
-      fileLock ("mossgate.settings." + juce::String::toHexString (settingsFile.getFullPathName().hashCode64()))
+      fileLock (wrenamp::platform::ownLockName (
+          "mossgate.settings." + juce::String::toHexString (settingsFile.getFullPathName().hashCode64())))
 {
 }
 
@@ -153,9 +154,13 @@ const SettingsStore& SettingsStore::forProduct (const wrenamp::Product& product)
 
 juce::var SettingsStore::getValue (const juce::Identifier& key, const juce::var& fallback) const
 {
-    // Writers replace the file whole, so reading without the lock is better than not reading.
-    const Lock lock { fileLock };
-    const auto settings = load (file);
+    // Writers replace the file whole. Only a damaged one, which is replaced now, has to wait for them.
+    auto settings = parse (wrenamp::platform::readText (file).value_or (juce::String()));
+    if (settings == nullptr && file.exists())
+    {
+        const Lock lock { fileLock };
+        settings = load (file);
+    }
     return settings != nullptr && settings->hasProperty (key) ? settings->getProperty (key) : fallback;
 }
 

@@ -139,7 +139,9 @@ SafePropertiesFile::SafePropertiesFile (const juce::File& ownFile, juce::InterPr
 
 SafePropertiesFile::~SafePropertiesFile()
 {
-    saveIfNeeded();
+    // There is no later: it is better written out of turn than lost.
+    if (! save (0))
+        write();
 }
 
 void SafePropertiesFile::reload()
@@ -179,11 +181,31 @@ bool SafePropertiesFile::needsToBeSaved() const
 
 bool SafePropertiesFile::saveIfNeeded()
 {
+    return save (2000); // the window stands still meanwhile
+}
+
+bool SafePropertiesFile::save (int lockTimeoutMs)
+{
     const juce::ScopedLock hold (getLock());
     stopTimer();
     if (! changed)
         return true;
 
+    if (processLock == nullptr)
+        changed = ! write();
+    else if (processLock->enter (lockTimeoutMs))
+    {
+        changed = ! write();
+        processLock->exit();
+    }
+
+    if (changed)
+        startTimer (30000); // the disk may have room again by then, or the lock be free
+    return ! changed;
+}
+
+bool SafePropertiesFile::write()
+{
     const auto xml = createXml (rootTag);
     for (auto* value : xml->getChildIterator())
         if (auto inner = juce::parseXML (value->getStringAttribute (valueKey)))
@@ -191,11 +213,7 @@ bool SafePropertiesFile::saveIfNeeded()
             value->removeAttribute (valueKey);
             value->addChildElement (inner.release());
         }
-
-    const std::unique_ptr<juce::InterProcessLock::ScopedLockType> others (
-        processLock != nullptr ? new juce::InterProcessLock::ScopedLockType (*processLock) : nullptr);
-    changed = (others != nullptr && ! others->isLocked()) || ! replaceText (file, xml->toString());
-    return ! changed;
+    return replaceText (file, xml->toString());
 }
 
 void SafePropertiesFile::propertyChanged()
@@ -206,8 +224,7 @@ void SafePropertiesFile::propertyChanged()
 
 void SafePropertiesFile::timerCallback()
 {
-    if (! saveIfNeeded())
-        startTimer (30000); // the disk may have room again by then
+    save (0);
 }
 
 void SafePropertiesFile::setAsideAndRemove (const juce::String& key)

@@ -26,12 +26,13 @@ void setAside (const juce::File& file);
 /** The copies that were made since the last call, for a word to the player. Any thread. */
 juce::Array<juce::File> takeNewCopies();
 
-/** A file of settings that survives damage: each value that can still be read is kept. Changes are saved after a moment
-   and at the end. */
+/** A file of settings that survives damage: each value that can still be read is kept. Changes are saved after a
+   moment, again later when that fails, and at the end. */
 class SafePropertiesFile final : public juce::PropertySet, private juce::Timer
 {
 public:
-    /** Other copies of the program that write the file hold the lock meanwhile. */
+    /** Other copies of the program that write the file hold the lock meanwhile. One that keeps it is not waited for
+        longer than two seconds. */
     explicit SafePropertiesFile (const juce::File&, juce::InterProcessLock* = nullptr);
     ~SafePropertiesFile() override;
 
@@ -47,6 +48,8 @@ public:
 private:
     void propertyChanged() override;
     void timerCallback() override;
+    bool save (int lockTimeoutMs);
+    bool write();
 
     const juce::File file;
     juce::InterProcessLock* const processLock;

@@ -124,6 +124,17 @@ juce::File cacheFolder (const juce::String& editionName)
     return caches.getChildFile (editionName);
 }
 
+juce::String ownLockName (const juce::String& name)
+{
+    // The framework makes locks where any account can hold them, unless the name is a path. This folder lasts as long
+    // as the player is logged in; "su" hands on somebody else's.
+    const auto runtime = juce::SystemStats::getEnvironmentVariable ("XDG_RUNTIME_DIR", {});
+    struct stat found;
+    const auto isOwn = juce::File::isAbsolutePath (runtime) && stat (runtime.toRawUTF8(), &found) == 0
+                       && S_ISDIR (found.st_mode) && found.st_uid == geteuid();
+    return childNamed (isOwn ? juce::File (runtime) : cacheFolder ("mossgate"), name).getFullPathName();
+}
+
 juce::File childNamed (const juce::File& folder, const juce::String& name)
 {
     return juce::File (juce::File::addTrailingSeparator (folder.getFullPathName()) + name);

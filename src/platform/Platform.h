@@ -19,6 +19,9 @@ juce::Array<juce::File> factoryFolders (const juce::String& editionName);
 /** Where an edition may keep what can be made again. The user or the system may empty it at any time. */
 juce::File cacheFolder (const juce::String& editionName);
 
+/** The name for a lock between copies of the program that no other account can hold. */
+juce::String ownLockName (const juce::String& name);
+
 /** A child whose name is taken as it is; juce::File::getChildFile reads a leading "~" as somebody's home folder. */
 juce::File childNamed (const juce::File& folder, const juce::String& name);
 

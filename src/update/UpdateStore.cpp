@@ -26,7 +26,8 @@ juce::String toString (std::string_view text)
 } // namespace
 
 UpdateStore::UpdateStore (const juce::File& settingsFile)
-    : lock ("mossgate.update." + juce::String (settingsFile.getFullPathName().hashCode64())), file (settingsFile, &lock)
+    : lock (platform::ownLockName ("mossgate.update." + juce::String (settingsFile.getFullPathName().hashCode64()))),
+      file (settingsFile, &lock)
 {
 }
 

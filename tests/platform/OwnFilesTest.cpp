@@ -2,12 +2,16 @@
 
 #include "TemporaryHome.h"
 #include "platform/FullDisk.h"
+#include "platform/Platform.h"
 
 #include <gtest/gtest.h>
 
+#include <csignal>
 #include <filesystem>
 #include <functional>
 #include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 namespace wrenamp::platform
 {
@@ -127,6 +131,36 @@ TEST (SafePropertiesFile, StaysWholeOnAFullDisk)
         EXPECT_EQ (valuesOf (old), "a=1");
     }
     EXPECT_TRUE (settings.saveIfNeeded());
+}
+
+TEST (SafePropertiesFile, LosesNothingToAProgramThatKeepsTheLock)
+{
+    const TemporaryHome home;
+    const auto file = home.folder.getChildFile ("own.settings");
+    juce::InterProcessLock lock (ownLockName ("own"));
+    int told[2];
+    ASSERT_EQ (pipe (told), 0);
+    const auto hanging = fork();
+    if (hanging == 0)
+    {
+        const auto isHeld = lock.enter();
+        [[maybe_unused]] const auto written = write (told[1], &isHeld, 1);
+        pause();
+    }
+    auto isHeld = false;
+    ASSERT_EQ (read (told[0], &isHeld, 1), 1);
+
+    {
+        SafePropertiesFile settings (file, &lock);
+        settings.setValue ("a", 1);
+        EXPECT_FALSE (settings.saveIfNeeded());
+        EXPECT_TRUE (settings.needsToBeSaved());
+    }
+    SafePropertiesFile again (file);
+    EXPECT_EQ (valuesOf (again), "a=1");
+
+    kill (hanging, SIGKILL);
+    waitpid (hanging, nullptr, 0);
 }
 
 } // namespace

@@ -100,5 +100,15 @@ TEST (Platform, OpensNothingButWebPages)
     EXPECT_FALSE (openLink (juce::URL ("--help")));
 }
 
+TEST (Platform, KeepsLocksWhereNoOtherAccountCanHoldThem)
+{
+    const TemporaryHome home;
+    for (const auto& runtimeFolder : { home.folder.getFullPathName(), juce::String ("/gone"), juce::String() })
+    {
+        setenv ("XDG_RUNTIME_DIR", runtimeFolder.toRawUTF8(), 1);
+        EXPECT_TRUE (juce::File (ownLockName ("a.lock")).isAChildOf (home.folder)) << runtimeFolder;
+    }
+}
+
 } // namespace
 } // namespace wrenamp::platform
