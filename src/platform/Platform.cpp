@@ -19,15 +19,17 @@
 #include <cstdlib>
 #include <pthread.h>
 #include <spawn.h>
+#include <string>
 #include <sys/resource.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
+#include <vector>
 
 #if JUCE_MAC
-extern char** environ;
+extern char** environ; // not in its headers
 #endif
 
 namespace wrenamp::platform
@@ -42,6 +44,9 @@ juce::File ampsFolder (juce::File::SpecialLocationType location, const juce::Str
         .getChildFile ("Tamsin's Owl")
         .getChildFile ("Amps/" + editionName);
 }
+
+/** As it was before keepNumbersPlain: what the program starts goes by the account's language in everything. */
+std::vector<std::string> accountsEnvironment;
 
 /** Starts a program of the user's desktop, on its own and without a shell; says whether it could be started. A fork
    would copy our memory's tables, and the sound would have to wait for that. */
@@ -63,8 +68,13 @@ bool startDetached (const char* program, const juce::String& argument)
 #endif
 
     char* const arguments[] { const_cast<char*> (program), const_cast<char*> (argument.toRawUTF8()), nullptr };
+    std::vector<char*> environment;
+    for (auto& variable : accountsEnvironment)
+        environment.push_back (variable.data());
+    environment.push_back (nullptr);
+
     pid_t child = 0;
-    const auto started = posix_spawnp (&child, program, &files, &attributes, arguments, environ) == 0;
+    const auto started = posix_spawnp (&child, program, &files, &attributes, arguments, environment.data()) == 0;
     posix_spawn_file_actions_destroy (&files);
     posix_spawnattr_destroy (&attributes);
     if (started)
@@ -260,15 +270,28 @@ juce::String systemLanguage()
 
 void keepNumbersPlain()
 {
-    // LC_ALL would win over LC_NUMERIC: what it says is said for the others instead.
-    if (const juce::String all (juce::SystemStats::getEnvironmentVariable ("LC_ALL", {})); all.isNotEmpty())
+    auto** end = environ;
+    while (*end != nullptr)
+        ++end;
+    accountsEnvironment.assign (environ, end);
+
+    // Chinese and Japanese share letters that they write differently: the fonts still go by the account.
+    const auto valueOf = [] (const char* name) { return juce::SystemStats::getEnvironmentVariable (name, {}); };
+    const auto all = valueOf ("LC_ALL");
+    const auto letters = all.isNotEmpty() ? all : valueOf ("LC_CTYPE");
+    setenv ("FC_LANG", (letters.isNotEmpty() ? letters : valueOf ("LANG")).toRawUTF8(), 0);
+
+    // LC_ALL would win over the others: what it says is said for each of them instead.
+    if (all.isNotEmpty())
     {
-        for (const auto* category : { "LC_CTYPE", "LC_MESSAGES", "LC_TIME", "LC_COLLATE", "LC_MONETARY" })
-            setenv (category, all.toRawUTF8(), 1);
+        for (const auto* name : { "LANG", "LC_MESSAGES", "LC_TIME", "LC_COLLATE", "LC_MONETARY" })
+            setenv (name, all.toRawUTF8(), 1);
         unsetenv ("LC_ALL");
     }
     setenv ("LC_NUMERIC", "C", 1);
-    std::setlocale (LC_ALL, "");
+    setenv ("LC_CTYPE", "C.UTF-8", 1);
+    if (std::setlocale (LC_ALL, "") == nullptr)
+        std::setlocale (LC_ALL, "C.UTF-8"); // the language was never generated, and is still the interface's own
 }
 
 void playInRealTime() noexcept

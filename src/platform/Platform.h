@@ -58,8 +58,9 @@ writeWhole (juce::InputStream&, juce::int64 length, const juce::File& target, bo
 /** The user's preferred language as the system writes it, such as "de_AT.UTF-8" or "pt-BR"; empty when unset. */
 juce::String systemLanguage();
 
-/** First thing in main: numbers in files are read with a point, whatever the user's language says. The framework takes
-    the locale from the environment again at key presses, while other threads may be reading, so it is set there. */
+/** First thing in main: whatever the user's language is, numbers in files are read with a point, "I" and "i" are a
+   pair, and every letter can be typed. The framework takes the locale from the environment again at key presses, while
+   other threads may be reading, so it is set there. */
 void keepNumbersPlain();
 
 /** Puts the calling thread, which plays sound, before those of other programs as far as the account allows it. */

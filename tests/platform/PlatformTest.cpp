@@ -3,8 +3,15 @@
 #include "TemporaryHome.h"
 #include "platform/FullDisk.h"
 
+#include <clocale>
 #include <cstdlib>
+#include <fstream>
+#include <functional>
 #include <gtest/gtest.h>
+#include <string>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <tuple>
 #include <unistd.h>
 
 namespace wrenamp::platform
@@ -108,6 +115,67 @@ TEST (Platform, KeepsLocksWhereNoOtherAccountCanHoldThem)
         setenv ("XDG_RUNTIME_DIR", runtimeFolder.toRawUTF8(), 1);
         EXPECT_TRUE (juce::File (ownLockName ("a.lock")).isAChildOf (home.folder)) << runtimeFolder;
     }
+}
+
+/** Whether it holds in a program that starts in this language. */
+bool holdsIn (const char* variable, const char* language, const std::function<bool()>& condition)
+{
+    const auto child = fork();
+    if (child == 0)
+    {
+        for (const auto* other : { "LANGUAGE", "LC_ALL", "LC_CTYPE", "LC_MESSAGES", "LC_NUMERIC", "LANG" })
+            unsetenv (other);
+        setenv (variable, language, 1);
+        std::setlocale (LC_ALL, "C"); // as every program starts
+        keepNumbersPlain();
+        std::setlocale (LC_ALL, ""); // as the framework does at key presses
+        _exit (condition() ? 0 : 1);
+    }
+    int status = -1;
+    waitpid (child, &status, 0);
+    return status == 0;
+}
+
+TEST (Language, ChangesNeitherLettersNorNumbers)
+{
+    const std::tuple<const char*, const char*> accounts[] = {
+        { "LC_ALL", "tr_TR.UTF-8" }, { "LANG", "de_DE.UTF-8" }, { "LANG", "C" }, { "LC_ALL", "xx_XX" }
+    };
+    for (const auto& [variable, language] : accounts)
+        EXPECT_TRUE (holdsIn (variable,
+                              language,
+                              [&]
+                              {
+                                  return juce::String::fromUTF8 ("i\xc3\xbc").toUpperCase()
+                                             == juce::String::fromUTF8 ("I\xc3\x9c")
+                                         && std::strtod ("1.5", nullptr) == 1.5 && systemLanguage() == language;
+                              }))
+            << language;
+}
+
+TEST (Language, IsLeftToTheProgramsThatAreOpened)
+{
+    const TemporaryHome home;
+    const auto answer = home.folder.getChildFile ("answer").getFullPathName();
+    mkfifo (answer.toRawUTF8(), 0600);
+    const auto opener = home.folder.getChildFile ("xdg-open");
+    opener.replaceWithText (
+        "#!/bin/sh\necho \"$LC_ALL $LC_CTYPE $LC_NUMERIC\" >'" + answer + "'\n", false, false, "\n");
+    opener.setExecutePermission (true);
+    const auto path = juce::SystemStats::getEnvironmentVariable ("PATH", {});
+    setenv ("PATH", home.folder.getFullPathName().toRawUTF8(), 1);
+
+    EXPECT_TRUE (holdsIn ("LC_ALL",
+                          "de_DE.UTF-8",
+                          [&]
+                          {
+                              alarm (30); // ends it when nobody answers
+                              std::string heard;
+                              return openFolder (home.folder)
+                                     && std::getline (std::ifstream (answer.toStdString()), heard)
+                                     && heard == "de_DE.UTF-8  ";
+                          }));
+    setenv ("PATH", path.toRawUTF8(), 1);
 }
 
 } // namespace
