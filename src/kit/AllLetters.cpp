@@ -86,9 +86,8 @@ private:
             if (alphabets[place]->has (letter))
                 return static_cast<int> (place);
 
-        juce::MemoryBlock font;
-        const auto file = platform::fontWith (letter);
-        if (file == juce::File() || ! file.loadFileAsData (font))
+        const auto font = platform::fontWith (letter);
+        if (font.isEmpty())
             return -1;
         auto found =
             std::make_unique<Alphabet> (juce::Typeface::createSystemTypefaceFor (font.getData(), font.getSize()));

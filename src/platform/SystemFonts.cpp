@@ -3,6 +3,8 @@
 #if ! JUCE_MAC
 #include <fontconfig/fontconfig.h>
 
+#include <algorithm>
+#include <cstring>
 #include <memory>
 #endif
 
@@ -11,7 +13,7 @@ namespace wrenamp::platform
 
 #if JUCE_MAC
 
-juce::File fontWith (juce::juce_wchar)
+juce::MemoryBlock fontWith (juce::juce_wchar)
 {
     return {}; // text is drawn by the system there, which looks for it by itself
 }
@@ -31,7 +33,7 @@ using Pattern = std::unique_ptr<FcPattern, Destroyer<FcPatternDestroy>>;
 
 } // namespace
 
-juce::File fontWith (juce::juce_wchar letter)
+juce::MemoryBlock fontWith (juce::juce_wchar letter)
 {
     const std::unique_ptr<FcCharSet, Destroyer<FcCharSetDestroy>> letters (FcCharSetCreate());
     FcCharSetAddChar (letters.get(), static_cast<FcChar32> (letter));
@@ -41,7 +43,7 @@ juce::File fontWith (juce::juce_wchar letter)
     FcPatternAddBool (needed.get(), FC_COLOR, FcFalse);
 
     const std::unique_ptr<FcObjectSet, Destroyer<FcObjectSetDestroy>> told (
-        FcObjectSetBuild (FC_FILE, FC_FAMILY, FC_LANG, FC_WEIGHT, FC_SLANT, FC_WIDTH, nullptr));
+        FcObjectSetBuild (FC_FILE, FC_INDEX, FC_FAMILY, FC_LANG, FC_WEIGHT, FC_SLANT, FC_WIDTH, nullptr));
     const std::unique_ptr<FcFontSet, Destroyer<FcFontSetDestroy>> fonts (
         FcFontList (nullptr, needed.get(), told.get()));
     if (fonts == nullptr || fonts->nfont == 0)
@@ -56,9 +58,20 @@ juce::File fontWith (juce::juce_wchar letter)
     auto result = FcResultNoMatch;
     const Pattern best (FcFontSetMatch (nullptr, &candidates, 1, wanted.get(), &result));
     FcChar8* path = nullptr;
-    if (best == nullptr || FcPatternGetString (best.get(), FC_FILE, 0, &path) != FcResultMatch)
+    int index = 0;
+    if (best == nullptr || FcPatternGetString (best.get(), FC_FILE, 0, &path) != FcResultMatch
+        || FcPatternGetInteger (best.get(), FC_INDEX, 0, &index) != FcResultMatch)
         return {};
-    return juce::File (juce::String::fromUTF8 (reinterpret_cast<const char*> (path)));
+
+    juce::MemoryBlock font;
+    juce::File (juce::String::fromUTF8 (reinterpret_cast<const char*> (path))).loadFileAsData (font);
+    // One file may hold the Japanese, Korean and Chinese shapes of all letters. The framework opens the first font, so
+    // ours takes its place in the list.
+    constexpr std::size_t list = 12, placeBytes = 4;
+    const auto ownPlace = list + placeBytes * static_cast<std::size_t> (index & 0xffff);
+    if (font.getSize() >= ownPlace + placeBytes && std::memcmp (font.getData(), "ttcf", 4) == 0)
+        std::copy_n (font.begin() + ownPlace, placeBytes, font.begin() + list);
+    return font;
 }
 
 #endif

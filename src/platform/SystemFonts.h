@@ -5,8 +5,7 @@
 namespace wrenamp::platform
 {
 
-/** The file of the system's font that suits the player's language best and has this letter; none when no font has it.
-    A file with several fonts begins with one that has it as well. */
-juce::File fontWith (juce::juce_wchar letter);
+/** The system's font that suits the player's language best and has this letter; empty when no font has it. */
+juce::MemoryBlock fontWith (juce::juce_wchar letter);
 
 } // namespace wrenamp::platform
