@@ -4,7 +4,7 @@ home=$(mktemp -d)
 trap 'kill $(jobs -p) 2>/dev/null || true; wait; rm -rf "$home"' EXIT
 trap 'echo "Failed in line $LINENO: $BASH_COMMAND" >&2; cat "$home"/*.log >&2' ERR
 
-unset XDG_CONFIG_HOME XDG_DATA_HOME
+unset XDG_CACHE_HOME XDG_CONFIG_HOME XDG_DATA_HOME XDG_RUNTIME_DIR
 export HOME=$home LC_ALL=C.UTF-8
 folder="$home/.config/Application Support/Tamsin's Owl/Amps/Guitar Amp"
 settings=$folder/standalone.settings
