@@ -25,10 +25,47 @@ juce::String withoutMiddle (const juce::String& text, const juce::Font& font, fl
     return shortened;
 }
 
+/** The framework tells nobody that the pointer leaves while a menu is open. */
+void tellThatPointerHasLeft (juce::Component* component)
+{
+    const auto pointer = juce::Desktop::getInstance().getMainMouseSource();
+    const auto* const pointed = pointer.getComponentUnderMouse();
+    const auto now = juce::Time::getCurrentTime();
+    for (; component != nullptr && component != pointed && ! component->isParentOf (pointed);
+         component = component->getParentComponent())
+    {
+        const auto place = component->getLocalPoint (nullptr, pointer.getScreenPosition());
+        component->mouseExit ({ pointer,
+                                place,
+                                juce::ModifierKeys::getCurrentModifiers(),
+                                juce::MouseInputSource::defaultPressure,
+                                juce::MouseInputSource::defaultOrientation,
+                                juce::MouseInputSource::defaultRotation,
+                                juce::MouseInputSource::defaultTiltX,
+                                juce::MouseInputSource::defaultTiltY,
+                                component,
+                                component,
+                                now,
+                                place,
+                                now,
+                                0,
+                                false });
+        component->repaint();
+    }
+}
+
 } // namespace
 
 void showPopupMenu (juce::PopupMenu menu, const juce::PopupMenu::Options& options, std::function<void (int)> callback)
 {
+    const juce::Component::SafePointer pointed (
+        juce::Desktop::getInstance().getMainMouseSource().getComponentUnderMouse());
+    callback = [pointed, chosen = std::move (callback)] (int result)
+    {
+        tellThatPointerHasLeft (pointed);
+        tell (chosen, result);
+    };
+
     if (const auto& hook = popupMenuHook())
         return hook (menu, options, std::move (callback));
 

@@ -1,0 +1,57 @@
+#include "kit/Menu.h"
+
+#include "support/Window.h"
+
+#include <gtest/gtest.h>
+
+namespace wrenamp
+{
+namespace
+{
+
+/** Lit below the pointer, with a menu that opens at a press. */
+struct LitControl final : juce::Component
+{
+    void mouseEnter (const juce::MouseEvent&) override { lit = true; }
+    void mouseExit (const juce::MouseEvent&) override { lit = false; }
+    void mouseUp (const juce::MouseEvent&) override { lit = true; }
+    void mouseDown (const juce::MouseEvent&) override
+    {
+        showPopupMenu ({}, {}, [] (int) {});
+    }
+
+    bool lit = false;
+};
+
+TEST (Menu, LeavesOnlyWhatIsBelowThePointerLit)
+{
+    support::Window window (200, 100);
+    LitControl control;
+    juce::Component menu;
+    for (auto* part : std::initializer_list<juce::Component*> { &control, &menu })
+    {
+        window.addAndMakeVisible (part);
+        part->setBounds (part == &menu ? 100 : 0, 0, 50, 50);
+    }
+    std::function<void (int)> answer;
+    popupMenuHook() = [&] (const auto&, const auto&, auto callback)
+    {
+        answer = std::move (callback);
+        menu.enterModalState (false); // as a real one, which keeps the pointer to itself
+    };
+
+    for (const auto leaves : { true, false })
+    {
+        window.click (control, { 10.0f, 10.0f });
+        ASSERT_TRUE (control.lit);
+        if (leaves)
+            window.point (menu, { 10.0f, 10.0f });
+        menu.exitModalState (0);
+        answer (0);
+        EXPECT_EQ (control.lit, ! leaves);
+    }
+    popupMenuHook() = {};
+}
+
+} // namespace
+} // namespace wrenamp
