@@ -67,15 +67,29 @@ float IrPicture::curveY (float hz) const
     return area.getHeight() * (1.3f - 0.68f * gain);
 }
 
+bool IrPicture::has (Handle handle) const
+{
+    switch (handle)
+    {
+    case Handle::trim:
+        return lengthMs > 0.0 && trim.on && trim.manual;
+    case Handle::highPass:
+        return lengthMs > 0.0 && highPass.on;
+    case Handle::lowPass:
+        return lengthMs > 0.0 && lowPass.on;
+    case Handle::none:
+        break;
+    }
+    return false;
+}
+
 IrPicture::Handle IrPicture::handleAt (float x) const
 {
-    if (lengthMs <= 0.0)
-        return Handle::none;
-    if (highPass.on && std::abs (x - xOfHz (highPass.hz)) <= reach)
+    if (has (Handle::highPass) && std::abs (x - xOfHz (highPass.hz)) <= reach)
         return Handle::highPass;
-    if (lowPass.on && std::abs (x - xOfHz (lowPass.hz)) <= reach)
+    if (has (Handle::lowPass) && std::abs (x - xOfHz (lowPass.hz)) <= reach)
         return Handle::lowPass;
-    return trim.on && trim.manual ? Handle::trim : Handle::none;
+    return has (Handle::trim) ? Handle::trim : Handle::none;
 }
 
 float IrPicture::snapped (float fraction, float x) const

@@ -44,6 +44,7 @@ struct IrPicture
     float hzAt (float x) const;
     float trimX() const;
     float curveY (float hz) const;
+    bool has (Handle) const;
     Handle handleAt (float x) const;
 
     /** The time line that the pointer is near to, or else the fraction itself. */

@@ -28,8 +28,7 @@ IrWaveView::IrWaveView()
 
 IrWaveView::~IrWaveView()
 {
-    if (held != Handle::none)
-        tell (handOn (held).letGo);
+    release();
 }
 
 void IrWaveView::resized()
@@ -44,6 +43,7 @@ void IrWaveView::setIrBytes (const juce::MemoryBlock* file)
     if (envelope.isEmpty())
         stopTimer();
     showWindow();
+    forgetMissing();
     setTitle (envelope.isEmpty() ? "No IR" : envelope.longInfo);
 }
 
@@ -51,11 +51,13 @@ void IrWaveView::setCuts (Cut highPass, Cut lowPass)
 {
     show (*this, picture.highPass, highPass);
     show (*this, picture.lowPass, lowPass);
+    forgetMissing();
 }
 
 void IrWaveView::setTrim (Trim trim)
 {
     show (*this, picture.trim, trim);
+    forgetMissing();
 
     // A preset or an undo step may have put the trim point where the window does not reach.
     if (trim.on && held != Handle::trim && trim.fraction * lengthMs() > windowMs (targetMarkerMs))
@@ -122,6 +124,21 @@ void IrWaveView::light (Handle handle)
     show (*this, picture.lit, handle);
 }
 
+void IrWaveView::release()
+{
+    if (const auto released = std::exchange (held, Handle::none); released != Handle::none)
+        tell (handOn (released).letGo);
+}
+
+/** What is switched off has no handle any more. */
+void IrWaveView::forgetMissing()
+{
+    if (! picture.has (picture.lit))
+        light (Handle::none);
+    if (! picture.has (held))
+        release();
+}
+
 const IrWaveView::Hand& IrWaveView::handOn (Handle handle) const
 {
     return handle == Handle::trim ? trimHand : handle == Handle::highPass ? highPassHand : lowPassHand;
@@ -169,12 +186,10 @@ void IrWaveView::mouseDrag (const juce::MouseEvent& event)
 
 void IrWaveView::mouseUp (const juce::MouseEvent& event)
 {
-    const auto released = std::exchange (held, Handle::none);
     light (picture.handleAt (event.position.x));
-    if (released == Handle::trim)
+    if (held == Handle::trim)
         zoomToTrim();
-    if (released != Handle::none)
-        tell (handOn (released).letGo);
+    release();
 }
 
 void IrWaveView::dragTrim (float x, bool free)

@@ -70,6 +70,8 @@ private:
 
     void timerCallback() override;
     void light (Handle);
+    void release();
+    void forgetMissing();
     const Hand& handOn (Handle) const;
     void dragTrim (float x, bool free);
     double windowMs (double marker) const;

@@ -91,6 +91,32 @@ TEST_F (IrWaveViewTest, MovesCutsAndTheirSlopes)
     EXPECT_TRUE (wrenamp::support::savePicture (wrenamp::support::pictureOf (view, 2.0f), "response with cuts"));
 }
 
+TEST_F (IrWaveViewTest, LetsGoOfWhatIsSwitchedOff)
+{
+    load (100.0);
+    trim.on = false;
+    view.setTrim (trim);
+    const auto picture = [&]
+    {
+        juce::MemoryOutputStream png;
+        juce::PNGImageFormat().writeImageToStream (wrenamp::support::pictureOf (view), png);
+        return png.getMemoryBlock();
+    };
+    const auto untouched = picture();
+
+    int held = 0;
+    view.lowPassHand.take = [&] { ++held; };
+    view.lowPassHand.letGo = [&] { --held; };
+    view.setCuts ({}, { true, 2000.0f, 12 });
+    window.press (view, { 400.0f * 2.0f / 3.0f, 80.0f });
+    ASSERT_EQ (held, 1);
+    view.setCuts ({}, {});
+    EXPECT_EQ (held, 0);
+    EXPECT_TRUE (picture() == untouched) << "nor does it say where it was";
+    window.lift();
+    EXPECT_EQ (held, 0);
+}
+
 TEST_F (IrWaveViewTest, GreysWhatTheTrimCutsOffAndNothingElse)
 {
     load (100.0);
