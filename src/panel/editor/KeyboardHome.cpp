@@ -22,21 +22,28 @@ bool keepsKeyboard (const juce::Component* component, const juce::Component& hom
     return false;
 }
 
+bool isGone (const juce::WeakReference<juce::Component>& component)
+{
+    return component.wasObjectDeleted() || (component != nullptr && ! component->isShowing());
+}
+
 } // namespace
 
 KeyboardHome::KeyboardHome (juce::Component& component) : home (component)
 {
     home.addMouseListener (this, true);
+    home.addKeyListener (this);
     juce::Desktop::getInstance().addFocusChangeListener (this);
 }
 
 KeyboardHome::~KeyboardHome()
 {
     juce::Desktop::getInstance().removeFocusChangeListener (this);
+    home.removeKeyListener (this);
     home.removeMouseListener (this);
 }
 
-juce::Component& KeyboardHome::owner() const
+juce::Component& KeyboardHome::top() const
 {
     for (int i = home.getNumChildComponents(); --i >= 0;)
         if (auto* const page = home.getChildComponent (i); page->isVisible() && isPage (*page, home))
@@ -44,11 +51,30 @@ juce::Component& KeyboardHome::owner() const
     return home;
 }
 
-void KeyboardHome::mouseDown (const juce::MouseEvent&)
+juce::Component& KeyboardHome::owner() const
 {
+    auto& place = top();
+    return keeper != nullptr && keeper->isShowing() && place.isParentOf (keeper) ? *keeper : place;
+}
+
+void KeyboardHome::mouseDown (const juce::MouseEvent& event)
+{
+    tabPressed = false;
     auto* const focused = juce::Component::getCurrentlyFocusedComponent();
-    clicked = focused;
     pressed = home.isParentOf (focused) && ! keepsKeyboard (focused, home) ? focused : nullptr;
+
+    auto* clicked = event.eventComponent;
+    if (! keepsKeyboard (clicked, home))
+        keeper = nullptr;
+    else if (clicked->getMouseClickGrabsKeyboardFocus())
+    {
+        // It may not have the keyboard yet: a window that has just closed leaves it to nobody for a moment.
+        while (! clicked->getWantsKeyboardFocus() && clicked != &home)
+            clicked = clicked->getParentComponent();
+        keeper = clicked;
+        wasClicked = true;
+    }
+    frame (focused);
 }
 
 void KeyboardHome::mouseUp (const juce::MouseEvent& event)
@@ -56,46 +82,66 @@ void KeyboardHome::mouseUp (const juce::MouseEvent& event)
     // The click itself may have opened a field to type into, or a page.
     if (! keepsKeyboard (event.eventComponent, home)
         && ! keepsKeyboard (juce::Component::getCurrentlyFocusedComponent(), home))
-        owner().grabKeyboardFocus();
+        top().grabKeyboardFocus();
 }
 
-void KeyboardHome::mark (juce::Component* focused)
+bool KeyboardHome::keyPressed (const juce::KeyPress& key, juce::Component*)
 {
-    const auto isBare = dynamic_cast<juce::Button*> (focused) != nullptr
-                        && dynamic_cast<KeyFramed*> (focused) == nullptr && home.isParentOf (focused);
-    // One that was clicked and opened a window gets the keyboard back from it, sometimes by way of its page.
-    if (focused != clicked && home.isParentOf (focused) && ! isPage (*focused, home))
-        clicked = nullptr;
-    auto* const button = isBare && focused != clicked ? focused : nullptr;
-    if (button != reached.getComponent())
-        home.repaint();
-    reached = button;
-}
-
-void KeyboardHome::paintMark (juce::Graphics& g) const
-{
-    if (reached != nullptr && reached->isShowing())
-        paintKeyFrame (g, keyFrameAround (home.getLocalArea (reached, reached->getLocalBounds().toFloat())));
+    tabPressed = key.isKeyCode (juce::KeyPress::tabKey);
+    return false;
 }
 
 void KeyboardHome::globalFocusChanged (juce::Component* focused)
 {
-    // The framework gives the keyboard of a button that goes to one beside it, which nobody asked for.
-    const auto isGone = [] (const auto& button) { return button != nullptr && ! button->isShowing(); };
-    const auto comesFromGone = isGone (pressed) || isGone (reached);
-    mark (focused);
-    const auto* const peer = home.getPeer();
-    if (peer == nullptr || ! peer->isFocused())
-        return;
+    const auto byTab = std::exchange (tabPressed, false);
+    if (const auto* const peer = home.getPeer(); peer != nullptr && peer->isFocused())
+    {
+        if (! byTab && isAstray (focused))
+            owner().grabKeyboardFocus();
+        else if (focused != keeper && (focused == &home || home.isParentOf (focused)))
+        {
+            keeper = focused;
+            wasClicked = false;
+        }
+        if (focused == &home)
+            pressed = nullptr;
+    }
+    frame (focused);
+}
 
-    // A field that closes leaves the keyboard to nobody, and a new window keeps it for itself. One that gets it back
-    // after a menu gives it to what had it before: the control that was pressed, or home although a page was opened.
-    auto& newOwner = owner();
-    if (focused == nullptr || focused->isParentOf (&home) || focused == pressed
-        || (comesFromGone && ! keepsKeyboard (focused, home)) || (focused == &home && &newOwner != &home))
-        newOwner.grabKeyboardFocus();
-    else if (focused == &home)
-        pressed = nullptr;
+/** Whether the framework alone has put the keyboard there. */
+bool KeyboardHome::isAstray (const juce::Component* focused) const
+{
+    // A field that closes leaves the keyboard to nobody, and a new window keeps it for itself.
+    if (focused == nullptr || focused->isParentOf (&home))
+        return true;
+    if (! home.isParentOf (focused) && focused != &home)
+        return false;
+    if (focused == &owner() || dynamic_cast<const juce::TextEditor*> (focused) != nullptr)
+        return false;
+
+    // What goes gives it to something beside it. A window that gets it back, after a menu or from another window, gives
+    // it to what had it before: the control that was pressed, a button that was clicked earlier, or home although a
+    // page was opened.
+    const auto& place = top();
+    return isGone (pressed) || isGone (keeper) || focused == pressed || focused == &place
+           || ! place.isParentOf (focused) || focused == home.getPeer()->getLastFocusedSubcomponent();
+}
+
+void KeyboardHome::frame (juce::Component* focused)
+{
+    const auto isBare = dynamic_cast<juce::Button*> (focused) != nullptr
+                        && dynamic_cast<KeyFramed*> (focused) == nullptr && home.isParentOf (focused);
+    auto* const button = isBare && focused == keeper && ! wasClicked ? focused : nullptr;
+    if (button != framed.getComponent())
+        home.repaint();
+    framed = button;
+}
+
+void KeyboardHome::paintMark (juce::Graphics& g) const
+{
+    if (framed != nullptr && framed->isShowing())
+        paintKeyFrame (g, keyFrameAround (home.getLocalArea (framed, framed->getLocalBounds().toFloat())));
 }
 
 } // namespace wrenamp

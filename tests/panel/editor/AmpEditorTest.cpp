@@ -180,6 +180,27 @@ TEST_F (AmpEditorTest, KeysPlayTheAmplifier)
     EXPECT_EQ (get (ids::delayTimeMs), before);
 }
 
+TEST_F (AmpEditorTest, AfterATypedValueTheArrowsAreTheCabinets)
+{
+    auto& editor = openEditor();
+    auto& knob = find<Knob> (editor.getFaceplate().delayBlock);
+    auto& column = find<VolumeColumn> (editor);
+    const auto typeAndStep = [&]
+    {
+        window->type ("7");
+        window->type (juce::KeyPress::returnKey);
+        serveMessages();
+        window->type (juce::KeyPress::rightKey);
+    };
+
+    window->click (find<ValueLabel> (knob), { 10.0f, 5.0f });
+    typeAndStep();
+    EXPECT_EQ (knob.getValue(), 7.0);
+    window->doubleClick (column, column.getLocalBounds().getCentre().toFloat());
+    typeAndStep();
+    EXPECT_EQ (get (ids::inTrim), 7.0f);
+}
+
 TEST_F (AmpEditorTest, TabReachesWhatTheHandCanReachAndARunOfKeysIsOneStep)
 {
     auto& editor = openEditor();
@@ -359,34 +380,44 @@ TEST_F (AmpEditorTest, AnOpenPageHasTheKeyboard)
     EXPECT_FALSE (page.isVisible());
 }
 
-TEST_F (AmpEditorTest, AClickedButtonHasNoFrameWhenTheWindowItOpenedIsGone)
+TEST_F (AmpEditorTest, AWindowThatClosesGivesTheKeyboardToTheButtonThatOpenedIt)
 {
     auto& editor = openEditor();
     auto& footer = find<Footer> (editor);
     auto& page = find<DisclaimerPanel> (editor);
     window->click (footer, { static_cast<float> (footer.getWidth()) - 20.0f, 13.0f });
-    auto& button = find<juce::Button> (page);
-    button.onClick = nullptr;
-    window->click (button, button.getLocalBounds().getCentre().toFloat());
-    serveMessages();
-    ASSERT_TRUE (button.hasKeyboardFocus (false));
-    const auto edge = editor.getLocalPoint (&button, juce::Point<int> (0, button.getHeight() / 2));
-    const auto brightness = [&]
-    { return support::pictureOf (editor, 1.0f).getPixelAt (edge.x, edge.y).getBrightness(); };
-    const auto untouched = brightness();
+    juce::TextButton earlier, opener;
+    for (auto* button : { &earlier, &opener })
+    {
+        page.addAndMakeVisible (button);
+        button->setBounds (button == &opener ? 300 : 200, 100, 60, 30);
+    }
+    const auto isFramed = [&] (const juce::Component& button)
+    {
+        const auto edge = editor.getLocalPoint (&button, juce::Point<int> (0, button.getHeight() / 2));
+        return support::pictureOf (editor, 1.0f).getPixelAt (edge.x, edge.y).getBrightness() > 0.8f;
+    };
 
-    juce::Component::unfocusAllComponents(); // as a window that has just closed
+    window->click (earlier, { 10.0f, 10.0f });
     serveMessages();
-    ASSERT_TRUE (page.hasKeyboardFocus (false));
-    button.grabKeyboardFocus(); // as the framework gives it back
+    window->getPeer()->handleFocusLoss(); // to a window whose end the framework has not heard of yet at the next click
+    window->click (opener, { 10.0f, 10.0f });
+    window->getPeer()->handleFocusGain();
     serveMessages();
-    EXPECT_NEAR (brightness(), untouched, 0.05f);
+    EXPECT_TRUE (opener.hasKeyboardFocus (false));
+    EXPECT_FALSE (isFramed (opener));
+    EXPECT_FALSE (isFramed (earlier));
 
-    window->type (juce::KeyPress::tabKey);
+    for (int i = 0; i < 20 && ! earlier.hasKeyboardFocus (false); ++i)
+    {
+        window->type (juce::KeyPress::tabKey);
+        serveMessages();
+    }
+    window->getPeer()->handleFocusLoss();
+    window->getPeer()->handleFocusGain();
     serveMessages();
-    button.grabKeyboardFocus();
-    serveMessages();
-    EXPECT_GT (brightness(), untouched + 0.3f) << "after a key it shows";
+    EXPECT_TRUE (earlier.hasKeyboardFocus (false));
+    EXPECT_TRUE (isFramed (earlier)) << "Tab had led there";
 }
 
 TEST_F (AmpEditorTest, TheKeyboardLeavesAPageBeforeTheWindowsPartsGo)
