@@ -22,6 +22,15 @@ bool keepsKeyboard (const juce::Component* component, const juce::Component& hom
     return false;
 }
 
+/** What the keyboard belongs to after a click on a part of a page. */
+juce::Component* takerOf (juce::Component& clicked)
+{
+    auto* taker = clicked.getMouseClickGrabsKeyboardFocus() ? &clicked : clicked.getParentComponent();
+    while (! taker->getWantsKeyboardFocus())
+        taker = taker->getParentComponent();
+    return taker;
+}
+
 bool isGone (const juce::WeakReference<juce::Component>& component)
 {
     return component.wasObjectDeleted() || (component != nullptr && ! component->isShowing());
@@ -63,18 +72,16 @@ void KeyboardHome::mouseDown (const juce::MouseEvent& event)
     auto* const focused = juce::Component::getCurrentlyFocusedComponent();
     pressed = home.isParentOf (focused) && ! keepsKeyboard (focused, home) ? focused : nullptr;
 
-    auto* clicked = event.eventComponent;
-    if (! keepsKeyboard (clicked, home))
-        keeper = nullptr;
-    else if (clicked->getMouseClickGrabsKeyboardFocus())
+    keeper = nullptr;
+    wasClicked = true;
+    if (keepsKeyboard (event.eventComponent, home))
     {
-        // It may not have the keyboard yet: a window that has just closed leaves it to nobody for a moment.
-        while (! clicked->getWantsKeyboardFocus() && clicked != &home)
-            clicked = clicked->getParentComponent();
-        keeper = clicked;
-        wasClicked = true;
+        // It may not have it yet: a window that has just closed leaves it to nobody for a moment.
+        keeper = takerOf (*event.eventComponent);
+        if (home.isParentOf (focused) && dynamic_cast<juce::TextEditor*> (focused) == nullptr)
+            keeper->grabKeyboardFocus();
     }
-    frame (focused);
+    frame (nullptr);
 }
 
 void KeyboardHome::mouseUp (const juce::MouseEvent& event)

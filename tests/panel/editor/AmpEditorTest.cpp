@@ -418,6 +418,11 @@ TEST_F (AmpEditorTest, AWindowThatClosesGivesTheKeyboardToTheButtonThatOpenedIt)
     serveMessages();
     EXPECT_TRUE (earlier.hasKeyboardFocus (false));
     EXPECT_TRUE (isFramed (earlier)) << "Tab had led there";
+
+    opener.setMouseClickGrabsKeyboardFocus (false);
+    window->click (opener, { 10.0f, 10.0f });
+    serveMessages();
+    EXPECT_TRUE (page.hasKeyboardFocus (false)) << "Return would press the other button, which no frame shows";
 }
 
 TEST_F (AmpEditorTest, TheKeyboardLeavesAPageBeforeTheWindowsPartsGo)
