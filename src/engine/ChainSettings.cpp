@@ -115,21 +115,22 @@ const ChainSettings& ChainSettingsReader::read (double hostBpm) noexcept
     for (const auto& [value, field] : followed)
         std::visit ([now = value->load (std::memory_order_relaxed)] (auto* place) { assign (*place, now); }, field);
 
-    settings.phaser.enabled = switches.isEnabled (Stage::phaser);
-    settings.delay.enabled = switches.isEnabled (Stage::delay);
+    const auto& stages = settings.stages = switches.read();
+    settings.phaser.enabled = stages.isEnabled (Stage::phaser);
+    settings.delay.enabled = stages.isEnabled (Stage::delay);
     settings.delay.hostBpm = hostBpm;
-    settings.reverb.enabled = switches.isEnabled (Stage::reverb);
+    settings.reverb.enabled = stages.isEnabled (Stage::reverb);
 
     // These rest when there is nothing of them.
-    if (! switches.isEnabled (Stage::octave))
+    if (! stages.isEnabled (Stage::octave))
         settings.octave.amount = 0.0f;
-    if (! switches.isEnabled (Stage::envelope))
+    if (! stages.isEnabled (Stage::envelope))
         settings.filter.amount = 0.0f;
-    if (! switches.isEnabled (Stage::chorus))
+    if (! stages.isEnabled (Stage::chorus))
         settings.chorus.mix = 0.0f;
 
     settings.octave.thresholdDb =
-        switches.isEnabled (Stage::gate) ? std::clamp (settings.gate.thresholdDb, -90.0f, -20.0f) : -50.0f;
+        stages.isEnabled (Stage::gate) ? std::clamp (settings.gate.thresholdDb, -90.0f, -20.0f) : -50.0f;
     settings.chorus.depthMs = 3.0f * settings.chorus.mix;
     return settings;
 }

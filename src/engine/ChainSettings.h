@@ -19,6 +19,8 @@ namespace wrenamp
 /** The controls of the stages as they stand at one moment. What the edition lacks keeps its value from here. */
 struct ChainSettings
 {
+    StageStates stages;
+
     struct
     {
         int stereoMode = 0;

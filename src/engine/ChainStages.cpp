@@ -19,4 +19,18 @@ StageSwitches::StageSwitches (const juce::AudioProcessorValueTreeState& paramete
         on[indexOf (Stage::tuner)] = nullptr;
 }
 
+StageStates StageSwitches::read() const noexcept
+{
+    const auto isAbove = [] (Value value)
+    { return value == nullptr || value->load (std::memory_order_relaxed) > 0.5f; };
+
+    StageStates states { .offered = offered };
+    for (std::size_t i = 0; i < chainStages.size(); ++i)
+    {
+        states.on[i] = isAbove (on[i]);
+        states.present[i] = offered[i] && isAbove (present[i]);
+    }
+    return states;
+}
+
 } // namespace wrenamp

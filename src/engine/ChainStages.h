@@ -92,30 +92,32 @@ constexpr const ChainStage& rowOf (Stage stage) noexcept
     return chainStages[indexOf (stage)];
 }
 
-/** The live switches of all stages, for any thread. A switch that the edition lacks is on. */
+/** The switches of all stages at one moment. One that the edition lacks is on. */
+struct StageStates
+{
+    /** The edition has it. */
+    bool isOffered (Stage stage) const noexcept { return offered[indexOf (stage)]; }
+    bool isOn (Stage stage) const noexcept { return on[indexOf (stage)]; }
+    /** The edition has it and the player did not take it out. */
+    bool isPresent (Stage stage) const noexcept { return present[indexOf (stage)]; }
+    bool isEnabled (Stage stage) const noexcept { return isOn (stage) && isPresent (stage); }
+
+    std::array<bool, chainStages.size()> offered {}, on {}, present {};
+};
+
+/** The live switches, for any thread. */
 class StageSwitches
 {
 public:
     StageSwitches (const juce::AudioProcessorValueTreeState&, const Product&);
 
-    /** The edition has it. */
-    bool isOffered (Stage stage) const noexcept { return offered[indexOf (stage)]; }
-    bool isOn (Stage stage) const noexcept { return isAbove (on[indexOf (stage)]); }
-    /** The edition has it and the player did not take it out. */
-    bool isPresent (Stage stage) const noexcept { return isOffered (stage) && isAbove (present[indexOf (stage)]); }
-    bool isEnabled (Stage stage) const noexcept { return isOn (stage) && isPresent (stage); }
+    StageStates read() const noexcept;
 
 private:
     using Value = const std::atomic<float>*;
 
-    static bool isAbove (Value value) noexcept
-    {
-        return value == nullptr || value->load (std::memory_order_relaxed) > 0.5f;
-    }
-
-    std::array<Value, chainStages.size()> on {};
-    std::array<Value, chainStages.size()> present {};
     std::array<bool, chainStages.size()> offered {};
+    std::array<Value, chainStages.size()> on {}, present {};
 };
 
 } // namespace wrenamp

@@ -11,7 +11,6 @@ namespace wrenamp
 struct ChainTurn
 {
     const ChainSettings& settings;
-    const StageSwitches& switches;
     StageClock& clock;
     ChainMeters& meters;
 };

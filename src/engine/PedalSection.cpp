@@ -2,20 +2,18 @@
 
 namespace wrenamp
 {
-void PedalSection::prepare (double sampleRate,
-                            int maximumSamples,
-                            const ChainSettings& settings,
-                            const StageSwitches& switches)
+void PedalSection::prepare (double sampleRate, int maximumSamples, const ChainSettings& settings)
 {
+    const auto& stages = settings.stages;
     auto ready = true;
     for (auto& compressor : compressors)
         ready = compressor.prepare (sampleRate, maximumSamples) && ready;
     if (! ready || ! octave.prepare (sampleRate) || ! envelopeFilter.prepare (sampleRate))
         juce::Logger::writeToLog ("WrenAmp: not all pedals work at " + juce::String (sampleRate) + " Hz");
 
-    compressorFader.prepare (sampleRate, switches.isEnabled (Stage::comp) && settings.comp.mix > 0.0);
+    compressorFader.prepare (sampleRate, stages.isEnabled (Stage::comp) && settings.comp.mix > 0.0);
     compressorsRunning = 0;
-    drive.prepare (sampleRate, maximumSamples, switches.isPresent (Stage::drive), switches.isOn (Stage::drive));
+    drive.prepare (sampleRate, maximumSamples, stages.isPresent (Stage::drive), stages.isOn (Stage::drive));
 
     for (auto& cut : rumbleCuts)
         cut.prepare (sampleRate);
@@ -33,8 +31,9 @@ void PedalSection::process (const Lanes& block, std::span<const float> lateGate,
 
 void PedalSection::playGuitar (const Lanes& block, const ChainTurn& turn) noexcept
 {
-    const auto& [settings, switches, clock, meters] = turn;
-    if (switches.isOffered (Stage::octave))
+    const auto& [settings, clock, meters] = turn;
+    const auto& stages = settings.stages;
+    if (stages.isOffered (Stage::octave))
     {
         const auto timer = clock.measure (Stage::octave);
         runOctave (block, turn);
@@ -43,16 +42,16 @@ void PedalSection::playGuitar (const Lanes& block, const ChainTurn& turn) noexce
         const auto timer = clock.measure (Stage::comp);
         runCompressor (block, turn);
     }
-    if (switches.isOffered (Stage::drive))
+    if (stages.isOffered (Stage::drive))
     {
         const auto timer = clock.measure (Stage::drive);
-        drive.process (block, switches.isPresent (Stage::drive), switches.isOn (Stage::drive), settings.drive, meters);
+        drive.process (block, stages.isPresent (Stage::drive), stages.isOn (Stage::drive), settings.drive, meters);
     }
 }
 
 void PedalSection::playBass (const Lanes& block, std::span<const float> lateGate, const ChainTurn& turn) noexcept
 {
-    const auto& [settings, switches, clock, meters] = turn;
+    const auto& [settings, clock, meters] = turn;
     const auto cutRumble = [&] (dsp::CutFilter& cut)
     { cut.process (block.channels, block.count, block.numSamples, bassRumbleCut (turn.settings)); };
 
@@ -79,8 +78,8 @@ void PedalSection::runCompressor (const Lanes& block, const ChainTurn& turn) noe
 {
     const auto& settings = turn.settings.comp;
     auto& meters = turn.meters;
-    const auto ramp =
-        compressorFader.next (turn.switches.isEnabled (Stage::comp) && settings.mix > 0.0, block.numSamples);
+    const auto isOn = turn.settings.stages.isEnabled (Stage::comp) && settings.mix > 0.0;
+    const auto ramp = compressorFader.next (isOn, block.numSamples);
 
     // A lane that joins the others must not listen before it plays.
     if (block.count > compressorsRunning && compressorsRunning > 0 && settings.mix > 0.0)
@@ -100,7 +99,7 @@ void PedalSection::runOctave (const Lanes& block, const ChainTurn& turn) noexcep
 {
     auto& meters = turn.meters;
     const auto shown =
-        turn.switches.isEnabled (Stage::octave) && meters.octaveFeed.wanted.load (std::memory_order_relaxed);
+        turn.settings.stages.isEnabled (Stage::octave) && meters.octaveFeed.wanted.load (std::memory_order_relaxed);
     if (shown)
         juce::FloatVectorOperations::copy (before.data(), block[0], block.numSamples);
 

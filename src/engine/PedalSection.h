@@ -16,12 +16,12 @@ class PedalSection
 public:
     explicit PedalSection (const Product& productToPlay) : product (productToPlay) {}
 
-    void prepare (double sampleRate, int maximumSamples, const ChainSettings& settings, const StageSwitches& switches);
+    void prepare (double sampleRate, int maximumSamples, const ChainSettings& settings);
 
     /** Any thread. */
-    int latencySamples (const StageSwitches& switches) const noexcept
+    int latencySamples (const StageStates& stages) const noexcept
     {
-        return drive.latencySamples (switches.isPresent (Stage::drive));
+        return drive.latencySamples (stages.isPresent (Stage::drive));
     }
 
     /** `lateGate` is the gate's gain where that is only heard behind the amplifier: the envelope filter must not follow

@@ -27,8 +27,8 @@ SignalChain::SignalChain (core::CapturedBlock& capturesToPlay,
 void SignalChain::prepare (double sampleRate, int maximumSamples, int numLanes)
 {
     rate = sampleRate;
-    const auto isOn = [this] (Stage stage) { return switches.isEnabled (stage); };
     const auto& settings = settingsReader.read (0.0);
+    const auto isOn = [&settings] (Stage stage) { return settings.stages.isEnabled (stage); };
 
     folded.assign (static_cast<std::size_t> (maximumSamples), 0.0f);
     inputMixer.prepare (0b11, rate);
@@ -48,18 +48,19 @@ void SignalChain::prepare (double sampleRate, int maximumSamples, int numLanes)
     if (! gate.prepare (rate, numLanes, maximumSamples, isOn (Stage::gate)))
         juce::Logger::writeToLog ("WrenAmp: no noise gate at " + juce::String (rate) + " Hz");
 
-    pedals.prepare (rate, maximumSamples, settings, switches);
+    pedals.prepare (rate, maximumSamples, settings);
     amp.prepare (rate, maximumSamples, numLanes, isOn (Stage::amp));
     effects.prepare (rate, maximumSamples, numLanes, settings);
     cab.prepare (rate, maximumSamples, numLanes, isOn (Stage::cabIr), settings.cab.mix);
     boostGain.reset (rate, 0.02);
-    boostGain.setCurrentAndTargetValue (boostGainFor (settings, isOn (Stage::amp)));
+    boostGain.setCurrentAndTargetValue (boostGainFor (settings));
     limiter.prepare (rate, maximumSamples, numLanes, isOn (Stage::limit));
 }
 
 int SignalChain::followLatency()
 {
-    const auto total = pedals.latencySamples (switches) + amp.followLatency() + limiter.latencySamples();
+    const auto total =
+        pedals.latencySamples (settingsReader.switches.read()) + amp.followLatency() + limiter.latencySamples();
     latency.store (total, std::memory_order_relaxed);
     return total;
 }
@@ -76,12 +77,12 @@ bool SignalChain::isMono (const ChainSettings& settings) const noexcept
     return ! product.isBass() && settings.in.stereoMode == 0;
 }
 
-float SignalChain::boostGainFor (const ChainSettings& settings, bool ampOn) const noexcept
+float SignalChain::boostGainFor (const ChainSettings& settings) const noexcept
 {
     // A bass has no boost switch: its amplifier always plays with the boost.
     const std::array boosts { settings.amp.boosted, settings.amp.selector1On, settings.amp.selector2On };
     const auto boostSwitch = static_cast<std::size_t> (boostSelector.load (std::memory_order_relaxed) + 1);
-    const auto boosted = ampOn && (product.isBass() || boosts[boostSwitch]);
+    const auto boosted = settings.stages.isEnabled (Stage::amp) && (product.isBass() || boosts[boostSwitch]);
     return boosted ? juce::Decibels::decibelsToGain (settings.amp.boostDb) : 1.0f;
 }
 
@@ -92,7 +93,7 @@ void SignalChain::process (const Lanes& block, double hostBpm) noexcept
 
     const auto& settings = keepsSettings (block.numSamples) ? settingsReader.getLast() : settingsReader.read (hostBpm);
     takeInput (block, settings);
-    if (isTunerOn())
+    if (settings.stages.isEnabled (Stage::tuner))
     {
         const auto timer = clock.measure (Stage::tuner);
         tunerInput.write (block[0], block.numSamples);
@@ -109,7 +110,7 @@ void SignalChain::process (const Lanes& block, double hostBpm) noexcept
         runGate (ampLanes, settings);
     }
     const auto lateGate = settings.gate.atEnd ? gate.getGainCurve() : std::span<const float>();
-    const ChainTurn turn { settings, switches, clock, meters };
+    const ChainTurn turn { settings, clock, meters };
     pedals.process (ampLanes, lateGate, turn);
     playAmp (ampLanes, settings, clock);
 
@@ -125,7 +126,7 @@ void SignalChain::process (const Lanes& block, double hostBpm) noexcept
     }
     {
         const auto timer = clock.measure (Stage::limit);
-        limiter.process (block, switches.isEnabled (Stage::limit), settings.limiter.ceilingDb, meters);
+        limiter.process (block, settings.stages.isEnabled (Stage::limit), settings.limiter.ceilingDb, meters);
     }
     {
         const auto timer = clock.measure (Stage::out);
@@ -211,8 +212,11 @@ void SignalChain::runGate (const Lanes& block, const ChainSettings& settings) no
         gateDecaysFast = settings.gate.decaysFast;
         gate.configure ({ .closeMs = gateDecaysFast ? 35.0f : 100.0f });
     }
-    gate.process (
-        block.channels, block.count, block.numSamples, switches.isEnabled (Stage::gate), settings.gate.thresholdDb);
+    gate.process (block.channels,
+                  block.count,
+                  block.numSamples,
+                  settings.stages.isEnabled (Stage::gate),
+                  settings.gate.thresholdDb);
     if (! settings.gate.atEnd)
         applyGate (block);
 
@@ -235,7 +239,7 @@ void SignalChain::applyGate (const Lanes& block) noexcept
 void SignalChain::playAmp (const Lanes& block, const ChainSettings& settings, StageClock& clock) noexcept
 {
     captures.rig.levelCompensation.store (settings.amp.levelsCaptures, std::memory_order_relaxed);
-    amp.process (block, switches.isEnabled (Stage::amp), clock, meters);
+    amp.process (block, settings.stages.isEnabled (Stage::amp), clock, meters);
 
     const auto timer = clock.measure (LoadMeter::ampEq);
     if (product.isBass())
@@ -247,14 +251,14 @@ void SignalChain::playAmp (const Lanes& block, const ChainSettings& settings, St
 void SignalChain::playCab (const Lanes& block, const ChainSettings& settings, StageClock& clock) noexcept
 {
     const auto timer = clock.measure (Stage::cabIr);
-    cab.process (block, switches.isEnabled (Stage::cabIr), settings.cab.mix, meters);
+    cab.process (block, settings.stages.isEnabled (Stage::cabIr), settings.cab.mix, meters);
     if (product.isBass())
         bassOutputCut.process (block.channels, block.count, block.numSamples, bassOutputCuts (settings));
 }
 
 void SignalChain::applyOutputGain (const Lanes& block, const ChainSettings& settings) noexcept
 {
-    boostGain.setTargetValue (boostGainFor (settings, switches.isEnabled (Stage::amp)));
+    boostGain.setTargetValue (boostGainFor (settings));
     if (boostGain.isSmoothing() || boostGain.getTargetValue() != 1.0f)
         for (int i = 0; i < block.numSamples; ++i)
         {
@@ -268,8 +272,8 @@ void SignalChain::applyOutputGain (const Lanes& block, const ChainSettings& sett
 void SignalChain::finish (const Lanes& block, const ChainSettings& settings) noexcept
 {
     hostBypass.end (block);
-    const auto isMuted =
-        (switches.isEnabled (Stage::tuner) && settings.in.tunerMutes) || hasEnded.load (std::memory_order_relaxed);
+    const auto isMuted = (settings.stages.isEnabled (Stage::tuner) && settings.in.tunerMutes)
+                         || hasEnded.load (std::memory_order_relaxed);
     lastGain.process (block, isMuted ? 0.0f : 1.0f);
 
     for (int lane = 0; lane < block.count; ++lane)

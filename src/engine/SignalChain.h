@@ -49,14 +49,14 @@ public:
     TimeEffects effects;
     CabSection cab;
 
-    bool isTunerOn() const noexcept { return switches.isEnabled (Stage::tuner); }
+    bool isTunerOn() const noexcept { return settingsReader.switches.read().isEnabled (Stage::tuner); }
 
     // For the interface
     analysis::AnalysisRing tunerInput;
     ChainMeters meters { effects.getChorusTrail(), pedals.getFilterTrail() };
 
 private:
-    float boostGainFor (const ChainSettings& settings, bool ampOn) const noexcept;
+    float boostGainFor (const ChainSettings& settings) const noexcept;
     bool isStereo (const ChainSettings& settings) const noexcept;
     bool isMono (const ChainSettings& settings) const noexcept;
 
@@ -73,7 +73,6 @@ private:
     core::CapturedBlock& captures;
     const Product& product;
     ChainSettingsReader settingsReader;
-    const StageSwitches& switches = settingsReader.switches;
     const juce::AudioParameterBool& hostBypassOn;
     const std::atomic<float>& outTrimDb;
     const std::atomic<bool>& glowWanted;

@@ -49,13 +49,13 @@ void TimeEffects::prepare (double sampleRate, int maximumSamples, int numLanes, 
 
 void TimeEffects::process (const Lanes& block, Place here, const ChainTurn& turn) noexcept
 {
-    const auto& [settings, switches, clock, meters] = turn;
+    const auto& [settings, clock, meters] = turn;
     if (product.isBass() && here == Place::beforeCab && chorusReady)
     {
         const auto timer = clock.measure (Stage::chorus);
         chorus.process (block.channels, block.count, block.numSamples, settings.chorus);
     }
-    if (switches.isOffered (Stage::phaser))
+    if (settings.stages.isOffered (Stage::phaser))
     {
         const auto timer = clock.measure (Stage::phaser);
         const auto run = [&] { phaser.process (block.channels, block.count, block.numSamples, turn.settings.phaser); };
@@ -78,8 +78,12 @@ void TimeEffects::runDelay (const Lanes& block, const ChainTurn& turn) noexcept
     auto wanted = turn.settings.delay;
     wanted.enabled = wanted.enabled && delaySide.isThere (turn.settings.delayAfterCab);
     if (product.isBass())
-        delaySlot.process (
-            delay, wanted, turn.switches.isPresent (Stage::delay), block.channels, block.count, block.numSamples);
+        delaySlot.process (delay,
+                           wanted,
+                           turn.settings.stages.isPresent (Stage::delay),
+                           block.channels,
+                           block.count,
+                           block.numSamples);
     else
         delay.process (block.channels, block.count, block.numSamples, wanted);
 
@@ -97,8 +101,12 @@ void TimeEffects::runReverb (const Lanes& block, const ChainTurn& turn) noexcept
     auto wanted = turn.settings.reverb;
     wanted.enabled = wanted.enabled && reverbSide.isThere (turn.settings.reverbAfterCab);
     if (product.isBass())
-        reverbSlot.process (
-            reverb, wanted, turn.switches.isPresent (Stage::reverb), block.channels, block.count, block.numSamples);
+        reverbSlot.process (reverb,
+                            wanted,
+                            turn.settings.stages.isPresent (Stage::reverb),
+                            block.channels,
+                            block.count,
+                            block.numSamples);
     else
         reverb.process (block.channels, block.count, block.numSamples, wanted);
 

@@ -224,9 +224,9 @@ TEST (ChainSettings, FollowTheParametersAndWhatTheEditionHas)
 
     const auto& settings = reader.read (90.0);
     EXPECT_TRUE (settings.gate.atEnd);
-    EXPECT_FALSE (reader.switches.isEnabled (Stage::gate));
-    EXPECT_FALSE (reader.switches.isEnabled (Stage::comp)) << "it is switched on but not in the chain";
-    EXPECT_FALSE (reader.switches.isEnabled (Stage::octave));
+    EXPECT_FALSE (settings.stages.isEnabled (Stage::gate));
+    EXPECT_FALSE (settings.stages.isEnabled (Stage::comp)) << "it is switched on but not in the chain";
+    EXPECT_FALSE (settings.stages.isEnabled (Stage::octave));
     EXPECT_FALSE (settings.bass.highPassOn);
     EXPECT_TRUE (settings.delay.enabled);
     EXPECT_EQ (settings.delay.hostBpm, 90.0);
@@ -239,15 +239,15 @@ TEST (ChainSettings, FollowTheParametersAndWhatTheEditionHas)
     host.set ("reverb_on", 0);
     reader.read (0.0);
     EXPECT_FALSE (settings.gate.atEnd);
-    EXPECT_TRUE (reader.switches.isEnabled (Stage::gate) && reader.switches.isEnabled (Stage::comp));
+    EXPECT_TRUE (settings.stages.isEnabled (Stage::gate) && settings.stages.isEnabled (Stage::comp));
     EXPECT_EQ (settings.delay.division, 11);
     EXPECT_NEAR (settings.reverb.lowCutHz, 200.0f, 0.1f);
     EXPECT_FALSE (settings.reverb.enabled);
 
     host.set ("tuner_on", 0);
-    EXPECT_TRUE (StageSwitches (host.parameters, product).isEnabled (Stage::tuner));
+    EXPECT_TRUE (StageSwitches (host.parameters, product).read().isEnabled (Stage::tuner));
     product.tunerHasSwitch = true;
-    EXPECT_FALSE (StageSwitches (host.parameters, product).isEnabled (Stage::tuner));
+    EXPECT_FALSE (StageSwitches (host.parameters, product).read().isEnabled (Stage::tuner));
 }
 
 } // namespace
