@@ -11,6 +11,8 @@ namespace
 // A piece is written before what is to be heard is read, so the rings have room for one more.
 constexpr int pieceLength = 64;
 
+constexpr int fadeLength = 2048; // samples
+
 std::size_t ringLengthFor (int longest)
 {
     return static_cast<std::size_t> (longest + pieceLength);
@@ -24,6 +26,7 @@ void LatencyDelay::prepare (int newLongest)
         lane.assign (ringLengthFor (size), 0.0f);
 
     position = 0;
+    isNew = true;
     longest.store (size, std::memory_order_relaxed);
     pending.store (0, std::memory_order_relaxed);
     fellShort.store (false, std::memory_order_relaxed);
@@ -61,20 +64,25 @@ void LatencyDelay::adopt() noexcept
 }
 
 void LatencyDelay::process (
-    const float* const* inputs, float* const* outputs, int numLanes, int numSamples, int delay) noexcept
+    const float* const* inputs, float* const* outputs, int numLanes, int numSamples, int wantedDelay) noexcept
 {
     adopt();
 
-    if (delay > getLongest())
+    if (wantedDelay > getLongest())
         fellShort.store (true, std::memory_order_relaxed);
-    delay = std::clamp (delay, 0, getLongest());
+    wantedDelay = std::clamp (wantedDelay, 0, getLongest());
+    if (std::exchange (isNew, false) || outputs == nullptr)
+        delay.jumpTo (wantedDelay);
+    else
+        delay.glideTo (wantedDelay, fadeLength);
 
     const auto laneCount = static_cast<int> (history.size());
     const auto size = static_cast<int> (history[0].size());
+    const auto placeOf = [&] (int ago) { return position - ago + (position < ago ? size : 0); };
     for (int done = 0, count = 0; done < numSamples; done += count)
     {
-        const auto read = position - delay + (position < delay ? size : 0);
-        count = std::min ({ numSamples - done, pieceLength, size - position, size - read });
+        const auto now = placeOf (delay.current), before = placeOf (delay.previous);
+        count = std::min ({ numSamples - done, pieceLength, size - position, size - now, size - before });
         for (int i = 0; i < laneCount; ++i)
         {
             auto* const ring = history[static_cast<std::size_t> (i)].data();
@@ -83,9 +91,16 @@ void LatencyDelay::process (
                 std::fill_n (ring + position, count, 0.0f);
             else
                 std::copy_n (inputs[i] + done, count, ring + position);
-            if (i < numLanes && outputs != nullptr)
-                std::copy_n (ring + read, count, outputs[i] + done);
+            if (i >= numLanes || outputs == nullptr)
+                continue;
+            if (! delay.isFading())
+                std::copy_n (ring + now, count, outputs[i] + done);
+            else
+                for (int k = 0; k < count; ++k)
+                    outputs[i][done + k] =
+                        delay.read (k, [&] (int ago) { return ring[k + (ago == delay.current ? now : before)]; });
         }
+        delay.advance (count);
         position += count;
         position -= position == size ? size : 0;
     }

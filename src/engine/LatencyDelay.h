@@ -1,5 +1,7 @@
 #pragma once
 
+#include "capture/FadingDelay.h"
+
 #include <array>
 #include <atomic>
 #include <vector>
@@ -7,7 +9,8 @@
 namespace wrenamp
 {
 
-/** Delays the dry sound of up to two lanes by as much as the stage beside it takes. */
+/** Delays the dry sound of up to two lanes by as much as the stage beside it takes. Where it is heard it fades from one
+    delay to the next. */
 class LatencyDelay
 {
 public:
@@ -16,7 +19,8 @@ public:
 
     /** Longer delays than there is room for are cut short. Works in place too; lanes from the third on pass as they
         are. Without outputs the signal is only remembered. */
-    void process (const float* const* inputs, float* const* outputs, int numLanes, int numSamples, int delay) noexcept;
+    void
+    process (const float* const* inputs, float* const* outputs, int numLanes, int numSamples, int wantedDelay) noexcept;
 
     /** Message thread, while blocks run: makes room for longer delays without losing the signal. The audio thread takes
         it with its next block. */
@@ -33,6 +37,8 @@ private:
 
     Lanes history;
     int position = 0; // of the oldest sample
+    mossgate::rigplayer::FadingDelay delay;
+    bool isNew = true; // nothing was heard yet
     std::atomic<int> longest { 0 };
 
     Lanes spare; // the message thread's while nothing is pending, else the audio thread's

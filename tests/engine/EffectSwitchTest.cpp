@@ -54,8 +54,7 @@ TEST_F (EffectSwitchTest, MakesRoomForALongerLatency)
     power.prepare (48000.0, blockSize, false, 8);
     EXPECT_EQ (play (false, 20), 8.0f) << "as late as it can";
     power.makeRoomFor (20);
-    play (false, 20);
-    EXPECT_EQ (play (false, 20), 20.0f);
+    EXPECT_EQ (play (false, 20, blockSize), 20.0f);
 
     power.makeRoomFor (300000);
     for (int i = 0; i < 70; ++i)

@@ -44,11 +44,18 @@ protected:
     float next = 1.0f;
 };
 
-TEST_F (LatencyDelayTest, DelaysByWhatEachBlockAsksFor)
+TEST_F (LatencyDelayTest, FadesFromOneDelayToTheNext)
 {
     delay.prepare (16);
-    for (const auto samples : { 16, 5, 0, 16 })
-        EXPECT_EQ (lateness (20, samples), static_cast<float> (samples));
+    EXPECT_EQ (lateness (20, 16), 16.0f);
+    for (const auto samples : { 5, 0, 16 })
+    {
+        const auto first = next;
+        const auto sound = play (2100, samples);
+        for (std::size_t i = 1; i < sound.size(); ++i)
+            ASSERT_NEAR (sound[i] - sound[i - 1], 1.0f, 0.1f) << "a tick, " << i << " samples after " << first;
+        EXPECT_EQ (next - 1.0f - sound.back(), static_cast<float> (samples));
+    }
     EXPECT_FALSE (delay.hasFallenShort());
 }
 
@@ -64,8 +71,9 @@ TEST_F (LatencyDelayTest, GrowsWithoutLosingTheSound)
     EXPECT_EQ (lateness (1, 8), 8.0f);
     EXPECT_EQ (delay.getLongest(), 20);
     delay.lengthen (40);
-    EXPECT_EQ (lateness (1, 9), 9.0f);
+    EXPECT_EQ (lateness (1, 8), 8.0f);
     EXPECT_EQ (delay.getLongest(), 40);
+    EXPECT_EQ (lateness (2100, 40), 40.0f);
 }
 
 } // namespace
