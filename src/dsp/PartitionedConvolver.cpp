@@ -64,7 +64,9 @@ bool PartitionedConvolver::prepare (int maxLength, int crossfadeSamples, int num
 
 void PartitionedConvolver::reset() noexcept
 {
-    if (switchState.load (std::memory_order_acquire) == SwitchState::switching)
+    if (takeWaiting())
+        beginSwitch();
+    if (switchState.load (std::memory_order_relaxed) == SwitchState::switching)
         endSwitch();
 
     nearHistory.filled = 0;
@@ -79,12 +81,16 @@ void PartitionedConvolver::reset() noexcept
 
 bool PartitionedConvolver::canLoad() const noexcept
 {
-    return prepared && switchState.load (std::memory_order_acquire) == SwitchState::steady;
+    return prepared && switchState.load (std::memory_order_acquire) != SwitchState::switching;
 }
 
 bool PartitionedConvolver::load (const float* response, int length)
 {
-    if (! canLoad())
+    // The audio thread must not take the last one while this one is put in its place.
+    auto state = SwitchState::waiting;
+    const auto isFree = switchState.compare_exchange_strong (state, SwitchState::steady, std::memory_order_acq_rel)
+                        || state == SwitchState::steady;
+    if (! prepared || ! isFree)
         return false;
 
     auto& set = sets[1 - active];
@@ -110,10 +116,13 @@ int PartitionedConvolver::getLongestSwitch() const noexcept
     return crossfadeLength + (maximumLength > longestWithoutTail ? 2 * tailBlock : 0);
 }
 
-void PartitionedConvolver::process (float* const* io, int numSamples) noexcept
+void PartitionedConvolver::process (float* const* io, int numSamples, Pace pace) noexcept
 {
-    if (switchState.load (std::memory_order_acquire) == SwitchState::waiting)
+    if (pace != Pace::stay && takeWaiting())
+    {
         beginSwitch();
+        fadeLength = pace == Pace::jump ? std::max (1, crossfadeLength / 10) : crossfadeLength;
+    }
 
     for (int start = 0; start < numSamples;)
     {
@@ -135,6 +144,13 @@ void PartitionedConvolver::processSteady (float* const* io, int numSamples) noex
     advance (numSamples);
 }
 
+bool PartitionedConvolver::takeWaiting() noexcept
+{
+    auto state = switchState.load (std::memory_order_relaxed);
+    return state == SwitchState::waiting
+           && switchState.compare_exchange_strong (state, SwitchState::switching, std::memory_order_acquire);
+}
+
 void PartitionedConvolver::beginSwitch() noexcept
 {
     const auto next = 1 - active;
@@ -142,8 +158,7 @@ void PartitionedConvolver::beginSwitch() noexcept
     computeNear (sets[next]);
     far.start (next);
     preRollLeft = tail.start (next);
-    crossfadePosition = 0;
-    switchState.store (SwitchState::switching, std::memory_order_relaxed);
+    fadePosition = 0;
 }
 
 int PartitionedConvolver::processSwitching (float* const* io, int numSamples) noexcept
@@ -156,24 +171,24 @@ int PartitionedConvolver::processSwitching (float* const* io, int numSamples) no
         return length;
     }
 
-    const auto length = std::min (numSamples, crossfadeLength - crossfadePosition);
+    const auto length = std::min (numSamples, fadeLength - fadePosition);
     takeInput (io, length);
-    const auto step = 1.0f / static_cast<float> (std::max (1, crossfadeLength - 1));
+    const auto step = 1.0f / static_cast<float> (std::max (1, fadeLength - 1));
     for (int c = 0; c < channels; ++c)
     {
         render (active, c, io[c], length);
         render (1 - active, c, scratch.data(), length);
         for (int i = 0; i < length; ++i)
         {
-            const auto position = static_cast<float> (crossfadePosition + i) * step;
+            const auto position = static_cast<float> (fadePosition + i) * step;
             const auto weight = position * position * (3.0f - 2.0f * position);
             io[c][i] = io[c][i] * (1.0f - weight) + scratch[static_cast<size_t> (i)] * weight;
         }
     }
     advance (length);
 
-    crossfadePosition += length;
-    if (crossfadePosition == crossfadeLength)
+    fadePosition += length;
+    if (fadePosition == fadeLength)
         endSwitch();
     return length;
 }

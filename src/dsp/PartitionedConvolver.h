@@ -1,6 +1,7 @@
 #pragma once
 
 #include "dsp/LateConvolver.h"
+#include "dsp/Smoothing.h"
 
 #include <array>
 #include <atomic>
@@ -14,8 +15,8 @@ namespace wrenamp::dsp
     The far part goes in longer blocks and is worked on ahead, and so does the tail of a long response, in blocks that
     are longer still.
 
-    One thread may load a response while another one plays. The new response is faded in; only then can the next one
-    be loaded.
+    One thread may load a response while another one plays. The new response is faded in; until that has begun, the next
+    one can still take its place.
 */
 class PartitionedConvolver
 {
@@ -27,14 +28,14 @@ public:
 
     bool isPrepared() const noexcept { return prepared; }
 
-    // For the loading thread: false while an earlier response still waits or is being faded in.
+    // For the loading thread: false while an earlier response is being faded in.
     [[nodiscard]] bool load (const float* response, int length);
     [[nodiscard]] bool canLoad() const noexcept;
 
-    /** For the audio thread; works in place. */
-    void process (float* const* io, int numSamples) noexcept;
+    /** For the audio thread; works in place. A jump fades ten times as fast. */
+    void process (float* const* io, int numSamples, Pace pace = Pace::glide) noexcept;
 
-    /** Forgets the signal and keeps the response; one that is being faded in takes over at once. */
+    /** Forgets the signal and keeps the response; one that waits or is being faded in takes over at once. */
     void reset() noexcept;
 
     /** The samples to process until a loaded response has certainly replaced the old one. */
@@ -78,6 +79,7 @@ private:
         bool running = false;
     };
 
+    bool takeWaiting() noexcept;
     void beginSwitch() noexcept;
     void endSwitch() noexcept;
     void processSteady (float* const* io, int numSamples) noexcept;
@@ -104,7 +106,7 @@ private:
     std::array<IrSet, 2> sets;
     size_t active = 0;
     std::atomic<SwitchState> switchState { SwitchState::steady };
-    int preRollLeft = 0, crossfadePosition = 0;
+    int preRollLeft = 0, fadePosition = 0, fadeLength = 1; // of the present switch
 
     RealFft nearLoader;
 };

@@ -7,6 +7,14 @@
 namespace wrenamp::dsp
 {
 
+/** How a block follows the controls. */
+enum class Pace
+{
+    glide,
+    stay, // not at all
+    jump  // at once: of this block only echoes are heard
+};
+
 /** At least 1. */
 inline int samplesIn (double seconds, double sampleRate) noexcept
 {

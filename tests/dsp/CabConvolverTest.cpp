@@ -188,11 +188,12 @@ TEST (IrConvolver, KeepsAResponseUntilItCanBeTaken)
 
     ir.setImpulse (nullptr, 5, 48000.0);
     EXPECT_FALSE (ir.isPending()) << "nothing to load";
-    ir.setImpulse (&tap, 1, 48000.0);
-    EXPECT_TRUE (ir.isPending()) << "the first one has not been heard yet";
-
     std::vector<float> samples (4800, 1.0f);
     auto* const io = samples.data();
+    ir.getConvolver().process (&io, 1);
+    ir.setImpulse (&tap, 1, 48000.0);
+    EXPECT_TRUE (ir.isPending()) << "the first one is still being faded in";
+
     ir.getConvolver().process (&io, 4800);
     EXPECT_EQ (samples.back(), 0.5f);
     EXPECT_TRUE (ir.commitPending());

@@ -105,8 +105,8 @@ TEST (PartitionedConvolver, FadesFromOneResponseToTheNextWithoutAGap)
         std::vector<std::vector<float>> signal (static_cast<size_t> (channels), noise (end, 3));
         const auto input = signal.front();
 
-        ASSERT_TRUE (convolver.load (before.data(), static_cast<int> (before.size())));
-        EXPECT_FALSE (convolver.load (after.data(), newLength)) << "the first one still waits";
+        ASSERT_TRUE (convolver.load (after.data(), newLength));
+        ASSERT_TRUE (convolver.load (before.data(), static_cast<int> (before.size()))) << "nobody has heard the first";
         convolve (convolver, signal, 0, start);
         ASSERT_TRUE (convolver.load (after.data(), newLength));
         convolve (convolver, signal, start, start + wait + fade - 1);
@@ -123,6 +123,27 @@ TEST (PartitionedConvolver, FadesFromOneResponseToTheNextWithoutAGap)
                 ASSERT_NEAR (channel[static_cast<size_t> (i)], expected, 1e-5) << name << ", sample " << i - start;
         }
     }
+}
+
+TEST (PartitionedConvolver, ExchangesResponsesAtThePaceOfTheSound)
+{
+    PartitionedConvolver convolver;
+    ASSERT_TRUE (convolver.prepare (100, fade, 1));
+    const auto play = [&] (Pace pace, int numSamples)
+    {
+        std::vector<float> samples (static_cast<size_t> (numSamples), 1.0f);
+        auto* const io = samples.data();
+        convolver.process (&io, numSamples, pace);
+        return samples.back();
+    };
+    const auto loud = 2.0f, soft = 0.5f;
+    ASSERT_TRUE (convolver.load (&loud, 1));
+    EXPECT_EQ (play (Pace::glide, 2 * fade), 2.0f);
+
+    ASSERT_TRUE (convolver.load (&soft, 1));
+    EXPECT_EQ (play (Pace::stay, 2 * fade), 2.0f);
+    play (Pace::jump, 1);
+    EXPECT_EQ (play (Pace::glide, fade / 10), 0.5f);
 }
 
 TEST (PartitionedConvolver, StartsAfreshWithAnotherLength)
