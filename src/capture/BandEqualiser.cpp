@@ -7,6 +7,7 @@ namespace mossgate::rigplayer
 {
 
 using wrenamp::dsp::BiquadCoefficients;
+using wrenamp::dsp::Pace;
 
 namespace
 {
@@ -69,9 +70,9 @@ int BandEqualiser::glideLength (const BiquadCoefficients& a, const BiquadCoeffic
         std::clamp (std::max (decayLength (a, longest), decayLength (b, longest)), shortest, longest));
 }
 
-void BandEqualiser::process (float* const* channels, int numSamples, bool takeNewSet) noexcept
+void BandEqualiser::process (float* const* channels, int numSamples, Pace pace) noexcept
 {
-    if (takeNewSet)
+    if (pace != Pace::stay)
         takeRecord();
 
     for (size_t i = 0; i < bands.size(); ++i)
@@ -86,6 +87,8 @@ void BandEqualiser::process (float* const* channels, int numSamples, bool takeNe
             band.position = 0;
             band.length = glideLength (band.from, band.to);
         }
+        if (pace == Pace::jump)
+            band.position = band.length;
     }
 
     for (auto& band : bands)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "dsp/Biquad.h"
+#include "dsp/Smoothing.h"
 
 #include <array>
 #include <atomic>
@@ -25,8 +26,8 @@ public:
     /** Call only while `process` is not running. Takes the newest set at once and forgets the signal. */
     void prepare (double sampleRate, int numChannels) noexcept;
 
-    /** The published set is taken at the start of a call, unless the sound is to stay as it is. */
-    void process (float* const* channels, int numSamples, bool takeNewSet) noexcept;
+    /** Follows the published set at this pace. */
+    void process (float* const* channels, int numSamples, wrenamp::dsp::Pace pace) noexcept;
 
 private:
     static constexpr int maxChannels = 2;

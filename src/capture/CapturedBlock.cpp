@@ -161,9 +161,7 @@ void CapturedBlock::applyEntryLevels()
     for (int side = 0; side < 2; ++side)
     {
         // Until the wanted capture is here, the side keeps the level of the one that still plays.
-        const auto file = rig.getPlayingFile (side);
-        if (juce::isPositiveAndBelow (file, static_cast<int> (files.size()))
-            && files[static_cast<size_t> (file)].file == rig.getLoadedName (side))
+        if (const auto file = rig.getLoadedFile (side); file >= 0)
             siteGains[static_cast<size_t> (side)] =
                 static_cast<float> (std::pow (10.0, files[static_cast<size_t> (file)].output_db / 20.0));
     }

@@ -21,8 +21,20 @@ struct ModelMatch
     std::array<float, 2> allpass { 1.0f, 1.0f }; // first-order coefficients; 1 is no filter
 };
 
-/** One entry for each model of a device. */
-using ModelTable = std::vector<ModelMatch>;
+/** One entry for each model of a device, whose numbers follow each other. */
+struct ModelTable
+{
+    int firstModel = 1;
+    std::vector<ModelMatch> matches;
+
+    /** Null for the model of another device. */
+    const ModelMatch* find (int model) const noexcept
+    {
+        const auto index = model - firstModel;
+        return index >= 0 && index < static_cast<int> (matches.size()) ? &matches[static_cast<size_t> (index)]
+                                                                       : nullptr;
+    }
+};
 
 /** The longest delay of a clean signal, 43 ms. */
 int longestMatchDelay (double hostRate);

@@ -51,22 +51,31 @@ inline void applyRamp (float* samples, int numSamples, Ramp gain) noexcept
 class LevelGain
 {
 public:
-    void set (float gain) noexcept { target.store (gain, std::memory_order_relaxed); }
-    float get() const noexcept { return target.load (std::memory_order_relaxed); }
+    explicit LevelGain (float gain = 1.0f) : wanted (gain), target (gain), current (gain) {}
 
-    /** Puts the gain in place at once. Without its own value in force it rests at 1. */
-    void settle (bool inForce = true) noexcept { current = inForce ? get() : 1.0f; }
+    void set (float gain) noexcept { wanted.store (gain, std::memory_order_relaxed); }
 
-    void apply (float* const* channels, int numChannels, int numSamples, double left, bool inForce = true) noexcept
+    /** Takes over what was set, to glide there or to be there at once. Without its own value in force it rests at 1. */
+    void follow (bool atOnce, bool inForce = true) noexcept
     {
-        const auto ramp = glide (current, inForce ? get() : 1.0f, left);
+        target = inForce ? wanted.load (std::memory_order_relaxed) : 1.0f;
+        if (atOnce)
+            current = target;
+    }
+
+    Ramp next (double left) noexcept { return glide (current, target, left); }
+
+    void apply (float* const* channels, int numChannels, int numSamples, double left) noexcept
+    {
+        const auto ramp = next (left);
         for (int channel = 0; channel < numChannels; ++channel)
             applyRamp (channels[channel], numSamples, ramp);
     }
 
 private:
-    std::atomic<float> target { 1.0f };
-    float current = 1.0f;
+    std::atomic<float> wanted;
+    float target;
+    float current;
 };
 
 /** How the sounds of the two sides are put together over a chunk. */

@@ -8,6 +8,8 @@
 namespace mossgate::rigplayer
 {
 
+using wrenamp::dsp::Pace;
+
 void ResponseFilter::setResponse (std::vector<float> response)
 {
     pending = std::move (response);
@@ -40,12 +42,18 @@ void ResponseFilter::prepare (double sampleRate, int maxBlockSize, int numChanne
         buffer.assign (static_cast<size_t> (maxBlockSize), 0.0f);
 }
 
-void ResponseFilter::process (float* const* channels, int numSamples) noexcept
+void ResponseFilter::process (float* const* channels, int numSamples, Pace pace) noexcept
 {
-    const auto isWanted = wanted.load (std::memory_order_acquire);
+    const auto isWanted = pace == Pace::stay ? wasWanted : wanted.load (std::memory_order_acquire);
     if (isWanted != wasWanted)
         settled = 0;
     wasWanted = isWanted;
+    if (pace == Pace::jump && weight != (isWanted ? 1.0f : 0.0f))
+    {
+        convolver.reset(); // what it heard last may be long ago
+        weight = isWanted ? 1.0f : 0.0f;
+        settled = settlingTime;
+    }
 
     // Once it is out of the sound the convolver runs on for a while, or it would never finish a fade and take no more
     // responses.
@@ -61,7 +69,7 @@ void ResponseFilter::process (float* const* channels, int numSamples) noexcept
 
     if (weights.isConstant (1.0f))
     {
-        convolver.process (channels, numSamples);
+        convolver.process (channels, numSamples, pace);
         return;
     }
 
@@ -71,7 +79,7 @@ void ResponseFilter::process (float* const* channels, int numSamples) noexcept
         copies[i] = filtered[i].data();
         std::copy_n (channels[i], numSamples, copies[i]);
     }
-    convolver.process (copies.data(), numSamples);
+    convolver.process (copies.data(), numSamples, pace);
     for (size_t i = 0; i < static_cast<size_t> (channelCount); ++i)
         for (int k = 0; k < numSamples; ++k)
             channels[i][k] += weights.at (k, numSamples) * (copies[i][k] - channels[i][k]);

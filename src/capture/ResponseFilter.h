@@ -29,8 +29,8 @@ public:
     /** Call only while `process` is not running. The response has to be set again. */
     void prepare (double sampleRate, int maxBlockSize, int numChannels);
 
-    /** Plays the prepared channels in place. */
-    void process (float* const* channels, int numSamples) noexcept;
+    /** Plays the prepared channels in place and follows the message thread at this pace. */
+    void process (float* const* channels, int numSamples, wrenamp::dsp::Pace pace) noexcept;
 
 private:
     static constexpr int maxChannels = 2;

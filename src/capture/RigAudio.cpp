@@ -7,6 +7,8 @@
 namespace mossgate::rigplayer
 {
 
+using wrenamp::dsp::Pace;
+
 bool RigAudio::prepare (double sampleRate, int maxBlockSize, int numChannels, Settings newSettings)
 {
     playingStages = {};
@@ -28,12 +30,8 @@ bool RigAudio::prepare (double sampleRate, int maxBlockSize, int numChannels, Se
     wrenamp::dsp::prepareLines (cleanDelays, preparedChannels, nam::NamStage::maxLatencySamples (rate));
     alignment = {};
 
-    for (auto* gain : { &inputLevel, &driveLevel, &outputLevel })
-        gain->settle();
-    for (auto& gain : sideLevels)
-        gain.settle (newSettings.levelCompensation);
-    dryWeight = dryPath.dry.load (std::memory_order_relaxed);
-    wetWeight = dryPath.wet.load (std::memory_order_relaxed);
+    settings = newSettings;
+    followLevels (true);
 
     cutFilters.prepare (rate);
     cleanBlend.prepare (rate, maxBlock, preparedChannels);
@@ -95,6 +93,16 @@ void RigAudio::beginCall (int numChannels) noexcept
         playingTable = foundTable;
     }
 
+    // A device that fades out does so as it was, and what comes in after silence finds everything in place.
+    if (! sides.isHeard())
+        settings.pace = Pace::jump;
+    tonePace = leaving || (settings.pace == Pace::glide && sides.isLastDeviceHeard()) ? Pace::stay : settings.pace;
+    if (tonePace != Pace::stay)
+    {
+        followLevels (tonePace == Pace::jump);
+        cutFilters.update();
+    }
+
     for (int channel = numChannels; channel < lastChannels; ++channel)
     {
         for (auto& side : alignment)
@@ -102,6 +110,14 @@ void RigAudio::beginCall (int numChannels) noexcept
         cleanBlend.forgetChannel (channel);
     }
     lastChannels = numChannels;
+}
+
+void RigAudio::followLevels (bool atOnce) noexcept
+{
+    for (auto* level : { &inputLevel, &driveLevel, &outputLevel, &dryPath.dry, &dryPath.wet })
+        level->follow (atOnce);
+    for (auto& level : sideLevels)
+        level.follow (atOnce, settings.levelCompensation);
 }
 
 void RigAudio::processChunk (const Pointers& channels, int numChannels, int numSamples) noexcept
@@ -114,8 +130,6 @@ void RigAudio::processChunk (const Pointers& channels, int numChannels, int numS
                                          : SideControl::Source::CleanSignal;
 
     inputLevel.apply (channels.data(), numChannels, numSamples, left);
-    if (! leaving)
-        cutFilters.update();
     cutFilters.process (RigCutFilters::Place::BeforeCaptures, channels.data(), numChannels, numSamples);
 
     auto latency = 0;
@@ -132,12 +146,12 @@ void RigAudio::processChunk (const Pointers& channels, int numChannels, int numS
     }
     cleanBlend.write (clean.data(), numSamples, deviceIsHere);
 
-    bands[0].process (channels.data(), numSamples, ! leaving);
-    curves[0].process (channels.data(), numSamples);
+    bands[0].process (channels.data(), numSamples, tonePace);
+    curves[0].process (channels.data(), numSamples, tonePace);
     driveLevel.apply (channels.data(), numChannels, numSamples, left);
     countSilence (channels, numChannels, numSamples);
 
-    const auto morph = sides.advance (numSamples, source);
+    const auto morph = sides.advance (numSamples, source, settings.pace);
     for (size_t side = 0; side < alignment.size(); ++side)
     {
         if (sides.takeForgotten (static_cast<int> (side)))
@@ -149,8 +163,8 @@ void RigAudio::processChunk (const Pointers& channels, int numChannels, int numS
     }
     runCaptures (channels, numChannels, numSamples, morph);
 
-    bands[1].process (channels.data(), numSamples, ! leaving);
-    curves[1].process (channels.data(), numSamples);
+    bands[1].process (channels.data(), numSamples, tonePace);
+    curves[1].process (channels.data(), numSamples, tonePace);
     blendDryPath (clean, channels, morph.gain, numSamples, left);
     if (cleanBlend.isActive())
         cleanBlend.mixInto (channels.data(), numSamples);
@@ -179,7 +193,7 @@ void RigAudio::runCaptures (const Pointers& channels, int numChannels, int numSa
         const auto model = sides.loadedModel (static_cast<int> (side));
         const auto& delay = sides.getDelay (static_cast<int> (side));
 
-        sideLevels[side].apply (buffers.data(), sounding, numSamples, left, settings.levelCompensation);
+        sideLevels[side].apply (buffers.data(), sounding, numSamples, left);
         if (auto* stage = playingStages[side])
         {
             const auto drained = stage->drainedSamples();
@@ -187,9 +201,10 @@ void RigAudio::runCaptures (const Pointers& channels, int numChannels, int numSa
             hasRun[side] = (isActive && model != 0) || stage->drainedSamples() != drained;
         }
 
-        const auto isKnown =
-            playingTable != nullptr && model > 0 && static_cast<size_t> (model) <= playingTable->size();
-        const auto match = isKnown ? (*playingTable)[static_cast<size_t> (model) - 1] : ModelMatch();
+        // The table may already be that of the next device.
+        auto& match = matches[side];
+        if (const auto* known = playingTable != nullptr ? playingTable->find (model) : nullptr)
+            match = *known;
         for (size_t i = 0; i < static_cast<size_t> (sounding); ++i)
         {
             alignment[side][i].process (buffers[i], numSamples, delay);
@@ -214,12 +229,11 @@ void RigAudio::runCaptures (const Pointers& channels, int numChannels, int numSa
 void RigAudio::blendDryPath (
     const Pointers& clean, const Pointers& channels, Ramp heard, int numSamples, double left) noexcept
 {
-    const auto dry = glide (dryWeight, dryPath.dry.load (std::memory_order_relaxed), left);
-    const auto wet = glide (wetWeight, dryPath.wet.load (std::memory_order_relaxed), left);
+    const auto dry = dryPath.dry.next (left), wet = dryPath.wet.next (left);
     if (dry.isConstant (0.0f) && wet.isConstant (1.0f))
         return;
 
-    dryPath.curve.process (clean.data(), numSamples);
+    dryPath.curve.process (clean.data(), numSamples, tonePace);
     for (size_t i = 0; i < static_cast<size_t> (preparedChannels); ++i)
     {
         // The dry path belongs to the device: it fades with the captures.

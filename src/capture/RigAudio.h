@@ -8,6 +8,7 @@
 #include "capture/RigCutFilters.h"
 #include "capture/SideControl.h"
 #include "dsp/DelayLine.h"
+#include "dsp/Smoothing.h"
 
 #include <array>
 #include <atomic>
@@ -44,8 +45,8 @@ public:
     /** The device's own blend of the signal that enters its captures with the one that leaves them. */
     struct DryPath
     {
-        std::atomic<float> dry { 0.0f };
-        std::atomic<float> wet { 1.0f };
+        LevelGain dry { 0.0f };
+        LevelGain wet;
         ResponseFilter curve;
     } dryPath;
 
@@ -57,6 +58,7 @@ public:
     {
         bool muted = false;
         bool levelCompensation = false;
+        wrenamp::dsp::Pace pace = wrenamp::dsp::Pace::glide; // at which it follows the message thread
     };
 
     /** Call only while `process` is not running. Returns whether it can play at all. */
@@ -70,6 +72,7 @@ private:
     using Pointers = std::array<float*, maxChannels>;
 
     void beginCall (int numChannels) noexcept;
+    void followLevels (bool atOnce) noexcept;
     void processChunk (const Pointers& channels, int numChannels, int numSamples) noexcept;
     void runCaptures (const Pointers& channels, int numChannels, int numSamples, const Morph& morph) noexcept;
     void
@@ -88,12 +91,13 @@ private:
     std::array<nam::NamStage*, 2> playingStages {};
     const ModelTable* playingTable = nullptr;
     bool leaving = false;
+    wrenamp::dsp::Pace tonePace = wrenamp::dsp::Pace::glide; // of the levels and filters around the captures
     Settings settings;
 
     std::array<std::array<DelayHistory, maxChannels>, 2> alignment; // for each side
+    std::array<ModelMatch, 2> matches;                              // of the models that the sides hold
     std::vector<wrenamp::dsp::DelayLine> cleanDelays;               // make the clean signal as late as the captures
     Buffers cleanCopies, sideOneCopies, spares;
-    float dryWeight = 0.0f, wetWeight = 1.0f; // of the device's own blend
 };
 
 /** What was taken away from the audio thread, until nobody can be using it any more. For the message thread. */

@@ -42,9 +42,16 @@ Alignment alignmentOf (const std::vector<wrenamp::device::RigFile>& files)
 
 void RigModels::select (const wrenamp::device::PackEntry& entry, Loader newLoader)
 {
-    loader = std::move (newLoader);
-
     constexpr size_t mostNumbered = std::numeric_limits<std::uint16_t>::max(); // that the audio thread can tell apart
+    const auto next = static_cast<size_t> (firstModel) + models.size();
+    if (next + entry.files.size() > mostNumbered)
+        clear();
+    else
+        firstModel = static_cast<int> (next);
+
+    forgetModels();
+    audio.sides.startDevice (firstModel);
+    loader = std::move (newLoader);
     for (const auto& file : entry.files)
     {
         auto model =
@@ -56,7 +63,7 @@ void RigModels::select (const wrenamp::device::PackEntry& entry, Loader newLoade
         }
         if (model == models.end())
             model = models.insert (models.end(), { file.file, nullptr, false });
-        fileModels.push_back (static_cast<int> (model - models.begin()) + 1);
+        fileModels.push_back (static_cast<int> (model - models.begin()) + firstModel);
     }
 
     alignment = alignmentOf (entry.files);
@@ -70,19 +77,30 @@ void RigModels::clear()
     audio.sides.reset();
     for (auto& stage : audio.stages)
         stage.exchange (nullptr, std::memory_order_seq_cst);
-    for (auto& slot : slots)
-        releaseStage (slot);
 
-    slots.clear();
+    loadedModels = {};
+    firstModel = 1;
+    forgetModels();
+    audio.sides.startDevice (firstModel);
+    publishTable();
+    updateLatency();
+}
+
+void RigModels::forgetModels()
+{
+    ++generation;
+    for (auto& slot : slots)
+    {
+        slot.wanted = false;
+        if (slot.state == SlotState::Loading)
+            slot.state = SlotState::Idle;
+    }
+    pruneSlots();
+
     models.clear();
     fileModels.clear();
     loader = nullptr;
-    loadedModels = {};
-    ++generation;
-
     alignment = {};
-    publishTable();
-    updateLatency();
 }
 
 // --- Slots
@@ -144,7 +162,7 @@ std::optional<LoadJob> RigModels::nextLoad()
         return {};
 
     Slot* next = nullptr;
-    if (const auto request = audio.sides.getRequest(); request.model > size())
+    if (const auto request = audio.sides.getRequest(); request.model != 0 && ! isKnown (request.model))
         audio.sides.failed (request.side);
     else if (request.model != 0)
     {
@@ -176,7 +194,7 @@ bool RigModels::install (Loaded loaded)
     if (job.generation != generation)
         return false;
 
-    auto& model = models[static_cast<size_t> (job.model) - 1];
+    auto& model = models[static_cast<size_t> (job.model - firstModel)];
     if (model.bytes == nullptr && job.bytes != nullptr && ! job.bytes->empty())
         model.bytes = job.bytes;
 
@@ -190,7 +208,6 @@ bool RigModels::install (Loaded loaded)
         slot->state = SlotState::Ready;
         slot->stage = std::move (stage);
         followRequest();
-        pruneSlots();
         return true;
     }
 
@@ -235,12 +252,25 @@ void RigModels::followRequest()
     const auto request = audio.sides.getRequest();
     auto* slot = request.model == 0 ? nullptr : findSlot ({ request.model, request.side });
     if (slot == nullptr)
-        return;
-
-    if (slot->state == SlotState::Failed)
+        slot = takeFromOtherSide (request);
+    if (slot != nullptr && slot->state == SlotState::Failed)
         audio.sides.failed (request.side);
-    else if (slot->state == SlotState::Ready)
+    else if (slot != nullptr && slot->state == SlotState::Ready)
         adopt (*slot);
+    pruneSlots();
+}
+
+/** A model that was loaded for the other side is here sooner than another one of its kind. */
+RigModels::Slot* RigModels::takeFromOtherSide (SideControl::Request request)
+{
+    const auto otherSide = 1 - request.side;
+    auto* slot = request.model == 0 ? nullptr : findSlot ({ request.model, otherSide });
+    if (slot == nullptr || slot->state != SlotState::Ready
+        || loadedModels[static_cast<size_t> (otherSide)] == request.model)
+        return nullptr;
+
+    slot->key.side = request.side;
+    return slot;
 }
 
 void RigModels::adopt (Slot& slot)
@@ -282,14 +312,15 @@ void RigModels::addCleanMatches (const std::map<std::string, CleanMatch>& matche
 
 int RigModels::delayOf (int model) const
 {
-    return model == 0 ? 0 : alignmentDelay (alignment, getName (model), sampleRate);
+    return ! isKnown (model) ? 0 : alignmentDelay (alignment, getName (model), sampleRate);
 }
 
 void RigModels::publishTable()
 {
     auto next = std::make_unique<ModelTable>();
+    next->firstModel = firstModel;
     for (const auto& model : models)
-        next->push_back (matchModel (alignment, model.name, carriedOffset.get(), sampleRate));
+        next->matches.push_back (matchModel (alignment, model.name, carriedOffset.get(), sampleRate));
 
     audio.table.exchange (next.get(), std::memory_order_seq_cst);
     oldTables.add (std::move (table));

@@ -40,8 +40,8 @@ public:
 
     // --- The device ---
 
-    /** Takes the captures of a device over, once the last ones are cleared. Files that name the same capture share a
-     * model. */
+    /** Takes the captures of a device over. Those of the last one stay for as long as they are heard. Files that name
+        the same capture share a model. */
     void select (const wrenamp::device::PackEntry& entry, Loader newLoader);
 
     /** The audio thread fades out what it plays and forgets it. */
@@ -116,10 +116,13 @@ private:
         std::unique_ptr<nam::NamStage> stage {};
     };
 
-    const Model& at (int model) const { return models[static_cast<size_t> (model) - 1]; }
+    bool isKnown (int model) const { return model >= firstModel && model < firstModel + size(); }
+    const Model& at (int model) const { return models[static_cast<size_t> (model - firstModel)]; }
+    void forgetModels();
     Slot* findSlot (SideModel key);
     void pruneSlots();
     void releaseStage (Slot& slot);
+    Slot* takeFromOtherSide (SideControl::Request request);
     void adopt (Slot& slot);
     void publishTable();
     InstalledModel describe (SideModel key, const nam::NamStage& stage) const;
@@ -133,6 +136,7 @@ private:
     int channelCount = 2;
 
     std::vector<Model> models;
+    int firstModel = 1;          // the number of the first one: no two devices share any, for as long as that can be
     std::vector<int> fileModels; // for each capture file
     Loader loader;
     int generation = 0; // loads for another one are out of date

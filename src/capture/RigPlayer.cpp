@@ -38,7 +38,7 @@ void RigPlayer::select (const Device& newDevice, Loader newLoader)
 
     // At once, so that the clean signal stays out while one device follows another.
     audio->hasDevice.store (true, std::memory_order_relaxed);
-    forgetDevice();
+    forgetControls();
 
     device = newDevice;
     models->select (device.entry, std::move (newLoader));
@@ -56,20 +56,21 @@ void RigPlayer::select (const Device& newDevice, Loader newLoader)
 void RigPlayer::clear()
 {
     const std::lock_guard hold (lock);
-    forgetDevice();
-    tone->start();
-    updateLevels();
-    audio->hasDevice.store (false, std::memory_order_relaxed);
-}
+    forgetControls();
 
-void RigPlayer::forgetDevice()
-{
     // Before the audio thread forgets what it plays, or it would ask for the old captures anew.
     audio->sides.want ({});
     for (int side = 0; side < 2; ++side)
         audio->sides.wantDelay (side, 0, 0);
     models->clear();
 
+    tone->start();
+    updateLevels();
+    audio->hasDevice.store (false, std::memory_order_relaxed);
+}
+
+void RigPlayer::forgetControls()
+{
     device = {};
     choices.clear();
     dial = {};
@@ -272,20 +273,26 @@ void RigPlayer::updateLevels()
     audio->driveLevel.set (gainFromDb (plan.excessDb));
 
     // Until the wanted capture is here, the side keeps the level of the one that still plays.
-    for (size_t side = 0; side < sideFiles.size(); ++side)
-        if (const auto model = models->modelOf (sideFiles[side]);
-            model == models->getLoadedModel (static_cast<int> (side)))
-            audio->sideLevels[side].set (
-                model == 0 ? 1.0f : gainFromDb (device.entry.files[static_cast<size_t> (sideFiles[side])].input_db));
+    for (int side = 0; side < 2; ++side)
+    {
+        auto& level = audio->sideLevels[static_cast<size_t> (side)];
+        if (const auto file = getLoadedFile (side); file >= 0)
+            level.set (gainFromDb (device.entry.files[static_cast<size_t> (file)].input_db));
+        else if (models->getLoadedModel (side) == 0)
+            level.set (1.0f);
+    }
 }
 
 // --- What plays
 
-std::string RigPlayer::getLoadedName (int side) const
+int RigPlayer::getLoadedFile (int side) const
 {
     const std::lock_guard hold (lock);
     const auto model = models->getLoadedModel (side);
-    return model == 0 ? std::string() : models->getName (model);
+    for (const auto file : { sideFiles[static_cast<size_t> (side)], sideFiles[static_cast<size_t> (1 - side)] })
+        if (model != 0 && model == models->modelOf (file))
+            return file;
+    return -1;
 }
 
 std::string RigPlayer::getBrokenName() const
@@ -371,12 +378,13 @@ void RigPlayer::prepare (double sampleRate, int maxBlockSize, int numChannels)
     recomputeLevelsAndDelays();
 }
 
-void RigPlayer::process (float* const* channels, int numChannels, int numSamples) noexcept
+void RigPlayer::process (float* const* channels, int numChannels, int numSamples, wrenamp::dsp::Pace pace) noexcept
 {
-    audio->process (channels,
-                    numChannels,
-                    numSamples,
-                    { muted.load (std::memory_order_relaxed), levelCompensation.load (std::memory_order_relaxed) });
+    audio->process (
+        channels,
+        numChannels,
+        numSamples,
+        { muted.load (std::memory_order_relaxed), levelCompensation.load (std::memory_order_relaxed), pace });
 }
 
 void RigPlayer::setCleanBlend (float cleanShare, float crossoverHz)
@@ -399,9 +407,14 @@ bool RigPlayer::isLeaving() const noexcept
     return audio->sides.isResetPending();
 }
 
-bool RigPlayer::playsWanted() const noexcept
+int RigPlayer::getDeviceNumber() const noexcept
 {
-    return audio->sides.playsWanted();
+    return audio->sides.getDevice();
+}
+
+bool RigPlayer::isReadyForWanted() const noexcept
+{
+    return audio->sides.isReadyForWanted();
 }
 
 bool RigPlayer::isAudible() const noexcept

@@ -6,6 +6,7 @@
 #include "capture/RigStatus.h"
 #include "capture/ToneControls.h"
 #include "capture/ToneData.h"
+#include "dsp/Smoothing.h"
 #include "library/DeviceLibrary.h"
 
 #include <array>
@@ -96,8 +97,8 @@ public:
     /** The capture file that a side is to play, as an index into the device's files; -1 when none. */
     int getPlayingFile (int side) const { return sideFiles[static_cast<size_t> (side)]; }
 
-    /** The file of the model that a side was given last; empty when none. */
-    std::string getLoadedName (int side) const;
+    /** The same for the file whose model the side has; -1 when neither side is to play that any more. */
+    int getLoadedFile (int side) const;
 
     /** A capture that turned out to be missing or broken and would play where the dial stands; empty when there is
      * none.
@@ -146,8 +147,11 @@ public:
      */
     void prepare (double sampleRate, int maxBlockSize, int numChannels);
 
-    /** Plays in place, on at most the prepared channels. */
-    void process (float* const* channels, int numChannels, int numSamples) noexcept;
+    /** Plays in place, on at most the prepared channels, and follows the message thread at this pace. */
+    void process (float* const* channels,
+                  int numChannels,
+                  int numSamples,
+                  wrenamp::dsp::Pace pace = wrenamp::dsp::Pace::glide) noexcept;
 
     /** The delay that the captures bring at this rate, in samples. Any thread. */
     int latencySamples() const noexcept;
@@ -157,9 +161,11 @@ public:
 
     /** Whether a device that was taken away still fades out. Any thread. */
     bool isLeaving() const noexcept;
+    /** Another number whenever a device takes the place of the last one. Any thread. */
+    int getDeviceNumber() const noexcept;
 
-    /** Whether the captures that are heard are those that the controls ask for. Audio thread. */
-    bool playsWanted() const noexcept;
+    /** Whether the capture that the controls ask for could be heard at once. Audio thread. */
+    bool isReadyForWanted() const noexcept;
 
     /** Whether anything of the captures is heard. Any thread. */
     bool isAudible() const noexcept;
@@ -168,7 +174,7 @@ public:
     const RigStatus& getStatus() const noexcept;
 
 private:
-    void forgetDevice();
+    void forgetControls();
     void findDial();
 
     void recomputeLevelsAndDelays();

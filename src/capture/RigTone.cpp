@@ -179,8 +179,8 @@ void RigTone::publishBlend()
     }
 
     path.curve.setResponse (std::move (response));
-    path.dry.store (gains.dry, std::memory_order_relaxed);
-    path.wet.store (gains.wet, std::memory_order_relaxed);
+    path.dry.set (gains.dry);
+    path.wet.set (gains.wet);
 }
 
 } // namespace mossgate::rigplayer

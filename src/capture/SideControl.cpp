@@ -7,6 +7,8 @@
 namespace mossgate::rigplayer
 {
 
+using wrenamp::dsp::Pace;
+
 namespace
 {
 
@@ -166,11 +168,48 @@ bool SideControl::followWanted() noexcept
     return true;
 }
 
-bool SideControl::playsWanted() const noexcept
+bool SideControl::isFromLastDevice (size_t side) const noexcept
 {
-    const auto heard = mix > 0.5f ? 1u : 0u;
-    const int model = wanted.load (std::memory_order_acquire).models[heard];
-    return model == 0 || model == sides[heard].model;
+    return sides[side].model != 0 && sides[side].model < getDevice();
+}
+
+bool SideControl::isLastDeviceHeard() const noexcept
+{
+    return isHeard() && ((mix < 1.0f && isFromLastDevice (0)) || (mix > 0.0f && isFromLastDevice (1)));
+}
+
+/** The next one starts as if there had been none before. */
+void SideControl::forgetLastDevice() noexcept
+{
+    for (size_t i = 0; i < sides.size(); ++i)
+        if (isFromLastDevice (i))
+            sides[i].model = 0;
+    if (sides[0].model == 0 && sides[1].model == 0)
+        mix = 0.0f;
+}
+
+bool SideControl::isReadyForWanted() const noexcept
+{
+    const auto next = wanted.load (std::memory_order_acquire).getLoudest();
+    if (next != 0 && next < getDevice())
+        return false; // the wishes for this device are still to come
+    return next == 0
+           || std::any_of (
+               sides.begin(), sides.end(), [next] (const Side& side) { return side.model == next && side.isReady(); });
+}
+
+/** While the old sound stays, the next capture comes onto the side that is free, wherever it belongs later. Gives the
+    mix that leaves it free. */
+float SideControl::makeRoom() noexcept
+{
+    planned = { sides[0].model, sides[1].model };
+    const auto next = lastWanted.getLoudest();
+    if (next == 0 || planned[0] == next || planned[1] == next)
+        return mix;
+
+    const auto isSecondFree = mix <= 0.5f;
+    planned[isSecondFree ? 1 : 0] = next;
+    return isSecondFree ? 0.0f : 1.0f;
 }
 
 float SideControl::mixTarget() const noexcept
@@ -184,22 +223,25 @@ float SideControl::mixTarget() const noexcept
         return std::clamp (lastWanted.weight, 0.0f, 1.0f);
     if (fits[0] || fits[1])
         return fits[0] ? 0.0f : 1.0f;
+    const auto next = lastWanted.getLoudest();
+    if (sides[0].model == next || sides[1].model == next)
+        return sides[0].model == next ? 0.0f : 1.0f;
     return mix <= 0.5f ? 0.0f : 1.0f;
 }
 
 bool SideControl::wantsLoad (size_t side) const noexcept
 {
-    const int model = lastWanted.models[side];
+    const int model = planned[side];
     return model != 0 && model != sides[side].model && model != sides[side].failedModel;
 }
 
 bool SideControl::canTakeOver (size_t side) const noexcept
 {
-    const int model = lastWanted.models[side];
+    const int model = planned[side];
     return model != 0 && (model == sides[side].model || model != sides[side].failedModel);
 }
 
-Morph SideControl::advance (int numSamples, Source source) noexcept
+Morph SideControl::advance (int numSamples, Source source, Pace pace) noexcept
 {
     const auto step = longestStep (numSamples, rate);
     if (source == Source::OldDevice)
@@ -213,9 +255,15 @@ Morph SideControl::advance (int numSamples, Source source) noexcept
     }
 
     const auto changed = followWanted();
-    const auto mixRamp = stepTowards (mix, mixTarget(), step);
+    if (! isHeard())
+        forgetLastDevice();
+    planned = { lastWanted.models[0], lastWanted.models[1] };
+    const auto target = pace == Pace::stay ? makeRoom() : mixTarget();
+    if (pace == Pace::jump)
+        mix = target;
+    const auto mixRamp = stepTowards (mix, target, step);
 
-    auto isHeard = true;
+    auto isSounding = true;
     nextRequest = -1;
     const auto isLoading = sides[0].loading || sides[1].loading;
     // The first capture of a device is heard alone until the other one is there.
@@ -225,8 +273,9 @@ Morph SideControl::advance (int numSamples, Source source) noexcept
         // A side that is heard is loaded only when the other one cannot take its place, and is faded out first.
         const auto unheard = isUnheard (i, mixRamp);
         const auto isStranded = ! unheard && wantsLoad (i) && ! canTakeOver (1 - i);
-        if (! unheard && (! sides[i].isReady() || isStranded))
-            isHeard = false;
+        const auto mustGo = pace != Pace::stay && isFromLastDevice (i);
+        if (! unheard && (! sides[i].isReady() || isStranded || mustGo))
+            isSounding = false;
 
         const auto mayLoad =
             mix == (i == 0 ? 1.0f : 0.0f) || (isStranded && gain == 0.0f) || (i == 0 && startsWithSide0);
@@ -234,8 +283,10 @@ Morph SideControl::advance (int numSamples, Source source) noexcept
             nextRequest = static_cast<int> (i);
     }
 
-    const auto gainRamp = stepTowards (
-        gain, source == Source::CleanSignal || (source == Source::Captures && isHeard) ? 1.0f : 0.0f, step);
+    const auto isOn = source == Source::CleanSignal || (source == Source::Captures && isSounding);
+    if (pace == Pace::jump && ! isOn)
+        gain = 0.0f;
+    const auto gainRamp = stepTowards (gain, isOn ? 1.0f : 0.0f, step);
 
     updateIdle (mixRamp, changed, numSamples);
     updateDelays (mixRamp);
@@ -268,12 +319,12 @@ void SideControl::updateDelays (Ramp mixRamp) noexcept
     for (size_t i = 0; i < sides.size(); ++i)
     {
         const auto wish = wantedDelays[i].load (std::memory_order_relaxed);
-        if (wish.samples == delaysInUse[i])
+        if (wish.model != sides[i].model || wish.samples == delaysInUse[i])
             continue;
 
         if (isUnheard (i, mixRamp))
             jumpTo (static_cast<int> (i), wish.samples);
-        else if (wish.model == sides[i].model)
+        else
         {
             delays[i].glideTo (wish.samples, fadeLength);
             delaysInUse[i] = wish.samples;
@@ -312,7 +363,7 @@ void SideControl::finishChunk (int numSamples) noexcept
         return;
 
     auto& side = sides[static_cast<size_t> (nextRequest)];
-    side.requestedModel = lastWanted.models[static_cast<size_t> (nextRequest)];
+    side.requestedModel = planned[static_cast<size_t> (nextRequest)];
     side.loading = true;
     request.store (static_cast<std::uint32_t> (side.requestedModel * 2 + nextRequest), std::memory_order_release);
     nextRequest = -1;

@@ -3,6 +3,7 @@
 #include "capture/FadingDelay.h"
 #include "capture/Ramps.h"
 #include "capture/RigStatus.h"
+#include "dsp/Smoothing.h"
 
 #include <array>
 #include <atomic>
@@ -17,6 +18,9 @@ struct WantedSides
 {
     std::array<std::uint16_t, 2> models {};
     float weight = 0.0f; // of side 1
+
+    /** The model that is to be heard most. */
+    int getLoudest() const noexcept { return models[weight < 0.5f ? 0 : 1]; }
 
     bool operator== (const WantedSides&) const = default;
 };
@@ -42,6 +46,13 @@ public:
     // Message thread
 
     void want (const WantedSides& newSides) noexcept { wanted.store (newSides, std::memory_order_release); }
+
+    /** From here on models with lower numbers are those of a device that has gone. They are heard while the sound is to
+        stay, and otherwise make way at once. */
+    void startDevice (int firstOfItsModels) noexcept { firstModel.store (firstOfItsModels, std::memory_order_release); }
+
+    /** Another number for each device. Any thread. */
+    int getDevice() const noexcept { return firstModel.load (std::memory_order_acquire); }
 
     /** How long the model is to wait for the other side's. */
     void wantDelay (int side, int model, int delay) noexcept;
@@ -97,11 +108,17 @@ public:
         OldDevice    // it fades out
     };
 
-    /** Moves on by one chunk. */
-    Morph advance (int numSamples, Source source) noexcept;
+    /** Whether any of them is heard. */
+    bool isHeard() const noexcept { return gain > 0.0f; }
+    /** And it is one of the last device. */
+    bool isLastDeviceHeard() const noexcept;
 
-    /** Whether one of the wanted captures is heard, and not one of those before. */
-    bool playsWanted() const noexcept;
+    /** Moves on by one chunk. While the sound is to stay, the capture that will be heard most is made ready beside it.
+     */
+    Morph advance (int numSamples, Source source, wrenamp::dsp::Pace pace) noexcept;
+
+    /** Whether that capture could be heard at once. */
+    bool isReadyForWanted() const noexcept;
 
     bool isActive (int side) const noexcept { return ! sides[static_cast<size_t> (side)].idle; }
     const FadingDelay& getDelay (int side) const noexcept { return delays[static_cast<size_t> (side)]; }
@@ -137,7 +154,10 @@ private:
 
     void install (const InstalledModel& model) noexcept;
     void jumpTo (int side, int delay) noexcept;
+    bool isFromLastDevice (size_t side) const noexcept;
+    void forgetLastDevice() noexcept;
     bool followWanted() noexcept;
+    float makeRoom() noexcept;
     float mixTarget() const noexcept;
     bool wantsLoad (size_t side) const noexcept;
     bool canTakeOver (size_t side) const noexcept;
@@ -149,6 +169,7 @@ private:
 
     std::atomic<WantedSides> wanted { WantedSides() };
     std::array<std::atomic<WantedDelay>, 2> wantedDelays { WantedDelay(), WantedDelay() };
+    std::atomic<int> firstModel { 1 };
     std::atomic<bool> resetRequested { false };
     std::atomic<std::uint32_t> request { 0 }; // twice the model, plus the side
     std::atomic<int> failure { 0 };           // side, counted from 1
@@ -164,6 +185,7 @@ private:
     std::array<int, 2> delaysInUse {};
     std::array<bool, 2> forgotten {};
     WantedSides lastWanted;
+    std::array<int, 2> planned {}; // the models that the sides are to hold for now
     bool hasAnswer = false;
     bool hasReset = false;
     int nextRequest = -1; // the side that needs a model

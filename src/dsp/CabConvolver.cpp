@@ -53,7 +53,13 @@ bool CabConvolver::canCommit() const
     return hold.owns_lock() && ir.canCommit();
 }
 
-void CabConvolver::process (float* const* io, int numChannels, int numSamples, bool enabled) noexcept
+bool CabConvolver::isPending() const
+{
+    const std::lock_guard hold (loading);
+    return ir.isPending();
+}
+
+void CabConvolver::process (float* const* io, int numChannels, int numSamples, bool enabled, Pace pace) noexcept
 {
     if (! enabled || numSamples <= 0)
         return;
@@ -68,7 +74,7 @@ void CabConvolver::process (float* const* io, int numChannels, int numSamples, b
 
     if (muteLeft > 0)
     {
-        runSilent (numSamples);
+        runSilent (numSamples, pace);
         muteLeft -= numSamples;
         return silence();
     }
@@ -83,7 +89,7 @@ void CabConvolver::process (float* const* io, int numChannels, int numSamples, b
         std::fill_n (scratchA.begin(), numSamples, 0.0f);
 
     float* const both[] = { io[0], used == 2 ? io[1] : scratchA.data() };
-    ir.getConvolver().process (both, numSamples);
+    ir.getConvolver().process (both, numSamples, pace);
 
     for (int c = 0; c < used; ++c)
         if (! areFinite (io[c], numSamples))
@@ -118,7 +124,7 @@ void CabConvolver::drainTail (int numSamples) noexcept
     else if (changed)
         tailLeft = std::max (tailLeft, getSwitchSamples());
 
-    runSilent (numSamples);
+    runSilent (numSamples, Pace::jump);
     tailLeft -= numSamples;
     idle = tailLeft <= 0;
 }
@@ -128,7 +134,7 @@ int CabConvolver::getSwitchSamples() noexcept
     return static_cast<int> (scratchA.size()) + ir.getConvolver().getLongestSwitch() + 1;
 }
 
-void CabConvolver::runSilent (int numSamples) noexcept
+void CabConvolver::runSilent (int numSamples, Pace pace) noexcept
 {
     if (! ready || static_cast<int> (scratchA.size()) < numSamples)
         return;
@@ -136,7 +142,7 @@ void CabConvolver::runSilent (int numSamples) noexcept
     std::fill_n (scratchA.begin(), numSamples, 0.0f);
     std::fill_n (scratchB.begin(), numSamples, 0.0f);
     float* const both[] = { scratchA.data(), scratchB.data() };
-    ir.getConvolver().process (both, numSamples);
+    ir.getConvolver().process (both, numSamples, pace);
 }
 
 } // namespace wrenamp::dsp

@@ -20,8 +20,8 @@ public:
 
     // For the audio thread
 
-    /** Works in place; does nothing while `enabled` is false. */
-    void process (float* const* io, int numChannels, int numSamples, bool enabled) noexcept;
+    /** Works in place; does nothing while `enabled` is false. While the sound is to stay, a new response waits. */
+    void process (float* const* io, int numChannels, int numSamples, bool enabled, Pace pace = Pace::glide) noexcept;
 
     /** To be called instead of `process` while the cabinet is off. */
     void drainTail (int numSamples) noexcept;
@@ -35,13 +35,17 @@ public:
     double getSampleRate() const;
     /** A response waits, and commitPending() would take it. Never waits itself. */
     bool canCommit() const;
+    bool isPending() const;
+
+    /** A response that was chosen is still on its way here. Kept by whoever prepares it, for any thread. */
+    std::atomic<bool> isAwaited { false };
 
     /** How long the sound of a sample lasts. May be asked from any thread. */
     float getLengthSeconds() const noexcept { return lengthSeconds.load (std::memory_order_relaxed); }
     void setLengthSeconds (float seconds) noexcept { lengthSeconds.store (seconds, std::memory_order_relaxed); }
 
 private:
-    void runSilent (int numSamples) noexcept;
+    void runSilent (int numSamples, Pace pace) noexcept;
     int getSwitchSamples() noexcept;
 
     mutable std::mutex loading;

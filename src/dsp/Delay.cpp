@@ -89,6 +89,24 @@ void Delay::reset() noexcept
     heardOffsetMs.store (static_cast<float> (offsetMs), std::memory_order_relaxed);
 }
 
+void Delay::jumpTo (const Settings& newSettings, float gain) noexcept
+{
+    takeSettings (newSettings);
+    if (mix > 0.0f)
+        gain *= std::exchange (heardMix, mix) / mix;
+    if (! started || gain == 1.0f || rests())
+        return;
+
+    // What lies further back is never heard.
+    const auto longest = static_cast<size_t> (std::max (delay, timeMs * 0.001 * rate)) + 2;
+    for (auto& lane : lanes)
+    {
+        lane.loop.scale (gain, longest);
+        lane.offsetLine.scale (gain, lane.offsetLine.size());
+        lane.tone *= gain;
+    }
+}
+
 void Delay::takeSettings (const Settings& newSettings) noexcept
 {
     settings = newSettings;

@@ -37,6 +37,10 @@ public:
     /** Works in place. More channels than prepared are left as they are. */
     void process (float* const* channels, int numChannels, int numSamples, const Settings& settings) noexcept;
 
+    /** Takes settings over at once, while nothing new is heard. The echoes stay as loud as they were, although a gain
+        behind the delay has changed by 1 / `gain`. */
+    void jumpTo (const Settings& settings, float gain) noexcept;
+
     /** Forgets the echoes. The next block starts with its settings in full effect. */
     void reset() noexcept;
 

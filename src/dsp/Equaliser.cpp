@@ -87,10 +87,10 @@ void Equaliser::prepare (double newSampleRate, int numChannels) noexcept
     designCurve (settings, true);
 }
 
-void Equaliser::update (const Settings& newSettings) noexcept
+void Equaliser::update (const Settings& newSettings, bool afterSilence) noexcept
 {
     if (settings != newSettings)
-        designCurve (newSettings, false);
+        designCurve (newSettings, afterSilence);
 }
 
 void Equaliser::designCurve (const Settings& newSettings, bool shouldReset) noexcept

@@ -74,8 +74,8 @@ public:
 
     void prepare (double newSampleRate, int numChannels) noexcept;
 
-    /** For every block: takes the settings over if they differ from the last ones. */
-    void update (const Settings& newSettings) noexcept;
+    /** For every block: takes the settings over if they differ from the last ones, after silence without a fade. */
+    void update (const Settings& newSettings, bool afterSilence = false) noexcept;
 
     void designCurve (const Settings& newSettings, bool reset) noexcept;
 

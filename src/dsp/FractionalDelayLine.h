@@ -20,6 +20,19 @@ public:
 
     void clear() noexcept { std::fill (buffer.begin(), buffer.end(), 0.0f); }
 
+    [[nodiscard]] size_t size() const noexcept { return buffer.size(); }
+
+    /** Turns up what the line has held for no longer than `count` samples. */
+    void scale (float gain, size_t count) noexcept
+    {
+        const auto latest = std::min (count, newest + 1);
+        const auto earlier = std::min (count, buffer.size()) - latest;
+        for (auto i = newest + 1 - latest; i <= newest; ++i)
+            buffer[i] *= gain;
+        for (auto i = buffer.size() - earlier; i < buffer.size(); ++i)
+            buffer[i] *= gain;
+    }
+
     void push (float sample) noexcept
     {
         newest = newest + 1 == buffer.size() ? 0 : newest + 1;

@@ -87,6 +87,23 @@ void Reverb::reset() noexcept
     started = false;
 }
 
+void Reverb::jumpTo (const Settings& newSettings, float gain) noexcept
+{
+    takeSettings (newSettings);
+    if (mix > 0.0f)
+        gain *= std::exchange (heardMix, mix) / mix;
+    if (! started || gain == 1.0f)
+        return;
+
+    tank.scale (gain);
+    for (auto& lane : lanes)
+    {
+        lane.sweep.scale (gain, lane.sweep.size());
+        lane.preDelay.scale (gain, lane.preDelay.size());
+        lane.lowCut.scale (gain);
+    }
+}
+
 void Reverb::clear (size_t index) noexcept
 {
     auto& lane = lanes[index];

@@ -33,6 +33,10 @@ public:
     /** Works in place. More channels than prepared are left as they are. */
     void process (float* const* channels, int numChannels, int numSamples, const Settings& settings) noexcept;
 
+    /** Takes settings over at once, while nothing new is heard. The tail stays as loud as it was, although a gain
+       behind the reverb has changed by 1 / `gain`. */
+    void jumpTo (const Settings& settings, float gain) noexcept;
+
     /** Forgets the tail. The next block starts with its settings in full effect. */
     void reset() noexcept;
 

@@ -187,6 +187,23 @@ void Tank::clear() noexcept
         side.clear();
 }
 
+void Tank::scale (float gain) noexcept
+{
+    const auto scaleAll = [gain] (auto& samples)
+    {
+        for (auto& sample : samples)
+            sample *= gain;
+    };
+    for (auto& side : sides)
+    {
+        for (auto& loop : side.loops)
+            scaleAll (loop.buffer);
+        for (auto& scatterer : side.scatterers)
+            scaleAll (scatterer.buffer);
+        scaleAll (side.damped);
+    }
+}
+
 void Tank::process (float* const* channels, size_t numChannels, int numSamples) noexcept
 {
     secondChannel.setTargetValue (numChannels == 2 ? 1.0f : 0.0f);

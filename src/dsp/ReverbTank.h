@@ -34,6 +34,9 @@ public:
 
     void clear() noexcept;
 
+    /** Turns up what it holds. */
+    void scale (float gain) noexcept;
+
     /** Replaces the sound of one or two channels by what the room answers. A second channel joins and leaves softly:
         both are heard on both sides. */
     void process (float* const* channels, size_t numChannels, int numSamples) noexcept;

@@ -41,6 +41,13 @@ struct SvfState
         return c.m0 * x + c.m1 * band + c.m2 * low;
     }
 
+    /** Turns up what it holds. */
+    void scale (float gain) noexcept
+    {
+        ic1 *= static_cast<State> (gain);
+        ic2 *= static_cast<State> (gain);
+    }
+
     /** To be called after each block: starts afresh after a non-finite sample, and lets a faded tail end. */
     void tidy() noexcept
     {

@@ -58,6 +58,17 @@ juce::AudioParameterBool& addBypass (juce::AudioProcessor& processor)
     return parameter;
 }
 
+/** More than one control differs. A single one glides there, as under the player's hand. */
+bool isOtherSound (const juce::AudioProcessorValueTreeState& live, const juce::ValueTree& state)
+{
+    const auto differs = [&live] (const juce::ValueTree& stored)
+    {
+        const auto* now = live.getRawParameterValue (stored["id"].toString());
+        return now != nullptr && *now != static_cast<float> (stored["value"]);
+    };
+    return std::count_if (state.begin(), state.end(), differs) > 1;
+}
+
 bool isMessageThread()
 {
     const auto* messages = juce::MessageManager::getInstanceWithoutCreating();
@@ -87,10 +98,13 @@ struct AmpProcessor::Engine
           workspace ([&owner] { return owner.parameters.copyState(); },
                      [&owner] (const juce::ValueTree& state)
                      {
-                         owner.chain.soundChanges.fetch_add (1, std::memory_order_acq_rel);
+                         const auto isExchanged = isOtherSound (owner.parameters, state);
+                         if (isExchanged)
+                             owner.chain.soundChange.begin();
                          owner.parameters.replaceState (state.createCopy());
                          owner.afterStateReplaced();
-                         owner.chain.soundChanges.fetch_add (1, std::memory_order_acq_rel);
+                         if (isExchanged)
+                             owner.chain.soundChange.end();
                      }),
           gestures (owner, workspace),
           deviceSelection (owner.parameters, captures, workspace),
@@ -206,9 +220,11 @@ void AmpProcessor::processBlock (juce::AudioBuffer<float>& buffer, juce::MidiBuf
 
     auto* const* channels = buffer.getArrayOfWritePointers();
     const auto numChannels = buffer.getNumChannels();
-    for (int start = 0; start < buffer.getNumSamples(); start += preparedSamples)
+    for (int start = 0, length = 0; start < buffer.getNumSamples(); start += length)
     {
-        const auto length = std::min (preparedSamples, buffer.getNumSamples() - start);
+        // One sound takes the place of another in short blocks, or the silence between them would be longer.
+        const auto longest = chain.soundChange.isUnderWay() ? std::min (64, preparedSamples) : preparedSamples;
+        length = std::min (longest, buffer.getNumSamples() - start);
         std::array<float*, Lanes::most> part {};
         for (int lane = 0; lane < std::min (numChannels, preparedLanes); ++lane)
             part[static_cast<std::size_t> (lane)] = channels[lane] + start;
@@ -317,10 +333,11 @@ void AmpProcessor::afterStateReplaced()
 {
     deviceSelection.followState();
     engine->deviceControls.followState();
-    // Not with the next tick: until then the old amplifier would play on.
+    cabinetSync.afterStateReplaced();
+    // Not with the next tick: until then the old amplifier and cabinet would play on.
     if (deviceSelection.isInPlace())
         engine->deviceControls.applyParameters (engine->capturePool);
-    cabinetSync.afterStateReplaced();
+    cabinetSync.applyParameters();
     if (engine->extension != nullptr)
         engine->extension->stateApplied();
 }

@@ -3,24 +3,18 @@
 namespace wrenamp
 {
 
-AmpSection::AmpSection (core::CapturedBlock& capturesToPlay, const eq::Parameters& equaliserParameters, bool isBass)
-    : parameters (equaliserParameters), captures (capturesToPlay), bass (isBass)
-{
-}
-
-void AmpSection::prepare (double sampleRate, int maximumSamples, int numLanes, bool on)
+void AmpSection::prepare (double sampleRate, int maximumSamples, int numLanes, const ChainSettings& settings)
 {
     rate = sampleRate;
     captures.rig.prepare (sampleRate, maximumSamples, numLanes);
 
     equaliser.prepare (sampleRate, numLanes);
-    equaliser.designCurve (
-        eq::snapshotSettings (parameters, bass, deviceShapesTone.load (std::memory_order_relaxed), {}), true);
+    equaliser.designCurve (settings.equaliser, true);
 
     beforeAmp.assign (static_cast<std::size_t> (maximumSamples), 0.0f);
     constexpr auto settlingSeconds = 0.02; // the captures hear the start of the sound for at least so long
     const auto longestLatency = std::max (maximumSamples, captures.rig.latencySamples());
-    power.prepare (sampleRate, maximumSamples, on, longestLatency, settlingSeconds);
+    power.prepare (sampleRate, maximumSamples, settings.stages.isEnabled (Stage::amp), longestLatency, settlingSeconds);
     gainBefore.prepare (sampleRate, 1.0 / 30.0); // as often as the knob is read, so that a turn has no steps
     for (auto& gain : siteGains)
         gain.reset (sampleRate, 0.01);
@@ -34,17 +28,18 @@ int AmpSection::followLatency()
     return latency;
 }
 
-void AmpSection::process (const Lanes& block, bool on, StageClock& clock, ChainMeters& meters) noexcept
+void AmpSection::process (const Lanes& block, const ChainTurn& turn) noexcept
 {
-    if (! power.begin (block, on, captures.rig.latencySamples()))
+    auto& meters = turn.meters;
+    if (! power.begin (block, turn.settings.stages.isEnabled (Stage::amp), captures.rig.latencySamples()))
     {
-        rest (block, clock);
+        rest (block, turn.clock);
         power.end (block);
         meters.ampDb.store (silenceDb, std::memory_order_relaxed);
         return;
     }
 
-    play (block, clock, meters);
+    play (block, turn);
     power.end (block);
 
     feed (meters.afterEqualiser, block, meters.equaliserOrder.load (std::memory_order_relaxed), rate);
@@ -52,17 +47,19 @@ void AmpSection::process (const Lanes& block, bool on, StageClock& clock, ChainM
         meters.ampDb.store (levelDb (peakOf (block[0], block.numSamples)), std::memory_order_relaxed);
 }
 
-void AmpSection::play (const Lanes& block, StageClock& clock, ChainMeters& meters) noexcept
+void AmpSection::play (Lanes block, const ChainTurn& turn) noexcept
 {
+    const auto& [settings, clock, meters] = turn;
     {
         const auto timer = clock.measure (Stage::amp);
         juce::FloatVectorOperations::copy (beforeAmp.data(), block[0], block.numSamples);
 
-        const auto boost = juce::Decibels::decibelsToGain (inputBoostDb.load (std::memory_order_relaxed));
-        gainBefore.process (block, inputGain.load (std::memory_order_relaxed) * boost);
-        captures.rig.process (block.channels, block.count, block.numSamples);
+        if (! captures.rig.isAudible())
+            block.pace = dsp::Pace::jump; // what comes in after silence finds its levels in place
 
-        levelSites (block);
+        gainBefore.process (block, settings.amp.inputGain);
+        captures.rig.process (block.channels, block.count, block.numSamples, block.pace);
+        levelSites (block, settings.amp.siteGains);
 
         meters.transferScope.write (beforeAmp.data(), block[0], block.numSamples);
         meters.levelHistory.write (beforeAmp.data(), block[0], block.numSamples);
@@ -70,8 +67,7 @@ void AmpSection::play (const Lanes& block, StageClock& clock, ChainMeters& meter
 
     const auto timer = clock.measure (LoadMeter::ampEq);
     feed (meters.beforeEqualiser, block, meters.equaliserOrder.load (std::memory_order_relaxed), rate);
-    equaliser.update (eq::snapshotSettings (
-        parameters, bass, deviceShapesTone.load (std::memory_order_relaxed), equaliser.getSettings()));
+    equaliser.update (settings.equaliser, block.pace == dsp::Pace::jump);
     equaliser.process (block.channels, block.count, block.numSamples);
 }
 
@@ -86,25 +82,24 @@ void AmpSection::rest (const Lanes& block, StageClock& clock) noexcept
     const auto silence = block.first (isWarmingUp ? block.count : 0);
     for (int lane = 0; lane < silence.count; ++lane)
         juce::FloatVectorOperations::clear (silence[lane], silence.numSamples);
-    captures.rig.process (silence.channels, silence.count, silence.numSamples);
+    captures.rig.process (silence.channels, silence.count, silence.numSamples, silence.pace);
     isWarmingUp = chunksWarmingUp.load (std::memory_order_relaxed) != before;
 
     equaliser.process (block.channels, 0, block.numSamples);
 }
 
 /** Makes up for captures of different loudness, for each side as far as it is heard at that moment. */
-void AmpSection::levelSites (const Lanes& block) noexcept
+void AmpSection::levelSites (const Lanes& block, const std::array<float, 2>& gains) noexcept
 {
     const auto mixBefore = std::exchange (mix, captures.rig.getMix());
     const std::array<float, 2> heard { 1.0f - mixBefore, mixBefore };
     for (std::size_t side = 0; side < 2; ++side)
     {
         // A new capture comes in on the side that is not heard, and comes in at its own level.
-        const auto gain = captures.siteGain (static_cast<int> (side));
-        if (heard[side] == 0.0f)
-            siteGains[side].setCurrentAndTargetValue (gain);
+        if (heard[side] == 0.0f || block.pace == dsp::Pace::jump)
+            siteGains[side].setCurrentAndTargetValue (gains[side]);
         else
-            siteGains[side].setTargetValue (gain);
+            siteGains[side].setTargetValue (gains[side]);
     }
 
     const auto steady = ! siteGains[0].isSmoothing() && ! siteGains[1].isSmoothing();

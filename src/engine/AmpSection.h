@@ -2,9 +2,8 @@
 
 #include "capture/CapturedBlock.h"
 #include "dsp/Equaliser.h"
-#include "engine/ChainMeters.h"
+#include "engine/ChainTurn.h"
 #include "engine/EffectSwitch.h"
-#include "engine/StageClock.h"
 
 #include <atomic>
 
@@ -15,11 +14,11 @@ namespace wrenamp
 class AmpSection
 {
 public:
-    AmpSection (core::CapturedBlock&, const eq::Parameters&, bool isBass);
+    explicit AmpSection (core::CapturedBlock& capturesToPlay) : captures (capturesToPlay) {}
 
-    void prepare (double sampleRate, int maximumSamples, int numLanes, bool on);
+    void prepare (double sampleRate, int maximumSamples, int numLanes, const ChainSettings& settings);
 
-    void process (const Lanes& block, bool on, StageClock& clock, ChainMeters& meters) noexcept;
+    void process (const Lanes& block, const ChainTurn& turn) noexcept;
 
     /** Message thread, whenever a capture may have landed: the delay that the captures bring. */
     int followLatency();
@@ -30,14 +29,12 @@ public:
     std::atomic<bool> deviceShapesTone { false }; // the equaliser's tone controls then stay flat
 
 private:
-    void play (const Lanes& block, StageClock& clock, ChainMeters& meters) noexcept;
+    void play (Lanes block, const ChainTurn& turn) noexcept;
     void rest (const Lanes& block, StageClock& clock) noexcept;
-    void levelSites (const Lanes& block) noexcept;
+    void levelSites (const Lanes& block, const std::array<float, 2>& gains) noexcept;
 
-    const eq::Parameters parameters;
     core::CapturedBlock& captures;
     EffectSwitch power;
-    bool bass;
     eq::Equaliser equaliser;
     double rate = 48000.0;
     std::vector<float> beforeAmp;

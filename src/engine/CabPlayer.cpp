@@ -71,6 +71,7 @@ void CabPlayer::queueWork()
     {
         // While a control turns, the pool does its latest position only.
         const juce::ScopedLock hold (requestLock);
+        convolver.isAwaited.store (true, std::memory_order_release);
         if (std::exchange (request.queued, true))
             return;
     }
@@ -102,6 +103,10 @@ void CabPlayer::fulfil()
     if (wanted.response)
         response.load (std::move (wanted.response->samples), wanted.response->sampleRate);
     convolver.commitPending();
+
+    const auto isPending = convolver.isPending();
+    const juce::ScopedLock holdRequest (requestLock);
+    convolver.isAwaited.store (request.queued || isPending, std::memory_order_release);
 }
 
 } // namespace wrenamp

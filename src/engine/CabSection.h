@@ -1,7 +1,7 @@
 #pragma once
 
 #include "dsp/CabConvolver.h"
-#include "engine/ChainMeters.h"
+#include "engine/ChainTurn.h"
 #include "engine/EffectSwitch.h"
 #include "engine/Product.h"
 
@@ -16,18 +16,20 @@ class CabSection
 public:
     explicit CabSection (const Product& productToPlay) : product (productToPlay) {}
 
-    void prepare (double sampleRate, int maximumSamples, int numLanes, bool on, float mixPercent);
+    void prepare (double sampleRate, int maximumSamples, int numLanes, const ChainSettings& settings);
 
-    /** A guitar has no mix: it hears the cabinet alone. */
-    void process (const Lanes& block, bool on, float mixPercent, ChainMeters& meters) noexcept;
+    void process (const Lanes& block, const ChainTurn& turn) noexcept;
+
+    /** What still rings in it stays as loud as it was, although a gain behind it has changed by 1 / `gain`. */
+    void keepTail (float gain) noexcept { tailGain *= gain; }
 
     dsp::CabConvolver convolver;
 
-    /** The chosen response is missing: better nothing than the bare amplifier. */
-    std::atomic<bool> silent { false };
+    std::atomic<bool> isMissing { false }; // the chosen response
 
 private:
-    void play (const Lanes& block, float mixPercent, ChainMeters& meters) noexcept;
+    void play (const Lanes& block, const ChainTurn& turn) noexcept;
+    void applyTailGain (const Lanes& block, bool inverse) const noexcept;
     void addDirect (const Lanes& direct, const Lanes& block, float wantedShare) noexcept;
 
     const Product& product;
@@ -35,6 +37,8 @@ private:
     LaneBuffer dry;
     double rate = 48000.0;
     BlockGain audible;
+    float tailGain = 1.0f; // behind the cabinet; in front of it the sound is divided by the same
+    float nextTailGain = 1.0f;
     float directShare = 0.0f;
     float directStep = 1.0f;
 };

@@ -179,7 +179,7 @@ void CabinetSync::applyParameters()
     lastCabIr = cabIr;
 
     const auto choice = readCabIrChoice();
-    cab.silent.store (choice.userIrMissing, std::memory_order_relaxed);
+    cab.isMissing.store (choice.userIrMissing, std::memory_order_relaxed);
 
     if (std::exchange (reinstall, false) || choice.label() != loadedLabel)
         install (choice);

@@ -110,7 +110,7 @@ ChainSettingsReader::ChainSettingsReader (const juce::AudioProcessorValueTreeSta
             followed.emplace_back (value, field);
 }
 
-const ChainSettings& ChainSettingsReader::read (double hostBpm) noexcept
+ChainSettings& ChainSettingsReader::read (double hostBpm) noexcept
 {
     for (const auto& [value, field] : followed)
         std::visit ([now = value->load (std::memory_order_relaxed)] (auto* place) { assign (*place, now); }, field);

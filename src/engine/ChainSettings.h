@@ -5,6 +5,7 @@
 #include "dsp/Delay.h"
 #include "dsp/Drive.h"
 #include "dsp/EnvelopeFilter.h"
+#include "dsp/Equaliser.h"
 #include "dsp/Octave.h"
 #include "dsp/Phaser.h"
 #include "dsp/Reverb.h"
@@ -57,11 +58,19 @@ struct ChainSettings
         bool selector1On = false; // one of the device's selectors may be its boost switch
         bool selector2On = false;
         float boostDb = 0.0f;
+
+        // From the device that is chosen
+        int boostSelector = -1;
+        float inputGain = 1.0f;
+        std::array<float, 2> siteGains { 1.0f, 1.0f };
     } amp;
+
+    eq::Settings equaliser;
 
     struct
     {
-        float mix = 70.0f; // of a bass
+        float mix = 70.0f;      // of a bass
+        bool isMissing = false; // the chosen response
     } cab;
 
     /** The cuts of a bass. */
@@ -96,10 +105,8 @@ public:
     ChainSettingsReader (const ChainSettingsReader&) = delete;
     ChainSettingsReader& operator= (const ChainSettingsReader&) = delete;
 
-    /** One thread at a time. */
-    const ChainSettings& read (double hostBpm) noexcept;
-    /** As they were last read. */
-    const ChainSettings& getLast() const noexcept { return settings; }
+    /** One thread at a time. What comes from elsewhere is left as it is. */
+    ChainSettings& read (double hostBpm) noexcept;
 
     const StageSwitches switches;
 

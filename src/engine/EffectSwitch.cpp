@@ -17,7 +17,7 @@ void EffectSwitch::prepare (double sampleRate, int maximumSamples, bool on, int 
 
 bool EffectSwitch::begin (const Lanes& block, bool on, int latencySamples) noexcept
 {
-    ramp = fader.next (on, block.numSamples);
+    ramp = fader.next (on, block.numSamples, block.pace);
     const auto isDryHeard = ramp.ramping || ! ramp.isAudible();
     auto* const* const dryLanes = isDryHeard ? dry.like (block).channels : nullptr;
     delay.process (block.channels, dryLanes, block.count, block.numSamples, latencySamples);

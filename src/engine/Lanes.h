@@ -1,6 +1,7 @@
 #pragma once
 
 #include "dsp/RollingSpectrumTap.h"
+#include "dsp/Smoothing.h"
 #include "engine/Levels.h"
 #include "engine/StageFader.h"
 
@@ -8,6 +9,7 @@
 
 #include <algorithm>
 #include <array>
+#include <utility>
 #include <vector>
 
 namespace wrenamp
@@ -21,9 +23,10 @@ struct Lanes
     float* const* channels = nullptr;
     int count = 0;
     int numSamples = 0;
+    dsp::Pace pace = dsp::Pace::glide;
 
     float* operator[] (int lane) const noexcept { return channels[lane]; }
-    Lanes first (int lanes) const noexcept { return { channels, std::min (lanes, count), numSamples }; }
+    Lanes first (int lanes) const noexcept { return { channels, std::min (lanes, count), numSamples, pace }; }
 };
 
 inline float peakOf (const Lanes& block) noexcept
@@ -92,14 +95,20 @@ private:
 class BlockGain
 {
 public:
-    /** While no block runs. */
+    /** While no block runs. The next one finds its gain in place. */
     void prepare (double sampleRate, double rampSeconds = 0.01) noexcept
     {
         shortestRamp = static_cast<int> (rampSeconds * sampleRate);
+        isNew = true;
     }
 
     void process (const Lanes& block, float wanted) noexcept
     {
+        if (std::exchange (isNew, false) || block.pace == dsp::Pace::jump)
+        {
+            gain = target = wanted;
+            samplesLeft = 0;
+        }
         if (wanted != target)
         {
             target = wanted;
@@ -120,12 +129,16 @@ public:
         gain = samplesLeft == 0 ? target : gain + static_cast<float> (ramp) * step;
     }
 
+    /** At the end of the last block. */
+    float get() const noexcept { return gain; }
+
 private:
     float gain = 1.0f;
     float target = 1.0f;
     float step = 0.0f;
     int samplesLeft = 0;
     int shortestRamp = 480;
+    bool isNew = true;
 };
 
 } // namespace wrenamp

@@ -79,7 +79,7 @@ void PedalSection::runCompressor (const Lanes& block, const ChainTurn& turn) noe
     const auto& settings = turn.settings.comp;
     auto& meters = turn.meters;
     const auto isOn = turn.settings.stages.isEnabled (Stage::comp) && settings.mix > 0.0;
-    const auto ramp = compressorFader.next (isOn, block.numSamples);
+    const auto ramp = compressorFader.next (isOn, block.numSamples, block.pace);
 
     // A lane that joins the others must not listen before it plays.
     if (block.count > compressorsRunning && compressorsRunning > 0 && settings.mix > 0.0)

@@ -12,14 +12,15 @@ SignalChain::SignalChain (core::CapturedBlock& capturesToPlay,
                           const juce::AudioParameterBool& hostBypassParameter,
                           const Product& productToPlay)
     : pedals (productToPlay),
-      amp (capturesToPlay, eq::liveParameters (parameters), productToPlay.isBass()),
+      amp (capturesToPlay),
       effects (productToPlay),
       cab (productToPlay),
+      soundChange (capturesToPlay.rig),
       captures (capturesToPlay),
       product (productToPlay),
       settingsReader (parameters, product),
+      equaliser (eq::liveParameters (parameters)),
       hostBypassOn (hostBypassParameter),
-      outTrimDb (*parameters.getRawParameterValue (ids::outTrim)),
       glowWanted (productSettingLitByGuitar (product))
 {
 }
@@ -27,20 +28,22 @@ SignalChain::SignalChain (core::CapturedBlock& capturesToPlay,
 void SignalChain::prepare (double sampleRate, int maximumSamples, int numLanes)
 {
     rate = sampleRate;
-    const auto& settings = settingsReader.read (0.0);
-    const auto isOn = [&settings] (Stage stage) { return settings.stages.isEnabled (stage); };
+    settings = readSettings (0.0);
+    const auto isOn = [this] (Stage stage) { return settings.stages.isEnabled (stage); };
+    soundChange.prepare (rate);
 
     folded.assign (static_cast<std::size_t> (maximumSamples), 0.0f);
     inputMixer.prepare (0b11, rate);
-    secondAmp.prepare (rate, isStereo (settings), 0.2);   // its captures warm up
-    secondSide.prepare (rate, ! isMono (settings), 0.02); // its effects hear the start of the sound
+    secondAmp.prepare (rate, isStereo(), 0.2);   // its captures warm up
+    secondSide.prepare (rate, ! isMono(), 0.02); // its effects hear the start of the sound
     const auto longestLatency = static_cast<int> (std::ceil (0.5 * rate));
     hostBypass.prepare (rate, maximumSamples, ! hostBypassOn.get(), longestLatency);
     glow.prepare (rate);
     meters.prepare (rate);
 
-    for (auto* gain : { &inputGain, &outputGain, &lastGain })
+    for (auto* gain : { &inputGain, &lastGain })
         gain->prepare (rate);
+    outputGain.prepare (rate, 0.02);
     for (auto* cut : { &rumbleFilter, &bassAmpCut, &bassOutputCut })
         cut->prepare (rate);
     gateDecaysFast = false;
@@ -49,11 +52,9 @@ void SignalChain::prepare (double sampleRate, int maximumSamples, int numLanes)
         juce::Logger::writeToLog ("WrenAmp: no noise gate at " + juce::String (rate) + " Hz");
 
     pedals.prepare (rate, maximumSamples, settings);
-    amp.prepare (rate, maximumSamples, numLanes, isOn (Stage::amp));
+    amp.prepare (rate, maximumSamples, numLanes, settings);
     effects.prepare (rate, maximumSamples, numLanes, settings);
-    cab.prepare (rate, maximumSamples, numLanes, isOn (Stage::cabIr), settings.cab.mix);
-    boostGain.reset (rate, 0.02);
-    boostGain.setCurrentAndTargetValue (boostGainFor (settings));
+    cab.prepare (rate, maximumSamples, numLanes, settings);
     limiter.prepare (rate, maximumSamples, numLanes, isOn (Stage::limit));
 }
 
@@ -66,33 +67,59 @@ int SignalChain::followLatency()
 }
 
 /** Both inputs have an amplifier of their own. */
-bool SignalChain::isStereo (const ChainSettings& settings) const noexcept
+bool SignalChain::isStereo() const noexcept
 {
     return ! product.isBass() && settings.in.stereoMode == 1;
 }
 
 /** Both sides sound the same to the end. */
-bool SignalChain::isMono (const ChainSettings& settings) const noexcept
+bool SignalChain::isMono() const noexcept
 {
     return ! product.isBass() && settings.in.stereoMode == 0;
 }
 
-float SignalChain::boostGainFor (const ChainSettings& settings) const noexcept
+float SignalChain::getOutputGain() const noexcept
 {
     // A bass has no boost switch: its amplifier always plays with the boost.
     const std::array boosts { settings.amp.boosted, settings.amp.selector1On, settings.amp.selector2On };
-    const auto boostSwitch = static_cast<std::size_t> (boostSelector.load (std::memory_order_relaxed) + 1);
+    const auto boostSwitch = static_cast<std::size_t> (settings.amp.boostSelector + 1);
     const auto boosted = settings.stages.isEnabled (Stage::amp) && (product.isBass() || boosts[boostSwitch]);
-    return boosted ? juce::Decibels::decibelsToGain (settings.amp.boostDb) : 1.0f;
+    return juce::Decibels::decibelsToGain (settings.out.trimDb + (boosted ? settings.amp.boostDb : 0.0f));
 }
 
-void SignalChain::process (const Lanes& block, double hostBpm) noexcept
+/** Everything that tells one sound from another, so that an old one can play on as it was. */
+const ChainSettings& SignalChain::readSettings (double hostBpm) noexcept
+{
+    auto& now = settingsReader.read (hostBpm);
+    const auto flat = amp.deviceShapesTone.load (std::memory_order_relaxed);
+    now.equaliser = eq::snapshotSettings (equaliser, product.isBass(), flat, settings.equaliser);
+    now.amp.boostSelector = boostSelector.load (std::memory_order_relaxed);
+    now.amp.inputGain = amp.inputGain.load (std::memory_order_relaxed)
+                        * juce::Decibels::decibelsToGain (amp.inputBoostDb.load (std::memory_order_relaxed));
+    now.amp.siteGains = { captures.siteGain (0), captures.siteGain (1) };
+    now.cab.isMissing = cab.isMissing.load (std::memory_order_relaxed);
+    return now;
+}
+
+void SignalChain::process (Lanes block, double hostBpm) noexcept
 {
     StageClock clock;
     const auto started = std::chrono::steady_clock::now();
 
-    const auto& settings = keepsSettings (block.numSamples) ? settingsReader.getLast() : settingsReader.read (hostBpm);
-    takeInput (block, settings);
+    const auto& now = readSettings (hostBpm); // first, or a change that begins meanwhile would be in it by half
+    const auto awaitsCabinet =
+        now.stages.isEnabled (Stage::cabIr) && cab.convolver.isAwaited.load (std::memory_order_acquire);
+    block.pace = soundChange.next (block.numSamples, now.stages.isEnabled (Stage::amp), awaitsCabinet);
+    if (block.pace != dsp::Pace::stay)
+        settings = now;
+    if (block.pace == dsp::Pace::jump)
+    {
+        const auto tailGain = outputGain.get() / getOutputGain();
+        effects.jumpTo (settings, tailGain);
+        cab.keepTail (tailGain);
+    }
+
+    takeInput (block);
     if (settings.stages.isEnabled (Stage::tuner))
     {
         const auto timer = clock.measure (Stage::tuner);
@@ -100,29 +127,30 @@ void SignalChain::process (const Lanes& block, double hostBpm) noexcept
     }
 
     // A second lane that nobody hears takes no time.
-    const auto ownAmp = secondAmp.next (isStereo (settings), block.numSamples);
-    const auto ownSide = secondSide.next (! isMono (settings), block.numSamples);
+    const auto ownAmp = secondAmp.next (isStereo(), block.numSamples);
+    const auto ownSide = secondSide.next (! isMono(), block.numSamples);
     const auto ampLanes = block.first (ownAmp.isAudible() ? block.count : 1);
     const auto effectLanes = block.first (ownSide.isAudible() ? block.count : 1);
 
     {
         const auto timer = clock.measure (Stage::gate);
-        runGate (ampLanes, settings);
+        runGate (ampLanes);
     }
     const auto lateGate = settings.gate.atEnd ? gate.getGainCurve() : std::span<const float>();
     const ChainTurn turn { settings, clock, meters };
     pedals.process (ampLanes, lateGate, turn);
-    playAmp (ampLanes, settings, clock);
+    playAmp (ampLanes, turn);
+    soundChange.fade (ampLanes);
 
     spread (effectLanes, ownAmp);
     effects.process (effectLanes, TimeEffects::Place::beforeCab, turn);
-    playCab (effectLanes, settings, clock);
+    playCab (effectLanes, turn);
     effects.process (effectLanes, TimeEffects::Place::afterCab, turn);
     spread (block, ownSide);
 
     {
         const auto timer = clock.measure (Stage::out);
-        applyOutputGain (block, settings);
+        outputGain.process (block, getOutputGain());
     }
     {
         const auto timer = clock.measure (Stage::limit);
@@ -130,7 +158,7 @@ void SignalChain::process (const Lanes& block, double hostBpm) noexcept
     }
     {
         const auto timer = clock.measure (Stage::out);
-        finish (block, settings);
+        finish (block);
     }
 
     auto times = clock.getTimes();
@@ -138,46 +166,25 @@ void SignalChain::process (const Lanes& block, double hostBpm) noexcept
     meters.load.report (times, block.numSamples, rate);
 }
 
-/** With the levels of the next sound the old amplifier could be far too loud. */
-bool SignalChain::keepsSettings (int numSamples) noexcept
-{
-    const auto change = soundChanges.load (std::memory_order_acquire);
-    const auto isNew = std::exchange (lastSoundChange, change) != change;
-    if (captures.rig.isLeaving())
-    {
-        patience = 0; // silence follows, in which the levels can change unheard
-        return true;
-    }
-
-    const auto isUnderWay = change % 2 == 1;
-    if (isNew)
-        patience = static_cast<int> (0.3 * rate); // some captures never come
-    patience = isUnderWay || ! captures.rig.playsWanted() ? std::max (0, patience - numSamples) : 0;
-
-    // A lower level is welcome before the captures are there.
-    const auto getsLouder = outTrimDb.load (std::memory_order_relaxed) > settingsReader.getLast().out.trimDb;
-    return patience > 0 && (isUnderWay || getsLouder);
-}
-
-void SignalChain::takeInput (const Lanes& block, const ChainSettings& settings) noexcept
+void SignalChain::takeInput (const Lanes& block) noexcept
 {
     // One bad sample from a driver would otherwise stay in the filters.
     for (int lane = 0; lane < block.count; ++lane)
         dsp::silenceBadSamples (block[lane], block.numSamples);
 
-    foldInputs (block, settings);
+    foldInputs (block);
     demoRiff.process (block, rate);
     hostBypass.begin (block, ! hostBypassOn.get(), latency.load (std::memory_order_relaxed));
     inputGain.process (block, juce::Decibels::decibelsToGain (settings.in.trimDb));
 }
 
 /** Puts the chosen input into the first lane. In stereo each lane keeps its own. */
-void SignalChain::foldInputs (const Lanes& block, const ChainSettings& settings) noexcept
+void SignalChain::foldInputs (const Lanes& block) noexcept
 {
     if (block.count < 2)
         return;
 
-    const auto choice = isStereo (settings) ? 0 : inputChoice.load (std::memory_order_relaxed);
+    const auto choice = isStereo() ? 0 : inputChoice.load (std::memory_order_relaxed);
     if (choice == 2)
         inputMixer.route (InputMixer::Mode::sum, 0, 1);
     else
@@ -188,7 +195,7 @@ void SignalChain::foldInputs (const Lanes& block, const ChainSettings& settings)
     juce::FloatVectorOperations::copy (block[0], mono, block.numSamples);
 }
 
-void SignalChain::runGate (const Lanes& block, const ChainSettings& settings) noexcept
+void SignalChain::runGate (const Lanes& block) noexcept
 {
     const auto peak = peakOf (block);
     const auto inputDb = levelDb (peak);
@@ -236,40 +243,27 @@ void SignalChain::applyGate (const Lanes& block) noexcept
         juce::FloatVectorOperations::multiply (block[lane], curve.data(), block.numSamples);
 }
 
-void SignalChain::playAmp (const Lanes& block, const ChainSettings& settings, StageClock& clock) noexcept
+void SignalChain::playAmp (const Lanes& block, const ChainTurn& turn) noexcept
 {
     captures.rig.levelCompensation.store (settings.amp.levelsCaptures, std::memory_order_relaxed);
-    amp.process (block, settings.stages.isEnabled (Stage::amp), clock, meters);
+    amp.process (block, turn);
 
-    const auto timer = clock.measure (LoadMeter::ampEq);
+    const auto timer = turn.clock.measure (LoadMeter::ampEq);
     if (product.isBass())
         bassAmpCut.process (block.channels, block.count, block.numSamples, bassRumbleCut (settings));
     if (settings.gate.atEnd)
         applyGate (block);
 }
 
-void SignalChain::playCab (const Lanes& block, const ChainSettings& settings, StageClock& clock) noexcept
+void SignalChain::playCab (const Lanes& block, const ChainTurn& turn) noexcept
 {
-    const auto timer = clock.measure (Stage::cabIr);
-    cab.process (block, settings.stages.isEnabled (Stage::cabIr), settings.cab.mix, meters);
+    const auto timer = turn.clock.measure (Stage::cabIr);
+    cab.process (block, turn);
     if (product.isBass())
         bassOutputCut.process (block.channels, block.count, block.numSamples, bassOutputCuts (settings));
 }
 
-void SignalChain::applyOutputGain (const Lanes& block, const ChainSettings& settings) noexcept
-{
-    boostGain.setTargetValue (boostGainFor (settings));
-    if (boostGain.isSmoothing() || boostGain.getTargetValue() != 1.0f)
-        for (int i = 0; i < block.numSamples; ++i)
-        {
-            const auto gain = boostGain.getNextValue();
-            for (int lane = 0; lane < block.count; ++lane)
-                block[lane][i] *= gain;
-        }
-    outputGain.process (block, juce::Decibels::decibelsToGain (settings.out.trimDb));
-}
-
-void SignalChain::finish (const Lanes& block, const ChainSettings& settings) noexcept
+void SignalChain::finish (const Lanes& block) noexcept
 {
     hostBypass.end (block);
     const auto isMuted = (settings.stages.isEnabled (Stage::tuner) && settings.in.tunerMutes)

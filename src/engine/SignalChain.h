@@ -9,6 +9,7 @@
 #include "engine/InputMixer.h"
 #include "engine/LimiterSection.h"
 #include "engine/PedalSection.h"
+#include "engine/SoundChange.h"
 #include "engine/TimeEffects.h"
 
 namespace wrenamp
@@ -28,7 +29,7 @@ public:
     void prepare (double sampleRate, int maximumSamples, int numLanes);
 
     /** Works in place on at most the prepared lanes and samples. */
-    void process (const Lanes& block, double hostBpm) noexcept;
+    void process (Lanes block, double hostBpm) noexcept;
 
     /** Message thread, whenever the latency may have changed: the samples by which the sound comes late. */
     int followLatency();
@@ -37,9 +38,6 @@ public:
     std::atomic<int> inputChoice { 0 };
     /** Which of the device's first two selectors is its boost switch; -1 when the chain's own one boosts. */
     std::atomic<int> boostSelector { -1 };
-    /** Counts up before and after one sound takes the place of another. The chain keeps its settings until the old
-        amplifier is silent. */
-    std::atomic<unsigned> soundChanges { 0 };
     /** From here on the chain falls silent. */
     std::atomic<bool> hasEnded { false };
 
@@ -49,6 +47,8 @@ public:
     TimeEffects effects;
     CabSection cab;
 
+    SoundChange soundChange;
+
     bool isTunerOn() const noexcept { return settingsReader.switches.read().isEnabled (Stage::tuner); }
 
     // For the interface
@@ -56,30 +56,28 @@ public:
     ChainMeters meters { effects.getChorusTrail(), pedals.getFilterTrail() };
 
 private:
-    float boostGainFor (const ChainSettings& settings) const noexcept;
-    bool isStereo (const ChainSettings& settings) const noexcept;
-    bool isMono (const ChainSettings& settings) const noexcept;
+    float getOutputGain() const noexcept;
+    bool isStereo() const noexcept;
+    bool isMono() const noexcept;
 
-    bool keepsSettings (int numSamples) noexcept;
-    void takeInput (const Lanes& block, const ChainSettings& settings) noexcept;
-    void foldInputs (const Lanes& block, const ChainSettings& settings) noexcept;
-    void runGate (const Lanes& block, const ChainSettings& settings) noexcept;
+    const ChainSettings& readSettings (double hostBpm) noexcept;
+    void takeInput (const Lanes& block) noexcept;
+    void foldInputs (const Lanes& block) noexcept;
+    void runGate (const Lanes& block) noexcept;
     void applyGate (const Lanes& block) noexcept;
-    void playAmp (const Lanes& block, const ChainSettings& settings, StageClock& clock) noexcept;
-    void playCab (const Lanes& block, const ChainSettings& settings, StageClock& clock) noexcept;
-    void applyOutputGain (const Lanes& block, const ChainSettings& settings) noexcept;
-    void finish (const Lanes& block, const ChainSettings& settings) noexcept;
+    void playAmp (const Lanes& block, const ChainTurn& turn) noexcept;
+    void playCab (const Lanes& block, const ChainTurn& turn) noexcept;
+    void finish (const Lanes& block) noexcept;
 
     core::CapturedBlock& captures;
     const Product& product;
     ChainSettingsReader settingsReader;
+    const eq::Parameters equaliser;
+    ChainSettings settings; // of the present block
     const juce::AudioParameterBool& hostBypassOn;
-    const std::atomic<float>& outTrimDb;
     const std::atomic<bool>& glowWanted;
 
     double rate = 48000.0;
-    unsigned lastSoundChange = 0;
-    int patience = 0; // samples for which the next captures may keep their settings waiting
 
     InputMixer inputMixer;
     std::vector<float> folded;
@@ -95,7 +93,6 @@ private:
 
     dsp::CutFilter bassAmpCut, bassOutputCut;
 
-    juce::SmoothedValue<float> boostGain;
     BlockGain outputGain;
     LimiterSection limiter;
     BlockGain lastGain;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "dsp/OnOffRamp.h"
+#include "dsp/Smoothing.h"
 
 #include <algorithm>
 #include <cmath>
@@ -8,8 +9,8 @@
 namespace wrenamp
 {
 
-/** Fades a stage of the chain in and out within 15 ms, over as many blocks as that takes. A stage that starts with a
-    tick of its own plays unheard before that, for whole blocks. */
+/** Fades a stage of the chain in and out within 15 ms, over as many blocks as that takes; a jump takes 2 ms. A stage
+    that starts with a tick of its own plays unheard before it fades in, for whole blocks. */
 class StageFader
 {
 public:
@@ -17,20 +18,28 @@ public:
     void prepare (double sampleRate, bool on, double settlingSeconds = 0.0) noexcept
     {
         settlingTime = settlingLeft = static_cast<int> (settlingSeconds * sampleRate);
-        step = sampleRate > 0.0 ? static_cast<float> (1.0 / (0.015 * sampleRate)) : 1.0f;
+        slowStep = sampleRate > 0.0 ? static_cast<float> (1.0 / (0.015 * sampleRate)) : 1.0f;
+        step = slowStep;
         weight = on ? 1.0f : 0.0f;
     }
 
     /** The stage's share of the next block. */
-    compressor::OnOffRamp next (bool on, int numSamples) noexcept
+    compressor::OnOffRamp next (bool on, int numSamples, dsp::Pace pace = dsp::Pace::glide) noexcept
     {
         const auto target = on ? 1.0f : 0.0f;
         const auto start = weight;
 
         if (start == 0.0f && ! on)
             settlingLeft = settlingTime;
+        if (start == target)
+            step = slowStep;
         if (start == target || numSamples < 1)
             return { start, start, false, 0 };
+        if (pace == dsp::Pace::jump)
+        {
+            step = 7.5f * slowStep;
+            settlingLeft = 0;
+        }
         if (start == 0.0f && settlingLeft > 0)
         {
             settlingLeft -= numSamples;
@@ -47,7 +56,7 @@ public:
     }
 
 private:
-    float step = 1.0f;
+    float slowStep = 1.0f, step = 1.0f;
     float weight = 0.0f;
     int settlingTime = 0, settlingLeft = 0; // samples
 };

@@ -21,6 +21,14 @@ public:
 
     void prepare (double sampleRate, int maximumSamples, int numLanes, const ChainSettings& settings);
 
+    /** In front of a block in which a new sound takes over: the echoes of the last one stay as loud as they were,
+       although a gain behind them has changed by 1 / `gain`. */
+    void jumpTo (const ChainSettings& settings, float gain) noexcept
+    {
+        delay.jumpTo (settings.delay, gain);
+        reverb.jumpTo (settings.reverb, gain);
+    }
+
     /** To be called at both places of each block. */
     void process (const Lanes& block, Place here, const ChainTurn& turn) noexcept;
 

@@ -33,6 +33,11 @@ TEST (StageFader, ASwitchTakesFifteenMillisecondsHoweverTheSoundIsCut)
         EXPECT_EQ (heard[fade + 1], 1.0f);
         EXPECT_FALSE (fader.next (true, blockLength).ramping);
     }
+
+    StageFader settling;
+    settling.prepare (48000.0, false, 0.2);
+    settling.next (true, 64, dsp::Pace::jump);
+    EXPECT_EQ (settling.next (true, 64).end, 1.0f) << "a jump is over after 2 ms";
 }
 
 } // namespace

@@ -116,6 +116,15 @@ protected:
 
     float trebleOf (int numTicks) { return test::trebleShare (playOn (numTicks)); }
 
+    float quietestSwing (int numTicks)
+    {
+        const auto sound = playOn (numTicks);
+        auto quietest = 1.0f;
+        for (auto swing = sound.begin(); sound.end() - swing >= 200; swing += 200)
+            quietest = std::min (quietest, *std::max_element (swing, swing + 200));
+        return quietest;
+    }
+
     double hz = 240.0, peak = 0.2, angle = 0.0;
     std::size_t side = 0;
 };
@@ -206,15 +215,8 @@ TEST_F (TurningAControl, PlaysOnWhileDevicesAreAdded)
     for (const auto* id : { ids::cabOn, ids::gateOn, ids::delayOn, ids::reverbOn })
         set (id, 0.0f);
     settle();
+    playOn (1);
 
-    const auto quietestSwing = [this] (int numTicks)
-    {
-        const auto sound = playOn (numTicks);
-        auto quietest = 1.0f;
-        for (auto swing = sound.begin() + 1000; sound.end() - swing >= 200; swing += 200)
-            quietest = std::min (quietest, *std::max_element (swing, swing + 200));
-        return quietest;
-    };
     const auto steady = quietestSwing (5);
     EXPECT_GT (steady, 0.05f);
 
@@ -226,52 +228,137 @@ TEST_F (TurningAControl, PlaysOnWhileDevicesAreAdded)
     makeFile (devices, "mine.nam", captures::filter ({ 0.5f, 0.0f }));
     amp->rescanDevices();
     settle();
+    playOn (1);
     EXPECT_NEAR (quietestSwing (5), 0.5f * steady, 0.001f) << "the file is another one now";
 }
 
-TEST_F (TurningAControl, TurnsNoAmplifierUpWithTheLevelOfTheNext)
+TEST_F (TurningAControl, LeavesNoGapWhereNoOtherSoundComes)
+{
+    makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "one.nam", captures::filter ({ 1.0f }));
+    start();
+    for (const auto* id : { ids::cabOn, ids::gateOn, ids::delayOn, ids::reverbOn })
+        set (id, 0.0f);
+    settle();
+    playOn (1);
+    const auto steady = quietestSwing (5);
+
+    amp->workspace.beginGesture();
+    set (ids::outTrim, 3.0f);
+    amp->workspace.endGesture();
+    playOn (5);
+    amp->workspace.undo();
+    EXPECT_NEAR (quietestSwing (5), steady, 0.001f) << "a single control glides";
+
+    amp->workspace.copySnapshot (0, 1);
+    amp->workspace.selectSnapshot (1);
+    EXPECT_NEAR (quietestSwing (5), steady, 0.001f) << "the snapshots are alike";
+}
+
+TEST_F (TurningAControl, PlaysNothingButTheOldSoundAndThenTheNewOne)
 {
     const auto devices = device::DeviceLibrary::devicesFolder (edition.codeName);
     for (const auto* folder : { "", "dial/" })
-    {
-        makeFile (devices, juce::String (folder) + "loud.nam", captures::filter ({ 2.0f }));
-        makeFile (devices, juce::String (folder) + "soft.nam", captures::filter ({ 0.5f }));
-    }
+        for (const auto& [name, gain] : { std::pair ("soft", 0.5f), { "middle", 1.0f }, { "loud", 2.0f } })
+            makeFile (devices, juce::String (folder) + name + ".nam", captures::filter ({ gain }));
     makeFile (devices,
               "dial/rig.json",
               R"({ "format": "wrenrig", "schema": 5, "rig_id": "dial", "name": "dial", "chain": [ { "kind": "nam",
-                   "controls": [ { "name": "gain", "role": "gain", "sweep": 10, "values": [ "0", "10" ] } ],
-                   "files": [ { "file": "soft.nam", "settings": { "gain": "0" } },
+                   "controls": [ { "name": "gain", "role": "gain", "sweep": 10, "values": [ "0", "5", "10" ] } ],
+                   "files": [ { "file": "soft.nam", "settings": { "gain": "0" }, "output_db": -12 },
+                              { "file": "middle.nam", "settings": { "gain": "5" } },
                               { "file": "loud.nam", "settings": { "gain": "10" } } ] } ] })");
-    start();
-    for (const auto* id : { ids::cabOn, ids::gateOn, ids::delayOn, ids::reverbOn, ids::limiterOn })
-        set (id, 0.0f);
 
-    const auto loudestOf = [this] (int numTicks)
+    struct Sound
     {
-        const auto sound = playOn (numTicks);
-        return *std::max_element (sound.begin(), sound.end());
+        juce::String device;
+        std::vector<std::pair<juce::String, float>> controls;
     };
-    const auto choose = [this] (const char* device, float gain, float trimDb)
-    {
-        set (ids::preampDevice, static_cast<float> (findDevice (amp->captures.devices, device, {})));
-        set (ids::preampGain, gain);
-        set (ids::outTrim, trimDb);
-        settle();
+    const std::pair<Sound, Sound> changes[] = {
+        { { "loud", {} }, { "soft", {} } },
+        { { "dial", { { ids::preampGain, 10.0f } } }, { "dial", { { ids::preampGain, 0.0f } } } },
+        { { "dial", { { ids::preampGain, 6.0f } } }, { "dial", { { ids::preampGain, 1.0f } } } },
+        { { "soft", { { ids::preampGain, 9.0f } } }, { "soft", { { ids::preampGain, 1.0f } } } },
+        { { "soft", { { ids::inTrim, 12.0f }, { ids::drivePresent, 1.0f } } },
+          { "loud", { { ids::preampOn, 0.0f } } } },
+        { { "soft", { { ids::preampEqMode, 1.0f }, { ids::preampEqLoDb, 12.0f } } }, { "dial", {} } },
+        { { "soft", { { ids::cabOn, 1.0f }, { ids::cabHpfOn, 1.0f }, { ids::cabHpfHz, 400.0f } } },
+          { "soft", { { ids::cabOn, 1.0f } } } },
     };
-    for (const auto& [loud, soft] : { std::pair ("loud", "soft"), { "dial", "dial" } })
-    {
-        amp->workspace.selectSnapshot (0);
-        choose (loud, juce::String (loud) == "dial" ? 10.0f : 5.0f, -6.0f);
-        EXPECT_NEAR (loudestOf (10), 0.2f, 0.01f) << loud;
-        amp->workspace.selectSnapshot (1);
-        choose (soft, juce::String (soft) == "dial" ? 0.0f : 5.0f, 6.0f);
-        EXPECT_NEAR (loudestOf (10), 0.2f, 0.01f) << soft;
-        for (const auto snapshot : { 0, 1, 0 })
+    for (const auto blockSize : { 64, 512 })
+        for (const auto& [first, second] : changes)
         {
-            amp->workspace.selectSnapshot (snapshot);
-            EXPECT_LT (loudestOf (5), 0.25f) << loud << ", snapshot " << snapshot;
-            settle();
+            SCOPED_TRACE (first.device + " and " + second.device + ", blocks of " + juce::String (blockSize));
+            start (48000.0, blockSize);
+            for (const auto* id : { ids::cabOn, ids::gateOn, ids::delayOn, ids::reverbOn, ids::limiterOn })
+                set (id, 0.0f);
+
+            const auto playOnAndLoad = [&] (int numTicks)
+            {
+                std::vector<float> heard;
+                for (int i = 0; i < numTicks; ++i)
+                {
+                    const auto sound = playOn (1, blockSize);
+                    heard.insert (heard.end(), sound.begin(), sound.end());
+                    EXPECT_TRUE (serveMessagesUntil ([this] { return amp->isIdle(); }));
+                }
+                return heard;
+            };
+            const auto loudestOf = [&] (const std::vector<float>& sound)
+            { return *std::max_element (sound.begin(), sound.end()); };
+            for (const auto* sound : { &first, &second })
+            {
+                amp->workspace.selectSnapshot (sound == &first ? 0 : 1);
+                ASSERT_TRUE (amp->cabinetSync.loadUserIrFile (makeResponse()));
+                set (ids::preampDevice, static_cast<float> (findDevice (amp->captures.devices, sound->device, {})));
+                for (const auto& [id, value] : sound->controls)
+                    set (id, value);
+                set (ids::outTrim, 0.0f);
+                playOnAndLoad (15);
+                set (ids::outTrim, juce::Decibels::gainToDecibels (0.2f / loudestOf (playOnAndLoad (5))));
+                playOnAndLoad (15);
+            }
+            for (const auto snapshot : { 0, 1, 0 })
+            {
+                amp->workspace.selectSnapshot (snapshot);
+                const auto heard = playOnAndLoad (15);
+                EXPECT_LT (loudestOf (heard), 0.25f) << snapshot;
+                auto numSoft = 0;
+                for (auto swing = heard.begin(); heard.end() - swing >= 200; swing += 200)
+                    numSoft += *std::max_element (swing, swing + 200) < 0.15f ? 1 : 0;
+                EXPECT_LE (numSoft, 4) << "the sound stops for too long before snapshot " << snapshot;
+                EXPECT_NEAR (loudestOf (playOnAndLoad (5)), 0.2f, 0.01f) << snapshot;
+            }
+
+            amp->workspace.selectSnapshot (1);
+            amp->prepareToPlay (48000.0, blockSize);
+            EXPECT_LT (loudestOf (playOnAndLoad (15)), 0.25f) << "where the sound device starts anew";
+        }
+}
+
+TEST_F (TurningAControl, ChangesDevicesBesideTheSoundWithoutATick)
+{
+    const auto devices = device::DeviceLibrary::devicesFolder (edition.codeName);
+    for (const auto rate : { 44100, 48000, 96000 })
+        makeFile (devices, juce::String (rate) + ".nam", captures::filter ({ 1.0f }, { { "sample_rate", rate } }));
+
+    for (const auto sampleRate : { 44100.0, 48000.0, 96000.0 })
+    {
+        start (sampleRate);
+        for (const auto* id : { ids::preampOn, ids::cabOn, ids::gateOn, ids::delayOn, ids::reverbOn })
+            set (id, 0.0f);
+        settle();
+        for (const auto device : { 1.0f, 2.0f, 0.0f, 2.0f, 1.0f, 0.0f })
+        {
+            auto sound = playOn (3);
+            set (ids::preampDevice, device);
+            for (int i = 0; i < 8; ++i)
+            {
+                const auto after = playOn (1);
+                sound.insert (sound.end(), after.begin(), after.end());
+                EXPECT_TRUE (serveMessagesUntil ([this] { return amp->isIdle(); }));
+            }
+            sound.erase (sound.begin(), sound.begin() + 1000);
+            EXPECT_LT (test::trebleShare (sound, sampleRate), 0.001f) << "to " << device << " at " << sampleRate;
         }
     }
 }

@@ -1,0 +1,49 @@
+#include "engine/SoundChange.h"
+
+namespace wrenamp
+{
+
+void SoundChange::prepare (double sampleRate) noexcept
+{
+    const auto hasPlayed = longestWait > 0;
+    longestWait = static_cast<int> (0.3 * sampleRate);
+    isPending = isCutOff = (takeNews (true) || isPending) && hasPlayed;
+    patience = isPending ? longestWait : 0;
+    heard.prepare (sampleRate, 0.005);
+}
+
+/** Whether another sound or device is wanted than a moment ago. */
+bool SoundChange::takeNews (bool needsCaptures) noexcept
+{
+    const auto step = steps.load (std::memory_order_acquire);
+    const auto device = rig.getDeviceNumber();
+    const auto isOtherSound = std::exchange (lastStep, step) != step;
+    const auto isOtherDevice = std::exchange (lastDevice, device) != device;
+    return isOtherSound || (needsCaptures && (isOtherDevice || rig.isLeaving()));
+}
+
+dsp::Pace SoundChange::next (int numSamples, bool needsCaptures, bool awaitsCabinet) noexcept
+{
+    const auto isNew = takeNews (needsCaptures);
+    if (isNew)
+    {
+        isPending = true;
+        patience = longestWait;
+    }
+    patience = std::max (0, patience - numSamples);
+
+    // Asked anew for each block: yet another sound may be wanted before the old one is gone.
+    const auto isOver = isCutOff || (needsCaptures && (rig.isLeaving() || ! rig.isAudible()));
+    const auto hasCaptures = ! needsCaptures || ! rig.isAudible() || rig.isReadyForWanted();
+    const auto isReady = lastStep % 2 == 0 && (patience == 0 || (hasCaptures && ! awaitsCabinet));
+    isFading = isPending && (isReady || isOver);
+    if (! isPending)
+        return dsp::Pace::glide;
+    if (isNew || ! isReady || heard.get() > 0.0f)
+        return dsp::Pace::stay;
+
+    isPending = isCutOff = false;
+    return dsp::Pace::jump;
+}
+
+} // namespace wrenamp

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "capture/RigPlayer.h"
+#include "engine/Lanes.h"
+
+#include <atomic>
+
+namespace wrenamp
+{
+
+/** One whole sound takes the place of another: a snapshot, a preset, a device. The old one plays on as it was until the
+    next capture and the response of the next cabinet are ready, for 0.3 s at most. Then the amplifier fades out,
+    everything changes in that moment of silence, and the new sound fades in. */
+class SoundChange
+{
+public:
+    explicit SoundChange (const mossgate::rigplayer::RigPlayer& rigThatPlays) : rig (rigThatPlays) {}
+
+    /** Message thread: before and after the controls of another sound take the place of the present ones. */
+    void begin() noexcept { steps.fetch_add (1, std::memory_order_acq_rel); }
+    void end() noexcept { steps.fetch_add (1, std::memory_order_acq_rel); }
+
+    /** While no block runs. */
+    void prepare (double sampleRate) noexcept;
+
+    // Audio thread
+
+    /** From the start of a change until the next sound should be there. */
+    bool isUnderWay() const noexcept
+    {
+        return patience > 0 || steps.load (std::memory_order_relaxed) != lastStep || rig.getDeviceNumber() != lastDevice
+               || rig.isLeaving();
+    }
+
+    /** How the next block follows the controls. */
+    dsp::Pace next (int numSamples, bool needsCaptures, bool awaitsCabinet) noexcept;
+
+    /** Behind the amplifier, so that echoes and rooms ring on. */
+    void fade (const Lanes& block) noexcept { heard.process (block, isFading ? 0.0f : 1.0f); }
+
+private:
+    bool takeNews (bool needsCaptures) noexcept;
+
+    const mossgate::rigplayer::RigPlayer& rig;
+    std::atomic<unsigned> steps { 0 }; // odd while the controls change
+    unsigned lastStep = 0;
+    int lastDevice = 0;
+    bool isPending = false; // the old settings are still in force
+    bool isCutOff = false;  // the sound device has started anew: the old sound is gone
+    bool isFading = false;
+    int patience = 0, longestWait = 0; // samples: some captures never come
+    BlockGain heard;
+};
+
+} // namespace wrenamp
