@@ -42,15 +42,17 @@ void BandEqualiser::publish (const BandSet& set)
         records[static_cast<size_t> (unread)].pending.store (false, std::memory_order_release);
 }
 
-void BandEqualiser::takeRecord() noexcept
+/** Whether there was a new one. */
+bool BandEqualiser::takeRecord() noexcept
 {
     const auto index = newest.exchange (-1, std::memory_order_acq_rel);
     if (index < 0)
-        return;
+        return false;
 
     auto& record = records[static_cast<size_t> (index)];
     wanted = record.bands;
     record.pending.store (false, std::memory_order_release);
+    return true;
 }
 
 void BandEqualiser::prepare (double sampleRate, int numChannels) noexcept
@@ -60,6 +62,7 @@ void BandEqualiser::prepare (double sampleRate, int numChannels) noexcept
     takeRecord();
     for (size_t i = 0; i < bands.size(); ++i)
         bands[i] = { wanted[i], wanted[i], wanted[i], 0, 0, {} };
+    isResting = false;
 }
 
 int BandEqualiser::glideLength (const BiquadCoefficients& a, const BiquadCoefficients& b) const noexcept
@@ -72,8 +75,10 @@ int BandEqualiser::glideLength (const BiquadCoefficients& a, const BiquadCoeffic
 
 void BandEqualiser::process (float* const* channels, int numSamples, Pace pace) noexcept
 {
-    if (pace != Pace::stay)
-        takeRecord();
+    if (pace != Pace::stay && takeRecord())
+        isResting = false;
+    if (isResting)
+        return;
 
     for (size_t i = 0; i < bands.size(); ++i)
     {
@@ -91,9 +96,13 @@ void BandEqualiser::process (float* const* channels, int numSamples, Pace pace) 
             band.position = band.length;
     }
 
+    isResting = true;
     for (auto& band : bands)
         if (! band.isSilent())
+        {
             processBand (band, channels, numSamples);
+            isResting = false;
+        }
 }
 
 void BandEqualiser::processBand (Band& band, float* const* channels, int numSamples) noexcept

@@ -48,7 +48,7 @@ private:
         bool isSilent() const noexcept { return position >= length && to == wrenamp::dsp::BiquadCoefficients(); }
     };
 
-    void takeRecord() noexcept;
+    bool takeRecord() noexcept;
     void processBand (Band& band, float* const* channels, int numSamples) noexcept;
     int glideLength (const wrenamp::dsp::BiquadCoefficients& a,
                      const wrenamp::dsp::BiquadCoefficients& b) const noexcept;
@@ -60,6 +60,7 @@ private:
     int channelCount = 0;
     BandSet wanted;
     std::array<Band, maxBands> bands;
+    bool isResting = false; // no band is in use
 };
 
 } // namespace mossgate::rigplayer

@@ -63,6 +63,9 @@ public:
             current = target;
     }
 
+    /** What was set, compared with what has been taken over. */
+    float getChange() const noexcept { return target > 0.0f ? wanted.load (std::memory_order_relaxed) / target : 1.0f; }
+
     Ramp next (double left) noexcept { return glide (current, target, left); }
 
     void apply (float* const* channels, int numChannels, int numSamples, double left) noexcept

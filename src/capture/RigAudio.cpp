@@ -151,7 +151,8 @@ void RigAudio::processChunk (const Pointers& channels, int numChannels, int numS
     driveLevel.apply (channels.data(), numChannels, numSamples, left);
     countSilence (channels, numChannels, numSamples);
 
-    const auto morph = sides.advance (numSamples, source, settings.pace);
+    const auto nextInputGain = settings.nextInputGain * inputLevel.getChange() * driveLevel.getChange();
+    const auto morph = sides.advance (numSamples, source, settings.pace, nextInputGain);
     for (size_t side = 0; side < alignment.size(); ++side)
     {
         if (sides.takeForgotten (static_cast<int> (side)))
@@ -161,7 +162,7 @@ void RigAudio::processChunk (const Pointers& channels, int numChannels, int numS
             cleanBlend.forgetSide (static_cast<int> (side));
         }
     }
-    runCaptures (channels, numChannels, numSamples, morph);
+    runCaptures (channels, numChannels, numSamples, morph, nextInputGain);
 
     bands[1].process (channels.data(), numSamples, tonePace);
     curves[1].process (channels.data(), numSamples, tonePace);
@@ -174,7 +175,8 @@ void RigAudio::processChunk (const Pointers& channels, int numChannels, int numS
     sides.finishChunk (numSamples);
 }
 
-void RigAudio::runCaptures (const Pointers& channels, int numChannels, int numSamples, const Morph& morph) noexcept
+void RigAudio::runCaptures (
+    const Pointers& channels, int numChannels, int numSamples, const Morph& morph, float nextInputGain) noexcept
 {
     const auto left = glideLeft (numSamples, rate);
     const std::array sideChannels { channels, Pointers { sideOneCopies[0].data(), sideOneCopies[1].data() } };
@@ -194,6 +196,9 @@ void RigAudio::runCaptures (const Pointers& channels, int numChannels, int numSa
         const auto& delay = sides.getDelay (static_cast<int> (side));
 
         sideLevels[side].apply (buffers.data(), sounding, numSamples, left);
+        if (settings.pace == Pace::stay && morph.mix.isConstant (side == 0 ? 1.0f : 0.0f))
+            for (size_t i = 0; i < static_cast<size_t> (sounding); ++i)
+                applyRamp (buffers[i], numSamples, { nextInputGain, nextInputGain });
         if (auto* stage = playingStages[side])
         {
             const auto drained = stage->drainedSamples();

@@ -59,6 +59,7 @@ public:
         bool muted = false;
         bool levelCompensation = false;
         wrenamp::dsp::Pace pace = wrenamp::dsp::Pace::glide; // at which it follows the message thread
+        float nextInputGain = 1.0f;                          // times this the next capture hears what plays now
     };
 
     /** Call only while `process` is not running. Returns whether it can play at all. */
@@ -74,7 +75,8 @@ private:
     void beginCall (int numChannels) noexcept;
     void followLevels (bool atOnce) noexcept;
     void processChunk (const Pointers& channels, int numChannels, int numSamples) noexcept;
-    void runCaptures (const Pointers& channels, int numChannels, int numSamples, const Morph& morph) noexcept;
+    void runCaptures (
+        const Pointers& channels, int numChannels, int numSamples, const Morph& morph, float nextInputGain) noexcept;
     void
     blendDryPath (const Pointers& clean, const Pointers& channels, Ramp heard, int numSamples, double left) noexcept;
     void countSilence (const Pointers& channels, int numChannels, int numSamples) noexcept;

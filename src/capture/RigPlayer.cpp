@@ -378,13 +378,16 @@ void RigPlayer::prepare (double sampleRate, int maxBlockSize, int numChannels)
     recomputeLevelsAndDelays();
 }
 
-void RigPlayer::process (float* const* channels, int numChannels, int numSamples, wrenamp::dsp::Pace pace) noexcept
+void RigPlayer::process (
+    float* const* channels, int numChannels, int numSamples, wrenamp::dsp::Pace pace, float nextInputGain) noexcept
 {
-    audio->process (
-        channels,
-        numChannels,
-        numSamples,
-        { muted.load (std::memory_order_relaxed), levelCompensation.load (std::memory_order_relaxed), pace });
+    audio->process (channels,
+                    numChannels,
+                    numSamples,
+                    { muted.load (std::memory_order_relaxed),
+                      levelCompensation.load (std::memory_order_relaxed),
+                      pace,
+                      nextInputGain });
 }
 
 void RigPlayer::setCleanBlend (float cleanShare, float crossoverHz)

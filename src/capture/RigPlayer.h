@@ -147,11 +147,13 @@ public:
      */
     void prepare (double sampleRate, int maxBlockSize, int numChannels);
 
-    /** Plays in place, on at most the prepared channels, and follows the message thread at this pace. */
+    /** Plays in place, on at most the prepared channels, and follows the message thread at this pace. While the sound
+       is to stay, the next capture hears it times `nextInputGain`. */
     void process (float* const* channels,
                   int numChannels,
                   int numSamples,
-                  wrenamp::dsp::Pace pace = wrenamp::dsp::Pace::glide) noexcept;
+                  wrenamp::dsp::Pace pace = wrenamp::dsp::Pace::glide,
+                  float nextInputGain = 1.0f) noexcept;
 
     /** The delay that the captures bring at this rate, in samples. Any thread. */
     int latencySamples() const noexcept;

@@ -193,23 +193,36 @@ bool SideControl::isReadyForWanted() const noexcept
     const auto next = wanted.load (std::memory_order_acquire).getLoudest();
     if (next != 0 && next < getDevice())
         return false; // the wishes for this device are still to come
-    return next == 0
-           || std::any_of (
-               sides.begin(), sides.end(), [next] (const Side& side) { return side.model == next && side.isReady(); });
+
+    const auto plays = [next] (const Side& side) { return side.model == next && side.isReady(); };
+    if (needsFresh && next != 0)
+        return isFresh && plays (sides[freeSide()]);
+    return next == 0 || std::any_of (sides.begin(), sides.end(), plays);
 }
 
 /** While the old sound stays, the next capture comes onto the side that is free, wherever it belongs later. Gives the
     mix that leaves it free. */
-float SideControl::makeRoom() noexcept
+float SideControl::makeRoom (float nextInputGain) noexcept
 {
     planned = { sides[0].model, sides[1].model };
     const auto next = lastWanted.getLoudest();
-    if (next == 0 || planned[0] == next || planned[1] == next)
-        return mix;
+    const auto room = freeSide();
+    const auto roomyMix = room == 1 ? 0.0f : 1.0f;
 
-    const auto isSecondFree = mix <= 0.5f;
-    planned[isSecondFree ? 1 : 0] = next;
-    return isSecondFree ? 0.0f : 1.0f;
+    // A capture remembers, so one that has heard a much louder guitar would be too loud itself for a while. Another one
+    // of its kind then takes its place.
+    needsFresh = nextInputGain < 0.7f;
+    if (needsFresh && ! isFresh && mix == roomyMix)
+    {
+        isFresh = true;
+        sides[room].idle = false;
+        sides[room].warmed = 0;
+    }
+
+    if (next == 0 || (! needsFresh && (planned[0] == next || planned[1] == next)))
+        return mix;
+    planned[room] = next;
+    return roomyMix;
 }
 
 float SideControl::mixTarget() const noexcept
@@ -241,7 +254,7 @@ bool SideControl::canTakeOver (size_t side) const noexcept
     return model != 0 && (model == sides[side].model || model != sides[side].failedModel);
 }
 
-Morph SideControl::advance (int numSamples, Source source, Pace pace) noexcept
+Morph SideControl::advance (int numSamples, Source source, Pace pace, float nextInputGain) noexcept
 {
     const auto step = longestStep (numSamples, rate);
     if (source == Source::OldDevice)
@@ -258,7 +271,13 @@ Morph SideControl::advance (int numSamples, Source source, Pace pace) noexcept
     if (! isHeard())
         forgetLastDevice();
     planned = { lastWanted.models[0], lastWanted.models[1] };
-    const auto target = pace == Pace::stay ? makeRoom() : mixTarget();
+    if (pace != Pace::stay)
+    {
+        if (pace == Pace::jump && needsFresh && isReadyForWanted())
+            sides[1 - freeSide()].warmed = 0;
+        needsFresh = isFresh = false;
+    }
+    const auto target = pace == Pace::stay ? makeRoom (nextInputGain) : mixTarget();
     if (pace == Pace::jump)
         mix = target;
     const auto mixRamp = stepTowards (mix, target, step);

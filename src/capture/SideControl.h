@@ -115,7 +115,7 @@ public:
 
     /** Moves on by one chunk. While the sound is to stay, the capture that will be heard most is made ready beside it.
      */
-    Morph advance (int numSamples, Source source, wrenamp::dsp::Pace pace) noexcept;
+    Morph advance (int numSamples, Source source, wrenamp::dsp::Pace pace, float nextInputGain) noexcept;
 
     /** Whether that capture could be heard at once. */
     bool isReadyForWanted() const noexcept;
@@ -157,7 +157,8 @@ private:
     bool isFromLastDevice (size_t side) const noexcept;
     void forgetLastDevice() noexcept;
     bool followWanted() noexcept;
-    float makeRoom() noexcept;
+    float makeRoom (float nextInputGain) noexcept;
+    size_t freeSide() const noexcept { return mix <= 0.5f ? 1 : 0; }
     float mixTarget() const noexcept;
     bool wantsLoad (size_t side) const noexcept;
     bool canTakeOver (size_t side) const noexcept;
@@ -186,6 +187,8 @@ private:
     std::array<bool, 2> forgotten {};
     WantedSides lastWanted;
     std::array<int, 2> planned {}; // the models that the sides are to hold for now
+    bool needsFresh = false;       // see makeRoom
+    bool isFresh = false;
     bool hasAnswer = false;
     bool hasReset = false;
     int nextRequest = -1; // the side that needs a model

@@ -72,6 +72,13 @@ struct BiquadState
         *this = local;
     }
 
+    /** Turns up what it holds. */
+    void scale (double gain) noexcept
+    {
+        z1 = static_cast<State> (z1 * gain);
+        z2 = static_cast<State> (z2 * gain);
+    }
+
     /** To be called after each block: starts afresh after a non-finite sample, and lets a faded tail end. */
     void tidy() noexcept
     {

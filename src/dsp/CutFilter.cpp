@@ -25,6 +25,13 @@ void CutFilter::reset() noexcept
     lowPass.states = {};
 }
 
+void CutFilter::scale (double gain) noexcept
+{
+    for (auto* stage : { &highPass, &lowPass })
+        for (auto& state : stage->states)
+            state.scale (gain);
+}
+
 void CutFilter::process (float* const* channels, int numChannels, int numSamples, const Settings& settings) noexcept
 {
     if (! started)

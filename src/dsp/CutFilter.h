@@ -27,6 +27,9 @@ public:
 
     void reset() noexcept;
 
+    /** For a sound that has just changed by this gain: the filter goes on as if it had always been so loud. */
+    void scale (double gain) noexcept;
+
 private:
     static constexpr int chunk = 32; // the corner moves once for so many samples
 

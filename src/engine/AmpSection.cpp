@@ -58,7 +58,7 @@ void AmpSection::play (Lanes block, const ChainTurn& turn) noexcept
             block.pace = dsp::Pace::jump; // what comes in after silence finds its levels in place
 
         gainBefore.process (block, settings.amp.inputGain);
-        captures.rig.process (block.channels, block.count, block.numSamples, block.pace);
+        captures.rig.process (block.channels, block.count, block.numSamples, block.pace, settings.amp.nextInputGain);
         levelSites (block, settings.amp.siteGains);
 
         meters.transferScope.write (beforeAmp.data(), block[0], block.numSamples);

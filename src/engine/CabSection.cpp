@@ -24,7 +24,7 @@ void CabSection::prepare (double sampleRate, int maximumSamples, int numLanes, c
     dry.prepare (maximumSamples);
     power.prepare (sampleRate, maximumSamples, settings.stages.isEnabled (Stage::cabIr));
     audible.prepare (sampleRate);
-    tailGain = 1.0f;
+    tailGain = nextTailGain = 1.0f;
     directShare = directShareOf (product, settings);
     directStep = static_cast<float> (1.0 / (0.015 * sampleRate));
 }
@@ -46,10 +46,13 @@ void CabSection::applyTailGain (const Lanes& block, bool inverse) const noexcept
 
 void CabSection::process (const Lanes& block, const ChainTurn& turn) noexcept
 {
-    // Slow enough for the cabinet to ring out meanwhile.
-    nextTailGain = std::pow (tailGain, static_cast<float> (std::exp (-block.numSamples / (0.05 * rate))));
-    if (std::abs (nextTailGain - 1.0f) < 1.0e-4f)
-        nextTailGain = 1.0f;
+    if (tailGain != 1.0f)
+    {
+        // Slow enough for the cabinet to ring out meanwhile.
+        nextTailGain = std::pow (tailGain, static_cast<float> (std::exp (-block.numSamples / (0.05 * rate))));
+        if (std::abs (nextTailGain - 1.0f) < 1.0e-4f)
+            nextTailGain = 1.0f;
+    }
     applyTailGain (block, true);
 
     if (power.begin (block, turn.settings.stages.isEnabled (Stage::cabIr)))

@@ -7,6 +7,17 @@
 
 namespace wrenamp
 {
+namespace
+{
+
+/** Of the captures. */
+float gainInFront (const ChainSettings& settings) noexcept
+{
+    return juce::Decibels::decibelsToGain (settings.in.trimDb) * settings.amp.inputGain;
+}
+
+} // namespace
+
 SignalChain::SignalChain (core::CapturedBlock& capturesToPlay,
                           const juce::AudioProcessorValueTreeState& parameters,
                           const juce::AudioParameterBool& hostBypassParameter,
@@ -110,14 +121,12 @@ void SignalChain::process (Lanes block, double hostBpm) noexcept
     const auto awaitsCabinet =
         now.stages.isEnabled (Stage::cabIr) && cab.convolver.isAwaited.load (std::memory_order_acquire);
     block.pace = soundChange.next (block.numSamples, now.stages.isEnabled (Stage::amp), awaitsCabinet);
-    if (block.pace != dsp::Pace::stay)
+    if (block.pace == dsp::Pace::stay)
+        settings.amp.nextInputGain = gainInFront (now) / gainInFront (settings);
+    else
         settings = now;
     if (block.pace == dsp::Pace::jump)
-    {
-        const auto tailGain = outputGain.get() / getOutputGain();
-        effects.jumpTo (settings, tailGain);
-        cab.keepTail (tailGain);
-    }
+        jumpToSettings();
 
     takeInput (block);
     if (settings.stages.isEnabled (Stage::tuner))
@@ -164,6 +173,16 @@ void SignalChain::process (Lanes block, double hostBpm) noexcept
     auto times = clock.getTimes();
     times[LoadMeter::total] = (std::chrono::steady_clock::now() - started) / std::chrono::nanoseconds (1);
     meters.load.report (times, block.numSamples, rate);
+}
+
+/** So far everything holds the end of the last sound, at the levels of that. */
+void SignalChain::jumpToSettings() noexcept
+{
+    rumbleFilter.scale (juce::Decibels::decibelsToGain (settings.in.trimDb) / inputGain.get());
+
+    const auto tailGain = outputGain.get() / getOutputGain();
+    effects.jumpTo (settings, tailGain);
+    cab.keepTail (tailGain);
 }
 
 void SignalChain::takeInput (const Lanes& block) noexcept
