@@ -126,7 +126,7 @@ void SignalChain::process (Lanes block, double hostBpm) noexcept
     else
         settings = now;
     if (block.pace == dsp::Pace::jump)
-        jumpToSettings();
+        jumpToSettings (block.numSamples);
 
     takeInput (block);
     if (settings.stages.isEnabled (Stage::tuner))
@@ -176,8 +176,9 @@ void SignalChain::process (Lanes block, double hostBpm) noexcept
 }
 
 /** So far everything holds the end of the last sound, at the levels of that. */
-void SignalChain::jumpToSettings() noexcept
+void SignalChain::jumpToSettings (int numSamples) noexcept
 {
+    soundChange.skip (pedals.latencySamples (settings.stages) + captures.rig.latencySamples() - numSamples);
     rumbleFilter.scale (juce::Decibels::decibelsToGain (settings.in.trimDb) / inputGain.get());
 
     const auto tailGain = outputGain.get() / getOutputGain();

@@ -61,7 +61,7 @@ private:
     bool isMono() const noexcept;
 
     const ChainSettings& readSettings (double hostBpm) noexcept;
-    void jumpToSettings() noexcept;
+    void jumpToSettings (int numSamples) noexcept;
     void takeInput (const Lanes& block) noexcept;
     void foldInputs (const Lanes& block) noexcept;
     void runGate (const Lanes& block) noexcept;

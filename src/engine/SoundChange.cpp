@@ -9,6 +9,7 @@ void SoundChange::prepare (double sampleRate) noexcept
     longestWait = static_cast<int> (0.3 * sampleRate);
     isPending = isCutOff = (takeNews (true) || isPending) && hasPlayed;
     patience = isPending ? longestWait : 0;
+    oldLeft = 0;
     heard.prepare (sampleRate, 0.005);
 }
 
@@ -36,7 +37,8 @@ dsp::Pace SoundChange::next (int numSamples, bool needsCaptures, bool awaitsCabi
     const auto isOver = isCutOff || (needsCaptures && (rig.isLeaving() || ! rig.isAudible()));
     const auto hasCaptures = ! needsCaptures || ! rig.isAudible() || rig.isReadyForWanted();
     const auto isReady = lastStep % 2 == 0 && (patience == 0 || (hasCaptures && ! awaitsCabinet));
-    isFading = isPending && (isReady || isOver);
+    isFading = isPending ? isReady || isOver : oldLeft > 0;
+    oldLeft = std::max (0, oldLeft - numSamples);
     if (! isPending)
         return dsp::Pace::glide;
     if (isNew || ! isReady || heard.get() > 0.0f)

@@ -35,6 +35,9 @@ public:
     /** How the next block follows the controls. */
     dsp::Pace next (int numSamples, bool needsCaptures, bool awaitsCabinet) noexcept;
 
+    /** After a jump: so many samples from now on still belong to the old sound, and are not heard either. */
+    void skip (int numSamples) noexcept { oldLeft = numSamples; }
+
     /** Behind the amplifier, so that echoes and rooms ring on. */
     void fade (const Lanes& block) noexcept { heard.process (block, isFading ? 0.0f : 1.0f); }
 
@@ -48,6 +51,7 @@ private:
     bool isPending = false; // the old settings are still in force
     bool isCutOff = false;  // the sound device has started anew: the old sound is gone
     bool isFading = false;
+    int oldLeft = 0;                   // samples
     int patience = 0, longestWait = 0; // samples: some captures never come
     BlockGain heard;
 };
