@@ -69,8 +69,6 @@ void CapturedBlock::select (int newIndex)
     name.clear();
     fingerprint.clear();
     ++selections;
-    for (auto& gain : siteGains)
-        gain.store (1.0f, std::memory_order_relaxed);
 
     // The bare guitar must not burst through between a missing device and the first capture of the next one.
     if (missingDeviceId.isNotEmpty())
@@ -80,6 +78,10 @@ void CapturedBlock::select (int newIndex)
         rig.select (*device, [source = pack] (const std::string& file) { return readCapture (*source, file); });
     else
         rig.clear();
+
+    // Only now, or the last device would still be heard with them.
+    for (auto& gain : siteGains)
+        gain.store (1.0f, std::memory_order_relaxed);
 
     if (! rig.isActive() && missingDeviceId.isEmpty())
         rig.muted = false;

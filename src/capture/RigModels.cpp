@@ -162,9 +162,7 @@ std::optional<LoadJob> RigModels::nextLoad()
         return {};
 
     Slot* next = nullptr;
-    if (const auto request = audio.sides.getRequest(); request.model != 0 && ! isKnown (request.model))
-        audio.sides.failed (request.side);
-    else if (request.model != 0)
+    if (const auto request = getRequest(); request.model != 0)
     {
         const SideModel key { request.model, request.side };
         next = findSlot (key);
@@ -249,7 +247,7 @@ void RigModels::followRequest()
     oldStages.freeUnused();
     oldTables.freeUnused();
 
-    const auto request = audio.sides.getRequest();
+    const auto request = getRequest();
     auto* slot = request.model == 0 ? nullptr : findSlot ({ request.model, request.side });
     if (slot == nullptr)
         slot = takeFromOtherSide (request);
@@ -258,6 +256,17 @@ void RigModels::followRequest()
     else if (slot != nullptr && slot->state == SlotState::Ready)
         adopt (*slot);
     pruneSlots();
+}
+
+/** What the audio thread asks for. It may still have asked for a model of the last device. */
+SideControl::Request RigModels::getRequest()
+{
+    const auto request = audio.sides.getRequest();
+    if (request.model == 0 || isKnown (request.model))
+        return request;
+
+    audio.sides.failed (request.side);
+    return {};
 }
 
 /** A model that was loaded for the other side is here sooner than another one of its kind. */

@@ -122,6 +122,7 @@ private:
     Slot* findSlot (SideModel key);
     void pruneSlots();
     void releaseStage (Slot& slot);
+    SideControl::Request getRequest();
     Slot* takeFromOtherSide (SideControl::Request request);
     void adopt (Slot& slot);
     void publishTable();

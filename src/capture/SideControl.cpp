@@ -170,7 +170,7 @@ bool SideControl::followWanted() noexcept
 
 bool SideControl::isFromLastDevice (size_t side) const noexcept
 {
-    return sides[side].model != 0 && sides[side].model < getDevice();
+    return sides[side].model != 0 && ! isFromThisDevice (sides[side].model);
 }
 
 bool SideControl::isLastDeviceHeard() const noexcept
@@ -191,7 +191,7 @@ void SideControl::forgetLastDevice() noexcept
 bool SideControl::isReadyForWanted() const noexcept
 {
     const auto next = wanted.load (std::memory_order_acquire).getLoudest();
-    if (next != 0 && next < getDevice())
+    if (next != 0 && ! isFromThisDevice (next))
         return false; // the wishes for this device are still to come
 
     const auto plays = [next] (const Side& side) { return side.model == next && side.isReady(); };
@@ -245,13 +245,13 @@ float SideControl::mixTarget() const noexcept
 bool SideControl::wantsLoad (size_t side) const noexcept
 {
     const int model = planned[side];
-    return model != 0 && model != sides[side].model && model != sides[side].failedModel;
+    return isFromThisDevice (model) && model != sides[side].model && model != sides[side].failedModel;
 }
 
 bool SideControl::canTakeOver (size_t side) const noexcept
 {
     const int model = planned[side];
-    return model != 0 && (model == sides[side].model || model != sides[side].failedModel);
+    return isFromThisDevice (model) && (model == sides[side].model || model != sides[side].failedModel);
 }
 
 Morph SideControl::advance (int numSamples, Source source, Pace pace, float nextInputGain) noexcept

@@ -154,6 +154,7 @@ private:
 
     void install (const InstalledModel& model) noexcept;
     void jumpTo (int side, int delay) noexcept;
+    bool isFromThisDevice (int model) const noexcept { return model >= getDevice(); }
     bool isFromLastDevice (size_t side) const noexcept;
     void forgetLastDevice() noexcept;
     bool followWanted() noexcept;
