@@ -9,8 +9,9 @@ namespace wrenamp
 {
 
 /** One whole sound takes the place of another: a snapshot, a preset, a device. The old one plays on as it was until the
-    next capture and the response of the next cabinet are ready, for 0.3 s at most. Then the amplifier fades out,
-    everything changes in that moment of silence, and the new sound fades in. */
+    next capture and the response of the next cabinet are ready, but for no longer than 0.3 s. Then the amplifier fades
+    out, everything changes in that moment of silence, and the new sound fades in as soon as its capture is there. A
+    device that no other one follows ends at once. */
 class SoundChange
 {
 public:

@@ -125,6 +125,19 @@ protected:
         return quietest;
     }
 
+    /** With nothing around the amplifier; gives the level of each swing. */
+    float startSteadily()
+    {
+        start();
+        for (const auto* id : { ids::cabOn, ids::gateOn, ids::delayOn, ids::reverbOn })
+            set (id, 0.0f);
+        settle();
+        playOn (1);
+        const auto steady = quietestSwing (5);
+        EXPECT_GT (steady, 0.05f);
+        return steady;
+    }
+
     double hz = 240.0, peak = 0.2, angle = 0.0;
     std::size_t side = 0;
 };
@@ -211,14 +224,7 @@ TEST_F (TurningAControl, PlaysOnWhileDevicesAreAdded)
 {
     const auto devices = device::DeviceLibrary::devicesFolder (edition.codeName);
     makeFile (devices, "mine.nam", captures::filter ({ 1.0f }));
-    start();
-    for (const auto* id : { ids::cabOn, ids::gateOn, ids::delayOn, ids::reverbOn })
-        set (id, 0.0f);
-    settle();
-    playOn (1);
-
-    const auto steady = quietestSwing (5);
-    EXPECT_GT (steady, 0.05f);
+    const auto steady = startSteadily();
 
     makeFile (devices, "another.nam", captures::filter ({ 0.1f }));
     amp->rescanDevices();
@@ -235,12 +241,7 @@ TEST_F (TurningAControl, PlaysOnWhileDevicesAreAdded)
 TEST_F (TurningAControl, LeavesNoGapWhereNoOtherSoundComes)
 {
     makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "one.nam", captures::filter ({ 1.0f }));
-    start();
-    for (const auto* id : { ids::cabOn, ids::gateOn, ids::delayOn, ids::reverbOn })
-        set (id, 0.0f);
-    settle();
-    playOn (1);
-    const auto steady = quietestSwing (5);
+    const auto steady = startSteadily();
 
     amp->workspace.beginGesture();
     set (ids::outTrim, 3.0f);
