@@ -51,6 +51,9 @@ bool PartitionedConvolver::prepare (int maxLength, int crossfadeSamples, int num
         || ! tail.prepare (tailBlock, hasTail ? maxLength : 0, channels))
         return false;
 
+    for (auto& ring : lastRing)
+        ring.assign (static_cast<size_t> (std::max (1, crossfadeLength / 10)), 0.0f);
+    ringPosition = lastRing[0].size();
     for (auto& line : past)
         line.prepare (std::max (far.getLongestMemory(), hasTail ? tail.getLongestMemory() : 0));
     sets = {};
@@ -120,8 +123,10 @@ void PartitionedConvolver::process (float* const* io, int numSamples, Pace pace)
 {
     if (pace != Pace::stay && takeWaiting())
     {
-        beginSwitch();
-        fadeLength = pace == Pace::jump ? std::max (1, crossfadeLength / 10) : crossfadeLength;
+        if (pace == Pace::jump)
+            jumpToWaiting();
+        else
+            beginSwitch();
     }
 
     for (int start = 0; start < numSamples;)
@@ -134,6 +139,11 @@ void PartitionedConvolver::process (float* const* io, int numSamples, Pace pace)
             processSteady (piece, length);
         start += length;
     }
+
+    const auto ringLength = lastRing[0].size();
+    for (int i = 0; i < numSamples && ringPosition < ringLength; ++i, ++ringPosition)
+        for (size_t c = 0; c < static_cast<size_t> (channels); ++c)
+            io[c][i] += lastRing[c][ringPosition];
 }
 
 void PartitionedConvolver::processSteady (float* const* io, int numSamples) noexcept
@@ -158,7 +168,27 @@ void PartitionedConvolver::beginSwitch() noexcept
     computeNear (sets[next]);
     far.start (next);
     preRollLeft = tail.start (next);
-    fadePosition = 0;
+    crossfadePosition = 0;
+}
+
+void PartitionedConvolver::jumpToWaiting() noexcept
+{
+    const auto ringLength = static_cast<int> (lastRing[0].size());
+    for (auto& ring : lastRing)
+        std::fill (ring.begin(), ring.end(), 0.0f);
+    for (int start = 0, length = 0; start < ringLength; start += length)
+    {
+        float* const piece[] = { lastRing[0].data() + start, lastRing[1].data() + start };
+        length = std::min ({ ringLength - start, nearBlock - nearPosition, tail.samplesLeftInBlock() });
+        processSteady (piece, length);
+    }
+    for (auto& ring : lastRing)
+        for (int i = 0; i < ringLength; ++i)
+            ring[static_cast<size_t> (i)] *= 1.0f - static_cast<float> (i) / static_cast<float> (ringLength);
+    ringPosition = 0;
+
+    beginSwitch();
+    reset();
 }
 
 int PartitionedConvolver::processSwitching (float* const* io, int numSamples) noexcept
@@ -171,24 +201,24 @@ int PartitionedConvolver::processSwitching (float* const* io, int numSamples) no
         return length;
     }
 
-    const auto length = std::min (numSamples, fadeLength - fadePosition);
+    const auto length = std::min (numSamples, crossfadeLength - crossfadePosition);
     takeInput (io, length);
-    const auto step = 1.0f / static_cast<float> (std::max (1, fadeLength - 1));
+    const auto step = 1.0f / static_cast<float> (std::max (1, crossfadeLength - 1));
     for (int c = 0; c < channels; ++c)
     {
         render (active, c, io[c], length);
         render (1 - active, c, scratch.data(), length);
         for (int i = 0; i < length; ++i)
         {
-            const auto position = static_cast<float> (fadePosition + i) * step;
+            const auto position = static_cast<float> (crossfadePosition + i) * step;
             const auto weight = position * position * (3.0f - 2.0f * position);
             io[c][i] = io[c][i] * (1.0f - weight) + scratch[static_cast<size_t> (i)] * weight;
         }
     }
     advance (length);
 
-    fadePosition += length;
-    if (fadePosition == fadeLength)
+    crossfadePosition += length;
+    if (crossfadePosition == crossfadeLength)
         endSwitch();
     return length;
 }

@@ -5,6 +5,7 @@
 
 #include <array>
 #include <atomic>
+#include <vector>
 
 namespace wrenamp::dsp
 {
@@ -32,7 +33,8 @@ public:
     [[nodiscard]] bool load (const float* response, int length);
     [[nodiscard]] bool canLoad() const noexcept;
 
-    /** For the audio thread; works in place. A jump fades ten times as fast. */
+    /** For the audio thread; works in place. In a jump the new response starts as if it had heard nothing before, while
+        the old one rings out quickly. */
     void process (float* const* io, int numSamples, Pace pace = Pace::glide) noexcept;
 
     /** Forgets the signal and keeps the response; one that waits or is being faded in takes over at once. */
@@ -81,6 +83,7 @@ private:
 
     bool takeWaiting() noexcept;
     void beginSwitch() noexcept;
+    void jumpToWaiting() noexcept;
     void endSwitch() noexcept;
     void processSteady (float* const* io, int numSamples) noexcept;
     int processSwitching (float* const* io, int numSamples) noexcept;
@@ -106,7 +109,9 @@ private:
     std::array<IrSet, 2> sets;
     size_t active = 0;
     std::atomic<SwitchState> switchState { SwitchState::steady };
-    int preRollLeft = 0, fadePosition = 0, fadeLength = 1; // of the present switch
+    int preRollLeft = 0, crossfadePosition = 0;
+    std::array<std::vector<float>, 2> lastRing; // of the response before the last jump
+    size_t ringPosition = 0;
 
     RealFft nearLoader;
 };

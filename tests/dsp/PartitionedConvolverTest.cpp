@@ -136,14 +136,21 @@ TEST (PartitionedConvolver, ExchangesResponsesAtThePaceOfTheSound)
         convolver.process (&io, numSamples, pace);
         return samples.back();
     };
-    const auto loud = 2.0f, soft = 0.5f;
+    const auto loud = 2.0f;
+    const float late[] { 0.0f, 0.0f, 0.5f };
     ASSERT_TRUE (convolver.load (&loud, 1));
     EXPECT_EQ (play (Pace::glide, 2 * fade), 2.0f);
 
-    ASSERT_TRUE (convolver.load (&soft, 1));
+    ASSERT_TRUE (convolver.load (late, 3));
     EXPECT_EQ (play (Pace::stay, 2 * fade), 2.0f);
-    play (Pace::jump, 1);
-    EXPECT_EQ (play (Pace::glide, fade / 10), 0.5f);
+    EXPECT_EQ (play (Pace::jump, 2), 0.0f) << "it has heard what came before";
+    EXPECT_EQ (play (Pace::glide, 1), 0.5f);
+
+    ASSERT_TRUE (convolver.load (&loud, 1));
+    std::vector<float> silence (2);
+    auto* const io = silence.data();
+    convolver.process (&io, 2, Pace::jump);
+    EXPECT_NEAR (silence[1], 0.5f, 0.01f) << "the old one does not ring out";
 }
 
 TEST (PartitionedConvolver, StartsAfreshWithAnotherLength)
