@@ -194,6 +194,10 @@ bool SideControl::isReadyForWanted() const noexcept
     if (next != 0 && ! isFromThisDevice (next))
         return false; // the wishes for this device are still to come
 
+    if (next != 0
+        && std::any_of (sides.begin(), sides.end(), [next] (const Side& side) { return side.failedModel == next; }))
+        return true;
+
     const auto plays = [next] (const Side& side) { return side.model == next && side.isReady(); };
     if (needsFresh && next != 0)
         return isFresh && plays (sides[freeSide()]);

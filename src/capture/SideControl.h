@@ -117,7 +117,7 @@ public:
      */
     Morph advance (int numSamples, Source source, wrenamp::dsp::Pace pace, float nextInputGain) noexcept;
 
-    /** Whether that capture could be heard at once. */
+    /** Whether that capture could be heard at once, or never will be. */
     bool isReadyForWanted() const noexcept;
 
     bool isActive (int side) const noexcept { return ! sides[static_cast<size_t> (side)].idle; }

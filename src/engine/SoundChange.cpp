@@ -6,7 +6,7 @@ namespace wrenamp
 void SoundChange::prepare (double sampleRate) noexcept
 {
     const auto hasPlayed = longestWait > 0;
-    longestWait = static_cast<int> (0.3 * sampleRate);
+    longestWait = static_cast<int> (sampleRate);
     isPending = isCutOff = (takeNews (true) || isPending) && hasPlayed;
     patience = isPending ? longestWait : 0;
     oldLeft = 0;

@@ -9,9 +9,9 @@ namespace wrenamp
 {
 
 /** One whole sound takes the place of another: a snapshot, a preset, a device. The old one plays on as it was until the
-    next capture and the response of the next cabinet are ready, but for no longer than 0.3 s. Then the amplifier fades
-    out, everything changes in that moment of silence, and the new sound fades in as soon as its capture is there. A
-    device that no other one follows ends at once. */
+    next capture and the response of the next cabinet are ready, but for no longer than a second. Then the amplifier
+   fades out, everything changes in that moment of silence, and the new sound fades in as soon as its capture is there.
+   A device that no other one follows ends at once. */
 class SoundChange
 {
 public:
@@ -53,7 +53,7 @@ private:
     bool isCutOff = false;  // the sound device has started anew: the old sound is gone
     bool isFading = false;
     int oldLeft = 0;                   // samples
-    int patience = 0, longestWait = 0; // samples: some captures never come
+    int patience = 0, longestWait = 0; // samples: some captures take long
     BlockGain heard;
 };
 

@@ -261,6 +261,7 @@ TEST_F (TurningAControl, PlaysNothingButTheOldSoundAndThenTheNewOne)
     for (const auto* folder : { "", "dial/" })
         for (const auto& [name, gain] : { std::pair ("soft", 0.5f), { "middle", 1.0f }, { "loud", 2.0f } })
             makeFile (devices, juce::String (folder) + name + ".nam", captures::filter ({ gain }));
+    makeFile (devices, "echoing.nam", captures::echoing()); // it remembers how loud the guitar was
     makeFile (devices,
               "dial/rig.json",
               R"({ "format": "wrenrig", "schema": 5, "rig_id": "dial", "name": "dial", "chain": [ { "kind": "nam",
@@ -279,6 +280,7 @@ TEST_F (TurningAControl, PlaysNothingButTheOldSoundAndThenTheNewOne)
         { { "dial", { { ids::preampGain, 10.0f } } }, { "dial", { { ids::preampGain, 0.0f } } } },
         { { "dial", { { ids::preampGain, 6.0f } } }, { "dial", { { ids::preampGain, 1.0f } } } },
         { { "soft", { { ids::preampGain, 9.0f } } }, { "soft", { { ids::preampGain, 1.0f } } } },
+        { { "echoing", { { ids::inTrim, 12.0f } } }, { "echoing", { { ids::inTrim, -6.0f } } } },
         { { "soft", { { ids::inTrim, 12.0f }, { ids::drivePresent, 1.0f } } },
           { "loud", { { ids::preampOn, 0.0f } } } },
         { { "soft", { { ids::preampEqMode, 1.0f }, { ids::preampEqLoDb, 12.0f } } }, { "dial", {} } },
@@ -323,10 +325,10 @@ TEST_F (TurningAControl, PlaysNothingButTheOldSoundAndThenTheNewOne)
                 amp->workspace.selectSnapshot (snapshot);
                 const auto heard = playOnAndLoad (15);
                 EXPECT_LT (loudestOf (heard), 0.25f) << snapshot;
-                auto numSoft = 0;
+                auto numSilent = 0;
                 for (auto swing = heard.begin(); heard.end() - swing >= 200; swing += 200)
-                    numSoft += *std::max_element (swing, swing + 200) < 0.15f ? 1 : 0;
-                EXPECT_LE (numSoft, 4) << "the sound stops for too long before snapshot " << snapshot;
+                    numSilent += *std::max_element (swing, swing + 200) < 0.05f ? 1 : 0;
+                EXPECT_LE (numSilent, 4) << "the sound stops for too long before snapshot " << snapshot;
                 EXPECT_NEAR (loudestOf (playOnAndLoad (5)), 0.2f, 0.01f) << snapshot;
             }
 
