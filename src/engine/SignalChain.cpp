@@ -10,10 +10,16 @@ namespace wrenamp
 namespace
 {
 
+/** Most levels rest at 0 dB, and a power in each block adds up. */
+float gainOf (float db) noexcept
+{
+    return db == 0.0f ? 1.0f : juce::Decibels::decibelsToGain (db);
+}
+
 /** Of the captures. */
 float gainInFront (const ChainSettings& settings) noexcept
 {
-    return juce::Decibels::decibelsToGain (settings.in.trimDb) * settings.amp.inputGain;
+    return gainOf (settings.in.trimDb) * settings.amp.inputGain;
 }
 
 } // namespace
@@ -95,7 +101,7 @@ float SignalChain::getOutputGain() const noexcept
     const std::array boosts { settings.amp.boosted, settings.amp.selector1On, settings.amp.selector2On };
     const auto boostSwitch = static_cast<std::size_t> (settings.amp.boostSelector + 1);
     const auto boosted = settings.stages.isEnabled (Stage::amp) && (product.isBass() || boosts[boostSwitch]);
-    return juce::Decibels::decibelsToGain (settings.out.trimDb + (boosted ? settings.amp.boostDb : 0.0f));
+    return gainOf (settings.out.trimDb + (boosted ? settings.amp.boostDb : 0.0f));
 }
 
 /** Everything that tells one sound from another, so that an old one can play on as it was. */
@@ -105,8 +111,8 @@ const ChainSettings& SignalChain::readSettings (double hostBpm) noexcept
     const auto flat = amp.deviceShapesTone.load (std::memory_order_relaxed);
     now.equaliser = eq::snapshotSettings (equaliser, product.isBass(), flat, settings.equaliser);
     now.amp.boostSelector = boostSelector.load (std::memory_order_relaxed);
-    now.amp.inputGain = amp.inputGain.load (std::memory_order_relaxed)
-                        * juce::Decibels::decibelsToGain (amp.inputBoostDb.load (std::memory_order_relaxed));
+    now.amp.inputGain =
+        amp.inputGain.load (std::memory_order_relaxed) * gainOf (amp.inputBoostDb.load (std::memory_order_relaxed));
     now.amp.siteGains = { captures.siteGain (0), captures.siteGain (1) };
     now.cab.isMissing = cab.isMissing.load (std::memory_order_relaxed);
     return now;
@@ -179,7 +185,7 @@ void SignalChain::process (Lanes block, double hostBpm) noexcept
 void SignalChain::jumpToSettings (int numSamples) noexcept
 {
     soundChange.skip (pedals.latencySamples (settings.stages) + captures.rig.latencySamples() - numSamples);
-    rumbleFilter.scale (juce::Decibels::decibelsToGain (settings.in.trimDb) / inputGain.get());
+    rumbleFilter.scale (gainOf (settings.in.trimDb) / inputGain.get());
 
     const auto tailGain = outputGain.get() / getOutputGain();
     effects.jumpTo (settings, tailGain);
@@ -195,7 +201,7 @@ void SignalChain::takeInput (const Lanes& block) noexcept
     foldInputs (block);
     demoRiff.process (block, rate);
     hostBypass.begin (block, ! hostBypassOn.get(), latency.load (std::memory_order_relaxed));
-    inputGain.process (block, juce::Decibels::decibelsToGain (settings.in.trimDb));
+    inputGain.process (block, gainOf (settings.in.trimDb));
 }
 
 /** Puts the chosen input into the first lane. In stereo each lane keeps its own. */
