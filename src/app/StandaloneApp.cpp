@@ -268,6 +268,8 @@ public:
 private:
     void timerCallback() override
     {
+        keepPictures();
+
         // A window that starts minimised is not drawn, and plays all the same.
         if (sound == nullptr && (mainWindow->wasSeen || ++ticksUnseen == 10))
             connectSound();
@@ -279,6 +281,14 @@ private:
             return;
         stopTimer();
         systemRequestedQuit();
+    }
+
+    /** The framework drops the picture of a window that rests for three seconds, and places the window anew with the
+        next one: open lists take that for a move and close, and a desktop cannot shrink what was maximised. */
+    static void keepPictures()
+    {
+        for (int i = juce::ComponentPeer::getNumPeers(); --i >= 0;)
+            juce::ComponentPeer::getPeer (i)->performAnyPendingRepaintsNow();
     }
 
     void connectSound() { sound = std::make_unique<SoundConnection> (*juce::StandalonePluginHolder::getInstance()); }
