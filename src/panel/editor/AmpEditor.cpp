@@ -361,7 +361,9 @@ bool AmpEditor::isFittedToScreen() const
 {
     const auto area = availableArea();
     const auto target = sizeForArea (area.getWidth(), area.getHeight());
-    return ! restoreBounds.isEmpty() && std::abs (getWidth() - target.x) <= 1 && std::abs (getHeight() - target.y) <= 1;
+    constexpr auto kept = 100; // by desktops that let no window grow behind their bars and docks
+    return ! restoreBounds.isEmpty() && std::abs (getWidth() - target.x) <= kept
+           && std::abs (getHeight() - target.y) <= kept;
 }
 
 void AmpEditor::fitToScreen()

@@ -28,6 +28,7 @@ void AmpEditor::showGearMenu()
 
 void AmpEditor::zoomTo (double factor)
 {
+    restoreBounds = {}; // a size of its own, even if it nearly fills the screen
     takeSize (shape().zoomed (factor, contentWidth, roomOnScreen()));
     keepOnScreen();
 }

@@ -324,6 +324,11 @@ TEST_F (AmpEditorTest, FillsTheScreenAndComesBack)
     EXPECT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (884, 530));
 
     editor.fitToScreen();
+    editor.setSize (1358, 804); // the desktop keeps its bar and its dock free
+    editor.fitToScreen();
+    EXPECT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (884, 530));
+
+    editor.fitToScreen();
     set (ids::compPresent, 1.0f);
     EXPECT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (1440, 627)) << "fitted anew";
     editor.fitToScreen();
