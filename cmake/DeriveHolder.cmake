@@ -1,9 +1,9 @@
-# Writes the framework's stand-alone holder and window with nine things added: an input picker that chooses among the
+# Writes the framework's stand-alone holder and window with ten things added: an input picker that chooses among the
 # device's inputs, a current holder that can be found without a window, a player that is offered the picked lanes only,
 # a sound device that is opened when the window is there, a bar that also says why nothing can be heard, an editor that
 # takes any size the desktop gives the window, a menu whose items the program can take over, a folder for saved states
-# that is there, and a look at them before they are loaded. Every edit must find its place exactly once, so that another
-# version of the framework stops here and not in the sound.
+# that is there, a look at them before they are loaded, and a settings dialog that opens above the window. Every edit
+# must find its place exactly once, so that another version of the framework stops here and not in the sound.
 function(derive_holder source destination)
     file(READ ${source} text)
 
@@ -22,6 +22,7 @@ function(derive_holder source destination)
 
     string(PREPEND text "#pragma once
 
+#include \"kit/BoxPlace.h\"
 #include \"standalone/PickedLanes.h\"
 #include \"standalone/SavedState.h\"
 #include <juce_audio_utils/juce_audio_utils.h>
@@ -126,6 +127,8 @@ function(derive_holder source destination)
          "            if (fc.getResult().loadFileAsData (data) && ! wrenamp::isPlayable (data, *processor))
                 wrenamp::tellOfNoState (fc.getResult());
             else if (! data.isEmpty())")
+
+    edit("        o.launchAsync();" "        mossgate::appkit::keepInPlace (*o.launchAsync());")
 
     # The room that "Settings..." needs in our font.
     edit("removeFromRight (70)" "removeFromRight (84)")

@@ -5,8 +5,8 @@
 namespace mossgate::appkit
 {
 
-/** For a box that has its place and is about to be shown. Some desktops put a new window into the corner of the display
-    for a moment, and where the framework looks just then, it stays there. */
-void keepOutOfCorner (juce::AlertWindow&);
+/** For a box that has its place and is being shown. Some desktops put a new window into the corner of the display
+    for a moment, or make it a single pixel, and where the framework looks just then, it stays so. */
+void keepInPlace (juce::Component&);
 
 } // namespace mossgate::appkit

@@ -26,7 +26,7 @@ void textPrompt (const juce::String& title,
     field.setSelectAllWhenFocused (true);
     field.setExplicitFocusOrder (1); // as the buttons have it, and the field stands above them
 
-    keepOutOfCorner (*window);
+    keepInPlace (*window);
 
     // It lives until it is dismissed, and deletes itself after the callback.
     auto& shown = *window.release();

@@ -1,4 +1,5 @@
 #include "kit/Look.h"
+#include "MessageLoop.h"
 
 #include <gtest/gtest.h>
 
@@ -14,15 +15,19 @@ TEST (Look, WritesNothingWhenAClickGoesBesideAPrompt)
     EXPECT_EQ (testing::internal::GetCapturedStdout(), "") << "a tool's answer would begin with it";
 }
 
-TEST (Look, ABoxDoesNotStayInTheCornerWhereTheDesktopShowsItFirst)
+TEST (Look, ABoxDoesNotStayAsTheDesktopShowsItFirst)
 {
     const juce::SharedResourcePointer<Look> look;
     const std::unique_ptr<juce::AlertWindow> box (
         look->createAlertWindow ("Not loaded", {}, "OK", {}, {}, juce::MessageBoxIconType::WarningIcon, 1, nullptr));
     const auto place = box->getBounds();
     ASSERT_FALSE (place.getPosition().isOrigin());
-    box->setTopLeftPosition (0, 0);
-    EXPECT_EQ (box->getBounds(), place);
+
+    for (const auto& shown : { place.withPosition (0, 0), place.withSize (1, 1) })
+    {
+        box->setBounds (shown);
+        EXPECT_TRUE (serveMessagesUntil ([&] { return box->getBounds() == place; })) << shown.toString();
+    }
 }
 
 } // namespace wrenamp
