@@ -3,6 +3,7 @@
 #include "engine/AmpProcessor.h"
 #include "engine/BinaryText.h"
 #include "engine/StateBlock.h"
+#include "kit/BoxPlace.h"
 #include "kit/BrandLogo.h"
 #include "kit/ShowingTimer.h"
 #include "platform/DataFolders.h"
@@ -132,7 +133,10 @@ public:
         {
             StandaloneFilterWindow::handleMenuResult (result);
             if (auto* const dialog = dynamic_cast<juce::FileChooserDialogBox*> (getCurrentlyModalComponent()))
+            {
+                mossgate::appkit::keepInPlace (*dialog);
                 typeIntoFileName (*dialog);
+            }
             return;
         }
 

@@ -1,5 +1,6 @@
 #include "panel/pages/LibraryParts.h"
 
+#include "kit/BoxPlace.h"
 #include "tables/Palette.h"
 
 namespace wrenamp
@@ -60,6 +61,8 @@ std::unique_ptr<juce::FileChooser> chooseFilesToAdd (const juce::String& title,
                                   folder = files[0].getParentDirectory();
                               chosen (files);
                           });
+    if (auto* const dialog = juce::Component::getCurrentlyModalComponent())
+        mossgate::appkit::keepInPlace (*dialog);
     return chooser;
 }
 
