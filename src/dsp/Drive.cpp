@@ -112,7 +112,7 @@ bool Drive::prepare (double sampleRate, int oversamplingFactor)
         signal.assign (static_cast<size_t> (chunkLength * oversampling), 0.0f);
     inputLows.take = OnePole::takeFor (720.0, rate);
     toneStack.prepare (oversampling * rate);
-    knobsKnown = false;
+    forgetKnobs();
     clipCount = 0;
     reset();
     prepared = true;

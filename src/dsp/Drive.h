@@ -30,6 +30,8 @@ public:
 
     /** In place, blocks of any length. After prepare() the knobs are taken as they are, later they glide. */
     void process (float* samples, int numSamples, const Knobs& knobs) noexcept;
+    /** The next block takes the knobs as they are, too. */
+    void forgetKnobs() noexcept { knobsKnown = false; }
     void reset() noexcept;
 
     /** Samples that hit the ceiling. */

@@ -30,6 +30,8 @@ void DriveSection::process (
         auto& circuit = drives[static_cast<std::size_t> (lane)];
         if (lane >= lanesInUse)
             circuit.reset();
+        if (block.pace == dsp::Pace::jump)
+            circuit.forgetKnobs();
         circuit.process (block[lane], block.numSamples, knobs);
     }
     lanesInUse = lanesToPlay;

@@ -283,6 +283,8 @@ TEST_F (TurningAControl, PlaysNothingButTheOldSoundAndThenTheNewOne)
         { { "echoing", { { ids::inTrim, 12.0f } } }, { "echoing", { { ids::inTrim, -6.0f } } } },
         { { "soft", { { ids::inTrim, 12.0f }, { ids::drivePresent, 1.0f } } },
           { "loud", { { ids::preampOn, 0.0f } } } },
+        { { "soft", { { ids::drivePresent, 1.0f }, { ids::driveVolume, 10.0f } } },
+          { "soft", { { ids::drivePresent, 1.0f }, { ids::driveVolume, -6.0f } } } },
         { { "soft", { { ids::preampEqMode, 1.0f }, { ids::preampEqLoDb, 12.0f } } }, { "dial", {} } },
         { { "soft", { { ids::cabOn, 1.0f }, { ids::cabHpfOn, 1.0f }, { ids::cabHpfHz, 400.0f } } },
           { "soft", { { ids::cabOn, 1.0f } } } },
