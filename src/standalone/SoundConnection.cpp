@@ -141,6 +141,17 @@ std::optional<SoundChoice> SoundConnection::getChoice() const
     return played;
 }
 
+/** For a player who has never chosen. The framework would try one device after the other until something plays, and
+    with the sound server down, that is the computer's own microphone. */
+std::optional<SoundChoice> SoundConnection::getDefault() const
+{
+    if (! alsaDevices->getDeviceNames (false).isEmpty())
+        return SoundChoice { alsaDevices->getTypeName(), defaultOutputName, defaultInputName };
+    if (const auto outputs = jackDevices->getDeviceNames (false); ! outputs.isEmpty())
+        return SoundChoice { jackDevices->getTypeName(), outputs[0], jackDevices->getDeviceNames (true)[0] };
+    return std::nullopt;
+}
+
 /** Whether the devices are known that the player's choice is among. */
 bool SoundConnection::knowsChosen (std::chrono::milliseconds patience)
 {
@@ -224,12 +235,11 @@ void SoundConnection::connect()
 juce::String SoundConnection::openChosen()
 {
     auto& manager = holder.deviceManager;
-    const auto initialise = [&] (const juce::XmlElement* setup)
-    { return manager.initialise (holder.getNumInputChannels(), holder.getNumOutputChannels(), setup, false); };
-
-    const auto chosen = getChoice();
+    auto chosen = getChoice();
     if (! chosen)
-        return initialise (nullptr);
+        chosen = getDefault();
+    if (! chosen)
+        return {};
 
     const juce::AudioIODeviceType* type = alsaDevices;
     if (chosen->type == jackDevices->getTypeName())
@@ -247,7 +257,7 @@ juce::String SoundConnection::openChosen()
     setup.setAttribute (outputKey, present.output);
     setup.setAttribute (inputKey, present.input);
     standaloneInputs::takeOverPicks (chosen->input, present.input);
-    return initialise (&setup);
+    return manager.initialise (holder.getNumInputChannels(), holder.getNumOutputChannels(), &setup, false);
 }
 
 void SoundConnection::audioDeviceAboutToStart (juce::AudioIODevice*)

@@ -30,6 +30,7 @@ private:
     void endSearch();
     void connectOnceFound (std::chrono::milliseconds patience);
     std::optional<SoundChoice> getChoice() const;
+    std::optional<SoundChoice> getDefault() const;
     bool knowsChosen (std::chrono::milliseconds patience);
     bool needsDevice();
     void playSilence();

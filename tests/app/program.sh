@@ -152,8 +152,11 @@ echo "A start with neither display nor sound"
 JACK_DEFAULT_SERVER=none refuse "Audio/MIDI Settings"
 openInput "$chosenServer"
 JACK_DEFAULT_SERVER=none ALSA_CONFIG_PATH=$home/alsa.conf refuse "JACK is not running"
-[[ ! -e $home/played ]]
 grep -q "$choice" "$settings"
+openInput # the player has always played through the default device, which is not there today
+sed 's/pcm.default/pcm.other/; s/ }$/ hint.show on }/' "$home/alsa.conf" >"$home/other.conf"
+JACK_DEFAULT_SERVER=none ALSA_CONFIG_PATH=$home/other.conf refuse "Default ALSA .* is not there"
+[[ ! -e $home/played ]]
 
 echo "A start while the sound server hangs"
 kill -STOP "$server"
