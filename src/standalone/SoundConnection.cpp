@@ -21,6 +21,22 @@ constexpr auto typeKey = "deviceType";
 constexpr auto outputKey = "audioOutputDeviceName";
 constexpr auto inputKey = "audioInputDeviceName";
 
+juce::String withAdvice (const juce::String& problem)
+{
+    return problem + ". Choose a device under Options, Audio/MIDI Settings.";
+}
+
+/** Why no guitar is heard although the device plays. */
+juce::String findSilentSide (const juce::AudioIODevice& device, const juce::AudioDeviceManager::AudioDeviceSetup& setup)
+{
+    if (setup.inputDeviceName.isEmpty())
+        return withAdvice ("No input is chosen");
+    if (setup.outputDeviceName.isEmpty())
+        return withAdvice ("No output is chosen");
+    const auto* ofDesktop = dynamic_cast<const AlsaDevice*> (&device);
+    return ofDesktop == nullptr || ofDesktop->hasGuitar() ? "" : "The input is silent until its device is back";
+}
+
 /** Shows the devices as soon as they are found. False while they are not. */
 template <typename Devices, typename Found>
 bool isKnown (Devices& devices, Inquiry<Found>& search, std::chrono::milliseconds patience)
@@ -174,18 +190,18 @@ bool SoundConnection::needsDevice()
         holder.saveAudioDeviceState(); // a display that ends, or a crash, leaves no time for it
         silencesLeft = 8;              // until the longest tail has died away
         silentLooks = looksBeforeOpeningAnew - 2;
-        const auto* ofDesktop = dynamic_cast<AlsaDevice*> (device);
-        holder.soundProblem = ofDesktop == nullptr || ofDesktop->hasGuitar()
-                                  ? juce::String()
-                                  : juce::String ("The input is silent until its device is back");
+        holder.soundProblem = device == nullptr ? juce::String() : findSilentSide (*device, playing);
         return false;
     }
     if (silencesLeft > 0)
         playSilence();
-    if (isChoosingDevice())
-        return false;
+    const auto isChoosing = isChoosingDevice();
     if (device == nullptr || ! device->isPlaying())
-        return true;
+    {
+        if (isChoosing && device != nullptr)
+            holder.soundProblem = "The sound device is gone. Close the settings once it is back.";
+        return ! isChoosing;
+    }
 
     // This one may rest although nothing is wrong, as when the player has pulled its cables on the server.
     if (const auto* ofJack = dynamic_cast<JackDevice*> (device))
@@ -198,6 +214,8 @@ bool SoundConnection::needsDevice()
 
     // One that has played does so again only when it is opened anew. Any other waits for the server to get ready.
     holder.soundProblem = "The sound server is not playing";
+    if (isChoosing)
+        return false;
     silentLooks = (silentLooks + 1) % looksBeforeOpeningAnew;
     return silentLooks == 0;
 }
@@ -227,9 +245,7 @@ void SoundConnection::connect()
     const auto reason = problem.isEmpty()
                             ? juce::String ("There is no sound device")
                             : problem.upToFirstOccurrenceOf ("\n", false, false).trimCharactersAtEnd (".!");
-    holder.soundProblem = device != nullptr && device->isPlaying()
-                              ? juce::String()
-                              : reason + ". Choose a device under Options, Audio/MIDI Settings.";
+    holder.soundProblem = device != nullptr && device->isPlaying() ? juce::String() : withAdvice (reason);
 }
 
 juce::String SoundConnection::openChosen()
