@@ -16,6 +16,9 @@ public:
     std::future<JackServer::Surroundings> search() { return server->look(); }
     void show (JackServer::Surroundings found) { surroundings = std::move (found); }
 
+    /** Perhaps with nobody to play to. */
+    bool isRunning() const { return surroundings.rate > 0.0; }
+
     void scanForDevices() override {} // whoever may wait searches
     juce::StringArray getDeviceNames (bool wantInputNames) const override;
     int getDefaultDeviceIndex (bool) const override { return 0; }

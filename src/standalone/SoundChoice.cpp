@@ -27,8 +27,6 @@ FoundChoice findChoice (SoundChoice choice,
                         const juce::StringArray& inputs,
                         const juce::String& serversDefaultName)
 {
-    if (choice.type == "JACK" && outputs.isEmpty() && inputs.isEmpty())
-        return { "JACK is not running", {} };
     if (choice.output.isEmpty() && choice.input.isEmpty())
         return { "No sound device is chosen", {} };
 

@@ -259,7 +259,11 @@ juce::String SoundConnection::openChosen()
 
     const juce::AudioIODeviceType* type = alsaDevices;
     if (chosen->type == jackDevices->getTypeName())
+    {
+        if (! jackDevices->isRunning())
+            return "JACK is not running";
         type = jackDevices;
+    }
     const auto [problem, present] = findChoice (
         *chosen, type->getDeviceNames (false), type->getDeviceNames (true), alsaDevices->getServersDefaultName());
     if (problem.isNotEmpty())

@@ -44,7 +44,6 @@ TEST (SoundChoice, OpensTheChosenDevicesAndNoOthers)
         { "server's name", { "ALSA", "Studio", "" }, outputs, inputs, "", { "ALSA", defaultOutputName, "" } },
         { "default is gone", { "ALSA", pulse, "" }, { usb }, { usb }, "The device \"" + pulse + "\" is not there" },
         { "JACK", { "JACK", "system", "system" }, { "system" }, { "system" }, "", { "JACK", "system", "system" } },
-        { "JACK is down", { "JACK", "system", "system" }, {}, {}, "JACK is not running" },
         { "its client is gone", { "JACK", "Solo USB", "" }, { "system" }, { "system" }, gone },
     };
 
