@@ -183,6 +183,8 @@ bool SoundConnection::needsDevice()
 {
     auto& manager = holder.deviceManager;
     auto* device = manager.getCurrentAudioDevice();
+    const auto* ofJack = dynamic_cast<JackDevice*> (device);
+    const auto isChoosing = isChoosingDevice();
     if (heard.exchange (false, std::memory_order_relaxed))
     {
         playing = manager.getAudioDeviceSetup();
@@ -191,11 +193,10 @@ bool SoundConnection::needsDevice()
         silencesLeft = 8;              // until the longest tail has died away
         silentLooks = looksBeforeOpeningAnew - 2;
         holder.soundProblem = device == nullptr ? juce::String() : findSilentSide (*device, playing);
-        return false;
+        return ofJack != nullptr && ! isChoosing && hasReturned (*ofJack);
     }
     if (silencesLeft > 0)
         playSilence();
-    const auto isChoosing = isChoosingDevice();
     if (device == nullptr || ! device->isPlaying())
     {
         if (isChoosing && device != nullptr)
@@ -204,12 +205,12 @@ bool SoundConnection::needsDevice()
     }
 
     // This one may rest although nothing is wrong, as when the player has pulled its cables on the server.
-    if (const auto* ofJack = dynamic_cast<JackDevice*> (device))
+    if (ofJack != nullptr)
     {
         const auto hasCables =
             ! ofJack->getActiveInputChannels().isZero() || ! ofJack->getActiveOutputChannels().isZero();
         holder.soundProblem = hasCables ? noAnswer : "";
-        return false;
+        return ! isChoosing && hasReturned (*ofJack);
     }
 
     // One that has played does so again only when it is opened anew. Any other waits for the server to get ready.
@@ -218,6 +219,35 @@ bool SoundConnection::needsDevice()
         return false;
     silentLooks = (silentLooks + 1) % looksBeforeOpeningAnew;
     return silentLooks == 0;
+}
+
+/** An interface that leaves a JACK server takes its cables along, and when it is back nobody plugs them in again. */
+bool SoundConnection::hasReturned (const JackDevice& device)
+{
+    const auto& input = device.description.input.name;
+    const auto& output = device.description.output.name;
+    const auto lacksCables = (input.isNotEmpty() && device.getActiveInputChannels().isZero())
+                             || (output.isNotEmpty() && device.getActiveOutputChannels().isZero());
+    const auto before = std::exchange (missing, {});
+    if (! lacksCables)
+        return false;
+
+    if (! isKnown (*jackDevices, jackSearch, 0ms))
+        missing = before;
+    else
+    {
+        for (const auto& [name, asInput] : { std::pair { output, false }, std::pair { input, true } })
+            if (name.isNotEmpty() && ! jackDevices->getDeviceNames (asInput).contains (name))
+                missing = name;
+        jackSearch.expect (jackDevices->search());
+    }
+    if (missing.isNotEmpty())
+        holder.soundProblem = withAdvice (complaintAbout (missing, "is not there"));
+
+    const auto isBack = missing.isEmpty() && before.isNotEmpty();
+    if (isBack)
+        played.reset(); // it was without cables in the end
+    return isBack;
 }
 
 /** Levels and tuner would stand still at the last sound. */
@@ -277,7 +307,7 @@ juce::String SoundConnection::openChosen()
     setup.setAttribute (outputKey, present.output);
     setup.setAttribute (inputKey, present.input);
     standaloneInputs::takeOverPicks (chosen->input, present.input);
-    return manager.initialise (holder.getNumInputChannels(), holder.getNumOutputChannels(), &setup, false);
+    return manager.initialise (neededInputs, neededOutputs, &setup, false);
 }
 
 void SoundConnection::audioDeviceAboutToStart (juce::AudioIODevice*)

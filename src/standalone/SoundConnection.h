@@ -33,6 +33,7 @@ private:
     std::optional<SoundChoice> getDefault() const;
     bool knowsChosen (std::chrono::milliseconds patience);
     bool needsDevice();
+    bool hasReturned (const JackDevice&);
     void playSilence();
     void connect();
     juce::String openChosen(); // what is wrong, or nothing
@@ -43,6 +44,9 @@ private:
         const float* const*, int, float* const*, int, int, const juce::AudioIODeviceCallbackContext&) override;
 
     juce::StandalonePluginHolder& holder;
+    // As the amplifier wants them before a device with fewer makes it mono.
+    const int neededInputs = holder.getNumInputChannels();
+    const int neededOutputs = holder.getNumOutputChannels();
     SoundServer server;
     AlsaDevices* alsaDevices = nullptr; // the device manager owns them
     JackDevices* jackDevices = nullptr;
@@ -50,6 +54,7 @@ private:
     Inquiry<JackServer::Surroundings> jackSearch;
     bool isSearching = false;
     juce::uint32 searchBegan = 0;
+    juce::String missing; // the interface that has left the JACK server
     int silentLooks = 0;
     int silencesLeft = 0;
 

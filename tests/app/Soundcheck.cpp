@@ -3,6 +3,7 @@
 //   wrenamp-soundcheck blocks SAMPLES          has it play in blocks of this size
 //   wrenamp-soundcheck listen                  plays a tone into the program and waits until an amplifier's comes out
 //   wrenamp-soundcheck listen CABLE SPEAKERS   the same on a desktop's sound server, over these two devices
+//   wrenamp-soundcheck meet                    listens, and leaves the cables to the program
 //   wrenamp-soundcheck hush SPEAKERS           waits until nothing is heard there any more
 //   wrenamp-soundcheck get SETTINGS PARAMETER  prints the value that a settings file remembers
 //   wrenamp-soundcheck set SETTINGS PARAMETER VALUE
@@ -86,11 +87,11 @@ public:
 
     /** False when no amplifier is heard within the limit. The program may still be about to open its ports, but not to
         leave again: it could lock up the server's library for good. */
-    bool hearsAmplifier (int limitSeconds)
+    bool hearsAmplifier (int limitSeconds, bool plugsIn = true)
     {
         for (int tenth = 0; tenth < 10 * limitSeconds; ++tenth)
         {
-            if (jack_port_by_name (client, "WrenAmp:out_1") != nullptr)
+            if (plugsIn && jack_port_by_name (client, "WrenAmp:out_1") != nullptr)
             {
                 jack_connect (client, "listener:tone", "WrenAmp:in_1");
                 jack_connect (client, "WrenAmp:out_1", "listener:ear");
@@ -245,10 +246,10 @@ int main (int argc, char** argv)
         Listener listener;
         return listener.connect() && listener.setBlocks (arguments[1].getIntValue()) ? 0 : 1;
     }
-    if (arguments[0] == "listen")
+    if (arguments[0] == "listen" || arguments[0] == "meet")
     {
         Listener listener;
-        return listener.connect() && listener.hearsAmplifier (patienceSeconds) ? 0 : 1;
+        return listener.connect() && listener.hearsAmplifier (patienceSeconds, arguments[0] == "listen") ? 0 : 1;
     }
     return openSettings (arguments[1], arguments[2], arguments[3]) ? 0 : 1;
 }

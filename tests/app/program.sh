@@ -108,6 +108,15 @@ startServer
 finish
 [[ ! -e $home/played ]]
 
+echo "The chosen interface leaves the sound server and comes back"
+openInput "${chosenServer//system/listener}"
+start
+waitFor hasBar
+"$soundcheck" meet
+waitFor hasBar
+"$soundcheck" meet
+finish
+
 echo "A start with damaged settings"
 sed -i 's/name="filterState" val="[^"]*"/name="filterState" val="4000000000.A"/' "$settings"
 printf '{"a":%0100000d' 0 | tr 0 '[' >"$folder/settings.json"
