@@ -29,11 +29,13 @@ juce::String withAdvice (const juce::String& problem)
 /** Why no guitar is heard although the device plays. */
 juce::String findSilentSide (const juce::AudioIODevice& device, const juce::AudioDeviceManager::AudioDeviceSetup& setup)
 {
-    if (setup.inputDeviceName.isEmpty())
-        return withAdvice ("No input is chosen");
-    if (setup.outputDeviceName.isEmpty())
-        return withAdvice ("No output is chosen");
     const auto* ofDesktop = dynamic_cast<const AlsaDevice*> (&device);
+    const auto isOff = [&] (const juce::String& name, const juce::BigInteger& channels)
+    { return name.isEmpty() || (ofDesktop != nullptr && channels.isZero()); }; // JACK's cables are the player's affair
+    if (isOff (setup.inputDeviceName, setup.inputChannels))
+        return withAdvice ("No input is chosen");
+    if (isOff (setup.outputDeviceName, setup.outputChannels))
+        return withAdvice ("No output is chosen");
     return ofDesktop == nullptr || ofDesktop->hasGuitar() ? "" : "The input is silent until its device is back";
 }
 
