@@ -86,12 +86,12 @@ juce::String JackDevice::open (const juce::BigInteger& inputs, const juce::BigIn
     if (opening.wait_for (patienceWithJack) != std::future_status::ready)
         return {};
 
-    const auto problem = opening.get();
-    if (problem.isEmpty())
-        shape = server->shape();
+    auto start = opening.get();
+    if (start.problem.isEmpty())
+        shape = std::move (start.shape);
     else
         close();
-    return problem;
+    return start.problem;
 }
 
 void JackDevice::close()

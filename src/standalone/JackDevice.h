@@ -56,7 +56,7 @@ private:
     void timerCallback() override;
 
     const std::shared_ptr<JackServer> server;
-    std::future<juce::String> opening;
+    std::future<JackServer::Start> opening;
     bool isTaken = false;
     JackServer::Shape shape; // as the callback knows it
     juce::AudioIODeviceCallback* callback = nullptr;

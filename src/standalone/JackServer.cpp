@@ -90,15 +90,15 @@ std::future<JackServer::Surroundings> JackServer::look()
         });
 }
 
-std::future<juce::String> JackServer::play (Wishes wishes)
+std::future<JackServer::Start> JackServer::play (Wishes wishes)
 {
     return inTurn (
         [this, wishes = std::move (wishes)]
         {
-            auto problem = begin (wishes);
-            if (problem.isNotEmpty())
+            auto start = begin (wishes);
+            if (start.problem.isNotEmpty())
                 end();
-            return problem;
+            return start;
         });
 }
 
@@ -176,11 +176,11 @@ JackServer::Surroundings JackServer::findNeighbours() const
              static_cast<int> (jack.get_buffer_size (client)) };
 }
 
-juce::String JackServer::begin (const Wishes& wishes)
+JackServer::Start JackServer::begin (const Wishes& wishes)
 {
     end();
     if (client == nullptr || hasGone.load (std::memory_order_relaxed))
-        return "JACK is not running";
+        return { "JACK is not running", {} };
 
     const auto& jack = JackLibrary::get();
     const auto makePorts = [&] (const juce::StringArray& wished, const juce::String& name, unsigned long direction)
@@ -197,9 +197,9 @@ juce::String JackServer::begin (const Wishes& wishes)
     inputPointers.resize (inputs.size());
     outputPointers.resize (outputs.size());
     if (std::ssize (inputs) < wishes.inputs.size() || std::ssize (outputs) < wishes.outputs.size())
-        return "JACK has no room for more ports";
+        return { "JACK has no room for more ports", {} };
     if (jack.activate (client) != 0)
-        return "JACK does not let the program play";
+        return { "JACK does not let the program play", {} };
 
     // Somebody else may have gone meanwhile, or taken a port for themselves: the player can connect another one.
     Shape now { static_cast<double> (jack.get_sample_rate (client)),
@@ -215,11 +215,11 @@ juce::String JackServer::begin (const Wishes& wishes)
     measureLatency();
     {
         const std::scoped_lock nobodyAsks (portsLock, shapeLock);
-        latest = std::move (now);
+        latest = now;
         plays.store (true, std::memory_order_relaxed);
     }
     sendChangeMessage();
-    return {};
+    return { {}, std::move (now) };
 }
 
 void JackServer::end()

@@ -56,8 +56,13 @@ public:
 
     std::future<Surroundings> look();
 
-    /** The answer says what is wrong, or nothing. */
-    std::future<juce::String> play (Wishes);
+    struct Start
+    {
+        juce::String problem; // or nothing
+        Shape shape;          // before anybody else moves the cables
+    };
+
+    std::future<Start> play (Wishes);
     std::future<void> rest();
 
     /** False as well when the server has gone meanwhile. */
@@ -79,7 +84,7 @@ private:
 
     void join();
     Surroundings findNeighbours() const;
-    juce::String begin (const Wishes&);
+    Start begin (const Wishes&);
     void end();
     void noticeChange();
     void measureLatency();
