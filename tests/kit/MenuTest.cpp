@@ -1,5 +1,4 @@
-#include "kit/Menu.h"
-
+#include "kit/ShownMenu.h"
 #include "support/Window.h"
 
 #include <gtest/gtest.h>
@@ -33,24 +32,19 @@ TEST (Menu, LeavesOnlyWhatIsBelowThePointerLit)
         window.addAndMakeVisible (part);
         part->setBounds (part == &menu ? 100 : 0, 0, 50, 50);
     }
-    std::function<void (int)> answer;
-    popupMenuHook() = [&] (const auto&, const auto&, auto callback)
-    {
-        answer = std::move (callback);
-        menu.enterModalState (false); // as a real one, which keeps the pointer to itself
-    };
 
+    ShownMenu shown;
     for (const auto leaves : { true, false })
     {
         window.click (control, { 10.0f, 10.0f });
         ASSERT_TRUE (control.lit);
+        menu.enterModalState (false); // as a real one, which keeps the pointer to itself
         if (leaves)
             window.point (menu, { 10.0f, 10.0f });
         menu.exitModalState (0);
-        answer (0);
+        shown.dismiss();
         EXPECT_EQ (control.lit, ! leaves);
     }
-    popupMenuHook() = {};
 }
 
 } // namespace
