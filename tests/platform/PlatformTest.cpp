@@ -144,7 +144,7 @@ TEST (Language, ChangesNeitherLettersNorNumbers)
     for (const auto& [variable, language] : accounts)
         EXPECT_TRUE (holdsIn (variable,
                               language,
-                              [&]
+                              [language = juce::String (language)]
                               {
                                   return juce::String::fromUTF8 ("i\xc3\xbc").toUpperCase()
                                              == juce::String::fromUTF8 ("I\xc3\x9c")

@@ -6,6 +6,7 @@
 #include <dlfcn.h>
 #include <string>
 #include <sys/eventfd.h>
+#include <tuple>
 
 namespace
 {
@@ -60,6 +61,7 @@ extern "C"
 {
     SND_PCM_PLUGIN_DEFINE_FUNC (usb)
     {
+        std::ignore = std::tie (root, conf); // it has no settings
         static constexpr snd_pcm_ioplug_callback_t callbacks {
             .start = start, .stop = stop, .pointer = move, .close = close
         };
