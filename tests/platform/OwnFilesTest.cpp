@@ -145,10 +145,13 @@ TEST (SafePropertiesFile, LosesNothingToAProgramThatKeepsTheLock)
     {
         const auto isHeld = lock.enter();
         [[maybe_unused]] const auto written = write (told[1], &isHeld, 1);
+        alarm (60); // nobody may be left to end it
         pause();
     }
+    close (told[1]);
     auto isHeld = false;
     ASSERT_EQ (read (told[0], &isHeld, 1), 1);
+    close (told[0]);
 
     {
         SafePropertiesFile settings (file, &lock);
