@@ -1,4 +1,4 @@
-# Writes the framework's stand-alone holder and window with ten things added: an input picker that chooses among the
+# Writes the framework's stand-alone holder and window with these things added: an input picker that chooses among the
 # device's inputs, a current holder that can be found without a window, a player that is offered the picked lanes only,
 # a sound device that is opened when the window is there, a bar that also says why nothing can be heard, an editor that
 # takes any size the desktop gives the window, a menu whose items the program can take over, a folder for saved states

@@ -153,7 +153,8 @@ std::string withLetters (std::string_view text)
     return plain.append (text);
 }
 
-/** Line ends become numbers with the next save. */
+/** For what is still a number or a name, such as "&amp;", the parser copies as much. Line ends count as well: the next
+    save writes them as numbers. */
 bool isQuicklyRead (std::string_view text)
 {
     constexpr double mostBytesToCopy = 2e10; // a second or two; the largest states stay far below
