@@ -39,8 +39,8 @@ TEST (AlsaDevice, IsSilentOnceNobodyPlays)
     description.output = "file:'" + played.getFile().getFullPathName() + "',raw";
     description.outputNames = { "left", "right" };
     description.minOutputs = 2;
-    AlsaDevice device (description);
     Player player;
+    AlsaDevice device (description);
 
     ASSERT_EQ (device.open ({}, 3, 48000.0, 128), juce::String());
     device.start (&player);
@@ -67,8 +67,8 @@ TEST (AlsaDevice, StartsACardThatWantsMoreThanOneBlock)
     description.output = "usb";
     description.outputNames = { "left", "right" };
     description.blocksAhead = 2;
-    AlsaDevice device (description);
     Player player;
+    AlsaDevice device (description);
 
     ASSERT_EQ (device.open ({}, 3, 48000.0, blockSize), juce::String());
     device.start (&player);

@@ -16,6 +16,7 @@ struct _jack_port
 struct _jack_client
 {
     JackProcessCallback process = nullptr;
+    JackShutdownCallback leave = nullptr;
     void* self = nullptr;
     bool isActive = false;
 };
@@ -46,6 +47,12 @@ void run (const std::vector<std::string>& names)
     isRunning = true;
     for (const auto& name : names)
         ports.push_back ({ name, JackPortIsOutput });
+}
+
+void end()
+{
+    isRunning = false;
+    onlyClient.leave (onlyClient.self);
 }
 
 void play (unsigned int numSamples)
@@ -96,7 +103,10 @@ extern "C"
         return 64;
     }
 
-    void jack_on_shutdown (jack_client_t*, JackShutdownCallback, void*) {}
+    void jack_on_shutdown (jack_client_t* client, JackShutdownCallback leave, void*)
+    {
+        client->leave = leave;
+    }
     int jack_set_buffer_size_callback (jack_client_t*, JackBufferSizeCallback, void*)
     {
         return 0;

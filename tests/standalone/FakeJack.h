@@ -10,6 +10,9 @@ namespace fakejack
 /** From now on there is a server, with these ports of other clients to listen to. */
 void run (const std::vector<std::string>& ports);
 
+/** Tells the program that the server has gone. */
+void end();
+
 /** Plays one block. */
 void play (unsigned int numSamples);
 

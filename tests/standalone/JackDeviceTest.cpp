@@ -59,6 +59,10 @@ TEST (JackDevice, HearsAnotherInputOnlyOnceTheServerHasItsPorts)
     ASSERT_TRUE (serveMessagesUntil ([&] { return ! device->isOpening(); }));
     fakejack::play (64);
     EXPECT_EQ (listener.heard, 3);
+
+    device.reset();
+    fakejack::end();
+    server->look().wait(); // nothing of it stays for the tests that follow
 }
 
 } // namespace
