@@ -75,32 +75,6 @@ TEST_F (Home, ChildNamesAreNeverReadAsHomeFolders)
     EXPECT_EQ (childNamed (home, "~root").getParentDirectory(), home);
 }
 
-TEST_F (Home, TheFileManagerIsStartedWithoutOurOpenFiles)
-{
-    const auto program = makeFile (home, "bin/xdg-open");
-    program.replaceWithText ("#!/bin/sh\n"
-                             "[ -e /proc/$$/fd/99 ] && has=file || has=nothing\n"
-                             "echo $has >$1/answer\n",
-                             false,
-                             false,
-                             "\n");
-    program.setExecutePermission (true);
-    const juce::String path (std::getenv ("PATH"));
-    setenv ("PATH", program.getParentDirectory().getFullPathName().toRawUTF8(), 1);
-    dup2 (STDERR_FILENO, 99);
-
-    EXPECT_TRUE (openFolder (home));
-    const auto answer = home.getChildFile ("answer");
-    for (int ms = 0; ms < 5000 && answer.getSize() == 0; ++ms)
-        juce::Thread::sleep (1);
-    EXPECT_EQ (answer.loadFileAsString(), "nothing\n");
-
-    program.deleteFile();
-    EXPECT_FALSE (openFolder (home)) << "there is no such program any more";
-    close (99);
-    setenv ("PATH", path.toRawUTF8(), 1);
-}
-
 TEST (Platform, OpensNothingButWebPages)
 {
     EXPECT_FALSE (openLink (juce::URL ("file:///etc/passwd")));
@@ -153,28 +127,31 @@ TEST (Language, ChangesNeitherLettersNorNumbers)
             << language;
 }
 
-TEST (Language, IsLeftToTheProgramsThatAreOpened)
+TEST (Platform, OpensFoldersInTheAccountsLanguageAndWithoutOurOpenFiles)
 {
     const TemporaryHome home;
     const auto answer = home.folder.getChildFile ("answer").getFullPathName();
     mkfifo (answer.toRawUTF8(), 0600);
     const auto opener = home.folder.getChildFile ("xdg-open");
-    opener.replaceWithText (
-        "#!/bin/sh\necho \"$LC_ALL $LC_CTYPE $LC_NUMERIC\" >'" + answer + "'\n", false, false, "\n");
+    opener.replaceWithText ("#!/bin/sh\n"
+                            "[ -e /proc/$$/fd/99 ] && has=file || has=nothing\n"
+                            "echo \"$has $LC_ALL $LC_CTYPE $LC_NUMERIC\" >$1/answer\n",
+                            false,
+                            false,
+                            "\n");
     opener.setExecutePermission (true);
     const auto path = juce::SystemStats::getEnvironmentVariable ("PATH", {});
     setenv ("PATH", home.folder.getFullPathName().toRawUTF8(), 1);
+    dup2 (STDERR_FILENO, 99);
 
-    EXPECT_TRUE (holdsIn ("LC_ALL",
-                          "de_DE.UTF-8",
-                          [&]
-                          {
-                              alarm (30); // ends it when nobody answers
-                              std::string heard;
-                              return openFolder (home.folder)
-                                     && std::getline (std::ifstream (answer.toStdString()), heard)
-                                     && heard == "de_DE.UTF-8  ";
-                          }));
+    ASSERT_TRUE (holdsIn ("LC_ALL", "de_DE.UTF-8", [&] { return openFolder (home.folder); }));
+    std::string heard;
+    std::getline (std::ifstream (answer.toStdString()), heard);
+    EXPECT_EQ (heard, "nothing de_DE.UTF-8  ");
+
+    opener.deleteFile();
+    EXPECT_FALSE (openFolder (home.folder)) << "there is no such program any more";
+    close (99);
     setenv ("PATH", path.toRawUTF8(), 1);
 }
 
