@@ -5,7 +5,7 @@ namespace mossgate::appkit
 namespace
 {
 
-const juce::Identifier placeKey { "place" };
+const juce::Identifier placeKey { "place" }, timeKey { "placedAt" };
 
 bool isInCorner (juce::Rectangle<int> bounds)
 {
@@ -19,11 +19,17 @@ struct PlaceWatch final : juce::ComponentListener
 {
     void componentMovedOrResized (juce::Component& box, bool, bool) override
     {
-        const auto place = juce::Rectangle<int>::fromString (box.getProperties()[placeKey].toString());
+        // From then on it is the player who puts it into the corner.
+        constexpr auto msOfTheDesktop = 3000;
+        const auto& properties = box.getProperties();
+        if (juce::Time::currentTimeMillis() - static_cast<juce::int64> (properties[timeKey]) > msOfTheDesktop)
+            return;
+
+        const auto place = juce::Rectangle<int>::fromString (properties[placeKey].toString());
         if (box.getWidth() > 1 && (isInCorner (place) || ! isInCorner (box.getBounds())))
             return;
 
-        // Later: version 8 of the framework tells the desktop nothing while it hears from it.
+        // Not at once: while the desktop tells version 8 of the framework of a place, it is told of no other one.
         juce::MessageManager::callAsync (
             [shown = juce::Component::SafePointer (&box), place]
             {
@@ -39,15 +45,8 @@ void keepInPlace (juce::Component& box)
 {
     static PlaceWatch watch;
     box.getProperties().set (placeKey, box.getBounds().toString());
+    box.getProperties().set (timeKey, juce::Time::currentTimeMillis());
     box.addComponentListener (&watch);
-
-    // From then on it is the player who puts it into the corner.
-    juce::Timer::callAfterDelay (3000,
-                                 [shown = juce::Component::SafePointer (&box)]
-                                 {
-                                     if (shown != nullptr)
-                                         shown->removeComponentListener (&watch);
-                                 });
 }
 
 } // namespace mossgate::appkit
