@@ -10,9 +10,9 @@ void LoadMeter::report (const Nanoseconds& times, int numSamples, double sampleR
     if (numSamples < 1 || ! (sampleRate > 0.0))
         return;
 
-    const auto budget = numSamples / sampleRate * 1.0e9;
-    const auto percentOf = [budget] (std::int64_t time)
-    { return static_cast<float> (static_cast<double> (time) / budget * 100.0); };
+    const auto percentPerNanosecond = 1.0e-7 * sampleRate / numSamples;
+    const auto percentOf = [percentPerNanosecond] (std::int64_t time)
+    { return static_cast<float> (static_cast<double> (time) * percentPerNanosecond); };
 
     for (std::size_t slot = 0; slot < times.size(); ++slot)
     {

@@ -121,7 +121,6 @@ const ChainSettings& SignalChain::readSettings (double hostBpm) noexcept
 void SignalChain::process (Lanes block, double hostBpm) noexcept
 {
     StageClock clock;
-    const auto started = std::chrono::steady_clock::now();
 
     const auto& now = readSettings (hostBpm); // first, or a change that begins meanwhile would be in it by half
     const auto awaitsCabinet =
@@ -134,7 +133,10 @@ void SignalChain::process (Lanes block, double hostBpm) noexcept
     if (block.pace == dsp::Pace::jump)
         jumpToSettings (block.numSamples);
 
-    takeInput (block);
+    {
+        const auto timer = clock.measure (Stage::in);
+        takeInput (block);
+    }
     if (settings.stages.isEnabled (Stage::tuner))
     {
         const auto timer = clock.measure (Stage::tuner);
@@ -176,9 +178,7 @@ void SignalChain::process (Lanes block, double hostBpm) noexcept
         finish (block);
     }
 
-    auto times = clock.getTimes();
-    times[LoadMeter::total] = (std::chrono::steady_clock::now() - started) / std::chrono::nanoseconds (1);
-    meters.load.report (times, block.numSamples, rate);
+    meters.load.report (clock.finish(), block.numSamples, rate);
 }
 
 /** So far everything holds the end of the last sound, at the levels of that. */

@@ -49,7 +49,7 @@ LoadBreakdown::LoadBreakdown (AmpProcessor& amp) : processor (amp), links (amp.p
     {
         const auto stage = row.stage;
         if (stage == Stage::in || ! row.isIn (amp.product))
-            continue; // nobody measures the input
+            continue; // the input takes next to nothing
 
         const auto eachLane = stage == Stage::chorus || stage == Stage::cabIr || stage == Stage::limit;
         rows.push_back ({ indexOf (stage),
