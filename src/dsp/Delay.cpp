@@ -92,8 +92,7 @@ void Delay::reset() noexcept
 void Delay::jumpTo (const Settings& newSettings, float gain) noexcept
 {
     takeSettings (newSettings);
-    if (mix > 0.0f)
-        gain *= std::exchange (heardMix, mix) / mix;
+    gain *= dsp::jumpToMix (heardMix, mix);
     if (! started || gain == 1.0f || rests())
         return;
 

@@ -90,8 +90,7 @@ void Reverb::reset() noexcept
 void Reverb::jumpTo (const Settings& newSettings, float gain) noexcept
 {
     takeSettings (newSettings);
-    if (mix > 0.0f)
-        gain *= std::exchange (heardMix, mix) / mix;
+    gain *= dsp::jumpToMix (heardMix, mix);
     if (! started || gain == 1.0f)
         return;
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <utility>
 
 namespace wrenamp::dsp
 {
@@ -14,6 +15,13 @@ enum class Pace
     stay, // not at all
     jump  // at once: of this block only echoes are heard
 };
+
+/** For an effect whose mix jumps: gives the gain at which what it still holds stays as loud as it was. Above 6 dB that
+    would burst out as soon as the player turned the mix up, so it rather gets softer with a much lower one. */
+inline float jumpToMix (float& heardMix, float mix) noexcept
+{
+    return mix > 0.0f ? std::min (std::exchange (heardMix, mix) / mix, 2.0f) : 1.0f;
+}
 
 /** At least 1. */
 inline int samplesIn (double seconds, double sampleRate) noexcept

@@ -52,6 +52,31 @@ std::ptrdiff_t firstSound (const std::vector<float>& samples)
 }
 } // namespace
 
+TEST (Delay, KeepsItsEchoesThroughAnotherSoundAndNeverBurstsOutWithThem)
+{
+    const Settings first { .mix = 50.0f, .repeats = 90.0f, .dark = 0.0f, .synced = false, .timeMs = 100.0f };
+    for (const auto& [mix, least] : { std::pair (25.0f, 0.8f), { 1.0f, 0.0f } })
+    {
+        Player player (1);
+        const auto loudestEcho = [&] (const std::vector<float>& sound, const Settings& settings)
+        {
+            const auto echoes = player.echoesOf (sound, settings)[0];
+            return *std::max_element (echoes.begin(), echoes.end());
+        };
+        auto second = first;
+        second.mix = mix;
+
+        const std::vector<float> silence (4800);
+        loudestEcho (test::sine (240.0, 0.1, 4800), first);
+        const auto before = loudestEcho (silence, first);
+        player.delay.jumpTo (second, 1.0f);
+        const auto after = loudestEcho (silence, second);
+        EXPECT_GT (after, least * before);
+        EXPECT_LT (after, 1.01f * before);
+        EXPECT_LT (loudestEcho (silence, first), 2.01f * before) << "turned up after " << mix;
+    }
+}
+
 TEST (Delay, PutsTheFirstEchoWhereTheTempoOrTheTimeSays)
 {
     struct Row
