@@ -16,6 +16,7 @@ void SoundChange::prepare (double sampleRate) noexcept
 /** Whether another sound or device is wanted than a moment ago. */
 bool SoundChange::takeNews (bool needsCaptures) noexcept
 {
+    std::atomic_thread_fence (std::memory_order_acquire); // after the controls, which were read before
     const auto step = steps.load (std::memory_order_acquire);
     const auto device = rig.getDeviceNumber();
     const auto isOtherSound = std::exchange (lastStep, step) != step;

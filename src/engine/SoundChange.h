@@ -18,8 +18,12 @@ public:
     explicit SoundChange (const mossgate::rigplayer::RigPlayer& rigThatPlays) : rig (rigThatPlays) {}
 
     /** Message thread: before and after the controls of another sound take the place of the present ones. */
-    void begin() noexcept { steps.fetch_add (1, std::memory_order_acq_rel); }
-    void end() noexcept { steps.fetch_add (1, std::memory_order_acq_rel); }
+    void begin() noexcept
+    {
+        steps.fetch_add (1, std::memory_order_relaxed);
+        std::atomic_thread_fence (std::memory_order_release); // whoever sees one of the new controls sees this too
+    }
+    void end() noexcept { steps.fetch_add (1, std::memory_order_release); }
 
     /** While no block runs. */
     void prepare (double sampleRate) noexcept;
