@@ -30,11 +30,11 @@ public:
 
     // Audio thread
 
-    /** From the start of a change until the next sound should be there. */
+    /** From the start of a change until the next sound has faded in. */
     bool isUnderWay() const noexcept
     {
-        return patience > 0 || steps.load (std::memory_order_relaxed) != lastStep || rig.getDeviceNumber() != lastDevice
-               || rig.isLeaving();
+        return isPending || heard.get() < 1.0f || steps.load (std::memory_order_relaxed) != lastStep
+               || rig.getDeviceNumber() != lastDevice || rig.isLeaving();
     }
 
     /** How the next block follows the controls. */
