@@ -343,8 +343,9 @@ TEST_F (TurningAControl, PlaysNothingButTheOldSoundAndThenTheNewOne)
 TEST_F (TurningAControl, ChangesDevicesBesideTheSoundWithoutATick)
 {
     const auto devices = device::DeviceLibrary::devicesFolder (edition.codeName);
-    for (const auto rate : { 44100, 48000, 96000 })
-        makeFile (devices, juce::String (rate) + ".nam", captures::filter ({ 1.0f }, { { "sample_rate", rate } }));
+    for (const auto* name : { "one.nam", "other.nam" })
+        makeFile (devices, name, captures::filter ({ 1.0f }));
+    makeFile (devices, "unplayable.nam", "no capture");
 
     for (const auto sampleRate : { 44100.0, 48000.0, 96000.0 })
     {
@@ -352,7 +353,7 @@ TEST_F (TurningAControl, ChangesDevicesBesideTheSoundWithoutATick)
         for (const auto* id : { ids::preampOn, ids::cabOn, ids::gateOn, ids::delayOn, ids::reverbOn })
             set (id, 0.0f);
         settle();
-        for (const auto device : { 1.0f, 2.0f, 0.0f, 2.0f, 1.0f, 0.0f })
+        for (const auto device : { 1.0f, 0.0f, 2.0f, 1.0f, 2.0f, 0.0f })
         {
             auto sound = playOn (3);
             set (ids::preampDevice, device);
