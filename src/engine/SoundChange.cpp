@@ -32,16 +32,19 @@ dsp::Pace SoundChange::next (int numSamples, bool needsCaptures, bool awaitsCabi
         isPending = true;
         patience = longestWait;
     }
-    patience = std::max (0, patience - numSamples);
+    if (! isPending)
+    {
+        isFading = oldLeft > 0;
+        oldLeft = std::max (0, oldLeft - numSamples);
+        return dsp::Pace::glide;
+    }
 
     // Asked anew for each block: yet another sound may be wanted before the old one is gone.
+    patience = std::max (0, patience - numSamples);
     const auto isOver = isCutOff || (needsCaptures && (rig.isLeaving() || ! rig.isAudible()));
     const auto hasCaptures = ! needsCaptures || ! rig.isAudible() || rig.isReadyForWanted();
     const auto isReady = lastStep % 2 == 0 && (patience == 0 || (hasCaptures && ! awaitsCabinet));
-    isFading = isPending ? isReady || isOver : oldLeft > 0;
-    oldLeft = std::max (0, oldLeft - numSamples);
-    if (! isPending)
-        return dsp::Pace::glide;
+    isFading = isReady || isOver;
     if (isNew || ! isReady || heard.get() > 0.0f)
         return dsp::Pace::stay;
 
