@@ -12,6 +12,8 @@ namespace wrenamp
 namespace
 {
 
+constexpr int longestBlock = 8192; // that a server takes
+
 /** A write to a server that has died would end the whole program. The library's threads take this over from ours. */
 void outliveServer()
 {
@@ -196,6 +198,7 @@ JackServer::Start JackServer::begin (const Wishes& wishes)
     outputs = makePorts (wishes.outputs, "out_", JackPortIsOutput);
     inputPointers.resize (inputs.size());
     outputPointers.resize (outputs.size());
+    rendered.setSize (static_cast<int> (outputs.size()), longestBlock);
     if (std::ssize (inputs) < wishes.inputs.size() || std::ssize (outputs) < wishes.outputs.size())
         return { "JACK has no room for more ports", {} };
     if (jack.activate (client) != 0)
@@ -298,7 +301,7 @@ void JackServer::process (int numSamples)
     const juce::ScopedTryLock callbackStays (callbackLock);
     // While the server hangs, the ports of the last device may still be there.
     const auto isHeard = callbackStays.isLocked() && callback != nullptr && heard.inputs.size() == inputs.size()
-                         && heard.outputs.size() == outputs.size();
+                         && heard.outputs.size() == outputs.size() && numSamples <= longestBlock;
 
     int numInputs = 0;
     for (std::size_t i = 0; i < inputs.size(); ++i)
@@ -308,17 +311,26 @@ void JackServer::process (int numSamples)
 
     int numOutputs = 0;
     for (std::size_t i = 0; i < outputs.size(); ++i)
-    {
-        auto* const samples = static_cast<float*> (jack.port_get_buffer (outputs[i], frames));
         if (isHeard && heard.outputs[i])
-            outputPointers[static_cast<std::size_t> (numOutputs++)] = samples;
-        else
-            std::fill_n (samples, numSamples, 0.0f);
-    }
+        {
+            outputPointers[static_cast<std::size_t> (numOutputs)] = rendered.getWritePointer (numOutputs);
+            ++numOutputs;
+        }
 
     if (numInputs + numOutputs > 0)
         callback->audioDeviceIOCallbackWithContext (
             inputPointers.data(), numInputs, outputPointers.data(), numOutputs, numSamples, {});
+
+    // The server takes from a late program what lies in the ports: better an old block than one before the limiter.
+    std::size_t next = 0;
+    for (std::size_t i = 0; i < outputs.size(); ++i)
+    {
+        auto* const samples = static_cast<float*> (jack.port_get_buffer (outputs[i], frames));
+        if (isHeard && heard.outputs[i])
+            std::copy_n (outputPointers[next++], numSamples, samples);
+        else
+            std::fill_n (samples, numSamples, 0.0f);
+    }
 }
 
 } // namespace wrenamp

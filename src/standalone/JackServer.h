@@ -100,6 +100,7 @@ private:
     std::vector<jack_port_t*> inputs, outputs;
     std::vector<const float*> inputPointers;
     std::vector<float*> outputPointers;
+    juce::AudioBuffer<float> rendered;
 
     std::atomic<bool> hasGone { false }, plays { false };
     std::mutex portsLock; // held while the library is asked, so never by the message thread

@@ -2,6 +2,7 @@
 
 #include <jack/jack.h>
 
+#include <algorithm>
 #include <condition_variable>
 #include <deque>
 #include <mutex>
@@ -42,23 +43,35 @@ void waitForServer()
 namespace fakejack
 {
 
-void run (const std::vector<std::string>& names)
+void run (const std::vector<std::string>& sources, const std::vector<std::string>& speakers)
 {
     isRunning = true;
-    for (const auto& name : names)
+    for (const auto& name : sources)
         ports.push_back ({ name, JackPortIsOutput });
+    for (const auto& name : speakers)
+        ports.push_back ({ name, JackPortIsInput });
 }
 
 void end()
 {
     isRunning = false;
     onlyClient.leave (onlyClient.self);
+    ports.clear();
 }
 
 void play (unsigned int numSamples)
 {
     if (onlyClient.isActive)
         onlyClient.process (numSamples, onlyClient.self);
+}
+
+float firstSample()
+{
+    const auto output = std::find_if (ports.begin(),
+                                      ports.end(),
+                                      [] (const auto& port)
+                                      { return port.name == "WrenAmp:out_1" && port.direction == JackPortIsOutput; });
+    return output->samples.front();
 }
 
 void hang()

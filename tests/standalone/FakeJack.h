@@ -7,14 +7,17 @@
 namespace fakejack
 {
 
-/** From now on there is a server, with these ports of other clients to listen to. */
-void run (const std::vector<std::string>& ports);
+/** From now on there is a server, with these ports of other clients to listen to, and these to play to. */
+void run (const std::vector<std::string>& sources, const std::vector<std::string>& speakers = {});
 
 /** Tells the program that the server has gone. */
 void end();
 
 /** Plays one block. */
 void play (unsigned int numSamples);
+
+/** What the program's first output holds at this moment. */
+float firstSample();
 
 /** Nobody who asks the server anything hears from it until it goes on. */
 void hang();

@@ -28,10 +28,21 @@ struct Listener final : juce::AudioIODeviceCallback
     int heard = 0;
 };
 
-TEST (JackDevice, HearsAnotherInputOnlyOnceTheServerHasItsPorts)
+class JackDeviceTest : public testing::Test
+{
+protected:
+    ~JackDeviceTest() override
+    {
+        fakejack::end();
+        server->look().wait(); // nothing of it stays for the tests that follow
+    }
+
+    const std::shared_ptr<JackServer> server = std::make_shared<JackServer>();
+};
+
+TEST_F (JackDeviceTest, HearsAnotherInputOnlyOnceTheServerHasItsPorts)
 {
     fakejack::run ({ "small:1", "large:1", "large:2", "large:3" });
-    const auto server = std::make_shared<JackServer>();
     const auto neighbours = server->look().get().inputs;
     Listener listener;
     std::unique_ptr<JackDevice> device;
@@ -59,10 +70,39 @@ TEST (JackDevice, HearsAnotherInputOnlyOnceTheServerHasItsPorts)
     ASSERT_TRUE (serveMessagesUntil ([&] { return ! device->isOpening(); }));
     fakejack::play (64);
     EXPECT_EQ (listener.heard, 3);
+}
 
-    device.reset();
-    fakejack::end();
-    server->look().wait(); // nothing of it stays for the tests that follow
+/** As the amplifier does, it works on the sound where it will be played from. */
+struct Worker final : juce::AudioIODeviceCallback
+{
+    void audioDeviceAboutToStart (juce::AudioIODevice*) override {}
+    void audioDeviceStopped() override {}
+    void audioDeviceIOCallbackWithContext (const float* const*,
+                                           int,
+                                           float* const* outputs,
+                                           int,
+                                           int,
+                                           const juce::AudioIODeviceCallbackContext&) override
+    {
+        outputs[0][0] = 10.0f; // far too loud, as it is before the limiter
+        playedMeanwhile = fakejack::firstSample();
+        outputs[0][0] = 0.5f;
+    }
+
+    float playedMeanwhile = 0.0f;
+};
+
+TEST_F (JackDeviceTest, PlaysNoBlockThatIsHalfDone)
+{
+    fakejack::run ({}, { "speakers:1" });
+    Worker worker;
+    JackDevice device (server, { {}, server->look().get().outputs.front(), 48000.0, 64, [] {} });
+    ASSERT_EQ (device.open (0, 1, 0.0, 0), juce::String());
+    device.start (&worker);
+
+    fakejack::play (64);
+    EXPECT_EQ (worker.playedMeanwhile, 0.0f);
+    EXPECT_EQ (fakejack::firstSample(), 0.5f);
 }
 
 } // namespace
