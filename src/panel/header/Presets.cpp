@@ -173,7 +173,7 @@ void Presets::savePresetAs (const juce::String& newName)
         return tellFailure ("Not saved", newName + "\n\nThe preset could not be written to " + file.getFullPathName());
 
     amp.workspace.markSaved();
-    show (Step::stored, newName);
+    show (Step::stored, file.getFileNameWithoutExtension()); // a file's name cannot hold all that was typed
 }
 
 void Presets::deletePreset()

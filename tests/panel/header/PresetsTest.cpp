@@ -180,6 +180,7 @@ TEST_F (PresetsTest, OddNamesStayApartAndInsideTheFolder)
     saveAs ("Z1");
     saveAs ("~root");
     saveAs ("../up");
+    EXPECT_EQ (current(), "..up") << "as the list has it, so that it can be deleted";
     saveAs ("?*:");
     EXPECT_EQ (filesBelow (folder()), "..up.wrenamp, Z1.wrenamp, Z1:.wrenamp, ~root.wrenamp");
 
