@@ -2,8 +2,9 @@
 # device's inputs, a current holder that can be found without a window, a player that is offered the picked lanes only,
 # a sound device that is opened when the window is there, a bar that also says why nothing can be heard, an editor that
 # takes any size the desktop gives the window, a menu whose items the program can take over, a folder for saved states
-# that is there, a look at them before they are loaded, and a settings dialog that opens above the window. Every edit
-# must find its place exactly once, so that another version of the framework stops here and not in the sound.
+# that is there, a look at them before they are loaded, and a settings dialog that opens above the window and has the
+# keyboard in it. Every edit must find its place exactly once, so that another version of the framework stops here and
+# not in the sound.
 function(derive_holder source destination)
     file(READ ${source} text)
 
@@ -22,6 +23,7 @@ function(derive_holder source destination)
 
     string(PREPEND text "#pragma once
 
+#include \"kit/BoxKeyboard.h\"
 #include \"kit/BoxPlace.h\"
 #include \"standalone/PickedLanes.h\"
 #include \"standalone/SavedState.h\"
@@ -128,7 +130,10 @@ function(derive_holder source destination)
                 wrenamp::tellOfNoState (fc.getResult());
             else if (! data.isEmpty())")
 
-    edit("        o.launchAsync();" "        mossgate::appkit::keepInPlace (*o.launchAsync());")
+    edit("        o.launchAsync();"
+         "        auto& dialog = *o.launchAsync();
+        mossgate::appkit::keepInPlace (dialog);
+        wrenamp::passKeyboardOn (dialog);")
 
     # The room that "Settings..." needs in our font.
     edit("removeFromRight (70)" "removeFromRight (84)")

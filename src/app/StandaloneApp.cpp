@@ -3,6 +3,7 @@
 #include "engine/AmpProcessor.h"
 #include "engine/BinaryText.h"
 #include "engine/StateBlock.h"
+#include "kit/BoxKeyboard.h"
 #include "kit/BoxPlace.h"
 #include "kit/BrandLogo.h"
 #include "kit/ShowingTimer.h"
@@ -84,21 +85,6 @@ private:
     }
 };
 
-/** The framework's dialog keeps the keyboard, and what is typed goes nowhere. */
-void typeIntoFileName (juce::FileChooserDialogBox& dialog)
-{
-    for (auto* part : dialog.getContentComponent()->getChildren())
-        if (auto* const browser = dynamic_cast<juce::FileBrowserComponent*> (part))
-            for (auto* child : browser->getChildren())
-                if (auto* const field = dynamic_cast<juce::TextEditor*> (child))
-                {
-                    field->setEscapeAndReturnKeysConsumed (false); // the dialog's buttons wait for them
-                    field->setExplicitFocusOrder (1);
-                    dialog.setWantsKeyboardFocus (false);
-                    dialog.grabKeyboardFocus();
-                }
-}
-
 class MainWindow final : public juce::StandaloneFilterWindow
 {
 public:
@@ -135,7 +121,7 @@ public:
             if (auto* const dialog = dynamic_cast<juce::FileChooserDialogBox*> (getCurrentlyModalComponent()))
             {
                 mossgate::appkit::keepInPlace (*dialog);
-                typeIntoFileName (*dialog);
+                passKeyboardToFiles (*dialog);
             }
             return;
         }

@@ -185,4 +185,9 @@ juce::Font Look::getAlertWindowFont()
     return panelFont();
 }
 
+std::unique_ptr<juce::FocusOutline> Look::createFocusOutlineForComponent (juce::Component&)
+{
+    return BoxKeyboard::makeFrame();
+}
+
 } // namespace wrenamp

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <juce_gui_basics/juce_gui_basics.h>
+#include "kit/BoxKeyboard.h"
 
 namespace wrenamp
 {
@@ -50,6 +50,10 @@ public:
     juce::Font getAlertWindowFont() override;
     /** The framework's own writes a bell character to standard output, where tools put their answers. */
     void playAlertSound() override {}
+    std::unique_ptr<juce::FocusOutline> createFocusOutlineForComponent (juce::Component&) override;
+
+private:
+    BoxKeyboard boxKeyboard;
 };
 
 } // namespace wrenamp

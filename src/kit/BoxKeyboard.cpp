@@ -1,0 +1,71 @@
+#include "kit/BoxKeyboard.h"
+
+#include "kit/KeyControl.h"
+
+#include <utility>
+
+namespace wrenamp
+{
+
+void passKeyboardOn (juce::Component& dialog)
+{
+    dialog.setWantsKeyboardFocus (false);
+    dialog.grabKeyboardFocus();
+}
+
+void passKeyboardToFiles (juce::FileChooserDialogBox& dialog)
+{
+    for (auto* part : dialog.getContentComponent()->getChildren())
+        if (auto* const browser = dynamic_cast<juce::FileBrowserComponent*> (part))
+            for (auto* child : browser->getChildren())
+                if (auto* const name = dynamic_cast<juce::TextEditor*> (child); name != nullptr && ! name->isReadOnly())
+                {
+                    name->setEscapeAndReturnKeysConsumed (false); // the dialog's buttons wait for them
+                    name->setExplicitFocusOrder (1);
+                }
+                else if (dynamic_cast<juce::ListBox*> (child) != nullptr)
+                    child->setExplicitFocusOrder (2);
+    passKeyboardOn (dialog);
+}
+
+BoxKeyboard::BoxKeyboard()
+{
+    juce::Desktop::getInstance().addFocusChangeListener (this);
+}
+
+BoxKeyboard::~BoxKeyboard()
+{
+    juce::Desktop::getInstance().removeFocusChangeListener (this);
+}
+
+std::unique_ptr<juce::FocusOutline> BoxKeyboard::makeFrame()
+{
+    struct Frame final : juce::FocusOutline::OutlineWindowProperties
+    {
+        juce::Rectangle<int> getOutlineBounds (juce::Component& part) override { return part.getScreenBounds(); }
+        void drawOutline (juce::Graphics& g, int width, int height) override
+        {
+            paintKeyFrame (g, keyFrameAround (juce::Rectangle (width, height).toFloat()));
+        }
+    };
+    return std::make_unique<juce::FocusOutline> (std::make_unique<Frame>());
+}
+
+void BoxKeyboard::globalFocusChanged (juce::Component* focused)
+{
+    const auto clicks = juce::Desktop::getInstance().getMouseButtonClickCounter();
+    const auto wasClicked = std::exchange (lastClicks, clicks) != clicks;
+    if (focused == nullptr)
+        return;
+
+    auto* const box = focused->getTopLevelComponent();
+    const auto isNew = box != lastBox;
+    lastBox = box;
+    const auto isControl =
+        dynamic_cast<juce::Button*> (focused) != nullptr || dynamic_cast<juce::ComboBox*> (focused) != nullptr;
+    const auto isQuestion = dynamic_cast<juce::AlertWindow*> (box) != nullptr; // Return answers it at once
+    const auto cameByKey = box->isCurrentlyModal (false) && ! isNew && ! wasClicked;
+    focused->setHasFocusOutline (isControl && (isQuestion || cameByKey));
+}
+
+} // namespace wrenamp

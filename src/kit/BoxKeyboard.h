@@ -1,0 +1,33 @@
+#pragma once
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+#include <memory>
+
+namespace wrenamp
+{
+
+/** Leads the keyboard through the parts of a dialog, which would keep it for itself and do nothing with Tab. */
+void passKeyboardOn (juce::Component& dialog);
+
+/** To the name, or to the list where several files can be chosen and no name can be typed. */
+void passKeyboardToFiles (juce::FileChooserDialogBox&);
+
+/** Frames the part of a dialog that Tab has reached, and in a question the answer that Return gives. The amplifier's
+    window marks its own controls. */
+class BoxKeyboard final : private juce::FocusChangeListener
+{
+public:
+    BoxKeyboard();
+    ~BoxKeyboard() override;
+
+    static std::unique_ptr<juce::FocusOutline> makeFrame();
+
+private:
+    void globalFocusChanged (juce::Component* focused) override;
+
+    juce::Component::SafePointer<juce::Component> lastBox;
+    int lastClicks = 0;
+};
+
+} // namespace wrenamp

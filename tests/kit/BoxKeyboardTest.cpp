@@ -1,0 +1,41 @@
+#include "kit/BoxKeyboard.h"
+#include "MessageLoop.h"
+#include "support/Window.h"
+
+#include <gtest/gtest.h>
+
+namespace wrenamp
+{
+
+TEST (BoxKeyboard, TabGoesThroughADialogAndShowsWhereItIs)
+{
+    const BoxKeyboard keyboard;
+    support::Window dialog (200, 100);
+    juce::TextButton first { "Test" }, second { "Reset" };
+    for (auto* button : { &first, &second })
+    {
+        dialog.addAndMakeVisible (button);
+        button->setBounds (button == &first ? 0 : 100, 0, 100, 100);
+    }
+    dialog.setWantsKeyboardFocus (true);
+    dialog.enterModalState (true);
+
+    passKeyboardOn (dialog);
+    serveMessages();
+    EXPECT_TRUE (first.hasKeyboardFocus (false));
+    EXPECT_FALSE (first.hasFocusOutline()) << "a click has opened it";
+
+    dialog.type (juce::KeyPress::tabKey);
+    serveMessages();
+    EXPECT_TRUE (second.hasKeyboardFocus (false));
+    EXPECT_TRUE (second.hasFocusOutline());
+
+    dialog.click (first, { 50.0f, 50.0f });
+    serveMessages();
+    EXPECT_TRUE (first.hasKeyboardFocus (false));
+    EXPECT_FALSE (first.hasFocusOutline());
+    dialog.exitModalState (0);
+    serveMessages();
+}
+
+} // namespace wrenamp
