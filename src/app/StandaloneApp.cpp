@@ -110,6 +110,15 @@ public:
 
     bool wasSeen = false;
 
+    /** Beside what the desktop keeps for its bars. */
+    bool fillsDisplay() const
+    {
+        constexpr int bars = 100;
+        const auto* display = juce::Desktop::getInstance().getDisplays().getDisplayForRect (getBounds());
+        return display != nullptr && getWidth() > display->totalArea.getWidth() - bars
+               && getHeight() > display->totalArea.getHeight() - bars;
+    }
+
     void closeButtonPressed() override { juce::JUCEApplication::getInstance()->systemRequestedQuit(); }
 
     void handleMenuResult (int result) override
@@ -215,7 +224,11 @@ public:
         fadeOut();
         sound.reset();
         pluginHolder.reset();
+        const auto wasFull = mainWindow != nullptr && mainWindow->fillsDisplay();
         mainWindow.reset();
+        if (wasFull) // it opens at its usual size, which belongs in the middle and not in the corner
+            for (const auto* key : { "windowX", "windowY" })
+                settingsFile->removeValue (key);
         // What still glides on the screen would otherwise outlive the connection to the display.
         juce::Desktop::getInstance().getAnimator().cancelAllAnimations (false);
         if (settingsFile != nullptr)
