@@ -16,15 +16,20 @@ void passKeyboardOn (juce::Component& dialog)
 void passKeyboardToFiles (juce::FileChooserDialogBox& dialog)
 {
     for (auto* part : dialog.getContentComponent()->getChildren())
-        if (auto* const browser = dynamic_cast<juce::FileBrowserComponent*> (part))
-            for (auto* child : browser->getChildren())
-                if (auto* const name = dynamic_cast<juce::TextEditor*> (child); name != nullptr && ! name->isReadOnly())
-                {
-                    name->setEscapeAndReturnKeysConsumed (false); // the dialog's buttons wait for them
-                    name->setExplicitFocusOrder (1);
-                }
-                else if (dynamic_cast<juce::ListBox*> (child) != nullptr)
-                    child->setExplicitFocusOrder (2);
+    {
+        if (dynamic_cast<juce::FileBrowserComponent*> (part) == nullptr)
+            continue;
+        for (auto* child : part->getChildren())
+        {
+            if (auto* const name = dynamic_cast<juce::TextEditor*> (child); name != nullptr && ! name->isReadOnly())
+            {
+                name->setEscapeAndReturnKeysConsumed (false); // the dialog's buttons wait for them
+                name->setExplicitFocusOrder (1);
+            }
+            if (dynamic_cast<juce::ListBox*> (child) != nullptr)
+                child->setExplicitFocusOrder (2);
+        }
+    }
     passKeyboardOn (dialog);
 }
 
