@@ -19,6 +19,8 @@ void passKeyboardToFiles (juce::FileChooserDialogBox& dialog)
     {
         if (dynamic_cast<juce::FileBrowserComponent*> (part) == nullptr)
             continue;
+        // Before "Cancel", which lies above it while a desktop shows the new window as a single pixel.
+        part->setExplicitFocusOrder (1);
         for (auto* child : part->getChildren())
         {
             if (auto* const name = dynamic_cast<juce::TextEditor*> (child); name != nullptr && ! name->isReadOnly())

@@ -38,4 +38,19 @@ TEST (BoxKeyboard, TabGoesThroughADialogAndShowsWhereItIs)
     serveMessages();
 }
 
+TEST (BoxKeyboard, StartsAtTheNameOfAFileWhileTheDesktopShowsASinglePixel)
+{
+    support::Window window (600, 500);
+    juce::FileBrowserComponent browser (juce::FileBrowserComponent::saveMode
+                                            | juce::FileBrowserComponent::canSelectFiles,
+                                        juce::File::getCurrentWorkingDirectory(),
+                                        nullptr,
+                                        nullptr);
+    juce::FileChooserDialogBox dialog ("Save", {}, browser, false, {}, &window);
+    dialog.setSize (1, 1);
+
+    passKeyboardToFiles (dialog);
+    EXPECT_NE (dynamic_cast<juce::TextEditor*> (juce::Component::getCurrentlyFocusedComponent()), nullptr);
+}
+
 } // namespace wrenamp
