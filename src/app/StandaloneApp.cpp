@@ -4,7 +4,6 @@
 #include "engine/BinaryText.h"
 #include "engine/StateBlock.h"
 #include "kit/BoxKeyboard.h"
-#include "kit/BoxPlace.h"
 #include "kit/BrandLogo.h"
 #include "kit/ShowingTimer.h"
 #include "platform/DataFolders.h"
@@ -127,11 +126,7 @@ public:
         if (result != reset)
         {
             StandaloneFilterWindow::handleMenuResult (result);
-            if (auto* const dialog = dynamic_cast<juce::FileChooserDialogBox*> (getCurrentlyModalComponent()))
-            {
-                mossgate::appkit::keepInPlace (*dialog);
-                passKeyboardToFiles (*dialog);
-            }
+            settleFileDialog();
             return;
         }
 

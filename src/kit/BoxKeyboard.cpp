@@ -1,5 +1,6 @@
 #include "kit/BoxKeyboard.h"
 
+#include "kit/BoxPlace.h"
 #include "kit/KeyControl.h"
 
 #include <utility>
@@ -33,6 +34,15 @@ void passKeyboardToFiles (juce::FileChooserDialogBox& dialog)
         }
     }
     passKeyboardOn (dialog);
+}
+
+void settleFileDialog()
+{
+    if (auto* const dialog = dynamic_cast<juce::FileChooserDialogBox*> (juce::Component::getCurrentlyModalComponent()))
+    {
+        mossgate::appkit::keepInPlace (*dialog);
+        passKeyboardToFiles (*dialog);
+    }
 }
 
 BoxKeyboard::BoxKeyboard()

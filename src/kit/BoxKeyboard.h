@@ -13,6 +13,9 @@ void passKeyboardOn (juce::Component& dialog);
 /** To the name, or to the list where several files can be chosen and no name can be typed. */
 void passKeyboardToFiles (juce::FileChooserDialogBox&);
 
+/** Right after a file chooser was launched: its dialog keeps its place and has the keyboard where it is needed. */
+void settleFileDialog();
+
 /** Frames the part of a dialog that Tab has reached, and in a question the answer that Return gives. The amplifier's
     window marks its own controls. */
 class BoxKeyboard final : private juce::FocusChangeListener

@@ -1,7 +1,6 @@
 #include "panel/pages/LibraryParts.h"
 
 #include "kit/BoxKeyboard.h"
-#include "kit/BoxPlace.h"
 #include "tables/Palette.h"
 
 namespace wrenamp
@@ -62,11 +61,7 @@ std::unique_ptr<juce::FileChooser> chooseFilesToAdd (const juce::String& title,
                                   folder = files[0].getParentDirectory();
                               chosen (files);
                           });
-    if (auto* const dialog = dynamic_cast<juce::FileChooserDialogBox*> (juce::Component::getCurrentlyModalComponent()))
-    {
-        mossgate::appkit::keepInPlace (*dialog);
-        passKeyboardToFiles (*dialog);
-    }
+    settleFileDialog();
     return chooser;
 }
 
