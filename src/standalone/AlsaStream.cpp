@@ -1,5 +1,7 @@
 #include "standalone/AlsaStream.h"
 
+#include "standalone/SoundChoice.h"
+
 #include <algorithm>
 #include <array>
 #include <chrono>
@@ -75,7 +77,7 @@ juce::String AlsaStream::open (double rate, int channels, int samplesPerBlock, i
         pcm.reset(); // a card may be open only once
         pcm.reset (openDevice (name, direction));
         if (pcm == nullptr)
-            return "The device \"" + device + "\" is in use or not there";
+            return complaintAbout (device, "is in use or not there");
         problem = set (rate, blocksAhead);
         if (problem.isEmpty())
             return {};
@@ -111,7 +113,7 @@ juce::String AlsaStream::set (double rate, int blocksAhead)
     // A card that moves more than a block at a time needs as much more ahead.
     const auto ahead = block + static_cast<snd_pcm_uframes_t> (blocksAhead - 1) * std::max (period, block);
     if (ahead > buffer)
-        return "The device \"" + device + "\" has no room for blocks of " + juce::String (blockSize) + " samples";
+        return complaintAbout (device, "has no room for blocks of " + juce::String (blockSize) + " samples");
     samplesAhead = static_cast<int> (ahead);
     interleaved.resize (static_cast<std::size_t> (numChannels) * ahead);
 

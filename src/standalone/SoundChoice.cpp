@@ -17,7 +17,7 @@ bool isDefaultDevice (const juce::String& name)
 
 } // namespace
 
-juce::String complaintAbout (const juce::String& device, const char* problem)
+juce::String complaintAbout (const juce::String& device, const juce::String& problem)
 {
     return "The device \"" + device.upToFirstOccurrenceOf (";", false, false) + "\" " + problem;
 }

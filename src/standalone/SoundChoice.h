@@ -29,7 +29,7 @@ FoundChoice findChoice (SoundChoice,
                         const juce::String& serversDefaultName);
 
 /** For the player, who knows a card without the library's remarks on it. */
-juce::String complaintAbout (const juce::String& device, const char* problem);
+juce::String complaintAbout (const juce::String& device, const juce::String& problem);
 
 inline constexpr auto defaultOutputName = "Default ALSA Output";
 inline constexpr auto defaultInputName = "Default ALSA Input";
