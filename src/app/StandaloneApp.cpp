@@ -4,6 +4,7 @@
 #include "engine/BinaryText.h"
 #include "engine/StateBlock.h"
 #include "kit/BoxKeyboard.h"
+#include "kit/BoxPlace.h"
 #include "kit/BrandLogo.h"
 #include "kit/ShowingTimer.h"
 #include "platform/DataFolders.h"
@@ -112,7 +113,7 @@ public:
     /** Beside what the desktop keeps for its bars. */
     bool fillsDisplay() const
     {
-        constexpr int bars = 100;
+        constexpr auto bars = mossgate::appkit::largestBar;
         const auto* display = juce::Desktop::getInstance().getDisplays().getDisplayForRect (getBounds());
         return display != nullptr && getWidth() > display->totalArea.getWidth() - bars
                && getHeight() > display->totalArea.getHeight() - bars;

@@ -11,8 +11,7 @@ bool isInCorner (juce::Rectangle<int> bounds)
 {
     const auto* const display = juce::Desktop::getInstance().getDisplays().getDisplayForRect (bounds);
     const auto corner = display != nullptr ? display->userArea.getPosition() : juce::Point<int>();
-    constexpr auto kept = 100; // by the desktop's bars and the window's title
-    return bounds.getX() < corner.x + kept && bounds.getY() < corner.y + kept;
+    return bounds.getX() < corner.x + largestBar && bounds.getY() < corner.y + largestBar;
 }
 
 struct PlaceWatch final : juce::ComponentListener

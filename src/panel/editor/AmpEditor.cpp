@@ -6,6 +6,7 @@
 #include "engine/DemoRiffs.h"
 #include "engine/SettingsStore.h"
 #include "engine/Workspace.h"
+#include "kit/BoxPlace.h"
 #include "kit/TabOrder.h"
 #include "kit/Tell.h"
 #include "panel/editor/DeviceRows.h"
@@ -361,7 +362,7 @@ bool AmpEditor::isFittedToScreen() const
 {
     const auto area = availableArea();
     const auto target = sizeForArea (area.getWidth(), area.getHeight());
-    constexpr auto kept = 100; // by desktops that let no window grow behind their bars and docks
+    constexpr auto kept = mossgate::appkit::largestBar; // some desktops let no window grow behind it
     return ! restoreBounds.isEmpty() && std::abs (getWidth() - target.x) <= kept
            && std::abs (getHeight() - target.y) <= kept;
 }
