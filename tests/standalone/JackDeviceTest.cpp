@@ -77,12 +77,8 @@ struct Worker final : juce::AudioIODeviceCallback
 {
     void audioDeviceAboutToStart (juce::AudioIODevice*) override {}
     void audioDeviceStopped() override {}
-    void audioDeviceIOCallbackWithContext (const float* const*,
-                                           int,
-                                           float* const* outputs,
-                                           int,
-                                           int,
-                                           const juce::AudioIODeviceCallbackContext&) override
+    void audioDeviceIOCallbackWithContext (
+        const float* const*, int, float* const* outputs, int, int, const juce::AudioIODeviceCallbackContext&) override
     {
         outputs[0][0] = 10.0f; // far too loud, as it is before the limiter
         playedMeanwhile = fakejack::firstSample();
