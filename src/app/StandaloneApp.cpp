@@ -73,8 +73,8 @@ private:
 
     void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails& details) override
     {
-        if (details.nonParameterStateChanged)
-            startTimer (1000); // the settings file rests for a while as well
+        if (details.nonParameterStateChanged && ! isTimerRunning()) // a player may go on changing for minutes
+            startTimer (1000);
     }
 
     void timerCallback() override
@@ -204,6 +204,12 @@ public:
             return;
         }
 
+        platform::endWithDisplay (
+            []
+            {
+                if (auto* app = dynamic_cast<StandaloneApp*> (getInstance()))
+                    app->save();
+            });
         mainWindow = std::make_unique<MainWindow> (platform::textOf (windowTitle (product)), *settingsFile, keeper);
         mainWindow->setVisible (true);
         if (auto* peer = mainWindow->getPeer())
@@ -234,10 +240,7 @@ public:
     void systemRequestedQuit() override
     {
         juce::Component::unfocusAllComponents(); // whoever is typing gets the value
-        if (auto* holder = juce::StandalonePluginHolder::getInstance())
-            holder->savePluginState();
-
-        if (settingsFile->saveIfNeeded())
+        if (save())
             isLossKnown = false;
         else if (! std::exchange (isLossKnown, true))
         {
@@ -265,6 +268,13 @@ public:
     }
 
 private:
+    bool save()
+    {
+        if (auto* holder = juce::StandalonePluginHolder::getInstance())
+            holder->savePluginState();
+        return settingsFile->saveIfNeeded();
+    }
+
     void timerCallback() override
     {
         keepPictures();

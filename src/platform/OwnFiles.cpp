@@ -219,7 +219,8 @@ bool SafePropertiesFile::write()
 void SafePropertiesFile::propertyChanged()
 {
     changed = true;
-    startTimer (3000);
+    if (constexpr auto msAtMost = 3000; ! isTimerRunning() || getTimerInterval() > msAtMost)
+        startTimer (msAtMost); // counted from the first change: a player may go on changing for minutes
 }
 
 void SafePropertiesFile::timerCallback()

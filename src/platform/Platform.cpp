@@ -17,6 +17,7 @@
 #include <clocale>
 #include <csignal>
 #include <cstdlib>
+#include <dlfcn.h>
 #include <pthread.h>
 #include <spawn.h>
 #include <string>
@@ -373,6 +374,23 @@ void endWithin (std::chrono::milliseconds time, int exitCode)
             std::_Exit (exitCode);
         })
         .detach();
+}
+
+void endWithDisplay ([[maybe_unused]] void (*saveAll)())
+{
+#if JUCE_LINUX
+    static auto lastAct = saveAll;
+    using Handler = int (*) (void*);
+    if (auto* const library = dlopen ("libX11.so.6", RTLD_LAZY | RTLD_NOLOAD))
+        if (auto* const setHandler = reinterpret_cast<Handler (*) (Handler)> (dlsym (library, "XSetIOErrorHandler")))
+            setHandler (
+                [] (void*) -> int
+                {
+                    endWithin (std::chrono::seconds (3), EXIT_FAILURE);
+                    lastAct();
+                    std::_Exit (EXIT_FAILURE);
+                });
+#endif
 }
 
 } // namespace wrenamp::platform

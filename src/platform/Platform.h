@@ -82,4 +82,8 @@ bool quitSignalArrived() noexcept;
  */
 void endWithin (std::chrono::milliseconds, int exitCode);
 
+/** Once there is a display: when it goes, as at a log-out, all is saved and the process ends at once. The display's
+   library would call exit(), which clears away what other threads still work with. */
+void endWithDisplay (void (*saveAll)());
+
 } // namespace wrenamp::platform
