@@ -87,6 +87,15 @@ waitFor askForStateFile
 xdotool type evening
 xdotool key Return
 waitFor test -s "$home/evening"
+: >"$home/evening"
+waitFor askForStateFile
+xdotool type evening
+xdotool key Return
+waitFor xdotool search --name "already exists"
+xdotool key Escape sleep 0.5 key End sleep 0.5 type 2 # another name instead
+xdotool key Return
+waitFor test -s "$home/evening2"
+[[ ! -s $home/evening ]]
 height=$(windowHeight)
 xdotool windowsize "$(findWindow)" 700 900 # as a desktop that hands out half of itself
 echo "The sound server is restarted"

@@ -38,6 +38,19 @@ TEST (BoxKeyboard, TabGoesThroughADialogAndShowsWhereItIs)
     serveMessages();
 }
 
+TEST (BoxKeyboard, StartsAtTheNameThatAQuestionAsksFor)
+{
+    const BoxKeyboard keyboard;
+    juce::AlertWindow question ("New Folder", "Please enter the name", juce::MessageBoxIconType::NoIcon);
+    question.addTextEditor ("name", {});
+    question.addButton ("Create", 1);
+    question.enterModalState (true);
+    serveMessages();
+    EXPECT_TRUE (question.getTextEditor ("name")->hasKeyboardFocus (false));
+    question.exitModalState (0);
+    serveMessages();
+}
+
 TEST (BoxKeyboard, StartsAtTheNameOfAFileWhileTheDesktopShowsASinglePixel)
 {
     support::Window window (600, 500);
