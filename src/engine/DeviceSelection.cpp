@@ -84,7 +84,8 @@ int DeviceSelection::storedDevice() const
 bool DeviceSelection::choose (int index, const std::function<void()>& setDials)
 {
     followChoice();
-    if (! juce::isPositiveAndBelow (index, block.devices.size()) || index == block.playingIndex())
+    const auto isBroken = ! block.rig.getBrokenName().empty(); // it may have been installed again
+    if (! juce::isPositiveAndBelow (index, block.devices.size()) || (index == block.playingIndex() && ! isBroken))
         return false;
 
     workspace.beginGesture();
@@ -95,7 +96,7 @@ bool DeviceSelection::choose (int index, const std::function<void()>& setDials)
     parameter->beginChangeGesture();
     parameter->setValueNotifyingHost (parameter->convertTo0to1 (static_cast<float> (deviceNumber (index))));
     parameter->endChangeGesture();
-    if (block.currentIndex() != index)
+    if (block.currentIndex() != index || isBroken)
         block.select (index);
 
     if (setDials != nullptr)
