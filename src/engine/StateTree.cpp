@@ -167,7 +167,8 @@ bool isQuicklyRead (std::string_view text)
 /** The parser makes something of a text that was cut off as well. */
 bool isWhole (const std::string& text, const juce::XmlElement& root)
 {
-    const auto end = std::string_view (text).substr (0, text.find_last_not_of (" \t\r\n\0") + 1);
+    const std::string_view parsed (text.c_str()); // the length may count a closing zero
+    const auto end = parsed.substr (0, parsed.find_last_not_of (" \t\r\n") + 1);
     return end.ends_with (root.getNumChildElements() == 0 ? std::string ("/>")
                                                           : "</" + root.getTagName().toStdString() + ">");
 }

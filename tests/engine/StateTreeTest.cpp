@@ -79,6 +79,15 @@ TEST (StateText, HoldsAnyNumberOfNamesInOtherAlphabets)
     EXPECT_TRUE (readStateText (state.toXmlString()).isEquivalentTo (state));
 }
 
+TEST (StateText, MustBeWhole)
+{
+    using namespace std::string_view_literals;
+    for (const auto& [text, isWhole] : { std::pair ("<state><PARAM/></state>"sv, true),
+                                         { "<state><PARAM/></state>\r\n\0"sv, true }, // the length counts the zero
+                                         { "<state><PARAM/>"sv, false } })
+        EXPECT_EQ (readStateUtf8 (text).isValid(), isWhole) << text;
+}
+
 TEST (StateText, SaysWhatTheFrameworkReads)
 {
     const char* const numbers[] = {
