@@ -184,7 +184,10 @@ public:
             })
             .detach();
 
-        settingsFile = std::make_unique<platform::SafePropertiesFile> (folder.getChildFile ("standalone.settings"));
+        const auto ownFile = folder.getChildFile ("standalone.settings");
+        settingsLock = std::make_unique<juce::InterProcessLock> (
+            platform::ownLockName ("mossgate.standalone." + juce::String (ownFile.getFullPathName().hashCode64())));
+        settingsFile = std::make_unique<platform::SafePropertiesFile> (ownFile, settingsLock.get());
         if (const auto setup = settingsFile->getValue (soundKey); setup.isNotEmpty() && ! isSound (setup))
             settingsFile->setAsideAndRemove (soundKey);
 
@@ -272,6 +275,11 @@ private:
     {
         if (auto* holder = juce::StandalonePluginHolder::getInstance())
             holder->savePluginState();
+        if (mainWindow != nullptr && ! mainWindow->fillsDisplay())
+        {
+            settingsFile->setValue ("windowX", mainWindow->getX());
+            settingsFile->setValue ("windowY", mainWindow->getY());
+        }
         return settingsFile->saveIfNeeded();
     }
 
@@ -322,6 +330,7 @@ private:
             juce::AlertWindow::showMessageBoxAsync (juce::MessageBoxIconType::WarningIcon, title, text);
     }
 
+    std::unique_ptr<juce::InterProcessLock> settingsLock;
     std::unique_ptr<platform::SafePropertiesFile> settingsFile;
     SoundKeeper keeper;
     std::unique_ptr<MainWindow> mainWindow;

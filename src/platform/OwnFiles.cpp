@@ -171,6 +171,8 @@ void SafePropertiesFile::reload()
         else if (const auto name = value->getStringAttribute ("name"); name.isNotEmpty())
             getAllProperties().set (name, text);
     }
+    found = getAllProperties();
+    lastSeen = stampOf (file);
 }
 
 bool SafePropertiesFile::needsToBeSaved() const
@@ -181,6 +183,10 @@ bool SafePropertiesFile::needsToBeSaved() const
 
 bool SafePropertiesFile::saveIfNeeded()
 {
+    {
+        const juce::ScopedLock hold (getLock());
+        changed = changed || (file.exists() && stampOf (file) != lastSeen); // whoever ends last has the last word
+    }
     return save (2000); // the window stands still meanwhile
 }
 
@@ -204,16 +210,39 @@ bool SafePropertiesFile::save (int lockTimeoutMs)
     return ! changed;
 }
 
+/** Another copy of the program may have written the file. What this one has never changed stays as that one left it. */
+void SafePropertiesFile::keepOthers (juce::XmlElement& xml) const
+{
+    const auto content = parse (viewOf (readBytes (file).value_or (juce::MemoryBlock())));
+    if (content == nullptr || ! content->hasTagName (rootTag))
+        return;
+
+    for (const auto* value : content->getChildIterator())
+    {
+        const auto name = value->getStringAttribute ("name");
+        if (getValue (name) != found[name])
+            continue;
+        if (auto* own = xml.getChildByAttribute ("name", name))
+            xml.removeChildElement (own, true);
+        xml.addChildElement (new juce::XmlElement (*value));
+    }
+}
+
 bool SafePropertiesFile::write()
 {
     const auto xml = createXml (rootTag);
+    if (stampOf (file) != lastSeen)
+        keepOthers (*xml);
     for (auto* value : xml->getChildIterator())
         if (auto inner = juce::parseXML (value->getStringAttribute (valueKey)))
         {
             value->removeAttribute (valueKey);
             value->addChildElement (inner.release());
         }
-    return replaceText (file, xml->toString());
+    if (! replaceText (file, xml->toString()))
+        return false;
+    lastSeen = stampOf (file);
+    return true;
 }
 
 void SafePropertiesFile::propertyChanged()

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/Platform.h"
+
 #include <juce_data_structures/juce_data_structures.h>
 
 #include <optional>
@@ -50,10 +52,13 @@ private:
     void timerCallback() override;
     bool save (int lockTimeoutMs);
     bool write();
+    void keepOthers (juce::XmlElement&) const;
 
     const juce::File file;
     juce::InterProcessLock* const processLock;
     bool changed = false;
+    juce::StringPairArray found; // on the disk, when it was last read
+    std::optional<FileStamp> lastSeen;
 };
 
 } // namespace wrenamp::platform

@@ -166,5 +166,29 @@ TEST (SafePropertiesFile, LosesNothingToAProgramThatKeepsTheLock)
     waitpid (hanging, nullptr, 0);
 }
 
+TEST (SafePropertiesFile, LeavesToOtherCopiesWhatItNeverChanged)
+{
+    const TemporaryHome home;
+    const auto file = home.folder.getChildFile ("own.settings");
+    const auto stored = [&file]
+    {
+        const SafePropertiesFile now (file);
+        return now.getValue ("sound") + " at " + now.getValue ("place");
+    };
+    SafePropertiesFile (file).setValue ("sound", "old");
+
+    SafePropertiesFile first (file), second (file);
+    first.setValue ("sound", "new");
+    EXPECT_TRUE (first.saveIfNeeded());
+    second.setValue ("place", 2);
+    EXPECT_TRUE (second.saveIfNeeded());
+    EXPECT_EQ (stored(), "new at 2");
+
+    second.setValue ("sound", "other");
+    EXPECT_TRUE (second.saveIfNeeded());
+    EXPECT_TRUE (first.saveIfNeeded());
+    EXPECT_EQ (stored(), "new at 2") << "of the one that ends last";
+}
+
 } // namespace
 } // namespace wrenamp::platform
