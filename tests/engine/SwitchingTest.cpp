@@ -369,6 +369,25 @@ TEST_F (TurningAControl, ChangesDevicesBesideTheSoundWithoutATick)
     }
 }
 
+TEST_F (TurningAControl, LeavesAMutedSoundWithoutAClick)
+{
+    start();
+    for (const auto* id : { ids::cabOn, ids::gateOn, ids::reverbOn })
+        set (id, 0.0f);
+    set (ids::delayMix, 50.0f);
+    amp->workspace.copySnapshot (0, 1);
+    amp->workspace.selectSnapshot (1);
+    for (const auto* id : { ids::tunerOn, ids::tunerMute, ids::drivePresent })
+        set (id, 1.0f);
+    settle();
+    for (const auto snapshot : { 0, 1, 0 })
+    {
+        playOn (30); // its echoes still sound
+        amp->workspace.selectSnapshot (snapshot);
+        EXPECT_LT (trebleOf (30), 0.005f) << "to snapshot " << snapshot;
+    }
+}
+
 TEST_F (TurningAControl, FadesOutBeforeTheDeviceStops)
 {
     start();
