@@ -92,7 +92,8 @@ void Delay::reset() noexcept
 void Delay::jumpTo (const Settings& newSettings, float gain) noexcept
 {
     takeSettings (newSettings);
-    gain *= dsp::jumpToMix (heardMix, mix);
+    const auto mixGain = dsp::jumpToMix (heardMix, mix);
+    gain *= mixGain;
     if (! started || gain == 1.0f || rests())
         return;
 
@@ -103,6 +104,7 @@ void Delay::jumpTo (const Settings& newSettings, float gain) noexcept
         lane.loop.scale (gain, longest);
         lane.offsetLine.scale (gain, lane.offsetLine.size());
         lane.tone *= gain;
+        lane.inputGain *= mixGain; // the end of the last sound still comes out of the cabinet
     }
 }
 

@@ -90,10 +90,12 @@ void Reverb::reset() noexcept
 void Reverb::jumpTo (const Settings& newSettings, float gain) noexcept
 {
     takeSettings (newSettings);
-    gain *= dsp::jumpToMix (heardMix, mix);
+    const auto mixGain = dsp::jumpToMix (heardMix, mix);
+    gain *= mixGain;
     if (! started || gain == 1.0f)
         return;
 
+    inputGain *= mixGain; // a cabinet in front of it still rings
     tank.scale (gain);
     for (auto& lane : lanes)
     {

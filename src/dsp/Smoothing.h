@@ -13,14 +13,15 @@ enum class Pace
 {
     glide,
     stay, // not at all
-    jump  // at once: of this block only echoes are heard
+    jump  // at once, while nothing old is heard but echoes
 };
 
 /** For an effect whose mix jumps: gives the gain at which what it still holds stays as loud as it was. Above 6 dB that
-    would burst out as soon as the player turned the mix up, so it rather gets softer with a much lower one. */
+    would burst out as soon as the player turned the mix up, so from there on the mix is left to glide. */
 inline float jumpToMix (float& heardMix, float mix) noexcept
 {
-    return mix > 0.0f ? std::min (std::exchange (heardMix, mix) / mix, 2.0f) : 1.0f;
+    const auto before = std::exchange (heardMix, std::max (mix, 0.5f * heardMix));
+    return heardMix > 0.0f ? before / heardMix : 1.0f;
 }
 
 /** At least 1. */

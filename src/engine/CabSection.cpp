@@ -49,7 +49,8 @@ void CabSection::process (const Lanes& block, const ChainTurn& turn) noexcept
     if (tailGain != 1.0f)
     {
         // Slow enough for the cabinet to ring out meanwhile.
-        nextTailGain = std::pow (tailGain, static_cast<float> (std::exp (-block.numSamples / (0.05 * rate))));
+        const auto seconds = std::max (0.05, convolver.getLengthSeconds() / 3.0);
+        nextTailGain = std::pow (tailGain, static_cast<float> (std::exp (-block.numSamples / (seconds * rate))));
         if (std::abs (nextTailGain - 1.0f) < 1.0e-4f)
             nextTailGain = 1.0f;
     }

@@ -55,7 +55,7 @@ std::ptrdiff_t firstSound (const std::vector<float>& samples)
 TEST (Delay, KeepsItsEchoesThroughAnotherSoundAndNeverBurstsOutWithThem)
 {
     const Settings first { .mix = 50.0f, .repeats = 90.0f, .dark = 0.0f, .synced = false, .timeMs = 100.0f };
-    for (const auto& [mix, least] : { std::pair (25.0f, 0.8f), { 1.0f, 0.0f } })
+    for (const auto mix : { 25.0f, 1.0f, 0.0f })
     {
         Player player (1);
         const auto loudestEcho = [&] (const std::vector<float>& sound, const Settings& settings)
@@ -71,10 +71,25 @@ TEST (Delay, KeepsItsEchoesThroughAnotherSoundAndNeverBurstsOutWithThem)
         const auto before = loudestEcho (silence, first);
         player.delay.jumpTo (second, 1.0f);
         const auto after = loudestEcho (silence, second);
-        EXPECT_GT (after, least * before);
+        EXPECT_GT (after, 0.7f * before) << "they fade to " << mix;
         EXPECT_LT (after, 1.01f * before);
         EXPECT_LT (loudestEcho (silence, first), 2.01f * before) << "turned up after " << mix;
     }
+}
+
+TEST (Delay, EchoesTheEndOfTheLastSoundWithoutAClick)
+{
+    const Settings soft { .mix = 5.0f, .repeats = 40.0f, .synced = false, .timeMs = 50.0f };
+    auto loud = soft;
+    loud.mix = 50.0f;
+    Player player (1);
+    const auto sound = test::sine (100.0, 0.5, 9600, rate); // goes on where it stops
+    player.echoesOf (sound, soft);
+    auto echoes = player.echoesOf (sound, soft)[0];
+    player.delay.jumpTo (loud, 1.0f);
+    const auto after = player.echoesOf (sound, loud)[0];
+    echoes.insert (echoes.end(), after.begin(), after.end());
+    EXPECT_LT (test::trebleShare (echoes), 0.001f);
 }
 
 TEST (Delay, PutsTheFirstEchoWhereTheTempoOrTheTimeSays)
