@@ -29,6 +29,13 @@ public:
     /** Forgets the signal and takes over from a stage that reduces by this much. */
     void start (double currentReductionDb) noexcept;
 
+    /** Goes on from this share of the present reduction. */
+    void scaleGainDb (double share) noexcept
+    {
+        reductionDb *= share;
+        memoryDb *= share;
+    }
+
     /** Compresses in place; gainDb takes the gain of every sample, 0 or negative. */
     void process (const float* detector, float* samples, float* gainDb, int numSamples) noexcept;
 

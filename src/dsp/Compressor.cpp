@@ -103,6 +103,21 @@ void Compressor::startWith (double newMix) noexcept
         fadeClock = std::int64_t { 1 } << 40;
 }
 
+void Compressor::jumpTo (const Settings& settings) noexcept
+{
+    if (learnedReductionDb <= 0.0)
+        return;
+
+    const auto heardDb = thresholdDb + learnedReductionDb / (1.0 - 1.0 / ratio);
+    takeTargets (settings);
+    const auto reductionDb = (heardDb - thresholdTargetDb) * (1.0 - 1.0 / ratioTarget);
+    const auto share = std::clamp (reductionDb / learnedReductionDb, 0.0, 1.0);
+    for (auto* state : { &averageReductionDb, &learnedReductionDb, &makeupDb })
+        *state *= share;
+    cleanStage.scaleGainDb (share);
+    characterStage.scaleGainDb (share);
+}
+
 void Compressor::takeTargets (const Settings& settings) noexcept
 {
     dsp::takeIfFinite (mixTarget, settings.mix, 0.0, 1.0);

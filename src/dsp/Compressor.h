@@ -44,6 +44,9 @@ public:
     /** reset(), then straight in with this mix: for a channel that starts together with its sound. */
     void startWith (double mix) noexcept;
 
+    /** Another sound takes over. If it is compressed less, the make-up would still give back what the last one lost. */
+    void jumpTo (const Settings& settings) noexcept;
+
     /** Works in place. A block longer than prepared is left as it is. */
     void process (float* samples, int numSamples, const OnOffRamp& ramp, const Settings& settings) noexcept;
 

@@ -47,6 +47,9 @@ public:
     /** Forgets the signal and keeps the settings. */
     void reset() noexcept;
 
+    /** Goes on from this share of the present gain change. */
+    void scaleGainDb (double share) noexcept { smoothedDb *= share; }
+
     /** The static curve: level in, gain change out. */
     [[nodiscard]] double gainChange (double levelDb) const noexcept;
 

@@ -88,7 +88,12 @@ void PedalSection::runCompressor (const Lanes& block, const ChainTurn& turn) noe
 
     compressors[0].setTapsWanted (meters.compressorHistoryWanted.load (std::memory_order_relaxed));
     for (int lane = 0; lane < block.count; ++lane)
-        compressors[static_cast<std::size_t> (lane)].process (block[lane], block.numSamples, ramp, settings);
+    {
+        auto& compressor = compressors[static_cast<std::size_t> (lane)];
+        if (block.pace == dsp::Pace::jump)
+            compressor.jumpTo (settings);
+        compressor.process (block[lane], block.numSamples, ramp, settings);
+    }
 
     if (const auto* taps = compressors[0].getTaps())
         meters.compressorHistory.push (*taps);

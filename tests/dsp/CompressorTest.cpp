@@ -96,6 +96,24 @@ TEST (Compressor, GivesBackOnAverageWhatItTakes)
     }
 }
 
+TEST (Compressor, GivesBackNoMoreInAnotherSoundThanThatOneLoses)
+{
+    for (const auto character : { Character::smooth, Character::punchy, Character::opto })
+        for (const auto& [thresholdDb, ratio] : { std::pair (-36.0, 5.5), { -20.0, 3.0 }, { 0.0, 1.5 } })
+        {
+            PlayingCompressor compressor;
+            Settings settings { .mix = 1.0, .thresholdDb = -40.0, .ratio = 6.0, .character = character };
+            compressor.play (test::sine (1000.0, 0.25, samplesIn (5.0)), settings);
+            settings.thresholdDb = thresholdDb;
+            settings.ratio = ratio;
+            compressor.jumpTo (settings);
+            const auto note = compressor.play (test::sine (1000.0, 0.25, samplesIn (2.0)), settings);
+            for (int i = 0; i < samplesIn (2.0); i += 4800)
+                EXPECT_NEAR (levelDb (note, i, 4800), 20.0 * std::log10 (0.25), 1.5)
+                    << "character " << static_cast<int> (character) << " at " << thresholdDb << " dB, sample " << i;
+        }
+}
+
 TEST (Compressor, RemembersALongPassageButNotAShortBurst)
 {
     const auto recoveredAfterBurstOf = [] (double seconds)
