@@ -51,9 +51,9 @@ bool PartitionedConvolver::prepare (int maxLength, int crossfadeSamples, int num
         || ! tail.prepare (tailBlock, hasTail ? maxLength : 0, channels))
         return false;
 
-    for (auto& ring : lastRing)
-        ring.assign (static_cast<size_t> (std::max (1, crossfadeLength / 10)), 0.0f);
-    ringPosition = lastRing[0].size();
+    for (auto& sound : ringingOut)
+        sound.assign (static_cast<size_t> (std::max (1, crossfadeLength / 10)), 0.0f);
+    ringPosition = ringingOut[0].size();
     for (auto& line : past)
         line.prepare (std::max (far.getLongestMemory(), hasTail ? tail.getLongestMemory() : 0));
     sets = {};
@@ -77,7 +77,7 @@ void PartitionedConvolver::reset() noexcept
     nearWindows = {};
     sets[active].nearOutputs = {};
     for (auto& line : past)
-        line.clear();
+        line.scale (0.0f, static_cast<size_t> (2 * tailBlock)); // no spectrum from now on reaches further back
     far.reset();
     tail.reset();
 }
@@ -140,10 +140,10 @@ void PartitionedConvolver::process (float* const* io, int numSamples, Pace pace)
         start += length;
     }
 
-    const auto ringLength = lastRing[0].size();
+    const auto ringLength = ringingOut[0].size();
     for (int i = 0; i < numSamples && ringPosition < ringLength; ++i, ++ringPosition)
         for (size_t c = 0; c < static_cast<size_t> (channels); ++c)
-            io[c][i] += lastRing[c][ringPosition];
+            io[c][i] += ringingOut[c][ringPosition];
 }
 
 void PartitionedConvolver::processSteady (float* const* io, int numSamples) noexcept
@@ -173,18 +173,18 @@ void PartitionedConvolver::beginSwitch() noexcept
 
 void PartitionedConvolver::jumpToWaiting() noexcept
 {
-    const auto ringLength = static_cast<int> (lastRing[0].size());
-    for (auto& ring : lastRing)
-        std::fill (ring.begin(), ring.end(), 0.0f);
+    const auto ringLength = static_cast<int> (ringingOut[0].size());
+    for (auto& sound : ringingOut)
+        std::fill (sound.begin(), sound.end(), 0.0f);
     for (int start = 0, length = 0; start < ringLength; start += length)
     {
-        float* const piece[] = { lastRing[0].data() + start, lastRing[1].data() + start };
+        float* const piece[] = { ringingOut[0].data() + start, ringingOut[1].data() + start };
         length = std::min ({ ringLength - start, nearBlock - nearPosition, tail.samplesLeftInBlock() });
         processSteady (piece, length);
     }
-    for (auto& ring : lastRing)
+    for (auto& sound : ringingOut)
         for (int i = 0; i < ringLength; ++i)
-            ring[static_cast<size_t> (i)] *= 1.0f - static_cast<float> (i) / static_cast<float> (ringLength);
+            sound[static_cast<size_t> (i)] *= 1.0f - static_cast<float> (i) / static_cast<float> (ringLength);
     ringPosition = 0;
 
     beginSwitch();

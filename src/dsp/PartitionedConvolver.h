@@ -110,7 +110,7 @@ private:
     size_t active = 0;
     std::atomic<SwitchState> switchState { SwitchState::steady };
     int preRollLeft = 0, crossfadePosition = 0;
-    std::array<std::vector<float>, 2> lastRing; // of the response before the last jump
+    std::array<std::vector<float>, 2> ringingOut; // of the response before the last jump
     size_t ringPosition = 0;
 
     RealFft nearLoader;
