@@ -135,10 +135,19 @@ function(derive_holder source destination)
                 wrenamp::tellOfNoState (fc.getResult());
             else if (! data.isEmpty())")
 
+    # With a frame of the desktop's own, GNOME calls the dialog minimised until it has one, and version 7 closes it.
+    edit("o.useNativeTitleBar             = true;" "o.useNativeTitleBar             = false;")
+
     edit("        o.launchAsync();"
          "        auto& dialog = *o.launchAsync();
         mossgate::appkit::keepInPlace (dialog);
         wrenamp::passKeyboardOn (dialog);")
+
+    # A click on the bar would take the keyboard from the amplifier.
+    edit("            settingsButton.addListener (settingsButtonListener);"
+         "            settingsButton.addListener (settingsButtonListener);
+            for (auto* part : std::initializer_list<Component*> { this, &notification, &settingsButton })
+                part->setMouseClickGrabsKeyboardFocus (false);")
 
     # The room that "Settings..." needs in our font.
     edit("removeFromRight (70)" "removeFromRight (84)")
