@@ -132,6 +132,12 @@ juce::AudioIODevice* AlsaDevices::createDevice (const juce::String& outputName, 
     device.input = deviceCalled (inputName, true);
     device.output = deviceCalled (outputName, false);
 
+    // One that hangs keeps nobody from playing through another.
+    if (std::pair now { device.input, device.output }; asked != now)
+    {
+        asked = std::move (now);
+        inquiry = {};
+    }
     std::optional<Abilities> abilities;
     if (! inquiry.isOpen() || inquiry.take ({}))
     {

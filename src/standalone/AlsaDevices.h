@@ -59,6 +59,7 @@ private:
     const std::chrono::milliseconds patience; // with a server that is asked for a device's abilities
     List list;
     Inquiry<Abilities> inquiry;
+    std::pair<juce::String, juce::String> asked; // the devices that it is about
 };
 
 } // namespace wrenamp

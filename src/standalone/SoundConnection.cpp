@@ -95,7 +95,8 @@ void SoundConnection::search()
     alsaSearch.ask (
         [facts = server.facts()]
         {
-            facts->areComplete.wait (1000);
+            if (! facts->areComplete.wait (1000))
+                facts->areComplete.signal(); // or every search would wait for a server that hangs
             return AlsaDevices::search();
         });
     if (isKnown (*jackDevices, jackSearch, 0ms))

@@ -26,7 +26,7 @@ public:
         /** False while the server gives us something else in place of the guitar, which must not be heard. */
         std::atomic<bool> givesGuitar { true };
 
-        juce::WaitableEvent areComplete { true }; // or there is nobody to tell any
+        juce::WaitableEvent areComplete { true }; // or it is no use to wait for them
     };
 
     /** Stay for those who outlive the server. */
