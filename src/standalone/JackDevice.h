@@ -24,6 +24,8 @@ public:
 
     const Description description;
 
+    bool hasLost (const juce::String& neighbour) const { return server->hasLeft (neighbour); }
+
     /** The server takes its time. */
     bool isOpening() const;
 

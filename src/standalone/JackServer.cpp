@@ -159,6 +159,16 @@ void JackServer::join()
             return 0;
         },
         this);
+    jack.set_client_registration_callback (
+        client,
+        [] (const char* name, int hasCome, void* self)
+        {
+            auto& server = *static_cast<JackServer*> (self);
+            const std::scoped_lock nobodyAsks (server.shapeLock);
+            if (hasCome == 0)
+                server.leavers.addIfNotAlreadyThere (textOfJack (name));
+        },
+        this);
     jack.set_xrun_callback (
         client,
         [] (void* self)
@@ -184,6 +194,10 @@ JackServer::Start JackServer::begin (const Wishes& wishes)
     if (client == nullptr || hasGone.load (std::memory_order_relaxed))
         return { "JACK is not running", {} };
 
+    {
+        const std::scoped_lock nobodyAsks (shapeLock);
+        leavers.clear();
+    }
     const auto& jack = JackLibrary::get();
     const auto makePorts = [&] (const juce::StringArray& wished, const juce::String& name, unsigned long direction)
     {
@@ -285,6 +299,12 @@ JackServer::Shape JackServer::shape() const
 {
     const std::scoped_lock noChange (shapeLock);
     return latest;
+}
+
+bool JackServer::hasLeft (const juce::String& neighbour) const
+{
+    const std::scoped_lock noChange (shapeLock);
+    return leavers.contains (neighbour);
 }
 
 void JackServer::setCallback (juce::AudioIODeviceCallback* newCallback, Shape newShape)

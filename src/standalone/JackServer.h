@@ -73,6 +73,9 @@ public:
 
     Shape shape() const;
 
+    /** Whether this neighbour has left since we play, even if only for a moment. It took our cables along. */
+    bool hasLeft (const juce::String& neighbour) const;
+
     /** The channels are those of the shape, which need not be the latest one. */
     void setCallback (juce::AudioIODeviceCallback*, Shape);
 
@@ -107,6 +110,7 @@ private:
 
     mutable std::mutex shapeLock;
     Shape latest;
+    juce::StringArray leavers;
 
     juce::CriticalSection callbackLock;
     juce::AudioIODeviceCallback* callback = nullptr;

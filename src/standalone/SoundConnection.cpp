@@ -240,7 +240,9 @@ bool SoundConnection::hasReturned (const JackDevice& device)
     else
     {
         for (const auto& [name, asInput] : { std::pair { output, false }, std::pair { input, true } })
-            if (name.isNotEmpty() && ! jackDevices->getDeviceNames (asInput).contains (name))
+            if (name.isNotEmpty()
+                && (! jackDevices->getDeviceNames (asInput).contains (name)
+                    || (before.isEmpty() && device.hasLost (name)))) // it may be back already
                 missing = name;
         jackSearch.expect (jackDevices->search());
     }

@@ -124,6 +124,7 @@ waitFor hasBar
 "$soundcheck" meet
 waitFor hasBar
 "$soundcheck" meet
+"$soundcheck" meet # before anybody has seen that it was away
 finish
 
 echo "A start with damaged settings"

@@ -132,6 +132,10 @@ extern "C"
     {
         return 0;
     }
+    int jack_set_client_registration_callback (jack_client_t*, JackClientRegistrationCallback, void*)
+    {
+        return 0;
+    }
     int jack_set_process_callback (jack_client_t* client, JackProcessCallback process, void* self)
     {
         client->process = process;
