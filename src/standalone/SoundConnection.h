@@ -35,6 +35,8 @@ private:
     bool needsDevice();
     bool hasReturned (const JackDevice&);
     void playSilence();
+    void rememberInput();
+    void muteStandIn();
     void connect();
     juce::String openChosen(); // what is wrong, or nothing
 

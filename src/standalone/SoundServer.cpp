@@ -1,7 +1,5 @@
 #include "standalone/SoundServer.h"
 
-#include "standalone/InputWatch.h"
-
 #include <pulse/pulseaudio.h>
 
 #include <map>
@@ -211,6 +209,7 @@ private:
             watch = {};
         auto ifOpened = watch;
         told->givesGuitar = (ourInputs.empty() ? ifOpened : watch).allows (inputs);
+        told->setInputs (inputs);
         told->areComplete.signal();
     }
 

@@ -1,9 +1,10 @@
 #pragma once
 
-#include <juce_core/juce_core.h>
+#include "standalone/InputWatch.h"
 
 #include <atomic>
 #include <memory>
+#include <mutex>
 
 namespace wrenamp
 {
@@ -27,6 +28,17 @@ public:
         std::atomic<bool> givesGuitar { true };
 
         juce::WaitableEvent areComplete { true }; // or it is no use to wait for them
+
+        /** What we hear, or would hear; without names as long as it is unknown. */
+        InputWatch::Inputs inputs() const
+        {
+            const std::scoped_lock nobodyTells (inputsLock);
+            return latestInputs;
+        }
+
+    protected:
+        mutable std::mutex inputsLock;
+        InputWatch::Inputs latestInputs;
     };
 
     /** Stay for those who outlive the server. */
@@ -38,6 +50,12 @@ public:
 private:
     struct Told : Facts
     {
+        void setInputs (const InputWatch::Inputs& inputs)
+        {
+            const std::scoped_lock nobodyAsks (inputsLock);
+            latestInputs = inputs;
+        }
+
         std::atomic<bool> isAccepted { false };
         std::atomic<bool> isOver { false };
     };

@@ -26,8 +26,8 @@ run() {
 
 # The speakers, and a guitar at the end of a cable that the listener plays into.
 plugIn() {
-    pactl load-module module-remap-source source_name=guitar master=cable.monitor >/dev/null
-    waitFor pactl set-default-source guitar
+    pactl load-module module-remap-source source_name="${1-guitar}" master=cable.monitor >/dev/null
+    waitFor pactl set-default-source "${1-guitar}"
 }
 unplug() {
     pactl unload-module module-remap-source
@@ -108,6 +108,18 @@ echo "The guitar's interface is unplugged"
 unplug
 "$soundcheck" hush speakers.monitor
 plugIn
+hearGuitar
+
+echo "A start without the interface, in whose place the server has a microphone"
+finish
+unplug
+plugIn microphone
+start
+waitFor grep -q 'name="shouldMuteInput" val="1"' "$settings"
+finish
+unplug
+plugIn
+start
 hearGuitar
 
 echo "The server hangs, and the program is closed"
