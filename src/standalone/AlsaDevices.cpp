@@ -73,7 +73,19 @@ AlsaDevices::AlsaDevices (std::shared_ptr<const SoundServer::Facts> facts,
     snd_lib_error_set_handler (staySilent);
 }
 
-AlsaDevices::List AlsaDevices::search()
+void AlsaDevices::search()
+{
+    if (finishSearch ({}))
+        searching.ask (
+            [server = server]
+            {
+                if (! server->areComplete.wait (1000))
+                    server->areComplete.signal(); // or every search would wait for a server that hangs
+                return findDevices();
+            });
+}
+
+AlsaDevices::List AlsaDevices::findDevices()
 {
     snd_config_update_free_global(); // the library would only look whether its files have changed
 
@@ -89,8 +101,6 @@ AlsaDevices::List AlsaDevices::search()
 
             const auto description = hint (*device, "DESC").replace ("\n", "; ");
             const auto direction = hint (*device, "IOID"); // empty for both
-            if (id == "default")
-                list.defaultDevice = description;
             for (auto [found, others, oneWay] :
                  { std::tuple { &list.inputs, "Output", "dmix" }, std::tuple { &list.outputs, "Input", "dsnoop" } })
                 if (direction != others && ! id.startsWith (oneWay))

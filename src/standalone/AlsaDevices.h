@@ -22,23 +22,20 @@ public:
     struct List
     {
         Found inputs, outputs;
-        juce::String defaultDevice; // as the sound server behind it calls it
     };
-
-    /** Reads the library's settings anew. Sound servers have a say in them, so this may take for ever. */
-    static List search();
 
     /** The function says how many inputs of a device the player has used. */
     AlsaDevices (std::shared_ptr<const SoundServer::Facts> server,
                  std::function<int (const juce::String&)> countUsedInputs,
                  std::chrono::milliseconds patience);
 
-    void show (List found) { list = std::move (found); }
+    /** Looks for devices anew, once the last search is over. Sound servers have a say in it, so it may never end. */
+    void search();
 
-    /** What the sound server calls the default device, which has a name of ours. */
-    const juce::String& getServersDefaultName() const { return list.defaultDevice; }
+    /** Lists what was found. False while the search goes on. */
+    bool finishSearch (std::chrono::milliseconds waitingTime) { return searching.update (list, waitingTime); }
 
-    void scanForDevices() override {} // whoever may wait searches
+    void scanForDevices() override {} // see search()
     juce::StringArray getDeviceNames (bool wantInputNames) const override;
     int getDefaultDeviceIndex (bool) const override { return 0; }
     int getIndexOfDevice (juce::AudioIODevice*, bool asInput) const override;
@@ -51,6 +48,7 @@ private:
         AlsaStream::Abilities input, output;
     };
 
+    static List findDevices();
     const Found& found (bool asInput) const { return asInput ? list.inputs : list.outputs; }
     juce::String deviceCalled (const juce::String& name, bool asInput) const;
 
@@ -58,6 +56,7 @@ private:
     const std::function<int (const juce::String&)> countUsedInputs;
     const std::chrono::milliseconds patience; // with a server that is asked for a device's abilities
     List list;
+    Inquiry<List> searching;
     Inquiry<Abilities> inquiry;
     std::pair<juce::String, juce::String> asked; // the devices that it is about
 };

@@ -39,6 +39,14 @@ public:
         return answer.get();
     }
 
+    /** Puts the answer in the place of the last one. False while the question is still open. */
+    bool update (Answer& last, std::chrono::milliseconds patience)
+    {
+        if (auto next = take (patience))
+            last = std::move (*next);
+        return ! isOpen();
+    }
+
 private:
     std::future<Answer> answer;
 };

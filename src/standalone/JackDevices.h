@@ -1,5 +1,6 @@
 #pragma once
 
+#include "standalone/Inquiry.h"
 #include "standalone/JackDevice.h"
 
 namespace wrenamp
@@ -12,14 +13,20 @@ public:
     JackDevices() : AudioIODeviceType ("JACK") {}
     ~JackDevices() override;
 
-    /** What there is to show. The answer may never come. */
-    std::future<JackServer::Surroundings> search() { return server->look(); }
-    void show (JackServer::Surroundings found) { surroundings = std::move (found); }
+    /** Looks for clients anew, once the last search is over. A server that hangs never ends it. */
+    void search()
+    {
+        if (finishSearch ({}))
+            searching.expect (server->look());
+    }
+
+    /** Lists what was found. False while the search goes on. */
+    bool finishSearch (std::chrono::milliseconds waitingTime) { return searching.update (surroundings, waitingTime); }
 
     /** Perhaps with nobody to play to. */
     bool isRunning() const { return surroundings.rate > 0.0; }
 
-    void scanForDevices() override {} // whoever may wait searches
+    void scanForDevices() override {} // see search()
     juce::StringArray getDeviceNames (bool wantInputNames) const override;
     int getDefaultDeviceIndex (bool) const override { return 0; }
     int getIndexOfDevice (juce::AudioIODevice*, bool asInput) const override;
@@ -31,6 +38,7 @@ private:
 
     const std::shared_ptr<JackServer> server = std::make_shared<JackServer>();
     JackServer::Surroundings surroundings;
+    Inquiry<JackServer::Surroundings> searching;
 };
 
 } // namespace wrenamp

@@ -8,7 +8,7 @@ namespace wrenamp
 namespace
 {
 
-/** Whether it is what some sound server calls the default device. There may be another one behind it today. */
+/** Whether it is the default device by a sound server's name for it, under which the framework stored it. */
 bool isDefaultDevice (const juce::String& name)
 {
     const auto names = { "Default ALSA ", "Default Audio Device", "Playback/recording through the PulseAudio " };
@@ -22,10 +22,7 @@ juce::String complaintAbout (const juce::String& device, const juce::String& pro
     return "The device \"" + device.upToFirstOccurrenceOf (";", false, false) + "\" " + problem;
 }
 
-FoundChoice findChoice (SoundChoice choice,
-                        const juce::StringArray& outputs,
-                        const juce::StringArray& inputs,
-                        const juce::String& serversDefaultName)
+FoundChoice findChoice (SoundChoice choice, const juce::StringArray& outputs, const juce::StringArray& inputs)
 {
     if (choice.output.isEmpty() && choice.input.isEmpty())
         return { "No sound device is chosen", {} };
@@ -35,8 +32,7 @@ FoundChoice findChoice (SoundChoice choice,
     {
         if (name.isEmpty() || existing.contains (name))
             continue;
-        const auto isDefault = choice.type == "ALSA" && (name == serversDefaultName || isDefaultDevice (name));
-        if (! isDefault || ! existing.contains (defaultName))
+        if (choice.type != "ALSA" || ! isDefaultDevice (name) || ! existing.contains (defaultName))
             return { complaintAbout (name, "is not there"), {} };
         name = defaultName;
     }

@@ -21,12 +21,8 @@ struct FoundChoice
     SoundChoice choice;   // by the names of today
 };
 
-/** Looks for the chosen devices, and never for others: their microphone might stand in front of their loudspeakers.
-    Earlier versions called the default device as the sound server behind it does. */
-FoundChoice findChoice (SoundChoice,
-                        const juce::StringArray& outputs,
-                        const juce::StringArray& inputs,
-                        const juce::String& serversDefaultName);
+/** Looks for the chosen devices, and never for others: their microphone might stand in front of their loudspeakers. */
+FoundChoice findChoice (SoundChoice, const juce::StringArray& outputs, const juce::StringArray& inputs);
 
 /** For the player, who knows a card without the library's remarks on it. */
 juce::String complaintAbout (const juce::String& device, const juce::String& problem);

@@ -42,15 +42,6 @@ juce::String findSilentSide (const juce::AudioIODevice& device, const juce::Audi
     return ofDesktop == nullptr || ofDesktop->hasGuitar() ? "" : "The input is silent until its device is back";
 }
 
-/** Shows the devices as soon as they are found. False while they are not. */
-template <typename Devices, typename Found>
-bool isKnown (Devices& devices, Inquiry<Found>& search, std::chrono::milliseconds patience)
-{
-    if (auto found = search.take (patience))
-        devices.show (std::move (*found));
-    return ! search.isOpen();
-}
-
 /** The settings dialog works with the device lists that a new search would throw away. */
 bool isChoosingDevice()
 {
@@ -94,25 +85,17 @@ SoundConnection::~SoundConnection()
 void SoundConnection::search()
 {
     searchBegan = juce::Time::getMillisecondCounter();
-    std::ignore = isKnown (*alsaDevices, alsaSearch, 0ms);
-    alsaSearch.ask (
-        [facts = server.facts()]
-        {
-            if (! facts->areComplete.wait (1000))
-                facts->areComplete.signal(); // or every search would wait for a server that hangs
-            return AlsaDevices::search();
-        });
-    if (isKnown (*jackDevices, jackSearch, 0ms))
-        jackSearch.expect (jackDevices->search());
+    alsaDevices->search();
+    jackDevices->search();
 }
 
 /** For the settings dialog. */
 bool SoundConnection::listDevices()
 {
     search();
-    const auto isListed = isKnown (*alsaDevices, alsaSearch, 400ms);
+    const auto isListed = alsaDevices->finishSearch (400ms);
     const std::chrono::milliseconds waited (juce::Time::getMillisecondCounter() - searchBegan);
-    std::ignore = isKnown (*jackDevices, jackSearch, 200ms - waited);
+    std::ignore = jackDevices->finishSearch (200ms - waited);
     if (! isListed)
         holder.soundProblem = noAnswer;
     return isListed;
@@ -179,10 +162,9 @@ bool SoundConnection::knowsChosen (std::chrono::milliseconds patience)
 {
     const auto chosen = getChoice();
     if (chosen && chosen->type == jackDevices->getTypeName())
-        return isKnown (*jackDevices, jackSearch, patience);
-    return isKnown (*alsaDevices, alsaSearch, patience)
-           && (chosen || ! alsaDevices->getDeviceNames (false).isEmpty()
-               || isKnown (*jackDevices, jackSearch, patience));
+        return jackDevices->finishSearch (patience);
+    return alsaDevices->finishSearch (patience)
+           && (chosen || ! alsaDevices->getDeviceNames (false).isEmpty() || jackDevices->finishSearch (patience));
 }
 
 bool SoundConnection::needsDevice()
@@ -239,7 +221,7 @@ bool SoundConnection::hasReturned (const JackDevice& device)
     if (! lacksCables)
         return false;
 
-    if (! isKnown (*jackDevices, jackSearch, 0ms))
+    if (! jackDevices->finishSearch (0ms))
         missing = before;
     else
     {
@@ -248,7 +230,7 @@ bool SoundConnection::hasReturned (const JackDevice& device)
                 && (! jackDevices->getDeviceNames (asInput).contains (name)
                     || (before.isEmpty() && device.hasLost (name)))) // it may be back already
                 missing = name;
-        jackSearch.expect (jackDevices->search());
+        jackDevices->search();
     }
     if (missing.isNotEmpty())
         holder.soundProblem = withAdvice (complaintAbout (missing, "is not there"));
@@ -332,8 +314,7 @@ juce::String SoundConnection::openChosen()
             return "JACK is not running";
         type = jackDevices;
     }
-    const auto [problem, present] = findChoice (
-        *chosen, type->getDeviceNames (false), type->getDeviceNames (true), alsaDevices->getServersDefaultName());
+    const auto [problem, present] = findChoice (*chosen, type->getDeviceNames (false), type->getDeviceNames (true));
     if (problem.isNotEmpty())
         return problem;
     if (present == played && present.type == manager.getCurrentAudioDeviceType())

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "standalone/AlsaDevices.h"
-#include "standalone/Inquiry.h"
 #include "standalone/JackDevices.h"
 #include "standalone/SoundChoice.h"
 #include "standalone/SoundServer.h"
@@ -52,8 +51,6 @@ private:
     SoundServer server;
     AlsaDevices* alsaDevices = nullptr; // the device manager owns them
     JackDevices* jackDevices = nullptr;
-    Inquiry<AlsaDevices::List> alsaSearch;
-    Inquiry<JackServer::Surroundings> jackSearch;
     bool isSearching = false;
     juce::uint32 searchBegan = 0;
     juce::String missing; // the interface that has left the JACK server

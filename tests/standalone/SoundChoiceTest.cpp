@@ -41,7 +41,6 @@ TEST (SoundChoice, OpensTheChosenDevicesAndNoOthers)
           inputs,
           "",
           { "ALSA", defaultOutputName, defaultInputName } },
-        { "server's name", { "ALSA", "Studio", "" }, outputs, inputs, "", { "ALSA", defaultOutputName, "" } },
         { "default is gone", { "ALSA", pulse, "" }, { usb }, { usb }, "The device \"" + pulse + "\" is not there" },
         { "JACK", { "JACK", "system", "system" }, { "system" }, { "system" }, "", { "JACK", "system", "system" } },
         { "its client is gone", { "JACK", "Solo USB", "" }, { "system" }, { "system" }, gone },
@@ -49,7 +48,7 @@ TEST (SoundChoice, OpensTheChosenDevicesAndNoOthers)
 
     for (const auto& [what, chosen, out, in, problem, opened] : cases)
     {
-        const auto found = findChoice (chosen, out, in, "Studio");
+        const auto found = findChoice (chosen, out, in);
         EXPECT_EQ (found.problem, problem) << what;
         EXPECT_EQ (found.choice, opened) << what;
     }
