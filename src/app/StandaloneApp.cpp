@@ -7,6 +7,8 @@
 #include "kit/BoxPlace.h"
 #include "kit/BrandLogo.h"
 #include "kit/ShowingTimer.h"
+#include "library/DeviceLibrary.h"
+#include "panel/header/PresetFiles.h"
 #include "platform/DataFolders.h"
 #include "platform/OwnFiles.h"
 #include "platform/Platform.h"
@@ -39,7 +41,6 @@ juce::Image makeIcon()
 }
 
 constexpr auto soundKey = "filterState"; // the holder's name for it
-constexpr std::array ownFolders { "Devices", "IRs", "Presets" };
 
 /** Whether the amplifier will be able to play a stored sound. The holder would believe any size that it claims. */
 bool isSound (const juce::String& stored)
@@ -170,16 +171,18 @@ public:
         platform::catchQuitSignals();
 
         const auto& product = firstProduct();
-        const auto folder = platform::userDataRoot (std::string (product.codeName));
-        for (const auto* name : ownFolders)
-            folder.getChildFile (name).createDirectory();
+        const auto codeName = platform::textOf (product.codeName);
+        const auto folder = platform::userDataRoot (codeName);
+        const std::array ownFolders { device::DeviceLibrary::devicesFolder (codeName),
+                                      platform::irFolder (codeName),
+                                      presets::presetsFolder (codeName) }; // made when they are missing
         // A large library takes a while to look through, and it does not matter when.
         std::thread (
-            [folder]
+            [folder, ownFolders]
             {
                 platform::clearUnfinished (folder);
-                for (const auto* name : ownFolders)
-                    if (const auto place = folder.getChildFile (name); place.isSymbolicLink()) // to another disk
+                for (const auto& place : ownFolders)
+                    if (place.isSymbolicLink()) // to another disk
                         platform::clearUnfinished (place);
             })
             .detach();

@@ -165,7 +165,7 @@ void CapturedBlock::applyEntryLevels()
         // Until the wanted capture is here, the side keeps the level of the one that still plays.
         if (const auto file = rig.getLoadedFile (side); file >= 0)
             siteGains[static_cast<size_t> (side)] =
-                static_cast<float> (std::pow (10.0, files[static_cast<size_t> (file)].output_db / 20.0));
+                mossgate::rigplayer::gainFromDb (files[static_cast<size_t> (file)].output_db);
     }
 }
 

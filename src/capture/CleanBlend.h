@@ -1,8 +1,8 @@
 #pragma once
 
-#include "capture/FadingDelay.h"
 #include "capture/ModelTable.h"
 #include "capture/Ramps.h"
+#include "dsp/FadingDelay.h"
 #include "dsp/StateVariableFilter.h"
 
 #include <array>
@@ -40,7 +40,7 @@ public:
         bool active = false;
         int model = 0;
         ModelMatch match;
-        const FadingDelay* alignment = nullptr; // that its capture passes
+        const wrenamp::dsp::FadingDelay* alignment = nullptr; // that its capture passes
     };
 
     /** Makes the clean signal that belongs to the mix of the two captures. */
@@ -66,8 +66,8 @@ private:
 
     struct Channel
     {
-        std::array<DelayHistory, 2> alignment;           // for each side
-        std::array<std::array<Allpass, 2>, 2> allpasses; // the same
+        std::array<wrenamp::dsp::DelayHistory, 2> alignment; // for each side
+        std::array<std::array<Allpass, 2>, 2> allpasses;     // the same
         std::array<wrenamp::dsp::SvfState<float>, 2> low, high;
         std::vector<float> ring;
     };
@@ -75,7 +75,7 @@ private:
     struct SideState
     {
         int model = -1;
-        FadingDelay delay;
+        wrenamp::dsp::FadingDelay delay;
         std::array<float, 2> allpass { 1.0f, 1.0f };
         float sign = 1.0f;
     };

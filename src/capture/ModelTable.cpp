@@ -98,7 +98,8 @@ int alignmentDelay (const Alignment& alignment, const std::string& modelName, do
 
     const auto latest = std::max_element (
         latencies.begin(), latencies.end(), [] (const auto& a, const auto& b) { return a.second < b.second; });
-    return roundedWithin ((latest->second - own->second) * hostRate / rateOf (alignment), DelayHistory::longest);
+    return roundedWithin ((latest->second - own->second) * hostRate / rateOf (alignment),
+                          wrenamp::dsp::DelayHistory::longest);
 }
 
 } // namespace mossgate::rigplayer

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "capture/Alignment.h"
-#include "capture/FadingDelay.h"
+#include "dsp/FadingDelay.h"
 
 #include <array>
 #include <string>

@@ -96,9 +96,9 @@ private:
     wrenamp::dsp::Pace tonePace = wrenamp::dsp::Pace::glide; // of the levels and filters around the captures
     Settings settings;
 
-    std::array<std::array<DelayHistory, maxChannels>, 2> alignment; // for each side
-    std::array<ModelMatch, 2> matches;                              // of the models that the sides hold
-    std::vector<wrenamp::dsp::DelayLine> cleanDelays;               // make the clean signal as late as the captures
+    std::array<std::array<wrenamp::dsp::DelayHistory, maxChannels>, 2> alignment; // for each side
+    std::array<ModelMatch, 2> matches;                                            // of the models that the sides hold
+    std::vector<wrenamp::dsp::DelayLine> cleanDelays; // make the clean signal as late as the captures
     Buffers cleanCopies, sideOneCopies, spares;
 };
 

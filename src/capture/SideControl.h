@@ -1,8 +1,8 @@
 #pragma once
 
-#include "capture/FadingDelay.h"
 #include "capture/Ramps.h"
 #include "capture/RigStatus.h"
+#include "dsp/FadingDelay.h"
 #include "dsp/Smoothing.h"
 
 #include <array>
@@ -121,7 +121,7 @@ public:
     bool isReadyForWanted() const noexcept;
 
     bool isActive (int side) const noexcept { return ! sides[static_cast<size_t> (side)].idle; }
-    const FadingDelay& getDelay (int side) const noexcept { return delays[static_cast<size_t> (side)]; }
+    const wrenamp::dsp::FadingDelay& getDelay (int side) const noexcept { return delays[static_cast<size_t> (side)]; }
 
     /** Whether what the side sounded like before is of no use any more. True once. */
     bool takeForgotten (int side) noexcept { return std::exchange (forgotten[static_cast<size_t> (side)], false); }
@@ -183,7 +183,7 @@ private:
     int fadeLength = 1;
 
     std::array<Side, 2> sides;
-    std::array<FadingDelay, 2> delays;
+    std::array<wrenamp::dsp::FadingDelay, 2> delays;
     std::array<int, 2> delaysInUse {};
     std::array<bool, 2> forgotten {};
     WantedSides lastWanted;

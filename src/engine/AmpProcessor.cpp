@@ -273,7 +273,7 @@ void AmpProcessor::reportLatency()
 double AmpProcessor::ampInputOffsetDb() const
 {
     return captures.rig.getDevice().input_db
-           + static_cast<double> (chain.amp.inputBoostDb.load (std::memory_order_relaxed));
+           + static_cast<double> (chain.device.inputBoostDb.load (std::memory_order_relaxed));
 }
 
 double AmpProcessor::getTailLengthSeconds() const

@@ -58,6 +58,7 @@ void AmpSection::play (Lanes block, const ChainTurn& turn) noexcept
             block.pace = dsp::Pace::jump; // what comes in after silence finds its levels in place
 
         gainBefore.process (block, settings.amp.inputGain);
+        captures.rig.levelCompensation.store (settings.amp.levelsCaptures, std::memory_order_relaxed);
         captures.rig.process (block.channels, block.count, block.numSamples, block.pace, settings.amp.nextInputGain);
         levelSites (block, settings.amp.siteGains);
 

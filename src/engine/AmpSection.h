@@ -5,8 +5,6 @@
 #include "engine/ChainTurn.h"
 #include "engine/EffectSwitch.h"
 
-#include <atomic>
-
 namespace wrenamp
 {
 
@@ -22,11 +20,6 @@ public:
 
     /** Message thread, whenever a capture may have landed: the delay that the captures bring. */
     int followLatency();
-
-    // Set by whoever keeps the controls.
-    std::atomic<float> inputGain { 1.0f };
-    std::atomic<float> inputBoostDb { 0.0f };
-    std::atomic<bool> deviceShapesTone { false }; // the equaliser's tone controls then stay flat
 
 private:
     void play (Lanes block, const ChainTurn& turn) noexcept;

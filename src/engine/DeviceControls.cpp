@@ -91,7 +91,7 @@ void DeviceControls::applyParameters (juce::ThreadPool& capturePool)
     captures.applyEntryLevels();
     captures.pump (&capturePool);
     captures.serveFit (&capturePool);
-    chain.amp.deviceShapesTone.store (captures.hasAudibleTone(), std::memory_order_relaxed);
+    chain.device.shapesTone.store (captures.hasAudibleTone(), std::memory_order_relaxed);
 }
 
 /** Another device may have had more options. */
@@ -128,7 +128,7 @@ bool DeviceControls::applySelectors()
         applied.dial = -1.0f; // these captures may have steps of their own
     }
 
-    chain.boostSelector.store (boostSelector, std::memory_order_relaxed);
+    chain.device.boostSelector.store (boostSelector, std::memory_order_relaxed);
     return boostSelector >= 0;
 }
 
@@ -173,20 +173,21 @@ void DeviceControls::applyLevel (bool shouldBoost)
     auto& rig = captures.rig;
     if (! rig.isActive())
     {
-        chain.amp.inputGain.store (1.0f, std::memory_order_relaxed);
-        chain.amp.inputBoostDb.store (0.0f, std::memory_order_relaxed);
+        chain.device.inputGain.store (1.0f, std::memory_order_relaxed);
+        chain.device.inputBoostDb.store (0.0f, std::memory_order_relaxed);
         return;
     }
 
     if (rig.getDialName().empty())
     {
         // No captures along a dial: the knob drives the one there is.
-        chain.amp.inputGain.store (juce::Decibels::decibelsToGain ((level - 5.0f) * 4.0f), std::memory_order_relaxed);
-        chain.amp.inputBoostDb.store (boosted ? 6.0f : 0.0f, std::memory_order_relaxed);
+        chain.device.inputGain.store (juce::Decibels::decibelsToGain ((level - 5.0f) * 4.0f),
+                                      std::memory_order_relaxed);
+        chain.device.inputBoostDb.store (boosted ? 6.0f : 0.0f, std::memory_order_relaxed);
         return;
     }
 
-    chain.amp.inputGain.store (1.0f, std::memory_order_relaxed);
+    chain.device.inputGain.store (1.0f, std::memory_order_relaxed);
     if (level == applied.dial)
         return;
 
@@ -197,7 +198,7 @@ void DeviceControls::applyLevel (bool shouldBoost)
         step = nearest (steps, step);
 
     const auto reached = boosted ? boostLevel (steps, step) : BoostedLevel { step, 0.0f };
-    chain.amp.inputBoostDb.store (reached.boostDb, std::memory_order_relaxed);
+    chain.device.inputBoostDb.store (reached.boostDb, std::memory_order_relaxed);
     rig.applyEntry (rig.getDialName(), reached.level);
 }
 

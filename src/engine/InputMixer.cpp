@@ -1,5 +1,6 @@
 #include "engine/InputMixer.h"
 
+#include "dsp/Smoothing.h"
 #include "engine/Levels.h"
 
 #include <algorithm>
@@ -12,11 +13,6 @@ namespace
 {
 
 constexpr double fadeSeconds = 0.02;
-
-float towards (float target, float value, float step) noexcept
-{
-    return value < target ? std::min (value + step, target) : std::max (value - step, target);
-}
 
 // The routing is one word, so that a block never sees half of a change.
 constexpr std::uint32_t pack (InputMixer::Mode mode, std::uint32_t first, std::uint32_t second) noexcept
@@ -138,14 +134,14 @@ void InputMixer::renderLane (
         if (output == nullptr || input == nullptr)
         {
             // The fade goes on unheard, so that a lane that comes back does not click.
-            gains[i] = towards (targets[i], gains[i], step * static_cast<float> (numSamples));
+            gains[i] = dsp::moveTowards (gains[i], targets[i], step * static_cast<float> (numSamples));
             continue;
         }
 
         int sample = 0;
         for (; sample < numSamples && gains[i] != targets[i]; ++sample)
         {
-            gains[i] = towards (targets[i], gains[i], step);
+            gains[i] = dsp::moveTowards (gains[i], targets[i], step);
             output[sample] += input[sample] * gains[i];
         }
         juce::FloatVectorOperations::addWithMultiply (output + sample, input + sample, gains[i], numSamples - sample);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "capture/FadingDelay.h"
+#include "dsp/FadingDelay.h"
 
 #include <array>
 #include <atomic>
@@ -37,7 +37,7 @@ private:
 
     Lanes history;
     int position = 0; // of the oldest sample
-    mossgate::rigplayer::FadingDelay delay;
+    dsp::FadingDelay delay;
     bool isNew = true; // nothing was heard yet
     std::atomic<int> longest { 0 };
 

@@ -108,11 +108,11 @@ float SignalChain::getOutputGain() const noexcept
 const ChainSettings& SignalChain::readSettings (double hostBpm) noexcept
 {
     auto& now = settingsReader.read (hostBpm);
-    const auto flat = amp.deviceShapesTone.load (std::memory_order_relaxed);
+    const auto flat = device.shapesTone.load (std::memory_order_relaxed);
     now.equaliser = eq::snapshotSettings (equaliser, product.isBass(), flat, settings.equaliser);
-    now.amp.boostSelector = boostSelector.load (std::memory_order_relaxed);
-    now.amp.inputGain =
-        amp.inputGain.load (std::memory_order_relaxed) * gainOf (amp.inputBoostDb.load (std::memory_order_relaxed));
+    now.amp.boostSelector = device.boostSelector.load (std::memory_order_relaxed);
+    now.amp.inputGain = device.inputGain.load (std::memory_order_relaxed)
+                        * gainOf (device.inputBoostDb.load (std::memory_order_relaxed));
     now.amp.siteGains = { captures.siteGain (0), captures.siteGain (1) };
     now.cab.isMissing = cab.isMissing.load (std::memory_order_relaxed);
     return now;
@@ -271,7 +271,6 @@ void SignalChain::applyGate (const Lanes& block) noexcept
 
 void SignalChain::playAmp (const Lanes& block, const ChainTurn& turn) noexcept
 {
-    captures.rig.levelCompensation.store (settings.amp.levelsCaptures, std::memory_order_relaxed);
     amp.process (block, turn);
 
     const auto timer = turn.clock.measure (LoadMeter::ampEq);

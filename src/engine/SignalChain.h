@@ -36,8 +36,14 @@ public:
 
     /** A position in inputChannelKeys. */
     std::atomic<int> inputChoice { 0 };
-    /** Which of the device's first two selectors is its boost switch; -1 when the chain's own one boosts. */
-    std::atomic<int> boostSelector { -1 };
+    /** What the chosen device asks of the chain. */
+    struct
+    {
+        std::atomic<float> inputGain { 1.0f };
+        std::atomic<float> inputBoostDb { 0.0f };
+        std::atomic<bool> shapesTone { false }; // the equaliser's tone controls then stay flat
+        std::atomic<int> boostSelector { -1 }; // which of its first two is its boost switch; -1: the chain's own one is
+    } device;
     /** From here on the chain falls silent. */
     std::atomic<bool> hasEnded { false };
 

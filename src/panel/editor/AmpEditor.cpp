@@ -394,6 +394,13 @@ void AmpEditor::fillScreen()
     setSizeInMiddle (sizeForArea (area.getWidth(), area.getHeight()));
 }
 
+void AmpEditor::zoomTo (double factor)
+{
+    restoreBounds = {}; // a size of its own, even if it nearly fills the screen
+    takeSize (shape().zoomed (factor, contentWidth, roomOnScreen()));
+    keepOnScreen();
+}
+
 void AmpEditor::setSizeInMiddle (juce::Point<int> size)
 {
     const auto area = availableArea();

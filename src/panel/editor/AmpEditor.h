@@ -98,6 +98,7 @@ private:
     void chooseFirstSize();
     void contentChanged(); // it needs more or less room than before
     void fillScreen();
+    void zoomTo (double factor);
     void makeRoomIn (juce::Point<int> outgrownSize);
     juce::Point<int> sizeOfContent() const;  // as it is magnified now
     void takeSize (juce::Point<int>);        // chosen here, not by the desktop
@@ -115,7 +116,6 @@ private:
 
     void readViewSettings();
     void showGearMenu();
-    void zoomTo (double factor);
 
     const juce::SharedResourcePointer<Look> look;
     Tooltips tooltips { *this };
@@ -130,7 +130,8 @@ private:
     bool isShapedByDesktop = false; // the content leaves some of the window free
     bool isOwnSize = false;         // while the editor chooses it
     FormerSize formerSize;
-    bool fillsScreen = false;           // by the header's button, until it is pressed again or the size changes
+    // By the header's button, until it is pressed again or the size changes by more than a desktop's bar.
+    bool fillsScreen = false;
     juce::Rectangle<int> restoreBounds; // before the window was fitted to the screen
 
     Chrome chrome;

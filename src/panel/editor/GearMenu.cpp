@@ -26,11 +26,4 @@ void AmpEditor::showGearMenu()
     chrome.showGearMenu (std::move (menu.menu), std::move (chosen));
 }
 
-void AmpEditor::zoomTo (double factor)
-{
-    restoreBounds = {}; // a size of its own, even if it nearly fills the screen
-    takeSize (shape().zoomed (factor, contentWidth, roomOnScreen()));
-    keepOnScreen();
-}
-
 } // namespace wrenamp

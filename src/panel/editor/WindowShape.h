@@ -12,7 +12,7 @@ struct WindowShape
     int contentWidth; // the narrowest
     int height;
 
-    static constexpr int margins = 4; // what the window has beside its content, left and right together
+    static constexpr int margins = 4;   // what the window has beside its content, left and right together
     static constexpr int titleBar = 60; // and whatever else a desktop keeps for itself above and below it
 
     int frameWidth() const { return contentWidth + margins; }

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 
-namespace mossgate::rigplayer
+namespace wrenamp::dsp
 {
 
 /** A delay in whole samples. A new one is crossfaded in; one that comes during a fade waits for its end. */
@@ -86,4 +86,4 @@ private:
     std::array<float, longest> last {};
 };
 
-} // namespace mossgate::rigplayer
+} // namespace wrenamp::dsp
