@@ -6,7 +6,7 @@
 
 int main (int argc, char** argv)
 {
-    wrenamp::platform::keepNumbersPlain();
+    wrenamp::platform::settleLanguage();
     // The one of the build tree lies beside the tests.
     wrenamp::platform::useFactoryFolder (juce::File ("/none/Factory"));
     testing::InitGoogleTest (&argc, argv);

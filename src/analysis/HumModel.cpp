@@ -28,8 +28,6 @@ bool isNearMainsHarmonic (double hz, double toleranceHz) noexcept
     return false;
 }
 
-//======================================================================================================================
-
 std::optional<HumModel> HumAnalysis::analyse (const std::vector<float>& samples, const Conditions& given)
 {
     const auto energyOf = [] (auto from, auto to)

@@ -85,8 +85,6 @@ std::vector<float> PolyTuner::latest (std::uint64_t from, std::uint64_t to) cons
     return samples;
 }
 
-//======================================================================================================================
-
 void PolyTuner::feed (const AnalysisRing& ring, AnalysisRing::Scratch& scratch, double floorDb)
 {
     if (tracker == nullptr)
@@ -202,8 +200,6 @@ void PolyTuner::analyseHum()
     if (hum.has_value())
         heard.hum = *hum;
 }
-
-//======================================================================================================================
 
 /** A newer pluck makes the measurement worthless, and so does taking too long. */
 bool PolyTuner::mayContinueJob() const noexcept

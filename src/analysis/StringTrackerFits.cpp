@@ -115,8 +115,6 @@ void StringTracker::groupPartials()
     }
 }
 
-//======================================================================================================================
-
 void StringTracker::fitNextCluster()
 {
     auto& cluster = clusters[nextCluster++];

@@ -20,8 +20,6 @@ double fraction (double x) noexcept
 
 } // namespace
 
-//======================================================================================================================
-
 void StrobeTuner::Harmonic::demodulate (double sample, double share, bool exactPhasor) noexcept
 {
     auto real = sample * phasor.real(), imaginary = sample * phasor.imag();
@@ -81,8 +79,6 @@ void StrobeTuner::Harmonic::follow (double driftScale, int length, int number) n
     }
     valid = true;
 }
-
-//======================================================================================================================
 
 void StrobeTuner::prepare (double sampleRate)
 {

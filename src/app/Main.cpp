@@ -18,7 +18,7 @@ int main (int argc, char** argv)
         return 0;
     }
 
-    wrenamp::platform::keepNumbersPlain();
+    wrenamp::platform::settleLanguage();
     wrenamp::editorHooks().addInputs = [] (auto& menu) { std::ignore = wrenamp::standaloneInputs::addToMenu (menu); };
     juce::JUCEApplicationBase::createInstance = [] { return wrenamp::createStandaloneApp().release(); };
     const auto status = juce::JUCEApplicationBase::main (argc, const_cast<const char**> (argv));

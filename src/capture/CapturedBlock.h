@@ -41,7 +41,7 @@ public:
     juce::String missingDeviceId;           // a device that the state asks for and the library lacks: silence
     std::function<void()> onModelInstalled; // told after a capture was loaded
 
-    // --- The device ---
+    // The device
 
     /** Makes a device current: the first one when there is none at the index. */
     void select (int newIndex);
@@ -79,7 +79,7 @@ public:
     /** What a side's capture is multiplied with after the stage. Any thread. */
     float siteGain (int side) const { return siteGains[static_cast<size_t> (side)].load (std::memory_order_relaxed); }
 
-    // --- Work in the background ---
+    // Work in the background
 
     /** Call regularly: starts the next load on the pool, one at a time. Without a pool it loads all that is wanted
        before it returns.

@@ -103,7 +103,7 @@ void RigModels::forgetModels()
     alignment = {};
 }
 
-// --- Slots
+// Slots
 
 void RigModels::keepReady (const std::vector<SideModel>& wanted)
 {
@@ -154,7 +154,7 @@ RigModels::Slot* RigModels::findSlot (SideModel key)
     return found == slots.end() ? nullptr : &*found;
 }
 
-// --- Loading
+// Loading
 
 std::optional<LoadJob> RigModels::nextLoad()
 {
@@ -162,7 +162,7 @@ std::optional<LoadJob> RigModels::nextLoad()
         return {};
 
     Slot* next = nullptr;
-    if (const auto request = getRequest(); request.model != 0)
+    if (const auto request = checkRequest(); request.model != 0)
     {
         const SideModel key { request.model, request.side };
         next = findSlot (key);
@@ -218,7 +218,7 @@ bool RigModels::install (Loaded loaded)
     return false;
 }
 
-// --- Playing
+// Playing
 
 void RigModels::prepare (double newSampleRate, int newBlockSize, int numChannels)
 {
@@ -247,7 +247,7 @@ void RigModels::followRequest()
     oldStages.freeUnused();
     oldTables.freeUnused();
 
-    const auto request = getRequest();
+    const auto request = checkRequest();
     auto* slot = request.model == 0 ? nullptr : findSlot ({ request.model, request.side });
     if (slot == nullptr)
         slot = takeFromOtherSide (request);
@@ -259,7 +259,7 @@ void RigModels::followRequest()
 }
 
 /** What the audio thread asks for. It may still have asked for a model of the last device. */
-SideControl::Request RigModels::getRequest()
+SideControl::Request RigModels::checkRequest()
 {
     const auto request = audio.sides.getRequest();
     if (request.model == 0 || isKnown (request.model))
@@ -310,7 +310,7 @@ InstalledModel RigModels::describe (SideModel key, const nam::NamStage& stage) c
     return installed;
 }
 
-// --- Time
+// Time
 
 void RigModels::addCleanMatches (const std::map<std::string, CleanMatch>& matches)
 {

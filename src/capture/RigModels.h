@@ -38,7 +38,7 @@ class RigModels
 public:
     explicit RigModels (RigAudio& audioToServe) : audio (audioToServe) {}
 
-    // --- The device ---
+    // The device
 
     /** Takes the captures of a device over. Those of the last one stay for as long as they are heard. Files that name
         the same capture share a model. */
@@ -55,7 +55,7 @@ public:
     bool isBroken (int model) const { return at (model).broken; }
     bool isAnyBroken() const { return std::any_of (models.begin(), models.end(), std::mem_fn (&Model::broken)); }
 
-    // --- Time ---
+    // Time
 
     const Alignment& getAlignment() const { return alignment; }
 
@@ -68,7 +68,7 @@ public:
     /** The delay that the loaded models bring, in samples. Any thread, without the lock. */
     int latencySamples() const noexcept { return latency.load (std::memory_order_relaxed); }
 
-    // --- Loading ---
+    // Loading
 
     /** The models to be kept ready, those that are needed first in front. */
     void keepReady (const std::vector<SideModel>& wanted);
@@ -79,7 +79,7 @@ public:
     /** Takes the result of a load. True when it brought a model for the device that is here now. */
     bool install (Loaded loaded);
 
-    // --- Playing ---
+    // Playing
 
     /** Call while no audio runs, once the audio half is prepared. Loaded models stay. */
     void prepare (double newSampleRate, int newBlockSize, int numChannels);
@@ -122,7 +122,7 @@ private:
     Slot* findSlot (SideModel key);
     void pruneSlots();
     void releaseStage (Slot& slot);
-    SideControl::Request getRequest();
+    SideControl::Request checkRequest();
     Slot* takeFromOtherSide (SideControl::Request request);
     void adopt (Slot& slot);
     void publishTable();

@@ -24,7 +24,7 @@ RigPlayer::RigPlayer()
 
 RigPlayer::~RigPlayer() = default;
 
-// --- The device
+// The device
 
 void RigPlayer::select (const Device& newDevice, Loader newLoader)
 {
@@ -92,7 +92,7 @@ std::vector<ToneControl> RigPlayer::selectedControls() const
     return wrenamp::device::selectedControls (device);
 }
 
-// --- Its controls
+// Its controls
 
 void RigPlayer::findDial()
 {
@@ -198,7 +198,7 @@ std::vector<double> RigPlayer::getCapturedSteps() const
     return plan.capturedSteps;
 }
 
-// --- What the audio thread is to play
+// What the audio thread is to play
 
 void RigPlayer::recomputeLevelsAndDelays()
 {
@@ -283,7 +283,7 @@ void RigPlayer::updateLevels()
     }
 }
 
-// --- What plays
+// What plays
 
 int RigPlayer::getLoadedFile (int side) const
 {
@@ -320,7 +320,7 @@ const ToneData& RigPlayer::getToneData() const
     return tone->getData();
 }
 
-// --- Loading
+// Loading
 
 std::optional<LoadJob> RigPlayer::nextLoad()
 {
@@ -359,7 +359,7 @@ void RigPlayer::addCleanMatches (const std::map<std::string, CleanMatch>& matche
     models->addCleanMatches (matches);
 }
 
-// --- Audio
+// Audio
 
 void RigPlayer::prepare (double sampleRate, int maxBlockSize, int numChannels)
 {

@@ -46,7 +46,7 @@ public:
     RigPlayer();
     ~RigPlayer();
 
-    // --- Message thread: the device -------------------------------------------------------------------------------
+    // Message thread: the device
 
     /** What every call of this half holds. Take it to make several calls as one. */
     std::recursive_mutex& getLock() const { return lock; }
@@ -62,7 +62,7 @@ public:
     /** What the capture that plays says of the option groups. */
     const std::map<std::string, std::string>& getChoices() const { return choices; }
 
-    // --- Message thread: its controls -----------------------------------------------------------------------------
+    // Message thread: its controls
 
     /** Sets a dial, selector, tone control or blend from a number in the steps of that control. False when there is no
         such control or nothing fits.
@@ -111,7 +111,7 @@ public:
     /** What the tone controls do to the sound, for display. */
     const ToneData& getToneData() const;
 
-    // --- Message thread: loading ----------------------------------------------------------------------------------
+    // Message thread: loading
 
     /** The next capture to load. One load is under way at a time, until its result has been given to `install`. */
     [[nodiscard]] std::optional<LoadJob> nextLoad();
@@ -130,7 +130,7 @@ public:
     /** Adds what was measured to the alignment; a new value replaces an old one. */
     void addCleanMatches (const std::map<std::string, CleanMatch>& matches);
 
-    // --- Settings, from any thread --------------------------------------------------------------------------------
+    // Settings, from any thread
 
     /** The sound fades to silence while this is set, device or not. */
     std::atomic<bool> muted { false };
@@ -141,7 +141,7 @@ public:
     /** How much of the clean signal (0 to 1) is mixed in below the crossover; from 20000 Hz on over the whole band. */
     void setCleanBlend (float dryShare, float crossoverHz);
 
-    // --- Audio ----------------------------------------------------------------------------------------------------
+    // Audio
 
     /** Call only while `process` is not running. Loaded captures stay. Other than one or two channels pass unchanged.
      */

@@ -43,7 +43,7 @@ void RigTone::start()
     publish();
 }
 
-// --- Controls
+// Controls
 
 bool RigTone::apply (const std::string& name, const std::string& value)
 {
@@ -94,7 +94,7 @@ void RigTone::applyDefaults()
         apply (control.name, startValueOf (control));
 }
 
-// --- Filters
+// Filters
 
 void RigTone::prepare (double newSampleRate)
 {

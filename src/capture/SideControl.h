@@ -51,7 +51,7 @@ public:
         stay, and otherwise make way at once. */
     void startDevice (int firstOfItsModels) noexcept { firstModel.store (firstOfItsModels, std::memory_order_release); }
 
-    /** Another number for each device. Any thread. */
+    /** Another number for each device after the first. Any thread. */
     int getDevice() const noexcept { return firstModel.load (std::memory_order_acquire); }
 
     /** How long the model is to wait for the other side's. */

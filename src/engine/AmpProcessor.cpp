@@ -186,7 +186,7 @@ AmpProcessor::~AmpProcessor()
     DeviceLibrary::remember (product.codeName);
 }
 
-// --- Sound ---
+// Sound
 
 void AmpProcessor::prepareToPlay (double newSampleRate, int maximumBlockSize)
 {
@@ -282,7 +282,7 @@ double AmpProcessor::getTailLengthSeconds() const
     return juce::jlimit (8.0, 30.0, filters + chain.effects.getTailSeconds() + chain.cab.convolver.getLengthSeconds());
 }
 
-// --- State ---
+// State
 
 void AmpProcessor::rescanDevices()
 {
@@ -488,7 +488,7 @@ void AmpProcessor::resetToDefault()
     followNow();
 }
 
-// --- What the host asks ---
+// What the host asks
 
 const juce::String AmpProcessor::getName() const
 {

@@ -106,7 +106,7 @@ dsp::CabSettings CabinetSync::readSettings() const
     return settings;
 }
 
-// --- The choice ---
+// The choice
 
 bool CabinetSync::namesDesign (const juce::String& text) const
 {
@@ -204,7 +204,7 @@ void CabinetSync::findMissingFactoryIr()
         retryFactoryIr (product, choice.factoryIndex);
 }
 
-// --- What the cabinet plays ---
+// What the cabinet plays
 
 void CabinetSync::install (const CabIrChoice& choice)
 {
@@ -261,7 +261,7 @@ void CabinetSync::applyCabIrFromState (juce::ValueTree state)
         }
 }
 
-// --- Drawn cabinets ---
+// Drawn cabinets
 
 void CabinetSync::applyDefaultCabinet (juce::ValueTree state)
 {

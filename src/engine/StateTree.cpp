@@ -286,7 +286,7 @@ void forgetOldDevices (juce::ValueTree tree)
         tree.removeChild (devices[i], nullptr);
 }
 
-// --- Writing ---
+// Writing
 
 juce::String writePresetText (juce::ValueTree state, const UserIrStore& userIrs, const Product& product)
 {

@@ -46,7 +46,7 @@ juce::File ampsFolder (juce::File::SpecialLocationType location, const juce::Str
         .getChildFile ("Amps/" + editionName);
 }
 
-/** As it was before keepNumbersPlain: what the program starts goes by the account's language in everything. */
+/** As it was before settleLanguage: what the program starts goes by the account's language in everything. */
 std::vector<std::string> accountsEnvironment;
 
 /** Starts a program of the user's desktop, on its own and without a shell; says whether it could be started. A fork
@@ -269,7 +269,7 @@ juce::String systemLanguage()
 #endif
 }
 
-void keepNumbersPlain()
+void settleLanguage()
 {
     auto** end = environ;
     while (*end != nullptr)

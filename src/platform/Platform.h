@@ -60,8 +60,8 @@ juce::String systemLanguage();
 
 /** First thing in main: whatever the user's language is, numbers in files are read with a point, "I" and "i" are a
    pair, and every letter can be typed. The framework takes the locale from the environment again at key presses, while
-   other threads may be reading, so it is set there. */
-void keepNumbersPlain();
+   other threads may be reading, so it is set there. What the program starts gets the user's own environment. */
+void settleLanguage();
 
 /** Puts the calling thread, which plays sound, before those of other programs as far as the account allows it. */
 void playInRealTime() noexcept;

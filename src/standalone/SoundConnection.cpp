@@ -121,7 +121,7 @@ void SoundConnection::timerCallback()
 
     if (isSearching)
         connectOnceFound (0ms);
-    else if (needsDevice())
+    else if (lookAfterDevice())
         beginSearch();
 }
 
@@ -167,7 +167,8 @@ bool SoundConnection::knowsChosen (std::chrono::milliseconds patience)
            && (chosen || ! alsaDevices->getDeviceNames (false).isEmpty() || jackDevices->finishSearch (patience));
 }
 
-bool SoundConnection::needsDevice()
+/** Says how the device does, and keeps its settings while it plays. True when it has to be opened anew. */
+bool SoundConnection::lookAfterDevice()
 {
     auto& manager = holder.deviceManager;
     auto* device = manager.getCurrentAudioDevice();
@@ -182,7 +183,7 @@ bool SoundConnection::needsDevice()
         silentLooks = looksBeforeOpeningAnew - 2;
         holder.soundProblem = device == nullptr ? juce::String() : findSilentSide (*device, playing);
         rememberInput();
-        return ofJack != nullptr && ! isChoosing && hasReturned (*ofJack);
+        return ofJack != nullptr && ! isChoosing && lookAfterCables (*ofJack);
     }
     if (silencesLeft > 0)
         playSilence();
@@ -199,7 +200,7 @@ bool SoundConnection::needsDevice()
         const auto hasCables =
             ! ofJack->getActiveInputChannels().isZero() || ! ofJack->getActiveOutputChannels().isZero();
         holder.soundProblem = hasCables ? noAnswer : "";
-        return ! isChoosing && hasReturned (*ofJack);
+        return ! isChoosing && lookAfterCables (*ofJack);
     }
 
     // One that has played does so again only when it is opened anew. Any other waits for the server to get ready.
@@ -210,8 +211,9 @@ bool SoundConnection::needsDevice()
     return silentLooks == 0;
 }
 
-/** An interface that leaves a JACK server takes its cables along, and when it is back nobody plugs them in again. */
-bool SoundConnection::hasReturned (const JackDevice& device)
+/** An interface that leaves a JACK server takes its cables along, and when it is back nobody plugs them in again. True
+    at that moment. */
+bool SoundConnection::lookAfterCables (const JackDevice& device)
 {
     const auto& input = device.description.input.name;
     const auto& output = device.description.output.name;

@@ -31,8 +31,8 @@ private:
     std::optional<SoundChoice> getChoice() const;
     std::optional<SoundChoice> getDefault() const;
     bool knowsChosen (std::chrono::milliseconds patience);
-    bool needsDevice();
-    bool hasReturned (const JackDevice&);
+    bool lookAfterDevice();
+    bool lookAfterCables (const JackDevice&);
     void playSilence();
     void rememberInput();
     void muteStandIn();

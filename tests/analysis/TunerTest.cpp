@@ -7,8 +7,6 @@ namespace wrenamp::analysis::test
 namespace
 {
 
-//======================================================================================================================
-
 TEST (Needle, IsRightToATenthOfACentOverTheWholeNeck)
 {
     for (const auto rate : { 44100.0, 96000.0 })
@@ -88,8 +86,6 @@ TEST (Tuner, RestsWithoutADevice)
     EXPECT_FALSE (bench.tuner.strobeTuner.running);
 }
 
-//======================================================================================================================
-
 TEST (HumWatch, TellsTheHumOfTheMainsFromNotes)
 {
     const auto plucked = [] (double hz, double dampingPerSecond)
@@ -133,8 +129,6 @@ TEST (HumWatch, KnowsTheHumAgainAfterItsLevelChanged)
     bench.hear (sine (100.0, 0.05, 1.5));
     EXPECT_EQ (humHz, 50);
 }
-
-//======================================================================================================================
 
 TEST (Strobe, DriftsByTheCentsAtAnyNote)
 {

@@ -101,7 +101,7 @@ bool holdsIn (const char* variable, const char* language, const std::function<bo
             unsetenv (other);
         setenv (variable, language, 1);
         std::setlocale (LC_ALL, "C"); // as every program starts
-        keepNumbersPlain();
+        settleLanguage();
         std::setlocale (LC_ALL, ""); // as the framework does at key presses
         _exit (condition() ? 0 : 1);
     }

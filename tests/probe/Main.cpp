@@ -39,7 +39,7 @@ const Subcommand subcommands[] = {
 
 int main (int argc, char** argv)
 {
-    wrenamp::platform::keepNumbersPlain();
+    wrenamp::platform::settleLanguage();
     const juce::StringArray words (argv + 1, argc - 1);
 
     for (const auto& subcommand : subcommands)
