@@ -4,6 +4,12 @@
 #include <gtest/gtest.h>
 #include <juce_gui_basics/juce_gui_basics.h>
 
+/** Of the leaks that a sanitizer reports, this one is not ours: the library loses a few bytes of its settings. */
+extern "C" const char* __lsan_default_suppressions()
+{
+    return "leak:libfontconfig";
+}
+
 int main (int argc, char** argv)
 {
     wrenamp::platform::settleLanguage();
