@@ -2,10 +2,12 @@
 
 #include "analysis/Pitch.h"
 #include "dsp/Peak.h"
+#include "dsp/Vectors.h"
 
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <span>
 
 namespace wrenamp::analysis
 {
@@ -16,20 +18,27 @@ constexpr double rateForOneNote = 12000.0;
 constexpr double highestHz = 1600.0;
 constexpr double cornerHz = 1500.0;
 constexpr std::size_t longestSignal = 3072;
+constexpr std::size_t settling = 128; // decimated samples, until the filter has forgotten how it began
 constexpr int mostPeriods = 8;
 constexpr double leastClarity = 0.85;
 
 double productSum (const double* a, const double* b, int length) noexcept
 {
-    // Eight sums at once, because the additions of a single one would wait for each other.
-    std::array<double, 8> sums {};
-    int i = 0;
-    for (; i + 8 <= length; i += 8)
-        for (int k = 0; k < 8; ++k)
-            sums[static_cast<std::size_t> (k)] += a[i + k] * b[i + k];
-    for (; i < length; ++i)
-        sums[0] += a[i] * b[i];
-    return std::accumulate (sums.begin(), sums.end(), 0.0);
+    double total = 0.0;
+    dsp::runVectorised (
+        [a, b, length, &total]() WREN_INLINE
+        {
+            // Sixteen sums at once, because the additions of a single one would wait for each other.
+            std::array<double, 16> sums {};
+            int i = 0;
+            for (; i + 16 <= length; i += 16)
+                for (int k = 0; k < 16; ++k)
+                    sums[static_cast<std::size_t> (k)] += a[i + k] * b[i + k];
+            for (; i < length; ++i)
+                sums[0] += a[i] * b[i];
+            total = std::accumulate (sums.begin(), sums.end(), 0.0);
+        });
+    return total;
 }
 
 /** Where a cosine through three samples peaks, from the middle one. On the highest notes, whose periods are ten samples
@@ -61,7 +70,10 @@ void PitchEstimator::decimate (const AnalysisRing::Snapshot& snapshot)
     std::array<dsp::BiquadState<double>, 2> states;
     int phase = 0;
 
-    for (const auto sample : snapshot)
+    // What is older would only be dropped again.
+    const auto step = static_cast<std::size_t> (decimation), most = snapshot.size() / step;
+    const auto older = most - std::min (most, longestSignal + settling);
+    for (const auto sample : std::span (snapshot).subspan (older * step))
     {
         const auto filtered = states[1].process (lowPass[1], states[0].process (lowPass[0], sample));
         if (++phase == decimation)
