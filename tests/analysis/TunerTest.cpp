@@ -66,6 +66,10 @@ TEST (Needle, MeasuresAgainstTheReferencePitch)
     bench.settings.referenceHz = 0; // none: 440
     bench.hear (sine (432.0, 0.1, 1.0));
     EXPECT_NEAR (bench.tuner.pitchTracker.cents, centsBetween (432.0, 440.0), 0.01);
+
+    bench.sampleRate = 96000.0; // of another device
+    bench.hear (sine (432.0, 0.1, 1.0, 96000.0));
+    EXPECT_NEAR (bench.tuner.pitchTracker.pitchHz, 432.0, 0.01);
 }
 
 TEST (Tuner, KeepsItsLastPitchWhileItIsInactive)

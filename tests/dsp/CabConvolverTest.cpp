@@ -82,11 +82,17 @@ TEST (CabResponse, OneCabinetIsEquallyLoudAtEveryRate)
             {
                 Cabinet cabinet (deviceRate);
                 cabinet.response.setBassWeighting (bass);
-                cabinet.response.load (recording (fileRate), fileRate);
-                const auto level = levelOf (cabinet, 400.0);
-                reference = reference == 0.0 ? level : reference;
-                EXPECT_NEAR (20.0 * std::log10 (level / reference), 0.0, 0.2)
-                    << fileRate << " Hz file at " << deviceRate;
+                for (const auto hz : { 4000.0, 400.0 }) // another cabinet before
+                    cabinet.response.load (recording (fileRate, hz), fileRate);
+                for (const auto rate : { deviceRate, 88200.0 }) // another device
+                {
+                    cabinet.rate = rate;
+                    EXPECT_TRUE (cabinet.stage.prepare (rate, 1, block));
+                    cabinet.response.prepareCabIr();
+                    const auto level = levelOf (cabinet, 400.0);
+                    reference = reference == 0.0 ? level : reference;
+                    EXPECT_NEAR (20.0 * std::log10 (level / reference), 0.0, 0.2) << fileRate << " Hz file at " << rate;
+                }
             }
     }
 }

@@ -67,7 +67,7 @@ TEST (IrDecoding, TakesWhatACabinetCanPlay)
     const std::vector<float> good { 1.0f, -0.5f, 0.25f };
     // The framework reserves room for as many markers as the chunk claims.
     const auto cue = chunk ("cue ", juce::MemoryBlock (4, true), 0x70000000);
-    const auto note = chunk ("bext", juce::MemoryBlock (8, true), 8);
+    const auto note = chunk ("bext", juce::MemoryBlock (8, true), 7); // odd ones are filled up
     const auto emptyFrames = chunk ("fmt ", juce::MemoryBlock (16, true), 16);
 
     const std::tuple<const char*, juce::MemoryBlock, bool> cases[] = {

@@ -74,12 +74,13 @@ protected:
     juce::File makeResponse() const
     {
         const auto file = home.folder.getChildFile ("half.wav");
-        juce::AudioBuffer<float> response (1, 1);
+        juce::AudioBuffer<float> response (1, 4800); // so long that the cabinet's cuts are heard
+        response.clear();
         response.setSample (0, 0, 0.5f);
         juce::WavAudioFormat wav;
         const std::unique_ptr<juce::AudioFormatWriter> writer (
             wav.createWriterFor (new juce::FileOutputStream (file), 48000.0, 1, 32, {}, 0));
-        writer->writeFromAudioSampleBuffer (response, 0, 1);
+        writer->writeFromAudioSampleBuffer (response, 0, response.getNumSamples());
         return file;
     }
 

@@ -3,6 +3,8 @@
 #include "engine/PlayedAmp.h"
 #include "support/Playing.h"
 
+#include <algorithm>
+
 namespace wrenamp
 {
 namespace
@@ -386,6 +388,65 @@ TEST_F (TurningAControl, LeavesAMutedSoundWithoutAClick)
         amp->workspace.selectSnapshot (snapshot);
         EXPECT_LT (trebleOf (30), 0.005f) << "to snapshot " << snapshot;
     }
+}
+
+TEST_F (TurningAControl, IsHeard)
+{
+    makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "one.nam", captures::filter ({ 1.0f }));
+    start();
+    ASSERT_TRUE (amp->cabinetSync.loadUserIrFile (makeResponse()));
+    for (const auto* id : { ids::compPresent,
+                            ids::drivePresent,
+                            ids::gateOn,
+                            ids::delayOn,
+                            ids::reverbOn,
+                            ids::cabHpfOn,
+                            ids::cabLpfOn,
+                            ids::preampEqMode,
+                            ids::preampEqHpfOn,
+                            ids::preampEqLpfOn,
+                            ids::preampEqB3On,
+                            ids::preampBoost })
+        set (id, 1.0f);
+    for (const auto& id : { juce::String (ids::preampEqLoDb),
+                            juce::String (ids::preampEqHiDb),
+                            bandDbId (0),
+                            bandDbId (1),
+                            bandDbId (2) })
+        set (id, 9.0f);
+    set (ids::delaySync, 0.0f);
+    set (ids::delayTimeMs, 100.0f);
+    set (ids::delayMix, 50.0f);
+    set (ids::reverbDecay, 0.5f);
+    settle();
+
+    std::vector<float> notes (12000);
+    for (std::size_t i = 0; i < notes.size(); ++i)
+        notes[i] = static_cast<float> (0.5 * std::exp (static_cast<double> (i) / -3000.0)
+                                       * std::sin (0.03 * static_cast<double> (i)));
+    const auto soundAt = [&] (juce::AudioProcessorParameter& control, float position)
+    {
+        control.setValueNotifyingHost (position);
+        amp->prepareToPlay (48000.0, 64); // forgets what it has played
+        settle();
+        play (notes);
+        return play (notes);
+    };
+    juce::StringArray silent;
+    for (auto* control : amp->getParameters())
+    {
+        const auto before = control->getValue();
+        const auto low = soundAt (*control, 0.1f), high = soundAt (*control, 0.9f);
+        control->setValueNotifyingHost (before);
+        if (std::ranges::equal (low, high, [] (float a, float b) { return std::abs (a - b) < 1.0e-4f; }))
+            silent.add (dynamic_cast<juce::RangedAudioParameter&> (*control).getParameterID());
+    }
+    EXPECT_EQ (
+        silent.joinIntoString (" "),
+        "tuner_on limiter_on gate_on gate_decay preamp_eq_mode preamp_smooth preamp_sel1 preamp_sel2 preamp_device "
+        "preamp_meas1 preamp_meas2 preamp_meas3 preamp_meas4 preamp_meas5 preamp_meas6 cab_trim_on cab_trim "
+        "pack_level_comp cab_ir delay_host_tempo delay_div delay_bpm reverb_place")
+        << "these need another device or sound";
 }
 
 TEST_F (TurningAControl, FadesOutBeforeTheDeviceStops)

@@ -59,7 +59,7 @@ TEST (AlsaDevice, IsSilentOnceNobodyPlays)
     EXPECT_EQ (*(end - 1), 0.0f) << "the last block sounds again and again";
 }
 
-TEST (AlsaDevice, StartsACardThatWantsMoreThanOneBlock)
+TEST (AlsaDevice, StartsACardThatWantsMoreThanOneBlockAlsoAfterAGap)
 {
     constexpr int blockSize = 48;
     plugInFakeCard (blockSize);
@@ -72,6 +72,12 @@ TEST (AlsaDevice, StartsACardThatWantsMoreThanOneBlock)
 
     ASSERT_EQ (device.open ({}, 3, 48000.0, blockSize), juce::String());
     device.start (&player);
+    EXPECT_TRUE (player.hasPlayed.wait (5000));
+
+    for (int ms = 0; ms < 5000 && device.getXRunCount() == 0 && device.isPlaying(); ++ms)
+        juce::Thread::sleep (1);
+    EXPECT_EQ (device.getXRunCount(), 1);
+    player.hasPlayed.reset();
     EXPECT_TRUE (player.hasPlayed.wait (5000));
 }
 

@@ -12,6 +12,7 @@ namespace
 {
 
 snd_pcm_uframes_t packet = 0;
+int looksUntilGap = 0;
 
 snd_pcm_uframes_t queued (const snd_pcm_ioplug_t& card)
 {
@@ -30,6 +31,8 @@ int stop (snd_pcm_ioplug_t*)
 
 snd_pcm_sframes_t move (snd_pcm_ioplug_t* card)
 {
+    if (card->state == SND_PCM_STATE_RUNNING && --looksUntilGap == 0)
+        return -EPIPE; // it has run dry
     const auto moves = card->state == SND_PCM_STATE_RUNNING && queued (*card) > packet;
     return static_cast<snd_pcm_sframes_t> ((card->hw_ptr + (moves ? packet : 0)) % card->buffer_size);
 }
@@ -46,6 +49,7 @@ int close (snd_pcm_ioplug_t* card)
 void plugInFakeCard (long samplesInPacket)
 {
     packet = static_cast<snd_pcm_uframes_t> (samplesInPacket);
+    looksUntilGap = 20;
 
     Dl_info thisLibrary {};
     dladdr (reinterpret_cast<void*> (&plugInFakeCard), &thisLibrary);

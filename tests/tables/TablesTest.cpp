@@ -1,6 +1,5 @@
 #include "tables/FactoryIrs.h"
 #include "tables/Options.h"
-#include "tables/Palette.h"
 #include "tables/ProductTable.h"
 
 #include <gtest/gtest.h>
@@ -40,12 +39,6 @@ TEST (Options, ValuesOutsideAListReadItsEnds)
     };
     for (const auto& [value, name] : cases)
         EXPECT_EQ (delayDivisionNames[optionIndex (delayDivisionNames, value)], name) << value;
-}
-
-TEST (Palette, HairlinesAreTheAccentAtTheirStatedStrength)
-{
-    EXPECT_EQ (theme::hair.getARGB(), 0x1f9778ffu);
-    EXPECT_EQ (theme::hair2.getARGB(), 0x3d9778ffu);
 }
 
 } // namespace

@@ -34,6 +34,13 @@ TEST_F (StatusPanels, ADraggedTrimIsOneGestureAndATypedOneStaysAsItIs)
     window->lift();
     EXPECT_NEAR (get (ids::inTrim), -3.4f, 0.051f);
     EXPECT_EQ (gestures, (std::vector<bool> { true, false }));
+    amp->tick();
+    EXPECT_EQ (amp->workspace.getHistory (0).undo.size(), 1u);
+    const auto dragged = get (ids::inTrim);
+    window->press (column, { 19.0f, 60.0f });
+    window->dragTo (column, { 19.0f, 62.0f });
+    window->lift();
+    EXPECT_FLOAT_EQ (get (ids::inTrim), dragged) << "a hand that trembles";
 
     // The field is opened and left again.
     const auto trim = get (ids::inTrim);
