@@ -143,7 +143,9 @@ juce::String ownLockName (const juce::String& name)
     struct stat found;
     const auto isOwn = juce::File::isAbsolutePath (runtime) && stat (runtime.toRawUTF8(), &found) == 0
                        && S_ISDIR (found.st_mode) && found.st_uid == geteuid();
-    return childNamed (isOwn ? juce::File (runtime) : cacheFolder ("mossgate"), name).getFullPathName();
+    const auto folder = isOwn ? juce::File (runtime) : cacheFolder ("mossgate");
+    folder.createDirectory(); // two copies that only make it for their first lock would take it for held
+    return childNamed (folder, name).getFullPathName();
 }
 
 juce::File childNamed (const juce::File& folder, const juce::String& name)
