@@ -4,6 +4,7 @@
 #include "tables/SettingsKeys.h"
 #include "tables/Tunings.h"
 
+#include <algorithm>
 #include <cmath>
 #include <map>
 #include <memory>
@@ -27,15 +28,14 @@ int nearestChoice (std::initializer_list<int> choices, double value)
     return best;
 }
 
+/** The row of the edition's tuning with this key, else of its first one. */
 int findTuning (const Product& product, const juce::String& key)
 {
-    const auto first = product.isBass() ? firstBassTuning : 0;
-    const auto end = product.isBass() ? static_cast<int> (tunings.size()) : firstBassTuning;
-
-    for (int row = first; row < end; ++row)
-        if (key == tunings[static_cast<std::size_t> (row)].key)
-            return row;
-    return first;
+    const auto choices = tuningsFor (product.isBass());
+    const auto found =
+        std::find_if (choices.begin(), choices.end(), [&] (const Tuning& tuning) { return key == tuning.key; });
+    const auto& tuning = found == choices.end() ? choices.front() : *found;
+    return static_cast<int> (&tuning - tunings.data());
 }
 
 const Tuning* withKey (const juce::String& key)

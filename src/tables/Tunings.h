@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <span>
 
 namespace wrenamp
 {
@@ -28,7 +29,12 @@ inline constexpr std::array<Tuning, 9> tunings { {
     { "bass-half-down", "Bass half step down", "Half step down", "HALF DOWN", 4, { 27, 32, 37, 42 } },
 } };
 
-/** The rows for guitars come first, then those for basses. */
-inline constexpr int firstBassTuning = 4;
+/** Those of the instrument. */
+inline std::span<const Tuning> tuningsFor (bool isBass)
+{
+    constexpr std::size_t firstForBass = 4;
+    const std::span all (tunings);
+    return isBass ? all.subspan (firstForBass) : all.first (firstForBass);
+}
 
 } // namespace wrenamp

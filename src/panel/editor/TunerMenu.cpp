@@ -31,16 +31,15 @@ void addDisplays (Menu& menu, const Product& product)
 
 void addTunings (Menu& menu, const Product& product)
 {
-    const auto current = productSettingTuning (product).load (std::memory_order_relaxed);
-    const auto first = product.isBass() ? firstBassTuning : 0;
-    const auto end = product.isBass() ? static_cast<int> (tunings.size()) : firstBassTuning;
+    const auto row = productSettingTuning (product).load (std::memory_order_relaxed);
+    const auto& current = tunings[static_cast<std::size_t> (row)];
 
     menu.menu.addSeparator();
-    for (int row = first; row < end; ++row)
+    for (const auto& tuning : tuningsFor (product.isBass()))
     {
-        const juce::String key (tunings[static_cast<std::size_t> (row)].key);
+        const juce::String key (tuning.key);
         menu.add (tuningLabel (key, key),
-                  row == current,
+                  &tuning == &current,
                   [&product, key] { juce::ignoreUnused (setTunerTuning (product, key)); });
     }
 }

@@ -40,10 +40,8 @@ int widthOf (const juce::String& text)
 juce::StringArray tuningKeys (const Product& product)
 {
     juce::StringArray keys;
-    const auto first = product.isBass() ? tunings.begin() + firstBassTuning : tunings.begin();
-    const auto end = product.isBass() ? tunings.end() : tunings.begin() + firstBassTuning;
-    for (auto tuning = first; tuning != end; ++tuning)
-        keys.add (tuning->key);
+    for (const auto& tuning : tuningsFor (product.isBass()))
+        keys.add (tuning.key);
     return keys;
 }
 
