@@ -94,7 +94,7 @@ void CapturedBlock::select (int newIndex)
     audibleTone = std::any_of (controls.begin(), controls.end(), mossgate::rigplayer::changesSound);
 }
 
-/** Takes the pack at the index over and returns its first captured device, null when there is none. */
+/** Takes the pack at the index over and returns its captured device, null when there is none. */
 const device::DeviceLibrary::Device* CapturedBlock::pickDevice()
 {
     if (missingDeviceId.isNotEmpty() || devices.isEmpty())
@@ -103,11 +103,7 @@ const device::DeviceLibrary::Device* CapturedBlock::pickDevice()
     playing = juce::isPositiveAndBelow (index, devices.size()) ? index : 0;
     pack = std::make_shared<const Pack> (devices.getReference (playing));
     name = platform::textOf (pack->nameOrAlias());
-
-    const auto& chain = pack->rig.chain;
-    const auto captured = std::find_if (
-        chain.begin(), chain.end(), [] (const auto& link) { return link.kind == device::DeviceKind::Nam; });
-    return captured != chain.end() ? &*captured : nullptr;
+    return device::findCaptured (pack->rig.chain);
 }
 
 void CapturedBlock::forgetMissingDevice()

@@ -269,9 +269,8 @@ void addEditionParameters (Layout& layout)
 DeviceDefaults deviceDefaultPositions (const std::vector<device::DeviceLibrary::Device>& chain)
 {
     DeviceDefaults defaults;
-    const auto captured = std::find_if (
-        chain.begin(), chain.end(), [] (const auto& unit) { return unit.kind == device::DeviceKind::Nam; });
-    if (captured == chain.end())
+    const auto* const captured = device::findCaptured (chain);
+    if (captured == nullptr)
         return defaults;
 
     for (std::size_t i = 0; i < std::min (captured->tone.size(), defaults.positions.size()); ++i)

@@ -294,6 +294,9 @@ public:
     static juce::Array<int> flatOrder (const Listing&);
 };
 
+/** The device of a pack's chain that its captures play; null when there is none. */
+const DeviceLibrary::Device* findCaptured (const std::vector<DeviceLibrary::Device>& chain);
+
 ToneType toneTypeFromString (const std::string& text);
 GearType gearTypeFromString (const std::string& text);
 

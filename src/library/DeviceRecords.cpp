@@ -29,6 +29,13 @@ const DeviceLibrary::ToneControl* findControl (const std::vector<DeviceLibrary::
 
 } // namespace
 
+const DeviceLibrary::Device* findCaptured (const std::vector<DeviceLibrary::Device>& chain)
+{
+    const auto found =
+        std::find_if (chain.begin(), chain.end(), [] (const auto& device) { return device.kind == DeviceKind::Nam; });
+    return found == chain.end() ? nullptr : &*found;
+}
+
 ToneType toneTypeFromString (const std::string& text)
 {
     const auto word = keyword (text);

@@ -42,13 +42,8 @@ void readDevice (TableRow& row, const device::DeviceLibrary::Device& device)
 TableRow rowOf (const Pack& pack, int position)
 {
     TableRow row;
-    for (const auto& device : pack.rig.chain)
-    {
-        if (device.kind != device::DeviceKind::Nam)
-            continue;
-        readDevice (row, device);
-        break;
-    }
+    if (const auto* const captured = device::findCaptured (pack.rig.chain))
+        readDevice (row, *captured);
 
     row.entryName = trimmed (pack.nameOrAlias());
     if (row.model.isEmpty())
