@@ -1,6 +1,7 @@
 #include "kit/OnFirst.h"
 
 #include "kit/Menu.h"
+#include "kit/ParameterLinks.h"
 #include "kit/Tell.h"
 
 namespace wrenamp::onfirst
@@ -15,13 +16,6 @@ juce::Component* findOwner (juce::Component* origin)
     while (origin != nullptr && dynamic_cast<Owner*> (origin) == nullptr)
         origin = origin->getParentComponent();
     return origin;
-}
-
-void set (juce::RangedAudioParameter& power, bool on)
-{
-    power.beginChangeGesture();
-    power.setValueNotifyingHost (on ? 1.0f : 0.0f);
-    power.endChangeGesture();
 }
 
 } // namespace
@@ -51,7 +45,7 @@ void show (const juce::PopupMenu& menu,
             if (result != onItem)
                 tell (callback, result);
             else if (owner != nullptr)
-                set (*power, ! wasOn);
+                setAsGesture (*power, wasOn ? 0.0f : 1.0f);
         });
 }
 

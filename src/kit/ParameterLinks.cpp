@@ -3,6 +3,13 @@
 namespace wrenamp
 {
 
+void setAsGesture (juce::RangedAudioParameter& parameter, float normalised)
+{
+    parameter.beginChangeGesture();
+    parameter.setValueNotifyingHost (normalised);
+    parameter.endChangeGesture();
+}
+
 juce::RangedAudioParameter& ParameterLinks::operator[] (juce::StringRef id) const
 {
     auto* const parameter = parameters.getParameter (id);
@@ -19,12 +26,14 @@ float ParameterLinks::value (juce::StringRef id, float missing) const
 
 void ParameterLinks::set (juce::StringRef id, float plain) const
 {
-    auto* const parameter = parameters.getParameter (id);
-    if (parameter == nullptr)
-        return;
-    parameter->beginChangeGesture();
-    parameter->setValueNotifyingHost (parameter->convertTo0to1 (plain));
-    parameter->endChangeGesture();
+    if (auto* const parameter = parameters.getParameter (id))
+        setAsGesture (*parameter, parameter->convertTo0to1 (plain));
+}
+
+void ParameterLinks::reset (juce::StringRef id) const
+{
+    if (auto* const parameter = parameters.getParameter (id))
+        setAsGesture (*parameter, parameter->getDefaultValue());
 }
 
 void ParameterLinks::link (juce::Slider& slider, juce::StringRef id)

@@ -10,6 +10,9 @@
 namespace wrenamp
 {
 
+/** Changes a parameter as one gesture, to a value from 0 to 1. */
+void setAsGesture (juce::RangedAudioParameter&, float normalised);
+
 /** A panel's way to the parameters. Controls stay tied to them for as long as it lives: declare it after them. */
 class ParameterLinks
 {
@@ -27,6 +30,9 @@ public:
 
     /** Writes a plain value as one gesture; nothing happens to what the edition lacks. */
     void set (juce::StringRef id, float plain) const;
+
+    /** Back to its default, likewise. */
+    void reset (juce::StringRef id) const;
 
     void link (juce::Slider& slider, juce::StringRef id);
 

@@ -178,11 +178,7 @@ void addReset (Menu& menu, Parameters& parameters, const juce::StringArray& begi
               [settings]
               {
                   for (auto* setting : settings)
-                  {
-                      setting->beginChangeGesture();
-                      setting->setValueNotifyingHost (setting->getDefaultValue());
-                      setting->endChangeGesture();
-                  }
+                      setAsGesture (*setting, setting->getDefaultValue());
               });
 }
 

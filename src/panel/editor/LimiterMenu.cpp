@@ -37,14 +37,7 @@ void showLimiterMenu (AmpProcessor& amp, juce::Component& block, juce::Point<int
     if (amp.product.isBass())
     {
         menu.menu.addSeparator();
-        menu.add ("RESET",
-                  false,
-                  [&amp]
-                  {
-                      const ParameterLinks chosen (amp.parameters);
-                      const auto& limit = chosen[ids::limiterCeiling];
-                      chosen.set (ids::limiterCeiling, limit.convertFrom0to1 (limit.getDefaultValue()));
-                  });
+        menu.add ("RESET", false, [&amp] { ParameterLinks (amp.parameters).reset (ids::limiterCeiling); });
     }
     showMenu (std::move (menu), block, place);
 }

@@ -1,5 +1,6 @@
 #include "panel/effects/GateLearner.h"
 
+#include "kit/ParameterLinks.h"
 #include "kit/Tell.h"
 
 #include <algorithm>
@@ -15,13 +16,6 @@ constexpr float faintestDb = -75.0f; // no cable is as quiet as this
 
 // The first moments hold the click of the mouse.
 constexpr std::size_t firstMeasured = 16, lastMeasured = 75;
-
-void set (juce::RangedAudioParameter& parameter, float plain)
-{
-    parameter.beginChangeGesture();
-    parameter.setValueNotifyingHost (parameter.convertTo0to1 (plain));
-    parameter.endChangeGesture();
-}
 
 } // namespace
 
@@ -73,8 +67,8 @@ void GateLearner::tick()
     if (*peakDb < faintestDb)
         return finish ({ Outcome::nothingHeard });
     const auto learnt = *currentProposal();
-    set (threshold, learnt);
-    set (gateOn, 1.0f);
+    setAsGesture (threshold, threshold.convertTo0to1 (learnt));
+    setAsGesture (gateOn, 1.0f);
     finish ({ Outcome::learnt, learnt });
 }
 

@@ -334,25 +334,15 @@ void EqSection::showResetMenu (juce::Point<int> place)
 
 void EqSection::reset()
 {
-    const auto setDefault = [this] (const juce::String& id)
-    {
-        if (auto* const parameter = amp.parameters.getParameter (id))
-        {
-            parameter->beginChangeGesture();
-            parameter->setValueNotifyingHost (parameter->getDefaultValue());
-            parameter->endChangeGesture();
-        }
-    };
-
     for (int handle = 0; handle < numHandles; ++handle)
     {
-        setDefault (frequencyId (handle));
-        setDefault (handle < highPassCut ? gainId (handle) : slopeId (handle));
+        links.reset (frequencyId (handle));
+        links.reset (handle < highPassCut ? gainId (handle) : slopeId (handle));
     }
     for (int band = 0; band < eqBandCount; ++band)
-        setDefault (bandQId (band));
+        links.reset (bandQId (band));
     for (const auto* id : { ids::preampEqHpfOn, ids::preampEqB3On, ids::preampEqLpfOn })
-        setDefault (id);
+        links.reset (id);
 }
 
 } // namespace wrenamp
