@@ -1,6 +1,7 @@
 #include "panel/scope/EqBands.h"
 
 #include "engine/ParameterIds.h"
+#include "panel/block/BlockMenuKit.h"
 #include "platform/Utf8.h"
 #include "tables/Palette.h"
 
@@ -47,11 +48,7 @@ juce::String frequencyText (const ToneControl& control, double position)
 {
     const auto step = juce::roundToInt (control.sweep * std::clamp (position, 0.0, 1.0));
     const auto point = mossgate::rigplayer::sweepAt (control, std::to_string (step));
-    if (! point)
-        return {};
-    if (point->hz >= 1000.0)
-        return juce::String (point->hz / 1000.0, 1) + " kHz";
-    return (point->hz < 10.0 ? juce::String (point->hz, 1) : juce::String (juce::roundToInt (point->hz))) + " Hz";
+    return point ? bass::formatHz (static_cast<float> (point->hz)) : juce::String();
 }
 
 } // namespace
