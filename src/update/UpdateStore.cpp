@@ -1,26 +1,23 @@
 #include "update/UpdateStore.h"
 
 #include "platform/Platform.h"
+#include "platform/Utf8.h"
 #include "tables/ProductTable.h"
 #include "tables/Services.h"
 
 #include <map>
 #include <mutex>
-#include <string>
 
 namespace wrenamp::prefs
 {
 namespace
 {
 
+using platform::textOf;
+
 const ProductInfo* findInfo (const juce::String& codeName)
 {
     return findProduct (codeName.toStdString());
-}
-
-juce::String toString (std::string_view text)
-{
-    return std::string (text);
 }
 
 } // namespace
@@ -50,14 +47,21 @@ std::shared_ptr<UpdateStore> UpdateStore::forProduct (const juce::String& codeNa
     return store;
 }
 
+juce::String originQuery (const juce::String& codeName, bool isApplication)
+{
+    const auto* info = findInfo (codeName);
+    const auto slug = info == nullptr ? juce::String() : textOf (info->slug);
+    return "?utm_source=" + slug + "&utm_medium=" + (isApplication ? "app" : "plugin");
+}
+
 juce::String websiteLink (const juce::String& codeName, bool isApplication)
 {
     const auto* info = findInfo (codeName);
     if (info == nullptr)
         return {};
 
-    return "https://" + juce::String (services::siteHost) + toString (info->productPage)
-           + "?utm_source=" + toString (info->slug) + "&utm_medium=" + (isApplication ? "app" : "plugin");
+    return "https://" + juce::String (services::siteHost) + textOf (info->productPage)
+           + originQuery (codeName, isApplication);
 }
 
 mossgate::appkit::UpdateChecker::Config updateConfig (const juce::String& codeName,
@@ -71,9 +75,9 @@ mossgate::appkit::UpdateChecker::Config updateConfig (const juce::String& codeNa
 
     if (const auto* info = findInfo (codeName); info != nullptr && version.isNotEmpty())
     {
-        config.product = toString (info->secondSlug);
+        config.product = textOf (info->secondSlug);
         config.currentVersion = version;
-        config.serviceProduct = toString (info->productId);
+        config.serviceProduct = textOf (info->productId);
         config.downloadPage = websiteLink (codeName, isApplication);
     }
 

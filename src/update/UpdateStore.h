@@ -23,6 +23,9 @@ private:
     platform::SafePropertiesFile file;
 };
 
+/** What a link to the makers' site ends with, to tell them where the user comes from. */
+juce::String originQuery (const juce::String& codeName, bool isApplication);
+
 /** The edition's page, told where the user comes from; empty for an edition that the makers do not list. */
 juce::String websiteLink (const juce::String& codeName, bool isApplication);
 

@@ -15,9 +15,8 @@ namespace wrenamp
 mossgate::appkit::AboutConfig aboutConfig (const Product& product, bool isApplication)
 {
     const auto* const info = findProduct (product.codeName);
-    const auto slug = info == nullptr ? std::string() : std::string (info->slug);
     const auto site = "https://" + juce::String (services::siteHost);
-    const auto origin = "?utm_source=" + juce::String (slug) + "&utm_medium=" + (isApplication ? "app" : "plugin");
+    const auto origin = prefs::originQuery (product.codeName, isApplication);
 
     mossgate::appkit::AboutConfig about;
     about.productName = product.codeName;
