@@ -25,7 +25,7 @@ constexpr int buttonSize = 20;
 class LayoutStrip::Chevron final : public KeyControl<juce::Button>
 {
 public:
-    explicit Chevron (const Entry& shownEntry) : KeyControl (shownEntry.label), entry (shownEntry)
+    explicit Chevron (const Entry& entryToShow) : KeyControl (entryToShow.label), entry (entryToShow)
     {
         setTitle (entry.label);
         setTriggeredOnMouseDown (true);
@@ -80,7 +80,7 @@ public:
             tell (onToggle);
     }
 
-    Entry entry;
+    const Entry& entry; // the strip's
     std::function<void()> onToggle;
 };
 
@@ -145,7 +145,6 @@ void LayoutStrip::setState (int index, bool on, bool shown)
     entry.on = on;
     entry.shown = shown;
     auto& chevron = *chevrons[static_cast<std::size_t> (index)];
-    chevron.entry = entry;
     chevron.setToggleState (on, juce::dontSendNotification);
     chevron.repaint();
     if (moves)

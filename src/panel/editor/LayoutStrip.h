@@ -19,8 +19,6 @@ public:
         juce::Colour colour;
         bool on = true;
         bool shown = true;
-
-        bool operator== (const Entry&) const = default;
     };
 
     explicit LayoutStrip (std::vector<Entry>);
