@@ -40,7 +40,7 @@ public:
     explicit AmpProcessor (const Product&);
     ~AmpProcessor() override;
 
-    // --- What the window works with, on the message thread ---
+    // What the window works with, on the message thread
 
     const Product& product;
     juce::AudioProcessorValueTreeState parameters;
@@ -108,7 +108,7 @@ public:
     /** Nothing is being loaded, measured or rendered any more. */
     bool isIdle() const;
 
-    // --- For the host ---
+    // For the host
 
     const juce::String getName() const override;
     void prepareToPlay (double sampleRate, int maximumBlockSize) override;

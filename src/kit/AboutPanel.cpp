@@ -245,7 +245,7 @@ juce::Font AboutPanel::titleFont (float height) const
     return typeface != nullptr ? wrenamp::makeFont (typeface, height) : wrenamp::makeUiFont (height);
 }
 
-// --- Layout ---
+// Layout
 
 void AboutPanel::resized()
 {
@@ -323,7 +323,7 @@ void AboutPanel::layOutBrand (juce::Rectangle<int> band)
     }
 }
 
-// --- Painting ---
+// Painting
 
 void AboutPanel::paint (juce::Graphics& g)
 {
@@ -409,7 +409,7 @@ void AboutPanel::paintDonation (juce::Graphics& g) const
     g.fillPath (paw, juce::AffineTransform::scale (side / 40.0f).translated (donationIcon.getCentre()));
 }
 
-// --- Mouse and clock ---
+// Mouse and clock
 
 juce::String AboutPanel::addressOf (const juce::Component* component) const
 {

@@ -76,7 +76,7 @@ private:
     JsonObject places;
 };
 
-// --- Kinds of entries ---
+// Kinds of entries
 
 JsonObject PlacesWriter::knobEntry (Knob& knob, const juce::String& id, const juce::String& spriteName)
 {
@@ -223,7 +223,7 @@ void PlacesWriter::addPosterPatch (const juce::String& name,
     web.posterPatches.add (rectangleObject (place).add ("name", name));
 }
 
-// --- The amplifier ---
+// The amplifier
 
 JsonObject PlacesWriter::ampEntry (CapturedBlockPanel& amp)
 {
@@ -316,7 +316,7 @@ void PlacesWriter::patchAmp (CapturedBlockPanel& amp)
         addPosterPatch ("pictureGlyph", *tag);
 }
 
-// --- The effects ---
+// The effects
 
 JsonObject PlacesWriter::delayEntry (DelayBlock& block)
 {
@@ -414,7 +414,7 @@ JsonObject PlacesWriter::cabEntry (CabinetBlock& block)
     return entry;
 }
 
-// --- Around the faceplate ---
+// Around the faceplate
 
 void PlacesWriter::addSurroundings()
 {

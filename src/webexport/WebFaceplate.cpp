@@ -89,7 +89,7 @@ bool WebFaceplate::writeBundle()
     return bundle.finish();
 }
 
-// --- The state that all pictures share ---
+// The state that all pictures share
 
 void WebFaceplate::freeze()
 {
@@ -206,7 +206,7 @@ void WebFaceplate::unfreeze()
     editor.resized();
 }
 
-// --- For the pictures ---
+// For the pictures
 
 CapturedBlockPanel& WebFaceplate::ampPanel() const
 {

@@ -34,7 +34,7 @@ public:
     /** Brings the faceplate into the state that all pictures share. */
     void freeze();
 
-    // --- For the pictures
+    // For the pictures
 
     using Group = device::DeviceLibrary::Group;
 

@@ -56,7 +56,7 @@ struct OneFile
     const juce::File file;
 };
 
-// --- Captures ---
+// Captures
 
 /** One of each kind that the program plays, and the ways to store one. */
 std::vector<std::string> captures()
@@ -119,7 +119,7 @@ bool openCapture (std::string_view bytes)
     }
 }
 
-// --- States ---
+// States
 
 constexpr auto state = R"(<Workspace product="WrenAmp" chain="guitar"><Live><state cabIrUser="1-2">)"
                        R"(<PARAM id="delay_time_ms" value="300"/><PARAM id="drive" value="5"/></state></Live>)"
@@ -144,7 +144,7 @@ bool openState (std::string_view text)
     return StateWriter (irs).write (tree).size() > 0;
 }
 
-// --- Manifests ---
+// Manifests
 
 constexpr auto manifest = R"({"format":"wrenrig","schema":5,"rig_id":"a","name":"A","chain":[{"kind":"nam","slot":"amp",
 "controls":[{"name":"gain","role":"gain","values":["1","2"],"sweep":10}],
@@ -159,7 +159,7 @@ bool openManifest (std::string_view text)
     return isWhole && ! rig.chain.empty();
 }
 
-// --- Responses ---
+// Responses
 
 template <typename Format>
 std::string response (int bits)
@@ -189,7 +189,7 @@ bool openResponse (std::string_view bytes)
     return decodeIr (bytes.data(), bytes.size()).has_value();
 }
 
-// --- Archives ---
+// Archives
 
 std::string archive()
 {
@@ -207,7 +207,7 @@ bool openArchive (std::string_view bytes)
     return device::readManifest (device::packAt (pack.file)).ok && sounds == 1;
 }
 
-// --- Designs ---
+// Designs
 
 std::string design()
 {
@@ -221,7 +221,7 @@ bool openDesign (std::string_view text)
     return design && ! cabir::toToml (*design).empty();
 }
 
-// --- Settings ---
+// Settings
 
 constexpr auto properties = R"(<PROPERTIES><VALUE name="number" val="7"/><VALUE name="filterState" val="2.ABC"/>)"
                             R"(<VALUE name="audioSetup"><DEVICESETUP deviceType="JACK"/></VALUE></PROPERTIES>)";
@@ -241,7 +241,7 @@ bool openSettings (std::string_view text)
     return settings.getValue ("number", 0).equals (7) && settings.set ("other", 8);
 }
 
-// --- Update answers ---
+// Update answers
 
 constexpr auto answer = R"({"schema":1,"latest":"1.2.3","outdated":true,"url":"https://a.example/b","notes":"New"})";
 constexpr auto releases = R"([{"tag_name":"amp-1.2.3","draft":false,"html_url":"https://a.example/b","name":"New"}])";
@@ -253,7 +253,7 @@ bool openAnswer (std::string_view text)
     return fromService || fromHost;
 }
 
-// --- Pictures ---
+// Pictures
 
 /** A small one in each format that a pack may have, and in the ways to store one. */
 std::vector<std::string> pictures()

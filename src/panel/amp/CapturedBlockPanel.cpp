@@ -184,7 +184,7 @@ void CapturedBlockPanel::showLoudnessTag (bool shouldShow)
     repaint();
 }
 
-// --- Layout ---
+// Layout
 
 void CapturedBlockPanel::layoutBody (juce::Rectangle<int> body)
 {
@@ -301,7 +301,7 @@ int CapturedBlockPanel::leverWidth() const
     return juce::roundToInt (std::ceil (widest)) + 60;
 }
 
-// --- Painting ---
+// Painting
 
 juce::String CapturedBlockPanel::getTooltip()
 {

@@ -33,7 +33,7 @@ public:
     /** Builds the controls anew, after devices were added or removed. */
     void rebuildFace();
 
-    // --- The device ---
+    // The device
 
     using Listing = device::DeviceLibrary::Listing;
     using Group = device::DeviceLibrary::Group;
@@ -54,7 +54,7 @@ public:
      */
     bool selectDevice (int device);
 
-    // --- The picture ---
+    // The picture
 
     /** One of the scopes' views, or ScopeViews::equaliser. */
     void setVizMode (int view) { views.setView (view); }

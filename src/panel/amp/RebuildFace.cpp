@@ -143,7 +143,7 @@ void CapturedBlockPanel::showDeviceName (const Group* channels)
                                                            : juce::String());
 }
 
-// --- Selectors ---
+// Selectors
 
 void CapturedBlockPanel::showSelectors (const Group* channels)
 {
@@ -263,7 +263,7 @@ void CapturedBlockPanel::showToneSwitches()
     }
 }
 
-// --- The lever ---
+// The lever
 
 ChannelLever& CapturedBlockPanel::showLever (const juce::StringArray& names, const juce::String& help)
 {

@@ -64,7 +64,7 @@ ScopeViews::~ScopeViews()
     closeTheater();
 }
 
-// --- Which view ---
+// Which view
 
 juce::String ScopeViews::nameOfView() const
 {
@@ -135,7 +135,7 @@ void ScopeViews::resized()
     pageTag.setBounds (6, 4, pageTag.preferredWidth(), 20);
 }
 
-// --- Larger ---
+// Larger
 
 void ScopeViews::setEnlarged (bool shouldBeEnlarged)
 {
@@ -165,7 +165,7 @@ bool ScopeViews::closeTheater()
     return true;
 }
 
-// --- The mouse ---
+// The mouse
 
 void ScopeViews::mouseDown (const juce::MouseEvent& event)
 {

@@ -218,7 +218,7 @@ void CabinetBlock::layoutBody (juce::Rectangle<int> area)
     userRow.setBounds (userStrip.withX (strip.getX()).withWidth (strip.getWidth()));
 }
 
-// --- What it shows ---
+// What it shows
 
 void CabinetBlock::tick()
 {
@@ -298,7 +298,7 @@ void CabinetBlock::stepSlope (const char* id, int steps)
     links.set (id, static_cast<float> (juce::jlimit (0, filterSlopeNames.size() - 1, index)));
 }
 
-// --- Menus ---
+// Menus
 
 void CabinetBlock::showIrMenu()
 {
@@ -317,7 +317,7 @@ void CabinetBlock::showTrimMenu()
     showMenu (std::move (menu), *this, juce::Desktop::getMousePosition());
 }
 
-// --- Files from outside ---
+// Files from outside
 
 bool CabinetBlock::isInterestedInFileDrag (const juce::StringArray& paths)
 {
@@ -353,7 +353,7 @@ void CabinetBlock::paintOverChildren (juce::Graphics& g)
     g.drawRoundedRectangle (getLocalBounds().toFloat().reduced (1.5f), 6.0f, 2.0f);
 }
 
-// --- Small controls ---
+// Small controls
 
 CabinetBlock::Step::Step (const juce::String& name, int directionOfStep)
     : Button (name), direction (static_cast<float> (directionOfStep))

@@ -61,7 +61,7 @@ void CabinetChoice::tick()
         rescanUserIrs();
 }
 
-// --- What plays ---
+// What plays
 
 bool CabinetChoice::isUpToDate() const
 {
@@ -125,7 +125,7 @@ juce::String CabinetChoice::nameDesign()
     return describeDesign (*design, catalogue);
 }
 
-// --- The lists ---
+// The lists
 
 int CabinetChoice::numTypical() const
 {
@@ -231,7 +231,7 @@ void CabinetChoice::addFiles (const juce::StringArray& paths)
             return;
 }
 
-// --- The menu ---
+// The menu
 
 void CabinetChoice::addTo (Menu& menu)
 {

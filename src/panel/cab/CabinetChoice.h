@@ -22,7 +22,7 @@ public:
     /** Call it thirty times a second. */
     void tick();
 
-    // --- What plays ---
+    // What plays
 
     const juce::String& getName() const noexcept { return name; }
     const cabir::State* getDesign() const { return design ? &*design : nullptr; } // null when none made it
@@ -37,7 +37,7 @@ public:
     /** Tells in any case. */
     void refresh() { look (true, false); }
 
-    // --- The lists. Their slots are numbered through: the typical cabinets, then the user's files. ---
+    // The lists. Their slots are numbered through: the typical cabinets, then the user's files.
 
     int numTypical() const;
     int numUserIrs() const { return userIrs.getFiles().size(); }

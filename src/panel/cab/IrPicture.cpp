@@ -38,7 +38,7 @@ float cutGain (const IrPicture::Cut& cut, float ratio)
 
 } // namespace
 
-// --- Places ---
+// Places
 
 float IrPicture::xOfTime (double ms) const
 {
@@ -104,7 +104,7 @@ float IrPicture::snapped (float fraction, float x) const
     return fraction;
 }
 
-// --- Layers ---
+// Layers
 
 void IrPicture::paintGround (juce::Graphics& g) const
 {

@@ -64,7 +64,7 @@ void IrWaveView::setTrim (Trim trim)
         zoomToTrim();
 }
 
-// --- The window of time ---
+// The window of time
 
 /** The length of the window that a marker stands for. */
 double IrWaveView::windowMs (double marker) const
@@ -117,7 +117,7 @@ void IrWaveView::showWindow()
     repaint();
 }
 
-// --- Hands ---
+// Hands
 
 void IrWaveView::light (Handle handle)
 {
@@ -215,7 +215,7 @@ void IrWaveView::dragTrim (float x, bool free)
     tell (trimHand.move, fraction);
 }
 
-// --- Picture ---
+// Picture
 
 void IrWaveView::paint (juce::Graphics& g)
 {

@@ -76,7 +76,7 @@ void DeviceListView::changedLater()
         });
 }
 
-// --- New devices ---
+// New devices
 
 void DeviceListView::addClicked()
 {
@@ -129,7 +129,7 @@ void DeviceListView::filesDropped (const juce::StringArray& paths, int, int)
     importPaths (paths);
 }
 
-// --- Picture ---
+// Picture
 
 void DeviceListView::resized()
 {

@@ -35,7 +35,7 @@ IrTreeView::~IrTreeView()
     juce::Desktop::getInstance().removeFocusChangeListener (this);
 }
 
-// --- Rows ---
+// Rows
 
 void IrTreeView::rebuild()
 {
@@ -166,7 +166,7 @@ juce::Array<juce::File> IrTreeView::allFolders() const
     return folders;
 }
 
-// --- Hands on rows ---
+// Hands on rows
 
 void IrTreeView::listBoxItemClicked (int row, const juce::MouseEvent& event)
 {
@@ -302,7 +302,7 @@ void IrTreeView::addMoveTargets (Menu& menu)
     menu.menu.addSubMenu (selected.size() > 1 ? "Move " + juce::String (selected.size()) + " to" : "Move to", targets);
 }
 
-// --- Changes to the library ---
+// Changes to the library
 
 void IrTreeView::changedLater()
 {
@@ -368,7 +368,7 @@ void IrTreeView::move (const juce::Array<juce::File>& files, const juce::File& d
         changedLater();
 }
 
-// --- What is held over the view ---
+// What is held over the view
 
 juce::ScaledImage IrTreeView::List::createSnapshotOfRows (const juce::SparseSet<int>&, int&, int&)
 {
@@ -466,7 +466,7 @@ juce::var IrTreeView::getDragSourceDescription (const juce::SparseSet<int>&)
     return IrLibrary::dragText (selectedFiles());
 }
 
-// --- Picture ---
+// Picture
 
 void IrTreeView::resized()
 {

@@ -137,7 +137,7 @@ EqSection::EqSection (AmpProcessor& ampToShow, BlockFrame& owner)
 
 EqSection::~EqSection() = default;
 
-// --- What is shown ---
+// What is shown
 
 void EqSection::applyMode()
 {
@@ -233,7 +233,7 @@ void EqSection::setBandsVisible (bool shouldShow)
         child->setVisible (shouldShow);
 }
 
-// --- What the player does ---
+// What the player does
 
 void EqSection::linkCurve()
 {
