@@ -5,7 +5,6 @@
 #include "platform/Utf8.h"
 
 #include <algorithm>
-#include <cmath>
 #include <mutex>
 
 namespace wrenamp::core

@@ -3,7 +3,6 @@
 #include "library/Trim.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace mossgate::rigplayer
 {

@@ -3,7 +3,6 @@
 #include "dsp/Smoothing.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace mossgate::rigplayer
 {

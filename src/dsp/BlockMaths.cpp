@@ -2,6 +2,8 @@
 
 #include "dsp/Vectors.h"
 
+#include <cstdint>
+
 namespace wrenamp::dsp
 {
 

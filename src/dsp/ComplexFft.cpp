@@ -1,6 +1,5 @@
 #include "dsp/ComplexFft.h"
 
-#include <cmath>
 #include <numbers>
 #include <utility>
 

@@ -2,7 +2,6 @@
 
 #include "dsp/Smoothing.h"
 
-#include <algorithm>
 #include <cmath>
 #include <numbers>
 

@@ -8,7 +8,6 @@
 #include "engine/FactoryIrFiles.h"
 #include "engine/IrDecoding.h"
 #include "engine/ParameterIds.h"
-#include "engine/ParameterLayout.h"
 #include "platform/DataFolders.h"
 #include "platform/FileTree.h"
 #include "tables/FactoryIrs.h"

@@ -11,8 +11,6 @@
 
 #include <juce_audio_processors/juce_audio_processors.h>
 
-#include <atomic>
-
 namespace wrenamp
 {
 

@@ -1,6 +1,5 @@
 #include "engine/GuitarEdition.h"
 
-#include "cabir/CabSketchCatalogue.h"
 #include "cabir/DesignText.h"
 #include "cabir/Presets.h"
 #include "engine/ChainStages.h"

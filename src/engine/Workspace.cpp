@@ -1,6 +1,5 @@
 #include "engine/Workspace.h"
 
-#include <algorithm>
 #include <utility>
 
 namespace wrenamp

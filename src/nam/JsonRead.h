@@ -2,7 +2,6 @@
 
 #include <nlohmann/json.hpp>
 
-#include <string>
 #include <vector>
 
 /** Reads single settings of a capture document, which may hold anything. */

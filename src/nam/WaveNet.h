@@ -1,7 +1,7 @@
 #pragma once
 
+#include "nam/DSP.h"
 #include "nam/FastStack.h"
-#include "nam/ModelConfig.h"
 
 namespace nam::wavenet
 {

@@ -8,7 +8,6 @@
 #include "engine/SettingsStore.h"
 #include "engine/StateTree.h"
 #include "kit/DevicePicture.h"
-#include "library/LoadModelFile.h"
 #include "library/PackFiles.h"
 #include "library/RigManifest.h"
 #include "nam/CaptureFiles.h"

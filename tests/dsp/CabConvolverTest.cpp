@@ -1,5 +1,4 @@
 #include "dsp/CabResponse.h"
-#include "dsp/Resample.h"
 #include "dsp/TestSignals.h"
 #include "support/Playing.h"
 

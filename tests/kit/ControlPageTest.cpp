@@ -2,7 +2,6 @@
 #include "kit/CabinetSlots.h"
 #include "kit/ChannelLever.h"
 #include "kit/DragRuler.h"
-#include "kit/Drawing.h"
 #include "kit/GripEditor.h"
 #include "kit/Ink.h"
 #include "kit/Knob.h"

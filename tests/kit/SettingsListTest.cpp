@@ -1,6 +1,5 @@
 #include "kit/SettingsList.h"
 #include "support/Mouse.h"
-#include "support/Picture.h"
 
 #include <gtest/gtest.h>
 

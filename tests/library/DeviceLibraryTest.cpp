@@ -4,7 +4,6 @@
 #include "library/CaptureMetadata.h"
 #include "library/DeviceImport.h"
 #include "library/LoadModelFile.h"
-#include "platform/DataFolders.h"
 #include "platform/FullDisk.h"
 #include "platform/Unfinished.h"
 

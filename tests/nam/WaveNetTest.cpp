@@ -1,4 +1,3 @@
-#include "nam/CaptureFiles.h"
 #include "nam/Playing.h"
 #include "nam/SlowWaveNet.h"
 

@@ -2,7 +2,6 @@
 #include "MessageLoop.h"
 #include "TemporaryHome.h"
 #include "engine/AmpProcessor.h"
-#include "engine/ChainMeters.h"
 #include "engine/GuitarEdition.h"
 #include "engine/ParameterIds.h"
 #include "kit/InputList.h"

@@ -4,10 +4,7 @@
 #include "engine/ParameterLayout.h"
 #include "engine/StateTree.h"
 #include "kit/ParameterLinks.h"
-#include "panel/amp/DescribeDevice.h"
 #include "platform/Utf8.h"
-
-#include <algorithm>
 
 namespace wrenamp
 {

@@ -7,7 +7,6 @@
 #include "kit/ValueText.h"
 #include "panel/amp/CapturedBlockPanel.h"
 #include "panel/amp/ChannelMemory.h"
-#include "panel/amp/DescribeDevice.h"
 
 #include <algorithm>
 

@@ -13,8 +13,6 @@
 #include "panel/scope/ScopeTheater.h"
 #include "panel/scope/ToneAnalyser.h"
 
-#include <algorithm>
-
 namespace wrenamp
 {
 namespace

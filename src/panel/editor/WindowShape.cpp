@@ -1,7 +1,6 @@
 #include "panel/editor/WindowShape.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace wrenamp
 {

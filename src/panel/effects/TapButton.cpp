@@ -2,7 +2,6 @@
 
 #include "kit/Drawing.h"
 #include "kit/Shown.h"
-#include "panel/effects/PictureParts.h"
 #include "tables/Palette.h"
 
 namespace wrenamp

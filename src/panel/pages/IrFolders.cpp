@@ -3,7 +3,6 @@
 #include "platform/FileTree.h"
 #include "platform/Platform.h"
 
-#include <algorithm>
 #include <set>
 
 namespace wrenamp::irfolders

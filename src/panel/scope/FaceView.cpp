@@ -4,7 +4,6 @@
 #include "tables/Palette.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace wrenamp
 {

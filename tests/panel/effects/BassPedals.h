@@ -1,7 +1,6 @@
 #pragma once
 
 #include "engine/ChainStages.h"
-#include "engine/GuitarEdition.h"
 #include "engine/ParameterIds.h"
 
 namespace wrenamp::editions

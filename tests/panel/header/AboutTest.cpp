@@ -1,6 +1,5 @@
 #include "panel/header/AboutSettings.h"
 
-#include "engine/GuitarEdition.h"
 #include "kit/VersionBadge.h"
 #include "kit/VersionStamp.h"
 #include "panel/ShownPanel.h"
