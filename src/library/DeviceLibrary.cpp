@@ -205,9 +205,7 @@ bool DeviceLibrary::Pack::hasIdentity (std::string_view text) const
 
 juce::File DeviceLibrary::devicesFolder (const juce::String& productCode)
 {
-    const auto folder = platform::userDataRoot (productCode).getChildFile ("Devices");
-    folder.createDirectory();
-    return folder;
+    return platform::userFolder (productCode, "Devices");
 }
 
 void DeviceLibrary::readFolder (const juce::File& folder,

@@ -20,12 +20,16 @@ juce::File userDataRoot (const juce::String& productCode)
     return ampDataFolder (displayNameOf (productCode.toStdString()));
 }
 
+juce::File userFolder (const juce::String& productCode, const juce::String& name)
+{
+    const auto folder = userDataRoot (productCode).getChildFile (name);
+    folder.createDirectory();
+    return folder;
+}
+
 juce::File irFolder (const juce::String& productCode)
 {
-    const auto folder = userDataRoot (productCode).getChildFile ("IRs");
-    if (! folder.isDirectory())
-        folder.createDirectory();
-    return folder;
+    return userFolder (productCode, "IRs");
 }
 
 juce::Array<juce::File> factoryFolderCandidates (const juce::String& productCode)

@@ -9,6 +9,9 @@ namespace wrenamp::platform
 /** The amp data folder: settings, presets, devices, impulse responses. Nothing is created here. */
 juce::File userDataRoot (const juce::String& productCode);
 
+/** A folder in there, created when missing. Who writes to it finds out whether that worked. */
+juce::File userFolder (const juce::String& productCode, const juce::String& name);
+
 /** The user's impulse responses; created when missing. */
 juce::File irFolder (const juce::String& productCode);
 

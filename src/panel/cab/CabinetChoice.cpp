@@ -103,9 +103,7 @@ void CabinetChoice::look (bool force, bool wasTaken)
 /** Finds the design in the lists, and else tells what it is made of. */
 juce::String CabinetChoice::nameDesign()
 {
-    const auto folder = platform::userDataRoot (processor.product.codeName).getChildFile ("Cabinets");
-    folder.createDirectory();
-    auto users = cabir::presets::scanFolder (designs, folder);
+    auto users = cabir::presets::scanFolder (designs, platform::userFolder (processor.product.codeName, "Cabinets"));
     for (auto& own : cabir::presets::userDesigns (designs))
         users.push_back (std::move (own));
 

@@ -14,9 +14,7 @@ constexpr auto extension = ".wrenamp";
 
 juce::File presetsFolder (const juce::String& codeName)
 {
-    const auto folder = platform::userDataRoot (codeName.toStdString()).getChildFile ("Presets");
-    folder.createDirectory(); // who writes there finds out whether it worked
-    return folder;
+    return platform::userFolder (codeName, "Presets");
 }
 
 juce::StringArray listPresetFiles (const juce::String& codeName)
