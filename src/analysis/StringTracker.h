@@ -144,7 +144,7 @@ private:
     bool isPresent (int string);
     const Partial* findFundamentalPartial (int string) const;
     bool isCovered (int string, double hz) const;
-    bool isSteadyTone (int string, const Partial& fundamental, double hz);
+    bool rejectSteadyTone (int string, const Partial& fundamental, double hz);
     bool isOffItsSeries (int string, const Partial& fundamental) const;
 
     // Questions about a string's partials

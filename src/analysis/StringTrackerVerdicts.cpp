@@ -40,7 +40,7 @@ StringReading StringTracker::judge (int string)
     }
 
     const auto tolerance = 1.0 / job.seconds();
-    if (isSteadyTone (string, *fundamental, hz)
+    if (rejectSteadyTone (string, *fundamental, hz)
         || (found.kind == CandidateKind::Own && isOvertoneOfLower (string, hz, tolerance)))
         return reading;
     if (isOffItsSeries (string, *fundamental))
@@ -145,8 +145,8 @@ bool StringTracker::isCovered (int string, double hz) const
                         });
 }
 
-/** Hum, or another tone that no string makes. One that hides a string is remembered for the next look. */
-bool StringTracker::isSteadyTone (int string, const Partial& fundamental, double hz)
+/** True for hum, or another tone that no string makes. One that hides a string is remembered for the next look. */
+bool StringTracker::rejectSteadyTone (int string, const Partial& fundamental, double hz)
 {
     const auto tolerance = 1.0 / job.seconds();
     const auto isSteady = fundamental.decay * job.sampleRate < 0.125;

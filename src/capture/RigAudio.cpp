@@ -86,7 +86,7 @@ void RigAudio::beginCall (int numChannels) noexcept
     sides.beginCall();
     const std::array found { stages[0].load (std::memory_order_seq_cst), stages[1].load (std::memory_order_seq_cst) };
     const auto* foundTable = table.load (std::memory_order_seq_cst);
-    leaving = sides.isLeaving();
+    leaving = sides.noticeReset();
     if (! leaving)
     {
         playingStages = sides.settle() ? std::array<nam::NamStage*, 2>() : found;

@@ -96,7 +96,7 @@ void SideControl::beginCall() noexcept
     hasAnswer = answered.exchange (false, std::memory_order_acq_rel) || hasAnswer;
 }
 
-bool SideControl::isLeaving() noexcept
+bool SideControl::noticeReset() noexcept
 {
     // One look for the whole call: a reset that came after it would cut the sound off.
     hasReset = resetRequested.load (std::memory_order_seq_cst);

@@ -92,11 +92,11 @@ public:
     /** Takes the answer to a request. To be called before the models in place are looked up. */
     void beginCall() noexcept;
 
-    /** Whether everything must stay as it is, because the old device is still fading out. To be called after the models
-        in place were looked up. */
-    bool isLeaving() noexcept;
+    /** Takes notice of a reset. True while everything must stay as it is, because the old device is still fading out.
+       To be called after the models in place were looked up. */
+    bool noticeReset() noexcept;
 
-    /** Follows the reset that `isLeaving` saw, or else an answer, if there is one. Only when nothing is fading out.
+    /** Follows the reset that was noticed, or else an answer, if there is one. Only when nothing is fading out.
         True after a reset: the models that were looked up are of no use then. */
     bool settle() noexcept;
 

@@ -9,12 +9,12 @@ GestureSteps::GestureSteps (AmpProcessor& processorToWatch, Workspace& editHisto
     : processor (processorToWatch), workspace (editHistory), live (processor.parameters.state)
 {
     processor.addListener (this);
-    workspace.hasLiveChanged = [this] { return live.changed.exchange (false); };
+    workspace.takeLiveChange = [this] { return live.changed.exchange (false); };
 }
 
 GestureSteps::~GestureSteps()
 {
-    workspace.hasLiveChanged = nullptr;
+    workspace.takeLiveChange = nullptr;
     processor.removeListener (this);
 }
 

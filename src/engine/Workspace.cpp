@@ -45,7 +45,7 @@ void Workspace::startHistories()
 
 juce::ValueTree Workspace::copyLive() const
 {
-    if (! lastCopy.isValid() || ! hasLiveChanged || hasLiveChanged())
+    if (! lastCopy.isValid() || ! takeLiveChange || takeLiveChange())
         lastCopy = liveProvider();
     return lastCopy;
 }

@@ -51,8 +51,8 @@ public:
     /** The provider returns a copy of the live state; the applier makes a copy of a tree the live state. */
     Workspace (std::function<juce::ValueTree()> liveProvider, std::function<void (const juce::ValueTree&)> liveApplier);
 
-    /** Whether the live state may have changed since this was last asked. Without an answer it is copied each time. */
-    std::function<bool()> hasLiveChanged;
+    /** True when the live state may have changed since the last call. Without this hook it is copied each time. */
+    std::function<bool()> takeLiveChange;
 
     /** Called after the change they tell of; an operation that they start is ignored. */
     std::function<void (Change)> onEvent;

@@ -91,7 +91,7 @@ TEST_F (WorkspaceTest, CopiesNothingWhileNothingChanges)
                             return state.createCopy();
                         },
                         [] (const auto&) {} };
-    watched.hasLiveChanged = [&] { return std::exchange (changed, false); };
+    watched.takeLiveChange = [&] { return std::exchange (changed, false); };
     turnTo (3);
     changed = true;
     for (int i = 0; i < 2 * Workspace::settleTicks; ++i)
