@@ -510,10 +510,10 @@ bool AmpProcessor::isBusesLayoutSupported (const BusesLayout& layout) const
 int AmpProcessor::automaticStereoMode() const
 {
     if (product.isBass())
-        return 0;
+        return StereoMode::mono;
     if (wrapperType == wrapperType_Standalone)
-        return 2;
-    return getTotalNumInputChannels() >= 2 ? 1 : 0;
+        return StereoMode::stereoSpace;
+    return getTotalNumInputChannels() >= 2 ? StereoMode::stereo : StereoMode::mono;
 }
 
 /** Follows the host's layout for as long as neither the player nor a saved state has chosen. */

@@ -1,6 +1,7 @@
 #include "engine/DeviceControls.h"
 
 #include "engine/Workspace.h"
+#include "tables/Options.h"
 
 #include <algorithm>
 #include <cmath>
@@ -74,8 +75,8 @@ void DeviceControls::applyParameters (juce::ThreadPool& capturePool)
         applied = {};
 
     const auto deviceBoosts = applySelectors();
-    const auto wantsUniversalEq =
-        product.isBass() ? ! captures.hasAudibleTone() : juce::roundToInt (value (ids::preampEqMode)) == 1;
+    const auto wantsUniversalEq = product.isBass() ? ! captures.hasAudibleTone()
+                                                   : juce::roundToInt (value (ids::preampEqMode)) == EqMode::universal;
     const auto eqWasUniversal = std::exchange (universalEq, wantsUniversalEq);
     if (universalEq && ! eqWasUniversal)
         captures.reapplyRigEntries();

@@ -4,6 +4,7 @@
 #include "engine/EqualiserParameters.h"
 #include "engine/ParameterIds.h"
 #include "engine/ProductSettings.h"
+#include "tables/Options.h"
 
 namespace wrenamp
 {
@@ -86,13 +87,13 @@ int SignalChain::followLatency()
 /** Both inputs have an amplifier of their own. */
 bool SignalChain::isStereo() const noexcept
 {
-    return ! product.isBass() && settings.in.stereoMode == 1;
+    return ! product.isBass() && settings.in.stereoMode == StereoMode::stereo;
 }
 
 /** Both sides sound the same to the end. */
 bool SignalChain::isMono() const noexcept
 {
-    return ! product.isBass() && settings.in.stereoMode == 0;
+    return ! product.isBass() && settings.in.stereoMode == StereoMode::mono;
 }
 
 float SignalChain::getOutputGain() const noexcept

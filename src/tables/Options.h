@@ -11,9 +11,21 @@ namespace wrenamp
 inline const juce::StringArray gatePositionNames { "Start", "End" };
 inline const juce::StringArray gateDecayNames { "Normal", "Metal" };
 inline const juce::StringArray eqModeNames { "Device Tone", "Universal EQ" };
+struct EqMode
+{
+    static constexpr int deviceTone = 0, universal = 1;
+};
+
 /** Decibels per octave. */
 inline const juce::StringArray filterSlopeNames { "6", "12", "18", "24", "48" };
+
 inline const juce::StringArray stereoModeNames { "Mono", "Stereo", "Stereo Space" };
+struct StereoMode
+{
+    static constexpr int mono = 0;
+    static constexpr int stereo = 1;      // each input has an amplifier of its own
+    static constexpr int stereoSpace = 2; // one amplifier, and effects in stereo
+};
 
 inline const juce::StringArray inputChannelNames { "Left", "Right", "L+R" };
 /** What the saved state calls the entries of inputChannelNames. */

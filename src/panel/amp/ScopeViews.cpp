@@ -12,6 +12,7 @@
 #include "panel/scope/EqSection.h"
 #include "panel/scope/ScopeTheater.h"
 #include "panel/scope/ToneAnalyser.h"
+#include "tables/Options.h"
 
 namespace wrenamp
 {
@@ -20,9 +21,6 @@ namespace
 
 constexpr int ticksPerSecond = 30;
 constexpr float fadeIn = 2.0f / 15.0f, fadeOut = -1.0f / 15.0f; // for each tick
-
-// What preamp_eq_mode means
-constexpr int deviceTone = 0, universal = 1;
 
 } // namespace
 
@@ -189,8 +187,8 @@ void ScopeViews::showMenu (juce::Point<int> onScreen)
     const auto showsEq = view == equaliser;
     if (eq.offersBothModes())
     {
-        menu.add ("EQ RIG", showsEq && eq.isDeviceTone(), [this] { chooseMode (deviceTone); });
-        menu.add ("EQ", showsEq && ! eq.isDeviceTone(), [this] { chooseMode (universal); });
+        menu.add ("EQ RIG", showsEq && eq.isDeviceTone(), [this] { chooseMode (EqMode::deviceTone); });
+        menu.add ("EQ", showsEq && ! eq.isDeviceTone(), [this] { chooseMode (EqMode::universal); });
     }
     else
         menu.add ("EQ", showsEq, [this] { setView (equaliser); });

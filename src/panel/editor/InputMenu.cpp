@@ -35,7 +35,8 @@ void showInputMenu (AmpProcessor& amp,
             return;
 
         const auto takesBoth =
-            ! amp.product.isBass() && juce::roundToInt (ParameterLinks (amp.parameters).value (ids::stereoMode)) == 1;
+            ! amp.product.isBass()
+            && juce::roundToInt (ParameterLinks (amp.parameters).value (ids::stereoMode)) == StereoMode::stereo;
         const auto current = amp.inputChoice.load (std::memory_order_relaxed);
         menu.menu.addSectionHeader (takesBoth ? "IN  BOTH, IN STEREO" : "IN");
         for (int i = 0; i < inputChannelNames.size(); ++i)

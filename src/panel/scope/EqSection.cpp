@@ -142,8 +142,9 @@ EqSection::~EqSection() = default;
 void EqSection::applyMode()
 {
     const auto own = deviceBands (amp.captures.rig.selectedControls());
-    const auto shouldShowDevice = isBass ? amp.captures.hasAudibleTone()
-                                         : ! own.empty() && juce::roundToInt (links.value (ids::preampEqMode)) == 0;
+    const auto shouldShowDevice =
+        isBass ? amp.captures.hasAudibleTone()
+               : ! own.empty() && juce::roundToInt (links.value (ids::preampEqMode)) == EqMode::deviceTone;
     bothModes = ! isBass && ! own.empty();
 
     response.setDeviceTone (shouldShowDevice);
