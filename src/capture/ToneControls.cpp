@@ -264,7 +264,7 @@ sectionsAt (const ToneControl& control,
     return designed;
 }
 
-double Curve::at (double hz) const
+double dbAt (const std::vector<double>& frequencies, const std::vector<double>& db, double hz)
 {
     const auto upper = std::lower_bound (frequencies.begin(), frequencies.end(), hz);
     if (upper == frequencies.begin())

@@ -45,14 +45,17 @@ sectionsAt (const ToneControl& control,
             const std::function<std::optional<SweepPoint> (const std::string&)>& frequencyOf,
             double sampleRate);
 
-/** A response in dB over ascending frequencies. */
+/** Reads a response in dB over ascending frequencies: linear in the logarithm of the frequency, and level beyond the
+    ends. */
+double dbAt (const std::vector<double>& frequencies, const std::vector<double>& db, double hz);
+
+/** Such a response. */
 struct Curve
 {
     std::vector<double> frequencies;
     std::vector<double> db;
 
-    /** Linear in the logarithm of the frequency, and level beyond the ends. */
-    double at (double hz) const;
+    double at (double hz) const { return dbAt (frequencies, db, hz); }
 };
 
 /** The measured curve of a control at a value; empty when there is none. */

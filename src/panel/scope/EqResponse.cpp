@@ -1,6 +1,7 @@
 #include "panel/scope/EqResponse.h"
 
 #include "capture/CapturedBlock.h"
+#include "capture/ToneControls.h"
 #include "dsp/BadSamples.h"
 #include "engine/AmpProcessor.h"
 #include "engine/EqualiserParameters.h"
@@ -35,23 +36,6 @@ double cascadeDb (const eq::Equaliser& equaliser, double hz, std::size_t numSect
         if (const auto& section = equaliser.getSections()[i]; section.enabled)
             db += levelDb (section.coefficients.magnitudeAt (omega));
     return db;
-}
-
-/** Between the points of a curve, straight over the logarithm of the frequency, and level beyond its ends. */
-double curveDb (const std::vector<double>& frequencies, const std::vector<double>& db, double hz)
-{
-    if (frequencies.empty() || db.size() != frequencies.size())
-        return 0.0;
-
-    const auto next = std::lower_bound (frequencies.begin(), frequencies.end(), hz);
-    if (next == frequencies.begin())
-        return db.front();
-    if (next == frequencies.end())
-        return db.back();
-
-    const auto i = static_cast<std::size_t> (next - frequencies.begin());
-    const auto way = std::log (hz / frequencies[i - 1]) / std::log (frequencies[i] / frequencies[i - 1]);
-    return std::lerp (db[i - 1], db[i], way);
 }
 
 } // namespace
@@ -89,7 +73,8 @@ double EqResponse::deviceToneDb (double hz) const
     const auto omega = omegaOf (hz, tone.sampleRate);
     for (std::size_t side = 0; side < tone.sections.size(); ++side)
     {
-        db += curveDb (tone.frequencies, tone.curvesDb[side], hz);
+        if (const auto& curve = tone.curvesDb[side]; ! curve.empty())
+            db += mossgate::rigplayer::dbAt (tone.frequencies, curve, hz);
         for (const auto& section : tone.sections[side])
             db += levelDb (section.magnitudeAt (omega));
     }
