@@ -18,10 +18,12 @@ namespace
 
 using mossgate::appkit::SettingsStore;
 
+constexpr std::array referencePitches { 432, 436, 437, 438, 439, 440, 441, 442, 443, 444, 445 }; // Hz
+
 /** The nearest choice; of two that are equally near, the first. */
-int nearestChoice (std::initializer_list<int> choices, double value)
+int nearestChoice (std::span<const int> choices, double value)
 {
-    auto best = *choices.begin();
+    auto best = choices.front();
     for (const auto choice : choices)
         if (std::abs (choice - value) < std::abs (best - value))
             best = choice;
@@ -68,9 +70,9 @@ struct CachedSettings
         else if (key == tunerTuningKey)
             tuning = findTuning (product, value.toString());
         else if (key == tunerReferenceHzKey)
-            referenceHz = nearestChoice ({ 432, 436, 437, 438, 439, 440, 441, 442, 443, 444, 445 }, value);
+            referenceHz = nearestChoice (referencePitches, value);
         else if (key == tunerFloorDbKey)
-            floorDb = nearestChoice ({ -80, -70, -60, -50 }, value);
+            floorDb = nearestChoice (tunerFloors, value);
         else if (key == showSpectraKey)
             showSpectra = value;
         else if (key == viewLitByGuitarKey)

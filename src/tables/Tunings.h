@@ -37,4 +37,7 @@ inline std::span<const Tuning> tuningsFor (bool isBass)
     return isBass ? all.subspan (firstForBass) : all.first (firstForBass);
 }
 
+/** In dB: what the tuner may be told not to listen below. */
+inline constexpr std::array tunerFloors { -80, -70, -60, -50 };
+
 } // namespace wrenamp

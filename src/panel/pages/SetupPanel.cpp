@@ -23,7 +23,6 @@ namespace wrenamp
 namespace
 {
 
-constexpr std::array floors { -80, -70, -60, -50 };
 constexpr float tracking = 0.15f;
 
 juce::Font tabFont()
@@ -170,7 +169,7 @@ void SetupPanel::buildTunerPage()
     };
 
     juce::StringArray floorNames, tuningNames;
-    for (const auto floor : floors)
+    for (const auto floor : tunerFloors)
         floorNames.add (juce::String (floor));
     const auto keys = tuningKeys (product);
     for (const auto& key : keys)
@@ -183,11 +182,12 @@ void SetupPanel::buildTunerPage()
                              [&product]
                              {
                                  const auto floor = productSettingFloorDb (product).load (std::memory_order_relaxed);
-                                 const auto found = std::find (floors.begin(), floors.end(), floor);
-                                 return found == floors.end() ? -1 : static_cast<int> (found - floors.begin());
+                                 const auto found = std::find (tunerFloors.begin(), tunerFloors.end(), floor);
+                                 return found == tunerFloors.end() ? -1
+                                                                   : static_cast<int> (found - tunerFloors.begin());
                              },
                              tunerFloorDbKey,
-                             [] (int chosen) { return juce::var (floors[static_cast<std::size_t> (chosen)]); }),
+                             [] (int chosen) { return juce::var (tunerFloors[static_cast<std::size_t> (chosen)]); }),
                          choice (
                              "DISPLAY",
                              "a needle, or a strobe",
