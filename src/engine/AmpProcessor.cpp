@@ -106,7 +106,7 @@ struct AmpProcessor::Engine
                          if (isExchanged)
                              owner.chain.soundChange.end();
                      }),
-          gestures (owner, workspace),
+          gestures (owner.parameters, workspace),
           deviceSelection (owner.parameters, captures, workspace),
           cabinetSync (owner.product, owner.parameters, workspace, chain.cab),
           updateStore (prefs::UpdateStore::forProduct (owner.product.codeName)),

@@ -1,12 +1,10 @@
 #include "engine/GestureSteps.h"
 
-#include "engine/AmpProcessor.h"
-
 namespace wrenamp
 {
 
-GestureSteps::GestureSteps (AmpProcessor& processorToWatch, Workspace& editHistory)
-    : processor (processorToWatch), workspace (editHistory), live (processor.parameters.state)
+GestureSteps::GestureSteps (juce::AudioProcessorValueTreeState& parameters, Workspace& editHistory)
+    : processor (parameters.processor), workspace (editHistory), live (parameters.state)
 {
     processor.addListener (this);
     workspace.takeLiveChange = [this] { return live.changed.exchange (false); };

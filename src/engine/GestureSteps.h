@@ -10,15 +10,13 @@
 namespace wrenamp
 {
 
-class AmpProcessor;
-
 /** Makes one undo step of each gesture on a parameter, however long the hand rests in it. Gestures that follow each
     other at once are one step too: a choice in a menu may set several parameters. Also tells the workspace when there
     is nothing new to look at. */
 class GestureSteps final : private juce::AudioProcessorListener
 {
 public:
-    GestureSteps (AmpProcessor&, Workspace&);
+    GestureSteps (juce::AudioProcessorValueTreeState&, Workspace&);
     ~GestureSteps() override;
 
     /** On each tick, when everything has followed the parameters: what was let go becomes a step. */
@@ -31,7 +29,7 @@ private:
     void audioProcessorParameterChangeGestureBegin (juce::AudioProcessor*, int index) override;
     void audioProcessorParameterChangeGestureEnd (juce::AudioProcessor*, int index) override;
 
-    AmpProcessor& processor;
+    juce::AudioProcessor& processor;
     Workspace& workspace;
     std::set<int> held; // the parameters that are in somebody's hand
     bool open = false;
