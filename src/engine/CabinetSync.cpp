@@ -38,6 +38,12 @@ juce::MemoryBlock readIrFile (const juce::File& file)
     return bytes;
 }
 
+void clearUserIr (juce::ValueTree state)
+{
+    for (const auto& key : { properties::cabIrUser, properties::cabIrName, properties::cabIrFrom })
+        state.removeProperty (key, nullptr);
+}
+
 void setUserIrFileKeys (juce::ValueTree state,
                         const juce::File& file,
                         const juce::File& library,
@@ -144,12 +150,6 @@ CabIrChoice CabinetSync::readCabIrChoice() const
         && ! namesDesign (state[properties::cabIrFrom].toString()))
         choice.missing = factoryIrTable[static_cast<std::size_t> (choice.factoryIndex)].fileName;
     return choice;
-}
-
-void CabinetSync::clearUserIr (juce::ValueTree state)
-{
-    for (const auto& key : { properties::cabIrUser, properties::cabIrName, properties::cabIrFrom })
-        state.removeProperty (key, nullptr);
 }
 
 bool CabinetSync::holdsBytes (const juce::ValueTree& state) const

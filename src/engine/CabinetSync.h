@@ -75,7 +75,6 @@ private:
     float value (const char* id) const;
     dsp::CabSettings readSettings() const;
     void install (const CabIrChoice&);
-    void clearUserIr (juce::ValueTree state);
     bool holdsBytes (const juce::ValueTree& state) const;
     bool namesDesign (const juce::String& text) const;
 
