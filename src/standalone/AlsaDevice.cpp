@@ -1,5 +1,7 @@
 #include "standalone/AlsaDevice.h"
 
+#include "standalone/SoundChoice.h"
+
 #include <algorithm>
 #include <atomic>
 #include <chrono>
@@ -30,14 +32,14 @@ public:
           blocksAhead (device.description.blocksAhead),
           activeInputs (device.activeInputs),
           activeOutputs (device.activeOutputs),
+          inputSide (device.description.input),
+          outputSide (device.description.output),
           hasGuitar (device.description.hasGuitar)
     {
-        const auto& known = device.description;
-        if (const auto channels = std::max (known.minInputs, activeInputs.getHighestBit() + 1); ! activeInputs.isZero())
-            prepare (input, inputs, AlsaStream::Direction::Input, known.input, channels);
-        if (const auto channels = std::max (known.minOutputs, activeOutputs.getHighestBit() + 1);
-            ! activeOutputs.isZero())
-            prepare (output, outputs, AlsaStream::Direction::Output, known.output, channels);
+        if (! activeInputs.isZero())
+            prepare (input, inputs, AlsaStream::Direction::Input, inputSide, activeInputs);
+        if (! activeOutputs.isZero())
+            prepare (output, outputs, AlsaStream::Direction::Output, outputSide, activeOutputs);
 
         for (int channel = 0; channel < inputs.getNumChannels(); ++channel)
             if (activeInputs[channel])
@@ -49,9 +51,9 @@ public:
 
     void run()
     {
-        problem = open (input.get(), inputs);
+        problem = open (input.get(), inputs, inputSide);
         if (problem.isEmpty())
-            problem = open (output.get(), outputs);
+            problem = open (output.get(), outputs, outputSide);
         opened.signal();
 
         if (problem.isEmpty())
@@ -82,22 +84,24 @@ public:
 
 private:
     using State = AlsaStream::State;
+    using Side = Description::Side;
 
     void prepare (std::unique_ptr<AlsaStream>& stream,
                   juce::AudioBuffer<float>& buffer,
                   AlsaStream::Direction direction,
-                  const juce::String& device,
-                  int numChannels)
+                  const Side& side,
+                  const juce::BigInteger& active)
     {
-        stream = std::make_unique<AlsaStream> (device, direction);
-        buffer.setSize (numChannels, blockSize);
+        stream = std::make_unique<AlsaStream> (side.id, direction);
+        buffer.setSize (std::max (side.minChannels, active.getHighestBit() + 1), blockSize);
         buffer.clear();
     }
 
-    juce::String open (AlsaStream* stream, const juce::AudioBuffer<float>& buffer) const
+    juce::String open (AlsaStream* stream, const juce::AudioBuffer<float>& buffer, const Side& side) const
     {
-        return stream == nullptr ? juce::String()
-                                 : stream->open (rate, buffer.getNumChannels(), blockSize, blocksAhead);
+        const auto refusal =
+            stream == nullptr ? juce::String() : stream->open (rate, buffer.getNumChannels(), blockSize, blocksAhead);
+        return refusal.isEmpty() ? refusal : complaintAbout (side.name, refusal);
     }
 
     void play()
@@ -182,6 +186,7 @@ private:
     const int blockSize;
     const int blocksAhead;
     const juce::BigInteger activeInputs, activeOutputs;
+    const Side inputSide, outputSide;
     const std::shared_ptr<const std::atomic<bool>> hasGuitar;
     std::unique_ptr<AlsaStream> input, output;
     juce::AudioBuffer<float> inputs, outputs;
@@ -198,7 +203,9 @@ private:
 };
 
 AlsaDevice::AlsaDevice (Description known)
-    : AudioIODevice (known.name, "ALSA"), description (std::move (known)), rate (description.usualRate)
+    : AudioIODevice (known.output.name.isEmpty() ? known.input.name : known.output.name, "ALSA"),
+      description (std::move (known)),
+      rate (description.usualRate)
 {
 }
 
@@ -228,9 +235,9 @@ AlsaDevice::open (const juce::BigInteger& inputs, const juce::BigInteger& output
 {
     close();
     activeInputs = inputs;
-    activeInputs.setRange (description.inputNames.size(), 1024, false);
+    activeInputs.setRange (description.input.channels.size(), 1024, false);
     activeOutputs = outputs;
-    activeOutputs.setRange (description.outputNames.size(), 1024, false);
+    activeOutputs.setRange (description.output.channels.size(), 1024, false);
     rate = newRate > 0.0 ? newRate : description.usualRate;
     blockSize = newBlockSize > 0 ? newBlockSize : getDefaultBufferSize();
 

@@ -18,11 +18,15 @@ public:
     /** What is known of a device before it is opened. */
     struct Description
     {
-        juce::String name;
-        juce::String input, output; // as the ALSA library calls them; empty for none
-        juce::StringArray inputNames, outputNames;
-        int minInputs = 0;
-        int minOutputs = 0;
+        struct Side
+        {
+            juce::String name; // for the player
+            juce::String id;   // for the ALSA library; empty for none
+            juce::StringArray channels;
+            int minChannels = 0;
+        };
+
+        Side input, output;
         juce::Array<double> rates;
         double usualRate = 0.0;
         int smallestBlock = 0;
@@ -39,8 +43,8 @@ public:
     /** False while something else comes in. */
     bool hasGuitar() const { return description.hasGuitar == nullptr || *description.hasGuitar; }
 
-    juce::StringArray getOutputChannelNames() override { return description.outputNames; }
-    juce::StringArray getInputChannelNames() override { return description.inputNames; }
+    juce::StringArray getOutputChannelNames() override { return description.output.channels; }
+    juce::StringArray getInputChannelNames() override { return description.input.channels; }
     juce::Array<double> getAvailableSampleRates() override { return description.rates; }
     juce::Array<int> getAvailableBufferSizes() override;
     int getDefaultBufferSize() override;

@@ -127,7 +127,7 @@ int AlsaDevices::getIndexOfDevice (juce::AudioIODevice* device, bool asInput) co
     const auto* known = dynamic_cast<AlsaDevice*> (device);
     if (known == nullptr)
         return -1;
-    return found (asInput).devices.indexOf (asInput ? known->description.input : known->description.output);
+    return found (asInput).devices.indexOf (asInput ? known->description.input.id : known->description.output.id);
 }
 
 juce::String AlsaDevices::deviceCalled (const juce::String& name, bool asInput) const
@@ -138,12 +138,13 @@ juce::String AlsaDevices::deviceCalled (const juce::String& name, bool asInput) 
 juce::AudioIODevice* AlsaDevices::createDevice (const juce::String& outputName, const juce::String& inputName)
 {
     AlsaDevice::Description device;
-    device.name = outputName.isEmpty() ? inputName : outputName;
-    device.input = deviceCalled (inputName, true);
-    device.output = deviceCalled (outputName, false);
+    device.input.name = inputName;
+    device.input.id = deviceCalled (inputName, true);
+    device.output.name = outputName;
+    device.output.id = deviceCalled (outputName, false);
 
     // One that hangs keeps nobody from playing through another.
-    if (std::pair now { device.input, device.output }; asked != now)
+    if (std::pair now { device.input.id, device.output.id }; asked != now)
     {
         asked = std::move (now);
         inquiry = {};
@@ -152,7 +153,7 @@ juce::AudioIODevice* AlsaDevices::createDevice (const juce::String& outputName, 
     if (! inquiry.isOpen() || inquiry.take ({}))
     {
         inquiry.ask (
-            [input = device.input, output = device.output]
+            [input = device.input.id, output = device.output.id]
             {
                 return Abilities { AlsaStream::abilitiesOf (input, AlsaStream::Direction::Input),
                                    AlsaStream::abilitiesOf (output, AlsaStream::Direction::Output) };
@@ -166,20 +167,19 @@ juce::AudioIODevice* AlsaDevices::createDevice (const juce::String& outputName, 
     }
 
     const auto& [input, output] = *abilities;
-    device.inputNames = channelNames (input, server->numInputs, countUsedInputs (inputName));
-    device.outputNames = channelNames (output, server->numOutputs, 0);
-    device.minInputs = input.minChannels;
-    device.minOutputs = output.minChannels;
+    device.input.channels = channelNames (input, server->numInputs, countUsedInputs (inputName));
+    device.output.channels = channelNames (output, server->numOutputs, 0);
+    device.input.minChannels = input.minChannels;
+    device.output.minChannels = output.minChannels;
     device.smallestBlock = std::max (input.smallestBlock, output.smallestBlock);
     device.blocksAhead = output.isCard ? 2 : 1; // a server takes whole blocks, and then waits for the next one
     device.rates = commonRates (input, output);
     device.usualRate = ! output.isCard && server->rate > 0 ? server->rate.load() : 48000.0;
     if (! input.isCard)
         device.hasGuitar = { server, &server->givesGuitar };
-    for (const auto& [name, id, names] : { std::tie (inputName, device.input, device.inputNames),
-                                           std::tie (outputName, device.output, device.outputNames) })
-        if (id.isNotEmpty() && names.isEmpty())
-            device.problem = complaintAbout (name, "is in use or not there");
+    for (const auto* side : { &device.input, &device.output })
+        if (side->id.isNotEmpty() && side->channels.isEmpty())
+            device.problem = complaintAbout (side->name, AlsaStream::unavailable);
     return new AlsaDevice (std::move (device));
 }
 

@@ -1,7 +1,5 @@
 #include "standalone/AlsaStream.h"
 
-#include "standalone/SoundChoice.h"
-
 #include <algorithm>
 #include <array>
 #include <chrono>
@@ -29,6 +27,11 @@ bool isCard (snd_pcm_t* pcm)
     snd_pcm_info_alloca (&info);
     return snd_pcm_type (pcm) != SND_PCM_TYPE_PLUG && snd_pcm_info (pcm, info) == 0
            && snd_pcm_info_get_card (info) >= 0;
+}
+
+juce::String refusalOf (int error)
+{
+    return "refuses these settings (" + juce::String::fromUTF8 (snd_strerror (error)) + ")";
 }
 
 } // namespace
@@ -77,7 +80,7 @@ juce::String AlsaStream::open (double rate, int channels, int samplesPerBlock, i
         pcm.reset(); // a card may be open only once
         pcm.reset (openDevice (name, direction));
         if (pcm == nullptr)
-            return complaintAbout (device, "is in use or not there");
+            return unavailable;
         problem = set (rate, blocksAhead);
         if (problem.isEmpty())
             return {};
@@ -108,12 +111,12 @@ juce::String AlsaStream::set (double rate, int blocksAhead)
                         && done (snd_pcm_hw_params_set_buffer_size_near (to, hardware, &buffer))
                         && done (snd_pcm_hw_params (to, hardware)) && done (snd_pcm_sw_params_current (to, software));
     if (! isOpen)
-        return snd_strerror (result);
+        return refusalOf (result);
 
     // A card that moves more than a block at a time needs as much more ahead.
     const auto ahead = block + static_cast<snd_pcm_uframes_t> (blocksAhead - 1) * std::max (period, block);
     if (ahead > buffer)
-        return complaintAbout (device, "has no room for blocks of " + juce::String (blockSize) + " samples");
+        return "has no room for blocks of " + juce::String (blockSize) + " samples";
     samplesAhead = static_cast<int> (ahead);
     interleaved.resize (static_cast<std::size_t> (numChannels) * ahead);
 
@@ -121,7 +124,7 @@ juce::String AlsaStream::set (double rate, int blocksAhead)
     const auto isReady = done (snd_pcm_sw_params_set_avail_min (to, software, block))
                          && done (snd_pcm_sw_params_set_start_threshold (to, software, ahead))
                          && done (snd_pcm_sw_params (to, software));
-    return isReady ? juce::String() : juce::String (snd_strerror (result));
+    return isReady ? juce::String() : refusalOf (result);
 }
 
 bool AlsaStream::start()

@@ -43,7 +43,9 @@ public:
 
     AlsaStream (const juce::String& device, Direction);
 
-    /** What is wrong, or nothing. */
+    static constexpr auto unavailable = "is in use or not there";
+
+    /** Nothing, or why it cannot play, to be read after the device's name. */
     juce::String open (double rate, int channels, int blockSize, int blocksAhead);
 
     /** Also after an interruption. An output begins with silence, so that it still plays when the next block comes. */

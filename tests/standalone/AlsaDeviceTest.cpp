@@ -35,10 +35,9 @@ TEST (AlsaDevice, IsSilentOnceNobodyPlays)
 {
     const juce::TemporaryFile played; // by a device of the library that writes instead
     AlsaDevice::Description description;
-    description.name = "recorder";
-    description.output = "file:'" + played.getFile().getFullPathName() + "',raw";
-    description.outputNames = { "left", "right" };
-    description.minOutputs = 2;
+    description.output = {
+        "recorder", "file:'" + played.getFile().getFullPathName() + "',raw", { "left", "right" }, 2
+    };
     Player player;
     AlsaDevice device (description);
 
@@ -64,8 +63,7 @@ TEST (AlsaDevice, StartsACardThatWantsMoreThanOneBlockAlsoAfterAGap)
     constexpr int blockSize = 48;
     plugInFakeCard (blockSize);
     AlsaDevice::Description description;
-    description.output = "usb";
-    description.outputNames = { "left", "right" };
+    description.output = { "A card on USB", "usb", { "left", "right" } };
     description.blocksAhead = 2;
     Player player;
     AlsaDevice device (description);
@@ -79,6 +77,15 @@ TEST (AlsaDevice, StartsACardThatWantsMoreThanOneBlockAlsoAfterAGap)
     EXPECT_EQ (device.getXRunCount(), 1);
     player.hasPlayed.reset();
     EXPECT_TRUE (player.hasPlayed.wait (5000));
+}
+
+TEST (AlsaDevice, IsCalledByTheNameThatThePlayerKnowsWhenItCannotBeHad)
+{
+    AlsaDevice::Description description;
+    description.output = { "Solo USB; Front speakers", "front:CARD=Unplugged,DEV=0", { "left", "right" } };
+    AlsaDevice device (description);
+
+    EXPECT_EQ (device.open ({}, 3, 48000.0, 128), "The device \"Solo USB\" is in use or not there");
 }
 
 } // namespace
