@@ -17,6 +17,7 @@ public:
         double rate = 0.0;
         int blockSize = 0;
         std::function<void()> tellOfChange;
+        int departures = 0; // from the server, until the neighbours were seen there
     };
 
     JackDevice (std::shared_ptr<JackServer>, Description);
@@ -24,7 +25,8 @@ public:
 
     const Description description;
 
-    bool hasLost (const juce::String& neighbour) const { return server->hasLeft (neighbour); }
+    /** Whether the neighbour has left since it was seen, even if only for a moment. */
+    bool hasLost (const juce::String& neighbour) const { return server->hasLeft (neighbour, description.departures); }
 
     /** The server takes its time. */
     bool isOpening() const;

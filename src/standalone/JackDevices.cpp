@@ -45,7 +45,8 @@ juce::AudioIODevice* JackDevices::createDevice (const juce::String& outputName, 
                                      neighbourCalled (outputName, false),
                                      surroundings.rate,
                                      surroundings.blockSize,
-                                     tellOfChange };
+                                     tellOfChange,
+                                     surroundings.departures };
     if (device.input.name.isEmpty() && device.output.name.isEmpty())
         return nullptr;
     return new JackDevice (server, std::move (device));

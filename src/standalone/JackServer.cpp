@@ -166,7 +166,7 @@ void JackServer::join()
             auto& server = *static_cast<JackServer*> (self);
             const std::scoped_lock nobodyAsks (server.shapeLock);
             if (hasCome == 0)
-                server.leavers.addIfNotAlreadyThere (textOfJack (name));
+                server.latestDepartures[textOfJack (name)] = ++server.departures;
         },
         this);
     jack.set_xrun_callback (
@@ -182,10 +182,16 @@ void JackServer::join()
 JackServer::Surroundings JackServer::findNeighbours() const
 {
     const auto& jack = JackLibrary::get();
-    return { findClients (client, JackPortIsOutput),
-             findClients (client, JackPortIsInput),
-             static_cast<double> (jack.get_sample_rate (client)),
-             static_cast<int> (jack.get_buffer_size (client)) };
+    Surroundings found;
+    {
+        const std::scoped_lock noChange (shapeLock);
+        found.departures = departures; // whoever leaves while we look counts as well
+    }
+    found.inputs = findClients (client, JackPortIsOutput);
+    found.outputs = findClients (client, JackPortIsInput);
+    found.rate = static_cast<double> (jack.get_sample_rate (client));
+    found.blockSize = static_cast<int> (jack.get_buffer_size (client));
+    return found;
 }
 
 JackServer::Start JackServer::begin (const Wishes& wishes)
@@ -194,10 +200,6 @@ JackServer::Start JackServer::begin (const Wishes& wishes)
     if (client == nullptr || hasGone.load (std::memory_order_relaxed))
         return { "JACK is not running", {} };
 
-    {
-        const std::scoped_lock nobodyAsks (shapeLock);
-        leavers.clear();
-    }
     const auto& jack = JackLibrary::get();
     const auto makePorts = [&] (const juce::StringArray& wished, const juce::String& name, unsigned long direction)
     {
@@ -301,10 +303,11 @@ JackServer::Shape JackServer::shape() const
     return latest;
 }
 
-bool JackServer::hasLeft (const juce::String& neighbour) const
+bool JackServer::hasLeft (const juce::String& neighbour, int departuresBefore) const
 {
     const std::scoped_lock noChange (shapeLock);
-    return leavers.contains (neighbour);
+    const auto own = latestDepartures.find (neighbour);
+    return own != latestDepartures.end() && own->second > departuresBefore;
 }
 
 void JackServer::setCallback (juce::AudioIODeviceCallback* newCallback, Shape newShape)

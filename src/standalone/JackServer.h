@@ -7,6 +7,7 @@
 #include <atomic>
 #include <functional>
 #include <future>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <vector>
@@ -34,6 +35,7 @@ public:
         std::vector<Neighbour> inputs, outputs;
         double rate = 0.0;
         int blockSize = 0;
+        int departures = 0; // of clients, until then
     };
 
     /** What our own ports are connected to, and how the server plays. */
@@ -73,8 +75,9 @@ public:
 
     Shape shape() const;
 
-    /** Whether this neighbour has left since we play, even if only for a moment. It took our cables along. */
-    bool hasLeft (const juce::String& neighbour) const;
+    /** Whether this neighbour has left after so many departures, even if only for a moment. It took our cables along.
+     */
+    bool hasLeft (const juce::String& neighbour, int departuresBefore) const;
 
     /** The channels are those of the shape, which need not be the latest one. */
     void setCallback (juce::AudioIODeviceCallback*, Shape);
@@ -110,7 +113,8 @@ private:
 
     mutable std::mutex shapeLock;
     Shape latest;
-    juce::StringArray leavers;
+    int departures = 0;
+    std::map<juce::String, int> latestDepartures; // of each client
 
     juce::CriticalSection callbackLock;
     juce::AudioIODeviceCallback* callback = nullptr;

@@ -18,6 +18,7 @@ struct _jack_client
 {
     JackProcessCallback process = nullptr;
     JackShutdownCallback leave = nullptr;
+    JackClientRegistrationCallback meet = nullptr;
     void* self = nullptr;
     bool isActive = false;
 };
@@ -57,6 +58,11 @@ void end()
     isRunning = false;
     onlyClient.leave (onlyClient.self);
     ports.clear();
+}
+
+void leave (const char* client)
+{
+    onlyClient.meet (client, 0, onlyClient.self);
 }
 
 void play (unsigned int numSamples)
@@ -132,8 +138,9 @@ extern "C"
     {
         return 0;
     }
-    int jack_set_client_registration_callback (jack_client_t*, JackClientRegistrationCallback, void*)
+    int jack_set_client_registration_callback (jack_client_t* client, JackClientRegistrationCallback meet, void*)
     {
+        client->meet = meet;
         return 0;
     }
     int jack_set_process_callback (jack_client_t* client, JackProcessCallback process, void* self)

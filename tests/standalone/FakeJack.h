@@ -13,6 +13,9 @@ void run (const std::vector<std::string>& sources, const std::vector<std::string
 /** Tells the program that the server has gone. */
 void end();
 
+/** Tells the program that this client has left. */
+void leave (const char* client);
+
 /** Plays one block. */
 void play (unsigned int numSamples);
 
