@@ -21,9 +21,6 @@ constexpr auto typeKey = "deviceType";
 constexpr auto outputKey = "audioOutputDeviceName";
 constexpr auto inputKey = "audioInputDeviceName";
 
-constexpr auto usualInputKey = "desktopInput"; // our own
-constexpr auto standInKey = "standInIsMuted";
-
 juce::String withAdvice (const juce::String& problem)
 {
     return problem + ". Choose a device under Options, Audio/MIDI Settings.";
@@ -182,7 +179,8 @@ bool SoundConnection::lookAfterDevice()
         silencesLeft = 8;              // until the longest tail has died away
         silentLooks = looksBeforeOpeningAnew - 2;
         holder.soundProblem = device == nullptr ? juce::String() : findSilentSide (*device, playing);
-        rememberInput();
+        usualInputs.look (playing.inputDeviceName == defaultInputName ? server.facts()->inputs()
+                                                                      : InputWatch::Inputs());
         return ofJack != nullptr && ! isChoosing && lookAfterCables (*ofJack);
     }
     if (silencesLeft > 0)
@@ -243,35 +241,6 @@ bool SoundConnection::lookAfterCables (const JackDevice& device)
     return isBack;
 }
 
-/** What the desktop's default input is for a player who hears it. */
-void SoundConnection::rememberInput()
-{
-    const auto name = server.facts()->inputs().current;
-    const auto isHeard = server.facts()->givesGuitar && ! holder.muteInput;
-    if (playing.inputDeviceName == defaultInputName && isHeard && name.isNotEmpty())
-    {
-        holder.settings->setValue (usualInputKey, name);
-        holder.settings->removeValue (standInKey);
-    }
-}
-
-/** While that one is unplugged, the desktop hands over another: perhaps a microphone in front of the loudspeakers. It
-   stays muted until the usual one is back. */
-void SoundConnection::muteStandIn()
-{
-    const auto usual = holder.settings->getValue (usualInputKey);
-    const auto inputs = server.facts()->inputs();
-    const auto isBack = inputs.existing.contains (usual);
-    const auto hearsOthers = usual.isNotEmpty() && ! isBack && inputs.current.isNotEmpty() && ! inputs.isOwnSound;
-    auto& isMuted = holder.getMuteInputValue();
-    const auto mustMute = hearsOthers && ! static_cast<bool> (isMuted.getValue());
-    if (mustMute || (isBack && holder.settings->getBoolValue (standInKey)))
-    {
-        isMuted = mustMute;
-        holder.settings->setValue (standInKey, mustMute);
-    }
-}
-
 /** Levels and tuner would stand still at the last sound. */
 void SoundConnection::playSilence()
 {
@@ -327,8 +296,8 @@ juce::String SoundConnection::openChosen()
     setup.setAttribute (typeKey, present.type);
     setup.setAttribute (outputKey, present.output);
     setup.setAttribute (inputKey, present.input);
-    if (! played && present.input == defaultInputName)
-        muteStandIn();
+    if (present.input == defaultInputName)
+        usualInputs.look (server.facts()->inputs());
     standaloneInputs::takeOverPicks (chosen->input, present.input);
     return manager.initialise (neededInputs, neededOutputs, &setup, false);
 }
@@ -337,7 +306,10 @@ void SoundConnection::audioDeviceAboutToStart (juce::AudioIODevice*)
 {
     threadIsNew = true;
     if (isChoosingDevice())
+    {
         server.acceptInput();
+        usualInputs.accept();
+    }
 }
 
 void SoundConnection::audioDeviceIOCallbackWithContext (const float* const*,

@@ -5,6 +5,7 @@
 #include "standalone/SoundChoice.h"
 #include "standalone/SoundServer.h"
 #include "standalone/StandaloneHolder.h"
+#include "standalone/UsualInputs.h"
 
 #include <atomic>
 #include <optional>
@@ -34,8 +35,6 @@ private:
     bool lookAfterDevice();
     bool lookAfterCables (const JackDevice&);
     void playSilence();
-    void rememberInput();
-    void muteStandIn();
     void connect();
     juce::String openChosen(); // what is wrong, or nothing
 
@@ -49,6 +48,7 @@ private:
     const int neededInputs = holder.getNumInputChannels();
     const int neededOutputs = holder.getNumOutputChannels();
     SoundServer server;
+    UsualInputs usualInputs { *holder.settings, holder.getMuteInputValue() };
     AlsaDevices* alsaDevices = nullptr; // the device manager owns them
     JackDevices* jackDevices = nullptr;
     bool isSearching = false;

@@ -208,8 +208,9 @@ private:
         if (told->isAccepted.exchange (false))
             watch = {};
         auto ifOpened = watch;
-        told->givesGuitar = (ourInputs.empty() ? ifOpened : watch).allows (inputs);
-        told->setInputs (inputs);
+        const auto isGuitar = (ourInputs.empty() ? ifOpened : watch).allows (inputs);
+        told->givesGuitar = isGuitar;
+        told->setInputs (isGuitar ? inputs : InputWatch::Inputs());
         told->areComplete.signal();
     }
 

@@ -29,7 +29,7 @@ public:
 
         juce::WaitableEvent areComplete { true }; // or it is no use to wait for them
 
-        /** What we hear, or would hear; without names as long as it is unknown. */
+        /** What we hear, or would hear; without names as long as that is unknown or must not be heard. */
         InputWatch::Inputs inputs() const
         {
             const std::scoped_lock nobodyTells (inputsLock);

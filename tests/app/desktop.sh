@@ -116,10 +116,7 @@ unplug
 plugIn microphone
 start
 waitFor grep -q 'name="shouldMuteInput" val="1"' "$settings"
-finish
-unplug
-plugIn
-start
+plugIn # and nobody has to unmute it
 hearGuitar
 
 echo "The server hangs, and the program is closed"
