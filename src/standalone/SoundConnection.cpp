@@ -261,12 +261,11 @@ void SoundConnection::connect()
 {
     auto& manager = holder.deviceManager;
     manager.closeAudioDevice();
-    const auto problem = openChosen();
+    auto problem = openChosen().upToFirstOccurrenceOf ("\n", false, false).trimCharactersAtEnd (".!");
     auto* device = manager.getCurrentAudioDevice();
-    const auto reason = problem.isEmpty()
-                            ? juce::String ("There is no sound device")
-                            : problem.upToFirstOccurrenceOf ("\n", false, false).trimCharactersAtEnd (".!");
-    holder.soundProblem = device != nullptr && device->isPlaying() ? juce::String() : withAdvice (reason);
+    if (problem.isEmpty())
+        problem = device == nullptr ? "There is no sound device" : complaintAbout (device->getName(), "does not play");
+    holder.soundProblem = device != nullptr && device->isPlaying() ? juce::String() : withAdvice (problem);
 }
 
 juce::String SoundConnection::openChosen()
