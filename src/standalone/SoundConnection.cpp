@@ -164,23 +164,28 @@ bool SoundConnection::knowsChosen (std::chrono::milliseconds patience)
            && (chosen || ! alsaDevices->getDeviceNames (false).isEmpty() || jackDevices->finishSearch (patience));
 }
 
-/** Says how the device does, and keeps its settings while it plays. True when it has to be opened anew. */
+/** For the next time that the device, or the program, is started. */
+void SoundConnection::keepSettings()
+{
+    const auto& manager = holder.deviceManager;
+    playing = manager.getAudioDeviceSetup();
+    played = SoundChoice { manager.getCurrentAudioDeviceType(), playing.outputDeviceName, playing.inputDeviceName };
+    holder.saveAudioDeviceState(); // a display that ends, or a crash, leaves no time for it
+    usualInputs.look (playing.inputDeviceName == defaultInputName ? server.facts()->inputs() : InputWatch::Inputs());
+}
+
+/** Says how the device does. True when it has to be opened anew. */
 bool SoundConnection::lookAfterDevice()
 {
-    auto& manager = holder.deviceManager;
-    auto* device = manager.getCurrentAudioDevice();
+    auto* device = holder.deviceManager.getCurrentAudioDevice();
     const auto* ofJack = dynamic_cast<JackDevice*> (device);
     const auto isChoosing = isChoosingDevice();
     if (heard.exchange (false, std::memory_order_relaxed))
     {
-        playing = manager.getAudioDeviceSetup();
-        played = SoundChoice { manager.getCurrentAudioDeviceType(), playing.outputDeviceName, playing.inputDeviceName };
-        holder.saveAudioDeviceState(); // a display that ends, or a crash, leaves no time for it
-        silencesLeft = 8;              // until the longest tail has died away
+        keepSettings();
+        silencesLeft = 8; // until the longest tail has died away
         silentLooks = looksBeforeOpeningAnew - 2;
         holder.soundProblem = device == nullptr ? juce::String() : findSilentSide (*device, playing);
-        usualInputs.look (playing.inputDeviceName == defaultInputName ? server.facts()->inputs()
-                                                                      : InputWatch::Inputs());
         return ofJack != nullptr && ! isChoosing && lookAfterCables (*ofJack);
     }
     if (silencesLeft > 0)

@@ -32,6 +32,7 @@ private:
     std::optional<SoundChoice> getChoice() const;
     std::optional<SoundChoice> getDefault() const;
     bool knowsChosen (std::chrono::milliseconds patience);
+    void keepSettings();
     bool lookAfterDevice();
     bool lookAfterCables (const JackDevice&);
     void playSilence();
