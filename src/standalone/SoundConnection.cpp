@@ -89,6 +89,7 @@ void SoundConnection::search()
 /** For the settings dialog. */
 bool SoundConnection::listDevices()
 {
+    server.facts()->areComplete.signal(); // the first search may still wait for a server that hangs
     search();
     const auto isListed = alsaDevices->finishSearch (400ms);
     const std::chrono::milliseconds waited (juce::Time::getMillisecondCounter() - searchBegan);
