@@ -179,7 +179,8 @@ private:
     static bool playsInStereo (const AmpProcessor& amp)
     {
         return ! amp.product.isBass()
-               && optionIndex (stereoModeNames, amp.parameters.getRawParameterValue (ids::stereoMode)->load()) == 1;
+               && optionIndex (stereoModeNames, amp.parameters.getRawParameterValue (ids::stereoMode)->load())
+                      == StereoMode::stereo;
     }
 
     void meetDevice (const juce::String& name)

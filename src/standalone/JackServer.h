@@ -5,7 +5,6 @@
 #include <jack/types.h>
 
 #include <atomic>
-#include <functional>
 #include <future>
 #include <map>
 #include <memory>

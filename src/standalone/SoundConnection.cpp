@@ -125,7 +125,7 @@ void SoundConnection::timerCallback()
 
 void SoundConnection::connectOnceFound (std::chrono::milliseconds patience)
 {
-    if (knowsChosen (patience))
+    if (findChosen (patience))
     {
         endSearch();
         connect();
@@ -155,8 +155,8 @@ std::optional<SoundChoice> SoundConnection::getDefault() const
     return std::nullopt;
 }
 
-/** Whether the devices are known that the player's choice is among. */
-bool SoundConnection::knowsChosen (std::chrono::milliseconds patience)
+/** Waits for the devices that the player's choice is among. False while they are not known yet. */
+bool SoundConnection::findChosen (std::chrono::milliseconds patience)
 {
     const auto chosen = getChoice();
     if (chosen && chosen->type == jackDevices->getTypeName())
@@ -216,7 +216,7 @@ bool SoundConnection::lookAfterDevice()
 }
 
 /** An interface that leaves a JACK server takes its cables along, and when it is back nobody plugs them in again. True
-    at that moment. */
+    once it is back. */
 bool SoundConnection::lookAfterCables (const JackDevice& device)
 {
     const auto& input = device.description.input.name;

@@ -31,7 +31,7 @@ private:
     void connectOnceFound (std::chrono::milliseconds patience);
     std::optional<SoundChoice> getChoice() const;
     std::optional<SoundChoice> getDefault() const;
-    bool knowsChosen (std::chrono::milliseconds patience);
+    bool findChosen (std::chrono::milliseconds patience);
     void keepSettings();
     bool lookAfterDevice();
     bool lookAfterCables (const JackDevice&);
