@@ -7,6 +7,84 @@
 
 namespace wrenamp
 {
+namespace
+{
+
+juce::Button* findButton (juce::Component& part, const juce::KeyPress& key)
+{
+    if (auto* const button = dynamic_cast<juce::Button*> (&part);
+        button != nullptr && button->isRegisteredForShortcut (key))
+        return button;
+    for (auto* child : part.getChildren())
+        if (auto* const found = findButton (*child, key))
+            return found;
+    return nullptr;
+}
+
+/** The framework hears what is held whenever a window gets the keyboard, and leaves the modifiers as they were. After
+    Alt+Tab, whose end the desktop keeps for itself, every key would come with Alt. */
+juce::ModifierKeys heldModifiers()
+{
+    using Keys = juce::ModifierKeys;
+    constexpr std::pair<int, int> names[] = { { 0xe1, Keys::shiftModifier }, { 0xe2, Keys::shiftModifier },
+                                              { 0xe3, Keys::ctrlModifier },  { 0xe4, Keys::ctrlModifier },
+                                              { 0xe9, Keys::altModifier },   { 0xea, Keys::altModifier } };
+    const auto special = juce::KeyPress::F1Key & ~0xff;
+    Keys held;
+    for (const auto& [name, modifier] : names)
+        if (juce::KeyPress::isKeyCurrentlyDown (special | name))
+            held = held.withFlags (modifier);
+    return held;
+}
+
+struct NewKeys final : juce::KeyListener
+{
+    void begin() { isReturnHeld = isReturnDown(); }
+
+    bool keyPressed (const juce::KeyPress& key, juce::Component* part) override
+    {
+        // A held key repeats, for which the display lets it go for a moment that is too short for a finger.
+        constexpr juce::uint32 msOfRepeat = 50;
+        if (key.isKeyCode (juce::KeyPress::returnKey)
+            && (isReturnHeld || juce::Time::getMillisecondCounter() - letGoAt < msOfRepeat))
+        {
+            isReturnHeld = true;
+            return true;
+        }
+        auto* const button = findButton (*part, key);
+        if (button != nullptr)
+            button->triggerClick();
+        return button != nullptr;
+    }
+
+    /** The framework's buttons would answer here, to any key of theirs that is let go. */
+    bool keyStateChanged (bool, juce::Component*) override
+    {
+        if (isReturnHeld && ! isReturnDown())
+        {
+            isReturnHeld = false;
+            letGoAt = juce::Time::getMillisecondCounter();
+        }
+        return true;
+    }
+
+private:
+    static bool isReturnDown() { return juce::KeyPress::isKeyCurrentlyDown (juce::KeyPress::returnKey); }
+
+    bool isReturnHeld = false; // since before the box came
+    juce::uint32 letGoAt = 0;
+};
+
+} // namespace
+
+void answerToNewKeys (juce::Component& box)
+{
+    static NewKeys keys;
+    keys.begin();
+    box.addKeyListener (&keys);
+    for (auto* part : box.getChildren())
+        part->addKeyListener (&keys);
+}
 
 void passKeyboardOn (juce::Component& dialog)
 {
@@ -18,11 +96,12 @@ void passKeyboardToFiles (juce::FileChooserDialogBox& dialog)
 {
     for (auto* part : dialog.getContentComponent()->getChildren())
     {
-        // What has the keyboard answers Return. The shortcut would answer as well once the key is let go, and miss that
-        // while a box asks whether to overwrite a file: the next key would then do it, whatever the player has said.
-        if (auto* const button = dynamic_cast<juce::Button*> (part);
-            button != nullptr && button->isRegisteredForShortcut (juce::KeyPress (juce::KeyPress::returnKey)))
-            button->clearShortcuts();
+        if (auto* const button = dynamic_cast<juce::Button*> (part))
+        {
+            button->setMouseClickGrabsKeyboardFocus (false); // it may ask something, and then the name is typed on
+            if (button->isRegisteredForShortcut (juce::KeyPress (juce::KeyPress::returnKey)))
+                button->clearShortcuts(); // what has the keyboard answers Return
+        }
         if (dynamic_cast<juce::FileBrowserComponent*> (part) == nullptr)
             continue;
         // Before "Cancel", which lies above it while a desktop shows the new window as a single pixel.
@@ -32,12 +111,24 @@ void passKeyboardToFiles (juce::FileChooserDialogBox& dialog)
             if (auto* const name = dynamic_cast<juce::TextEditor*> (child); name != nullptr && ! name->isReadOnly())
             {
                 name->setEscapeAndReturnKeysConsumed (false); // "Cancel" waits for Escape
+                name->onReturnKey = [name, answer = name->onReturnKey]
+                {
+                    const auto isPath = [name]
+                    { return name->getText().containsChar (juce::File::getSeparatorChar()); };
+                    const auto wasPath = isPath();
+                    answer();
+                    if (wasPath && ! isPath() && ! name->isEmpty())
+                        answer(); // it has only gone to the folder
+                };
                 name->setExplicitFocusOrder (1);
+                name->selectAll();
+                name->setSelectAllWhenFocused (false); // whoever comes back types on
             }
             if (dynamic_cast<juce::ListBox*> (child) != nullptr)
                 child->setExplicitFocusOrder (2);
         }
     }
+    answerToNewKeys (dialog);
     passKeyboardOn (dialog);
 }
 
@@ -77,13 +168,14 @@ void BoxKeyboard::globalFocusChanged (juce::Component* focused)
 {
     const auto clicks = juce::Desktop::getInstance().getMouseButtonClickCounter();
     const auto wasClicked = std::exchange (lastClicks, clicks) != clicks;
-    auto* const box = focused == nullptr ? nullptr : focused->getTopLevelComponent();
-    const auto isNew = box != lastBox;
-    if (isNew) // perhaps by Alt+Tab, whose end the desktop keeps for itself: Alt would stay held
-        juce::ModifierKeys::currentModifiers = juce::ModifierKeys::currentModifiers.withOnlyMouseButtons();
     if (focused == nullptr)
         return;
 
+    auto& modifiers = juce::ModifierKeys::currentModifiers;
+    modifiers = modifiers.withOnlyMouseButtons().withFlags (heldModifiers().getRawFlags());
+
+    auto* const box = focused->getTopLevelComponent();
+    const auto isNew = box != lastBox;
     lastBox = box;
     const auto isControl =
         dynamic_cast<juce::Button*> (focused) != nullptr || dynamic_cast<juce::ComboBox*> (focused) != nullptr;

@@ -16,6 +16,10 @@ void passKeyboardToFiles (juce::FileChooserDialogBox&);
 /** Right after a file chooser was launched: its dialog keeps its place and has the keyboard where it is needed. */
 void settleFileDialog();
 
+/** A box that has its buttons is answered by keys that are pressed from now on. Whoever types fast still holds some as
+   it comes: Return, or the last letter of a name. */
+void answerToNewKeys (juce::Component& box);
+
 /** Frames the part of a dialog that Tab has reached, and in a question the answer that Return gives. The amplifier's
     window marks its own controls. */
 class BoxKeyboard final : private juce::FocusChangeListener

@@ -141,6 +141,7 @@ juce::AlertWindow* Look::createAlertWindow (const juce::String& title,
     auto* const box =
         LookAndFeel_V4::createAlertWindow (title, message, button1, button2, button3, icon, numButtons, associated);
     mossgate::appkit::keepInPlace (*box);
+    answerToNewKeys (*box);
     return box;
 }
 

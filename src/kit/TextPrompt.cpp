@@ -1,5 +1,6 @@
 #include "kit/TextPrompt.h"
 
+#include "kit/BoxKeyboard.h"
 #include "kit/BoxPlace.h"
 #include "tables/Palette.h"
 
@@ -27,6 +28,7 @@ void textPrompt (const juce::String& title,
     field.setExplicitFocusOrder (1); // as the buttons have it, and the field stands above them
 
     keepInPlace (*window);
+    wrenamp::answerToNewKeys (*window);
 
     // It lives until it is dismissed, and deletes itself after the callback.
     auto& shown = *window.release();

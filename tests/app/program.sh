@@ -89,10 +89,10 @@ xdotool key Return
 waitFor test -s "$home/evening"
 : >"$home/evening"
 waitFor askForStateFile
-xdotool type evening
-xdotool key Return
+xdotool type evenin
+xdotool keydown g keydown Return sleep 1 keyup g sleep 0.1 keyup Return # long enough for Return to repeat
 waitFor xdotool search --name "already exists"
-xdotool key Escape sleep 0.5 key End sleep 0.5 type 2 # another name instead
+xdotool key Escape sleep 0.5 type 2 # another name instead
 xdotool key Return
 waitFor test -s "$home/evening2"
 [[ ! -s $home/evening ]]

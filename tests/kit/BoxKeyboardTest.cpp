@@ -38,6 +38,17 @@ TEST (BoxKeyboard, TabGoesThroughADialogAndShowsWhereItIs)
     serveMessages();
 }
 
+TEST (BoxKeyboard, ForgetsAltThatOnlyTheDesktopSawReleased)
+{
+    const BoxKeyboard keyboard;
+    juce::ModifierKeys::currentModifiers = juce::ModifierKeys::altModifier;
+    support::Window window (200, 100);
+    window.setWantsKeyboardFocus (true);
+    window.grabKeyboardFocus();
+    serveMessages();
+    EXPECT_FALSE (juce::ModifierKeys::currentModifiers.isAltDown());
+}
+
 TEST (BoxKeyboard, StartsAtTheNameThatAQuestionAsksFor)
 {
     const BoxKeyboard keyboard;
