@@ -56,6 +56,8 @@ public:
     /** Grows with every selection, which sets all controls of the device back to their defaults. */
     int getSelections() const { return selections; }
     const juce::String& deviceName() const { return name; }
+    /** A capture that should be heard could not be loaded. The device may have been installed again since. */
+    bool isBroken() const { return ! rig.getBrokenName().empty(); }
     /** Something is being loaded or measured. */
     bool isBusy() const { return loads.isBusy() || fits.isBusy(); }
 

@@ -84,7 +84,7 @@ int DeviceSelection::storedDevice() const
 bool DeviceSelection::choose (int index, const std::function<void()>& setDials)
 {
     followChoice();
-    const auto isBroken = ! block.rig.getBrokenName().empty(); // it may have been installed again
+    const auto isBroken = block.isBroken();
     if (! juce::isPositiveAndBelow (index, block.devices.size()) || (index == block.playingIndex() && ! isBroken))
         return false;
 
@@ -252,7 +252,7 @@ void DeviceSelection::followState()
     else if (block.missingDeviceId.isNotEmpty())
         block.forgetMissingDevice();
 
-    if (const auto found = storedDevice(); found >= 0 && found != block.currentIndex())
+    if (const auto found = storedDevice(); found >= 0 && (found != block.currentIndex() || block.isBroken()))
         block.select (found);
 }
 

@@ -236,6 +236,41 @@ TEST_F (AmpProcessorTest, ASessionKeepsItsAmplifierWhenEarlierSortedOnesAreAdded
     }
 }
 
+TEST_F (AmpProcessorTest, PlaysAnAmplifierThatWasInstalledAgain)
+{
+    const std::pair<const char*, std::function<void (int)>> ways[] = {
+        { "chosen again", [this] (int device) { EXPECT_TRUE (amp->deviceSelection.choose (device)); } },
+        { "the library has changed", [this] (int) { amp->rescanDevices(); } },
+        { "its preset is loaded", [this] (int) { EXPECT_TRUE (amp->readState (amp->parameters.copyState())); } },
+    };
+    const auto folder = device::DeviceLibrary::devicesFolder (edition.codeName);
+    const auto away = folder.getSiblingFile ("away.nam");
+    makeFile (folder, "0.nam", captures::filter ({ 1.0f }));
+    for (const auto& way : ways)
+        makeFile (folder, juce::String (&way - ways + 1) + ".nam", captures::filter ({ 1.0f }));
+    start();
+    const auto isHeard = [this]
+    {
+        settle();
+        const auto sound = play (test::sine (480.0, 0.1, 4800));
+        return std::abs (sound[static_cast<std::size_t> (loudest (sound))]) > 0.05f; // else a rest of the reverb
+    };
+    EXPECT_TRUE (isHeard());
+
+    auto device = 0;
+    for (const auto& [way, act] : ways)
+    {
+        const auto file = amp->captures.devices.getReference (++device).file;
+        ASSERT_TRUE (file.moveFileTo (away));
+        EXPECT_TRUE (amp->deviceSelection.choose (device)) << way;
+        EXPECT_FALSE (isHeard()) << way;
+
+        ASSERT_TRUE (away.moveFileTo (file));
+        act (device);
+        EXPECT_TRUE (isHeard()) << way;
+    }
+}
+
 TEST_F (AmpProcessorTest, AGestureIsOneStepHoweverLongItRestsAndSoIsAMenuChoice)
 {
     start();
