@@ -278,9 +278,10 @@ juce::Rectangle<int> AmpEditor::availableArea() const
 juce::Point<int> AmpEditor::roomOnScreen() const
 {
     const auto area = availableArea();
-    const auto* const window = dynamic_cast<const juce::ResizableWindow*> (getTopLevelComponent());
-    const auto frame = window != nullptr ? window->getHeight() - getHeight() : 0; // a bar may stand below the title
-    return { area.getWidth(), area.getHeight() - std::max (frame - WindowShape::titleBar, 0) };
+    // A bar may stand below the title. The window's size tells nothing while it follows ours.
+    const auto inside = getTopLevelComponent()->getLocalPoint (this, juce::Point<int>());
+    return { area.getWidth() - 2 * inside.x,
+             area.getHeight() - std::max (inside.x + inside.y - WindowShape::titleBar, 0) };
 }
 
 void AmpEditor::updateLimits()
@@ -358,10 +359,16 @@ void AmpEditor::keepOnScreen()
         std::max (area.getY(), std::min (window->getY(), area.getBottom() - window->getHeight())));
 }
 
+juce::Point<int> AmpEditor::fullSize() const
+{
+    // Some of the screen stays free even with the bar below the title: a window that covers it all would keep that size
+    // for ever under GNOME.
+    return sizeForArea (roomOnScreen().x, availableArea().getHeight() - getY());
+}
+
 bool AmpEditor::isFittedToScreen() const
 {
-    const auto area = availableArea();
-    const auto target = sizeForArea (area.getWidth(), area.getHeight());
+    const auto target = fullSize();
     constexpr auto kept = mossgate::appkit::largestBar; // some desktops let no window grow behind it
     return ! restoreBounds.isEmpty() && std::abs (getWidth() - target.x) <= kept
            && std::abs (getHeight() - target.y) <= kept;
@@ -390,8 +397,19 @@ void AmpEditor::makeRoomIn (juce::Point<int> outgrownSize)
 
 void AmpEditor::fillScreen()
 {
-    const auto area = availableArea();
-    setSizeInMiddle (sizeForArea (area.getWidth(), area.getHeight()));
+    setSizeInMiddle (fullSize());
+}
+
+void AmpEditor::moved()
+{
+    // The bar below the window's title has come or gone, and the window is still on its way to its new size.
+    if (fillsScreen)
+        juce::MessageManager::callAsync (
+            [editor = SafePointer (this)]
+            {
+                if (editor != nullptr && editor->fillsScreen)
+                    editor->fillScreen();
+            });
 }
 
 void AmpEditor::zoomTo (double factor)

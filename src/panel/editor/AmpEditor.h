@@ -68,6 +68,7 @@ public:
     std::unique_ptr<juce::ComponentTraverser> createKeyboardFocusTraverser() override;
     void keyRunBegins() override;
     void keyRunEnds() override;
+    void moved() override;
     void resized() override;
 
     juce::Rectangle<int> screenArea; // taken for the whole screen when it is not empty
@@ -92,7 +93,8 @@ private:
 
     WindowShape shape() const;
     juce::Rectangle<int> availableArea() const;
-    juce::Point<int> roomOnScreen() const; // for the window, beside its usual title bar
+    juce::Point<int> roomOnScreen() const; // for this component and the window's usual title bar
+    juce::Point<int> fullSize() const; // as the header's button makes it
     bool isFittedToScreen() const;
     void updateLimits();
     void chooseFirstSize();

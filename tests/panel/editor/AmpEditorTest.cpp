@@ -347,6 +347,26 @@ TEST_F (AmpEditorTest, FillsTheScreenAndComesBack)
     EXPECT_NEAR (editor.getWidth(), editor.getHeight() * 2.2, 1.0) << "no wider than what is left can fill";
 }
 
+TEST_F (AmpEditorTest, FillsTheScreenWithAllOfItsWindowWhileABarComesAndGoes)
+{
+    constexpr int border = 4, title = 26, bar = 30;
+    auto& editor = openEditor();
+    juce::Component belowTitle;
+    window->addAndMakeVisible (belowTitle);
+    belowTitle.setBounds (border, border + title, 1300, 900);
+    belowTitle.addAndMakeVisible (editor);
+
+    editor.screenArea = { 1280, 800 };
+    editor.fitToScreen();
+    for (const auto above : { bar, 0, bar })
+    {
+        editor.setTopLeftPosition (0, above);
+        serveMessages();
+        EXPECT_EQ (editor.getWidth(), 1280 - 2 * border);
+        EXPECT_EQ (editor.getHeight(), 740 - above) << "and some room is left beside title and borders";
+    }
+}
+
 TEST_F (AmpEditorTest, ARulerStandsBesideTheTrimWhileItIsDragged)
 {
     auto& editor = openEditor();
