@@ -96,6 +96,15 @@ void Look::drawFileBrowserRow (juce::Graphics& g,
     g.drawFittedText (time, timeX, 0, width - 8 - timeX, height, juce::Justification::centredRight, 1);
 }
 
+void Look::drawResizableWindowBorder (
+    juce::Graphics& g, int width, int height, const juce::BorderSize<int>& border, juce::ResizableWindow&)
+{
+    if (border.getTop() > 1) // it has a frame to be resized by
+        return;
+    g.setColour (theme::violet.withAlpha (0.4f)); // a dialog lies above a window that is as dark
+    g.drawRect (0, 0, width, height);
+}
+
 void Look::drawCornerResizer (juce::Graphics& g, int width, int height, bool isMouseOver, bool isMouseDragging)
 {
     const auto right = static_cast<float> (width) - 3.0f, bottom = static_cast<float> (height) - 3.0f;

@@ -29,6 +29,8 @@ public:
                              bool isSelected,
                              int index,
                              juce::DirectoryContentsDisplayComponent&) override;
+    void drawResizableWindowBorder (
+        juce::Graphics&, int width, int height, const juce::BorderSize<int>&, juce::ResizableWindow&) override;
     void drawCornerResizer (juce::Graphics&, int width, int height, bool isMouseOver, bool isMouseDragging) override;
     void drawLevelMeter (juce::Graphics&, int width, int height, float level) override;
     juce::Font getTextButtonFont (juce::TextButton&, int buttonHeight) override;
