@@ -31,6 +31,12 @@ juce::Component* takerOf (juce::Component& clicked)
     return taker;
 }
 
+/** One that is just opening may not have the keyboard yet, and would lose it again. Menus never take it. */
+bool isDialogOpen()
+{
+    return dynamic_cast<juce::TopLevelWindow*> (juce::Component::getCurrentlyModalComponent()) != nullptr;
+}
+
 bool isGone (const juce::WeakReference<juce::Component>& component)
 {
     return component.wasObjectDeleted() || (component != nullptr && ! component->isShowing());
@@ -101,7 +107,7 @@ bool KeyboardHome::keyPressed (const juce::KeyPress& key, juce::Component*)
 void KeyboardHome::globalFocusChanged (juce::Component* focused)
 {
     const auto byTab = std::exchange (tabPressed, false);
-    if (const auto* const peer = home.getPeer(); peer != nullptr && peer->isFocused())
+    if (const auto* const peer = home.getPeer(); peer != nullptr && peer->isFocused() && ! isDialogOpen())
     {
         if (! byTab && isAstray (focused))
             owner().grabKeyboardFocus();

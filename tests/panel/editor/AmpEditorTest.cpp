@@ -450,6 +450,23 @@ TEST_F (AmpEditorTest, AWindowThatClosesGivesTheKeyboardToTheButtonThatOpenedIt)
     EXPECT_TRUE (page.hasKeyboardFocus (false)) << "Return would press the other button, which no frame shows";
 }
 
+TEST_F (AmpEditorTest, ADialogThatOpensMayTakeTheKeyboard)
+{
+    auto& editor = openEditor();
+    editor.grabKeyboardFocus();
+    juce::TopLevelWindow dialog ({}, false);
+    dialog.enterModalState (false);
+    juce::Component::unfocusAllComponents(); // for a moment nobody has it
+    serveMessages();
+    EXPECT_FALSE (editor.hasKeyboardFocus (true));
+
+    dialog.exitModalState (0);
+    serveMessages();
+    window->getPeer()->handleFocusGain();
+    serveMessages();
+    EXPECT_TRUE (editor.hasKeyboardFocus (false));
+}
+
 TEST_F (AmpEditorTest, TheKeyboardLeavesAPageBeforeTheWindowsPartsGo)
 {
     struct Frame final : juce::Component
