@@ -9,8 +9,8 @@
 #include "kit/BoxPlace.h"
 #include "kit/TabOrder.h"
 #include "kit/Tell.h"
-#include "panel/editor/DeviceRows.h"
 #include "panel/editor/Menus.h"
+#include "panel/pages/DeviceRows.h"
 #include "platform/Utf8.h"
 #include "tables/Palette.h"
 #include "tables/ProductTable.h"
@@ -187,7 +187,7 @@ void AmpEditor::connectRuler (VolumeColumn& column, DragRuler& ruler, const char
     };
 }
 
-// --- The chain ---
+// The chain
 
 void AmpEditor::connectStrip()
 {
@@ -259,7 +259,7 @@ void AmpEditor::presenceChanged()
     contentChanged();
 }
 
-// --- The window ---
+// The window
 
 WindowShape AmpEditor::shape() const
 {
@@ -550,7 +550,7 @@ void AmpEditor::readViewSettings()
         amp.demoRiff.playing.store (false, std::memory_order_relaxed);
 }
 
-// --- Keys ---
+// Keys
 
 std::unique_ptr<juce::ComponentTraverser> AmpEditor::createKeyboardFocusTraverser()
 {

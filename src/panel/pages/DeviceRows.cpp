@@ -1,4 +1,4 @@
-#include "panel/editor/DeviceRows.h"
+#include "panel/pages/DeviceRows.h"
 
 #include "platform/Utf8.h"
 
