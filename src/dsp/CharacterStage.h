@@ -2,6 +2,8 @@
 
 #include "dsp/HarmonicShaper.h"
 
+#include <algorithm>
+
 namespace wrenamp::compressor
 {
 
@@ -29,11 +31,13 @@ public:
     /** Forgets the signal and takes over from a stage that reduces by this much. */
     void start (double currentReductionDb) noexcept;
 
-    /** Goes on from this share of the present reduction. */
-    void scaleGainDb (double share) noexcept
+    /** Goes on from a reduction that is larger by this much, or smaller. */
+    void reduceFurther (double db) noexcept
     {
-        reductionDb *= share;
-        memoryDb *= share;
+        reductionDb = std::max (reductionDb + db, 0.0);
+        memoryDb = std::max (memoryDb + db, 0.0);
+        lows = 0.0; // this and the shaper hold the old level
+        shaper.reset();
     }
 
     /** Compresses in place; gainDb takes the gain of every sample, 0 or negative. */

@@ -90,6 +90,7 @@ void Compressor::reset() noexcept
     gliding = false;
     blend = mix = 0.0;
     averageReductionDb = learnedReductionDb = makeupDb = inputPeak = 0.0;
+    usualPeakDb = lowestThresholdDb;
     clock = fadeClock = 0;
     gainReductionDb = 0.0f;
     tapped = active = false;
@@ -105,17 +106,26 @@ void Compressor::startWith (double newMix) noexcept
 
 void Compressor::jumpTo (const Settings& settings) noexcept
 {
-    if (learnedReductionDb <= 0.0)
+    if (! active)
         return;
 
-    const auto heardDb = thresholdDb + learnedReductionDb / (1.0 - 1.0 / ratio);
+    const auto usualReductionDb = [this]
+    {
+        const auto meanBelowPeakDb = 5.0; // of a chord
+        return -cleanStage.gainChange (usualPeakDb - (cleanConfig.detectorRms ? meanBelowPeakDb : 0.0));
+    };
+    const auto beforeDb = usualReductionDb();
     takeTargets (settings);
-    const auto reductionDb = (heardDb - thresholdTargetDb) * (1.0 - 1.0 / ratioTarget);
-    const auto share = std::clamp (reductionDb / learnedReductionDb, 0.0, 1.0);
+    gliding = false;
+    tick (settings);
+
+    auto deeperDb = usualReductionDb() - beforeDb;
+    if (deeperDb > 0.0)
+        deeperDb *= 0.8; // rather a little too soft for a moment than too loud
     for (auto* state : { &averageReductionDb, &learnedReductionDb, &makeupDb })
-        *state *= share;
-    cleanStage.scaleGainDb (share);
-    characterStage.scaleGainDb (share);
+        *state = std::max (*state + deeperDb, 0.0);
+    cleanStage.reduceFurther (deeperDb);
+    characterStage.reduceFurther (deeperDb);
 }
 
 void Compressor::takeTargets (const Settings& settings) noexcept
@@ -177,6 +187,9 @@ void Compressor::process (float* samples, int numSamples, const OnOffRamp& ramp,
 
 void Compressor::tick (const Settings& settings) noexcept
 {
+    if (inputPeak > learningGate)
+        usualPeakDb += (20.0 * std::log10 (inputPeak) - usualPeakDb) * 0.0025; // over 0.4 s, as the make-up learns
+
     const auto& sound = soundOf (settings.character);
     const auto attackMs = sound.attackMs[std::clamp (settings.attack, 0, 2)];
     const auto automatic = std::clamp (averageReductionDb / 6.0, 0.0, 1.0);

@@ -44,7 +44,8 @@ public:
     /** reset(), then straight in with this mix: for a channel that starts together with its sound. */
     void startWith (double mix) noexcept;
 
-    /** Another sound takes over. If it is compressed less, the make-up would still give back what the last one lost. */
+    /** Another sound takes over. The make-up would go on giving back what the last one lost, so it takes a guess at
+       what this one will lose. */
     void jumpTo (const Settings& settings) noexcept;
 
     /** Works in place. A block longer than prepared is left as it is. */
@@ -99,6 +100,7 @@ private:
     double makeupDb = 0.0;
     double makeupAttackShare = 1.0, makeupReleaseShare = 1.0;
     double inputPeak = 0.0;
+    double usualPeakDb = 0.0;
 
     std::int64_t clock = 0;     // samples since the start
     std::int64_t fadeClock = 0; // the same, or far ahead when there is nothing to wait for

@@ -2,6 +2,7 @@
 
 #include "dsp/DelayLine.h"
 
+#include <algorithm>
 #include <vector>
 
 namespace wrenamp::dsp
@@ -47,8 +48,8 @@ public:
     /** Forgets the signal and keeps the settings. */
     void reset() noexcept;
 
-    /** Goes on from this share of the present gain change. */
-    void scaleGainDb (double share) noexcept { smoothedDb *= share; }
+    /** Goes on from a gain that is lower by this much, or higher, but never above 0 dB. */
+    void reduceFurther (double db) noexcept { smoothedDb = std::min (smoothedDb - db, 0.0); }
 
     /** The static curve: level in, gain change out. */
     [[nodiscard]] double gainChange (double levelDb) const noexcept;

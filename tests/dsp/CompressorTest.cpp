@@ -96,21 +96,38 @@ TEST (Compressor, GivesBackOnAverageWhatItTakes)
     }
 }
 
-TEST (Compressor, GivesBackNoMoreInAnotherSoundThanThatOneLoses)
+TEST (Compressor, StartsAnotherSoundAtItsOwnLevel)
 {
-    for (const auto character : { Character::smooth, Character::punchy, Character::opto })
-        for (const auto& [thresholdDb, ratio] : { std::pair (-36.0, 5.5), { -20.0, 3.0 }, { 0.0, 1.5 } })
+    const auto before = test::plucked (samplesIn (2.0)), after = test::plucked (samplesIn (1.5));
+    const std::pair<double, double> curves[] = { { -10.0, 1.5 }, { -24.0, 4.0 }, { -40.0, 6.0 } };
+    for (const auto character :
+         { Character::smooth, Character::punchy, Character::opto, Character::fet, Character::squash })
+        for (const auto& [thresholdDb, ratio] : curves)
         {
-            PlayingCompressor compressor;
-            Settings settings { .mix = 1.0, .thresholdDb = -40.0, .ratio = 6.0, .character = character };
-            compressor.play (test::sine (1000.0, 0.25, samplesIn (5.0)), settings);
-            settings.thresholdDb = thresholdDb;
-            settings.ratio = ratio;
-            compressor.jumpTo (settings);
-            const auto note = compressor.play (test::sine (1000.0, 0.25, samplesIn (2.0)), settings);
-            for (int i = 0; i < samplesIn (2.0); i += 4800)
-                EXPECT_NEAR (levelDb (note, i, 4800), 20.0 * std::log10 (0.25), 1.5)
-                    << "character " << static_cast<int> (character) << " at " << thresholdDb << " dB, sample " << i;
+            const Settings settings { .mix = 1.0, .thresholdDb = thresholdDb, .ratio = ratio, .character = character };
+            PlayingCompressor always;
+            always.play (before, settings);
+            const auto expected = always.play (after, settings);
+            for (const auto& [otherThresholdDb, otherRatio] : curves)
+            {
+                PlayingCompressor compressor;
+                auto other = settings;
+                other.thresholdDb = otherThresholdDb;
+                other.ratio = otherRatio;
+                compressor.play (before, other);
+                compressor.jumpTo (settings);
+                const auto heard = compressor.play (after, settings);
+                for (int note = 0; note < samplesIn (1.5); note += samplesIn (0.25))
+                {
+                    const auto tooLoudDb =
+                        levelDb (heard, note, samplesIn (0.25)) - levelDb (expected, note, samplesIn (0.25));
+                    const auto change = ::testing::Message()
+                                        << "character " << static_cast<int> (character) << " from " << otherThresholdDb
+                                        << " dB to " << thresholdDb << " dB, sample " << note;
+                    EXPECT_LT (tooLoudDb, 3.0) << change;
+                    EXPECT_GT (tooLoudDb, -6.0) << change;
+                }
+            }
         }
 }
 
