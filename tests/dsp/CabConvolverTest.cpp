@@ -125,6 +125,10 @@ TEST (CabResponse, LevelIsEvenedOutByThirtyDecibelsAtMost)
     Cabinet silent (48000.0);
     silent.response.load ({ 0.0f, 0.0f, 0.0f }, 48000.0);
     EXPECT_EQ (silent.impulse (256), std::vector<float> (256, 0.0f));
+
+    Cabinet late (48000.0);
+    late.response.load ({ 0.0f, 0.0f, 0.5f }, 48000.0);
+    EXPECT_GT (late.impulse (256)[0], 0.0f) << "the player would hear himself late";
 }
 
 TEST (CabResponse, ShapesTheResponseAsThePlayerAsks)

@@ -78,7 +78,9 @@ const Case cases[] = {
         { sel1, 0, "Voice=clean Gain=20", { 0, 0 } },
         { ids::preampGain, 0, "Voice=clean Gain=0", { 0, 0 } },
         { ids::preampBoost, 1, "Voice=clean Gain=100", { 0, 0 } },
-        { sel1, 1, "Voice=lead Gain=70", { 1, 0 } } } },
+        { sel1, 1, "Voice=lead Gain=70", { 1, 0 } },
+        // The last capture, and for want of two further ones 6 dB more: as loud as the first.
+        { ids::preampGain, 10, "Voice=clean Gain=0", { 1, 0 } } } },
     { "boost is a switch of the chain alone",
       { voice, boost },
       { "Voice=clean", "Voice=lead" },

@@ -1,4 +1,5 @@
 #include "capture/Captures.h"
+#include "dsp/TestSignals.h"
 #include "engine/Editions.h"
 #include "engine/PlayedAmp.h"
 #include "support/Playing.h"
@@ -392,10 +393,27 @@ TEST_F (TurningAControl, LeavesAMutedSoundWithoutAClick)
 
 TEST_F (TurningAControl, IsHeard)
 {
-    makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "one.nam", captures::filter ({ 1.0f }));
+    const auto devices = device::DeviceLibrary::devicesFolder (edition.codeName);
+    for (const auto& [name, gain] : { std::pair ("soft", 0.5f), { "plain", 1.0f }, { "loud", 2.0f } })
+        makeFile (devices, juce::String ("amp/") + name + ".nam", captures::filter ({ gain }));
+    makeFile (devices,
+              "amp/rig.json",
+              R"({ "format": "wrenrig", "schema": 5, "rig_id": "amp", "name": "amp", "chain": [ { "kind": "nam",
+                   "controls": [ { "name": "gain", "role": "gain", "sweep": 10, "values": [ "0", "10" ] },
+                                 { "name": "voice", "values": [ "clean", "lead" ] },
+                                 { "name": "bright", "values": [ "off", "on" ] } ],
+                   "files": [ { "file": "soft.nam", "input_db": 3,
+                                "settings": { "gain": "0", "voice": "clean", "bright": "off" } },
+                              { "file": "plain.nam", "input_db": 3,
+                                "settings": { "gain": "10", "voice": "clean", "bright": "off" } },
+                              { "file": "loud.nam", "settings": { "gain": "10", "voice": "lead", "bright": "off" } },
+                              { "file": "loud.nam", "settings": { "gain": "10", "voice": "clean", "bright": "on" } } ],
+                   "tone": [ { "name": "mid", "sweep": 10, "reference": "5",
+                               "sections": [ { "type": "bell", "hz": 300, "q": 1, "range_db": [ -12, 12 ] } ] } ] } ] })");
     start();
     ASSERT_TRUE (amp->cabinetSync.loadUserIrFile (makeResponse()));
-    for (const auto* id : { ids::compPresent,
+    for (const auto* id : { ids::stereoMode,
+                            ids::compPresent,
                             ids::drivePresent,
                             ids::gateOn,
                             ids::delayOn,
@@ -414,15 +432,17 @@ TEST_F (TurningAControl, IsHeard)
                             bandDbId (1),
                             bandDbId (2) })
         set (id, 9.0f);
+    set (dialId (0), 1.0f);
+    set (ids::outTrim, 12.0f); // into the limiter
     set (ids::delaySync, 0.0f);
     set (ids::delayTimeMs, 100.0f);
     set (ids::delayMix, 50.0f);
     set (ids::reverbDecay, 0.5f);
     settle();
 
-    std::vector<float> notes (12000);
+    std::vector<float> notes (12000); // with a hum that the gate takes away
     for (std::size_t i = 0; i < notes.size(); ++i)
-        notes[i] = static_cast<float> (0.5 * std::exp (static_cast<double> (i) / -3000.0)
+        notes[i] = static_cast<float> ((0.5 * std::exp (static_cast<double> (i) / -1000.0) + 0.001)
                                        * std::sin (0.03 * static_cast<double> (i)));
     const auto soundAt = [&] (juce::AudioProcessorParameter& control, float position)
     {
@@ -430,23 +450,31 @@ TEST_F (TurningAControl, IsHeard)
         amp->prepareToPlay (48000.0, 64); // forgets what it has played
         settle();
         play (notes);
-        return play (notes);
+        // Only by the second guitar: what works for that works for the first.
+        return playStereo ({ std::vector<float> (notes.size()), notes })[1];
     };
+    const auto isAlike = [] (const std::vector<float>& one, const std::vector<float>& other)
+    { return std::ranges::equal (one, other, [] (float a, float b) { return std::abs (a - b) < 1.0e-4f; }); };
     juce::StringArray silent;
     for (auto* control : amp->getParameters())
     {
+        const auto id = dynamic_cast<juce::RangedAudioParameter&> (*control).getParameterID();
         const auto before = control->getValue();
-        const auto low = soundAt (*control, 0.1f), high = soundAt (*control, 0.9f);
+        const auto low = soundAt (*control, 0.0f), high = soundAt (*control, 0.9f);
+        if (isAlike (low, high))
+            silent.add (id);
+        EXPECT_TRUE (isAlike (soundAt (*control, 0.0f), low)) << id << " can't be turned back";
+        EXPECT_TRUE (id != ids::gateDecay || dsp::rms (high, 0) < dsp::rms (low, 0)) << "metal closes sooner";
         control->setValueNotifyingHost (before);
-        if (std::ranges::equal (low, high, [] (float a, float b) { return std::abs (a - b) < 1.0e-4f; }))
-            silent.add (dynamic_cast<juce::RangedAudioParameter&> (*control).getParameterID());
     }
-    EXPECT_EQ (
-        silent.joinIntoString (" "),
-        "tuner_on limiter_on gate_on gate_decay preamp_eq_mode preamp_smooth preamp_sel1 preamp_sel2 preamp_device "
-        "preamp_meas1 preamp_meas2 preamp_meas3 preamp_meas4 preamp_meas5 preamp_meas6 cab_trim_on cab_trim "
-        "pack_level_comp cab_ir delay_host_tempo delay_div delay_bpm reverb_place")
-        << "these need another device or sound";
+    EXPECT_EQ (silent.joinIntoString (" "),
+               "tuner_on "      // it only listens
+               "preamp_device " // there is no other
+               // In place of these the universal equaliser plays.
+               "preamp_meas1 preamp_meas2 preamp_meas3 preamp_meas4 preamp_meas5 preamp_meas6 "
+               "cab_trim_on cab_trim cab_ir "          // the cabinet is a click, and there is no other
+               "delay_host_tempo delay_div delay_bpm " // the echoes follow no tempo
+               "reverb_place");                        // such a cabinet sounds the same before and behind it
 }
 
 TEST_F (TurningAControl, FadesOutBeforeTheDeviceStops)
