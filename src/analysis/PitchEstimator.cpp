@@ -2,7 +2,6 @@
 
 #include "analysis/Pitch.h"
 #include "dsp/Peak.h"
-#include "dsp/Vectors.h"
 
 #include <algorithm>
 #include <cmath>
@@ -24,21 +23,15 @@ constexpr double leastClarity = 0.85;
 
 double productSum (const double* a, const double* b, int length) noexcept
 {
-    double total = 0.0;
-    dsp::runVectorised (
-        [a, b, length, &total]() WREN_INLINE
-        {
-            // Sixteen sums at once, because the additions of a single one would wait for each other.
-            std::array<double, 16> sums {};
-            int i = 0;
-            for (; i + 16 <= length; i += 16)
-                for (int k = 0; k < 16; ++k)
-                    sums[static_cast<std::size_t> (k)] += a[i + k] * b[i + k];
-            for (; i < length; ++i)
-                sums[0] += a[i] * b[i];
-            total = std::accumulate (sums.begin(), sums.end(), 0.0);
-        });
-    return total;
+    // Eight sums at once, because the additions of a single one would wait for each other.
+    std::array<double, 8> sums {};
+    int i = 0;
+    for (; i + 8 <= length; i += 8)
+        for (int k = 0; k < 8; ++k)
+            sums[static_cast<std::size_t> (k)] += a[i + k] * b[i + k];
+    for (; i < length; ++i)
+        sums[0] += a[i] * b[i];
+    return std::accumulate (sums.begin(), sums.end(), 0.0);
 }
 
 /** Where a cosine through three samples peaks, from the middle one. On the highest notes, whose periods are ten samples
@@ -62,6 +55,8 @@ void PitchEstimator::prepare (double sampleRate)
     const auto omega = fullTurn * cornerHz / analysisRate;
     lowPass = { dsp::BiquadCoefficients::lowPass (omega, 0.5411961),
                 dsp::BiquadCoefficients::lowPass (omega, 1.30656296) };
+    if (fft.getSize() == 0 && ! fft.setSize (8192)) // for the longest signal and its mirror image
+        decimation = 0;
 }
 
 void PitchEstimator::decimate (const AnalysisRing::Snapshot& snapshot)
@@ -115,9 +110,10 @@ float PitchEstimator::estimate (const AnalysisRing::Snapshot& snapshot, double l
     if (shortest + 2 >= longest)
         return 0.0f;
 
+    correlate();
     likenesses.clear();
     for (int lag = 0; lag <= longest; ++lag)
-        likenesses.push_back (likeness (lag));
+        likenesses.push_back (likeness (lag, products[static_cast<std::size_t> (length - 1 + lag)]));
 
     // Every signal is like itself until it first turns against itself; what follows counts.
     const auto turn = std::find_if (likenesses.begin(), likenesses.end(), [] (double value) { return value <= 0.0; });
@@ -142,13 +138,30 @@ float PitchEstimator::estimate (const AnalysisRing::Snapshot& snapshot, double l
     return peak.height < leastClarity ? 0.0f : static_cast<float> (rate / refine (peak));
 }
 
+/** For all lags at once: convolved with its mirror image, the signal meets itself at every distance. */
+void PitchEstimator::correlate()
+{
+    const auto size = static_cast<std::size_t> (fft.getSize());
+    const auto transform = [&] (auto begin, auto end, std::vector<float>& spectrum)
+    {
+        spectrum.assign (size, 0.0f);
+        std::copy (begin, end, spectrum.begin());
+        fft.forward (spectrum.data(), spectrum.data());
+    };
+    transform (signal.begin(), signal.end(), forwards);
+    transform (signal.rbegin(), signal.rend(), backwards);
+    products.assign (size, 0.0f);
+    fft.convolveAccumulate (forwards.data(), backwards.data(), products.data());
+    fft.inverse (products.data(), products.data());
+}
+
 /** 1 when the signal repeats itself after this many samples, -1 when it comes back upside down. */
-double PitchEstimator::likeness (int lag) const
+double PitchEstimator::likeness (int lag, double product) const
 {
     const auto length = static_cast<int> (signal.size());
     const auto energy = energyBefore[static_cast<std::size_t> (length - lag)] + energyBefore.back()
                         - energyBefore[static_cast<std::size_t> (lag)];
-    return energy > 1e-12 ? 2.0 * productSum (signal.data(), signal.data() + lag, length - lag) / energy : 0.0;
+    return energy > 1e-12 ? 2.0 * product / energy : 0.0;
 }
 
 PitchEstimator::Peak PitchEstimator::interpolate (int lag, double before, double at, double after) const
@@ -175,7 +188,7 @@ double PitchEstimator::refine (Peak peak)
     const auto first = centre - reach - 1;
     likenesses.clear();
     for (int lag = first; lag <= centre + reach + 1; ++lag)
-        likenesses.push_back (likeness (lag));
+        likenesses.push_back (likeness (lag, productSum (signal.data(), signal.data() + lag, length - lag)));
 
     const auto best = std::max_element (likenesses.begin() + 1, likenesses.end() - 1);
     if (best[0] <= best[-1] || best[0] < best[1] || best[0] <= 0.75 * peak.height)

@@ -2,6 +2,7 @@
 
 #include "analysis/AnalysisRing.h"
 #include "dsp/Biquad.h"
+#include "dsp/RealFft.h"
 
 #include <array>
 #include <vector>
@@ -25,7 +26,8 @@ private:
     };
 
     void decimate (const AnalysisRing::Snapshot&);
-    double likeness (int lag) const;
+    void correlate();
+    double likeness (int lag, double product) const;
     Peak interpolate (int lag, double before, double at, double after) const;
     double refine (Peak);
 
@@ -36,6 +38,10 @@ private:
     std::vector<double> signal;       // decimated, without its mean
     std::vector<double> energyBefore; // sums of squares
     std::vector<double> likenesses;   // by lag
+
+    dsp::RealFft fft;
+    std::vector<float> forwards, backwards; // the spectra of the signal and its mirror image
+    std::vector<float> products;            // of the signal with itself; lag 0 is where it ends
 };
 
 } // namespace wrenamp::analysis
