@@ -93,7 +93,7 @@ void Compressor::reset() noexcept
     usualPeakDb = lowestThresholdDb;
     clock = fadeClock = 0;
     gainReductionDb = 0.0f;
-    tapped = active = false;
+    tapped = active = hasToCatchUp = false;
 }
 
 void Compressor::startWith (double newMix) noexcept
@@ -107,7 +107,10 @@ void Compressor::startWith (double newMix) noexcept
 void Compressor::jumpTo (const Settings& settings) noexcept
 {
     if (! active)
+    {
+        hasToCatchUp = settings.mix > 0.0;
         return;
+    }
 
     const auto usualReductionDb = [this]
     {
@@ -185,10 +188,17 @@ void Compressor::process (float* samples, int numSamples, const OnOffRamp& ramp,
                  .restarted = ! wasTapped };
 }
 
+/** How much so many new samples count among all that it goes by. */
+double Compressor::learningShare (int numSamples) const noexcept
+{
+    const auto usual = dsp::sharePerSample (0.4, rate / numSamples);
+    return hasToCatchUp ? std::max (usual, numSamples / static_cast<double> (clock + numSamples)) : usual;
+}
+
 void Compressor::tick (const Settings& settings) noexcept
 {
     if (inputPeak > learningGate)
-        usualPeakDb += (20.0 * std::log10 (inputPeak) - usualPeakDb) * 0.0025; // over 0.4 s, as the make-up learns
+        usualPeakDb += (20.0 * std::log10 (inputPeak) - usualPeakDb) * learningShare (controlPeriod);
 
     const auto& sound = soundOf (settings.character);
     const auto attackMs = sound.attackMs[std::clamp (settings.attack, 0, 2)];
@@ -272,7 +282,7 @@ void Compressor::mixDown (float* samples, int from, int to, int blockLength, con
     const auto audible = ramp.isAudible();
     const auto fadeLength = fadeSeconds * rate;
     const auto peakDecay = dsp::decayPerSample (0.15, rate);
-    const auto learningShare = dsp::sharePerSample (0.4, rate);
+    const auto learned = learningShare (1);
     const auto averageShare = dsp::sharePerSample (0.5, rate);
 
     constexpr int longestPart = 64;
@@ -299,7 +309,7 @@ void Compressor::mixDown (float* samples, int from, int to, int blockLength, con
             const auto reductionDb = std::max (-gainDb, 0.0);
             inputPeak = std::max (inputPeak * peakDecay, std::abs (dry));
             if (inputPeak > learningGate)
-                learnedReductionDb += (reductionDb - learnedReductionDb) * learningShare;
+                learnedReductionDb += (reductionDb - learnedReductionDb) * learned;
             makeupDb += (learnedReductionDb - makeupDb)
                         * (learnedReductionDb > makeupDb ? makeupAttackShare : makeupReleaseShare);
             averageReductionDb += (reductionDb - averageReductionDb) * averageShare;

@@ -44,8 +44,7 @@ public:
     /** reset(), then straight in with this mix: for a channel that starts together with its sound. */
     void startWith (double mix) noexcept;
 
-    /** Another sound takes over. The make-up would go on giving back what the last one lost, so it takes a guess at
-       what this one will lose. */
+    /** Another sound takes over: the make-up moves to what that one is likely to lose. */
     void jumpTo (const Settings& settings) noexcept;
 
     /** Works in place. A block longer than prepared is left as it is. */
@@ -67,6 +66,7 @@ private:
     };
 
     void takeTargets (const Settings& settings) noexcept;
+    [[nodiscard]] double learningShare (int numSamples) const noexcept;
     void tick (const Settings& settings) noexcept;
     void configureCleanStage (bool rms, double attackMs, double releaseMs) noexcept;
     void runGainStages (int from, int numSamples) noexcept;
@@ -101,6 +101,7 @@ private:
     double makeupAttackShare = 1.0, makeupReleaseShare = 1.0;
     double inputPeak = 0.0;
     double usualPeakDb = 0.0;
+    bool hasToCatchUp = false; // it rested in the last sound and learned nothing
 
     std::int64_t clock = 0;     // samples since the start
     std::int64_t fadeClock = 0; // the same, or far ahead when there is nothing to wait for

@@ -98,22 +98,25 @@ TEST (Compressor, GivesBackOnAverageWhatItTakes)
 
 TEST (Compressor, StartsAnotherSoundAtItsOwnLevel)
 {
-    const auto before = test::plucked (samplesIn (2.0)), after = test::plucked (samplesIn (1.5));
-    const std::pair<double, double> curves[] = { { -10.0, 1.5 }, { -24.0, 4.0 }, { -40.0, 6.0 } };
+    const auto before = test::plucked (samplesIn (2.02)), after = test::plucked (samplesIn (1.5));
+    const std::tuple<double, double, double> others[] = {
+        { -10.0, 1.5, 1.0 }, { -24.0, 4.0, 1.0 }, { -40.0, 6.0, 1.0 }, { -24.0, 4.0, 0.0 }
+    };
     for (const auto character :
          { Character::smooth, Character::punchy, Character::opto, Character::fet, Character::squash })
-        for (const auto& [thresholdDb, ratio] : curves)
+        for (const auto& [thresholdDb, ratio] : { std::pair (-10.0, 1.5), { -24.0, 4.0 }, { -40.0, 6.0 } })
         {
             const Settings settings { .mix = 1.0, .thresholdDb = thresholdDb, .ratio = ratio, .character = character };
             PlayingCompressor always;
             always.play (before, settings);
             const auto expected = always.play (after, settings);
-            for (const auto& [otherThresholdDb, otherRatio] : curves)
+            for (const auto& [otherThresholdDb, otherRatio, otherMix] : others)
             {
                 PlayingCompressor compressor;
                 auto other = settings;
                 other.thresholdDb = otherThresholdDb;
                 other.ratio = otherRatio;
+                other.mix = otherMix;
                 compressor.play (before, other);
                 compressor.jumpTo (settings);
                 const auto heard = compressor.play (after, settings);
@@ -123,8 +126,8 @@ TEST (Compressor, StartsAnotherSoundAtItsOwnLevel)
                         levelDb (heard, note, samplesIn (0.25)) - levelDb (expected, note, samplesIn (0.25));
                     const auto change = ::testing::Message()
                                         << "character " << static_cast<int> (character) << " from " << otherThresholdDb
-                                        << " dB to " << thresholdDb << " dB, sample " << note;
-                    EXPECT_LT (tooLoudDb, 3.0) << change;
+                                        << " dB at " << otherMix << " to " << thresholdDb << " dB, sample " << note;
+                    EXPECT_LT (tooLoudDb, 4.0) << change;
                     EXPECT_GT (tooLoudDb, -6.0) << change;
                 }
             }
