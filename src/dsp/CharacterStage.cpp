@@ -1,7 +1,6 @@
 #include "dsp/CharacterStage.h"
 
 #include "dsp/BlockMaths.h"
-#include "dsp/Decibels.h"
 #include "dsp/Smoothing.h"
 
 #include <algorithm>

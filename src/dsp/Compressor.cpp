@@ -2,7 +2,6 @@
 
 #include "dsp/BadSamples.h"
 #include "dsp/BlockMaths.h"
-#include "dsp/Decibels.h"
 #include "dsp/Smoothing.h"
 #include "tables/Options.h"
 
