@@ -1,8 +1,10 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstddef>
+#include <span>
 #include <vector>
 
 namespace wrenamp::dsp
@@ -22,15 +24,17 @@ public:
 
     [[nodiscard]] size_t size() const noexcept { return buffer.size(); }
 
-    /** Turns up what the line has held for no longer than `count` samples. */
+    /** Forgets, or turns up, what the line has held for no longer than `count` samples. */
+    void clear (size_t count) noexcept
+    {
+        for (const auto piece : latest (count))
+            std::fill (piece.begin(), piece.end(), 0.0f);
+    }
     void scale (float gain, size_t count) noexcept
     {
-        const auto latest = std::min (count, newest + 1);
-        const auto earlier = std::min (count, buffer.size()) - latest;
-        for (auto i = newest + 1 - latest; i <= newest; ++i)
-            buffer[i] *= gain;
-        for (auto i = buffer.size() - earlier; i < buffer.size(); ++i)
-            buffer[i] *= gain;
+        for (const auto piece : latest (count))
+            for (auto& sample : piece)
+                sample *= gain;
     }
 
     void push (float sample) noexcept
@@ -91,6 +95,14 @@ public:
     }
 
 private:
+    [[nodiscard]] std::array<std::span<float>, 2> latest (size_t count) noexcept
+    {
+        const std::span all (buffer);
+        const auto untilNewest = std::min (count, newest + 1);
+        const auto beforeThem = std::min (count, buffer.size()) - untilNewest;
+        return { all.subspan (newest + 1 - untilNewest, untilNewest), all.last (beforeThem) };
+    }
+
     [[nodiscard]] float samplesAgo (size_t count) const noexcept
     {
         return buffer[newest >= count ? newest - count : newest + buffer.size() - count];

@@ -77,7 +77,7 @@ void PartitionedConvolver::reset() noexcept
     nearWindows = {};
     sets[active].nearOutputs = {};
     for (auto& line : past)
-        line.scale (0.0f, static_cast<size_t> (2 * tailBlock)); // no spectrum from now on reaches further back
+        line.clear (static_cast<size_t> (2 * tailBlock)); // no spectrum from now on reaches further back
     far.reset();
     tail.reset();
 }

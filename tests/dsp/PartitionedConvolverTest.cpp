@@ -153,6 +153,59 @@ TEST (PartitionedConvolver, ExchangesResponsesAtThePaceOfTheSound)
     EXPECT_NEAR (silence[1], 0.5f, 0.01f) << "the old one does not ring out";
 }
 
+TEST (PartitionedConvolver, HearsNothingFromBeforeAJumpOrAReset)
+{
+    struct Case
+    {
+        const char* name;
+        int maxLength, length, nextLength, wait;
+    };
+    for (const auto& [name, maxLength, length, nextLength, wait] :
+         { Case { "long", 140000, 70000, 0, 0 },
+           { "long after short", 140000, 50, 70000, 2049 }, // when it looks back the furthest
+           { "in longer blocks", 300000, 50, 70000, 4097 } })
+        for (const auto jumps : { true, false })
+        {
+            PartitionedConvolver convolver;
+            ASSERT_TRUE (convolver.prepare (maxLength, fade, 1));
+            std::vector<std::vector<float>> signal { noise (60000, 3) };
+            const auto input = signal.front();
+            auto taps = response (5000, 1);
+            ASSERT_TRUE (convolver.load (taps.data(), 5000));
+            convolve (convolver, signal, 0, 30000);
+
+            taps = response (length, 2);
+            ASSERT_TRUE (convolver.load (taps.data(), length));
+            auto start = 30000, heard = fade / 10;
+            if (jumps)
+            {
+                auto* const io = signal.front().data() + start;
+                convolver.process (&io, 1, Pace::jump);
+            }
+            else
+            {
+                convolve (convolver, signal, start, start + 1000); // the response is on its way in
+                start += 1000;
+                convolver.reset();
+            }
+            auto position = start + (jumps ? 1 : 0);
+            if (nextLength > 0)
+            {
+                convolve (convolver, signal, position, start + wait);
+                position = start + wait;
+                taps = response (nextLength, 4);
+                ASSERT_TRUE (convolver.load (taps.data(), nextLength));
+                heard = wait + convolver.getLongestSwitch();
+            }
+            convolve (convolver, signal, position, start + heard + 9000);
+
+            const std::vector<float> inputSince (input.begin() + start, input.end());
+            for (int i = heard; i < heard + 9000; i += 13)
+                ASSERT_NEAR (signal.front()[static_cast<size_t> (start + i)], convolvedAt (inputSince, taps, i), 1e-5)
+                    << name << (jumps ? ", jump, sample " : ", reset, sample ") << i;
+        }
+}
+
 TEST (PartitionedConvolver, StartsAfreshWithAnotherLength)
 {
     PartitionedConvolver convolver;
