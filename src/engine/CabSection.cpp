@@ -1,5 +1,6 @@
 #include "engine/CabSection.h"
 
+#include "capture/Ramps.h"
 #include "dsp/Smoothing.h"
 
 namespace wrenamp
@@ -24,45 +25,18 @@ void CabSection::prepare (double sampleRate, int maximumSamples, int numLanes, c
     dry.prepare (maximumSamples);
     power.prepare (sampleRate, maximumSamples, settings.stages.isEnabled (Stage::cabIr));
     audible.prepare (sampleRate);
-    tailGain = nextTailGain = 1.0f;
+    tailGain = 1.0f;
     directShare = directShareOf (product, settings);
     directStep = static_cast<float> (1.0 / (0.015 * sampleRate));
 }
 
-/** Only what was in the cabinet before the gain moved is heard with another level. */
-void CabSection::applyTailGain (const Lanes& block, bool inverse) const noexcept
-{
-    if (tailGain == 1.0f)
-        return;
-
-    const auto step = (nextTailGain - tailGain) / static_cast<float> (block.numSamples);
-    for (int i = 0; i < block.numSamples; ++i)
-    {
-        const auto gain = tailGain + static_cast<float> (i) * step;
-        for (int lane = 0; lane < block.count; ++lane)
-            block[lane][i] *= inverse ? 1.0f / gain : gain;
-    }
-}
-
 void CabSection::process (const Lanes& block, const ChainTurn& turn) noexcept
 {
-    if (tailGain != 1.0f)
-    {
-        // Slow enough for the cabinet to ring out meanwhile.
-        const auto seconds = std::max (0.05, convolver.getLengthSeconds() / 3.0);
-        nextTailGain = std::pow (tailGain, static_cast<float> (std::exp (-block.numSamples / (seconds * rate))));
-        if (std::abs (nextTailGain - 1.0f) < 1.0e-4f)
-            nextTailGain = 1.0f;
-    }
-    applyTailGain (block, true);
-
     if (power.begin (block, turn.settings.stages.isEnabled (Stage::cabIr)))
         play (block, turn);
     else
         convolver.drainTail (block.numSamples);
     power.end (block);
-    applyTailGain (block, false);
-    tailGain = nextTailGain;
 
     auto& meters = turn.meters;
     feed (meters.afterCab, block, quickSpectrum, rate);
@@ -78,11 +52,26 @@ void CabSection::play (const Lanes& block, const ChainTurn& turn) noexcept
     const auto mixed = wantedShare > 0.0f || directShare > 0.0f;
     const auto direct = mixed ? dry.copyOf (block) : dry.like (block);
 
-    convolver.process (block.channels, block.count, block.numSamples, true, block.pace);
+    convolve (block);
     if (mixed)
         addDirect (direct, block, wantedShare);
-    // Better nothing than the bare amplifier. What still rings must not tick.
-    audible.process ({ block.channels, block.count, block.numSamples }, turn.settings.cab.isMissing ? 0.0f : 1.0f);
+    // Better nothing than the bare amplifier.
+    audible.process (block.gliding(), turn.settings.cab.isMissing ? 0.0f : 1.0f);
+}
+
+/** Only what was in the cabinet before the gain behind it jumped is heard with another level. */
+void CabSection::convolve (const Lanes& block) noexcept
+{
+    // So slow that the new sound keeps its level, however long the cabinet rings.
+    const auto glideSeconds = 30.0 * convolver.getLengthSeconds();
+    const auto left = std::exp (-block.numSamples / (glideSeconds * rate));
+    const auto gain = mossgate::rigplayer::glide (tailGain, 1.0f, left);
+    for (int lane = 0; lane < block.count && ! gain.isConstant (1.0f); ++lane)
+        for (int i = 0; i < block.numSamples; ++i)
+            block[lane][i] /= gain.at (i, block.numSamples);
+    convolver.process (block.channels, block.count, block.numSamples, true, block.pace);
+    for (int lane = 0; lane < block.count; ++lane)
+        applyRamp (block[lane], block.numSamples, gain);
 }
 
 void CabSection::addDirect (const Lanes& direct, const Lanes& block, float wantedShare) noexcept

@@ -29,7 +29,7 @@ public:
 
 private:
     void play (const Lanes& block, const ChainTurn& turn) noexcept;
-    void applyTailGain (const Lanes& block, bool inverse) const noexcept;
+    void convolve (const Lanes& block) noexcept;
     void addDirect (const Lanes& direct, const Lanes& block, float wantedShare) noexcept;
 
     const Product& product;
@@ -37,8 +37,7 @@ private:
     LaneBuffer dry;
     double rate = 48000.0;
     BlockGain audible;
-    float tailGain = 1.0f; // behind the cabinet; in front of it the sound is divided by the same
-    float nextTailGain = 1.0f;
+    float tailGain = 1.0f; // behind the response; in front of it the sound is divided by the same
     float directShare = 0.0f;
     float directStep = 1.0f;
 };

@@ -27,6 +27,8 @@ struct Lanes
 
     float* operator[] (int lane) const noexcept { return channels[lane]; }
     Lanes first (int lanes) const noexcept { return { channels, std::min (lanes, count), numSamples, pace }; }
+    /** Behind what still rings between two sounds: a jump would tick there. */
+    Lanes gliding() const noexcept { return { channels, count, numSamples }; }
 };
 
 inline float peakOf (const Lanes& block) noexcept

@@ -294,8 +294,7 @@ void SignalChain::finish (const Lanes& block) noexcept
     hostBypass.end (block);
     const auto isMuted = (settings.stages.isEnabled (Stage::tuner) && settings.in.tunerMutes)
                          || hasEnded.load (std::memory_order_relaxed);
-    // Without the pace: what still rings between two sounds must not tick.
-    lastGain.process ({ block.channels, block.count, block.numSamples }, isMuted ? 0.0f : 1.0f);
+    lastGain.process (block.gliding(), isMuted ? 0.0f : 1.0f);
 
     for (int lane = 0; lane < block.count; ++lane)
         dsp::silenceBadSamples (block[lane], block.numSamples);

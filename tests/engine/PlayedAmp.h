@@ -70,13 +70,14 @@ protected:
         return playStereo ({ sound, sound }, blockSize)[0];
     }
 
-    /** The file of a cabinet that only halves the sound. */
-    juce::File makeResponse() const
+    /** The file of a cabinet that only halves the sound, or of another one. */
+    juce::File makeResponse (const std::vector<float>& taps = { 0.5f }) const
     {
         const auto file = home.folder.getChildFile ("half.wav");
-        juce::AudioBuffer<float> response (1, 4800); // so long that the cabinet's cuts are heard
+        file.deleteFile();
+        juce::AudioBuffer<float> response (1, std::max (4800, static_cast<int> (taps.size()))); // its cuts are heard
         response.clear();
-        response.setSample (0, 0, 0.5f);
+        response.copyFrom (0, 0, taps.data(), static_cast<int> (taps.size()));
         juce::WavAudioFormat wav;
         const std::unique_ptr<juce::AudioFormatWriter> writer (
             wav.createWriterFor (new juce::FileOutputStream (file), 48000.0, 1, 32, {}, 0));

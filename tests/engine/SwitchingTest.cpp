@@ -97,6 +97,17 @@ TEST_P (Switching, IsHeardAsAChangeAndNeverAsAClick)
 
 INSTANTIATE_TEST_SUITE_P (Editions, Switching, testing::Values (&editions::guitarWithAllPedals, &editions::bass));
 
+/** The response of a cabinet in a room that rings for long. */
+std::vector<float> ringingRoom()
+{
+    std::vector<float> taps (72000);
+    for (std::size_t i = 1; i < taps.size(); ++i)
+        taps[i] = static_cast<float> (0.0002 * std::exp (static_cast<double> (i) / -12000.0)
+                                      * std::cos (0.01 * std::numbers::pi * static_cast<double> (i)));
+    taps[0] = 0.5f;
+    return taps;
+}
+
 class TurningAControl : public PlayedAmp
 {
 protected:
@@ -277,6 +288,7 @@ TEST_F (TurningAControl, PlaysNothingButTheOldSoundAndThenTheNewOne)
     {
         juce::String device;
         std::vector<std::pair<juce::String, float>> controls;
+        std::vector<float> response = { 0.5f };
     };
     const std::pair<Sound, Sound> changes[] = {
         { { "loud", {} }, { "soft", {} } },
@@ -291,6 +303,7 @@ TEST_F (TurningAControl, PlaysNothingButTheOldSoundAndThenTheNewOne)
         { { "soft", { { ids::preampEqMode, 1.0f }, { ids::preampEqLoDb, 12.0f } } }, { "dial", {} } },
         { { "soft", { { ids::cabOn, 1.0f }, { ids::cabHpfOn, 1.0f }, { ids::cabHpfHz, 400.0f } } },
           { "soft", { { ids::cabOn, 1.0f } } } },
+        { { "soft", { { ids::cabOn, 1.0f } }, ringingRoom() }, { "loud", { { ids::cabOn, 1.0f } }, ringingRoom() } },
     };
     for (const auto blockSize : { 64, 512 })
         for (const auto& [first, second] : changes)
@@ -316,7 +329,7 @@ TEST_F (TurningAControl, PlaysNothingButTheOldSoundAndThenTheNewOne)
             for (const auto* sound : { &first, &second })
             {
                 amp->workspace.selectSnapshot (sound == &first ? 0 : 1);
-                ASSERT_TRUE (amp->cabinetSync.loadUserIrFile (makeResponse()));
+                ASSERT_TRUE (amp->cabinetSync.loadUserIrFile (makeResponse (sound->response)));
                 set (ids::preampDevice, static_cast<float> (findDevice (amp->captures.devices, sound->device, {})));
                 for (const auto& [id, value] : sound->controls)
                     set (id, value);
@@ -372,22 +385,39 @@ TEST_F (TurningAControl, ChangesDevicesBesideTheSoundWithoutATick)
     }
 }
 
-TEST_F (TurningAControl, LeavesAMutedSoundWithoutAClick)
+TEST_F (TurningAControl, LetsTheLastSoundRingOutWithoutATick)
 {
-    start();
-    for (const auto* id : { ids::cabOn, ids::gateOn, ids::reverbOn })
-        set (id, 0.0f);
-    set (ids::delayMix, 50.0f);
-    amp->workspace.copySnapshot (0, 1);
-    amp->workspace.selectSnapshot (1);
-    for (const auto* id : { ids::tunerOn, ids::tunerMute, ids::drivePresent })
-        set (id, 1.0f);
-    settle();
-    for (const auto snapshot : { 0, 1, 0 })
+    peak = 0.01; // so soft that the delay does not saturate
+    struct Change
     {
-        playOn (30); // its echoes still sound
-        amp->workspace.selectSnapshot (snapshot);
-        EXPECT_LT (trebleOf (30), 0.005f) << "to snapshot " << snapshot;
+        const char* name;
+        std::vector<std::pair<const char*, float>> first, second;
+    };
+    for (const auto& [name, first, second] :
+         { Change { "muted", { { ids::delayMix, 50.0f } }, { { ids::tunerMute, 1.0f } } },
+           { "delay", { { ids::delayPlace, 1.0f }, { ids::delayMix, 25.0f } }, { { ids::delayMix, 50.0f } } },
+           { "reverb",
+             { { ids::delayOn, 0.0f }, { ids::reverbOn, 1.0f }, { ids::reverbPlace, 1.0f }, { ids::reverbMix, 5.0f } },
+             { { ids::reverbMix, 100.0f } } } })
+    {
+        start();
+        for (const auto* id : { ids::gateOn, ids::reverbOn, ids::limiterOn })
+            set (id, 0.0f);
+        ASSERT_TRUE (amp->cabinetSync.loadUserIrFile (makeResponse (ringingRoom())));
+        for (const auto& [id, value] : first)
+            set (id, value);
+        amp->workspace.copySnapshot (0, 1);
+        amp->workspace.selectSnapshot (1);
+        for (const auto& [id, value] : second)
+            set (id, value);
+        set (ids::driveTone, 0.0f); // not heard, but a second difference makes it another sound
+        settle();
+        for (const auto snapshot : { 0, 1, 0 })
+        {
+            playOn (30);
+            amp->workspace.selectSnapshot (snapshot);
+            EXPECT_LT (trebleOf (30), 0.002f) << name << " to snapshot " << snapshot;
+        }
     }
 }
 
