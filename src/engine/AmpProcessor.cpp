@@ -58,7 +58,8 @@ juce::AudioParameterBool& addBypass (juce::AudioProcessor& processor)
     return parameter;
 }
 
-/** More than one control differs. A single one glides there, as under the player's hand. */
+/** More than one thing differs: the controls and the player's own cabinet. A single one glides there, as under the
+    player's hand. */
 bool isOtherSound (const juce::AudioProcessorValueTreeState& live, const juce::ValueTree& state)
 {
     const auto differs = [&live] (const juce::ValueTree& stored)
@@ -66,7 +67,8 @@ bool isOtherSound (const juce::AudioProcessorValueTreeState& live, const juce::V
         const auto* now = live.getRawParameterValue (stored["id"].toString());
         return now != nullptr && *now != static_cast<float> (stored["value"]);
     };
-    return std::count_if (state.begin(), state.end(), differs) > 1;
+    const auto hasOtherCabinet = live.state[properties::cabIrUser] != state[properties::cabIrUser];
+    return std::count_if (state.begin(), state.end(), differs) + (hasOtherCabinet ? 1 : 0) > 1;
 }
 
 bool isMessageThread()

@@ -303,6 +303,8 @@ TEST_F (TurningAControl, PlaysNothingButTheOldSoundAndThenTheNewOne)
         { { "soft", { { ids::preampEqMode, 1.0f }, { ids::preampEqLoDb, 12.0f } } }, { "dial", {} } },
         { { "soft", { { ids::cabOn, 1.0f }, { ids::cabHpfOn, 1.0f }, { ids::cabHpfHz, 400.0f } } },
           { "soft", { { ids::cabOn, 1.0f } } } },
+        { { "soft", { { ids::cabOn, 1.0f } } },
+          { "soft", { { ids::cabOn, 1.0f } }, { 0.5f, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, -0.5f } } },
         { { "soft", { { ids::cabOn, 1.0f } }, ringingRoom() }, { "loud", { { ids::cabOn, 1.0f } }, ringingRoom() } },
     };
     for (const auto blockSize : { 64, 512 })
