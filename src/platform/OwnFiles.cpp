@@ -31,6 +31,7 @@ juce::String toText (const juce::MemoryBlock& bytes)
 }
 
 constexpr auto rootTag = "PROPERTIES";
+constexpr auto nameKey = "name";
 constexpr auto valueKey = "val";
 
 /** A pipe would block its reader, and gigabytes fill the memory. */
@@ -61,6 +62,13 @@ std::unique_ptr<juce::XmlElement> parse (std::string_view text)
     auto element = isXmlHarmless (text) ? juce::parseXML (textOf (text)) : nullptr;
     // The framework crashes when it writes an element that follows text.
     return element != nullptr && ! holdsText (*element) ? std::move (element) : nullptr;
+}
+
+/** None when the file is damaged. */
+std::unique_ptr<juce::XmlElement> readValues (const juce::File& file)
+{
+    auto values = parse (viewOf (readBytes (file).value_or (juce::MemoryBlock())));
+    return values != nullptr && values->hasTagName (rootTag) ? std::move (values) : nullptr;
 }
 
 /** The values of a damaged file that can still be read. */
@@ -149,16 +157,17 @@ void SafePropertiesFile::reload()
     if (! file.exists())
         return;
 
-    const auto bytes = readBytes (file).value_or (juce::MemoryBlock());
-    auto content = parse (viewOf (bytes));
-    if (content == nullptr || ! content->hasTagName (rootTag))
+    lastSeen = stampOf (file); // not after reading: what is written meanwhile counts as unseen
+    auto content = readValues (file);
+    if (content == nullptr)
     {
         setAside (file);
-        content = salvage (viewOf (bytes));
+        content = salvage (viewOf (readBytes (file).value_or (juce::MemoryBlock())));
         propertyChanged();
     }
 
     const juce::ScopedLock hold (getLock());
+    getAllProperties().clear();
     for (const auto* value : content->getChildIterator())
     {
         // A value may hold XML itself, which is parsed when it is asked for and at every save.
@@ -167,12 +176,11 @@ void SafePropertiesFile::reload()
                               ? inner->toString (juce::XmlElement::TextFormat().singleLine().withoutHeader())
                               : value->getStringAttribute (valueKey);
         if (! isXmlHarmless (viewOf (text)))
-            setAsideAndRemove (value->getStringAttribute ("name"));
-        else if (const auto name = value->getStringAttribute ("name"); name.isNotEmpty())
+            setAsideAndRemove (value->getStringAttribute (nameKey));
+        else if (const auto name = value->getStringAttribute (nameKey); name.isNotEmpty())
             getAllProperties().set (name, text);
     }
-    found = getAllProperties();
-    lastSeen = stampOf (file);
+    disown();
 }
 
 bool SafePropertiesFile::needsToBeSaved() const
@@ -210,43 +218,51 @@ bool SafePropertiesFile::save (int lockTimeoutMs)
     return ! changed;
 }
 
-/** Another copy of the program may have written the file. What this one has never changed stays as that one left it. */
-void SafePropertiesFile::keepOthers (juce::XmlElement& xml) const
-{
-    const auto content = parse (viewOf (readBytes (file).value_or (juce::MemoryBlock())));
-    if (content == nullptr || ! content->hasTagName (rootTag))
-        return;
-
-    for (const auto* value : content->getChildIterator())
-    {
-        const auto name = value->getStringAttribute ("name");
-        if (getValue (name) != found[name])
-            continue;
-        if (auto* own = xml.getChildByAttribute ("name", name))
-            xml.removeChildElement (own, true);
-        xml.addChildElement (new juce::XmlElement (*value));
-    }
-}
-
 bool SafePropertiesFile::write()
 {
-    const auto xml = createXml (rootTag);
-    if (stampOf (file) != lastSeen)
-        keepOthers (*xml);
+    auto xml = createXml (rootTag);
     for (auto* value : xml->getChildIterator())
         if (auto inner = juce::parseXML (value->getStringAttribute (valueKey)))
         {
             value->removeAttribute (valueKey);
             value->addChildElement (inner.release());
         }
+
+    // Once another copy of the program has written the file, what this one has never changed stays as it is there.
+    isShared = isShared || stampOf (file) != lastSeen;
+    if (isShared)
+        if (auto theirs = readValues (file))
+        {
+            for (const auto& name : own)
+            {
+                theirs->removeChildElement (theirs->getChildByAttribute (nameKey, name), true);
+                if (const auto* value = xml->getChildByAttribute (nameKey, name))
+                    theirs->addChildElement (new juce::XmlElement (*value));
+            }
+            xml = std::move (theirs);
+        }
+
     if (! replaceText (file, xml->toString()))
         return false;
     lastSeen = stampOf (file);
     return true;
 }
 
+void SafePropertiesFile::disown()
+{
+    const juce::ScopedLock hold (getLock());
+    found = getAllProperties();
+    own.clear();
+}
+
 void SafePropertiesFile::propertyChanged()
 {
+    const auto& now = getAllProperties();
+    for (const auto& names : { now.getAllKeys(), found.getAllKeys() })
+        for (const auto& name : names)
+            if (now[name] != found[name])
+                own.addIfNotAlreadyThere (name);
+
     changed = true;
     if (constexpr auto msAtMost = 3000; ! isTimerRunning() || getTimerInterval() > msAtMost)
         startTimer (msAtMost); // counted from the first change: a player may go on changing for minutes

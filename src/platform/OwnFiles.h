@@ -41,8 +41,11 @@ public:
     bool saveIfNeeded();
     bool needsToBeSaved() const;
 
-    /** Reads what other copies of the program have written, with the same care. */
+    /** Takes over what other copies of the program have written, with the same care. */
     void reload();
+
+    /** What has changed so far was the program's own doing: whatever another copy has stored instead counts more. */
+    void disown();
 
     /** For a value that turned out damaged. */
     void setAsideAndRemove (const juce::String& key);
@@ -52,13 +55,14 @@ private:
     void timerCallback() override;
     bool save (int lockTimeoutMs);
     bool write();
-    void keepOthers (juce::XmlElement&) const;
 
     const juce::File file;
     juce::InterProcessLock* const processLock;
     bool changed = false;
-    juce::StringPairArray found; // on the disk, when it was last read
+    juce::StringPairArray found; // the values as they were before this copy changed any
+    juce::StringArray own;       // the names of those that it has changed, even if it has changed them back
     std::optional<FileStamp> lastSeen;
+    bool isShared = false;
 };
 
 } // namespace wrenamp::platform

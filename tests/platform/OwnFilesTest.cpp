@@ -23,6 +23,7 @@ juce::String valuesOf (juce::PropertySet& properties)
     juce::StringArray values;
     for (const auto& key : properties.getAllProperties().getAllKeys())
         values.add (key + "=" + properties.getValue (key));
+    values.sort (false);
     return values.joinIntoString (" ");
 }
 
@@ -169,25 +170,54 @@ TEST (SafePropertiesFile, LosesNothingToAProgramThatKeepsTheLock)
 TEST (SafePropertiesFile, LeavesToOtherCopiesWhatItNeverChanged)
 {
     const TemporaryHome home;
-    const auto file = home.folder.getChildFile ("own.settings");
-    const auto stored = [&file]
-    {
-        const SafePropertiesFile now (file);
-        return now.getValue ("sound") + " at " + now.getValue ("place");
-    };
-    SafePropertiesFile (file).setValue ("sound", "old");
-
+    const auto file = makeFile (home.folder,
+                                "own.settings",
+                                "<PROPERTIES><VALUE name=\"mute\" val=\"1\"/><VALUE name=\"sound\" val=\"old\"/>"
+                                "<VALUE name=\"place\" val=\"1\"/></PROPERTIES>");
     SafePropertiesFile first (file), second (file);
-    first.setValue ("sound", "new");
-    EXPECT_TRUE (first.saveIfNeeded());
-    second.setValue ("place", 2);
-    EXPECT_TRUE (second.saveIfNeeded());
-    EXPECT_EQ (stored(), "new at 2");
+    const auto storedBy = [&file] (SafePropertiesFile& copy)
+    {
+        EXPECT_TRUE (copy.saveIfNeeded());
+        SafePropertiesFile now (file);
+        return valuesOf (now);
+    };
 
-    second.setValue ("sound", "other");
-    EXPECT_TRUE (second.saveIfNeeded());
+    first.setValue ("mute", "0");
+    first.removeValue ("place");
+    EXPECT_EQ (storedBy (first), "mute=0 sound=old");
+    for (const auto* sound : { "other", "new" })
+    {
+        second.setValue ("sound", sound);
+        EXPECT_EQ (storedBy (second), "mute=0 sound=" + juce::String (sound));
+    }
+
+    first.setValue ("mute", "1");
+    EXPECT_EQ (storedBy (first), "mute=1 sound=new") << "it was 1 at the start, and is the player's choice now";
+    second.setValue ("mute", "0");
+    EXPECT_EQ (storedBy (second), "mute=0 sound=new");
+    EXPECT_EQ (storedBy (first), "mute=1 sound=new") << "of the one that ends last";
+
+    second.reload();
+    EXPECT_EQ (valuesOf (second), "mute=1 sound=new");
+}
+
+TEST (SafePropertiesFile, LeavesToOtherCopiesWhatItHasMadeByItself)
+{
+    const TemporaryHome home;
+    const auto file = home.folder.getChildFile ("own.settings");
+    SafePropertiesFile first (file), second (file);
+    for (auto* copy : { &first, &second })
+    {
+        copy->setValue ("sound", "default");
+        copy->disown();
+        EXPECT_TRUE (copy->saveIfNeeded());
+    }
+
+    first.setValue ("sound", "played");
     EXPECT_TRUE (first.saveIfNeeded());
-    EXPECT_EQ (stored(), "new at 2") << "of the one that ends last";
+    EXPECT_TRUE (second.saveIfNeeded());
+    second.reload();
+    EXPECT_EQ (valuesOf (second), "sound=played");
 }
 
 } // namespace
