@@ -49,11 +49,16 @@ bool isSound (const juce::String& stored)
     return bytes && isStateTree (readStateUtf8 (StateBlock::readText (bytes->getData(), bytes->getSize())));
 }
 
+AmpProcessor* findAmp()
+{
+    auto* holder = juce::StandalonePluginHolder::getInstance();
+    return holder == nullptr ? nullptr : dynamic_cast<AmpProcessor*> (holder->processor.get());
+}
+
 /** Before the device loses its processor. */
 void fadeOut()
 {
-    auto* holder = juce::StandalonePluginHolder::getInstance();
-    auto* amp = holder == nullptr ? nullptr : dynamic_cast<AmpProcessor*> (holder->processor.get());
+    auto* amp = findAmp();
     if (amp == nullptr || amp->getSampleRate() <= 0.0) // or it has never played
         return;
 
@@ -286,9 +291,32 @@ private:
         return settingsFile->saveIfNeeded();
     }
 
+    /** Until the player does something, the program stores only what it makes by itself of a new account or an older
+        file. What he has chosen in another window counts more. */
+    void disownDefaults()
+    {
+        const auto& amp = *findAmp();
+        const auto& desktop = juce::Desktop::getInstance();
+        wasTouched = desktop.getMouseButtonClickCounter() > 0 || desktop.getMouseWheelMoveCounter() > 0
+                     || juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0
+                     || amp.workspace.isModified()
+                     || ! amp.workspace.getHistory (amp.workspace.getActive()).undo.empty();
+        if (wasTouched)
+            return;
+
+        if (! isSoundReady && amp.isIdle())
+        {
+            isSoundReady = true;
+            juce::StandalonePluginHolder::getInstance()->savePluginState();
+        }
+        settingsFile->disown();
+    }
+
     void timerCallback() override
     {
         keepPictures();
+        if (! wasTouched)
+            disownDefaults();
 
         // A window that starts minimised is not drawn, and plays all the same.
         if (sound == nullptr && (mainWindow->wasSeen || ++ticksUnseen == 10))
@@ -340,6 +368,8 @@ private:
     std::unique_ptr<juce::StandalonePluginHolder> pluginHolder; // without a display there is no window to own it
     std::unique_ptr<SoundConnection> sound;
     int ticksUnseen = 0;
+    bool isSoundReady = false;
+    bool wasTouched = false;
     bool isLossKnown = false; // the player has heard that the last settings are not saved
 };
 

@@ -59,8 +59,26 @@ askForStateFile() {
     xdotool mousemove --window "$(findWindow)" 110 57 click 1 sleep 0.5
     [[ $(xdotool getwindowfocus getwindowname) == "Save current state" ]]
 }
-export -f findWindow windowHeight hasBar isLimiterOff isLimiterOn endsWithDisplay askForStateFile
+hasTwoWindows() {
+    (($(findWindow | wc -l) == 2))
+}
+export -f findWindow hasTwoWindows windowHeight hasBar isLimiterOff isLimiterOn endsWithDisplay askForStateFile
 export soundcheck settings height
+
+echo "Two windows on a new account, and only the upper one is played"
+start
+untouched=$running
+waitFor findWindow
+start
+waitFor hasTwoWindows
+waitFor test -s "$settings" # both have had the time to store what they start with
+sleep 1
+xdotool mousemove --window "$(findWindow | tail -n 1)" 790 104 click 1 # LIMIT, below the bar
+waitFor isLimiterOff
+finish
+running=$untouched finish
+isLimiterOff
+rm -r "$folder"
 
 echo "The first start, on a new account"
 start
