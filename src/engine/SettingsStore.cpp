@@ -24,6 +24,12 @@ juce::CriticalSection& processLock()
     return lock;
 }
 
+juce::String lockNameOf (const juce::File& file)
+{
+    return wrenamp::platform::ownLockName ("mossgate.settings."
+                                           + juce::String::toHexString (file.getFullPathName().hashCode64()));
+}
+
 juce::DynamicObject::Ptr parse (const juce::String& text)
 {
     // The parser calls itself for each bracket, and settings need few.
@@ -92,7 +98,7 @@ juce::DynamicObject::Ptr load (const juce::File& file)
 class SettingsStore::Lock
 {
 public:
-    explicit Lock (juce::InterProcessLock& lockOfFile) : fileLock (lockOfFile)
+    explicit Lock (const SettingsStore& store) : fileLock (store.fileLock)
     {
         const auto deadline = juce::Time::getMillisecondCounterHiRes() + lockTimeoutMs;
 
@@ -103,8 +109,15 @@ public:
             juce::Thread::sleep (1);
         }
 
-        const auto remaining = static_cast<int> (deadline - juce::Time::getMillisecondCounterHiRes());
-        held = fileLock.enter (std::max (remaining, 1));
+        // The framework's lock looks every 10 ms whether it is free. A copy that writes again and again never leaves it
+        // free for that long, so it has to queue behind whoever waits.
+        const auto remaining = [deadline]
+        { return std::max (static_cast<int> (deadline - juce::Time::getMillisecondCounterHiRes()), 1); };
+        if (store.queue.enter (remaining()))
+        {
+            held = fileLock.enter (remaining());
+            store.queue.exit();
+        }
         if (! held)
             processLock().exit();
     }
@@ -128,9 +141,7 @@ private:
 };
 
 SettingsStore::SettingsStore (const juce::File& settingsFile)
-    : file (settingsFile),
-      fileLock (wrenamp::platform::ownLockName (
-          "mossgate.settings." + juce::String::toHexString (settingsFile.getFullPathName().hashCode64())))
+    : file (settingsFile), fileLock (lockNameOf (settingsFile)), queue (lockNameOf (settingsFile) + ".queue")
 {
 }
 
@@ -158,7 +169,7 @@ juce::var SettingsStore::getValue (const juce::Identifier& key, const juce::var&
     auto settings = parse (wrenamp::platform::readText (file).value_or (juce::String()));
     if (settings == nullptr && file.exists())
     {
-        const Lock lock { fileLock };
+        const Lock lock { *this };
         settings = load (file);
     }
     return settings != nullptr && settings->hasProperty (key) ? settings->getProperty (key) : fallback;
@@ -171,7 +182,7 @@ bool SettingsStore::set (const juce::Identifier& key, const juce::var& value) co
 
 bool SettingsStore::update (const std::function<void (juce::DynamicObject&)>& updater) const
 {
-    const Lock lock { fileLock };
+    const Lock lock { *this };
     if (! lock.isHeld())
         return false;
 

@@ -30,6 +30,7 @@ private:
 
     juce::File file;
     mutable juce::InterProcessLock fileLock;
+    mutable juce::InterProcessLock queue; // of those who wait for it
 };
 
 } // namespace mossgate::appkit
