@@ -60,11 +60,6 @@ function(derive_holder source destination)
         reloadPluginState();"
          "        shouldMuteInput.setValue (settings == nullptr || settings->getBoolValue (\"shouldMuteInput\", true));
         reloadPluginState();")
-    # A display that ends, or a crash, leaves no time for it.
-    edit("muteInput = (bool) value.getValue();"
-         "muteInput = (bool) value.getValue();
-        if (settings != nullptr)
-            settings->setValue (\"shouldMuteInput\", muteInput.load());")
     # Another device than the chosen one may be a microphone in front of loudspeakers.
     edit("savedState.get(),
                                   true,"

@@ -163,7 +163,7 @@ private:
     ShowingTimer input { *this, 30, [] { platform::handleWaitingInput(); } };
 };
 
-class StandaloneApp final : public juce::JUCEApplication, private juce::Timer
+class StandaloneApp final : public juce::JUCEApplication, private juce::Timer, private juce::Value::Listener
 {
 public:
     const juce::String getApplicationName() override { return "Guitar Amp"; }
@@ -203,6 +203,7 @@ public:
         {
             pluginHolder = std::make_unique<juce::StandalonePluginHolder> (settingsFile.get(), false);
             keeper.watch (*pluginHolder);
+            followMute (*pluginHolder);
             standaloneInputs::install();
             connectSound();
             if (const auto problem = pluginHolder->soundProblem.toString(); problem.isNotEmpty())
@@ -222,6 +223,7 @@ public:
                     app->save();
             });
         mainWindow = std::make_unique<MainWindow> (platform::textOf (windowTitle (product)), *settingsFile, keeper);
+        followMute (*mainWindow->pluginHolder);
         mainWindow->setVisible (true);
         if (auto* peer = mainWindow->getPeer())
             peer->setIcon (makeIcon());
@@ -289,6 +291,19 @@ private:
             settingsFile->setValue ("windowY", mainWindow->getY());
         }
         return settingsFile->saveIfNeeded();
+    }
+
+    void followMute (juce::StandalonePluginHolder& holder)
+    {
+        isMuted.referTo (holder.getMuteInputValue());
+        isMuted.addListener (this);
+    }
+
+    /** Stored at once, or the microphone that howled would be open again after a crash. */
+    void valueChanged (juce::Value&) override
+    {
+        settingsFile->setValue ("shouldMuteInput", static_cast<bool> (isMuted.getValue()));
+        settingsFile->saveIfNeeded();
     }
 
     /** Until the player does something, the program stores only what it makes by itself of a new account or an older
@@ -367,6 +382,7 @@ private:
     std::unique_ptr<MainWindow> mainWindow;
     std::unique_ptr<juce::StandalonePluginHolder> pluginHolder; // without a display there is no window to own it
     std::unique_ptr<SoundConnection> sound;
+    juce::Value isMuted;
     int ticksUnseen = 0;
     bool isSoundReady = false;
     bool wasTouched = false;
