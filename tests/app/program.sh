@@ -164,6 +164,15 @@ wait "$running" || status=$?
 kill -CONT "$display_PID"
 [[ ${status:-0} != 137 ]] # it need not be killed
 
+echo "The display ends, as at a log-out"
+start
+"$soundcheck" listen
+isLimiterOn
+xdotool mousemove --window "$(findWindow)" 790 74 click 1 sleep 0.5
+kill "$display_PID"
+wait "$running" || true
+isLimiterOff
+
 echo "A start of an installed copy, without a display"
 # Named, the component keeps a list of its own: the one of a real installation belongs to root.
 cmake --install "$1" --prefix "$home/installed" --component Unspecified >/dev/null
