@@ -4,14 +4,20 @@
 #include <gtest/gtest.h>
 #include <juce_gui_basics/juce_gui_basics.h>
 
-/** Of the leaks that a sanitizer reports, this one is not ours: the library loses a few bytes of its settings. */
-extern "C" const char* __lsan_default_suppressions()
-{
-    return "leak:libfontconfig";
-}
+#ifdef __SANITIZE_ADDRESS__
+#include <fontconfig/fontconfig.h>
+#include <sanitizer/lsan_interface.h>
+#endif
 
 int main (int argc, char** argv)
 {
+#ifdef __SANITIZE_ADDRESS__
+    {
+        // The library joins its settings in a way that the search for leaks cannot follow.
+        const __lsan::ScopedDisabler unwatched;
+        FcInit();
+    }
+#endif
     wrenamp::platform::settleLanguage();
     // The one of the build tree lies beside the tests.
     wrenamp::platform::useFactoryFolder (juce::File ("/none/Factory"));
