@@ -29,6 +29,7 @@ juce::String valuesOf (juce::PropertySet& properties)
 
 TEST (SafePropertiesFile, LosesOnlyWhatIsDamaged)
 {
+    takeNewCopies(); // of other tests
     const TemporaryHome home;
     const auto value = [] (const juce::String& name, const juce::String& text)
     { return "<VALUE name=\"" + name + "\"" + text + ">"; };
