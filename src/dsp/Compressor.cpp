@@ -45,6 +45,7 @@ constexpr double lowestRatio = 1.5, highestRatio = 10.0;
 constexpr double glideSeconds = 0.02; // for a control to cross its whole range
 constexpr double fadeSeconds = 0.015;
 constexpr double learningGate = 0.0031622776601683794; // -50 dBFS: noise teaches the make-up nothing
+constexpr std::int64_t longAgo = std::int64_t { 1 } << 40;
 
 const Sound& soundOf (Character character) noexcept
 {
@@ -91,8 +92,9 @@ void Compressor::reset() noexcept
     averageReductionDb = learnedReductionDb = makeupDb = inputPeak = 0.0;
     usualPeakDb = lowestThresholdDb;
     clock = fadeClock = 0;
+    lessons = longAgo;
     gainReductionDb = 0.0f;
-    tapped = active = hasToCatchUp = false;
+    tapped = active = false;
 }
 
 void Compressor::startWith (double newMix) noexcept
@@ -100,14 +102,14 @@ void Compressor::startWith (double newMix) noexcept
     reset();
     mix = std::clamp (dsp::finiteOr (newMix, 0.0), 0.0, 1.0);
     if (mix > 0.0)
-        fadeClock = std::int64_t { 1 } << 40;
+        fadeClock = longAgo;
 }
 
 void Compressor::jumpTo (const Settings& settings) noexcept
 {
     if (! active)
     {
-        hasToCatchUp = settings.mix > 0.0;
+        lessons = settings.mix > 0.0 ? 0 : longAgo; // it rested in the last sound and learned nothing
         return;
     }
 
@@ -190,8 +192,8 @@ void Compressor::process (float* samples, int numSamples, const OnOffRamp& ramp,
 /** How much so many new samples count among all that it goes by. */
 double Compressor::learningShare (int numSamples) const noexcept
 {
-    const auto usual = dsp::sharePerSample (0.4, rate / numSamples);
-    return hasToCatchUp ? std::max (usual, numSamples / static_cast<double> (clock + numSamples)) : usual;
+    return std::max (dsp::sharePerSample (0.4, rate / numSamples),
+                     numSamples / static_cast<double> (lessons + numSamples));
 }
 
 void Compressor::tick (const Settings& settings) noexcept
@@ -308,7 +310,10 @@ void Compressor::mixDown (float* samples, int from, int to, int blockLength, con
             const auto reductionDb = std::max (-gainDb, 0.0);
             inputPeak = std::max (inputPeak * peakDecay, std::abs (dry));
             if (inputPeak > learningGate)
+            {
                 learnedReductionDb += (reductionDb - learnedReductionDb) * learned;
+                ++lessons;
+            }
             makeupDb += (learnedReductionDb - makeupDb)
                         * (learnedReductionDb > makeupDb ? makeupAttackShare : makeupReleaseShare);
             averageReductionDb += (reductionDb - averageReductionDb) * averageShare;

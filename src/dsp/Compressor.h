@@ -101,7 +101,7 @@ private:
     double makeupAttackShare = 1.0, makeupReleaseShare = 1.0;
     double inputPeak = 0.0;
     double usualPeakDb = 0.0;
-    bool hasToCatchUp = false; // it rested in the last sound and learned nothing
+    std::int64_t lessons = 0; // samples that it has learned from; far more when there is nothing to catch up with
 
     std::int64_t clock = 0;     // samples since the start
     std::int64_t fadeClock = 0; // the same, or far ahead when there is nothing to wait for
