@@ -51,6 +51,7 @@ struct JackLibrary
     WREN_JACK (port_register);
     WREN_JACK (port_unregister);
     WREN_JACK (port_name);
+    WREN_JACK (port_by_name);
     WREN_JACK (port_connected);
     WREN_JACK (port_get_buffer);
 #undef WREN_JACK

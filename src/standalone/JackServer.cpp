@@ -28,6 +28,11 @@ juce::String textOfJack (const char* text)
     return juce::String::fromUTF8 (text);
 }
 
+juce::String clientOf (const juce::String& port)
+{
+    return port.upToFirstOccurrenceOf (":", false, false);
+}
+
 std::vector<JackServer::Neighbour> findClients (jack_client_t* self, unsigned long direction)
 {
     const auto& jack = JackLibrary::get();
@@ -39,7 +44,7 @@ std::vector<JackServer::Neighbour> findClients (jack_client_t* self, unsigned lo
     for (const auto* port = ports.get(); port != nullptr && *port != nullptr; ++port)
     {
         const auto name = textOfJack (*port);
-        const auto clientName = name.upToFirstOccurrenceOf (":", false, false);
+        const auto clientName = clientOf (name);
         if (clientName == ownName)
             continue;
         auto client =
@@ -163,10 +168,8 @@ void JackServer::join()
         client,
         [] (const char* name, int hasCome, void* self)
         {
-            auto& server = *static_cast<JackServer*> (self);
-            const std::scoped_lock nobodyAsks (server.shapeLock);
             if (hasCome == 0)
-                server.latestDepartures[textOfJack (name)] = ++server.departures;
+                static_cast<JackServer*> (self)->countDeparture (textOfJack (name));
         },
         this);
     jack.set_xrun_callback (
@@ -220,17 +223,25 @@ JackServer::Start JackServer::begin (const Wishes& wishes)
     if (jack.activate (client) != 0)
         return { "JACK does not let the program play", {} };
 
-    // Somebody else may have gone meanwhile, or taken a port for themselves: the player can connect another one.
+    const auto connect = [&] (const juce::String& wish, const char* source, const char* destination)
+    {
+        if (jack.connect (client, source, destination) == 0)
+            return true;
+        // At rest we are not told who leaves.
+        if (jack.port_by_name (client, wish.toRawUTF8()) == nullptr)
+            countDeparture (clientOf (wish));
+        return false; // or somebody has taken the port for themselves: the player can connect another one
+    };
     Shape now { static_cast<double> (jack.get_sample_rate (client)),
                 static_cast<int> (jack.get_buffer_size (client)),
                 std::vector<bool> (inputs.size()),
                 std::vector<bool> (outputs.size()) };
     for (std::size_t i = 0; i < inputs.size(); ++i)
         if (const auto& wish = wishes.inputs[static_cast<int> (i)]; wish.isNotEmpty())
-            now.inputs[i] = jack.connect (client, wish.toRawUTF8(), jack.port_name (inputs[i])) == 0;
+            now.inputs[i] = connect (wish, wish.toRawUTF8(), jack.port_name (inputs[i]));
     for (std::size_t i = 0; i < outputs.size(); ++i)
         if (const auto& wish = wishes.outputs[static_cast<int> (i)]; wish.isNotEmpty())
-            now.outputs[i] = jack.connect (client, jack.port_name (outputs[i]), wish.toRawUTF8()) == 0;
+            now.outputs[i] = connect (wish, jack.port_name (outputs[i]), wish.toRawUTF8());
     measureLatency();
     {
         const std::scoped_lock nobodyAsks (portsLock, shapeLock);
@@ -301,6 +312,12 @@ JackServer::Shape JackServer::shape() const
 {
     const std::scoped_lock noChange (shapeLock);
     return latest;
+}
+
+void JackServer::countDeparture (const juce::String& neighbour)
+{
+    const std::scoped_lock nobodyAsks (shapeLock);
+    latestDepartures[neighbour] = ++departures;
 }
 
 bool JackServer::hasLeft (const juce::String& neighbour, int departuresBefore) const

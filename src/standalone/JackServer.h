@@ -93,6 +93,7 @@ private:
     void end();
     void noticeChange();
     void measureLatency();
+    void countDeparture (const juce::String& neighbour);
     void process (int numSamples);
 
     std::shared_future<void> lastJob;

@@ -6,6 +6,7 @@
 #include <condition_variable>
 #include <deque>
 #include <mutex>
+#include <string_view>
 
 struct _jack_port
 {
@@ -32,6 +33,13 @@ bool isRunning = false;
 bool hangs = false;
 _jack_client onlyClient;
 std::deque<_jack_port> ports; // they stay where they are
+
+_jack_port* findPort (std::string_view name)
+{
+    const auto found = std::find_if (
+        ports.begin(), ports.end(), [&] (const auto& port) { return port.name == name && port.direction != 0; });
+    return found == ports.end() ? nullptr : &*found;
+}
 
 void waitForServer()
 {
@@ -62,7 +70,11 @@ void end()
 
 void leave (const char* client)
 {
-    onlyClient.meet (client, 0, onlyClient.self);
+    for (auto& port : ports)
+        if (port.name.starts_with (std::string (client) + ":"))
+            port.direction = 0;
+    if (onlyClient.isActive)
+        onlyClient.meet (client, 0, onlyClient.self);
 }
 
 void play (unsigned int numSamples)
@@ -73,11 +85,7 @@ void play (unsigned int numSamples)
 
 float firstSample()
 {
-    const auto output = std::find_if (ports.begin(),
-                                      ports.end(),
-                                      [] (const auto& port)
-                                      { return port.name == "WrenAmp:out_1" && port.direction == JackPortIsOutput; });
-    return output->samples.front();
+    return findPort ("WrenAmp:out_1")->samples.front();
 }
 
 void hang()
@@ -175,9 +183,9 @@ extern "C"
     {
         delete[] static_cast<const char**> (names);
     }
-    int jack_connect (jack_client_t*, const char*, const char*)
+    int jack_connect (jack_client_t*, const char* source, const char* destination)
     {
-        return 0;
+        return findPort (source) != nullptr && findPort (destination) != nullptr ? 0 : -1;
     }
 
     jack_port_t*
@@ -194,6 +202,10 @@ extern "C"
     const char* jack_port_name (const jack_port_t* port)
     {
         return port->name.c_str();
+    }
+    jack_port_t* jack_port_by_name (jack_client_t*, const char* name)
+    {
+        return findPort (name);
     }
     int jack_port_connected (const jack_port_t*)
     {

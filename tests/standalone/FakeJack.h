@@ -13,7 +13,7 @@ void run (const std::vector<std::string>& sources, const std::vector<std::string
 /** Tells the program that the server has gone. */
 void end();
 
-/** Tells the program that this client has left. */
+/** This client leaves with its ports, of which the program is told only while it plays. */
 void leave (const char* client);
 
 /** Plays one block. */

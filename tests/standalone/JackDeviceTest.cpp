@@ -72,20 +72,27 @@ TEST_F (JackDeviceTest, HearsAnotherInputOnlyOnceTheServerHasItsPorts)
     EXPECT_EQ (listener.heard, 3);
 }
 
-TEST_F (JackDeviceTest, MissesAnInterfaceThatLeftForAMomentBeforeItWasOpened)
+TEST_F (JackDeviceTest, MissesAnInterfaceThatLeftForAMoment)
 {
-    fakejack::run ({ "solo:1", "desk:1" });
-    const auto found = server->look().get();
-    JackDevice device (server, { found.inputs.front(), {}, 48000.0, 64, [] {}, found.departures });
-
-    fakejack::leave ("solo");
-    ASSERT_EQ (device.open (1, 0, 0.0, 0), juce::String());
-    EXPECT_TRUE (device.hasLost ("solo"));
-    EXPECT_FALSE (device.hasLost ("desk"));
-
-    const auto foundAgain = server->look().get();
-    JackDevice next (server, { foundAgain.inputs.front(), {}, 48000.0, 64, [] {}, foundAgain.departures });
-    EXPECT_FALSE (next.hasLost ("solo"));
+    fakejack::run ({ "solo:1" }, { "desk:1" });
+    for (const auto isOpen : { false, true })
+    {
+        const auto found = server->look().get();
+        JackDevice device (server, { found.inputs.front(), {}, 48000.0, 64, [] {}, found.departures });
+        const auto leave = [&]
+        {
+            EXPECT_FALSE (device.hasLost ("solo"));
+            fakejack::leave ("solo");
+        };
+        if (! isOpen)
+            leave();
+        ASSERT_EQ (device.open (1, 0, 0.0, 0), juce::String());
+        if (isOpen)
+            leave();
+        fakejack::run ({ "solo:1" });
+        EXPECT_TRUE (device.hasLost ("solo")) << (isOpen ? "while it played" : "before it was opened");
+        EXPECT_FALSE (device.hasLost ("desk"));
+    }
 }
 
 /** As the amplifier does, it works on the sound where it will be played from. */
