@@ -161,8 +161,9 @@ void SafePropertiesFile::reload()
     auto content = readValues (file);
     if (content == nullptr)
     {
+        const auto damaged = readBytes (file).value_or (juce::MemoryBlock()); // first: on a full disk it makes way
         setAside (file);
-        content = salvage (viewOf (readBytes (file).value_or (juce::MemoryBlock())));
+        content = salvage (viewOf (damaged));
         propertyChanged();
     }
 

@@ -9,6 +9,7 @@
 #include <csignal>
 #include <filesystem>
 #include <functional>
+#include <optional>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -133,6 +134,19 @@ TEST (SafePropertiesFile, StaysWholeOnAFullDisk)
         EXPECT_EQ (valuesOf (old), "a=1");
     }
     EXPECT_TRUE (settings.saveIfNeeded());
+}
+
+TEST (SafePropertiesFile, KeepsWhatIsLeftOfADamagedFileAlsoOnAFullDisk)
+{
+    const TemporaryHome home;
+    const auto file = makeFile (home.folder, "own.settings", "<PROPERTIES><VALUE name=\"a\" val=\"1\"/><VALUE name=");
+    std::optional<SafePropertiesFile> settings;
+    {
+        const FullDisk disk (10);
+        settings.emplace (file);
+    }
+    EXPECT_EQ (valuesOf (*settings), "a=1");
+    EXPECT_FALSE (takeNewCopies().isEmpty());
 }
 
 TEST (SafePropertiesFile, LosesNothingToAProgramThatKeepsTheLock)
