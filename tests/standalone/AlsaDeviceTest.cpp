@@ -72,8 +72,8 @@ TEST (AlsaDevice, StartsACardThatWantsMoreThanOneBlockAlsoAfterAGap)
     device.start (&player);
     EXPECT_TRUE (player.hasPlayed.wait (5000));
 
-    for (int ms = 0; ms < 5000 && device.getXRunCount() == 0 && device.isPlaying(); ++ms)
-        juce::Thread::sleep (1);
+    for (int blocks = 0; blocks < 1000 && device.getXRunCount() == 0 && player.hasPlayed.wait (5000);)
+        ++blocks;
     EXPECT_EQ (device.getXRunCount(), 1);
     player.hasPlayed.reset();
     EXPECT_TRUE (player.hasPlayed.wait (5000));
