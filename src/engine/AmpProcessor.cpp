@@ -58,8 +58,8 @@ juce::AudioParameterBool& addBypass (juce::AudioProcessor& processor)
     return parameter;
 }
 
-/** More than one thing differs: the controls and the player's own cabinet. A single one glides there, as under the
-    player's hand. */
+/** More than one thing differs, be it controls or the player's own cabinet. A single control glides there, as under
+    the player's hand. */
 bool isOtherSound (const juce::AudioProcessorValueTreeState& live, const juce::ValueTree& state)
 {
     const auto differs = [&live] (const juce::ValueTree& stored)

@@ -42,7 +42,7 @@ public:
         std::atomic<float> inputGain { 1.0f };
         std::atomic<float> inputBoostDb { 0.0f };
         std::atomic<bool> shapesTone { false }; // the equaliser's tone controls then stay flat
-        std::atomic<int> boostSelector { -1 }; // which of its first two is its boost switch; -1: the chain's own one is
+        std::atomic<int> boostSelector { -1 };  // which of its first two selectors boosts; -1: the chain's own switch
     } device;
     /** From here on the chain falls silent. */
     std::atomic<bool> hasEnded { false };

@@ -17,7 +17,7 @@ public:
         double rate = 0.0;
         int blockSize = 0;
         std::function<void()> tellOfChange;
-        int departures = 0; // from the server, until the neighbours were seen there
+        int departures = 0; // that the server had seen when it told of the neighbours
     };
 
     JackDevice (std::shared_ptr<JackServer>, Description);

@@ -34,7 +34,7 @@ public:
         std::vector<Neighbour> inputs, outputs;
         double rate = 0.0;
         int blockSize = 0;
-        int departures = 0; // of clients, until then
+        int departures = 0; // of clients so far
     };
 
     /** What our own ports are connected to, and how the server plays. */
@@ -74,8 +74,8 @@ public:
 
     Shape shape() const;
 
-    /** Whether this neighbour has left after so many departures, even if only for a moment. It took our cables along.
-     */
+    /** Whether this neighbour has left since there were so many departures, even if only for a moment: our cables went
+        with it. */
     bool hasLeft (const juce::String& neighbour, int departuresBefore) const;
 
     /** The channels are those of the shape, which need not be the latest one. */

@@ -22,7 +22,7 @@ void UsualInputs::look (const InputWatch::Inputs& inputs)
 {
     const auto isHeard = ! static_cast<bool> (isMuted.getValue());
     if (isHeard)
-        settings.removeValue (standInKey); // or the player wants to hear it
+        settings.removeValue (standInKey); // if it was one, the player wants to hear it
     if (inputs.current.isEmpty())
         return;
 
