@@ -1,5 +1,6 @@
 #include "kit/BoxKeyboard.h"
 
+#include "kit/BoxOwner.h"
 #include "kit/BoxPlace.h"
 #include "kit/KeyControl.h"
 
@@ -84,6 +85,8 @@ void answerToNewKeys (juce::Component& box)
     box.addKeyListener (&keys);
     for (auto* part : box.getChildren())
         part->addKeyListener (&keys);
+    if (const auto* const window = dynamic_cast<juce::TopLevelWindow*> (&box))
+        mossgate::appkit::keepAboveOwner (*window);
 }
 
 void passKeyboardOn (juce::Component& dialog)
@@ -175,8 +178,14 @@ void BoxKeyboard::globalFocusChanged (juce::Component* focused)
     modifiers = modifiers.withOnlyMouseButtons().withFlags (heldModifiers().getRawFlags());
 
     auto* const box = focused->getTopLevelComponent();
+    auto* const open = dynamic_cast<juce::TopLevelWindow*> (juce::Component::getCurrentlyModalComponent());
+    if (open != nullptr && focused->isCurrentlyBlockedByAnotherModalComponent())
+        return open->toFront (true); // the desktop has chosen a window that waits for this one
+
     const auto isNew = box != lastBox;
     lastBox = box;
+    if (open != nullptr && open == box && isNew)
+        mossgate::appkit::keepAboveOwner (*open);
     const auto isControl =
         dynamic_cast<juce::Button*> (focused) != nullptr || dynamic_cast<juce::ComboBox*> (focused) != nullptr;
     const auto isQuestion = dynamic_cast<juce::AlertWindow*> (box) != nullptr; // Return answers it at once
