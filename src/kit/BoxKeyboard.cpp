@@ -40,19 +40,22 @@ juce::ModifierKeys heldModifiers()
 
 struct NewKeys final : juce::KeyListener
 {
-    void begin() { isReturnHeld = isReturnDown(); }
+    void begin() { isAnswerHeld = isAnswerDown(); }
 
     bool keyPressed (const juce::KeyPress& key, juce::Component* part) override
     {
         // A held key repeats, for which the display lets it go for a moment that is too short for a finger.
         constexpr juce::uint32 msOfRepeat = 50;
-        if (key.isKeyCode (juce::KeyPress::returnKey)
-            && (isReturnHeld || juce::Time::getMillisecondCounter() - letGoAt < msOfRepeat))
+        auto* const pressed = key == juce::KeyPress (juce::KeyPress::spaceKey)
+                                  ? dynamic_cast<juce::Button*> (juce::Component::getCurrentlyFocusedComponent())
+                                  : nullptr;
+        if ((key.isKeyCode (juce::KeyPress::returnKey) || pressed != nullptr)
+            && (isAnswerHeld || juce::Time::getMillisecondCounter() - letGoAt < msOfRepeat))
         {
-            isReturnHeld = true;
+            isAnswerHeld = true;
             return true;
         }
-        auto* const button = findButton (*part, key);
+        auto* const button = pressed != nullptr ? pressed : findButton (*part, key);
         if (button != nullptr)
             button->triggerClick();
         return button != nullptr;
@@ -61,30 +64,33 @@ struct NewKeys final : juce::KeyListener
     /** The framework's buttons would answer here, to any key of theirs that is let go. */
     bool keyStateChanged (bool, juce::Component*) override
     {
-        if (isReturnHeld && ! isReturnDown())
+        if (isAnswerHeld && ! isAnswerDown())
         {
-            isReturnHeld = false;
+            isAnswerHeld = false;
             letGoAt = juce::Time::getMillisecondCounter();
         }
         return true;
     }
 
 private:
-    static bool isReturnDown() { return juce::KeyPress::isKeyCurrentlyDown (juce::KeyPress::returnKey); }
+    static bool isAnswerDown()
+    {
+        using Key = juce::KeyPress;
+        return Key::isKeyCurrentlyDown (Key::returnKey) || Key::isKeyCurrentlyDown (Key::spaceKey);
+    }
 
-    bool isReturnHeld = false; // since before the box came
+    bool isAnswerHeld = false; // since before the box came
     juce::uint32 letGoAt = 0;
-};
+} newKeys;
 
 } // namespace
 
 void answerToNewKeys (juce::Component& box)
 {
-    static NewKeys keys;
-    keys.begin();
-    box.addKeyListener (&keys);
+    newKeys.begin();
+    box.addKeyListener (&newKeys);
     for (auto* part : box.getChildren())
-        part->addKeyListener (&keys);
+        part->addKeyListener (&newKeys);
     if (const auto* const window = dynamic_cast<juce::TopLevelWindow*> (&box))
         mossgate::appkit::keepAboveOwner (*window);
 }
@@ -185,7 +191,10 @@ void BoxKeyboard::globalFocusChanged (juce::Component* focused)
     const auto isNew = box != lastBox;
     lastBox = box;
     if (open != nullptr && open == box && isNew)
+    {
         mossgate::appkit::keepAboveOwner (*open);
+        open->addKeyListener (&newKeys);
+    }
     const auto isControl =
         dynamic_cast<juce::Button*> (focused) != nullptr || dynamic_cast<juce::ComboBox*> (focused) != nullptr;
     const auto isQuestion = dynamic_cast<juce::AlertWindow*> (box) != nullptr; // Return answers it at once

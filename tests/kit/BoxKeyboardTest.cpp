@@ -20,6 +20,7 @@ TEST (BoxKeyboard, TabGoesThroughADialogAndShowsWhereItIs)
     dialog.setWantsKeyboardFocus (true);
     dialog.enterModalState (true);
 
+    answerToNewKeys (dialog);
     passKeyboardOn (dialog);
     serveMessages();
     EXPECT_TRUE (first.hasKeyboardFocus (false));
@@ -29,6 +30,12 @@ TEST (BoxKeyboard, TabGoesThroughADialogAndShowsWhereItIs)
     serveMessages();
     EXPECT_TRUE (second.hasKeyboardFocus (false));
     EXPECT_TRUE (second.hasFocusOutline());
+
+    auto wasPressed = false;
+    second.onClick = [&] { wasPressed = true; };
+    dialog.type (juce::KeyPress::spaceKey);
+    serveMessages();
+    EXPECT_TRUE (wasPressed);
 
     dialog.click (first, { 50.0f, 50.0f });
     serveMessages();
