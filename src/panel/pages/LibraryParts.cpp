@@ -35,6 +35,7 @@ ListButton::ListButton (juce::Component& parent, const juce::String& label, std:
     item.theme.textDim = theme::txDim;
     item.theme.text = theme::tx;
     item.onClick = std::move (onClick);
+    item.setMouseClickGrabsKeyboardFocus (false); // a second Return after a name would press it again
     parent.addAndMakeVisible (item);
 }
 
