@@ -4,12 +4,19 @@
 #include "kit/BoxPlace.h"
 #include "kit/KeyControl.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace wrenamp
 {
 namespace
 {
+
+/** From the end of the display's number for a key that types nothing. */
+int silentKey (int lastByte)
+{
+    return (juce::KeyPress::F1Key & ~0xff) | lastByte;
+}
 
 juce::Button* findButton (juce::Component& part, const juce::KeyPress& key)
 {
@@ -30,10 +37,9 @@ juce::ModifierKeys heldModifiers()
     constexpr std::pair<int, int> names[] = { { 0xe1, Keys::shiftModifier }, { 0xe2, Keys::shiftModifier },
                                               { 0xe3, Keys::ctrlModifier },  { 0xe4, Keys::ctrlModifier },
                                               { 0xe9, Keys::altModifier },   { 0xea, Keys::altModifier } };
-    const auto special = juce::KeyPress::F1Key & ~0xff;
     Keys held;
     for (const auto& [name, modifier] : names)
-        if (juce::KeyPress::isKeyCurrentlyDown (special | name))
+        if (juce::KeyPress::isKeyCurrentlyDown (silentKey (name)))
             held = held.withFlags (modifier);
     return held;
 }
@@ -76,7 +82,9 @@ private:
     static bool isAnswerDown()
     {
         using Key = juce::KeyPress;
-        return Key::isKeyCurrentlyDown (Key::returnKey) || Key::isKeyCurrentlyDown (Key::spaceKey);
+        const auto onNumberPad = silentKey (0x8d);
+        const auto keys = { Key::returnKey, onNumberPad, Key::spaceKey };
+        return std::any_of (keys.begin(), keys.end(), Key::isKeyCurrentlyDown);
     }
 
     bool isAnswerHeld = false; // since before the box came

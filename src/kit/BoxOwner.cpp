@@ -1,16 +1,9 @@
 #include "kit/BoxOwner.h"
 
-#if JUCE_LINUX
-#include <xcb/xcb.h>
-
-#include <cstdint>
-#include <cstdlib>
-#include <memory>
-#endif
+#include "platform/WindowOwner.h"
 
 namespace mossgate::appkit
 {
-#if JUCE_LINUX
 namespace
 {
 
@@ -32,33 +25,12 @@ const juce::Component* findOwner (const juce::TopLevelWindow& box)
     return nullptr;
 }
 
-std::uint32_t idOf (const juce::Component& window)
-{
-    return static_cast<std::uint32_t> (reinterpret_cast<std::uintptr_t> (window.getWindowHandle()));
-}
-
 } // namespace
-#endif
 
-void keepAboveOwner ([[maybe_unused]] const juce::TopLevelWindow& box)
+void keepAboveOwner (const juce::TopLevelWindow& box)
 {
-#if JUCE_LINUX
-    const auto* const owner = findOwner (box);
-    if (owner == nullptr || ! box.isOnDesktop())
-        return;
-
-    // The framework keeps its own connection to itself. This question makes sure that the display knows the box.
-    juce::Desktop::getMousePosition();
-    const std::unique_ptr<xcb_connection_t, decltype (&xcb_disconnect)> display (xcb_connect (nullptr, nullptr),
-                                                                                 &xcb_disconnect);
-    if (xcb_connection_has_error (display.get()) != 0)
-        return;
-
-    const auto ownerId = idOf (*owner);
-    const auto change = xcb_change_property_checked (
-        display.get(), XCB_PROP_MODE_REPLACE, idOf (box), XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, 32, 1, &ownerId);
-    std::free (xcb_request_check (display.get(), change)); // waits: a change that is still on its way can get lost
-#endif
+    if (const auto* const owner = findOwner (box); owner != nullptr && box.isOnDesktop())
+        wrenamp::platform::setOwner (box, *owner);
 }
 
 } // namespace mossgate::appkit
