@@ -2,6 +2,7 @@
 
 #include "engine/AmpProcessor.h"
 #include "engine/BinaryText.h"
+#include "engine/CabinetSync.h"
 #include "engine/StateBlock.h"
 #include "kit/BoxKeyboard.h"
 #include "kit/BoxPlace.h"
@@ -265,13 +266,14 @@ public:
                 return;
         }
 
-        if (! juce::ModalComponentManager::getInstance()->cancelAllModalComponents())
+        const auto hadDialogs = juce::ModalComponentManager::getInstance()->cancelAllModalComponents();
+        if (! hadDialogs && ! isCabinetAwaited())
         {
             quit();
             return;
         }
 
-        // The dialogs need a moment to close.
+        // The dialogs need a moment to close, and a chosen cabinet one to be rendered.
         juce::Timer::callAfterDelay (100,
                                      []
                                      {
@@ -291,6 +293,14 @@ private:
             settingsFile->setValue ("windowY", mainWindow->getY());
         }
         return settingsFile->saveIfNeeded();
+    }
+
+    /** A busy machine has two seconds to render what was chosen last. */
+    bool isCabinetAwaited()
+    {
+        constexpr int mostWaits = 20;
+        const auto* amp = findAmp();
+        return amp != nullptr && amp->cabinetSync.isChoosing() && ++waitsForCabinet <= mostWaits;
     }
 
     void followMute (juce::StandalonePluginHolder& holder)
@@ -384,6 +394,7 @@ private:
     std::unique_ptr<SoundConnection> sound;
     juce::Value isMuted;
     int ticksUnseen = 0;
+    int waitsForCabinet = 0;
     bool isSoundReady = false;
     bool wasTouched = false;
     bool isLossKnown = false; // the player has heard that the last settings are not saved

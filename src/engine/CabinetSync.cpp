@@ -290,7 +290,8 @@ void CabinetSync::drawNamedCabinet()
     }
 
     const auto wanted = [] { return true; };
-    render (wanted,
+    render (renders,
+            wanted,
             design,
             false,
             text,
@@ -307,7 +308,8 @@ void CabinetSync::requestCabSynth (const cabir::State& design, bool live)
     const auto turn = turns.begin (purpose);
     const auto wanted = [this, turn] { return turns.isNewest (turn); };
 
-    render (wanted,
+    render (live ? renders : choices,
+            wanted,
             design,
             live,
             {},
@@ -326,11 +328,15 @@ void CabinetSync::requestCabSynth (const cabir::State& design, bool live)
             });
 }
 
-void CabinetSync::render (
-    std::function<bool()> stillWanted, const cabir::State& design, bool fast, juce::String cacheKey, Reply reply)
+void CabinetSync::render (platform::PoolWork& work,
+                          std::function<bool()> stillWanted,
+                          const cabir::State& design,
+                          bool fast,
+                          juce::String cacheKey,
+                          Reply reply)
 {
     // The pool goes before everything that a job uses.
-    renders.start (
+    work.start (
         pool,
         [this, stillWanted = std::move (stillWanted), design, fast, cacheKey]
         {

@@ -62,7 +62,9 @@ public:
 
     CabIrChoice readCabIrChoice() const;
     const InstalledIr& getInstalledIr() const noexcept { return player.getInstalled(); }
-    bool isRendering() const { return renders.isBusy() || player.isBusy(); }
+    bool isRendering() const { return isChoosing() || renders.isBusy() || player.isBusy(); }
+    /** The state does not hold the chosen cabinet yet. */
+    bool isChoosing() const { return choices.isBusy(); }
 
     UserIrStore userIrs;
 
@@ -81,8 +83,12 @@ private:
     void drawNamedCabinet();
     void storeCabIrResult (juce::ValueTree state, const cabir::State& design, const CabJobRefs&);
     void storeRepair (const cabir::State& design, const CabJobRefs&);
-    void
-    render (std::function<bool()> stillWanted, const cabir::State& design, bool fast, juce::String cacheKey, Reply);
+    void render (platform::PoolWork&,
+                 std::function<bool()> stillWanted,
+                 const cabir::State& design,
+                 bool fast,
+                 juce::String cacheKey,
+                 Reply);
 
     const Product& product;
     juce::AudioProcessorValueTreeState& parameters;
@@ -101,7 +107,7 @@ private:
     RenderTurns turns;
     int restoreEpoch = 0;                // a render belongs to the state that was live when it was asked for
     cabir::synth::PairRenderer renderer; // the pool thread's
-    platform::PoolWork renders;
+    platform::PoolWork choices, renders;
     platform::PatientPool pool;
 };
 

@@ -125,6 +125,17 @@ finish
 [[ $("$soundcheck" get "$settings" delay_time_ms) == 432* ]]
 isLimiterOff
 
+echo "An end right after another cabinet was chosen"
+storedSound() {
+    grep -o 'name="filterState" val="[^"]*"' "$settings"
+}
+sound=$(storedSound)
+start
+"$soundcheck" listen
+xdotool mousemove --window "$(findWindow)" 871 16 key Right click 1 # on the cross
+wait "$running"
+[[ $(storedSound) != "$sound" ]]
+
 echo "A start before the sound server that was chosen"
 stopServer
 openInput "$chosenServer"
