@@ -325,6 +325,7 @@ private:
         wasTouched = desktop.getMouseButtonClickCounter() > 0 || desktop.getMouseWheelMoveCounter() > 0
                      || juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0
                      || amp.workspace.isModified()
+                     || (isSoundReady && ! amp.workspace.isSettled()) // a key that is held down makes its step later
                      || ! amp.workspace.getHistory (amp.workspace.getActive()).undo.empty();
         if (wasTouched)
             return;
