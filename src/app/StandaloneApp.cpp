@@ -322,11 +322,13 @@ private:
     {
         const auto& amp = *findAmp();
         const auto& desktop = juce::Desktop::getInstance();
-        wasTouched = desktop.getMouseButtonClickCounter() > 0 || desktop.getMouseWheelMoveCounter() > 0
-                     || juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0
-                     || amp.workspace.isModified()
-                     || (isSoundReady && ! amp.workspace.isSettled()) // a key that is held down makes its step later
-                     || ! amp.workspace.getHistory (amp.workspace.getActive()).undo.empty();
+        const auto& workspace = amp.workspace;
+        const auto wasHandled = desktop.getMouseButtonClickCounter() > 0 || desktop.getMouseWheelMoveCounter() > 0
+                                || juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0
+                                || ! workspace.isSettled(); // a key that is held down makes its step later
+        // Until the sound is complete, a click may only have raised the window.
+        wasTouched = workspace.isModified() || ! workspace.getHistory (workspace.getActive()).undo.empty()
+                     || (isSoundReady && wasHandled);
         if (wasTouched)
             return;
 
