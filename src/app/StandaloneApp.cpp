@@ -1,5 +1,6 @@
 #include "app/StandaloneApp.h"
 
+#include "app/SoundKeeper.h"
 #include "engine/AmpProcessor.h"
 #include "engine/BinaryText.h"
 #include "engine/CabinetSync.h"
@@ -21,6 +22,7 @@
 
 #include <array>
 #include <iostream>
+#include <optional>
 #include <thread>
 #include <utility>
 
@@ -67,30 +69,6 @@ void fadeOut()
     const auto blockMs = 1000.0 * amp->getBlockSize() / amp->getSampleRate();
     juce::Thread::sleep (20 + juce::roundToInt (std::min (3.0 * blockMs, 200.0))); // what is on its way is heard first
 }
-
-/** Stores the sound whenever it has changed and then rested, so that neither a crash nor a power cut costs more. */
-class SoundKeeper final : private juce::AudioProcessorListener, private juce::Timer
-{
-public:
-    /** Outlives the holder, and is called again when that has made a new processor. */
-    void watch (juce::StandalonePluginHolder& holder) { holder.processor->addListener (this); }
-
-private:
-    void audioProcessorParameterChanged (juce::AudioProcessor*, int, float) override {}
-
-    void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails& details) override
-    {
-        if (details.nonParameterStateChanged && ! isTimerRunning()) // a player may go on changing for minutes
-            startTimer (1000);
-    }
-
-    void timerCallback() override
-    {
-        stopTimer();
-        if (auto* holder = juce::StandalonePluginHolder::getInstance())
-            holder->savePluginState();
-    }
-};
 
 class MainWindow final : public juce::StandaloneFilterWindow
 {
@@ -164,7 +142,7 @@ private:
     ShowingTimer input { *this, 30, [] { platform::handleWaitingInput(); } };
 };
 
-class StandaloneApp final : public juce::JUCEApplication, private juce::Timer, private juce::Value::Listener
+class StandaloneApp final : public juce::JUCEApplication, private juce::Timer
 {
 public:
     const juce::String getApplicationName() override { return "Guitar Amp"; }
@@ -199,12 +177,12 @@ public:
         settingsFile = std::make_unique<platform::SafePropertiesFile> (ownFile, settingsLock.get());
         if (const auto setup = settingsFile->getValue (soundKey); setup.isNotEmpty() && ! isSound (setup))
             settingsFile->setAsideAndRemove (soundKey);
+        keeper.emplace (*settingsFile);
 
         if (juce::Desktop::getInstance().getDisplays().displays.isEmpty())
         {
             pluginHolder = std::make_unique<juce::StandalonePluginHolder> (settingsFile.get(), false);
-            keeper.watch (*pluginHolder);
-            followMute (*pluginHolder);
+            keeper->watch (*pluginHolder);
             standaloneInputs::install();
             connectSound();
             if (const auto problem = pluginHolder->soundProblem.toString(); problem.isNotEmpty())
@@ -223,8 +201,7 @@ public:
                 if (auto* app = dynamic_cast<StandaloneApp*> (getInstance()))
                     app->save();
             });
-        mainWindow = std::make_unique<MainWindow> (platform::textOf (windowTitle (product)), *settingsFile, keeper);
-        followMute (*mainWindow->pluginHolder);
+        mainWindow = std::make_unique<MainWindow> (platform::textOf (windowTitle (product)), *settingsFile, *keeper);
         mainWindow->setVisible (true);
         if (auto* peer = mainWindow->getPeer())
             peer->setIcon (makeIcon());
@@ -267,7 +244,10 @@ public:
         }
 
         const auto hadDialogs = juce::ModalComponentManager::getInstance()->cancelAllModalComponents();
-        if (! hadDialogs && ! isCabinetAwaited())
+        constexpr int mostWaits = 20; // a busy machine has two seconds to render what was chosen last
+        const auto* amp = findAmp();
+        const auto lacksCabinet = amp != nullptr && amp->cabinetSync.isChoosing() && ++waitsForCabinet <= mostWaits;
+        if (! hadDialogs && ! lacksCabinet)
         {
             quit();
             return;
@@ -295,56 +275,10 @@ private:
         return settingsFile->saveIfNeeded();
     }
 
-    /** A busy machine has two seconds to render what was chosen last. */
-    bool isCabinetAwaited()
-    {
-        constexpr int mostWaits = 20;
-        const auto* amp = findAmp();
-        return amp != nullptr && amp->cabinetSync.isChoosing() && ++waitsForCabinet <= mostWaits;
-    }
-
-    void followMute (juce::StandalonePluginHolder& holder)
-    {
-        isMuted.referTo (holder.getMuteInputValue());
-        isMuted.addListener (this);
-    }
-
-    /** Stored at once, or the microphone that howled would be open again after a crash. */
-    void valueChanged (juce::Value&) override
-    {
-        settingsFile->setValue ("shouldMuteInput", static_cast<bool> (isMuted.getValue()));
-        settingsFile->saveIfNeeded();
-    }
-
-    /** Until the player does something, the program stores only what it makes by itself of a new account or an older
-        file. What he has chosen in another window counts more. */
-    void disownDefaults()
-    {
-        const auto& amp = *findAmp();
-        const auto& desktop = juce::Desktop::getInstance();
-        const auto& workspace = amp.workspace;
-        const auto wasHandled = desktop.getMouseButtonClickCounter() > 0 || desktop.getMouseWheelMoveCounter() > 0
-                                || juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0
-                                || ! workspace.isSettled(); // a key that is held down makes its step later
-        // Until the sound is complete, a click may only have raised the window.
-        wasTouched = workspace.isModified() || ! workspace.getHistory (workspace.getActive()).undo.empty()
-                     || (isSoundReady && wasHandled);
-        if (wasTouched)
-            return;
-
-        if (! isSoundReady && amp.isIdle())
-        {
-            isSoundReady = true;
-            juce::StandalonePluginHolder::getInstance()->savePluginState();
-        }
-        settingsFile->disown();
-    }
-
     void timerCallback() override
     {
         keepPictures();
-        if (! wasTouched)
-            disownDefaults();
+        keeper->disownDefaults (*findAmp());
 
         // A window that starts minimised is not drawn, and plays all the same.
         if (sound == nullptr && (mainWindow->wasSeen || ++ticksUnseen == 10))
@@ -391,15 +325,12 @@ private:
 
     std::unique_ptr<juce::InterProcessLock> settingsLock;
     std::unique_ptr<platform::SafePropertiesFile> settingsFile;
-    SoundKeeper keeper;
+    std::optional<SoundKeeper> keeper;
     std::unique_ptr<MainWindow> mainWindow;
     std::unique_ptr<juce::StandalonePluginHolder> pluginHolder; // without a display there is no window to own it
     std::unique_ptr<SoundConnection> sound;
-    juce::Value isMuted;
     int ticksUnseen = 0;
     int waitsForCabinet = 0;
-    bool isSoundReady = false;
-    bool wasTouched = false;
     bool isLossKnown = false; // the player has heard that the last settings are not saved
 };
 

@@ -144,7 +144,8 @@ juce::String ownLockName (const juce::String& name)
     const auto isOwn = juce::File::isAbsolutePath (runtime) && stat (runtime.toRawUTF8(), &found) == 0
                        && S_ISDIR (found.st_mode) && found.st_uid == geteuid();
     const auto folder = isOwn ? juce::File (runtime) : cacheFolder ("mossgate");
-    folder.createDirectory(); // two copies that only make it for their first lock would take it for held
+    // The framework makes it with the first lock. Of two copies that do so at once, one would take that lock for held.
+    folder.createDirectory();
     return childNamed (folder, name).getFullPathName();
 }
 

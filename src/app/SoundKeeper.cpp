@@ -1,0 +1,59 @@
+#include "app/SoundKeeper.h"
+
+#include "engine/Workspace.h"
+
+namespace wrenamp
+{
+
+void SoundKeeper::watch (juce::StandalonePluginHolder& holder)
+{
+    holder.processor->addListener (this);
+    isMuted.referTo (holder.getMuteInputValue());
+    isMuted.addListener (this);
+}
+
+void SoundKeeper::disownDefaults (const AmpProcessor& amp)
+{
+    if (wasTouched)
+        return;
+
+    const auto& desktop = juce::Desktop::getInstance();
+    const auto& workspace = amp.workspace;
+    const auto wasHandled = desktop.getMouseButtonClickCounter() > 0 || desktop.getMouseWheelMoveCounter() > 0
+                            || juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0
+                            || ! workspace.isSettled(); // a key that is held down makes its step later
+    // Until the sound is complete, a click may only have raised the window.
+    wasTouched = workspace.isModified() || ! workspace.getHistory (workspace.getActive()).undo.empty()
+                 || (isSoundReady && wasHandled);
+    if (wasTouched)
+        return;
+
+    if (! isSoundReady && amp.isIdle())
+    {
+        isSoundReady = true;
+        juce::StandalonePluginHolder::getInstance()->savePluginState();
+    }
+    settings.disown();
+}
+
+void SoundKeeper::audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails& details)
+{
+    if (details.nonParameterStateChanged && ! isTimerRunning()) // a player may go on changing for minutes
+        startTimer (1000);
+}
+
+void SoundKeeper::timerCallback()
+{
+    stopTimer();
+    if (auto* holder = juce::StandalonePluginHolder::getInstance())
+        holder->savePluginState();
+}
+
+/** Stored at once, or the microphone that howled would be open again after a crash. */
+void SoundKeeper::valueChanged (juce::Value&)
+{
+    settings.setValue ("shouldMuteInput", static_cast<bool> (isMuted.getValue()));
+    settings.saveIfNeeded();
+}
+
+} // namespace wrenamp
