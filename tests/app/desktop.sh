@@ -20,6 +20,9 @@ export ALSA_PLUGIN_DIR=$libraries/alsa-lib ALSA_CONFIG_PATH=$home/alsa.conf
 export PIPEWIRE_CONFIG_DIR=$servers/usr/share/pipewire
 export WIREPLUMBER_CONFIG_DIR=$servers/usr/share/wireplumber WIREPLUMBER_DATA_DIR=$servers/usr/share/wireplumber
 
+# PipeWire gives up when somebody else makes this folder in the same moment.
+mkdir -m 700 "$home/pulse"
+
 run() {
     "$@" >>"$home/$1.log" 2>&1 &
 }
