@@ -206,16 +206,14 @@ bool SafePropertiesFile::save (int lockTimeoutMs)
     if (! changed)
         return true;
 
-    if (processLock == nullptr)
+    const auto isOurTurn = processLock == nullptr || processLock->enter (lockTimeoutMs);
+    if (isOurTurn)
         changed = ! write();
-    else if (processLock->enter (lockTimeoutMs))
-    {
-        changed = ! write();
+    if (isOurTurn && processLock != nullptr)
         processLock->exit();
-    }
 
     if (changed)
-        startTimer (30000); // the disk may have room again by then, or the lock be free
+        startTimer (isOurTurn ? 30000 : 1000); // a full disk may have room by then, and another copy is done sooner
     return ! changed;
 }
 
