@@ -105,7 +105,7 @@ void Compressor::startWith (double newMix) noexcept
         fadeClock = longAgo;
 }
 
-void Compressor::jumpTo (const Settings& settings) noexcept
+void Compressor::jumpTo (const Settings& settings, double inputDb) noexcept
 {
     if (! active)
     {
@@ -119,6 +119,8 @@ void Compressor::jumpTo (const Settings& settings) noexcept
         return -cleanStage.gainChange (usualPeakDb - (cleanConfig.detectorRms ? meanBelowPeakDb : 0.0));
     };
     const auto beforeDb = usualReductionDb();
+    usualPeakDb += inputDb;
+    inputPeak *= std::pow (10.0, inputDb / 20.0);
     takeTargets (settings);
     gliding = false;
     tick (settings);

@@ -44,8 +44,9 @@ public:
     /** reset(), then straight in with this mix: for a channel that starts together with its sound. */
     void startWith (double mix) noexcept;
 
-    /** Another sound takes over: the make-up moves to what that one is likely to lose. */
-    void jumpTo (const Settings& settings) noexcept;
+    /** Another sound takes over, and the guitar arrives louder by `inputDb`: the make-up moves to what that sound is
+        likely to lose. */
+    void jumpTo (const Settings& settings, double inputDb = 0.0) noexcept;
 
     /** Works in place. A block longer than prepared is left as it is. */
     void process (float* samples, int numSamples, const OnOffRamp& ramp, const Settings& settings) noexcept;

@@ -86,14 +86,16 @@ void PedalSection::runCompressor (const Lanes& block, const ChainTurn& turn) noe
         compressors[1].startWith (settings.mix);
     compressorsRunning = block.count;
 
+    const auto trimDb = turn.settings.in.trimDb;
     compressors[0].setTapsWanted (meters.compressorHistoryWanted.load (std::memory_order_relaxed));
     for (int lane = 0; lane < block.count; ++lane)
     {
         auto& compressor = compressors[static_cast<std::size_t> (lane)];
         if (block.pace == dsp::Pace::jump)
-            compressor.jumpTo (settings);
+            compressor.jumpTo (settings, trimDb - lastTrimDb);
         compressor.process (block[lane], block.numSamples, ramp, settings);
     }
+    lastTrimDb = trimDb;
 
     if (const auto* taps = compressors[0].getTaps())
         meters.compressorHistory.push (*taps);

@@ -41,6 +41,7 @@ private:
     std::array<compressor::Compressor, Lanes::most> compressors;
     StageFader compressorFader;
     int compressorsRunning = 0;
+    float lastTrimDb = 0.0f; // of the input, in the last block
 
     octave::Octave octave;
     envfilter::EnvelopeFilter envelopeFilter;

@@ -99,11 +99,10 @@ TEST (Compressor, GivesBackOnAverageWhatItTakes)
 TEST (Compressor, StartsAnotherSoundAtItsOwnLevel)
 {
     const auto before = test::plucked (samplesIn (2.02)), after = test::plucked (samplesIn (1.5));
-    const std::tuple<double, double, double, double> others[] = { { -10.0, 1.5, 1.0, 0.0 },
-                                                                  { -24.0, 4.0, 1.0, 0.0 },
-                                                                  { -40.0, 6.0, 1.0, 0.0 },
-                                                                  { -24.0, 4.0, 0.0, 0.0 },
-                                                                  { -24.0, 4.0, 0.0, 3.0 } };
+    const std::tuple<double, double, double, double, double> others[] = {
+        { -10.0, 1.5, 1.0, 0.0, 0.0 }, { -24.0, 4.0, 1.0, 0.0, 0.0 }, { -40.0, 6.0, 1.0, 0.0, 0.0 },
+        { -24.0, 4.0, 0.0, 0.0, 0.0 }, { -24.0, 4.0, 0.0, 3.0, 0.0 }, { -24.0, 4.0, 1.0, 0.0, 12.0 }
+    };
     for (const auto character :
          { Character::smooth, Character::punchy, Character::opto, Character::fet, Character::squash })
         for (const auto& [thresholdDb, ratio] : { std::pair (-10.0, 1.5), { -24.0, 4.0 }, { -40.0, 6.0 } })
@@ -112,15 +111,18 @@ TEST (Compressor, StartsAnotherSoundAtItsOwnLevel)
             PlayingCompressor always;
             always.play (before, settings);
             const auto expected = always.play (after, settings);
-            for (const auto& [otherThresholdDb, otherRatio, otherMix, pauseSeconds] : others)
+            for (const auto& [otherThresholdDb, otherRatio, otherMix, pauseSeconds, otherInputDb] : others)
             {
                 PlayingCompressor compressor;
                 auto other = settings;
                 other.thresholdDb = otherThresholdDb;
                 other.ratio = otherRatio;
                 other.mix = otherMix;
-                compressor.play (before, other);
-                compressor.jumpTo (settings);
+                auto louder = before;
+                for (auto& sample : louder)
+                    sample *= static_cast<float> (gainOf (otherInputDb));
+                compressor.play (louder, other);
+                compressor.jumpTo (settings, -otherInputDb);
                 compressor.play (std::vector<float> (static_cast<size_t> (samplesIn (pauseSeconds))), settings);
                 const auto heard = compressor.play (after, settings);
                 for (int note = 0; note < samplesIn (1.5); note += samplesIn (0.25))
@@ -129,8 +131,8 @@ TEST (Compressor, StartsAnotherSoundAtItsOwnLevel)
                         levelDb (heard, note, samplesIn (0.25)) - levelDb (expected, note, samplesIn (0.25));
                     const auto change = ::testing::Message()
                                         << "character " << static_cast<int> (character) << " from " << otherThresholdDb
-                                        << " dB at " << otherMix << " to " << thresholdDb << " dB, after "
-                                        << pauseSeconds << " s, sample " << note;
+                                        << " dB at " << otherMix << ", " << otherInputDb << " dB louder, to "
+                                        << thresholdDb << " dB, after " << pauseSeconds << " s, sample " << note;
                     EXPECT_LT (tooLoudDb, 4.0) << change;
                     EXPECT_GT (tooLoudDb, -6.0) << change;
                 }

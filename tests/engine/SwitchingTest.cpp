@@ -296,6 +296,12 @@ TEST_F (TurningAControl, PlaysNothingButTheOldSoundAndThenTheNewOne)
         { { "dial", { { ids::preampGain, 6.0f } } }, { "dial", { { ids::preampGain, 1.0f } } } },
         { { "soft", { { ids::preampGain, 9.0f } } }, { "soft", { { ids::preampGain, 1.0f } } } },
         { { "echoing", { { ids::inTrim, 12.0f } } }, { "echoing", { { ids::inTrim, -6.0f } } } },
+        { { "soft", { { ids::inTrim, 12.0f } } },
+          { "soft",
+            { { ids::inTrim, 0.0f },
+              { ids::compPresent, 1.0f },
+              { ids::comp, 0.3f },
+              { ids::compCharacter, 1.0f } } } },
         { { "soft", { { ids::inTrim, 12.0f }, { ids::drivePresent, 1.0f } } },
           { "loud", { { ids::preampOn, 0.0f } } } },
         { { "soft", { { ids::drivePresent, 1.0f }, { ids::driveVolume, 10.0f } } },
@@ -336,7 +342,7 @@ TEST_F (TurningAControl, PlaysNothingButTheOldSoundAndThenTheNewOne)
                 for (const auto& [id, value] : sound->controls)
                     set (id, value);
                 set (ids::outTrim, 0.0f);
-                playOnAndLoad (15);
+                playOnAndLoad (75); // a compressor takes its time
                 set (ids::outTrim, juce::Decibels::gainToDecibels (0.2f / loudestOf (playOnAndLoad (5))));
                 playOnAndLoad (15);
             }
