@@ -94,11 +94,16 @@ void Delay::jumpTo (const Settings& newSettings, float gain) noexcept
     takeSettings (newSettings);
     const auto mixGain = dsp::jumpToMix (heardMix, mix);
     gain *= mixGain;
-    if (! started || gain == 1.0f || rests())
+    if (! started || rests())
+        return;
+
+    lastDelay = std::exchange (delay, timeMs * 0.001 * rate);
+    lastShare = 1.0f;
+    if (gain == 1.0f)
         return;
 
     // What lies further back is never heard.
-    const auto longest = static_cast<size_t> (std::max (delay, timeMs * 0.001 * rate)) + 2;
+    const auto longest = static_cast<size_t> (std::max (delay, lastDelay)) + 2;
     for (auto& lane : lanes)
     {
         lane.loop.scale (gain, longest);
@@ -151,6 +156,7 @@ void Delay::startLanes (size_t numLanes) noexcept
 void Delay::arrive() noexcept
 {
     delay = timeMs * 0.001 * rate;
+    lastShare = 0.0f;
     heardMix = mix;
     heardFeedback = feedback;
     heardToneShare = toneShare;
@@ -162,7 +168,9 @@ void Delay::arrive() noexcept
 float Delay::echo (Lane& lane, float input) const noexcept
 {
     // The sample that belongs to now has not been written yet.
-    const auto repeat = lane.loop.read (delay - 1.0);
+    auto repeat = lane.loop.read (delay - 1.0);
+    if (lastShare > 0.0f)
+        repeat += lastShare * (lane.loop.read (lastDelay - 1.0) - repeat);
     const auto feed = dsp::isFinite (input) ? input * lane.inputGain : 0.0f;
     lane.tone = dsp::withoutDenormals (lane.tone + (repeat * heardFeedback + feed - lane.tone) * heardToneShare);
 
@@ -176,7 +184,7 @@ bool Delay::isSteady (size_t numLanes) const noexcept
     for (size_t i = 0; i < numLanes; ++i)
         if (lanes[i].offset != offsetTarget (i) || lanes[i].inputGain != inputGainTarget())
             return false;
-    return delay == timeMs * 0.001 * rate && heardMix == mix && heardFeedback == feedback
+    return delay == timeMs * 0.001 * rate && lastShare == 0.0f && heardMix == mix && heardFeedback == feedback
            && heardToneShare == toneShare;
 }
 
@@ -219,6 +227,7 @@ void Delay::playMoving (float* const* channels, size_t numLanes, int numSamples)
     for (int i = 0; i < numSamples; ++i)
     {
         delay = dsp::glideTowards (delay, delayTarget, timeShare);
+        lastShare = dsp::moveTowards (lastShare, 0.0f, controlStep);
         heardMix = dsp::moveTowards (heardMix, mix, controlStep);
         heardFeedback = dsp::moveTowards (heardFeedback, feedback, controlStep);
         heardToneShare = dsp::moveTowards (heardToneShare, toneShare, controlStep);

@@ -38,7 +38,7 @@ public:
     void process (float* const* channels, int numChannels, int numSamples, const Settings& settings) noexcept;
 
     /** Takes settings over at once, while nothing new is heard. The echoes stay as loud as they were, although a gain
-        behind the delay has changed by 1 / `gain`. */
+        behind the delay has changed by 1 / `gain`, and fade over to the new time without a glide. */
     void jumpTo (const Settings& settings, float gain) noexcept;
 
     /** Forgets the echoes. The next block starts with its settings in full effect. */
@@ -88,8 +88,10 @@ private:
     double timeShare = 1.0, offsetShare = 1.0; // how much of a glide one sample covers
 
     bool started = false;
-    int silentSamples = 0; // for so long the lines of a switched-off delay have taken in nothing
-    double delay = 0.0;    // samples
+    int silentSamples = 0;  // for so long the lines of a switched-off delay have taken in nothing
+    double delay = 0.0;     // samples
+    double lastDelay = 0.0; // of the last sound,
+    float lastShare = 0.0f; // and how much of it is still heard
     float gainStep = 1.0f;
     float heardMix = 0.25f, heardFeedback = 0.35f, heardToneShare = 1.0f;
     float controlStep = 1.0f; // of these three

@@ -79,17 +79,21 @@ TEST (Delay, KeepsItsEchoesThroughAnotherSoundAndNeverBurstsOutWithThem)
 
 TEST (Delay, EchoesTheEndOfTheLastSoundWithoutAClick)
 {
-    const Settings soft { .mix = 5.0f, .repeats = 40.0f, .synced = false, .timeMs = 50.0f };
-    auto loud = soft;
+    const Settings soft { .mix = 5.0f, .repeats = 0.0f, .synced = false, .timeMs = 150.0f };
+    auto loud = soft, quick = soft;
     loud.mix = 50.0f;
-    Player player (1);
-    const auto sound = test::sine (100.0, 0.5, 9600, rate); // goes on where it stops
-    player.echoesOf (sound, soft);
-    auto echoes = player.echoesOf (sound, soft)[0];
-    player.delay.jumpTo (loud, 1.0f);
-    const auto after = player.echoesOf (sound, loud)[0];
-    echoes.insert (echoes.end(), after.begin(), after.end());
-    EXPECT_LT (test::trebleShare (echoes), 0.001f);
+    quick.timeMs = 20.0f;
+    for (const auto& [second, hz] : { std::pair (loud, 100.0), { quick, 2500.0 } }) // a glide would bend it up
+    {
+        Player player (1);
+        const auto sound = test::sine (hz, 0.01, 9600, rate); // goes on where it stops
+        player.echoesOf (sound, soft);
+        auto echoes = player.echoesOf (sound, soft)[0];
+        player.delay.jumpTo (second, 1.0f);
+        const auto after = player.echoesOf (sound, second)[0];
+        echoes.insert (echoes.end(), after.begin(), after.end());
+        EXPECT_LT (test::trebleShare (echoes), 0.001f) << second.mix << " % after " << second.timeMs << " ms";
+    }
 }
 
 TEST (Delay, PutsTheFirstEchoWhereTheTempoOrTheTimeSays)
