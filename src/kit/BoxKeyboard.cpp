@@ -149,13 +149,18 @@ void passKeyboardToFiles (juce::FileChooserDialogBox& dialog)
     passKeyboardOn (dialog);
 }
 
-void settleFileDialog()
+juce::FileBrowserComponent* settleFileDialog()
 {
-    if (auto* const dialog = dynamic_cast<juce::FileChooserDialogBox*> (juce::Component::getCurrentlyModalComponent()))
-    {
-        mossgate::appkit::keepInPlace (*dialog);
-        passKeyboardToFiles (*dialog);
-    }
+    auto* const dialog = dynamic_cast<juce::FileChooserDialogBox*> (juce::Component::getCurrentlyModalComponent());
+    if (dialog == nullptr)
+        return nullptr;
+
+    mossgate::appkit::keepInPlace (*dialog);
+    passKeyboardToFiles (*dialog);
+    for (auto* part : dialog->getContentComponent()->getChildren())
+        if (auto* const files = dynamic_cast<juce::FileBrowserComponent*> (part))
+            return files;
+    return nullptr;
 }
 
 BoxKeyboard::BoxKeyboard()

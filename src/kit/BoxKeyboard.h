@@ -13,8 +13,9 @@ void passKeyboardOn (juce::Component& dialog);
 /** To the name, or to the list where several files can be chosen and no name can be typed. */
 void passKeyboardToFiles (juce::FileChooserDialogBox&);
 
-/** Right after a file chooser was launched: its dialog keeps its place and has the keyboard where it is needed. */
-void settleFileDialog();
+/** Right after a file chooser was launched: its dialog keeps its place and has the keyboard where it is needed. Gives
+    the part that shows the files. */
+juce::FileBrowserComponent* settleFileDialog();
 
 /** A box that has its buttons is answered by keys that are pressed from now on. Whoever types fast still holds some as
    it comes: Return, or the last letter of a name. */

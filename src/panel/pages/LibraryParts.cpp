@@ -16,6 +16,17 @@ bool isNothingChosen (const juce::File& answer, const juce::File& firstShown)
     return answer == firstShown || answer == home || home.isAChildOf (answer);
 }
 
+/** Where a chooser opened. Once it shows another folder, this one can be chosen as well. */
+struct FirstShown final : juce::FileBrowserListener
+{
+    void selectionChanged() override {}
+    void fileClicked (const juce::File&, const juce::MouseEvent&) override {}
+    void fileDoubleClicked (const juce::File&) override {}
+    void browserRootChanged (const juce::File&) override { folder = juce::File(); }
+
+    juce::File folder;
+};
+
 } // namespace
 
 void paintListWell (juce::Graphics& g, juce::Rectangle<int> list, bool filesOver)
@@ -51,18 +62,21 @@ std::unique_ptr<juce::FileChooser> chooseFilesToAdd (const juce::String& title,
 {
     using Flags = juce::FileBrowserComponent::FileChooserFlags;
     static auto folder = juce::File::getSpecialLocation (juce::File::userHomeDirectory);
+    static FirstShown first;
+    first.folder = folder;
     auto chooser = std::make_unique<juce::FileChooser> (title, folder, patterns);
     chooser->launchAsync (Flags::openMode | Flags::canSelectFiles | Flags::canSelectDirectories
                               | Flags::canSelectMultipleItems,
                           [chosen = std::move (chosen)] (const juce::FileChooser& closed)
                           {
                               auto files = closed.getResults();
-                              files.removeIf ([] (const auto& file) { return isNothingChosen (file, folder); });
+                              files.removeIf ([] (const auto& file) { return isNothingChosen (file, first.folder); });
                               if (! files.isEmpty())
                                   folder = files[0].getParentDirectory();
                               chosen (files);
                           });
-    settleFileDialog();
+    if (auto* const browser = settleFileDialog())
+        browser->addListener (&first);
     return chooser;
 }
 

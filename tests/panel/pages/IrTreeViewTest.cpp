@@ -204,7 +204,9 @@ TEST_F (IrTreeViewTest, TakesFilesIntoTheFolderBelowThem)
 
 TEST_F (IrTreeViewTest, AddsNothingWhenNothingWasChosen)
 {
-    const auto player = makeFile (home.folder, "player/Recordings/Song.wav").getParentDirectory().getParentDirectory();
+    const auto recordings =
+        makeFile (home.folder, "player/Recordings/Live/Song.wav").getParentDirectory().getParentDirectory();
+    const auto player = recordings.getParentDirectory();
     setenv ("HOME", player.getFullPathName().toRawUTF8(), 1);
     open();
 
@@ -219,7 +221,10 @@ TEST_F (IrTreeViewTest, AddsNothingWhenNothingWasChosen)
                 button->triggerClick();
             else if (auto* browser = dynamic_cast<juce::FileBrowserComponent*> (child);
                      browser != nullptr && shownFolder != juce::File())
+            {
+                browser->setRoot (shownFolder.getParentDirectory());
                 browser->setRoot (shownFolder);
+            }
         EXPECT_TRUE (serveMessagesUntil (
             [] { return juce::ModalComponentManager::getInstance()->getNumModalComponents() == 0; }));
         return filesBelow (platform::irFolder ("WrenAmp"));
@@ -227,7 +232,8 @@ TEST_F (IrTreeViewTest, AddsNothingWhenNothingWasChosen)
     EXPECT_EQ (confirm ({}), "") << "where it opened";
     EXPECT_EQ (confirm (player), "") << "the home folder";
     EXPECT_EQ (confirm (home.folder), "") << "what holds it";
-    EXPECT_EQ (confirm (player.getChildFile ("Recordings")), "Recordings/Song.wav");
+    EXPECT_EQ (confirm (recordings.getChildFile ("Live")), "Live/Song.wav");
+    EXPECT_EQ (confirm (recordings), "Live/Song.wav, Recordings/Live/Song.wav") << "where it opened, but chosen";
 }
 
 TEST_F (IrTreeViewTest, DragsRowsIntoFolders)
