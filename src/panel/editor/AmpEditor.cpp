@@ -96,7 +96,7 @@ AmpEditor::AmpEditor (AmpProcessor& processorToShow, EditorHooks programHooks)
              &chrome, &faceplate, &inputColumn, &outputColumn, &tunerStrip, &footer, &chainStrip })
         addAndMakeVisible (panel);
     for (auto* panel : std::initializer_list<juce::Component*> {
-             &demoStrip, &learnOverlay, &leftRuler, &rightRuler, &setupPanel, &disclaimerPanel })
+             &demoStrip, &learnOverlay, &leftRuler, &rightRuler, &secondPress, &setupPanel, &disclaimerPanel })
         addChildComponent (panel);
     for (auto* page : std::initializer_list<juce::Component*> { &setupPanel, &disclaimerPanel })
         page->setFocusContainerType (FocusContainerType::keyboardFocusContainer);

@@ -8,6 +8,7 @@
 #include "panel/editor/FormerSize.h"
 #include "panel/editor/KeyboardHome.h"
 #include "panel/editor/LayoutStrip.h"
+#include "panel/editor/SecondPress.h"
 #include "panel/editor/Tooltips.h"
 #include "panel/editor/WindowShape.h"
 #include "panel/effects/GateConsole.h"
@@ -144,6 +145,7 @@ private:
     Footer footer;
     DemoStrip demoStrip;
     DragRuler leftRuler, rightRuler;
+    SecondPress secondPress;
     SetupPanel setupPanel;
     DisclaimerPanel disclaimerPanel;
     GateConsole gateConsole;

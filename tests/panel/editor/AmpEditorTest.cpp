@@ -405,6 +405,17 @@ TEST_F (AmpEditorTest, AnOpenPageHasTheKeyboard)
     EXPECT_FALSE (page.isVisible());
 }
 
+TEST_F (AmpEditorTest, ADoubleClickThatClosesAPageWorksNothingBehindIt)
+{
+    auto& editor = openEditor();
+    auto& strip = find<LayoutStrip> (editor);
+    find<Footer> (editor).onDevices();
+    const auto cross = strip.stageBounds (static_cast<int> (Stage::limit)).getCentre().toFloat();
+    window->doubleClick (strip, cross);
+    EXPECT_FALSE (find<DisclaimerPanel> (editor).isVisible());
+    EXPECT_EQ (get (ids::limiterOn), 1.0f);
+}
+
 TEST_F (AmpEditorTest, AWindowThatClosesGivesTheKeyboardToTheButtonThatOpenedIt)
 {
     auto& editor = openEditor();

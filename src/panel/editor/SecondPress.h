@@ -1,0 +1,23 @@
+#pragma once
+
+#include <juce_gui_basics/juce_gui_basics.h>
+
+namespace wrenamp
+{
+
+/** Takes the second press of a double click that closes a page, a menu or a question: it would work what lies behind.
+    All that can close lies above this part of the window, or has a window of its own. */
+class SecondPress final : public juce::Component, private juce::Timer
+{
+public:
+    SecondPress();
+    ~SecondPress() override;
+
+    /** Hears of every press in the program. */
+    void mouseDown (const juce::MouseEvent&) override;
+
+private:
+    void timerCallback() override;
+};
+
+} // namespace wrenamp
