@@ -26,10 +26,10 @@ void MiniClose::paintButton (juce::Graphics& g, bool highlighted, bool down)
     g.strokePath (strokes, { 1.6f, juce::PathStrokeType::curved, juce::PathStrokeType::rounded });
 }
 
-/** The right button asks for a menu and removes nothing. */
+/** The right button asks for a menu and removes nothing. At the second press of a double click the next row is here. */
 void MiniClose::mouseDown (const juce::MouseEvent& event)
 {
-    if (! event.mods.isPopupMenu())
+    if (! event.mods.isPopupMenu() && event.getNumberOfClicks() != 2)
         Button::mouseDown (event);
 }
 

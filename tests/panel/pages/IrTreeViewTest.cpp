@@ -156,6 +156,7 @@ TEST_F (IrTreeViewTest, MovesWhatIsSelectedFromTheMenu)
 TEST_F (IrTreeViewTest, MovesToTheTrashAndNeverDeletes)
 {
     makeFile (library, "Rooms/Near.wav", "the only copy");
+    makeFile (library, "a.wav");
     open();
     auto& button = row ("Rooms").removeButton;
     {
@@ -163,9 +164,16 @@ TEST_F (IrTreeViewTest, MovesToTheTrashAndNeverDeletes)
         window.click (button, { 4.0f, 4.0f }, support::rightButton);
         serveMessages();
         EXPECT_TRUE (menu.texts.contains ("Rename")) << "the row's menu";
-        ASSERT_EQ (shown(), "Rooms");
+        ASSERT_EQ (shown(), "Rooms, a.wav");
     }
-    window.click (button, button.getLocalBounds().toFloat().getCentre());
+    const auto cross = view->getLocalArea (&button, button.getLocalBounds()).getCentre().toFloat();
+    window.click (*view, cross);
+    serveMessages();
+    window.press (*view, cross);
+    window.lift();
+    serveMessages();
+    EXPECT_EQ (shown(), "a.wav") << "a double click takes no second row";
+    window.click (*view, cross);
     serveMessages();
     EXPECT_EQ (shown(), "");
     EXPECT_EQ (home.folder.getChildFile (".local/share/Trash/files/Rooms/Near.wav").loadFileAsString(),
