@@ -211,6 +211,7 @@ void EqCurve::mouseDown (const juce::MouseEvent& event)
     dragged = handleAt (event.position);
     lastStepY = event.position.y;
     pressedBeside = dragged < 0 && event.getNumberOfClicks() == 1;
+    firstClickHere |= event.getNumberOfClicks() == 1;
     if (dragged >= 0)
         tell (onGrab, dragged, true);
 }
@@ -253,6 +254,8 @@ void EqCurve::mouseUp (const juce::MouseEvent& event)
 void EqCurve::mouseDoubleClick (const juce::MouseEvent& event)
 {
     ++clicks;
+    if (! firstClickHere)
+        return;
     if (const auto handle = handleAt (event.position); handle >= 0)
         tell (onHandleDoubleClick, handle);
     else

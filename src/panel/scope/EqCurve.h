@@ -64,6 +64,7 @@ public:
     std::function<void()> onClick; // beside all handles, once it can't become a double click any more
 
     void resized() override { update(); }
+    void visibilityChanged() override { firstClickHere = false; }
     void mouseMove (const juce::MouseEvent&) override;
     void mouseExit (const juce::MouseEvent&) override;
     void mouseDown (const juce::MouseEvent&) override;
@@ -92,6 +93,7 @@ private:
     std::vector<Marker> markers;
     int hovered = -1, dragged = -1;
     bool pressedBeside = false;
+    bool firstClickHere = false; // of a double click: it may have opened this view
     int clicks = 0;
     float lastStepY = 0.0f;
 };

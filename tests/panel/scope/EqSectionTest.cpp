@@ -188,6 +188,13 @@ TEST_F (EqSectionTest, AClickWaitsUntilItCannotBecomeADoubleClick)
     wait (0.001 * juce::MouseEvent::getDoubleClickTimeout() + 0.1);
     EXPECT_EQ (clicks, 1);
 
+    eq.curve.setVisible (false);
+    window->click (eq.curve, place (eq, 3000.0, 10.0)); // on the view before this one
+    eq.curve.setVisible (true);
+    window->press (eq.curve, place (eq, 3000.0, 10.0));
+    window->lift();
+    EXPECT_EQ (get (ids::preampEqB3On), 0.0f);
+
     window->click (eq.curve, place (eq, 3000.0, 10.0));
     window->press (eq.curve, place (eq, 3000.0, 10.0));
     window->lift();
