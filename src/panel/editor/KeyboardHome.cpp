@@ -37,9 +37,11 @@ bool isDialogOpen()
     return dynamic_cast<juce::TopLevelWindow*> (juce::Component::getCurrentlyModalComponent()) != nullptr;
 }
 
+/** Deleted, hidden or switched off: no key reaches it. */
 bool isGone (const juce::WeakReference<juce::Component>& component)
 {
-    return component.wasObjectDeleted() || (component != nullptr && ! component->isShowing());
+    return component.wasObjectDeleted()
+           || (component != nullptr && ! (component->isShowing() && component->isEnabled()));
 }
 
 } // namespace
@@ -69,7 +71,7 @@ juce::Component& KeyboardHome::top() const
 juce::Component& KeyboardHome::owner() const
 {
     auto& place = top();
-    return keeper != nullptr && keeper->isShowing() && place.isParentOf (keeper) ? *keeper : place;
+    return keeper != nullptr && ! isGone (keeper) && place.isParentOf (keeper) ? *keeper : place;
 }
 
 void KeyboardHome::mouseDown (const juce::MouseEvent& event)

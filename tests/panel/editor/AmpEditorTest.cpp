@@ -247,6 +247,14 @@ TEST_F (AmpEditorTest, AButtonThatGoesGivesTheKeyboardToNoneBesideIt)
     serveMessages();
     auto& header = find<mossgate::appkit::chrome::ProductHeader> (find<Chrome> (editor));
     auto& button = find<mossgate::appkit::IconButton> (header);
+    button.grabKeyboardFocus();
+    serveMessages();
+    ASSERT_TRUE (button.hasKeyboardFocus (false));
+    button.setEnabled (false); // as the last step to undo does
+    serveMessages();
+    EXPECT_TRUE (editor.hasKeyboardFocus (false));
+
+    button.setEnabled (true);
     button.onClick = [&] { header.removeChildComponent (&button); }; // as that for the full screen does
     window->click (button, { 10.0f, 10.0f });
     serveMessages();
