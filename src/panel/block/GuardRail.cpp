@@ -241,7 +241,6 @@ void GuardRail::mouseExit (const juce::MouseEvent&)
 
 void GuardRail::mouseDown (const juce::MouseEvent& event)
 {
-    ++presses;
     popupClick = event.mods.isPopupMenu();
     if (event.eventComponent == this && popupClick)
         return tell (onMenu, event.getScreenPosition());
@@ -295,14 +294,16 @@ void GuardRail::mouseUp (const juce::MouseEvent& event)
     if (event.eventComponent != this || event.getNumberOfClicks() != 1)
         return;
 
-    // A second press would make it a double click.
+    // A second press would make it a double click, and one elsewhere asks for something else.
+    const auto countPresses = [] { return juce::Desktop::getInstance().getMouseButtonClickCounter(); };
     juce::Timer::callAfterDelay (std::min (juce::MouseEvent::getDoubleClickTimeout(), 300),
                                  [rail = SafePointer (this),
-                                  press = presses,
+                                  countPresses,
+                                  presses = countPresses(),
                                   onValue = isOnValue (event.getPosition()),
                                   place = event.getScreenPosition()]
                                  {
-                                     if (rail == nullptr || rail->presses != press)
+                                     if (rail == nullptr || countPresses() != presses)
                                          return;
                                      if (onValue)
                                          rail->typeOverValue();

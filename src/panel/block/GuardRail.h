@@ -95,7 +95,6 @@ private:
     std::optional<PoweredEdit> drag;
     bool popupClick = false;
     bool hover = false;
-    int presses = 0;
     meterrail::GripTyping typing;
     juce::ParameterAttachment valueLink;
     std::optional<juce::ParameterAttachment> powerLink;

@@ -120,8 +120,13 @@ TEST_F (GuardBlockTest, OpensItsMenuAfterAClickAndNeverAfterADoubleClick)
     EXPECT_EQ (menus, 1);
     EXPECT_FLOAT_EQ (threshold(), -65.0f);
 
+    window.click (block.rail, { 15.0f, 30.0f });
+    window.click (block, { 10.0f, 4.0f });
+    waitForClicks();
+    EXPECT_EQ (menus, 2) << "the title's, and none over it";
+
     window.click (block.rail, { 15.0f, 30.0f }, support::rightButton);
-    EXPECT_EQ (menus, 2);
+    EXPECT_EQ (menus, 3);
 }
 
 TEST_F (GuardBlockTest, TakesATypedThreshold)
