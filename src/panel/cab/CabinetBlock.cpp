@@ -223,11 +223,12 @@ void CabinetBlock::layoutBody (juce::Rectangle<int> area)
 void CabinetBlock::tick()
 {
     choice.tick();
-    if (isPowered() && irView.isVisible())
+    if (irView.isVisible())
     {
         auto& meters = processor.meters;
-        const auto changed = before.poll (meters.beforeCab);
-        if ((after.poll (meters.afterCab) || changed) && cachedSettingsFlag (processor.product))
+        const auto order = isPowered() ? quickSpectrum : 0; // off, it takes no frame, and the levels fall
+        const auto changed = before.poll (meters.beforeCab, order);
+        if ((after.poll (meters.afterCab, order) || changed) && cachedSettingsFlag (processor.product))
             irView.repaint();
     }
 }

@@ -142,11 +142,9 @@ void ReverbBlock::followType()
 void ReverbBlock::followSound()
 {
     auto changed = tail.follow (type.getSelected(), links.value (ids::reverbDecay), links.value (ids::reverbPredelay));
-    if (isPowered())
-    {
-        changed |= before.poll (amp.meters.beforeReverb) && showsSpectra;
-        changed |= after.poll (amp.meters.reverbTail) && showsSpectra;
-    }
+    const auto order = isPowered() ? quickSpectrum : 0; // off, it takes no frame, and the levels fall
+    changed |= before.poll (amp.meters.beforeReverb, order) && showsSpectra;
+    changed |= after.poll (amp.meters.reverbTail, order) && showsSpectra;
     if (changed)
         view.repaint();
     show (view, shownMix, links.value (ids::reverbMix) / 100.0f);

@@ -103,6 +103,12 @@ TEST_F (CabinetBlockTest, LooksRightWhilePlaying)
 
     block.setSize (290, 240);
     savePicture ("cabinet narrow", 2.0f);
+
+    const auto playing = support::inkOf (picture(), theme::orange);
+    set (ids::cabOn, 0.0f);
+    watch (60);
+    set (ids::cabOn, 1.0f);
+    EXPECT_LT (support::inkOf (picture(), theme::orange), playing - 50) << "that sound is over";
 }
 
 TEST_F (CabinetBlockTest, KeepsAFixedTrimWhenTheResponseChanges)

@@ -57,6 +57,12 @@ TEST_F (ReverbBlockTest, ShowsTheRoomAndItsSound)
     EXPECT_GT (support::inkOf (picture(), theme::orange), silent + 100) << "the spectrum of what is played";
     savePicture ("reverb");
     savePicture ("reverb-2x", 2.0f);
+
+    set (ids::reverbOn, 0.0f);
+    watch (60);
+    set (ids::reverbOn, 1.0f);
+    EXPECT_LT (support::inkOf (picture(), theme::orange), silent + 20) << "that sound is over";
+
     cachedSettingsFlag (edition) = false;
     set (ids::reverbType, 2.0f);
     set (ids::reverbPredelay, 80.0f);
