@@ -231,7 +231,7 @@ void ScopeViews::keepTagsShown (bool shouldKeep)
 
 void ScopeViews::fadeTags()
 {
-    const auto shown = tagsKept || (theater == nullptr && pointer.isOver());
+    const auto shown = tagsKept || (theater == nullptr && (pointer.isOver() || hasKeyboardFocus (true)));
     tagLevel = juce::jlimit (0.0f, 1.0f, tagLevel + (shown ? fadeIn : fadeOut));
     for (auto* tag : std::initializer_list<juce::Component*> { &halfTag, &expandTag, &pageTag })
     {

@@ -198,6 +198,11 @@ TEST_F (CapturedBlockPanelTest, ClicksAndTheMenuChangeTheView)
     menu.choose ("EQ");
     EXPECT_EQ (get (ids::preampEqMode), 1.0f);
     EXPECT_EQ (views.pageTag.getButtonText(), "EQ");
+
+    window->point (opened, { 5.0f, 5.0f });
+    views.pageTag.grabKeyboardFocus();
+    watch (10);
+    EXPECT_EQ (views.pageTag.getAlpha(), 1.0f) << "Tab has led there";
 }
 
 TEST_F (CapturedBlockPanelTest, MayCloseWithAViewOverTheWholeScreen)
