@@ -1,5 +1,6 @@
 #include "library/DeviceImport.h"
 
+#include "library/CaptureMetadata.h"
 #include "library/PackFiles.h"
 #include "library/Trim.h"
 #include "platform/DataFolders.h"
@@ -69,24 +70,33 @@ std::optional<juce::File> copyDevice (const juce::File& source, const juce::File
     return platform::moveWhole (copy, target) ? std::optional (target) : std::nullopt;
 }
 
-[[nodiscard]] bool importDevice (const juce::File& source, const std::string& rigId, const juce::File& devices)
+/** Where the device is now. */
+std::optional<juce::File> importDevice (const juce::File& source, const std::string& rigId, const juce::File& devices)
 {
     const auto older = rigId.empty() ? juce::Array<juce::File>() : packsWithRigId (devices, rigId);
     if (older.contains (source))
-        return true;
+        return source;
 
-    const auto target = copyDevice (source, devices);
+    auto target = copyDevice (source, devices);
     if (! target)
-        return false;
+        return std::nullopt;
 
     // One that stays is listed beside the new pack.
     for (const auto& pack : older)
         [[maybe_unused]] const auto moved = platform::moveToTrash (pack);
 
     // The plain name may have been the older pack's.
-    if (const auto plain = platform::childNamed (devices, source.getFileName()); plain != *target && ! plain.exists())
-        target->moveFileTo (plain);
-    return true;
+    if (const auto plain = platform::childNamed (devices, source.getFileName());
+        plain != *target && ! plain.exists() && target->moveFileTo (plain))
+        return plain;
+    return target;
+}
+
+/** A capture of a whole rig with its cabinet, for example. */
+bool isUnlisted (const juce::File& device)
+{
+    const auto capture = captureMetadata (device);
+    return capture && gearTypeFromString (capture->gear) == GearType::Other;
 }
 
 } // namespace
@@ -108,8 +118,12 @@ DeviceImport importDevices (const juce::String& productCode, const juce::StringA
         const auto rigId = rigIdOf (source);
         if (const auto shipped = shippedName (productCode, rigId))
             result.shipped.addIfNotAlreadyThere (*shipped);
-        else if (importDevice (source, rigId, DeviceLibrary::devicesFolder (productCode)))
+        else if (const auto device = importDevice (source, rigId, DeviceLibrary::devicesFolder (productCode)))
+        {
             result.imported = true;
+            if (isUnlisted (*device))
+                result.unlisted.addIfNotAlreadyThere (source.getFileNameWithoutExtension());
+        }
     }
     return result;
 }

@@ -302,6 +302,7 @@ TEST_F (Devices, AnImportReplacesTheOlderPack)
     makeFile (folder, "Other.wrenrig.zip", "taken");
     makeZip (source, "Other.wrenrig.zip", { { "rig.json", rigJson ("two") } });
     makeFile (source, "single.vodo", "capture");
+    makeFile (source, "whole rig.nam", R"({"metadata":{"gear_type":"amp_cab"}})");
     makeFile (source, "notes.txt");
 
     juce::StringArray paths;
@@ -310,8 +311,9 @@ TEST_F (Devices, AnImportReplacesTheOlderPack)
     const auto result = importDevices (product, paths);
     EXPECT_TRUE (result.imported);
     EXPECT_TRUE (result.shipped.isEmpty());
+    EXPECT_EQ (result.unlisted, juce::StringArray ("whole rig"));
     EXPECT_EQ (filesBelow (folder),
-               "Amp/captures/a.nam, Amp/rig.json, Other 2.wrenrig.zip, Other.wrenrig.zip, single.vodo");
+               "Amp/captures/a.nam, Amp/rig.json, Other 2.wrenrig.zip, Other.wrenrig.zip, single.vodo, whole rig.nam");
     EXPECT_EQ (home.folder.getChildFile (".local/share/Trash/files/Amp/old.nam").loadFileAsString(), "old");
 
     // Its own file is there already.

@@ -97,6 +97,9 @@ void DeviceListView::importPaths (const juce::StringArray& paths)
     notice = result.shipped.joinIntoString (", ");
     if (notice.isNotEmpty())
         notice << (result.shipped.size() == 1 ? " already ships" : " already ship") << " with WrenAmp - not added";
+    if (! result.unlisted.isEmpty())
+        notice << (notice.isEmpty() ? "" : ". ") << "No place in the chain for "
+               << result.unlisted.joinIntoString (", ") << " - only pedals and amps have one";
     repaint();
     if (result.imported)
         changedLater();

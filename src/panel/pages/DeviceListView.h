@@ -68,7 +68,7 @@ private:
     ListButton revealButton;
     std::unique_ptr<juce::FileChooser> chooser;
     bool dragHover = false;
-    juce::String notice; // what the last import refused
+    juce::String notice; // what the last import refused or cannot list
     juce::Rectangle<int> noticeArea;
 };
 
