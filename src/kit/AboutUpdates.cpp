@@ -4,8 +4,6 @@
 #include "kit/Translation.h"
 #include "tables/Services.h"
 
-#include <algorithm>
-
 namespace mossgate::appkit
 {
 namespace
@@ -79,7 +77,7 @@ void AboutUpdates::resized()
 {
     auto area = getLocalBounds();
     auto line = area.removeFromTop (26);
-    checkButton.setBounds (line.removeFromLeft (std::min (line.getWidth(), 220)));
+    checkButton.setBounds (line.removeFromLeft (220));
     line.removeFromLeft (14);
     autoCheck.setBounds (line);
     area.removeFromTop (2);

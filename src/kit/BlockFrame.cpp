@@ -211,14 +211,12 @@ void BlockFrame::resized()
 {
     offShield.setBounds (getLocalBounds());
 
-    const auto inset = headerHeight / 2;
-    juce::Rectangle<int> body (
-        12, inset + 12, std::max (getWidth() - 24, 0), std::max (getHeight() - inset - 1, 22) - 22);
+    auto body = getLocalBounds().reduced (12, 0).withTrimmedTop (headerHeight / 2 + 12).withTrimmedBottom (11);
 
     const auto strip = topStripHeight();
-    layoutTopStrip (body.withHeight (std::min (body.getHeight(), strip)));
+    layoutTopStrip (body.removeFromTop (strip));
     if (strip > 0)
-        body = { body.getX(), body.getY() + strip + 12, body.getWidth(), std::max (body.getHeight() - strip - 12, 0) };
+        body.removeFromTop (12);
     layoutBody (body);
 }
 
@@ -263,11 +261,7 @@ void BlockFrame::fillPanel (juce::Graphics& g, juce::Rectangle<float> panel) con
 void BlockFrame::paintPanel (juce::Graphics& g) const
 {
     const auto& scheme = schemeOf (kind);
-    const auto inset = (float) (headerHeight / 2);
-    const juce::Rectangle<float> panel (0.75f,
-                                        inset + 1.75f,
-                                        std::max ((float) getWidth() - 1.5f, 0.0f),
-                                        std::max (std::max ((float) getHeight() - inset - 1.0f, 0.0f) - 1.5f, 0.0f));
+    const auto panel = getLocalBounds().withTrimmedTop (headerHeight / 2 + 1).toFloat().reduced (0.75f);
     fillPanel (g, panel);
 
     // What moves lies inside, clear of the outline and the title.

@@ -62,12 +62,10 @@ float ChannelLever::pixelToDetent (float pixel) const
 void ChannelLever::resized()
 {
     const auto rowHeight = getDetents() == 1 ? 24.0f : std::min (cellHeight(), 24.0f);
+    const auto column = getLocalBounds().toFloat().withTrimmedLeft (38.0f);
     slots.clear();
     for (int i = 0; i < getDetents(); ++i)
-        slots.emplace_back (38.0f,
-                            detentToPixel ((float) i) - rowHeight / 2.0f,
-                            std::max ((float) getWidth() - 38.0f, 0.0f),
-                            rowHeight);
+        slots.push_back (column.withY (detentToPixel ((float) i) - rowHeight / 2.0f).withHeight (rowHeight));
 }
 
 int ChannelLever::slotAt (juce::Point<float> place) const
@@ -112,7 +110,7 @@ void ChannelLever::mouseUp (const juce::MouseEvent&)
 
 void ChannelLever::paint (juce::Graphics& g)
 {
-    const juce::Rectangle<float> groove (12.0f, 2.0f, 12.0f, std::max ((float) getHeight() - 4.0f, 0.0f));
+    const auto groove = getLocalBounds().toFloat().reduced (0.0f, 2.0f).withX (12.0f).withWidth (12.0f);
     g.setColour (theme::bezel);
     g.fillRoundedRectangle (groove, 6.0f);
     g.setColour (theme::violet.withAlpha (0.45f));
@@ -137,7 +135,7 @@ void ChannelLever::paintLabel (juce::Graphics& g, int channel) const
     const auto chosen = channel == getCurrent();
     drawLamp (g, juce::Rectangle<float> (6.0f, 6.0f).withCentre ({ 46.0f, centre }), chosen);
 
-    const juce::Rectangle<float> area (56.0f, centre - 10.0f, std::max ((float) getWidth() - 56.0f, 0.0f), 20.0f);
+    const auto area = getLocalBounds().toFloat().withTrimmedLeft (56.0f).withY (centre - 10.0f).withHeight (20.0f);
     const auto font = panelFont();
     g.setColour (chosen ? theme::orange : channel == hover ? theme::tx : theme::txDim);
     drawTrackedText (g,

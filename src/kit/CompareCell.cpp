@@ -37,7 +37,7 @@ void CompareCell::setState (const State& newState)
 
 void CompareCell::resized()
 {
-    const auto height = std::max (getHeight() - 10, 0);
+    const auto height = getHeight() - 10;
     undoButton.setBounds (0, 5, 22, height);
     redoButton.setBounds (22, 5, 22, height);
     for (int i = 0; i < getNumRegisters(); ++i)

@@ -3,8 +3,6 @@
 #include "kit/Drawing.h"
 #include "tables/Palette.h"
 
-#include <algorithm>
-
 namespace wrenamp
 {
 
@@ -38,8 +36,7 @@ void DragRuler::paint (juce::Graphics& g)
     g.setColour (theme::hair2);
     g.drawRoundedRectangle (bounds.reduced (0.5f), 5.0f, 1.0f);
 
-    const juce::Rectangle<float> area (
-        2.0f, 2.0f, std::max (bounds.getWidth() - 4.0f, 0.0f), std::max (bounds.getHeight() - 4.0f, 0.0f));
+    const auto area = bounds.reduced (2.0f);
     const auto font = makeUiFont (10.5f);
     for (const auto& mark : marks)
     {

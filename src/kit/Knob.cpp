@@ -156,8 +156,7 @@ juce::Rectangle<int> Knob::controlArea() const
 
 juce::Rectangle<float> Knob::railArea() const
 {
-    const auto area = controlArea();
-    return area.withY (area.getY() + 4).withHeight (std::max (area.getHeight() - 8, 0)).toFloat();
+    return controlArea().reduced (0, 4).toFloat();
 }
 
 void Knob::resized()

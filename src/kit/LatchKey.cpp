@@ -86,7 +86,7 @@ void LatchKey::paint (juce::Graphics& g)
     if (secondLabel.isNotEmpty())
         paintSecondZone (g, main.removeFromRight ((float) secondZoneWidth()), hoverSecond);
 
-    auto inside = main.withTrimmedLeft (10.0f).withWidth (std::max (main.getWidth() - 20.0f, 0.0f));
+    auto inside = main.reduced (10.0f, 0.0f);
     const auto lamp = inside.removeFromLeft (12.0f);
     drawLamp (g, { lamp.getX() + (lamp.getWidth() - 6.0f) / 2.0f, key.getY() + 8.5f, 6.0f, 6.0f }, latched);
 
@@ -99,7 +99,7 @@ void LatchKey::paintSecondZone (juce::Graphics& g, juce::Rectangle<float> zone, 
     g.setColour (latched ? theme::orange.withAlpha (0.6f) : theme::hair2);
     g.drawVerticalLine (juce::roundToInt (zone.getX()), zone.getY() + 5.0f, zone.getY() + 18.0f);
 
-    auto inside = zone.withTrimmedLeft (8.0f).withWidth (std::max (zone.getWidth() - 18.0f, 0.0f));
+    auto inside = zone.withTrimmedLeft (8.0f).withTrimmedRight (10.0f);
     const auto arrow = inside.removeFromRight (7.0f);
     const auto left = arrow.getX() + (arrow.getWidth() - 7.0f) / 2.0f;
     const auto top = zone.getY() + 9.5f;

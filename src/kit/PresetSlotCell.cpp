@@ -32,8 +32,7 @@ void PresetSlotCell::resized()
 {
     previous.setBounds (0, 0, 18, getHeight());
     next.setBounds (18, 0, 18, getHeight());
-    name.setBounds (
-        40, 4, std::min (std::max (wantedNameWidth, 0), std::max (maxNameWidth, 0)), std::max (getHeight() - 8, 0));
+    name.setBounds (40, 4, std::min (wantedNameWidth, maxNameWidth), getHeight() - 8);
 }
 
 void PresetSlotCell::paint (juce::Graphics& g)

@@ -81,7 +81,7 @@ void paintLabel (juce::Graphics& g, const SettingsList::Row& row, juce::Rectangl
 {
     if (row.hasDot)
     {
-        const auto place = area.removeFromLeft (std::min (area.getWidth(), 14)).toFloat();
+        const auto place = area.removeFromLeft (14).toFloat();
         g.setColour (row.dotColour);
         g.fillEllipse (place.withSizeKeepingCentre (7.0f, 7.0f));
     }

@@ -104,7 +104,7 @@ juce::Rectangle<float> ToggleSwitch::pillTrack() const
 {
     auto row = getLocalBounds().toFloat();
     if (captionLeft)
-        row = row.withTrimmedLeft (std::min (row.getWidth(), switchTextWidth (caption) + 6.0f))
+        row = row.withTrimmedLeft (switchTextWidth (caption) + 6.0f)
                   .withY ((float) ((getHeight() - 16) / 2))
                   .withHeight (16.0f);
     else

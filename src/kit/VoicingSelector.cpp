@@ -129,7 +129,7 @@ void VoicingSelector::paint (juce::Graphics& g)
     }
 
     const auto arrowRoom = interactive ? 14.0f : 0.0f;
-    const auto area = bounds.withTrimmedLeft (10.0f).withWidth (std::max (bounds.getWidth() - 20.0f - arrowRoom, 0.0f));
+    const auto area = bounds.reduced (10.0f, 0.0f).withTrimmedRight (arrowRoom);
     auto text = currentText();
     auto height = fontHeight;
     while (height > 11.0f && trackedTextWidth (text, makeUiFont (height), tracking) > area.getWidth())

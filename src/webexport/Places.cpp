@@ -179,7 +179,7 @@ JsonObject PlacesWriter::switchEntry (juce::Component& control, const juce::Stri
 JsonObject PlacesWriter::columnEntry (VolumeColumn& column, bool isInput, const juce::String& spriteName)
 {
     const auto inner = designArea (column).reduced (2.0f);
-    const auto meterWidth = std::max (std::max (inner.getWidth() - 10.0f, 0.0f) - 4.0f, 0.0f);
+    const auto meterWidth = std::max (inner.getWidth() - 14.0f, 0.0f);
 
     addLive (column);
     return parameterPlace (column, isInput ? ids::inTrim : ids::outTrim)

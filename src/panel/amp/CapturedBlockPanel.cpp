@@ -288,8 +288,8 @@ void CapturedBlockPanel::layoutChannelColumn (juce::Rectangle<int> column, int s
         return;
     const auto bottom = showsBoost ? boostKey.getY() - 12 : column.getBottom() + stripHeight;
     const auto width = std::min (leverWidth() + 2, column.getWidth());
-    channelLever->setBounds (column.withBottom (std::max (bottom, column.getY()))
-                                 .withSizeKeepingCentre (width, std::max (bottom - column.getY(), 0)));
+    column = column.withBottom (bottom);
+    channelLever->setBounds (column.withSizeKeepingCentre (width, column.getHeight()));
 }
 
 int CapturedBlockPanel::leverWidth() const

@@ -136,8 +136,7 @@ void SmoothTag::paintButton (juce::Graphics& g, bool, bool)
     const auto on = getToggleState();
     fillTag (g, bounds);
 
-    const juce::Rectangle<float> track (
-        3.0f, 3.5f, juce::jlimit (0.0f, 26.0f, bounds.getWidth() - 6.0f), std::max (bounds.getHeight() - 7.0f, 0.0f));
+    const auto track = bounds.reduced (3.0f, 3.5f).removeFromLeft (26.0f);
     g.setColour (on ? theme::switchOff.overlaidWith (theme::orange.withAlpha (0.55f)) : theme::switchOff);
     g.fillRoundedRectangle (track, track.getHeight() / 2.0f);
 

@@ -93,7 +93,7 @@ void SelectorRow::mouseDown (const juce::MouseEvent& event)
 void SelectorRow::paint (juce::Graphics& g)
 {
     const auto font = panelFont();
-    const auto area = getLocalBounds().withTrimmedLeft (std::min (textLeft, getWidth())).toFloat();
+    const auto area = getLocalBounds().withTrimmedLeft (textLeft).toFloat();
     g.setColour (isOffOn (options) && lever.getIndex() == 0 ? theme::txDim : theme::orange);
     drawTrackedText (g,
                      shortenedToFit (shownText (lever.getIndex()), font, choiceTracking, area.getWidth(), 3),
@@ -105,7 +105,7 @@ void SelectorRow::paint (juce::Graphics& g)
 
 void SelectorRow::resized()
 {
-    lever.setBounds (0, 1, std::min (switchWidth, getWidth()), std::max (getHeight() - 2, 0));
+    lever.setBounds (getLocalBounds().reduced (0, 1).removeFromLeft (switchWidth));
 }
 
 } // namespace wrenamp

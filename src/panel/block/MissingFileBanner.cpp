@@ -88,14 +88,6 @@ int scoreOf (Area slot)
     return std::min (slot.getWidth(), widest) * std::min (slot.getHeight(), highest) + (fits ? roomy : 0);
 }
 
-Area withoutBorder (Area area, int border)
-{
-    return { area.getX() + border,
-             area.getY() + border,
-             std::max (area.getWidth() - 2 * border, 0),
-             std::max (area.getHeight() - 2 * border, 0) };
-}
-
 } // namespace
 
 juce::Rectangle<int> findFreeSlot (Area area, const Areas& all)
@@ -178,7 +170,7 @@ void MissingFileBanner::place()
             slot.getWidth() >= 150 && slot.getHeight() >= 64)
             return setBounds (slot);
 
-    const auto inner = withoutBorder (now.host, 6);
+    const auto inner = now.host.reduced (6);
     const auto slot = findFreeSlot (inner, now.obstacles);
     setBounds (slot.isEmpty() ? inner.withTop (std::max (inner.getBottom() - 64, inner.getY())) : slot);
 }

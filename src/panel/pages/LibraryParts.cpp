@@ -32,8 +32,7 @@ struct FirstShown final : juce::FileBrowserListener
 void paintListWell (juce::Graphics& g, juce::Rectangle<int> list, bool filesOver)
 {
     const auto area = list.toFloat();
-    const auto frame =
-        area.withSize (std::max (area.getWidth() - 1.0f, 0.0f), std::max (area.getHeight() - 1.0f, 0.0f));
+    const auto frame = area.withTrimmedRight (1.0f).withTrimmedBottom (1.0f);
     g.setColour (theme::bezel);
     g.fillRoundedRectangle (frame, 5.0f);
     g.setColour (filesOver ? theme::orange : theme::hair2);

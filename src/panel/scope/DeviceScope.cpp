@@ -16,12 +16,6 @@ namespace
 constexpr float cornerSize = 9.0f;
 constexpr float margin = 6.0f;
 
-juce::Rectangle<float> inside (juce::Rectangle<float> area)
-{
-    return area.withSizeKeepingCentre (std::max (area.getWidth() - 2.0f * margin, 0.0f),
-                                       std::max (area.getHeight() - 2.0f * margin, 0.0f));
-}
-
 std::unique_ptr<ScopeView> makeView (int view, const ScopeSource& source)
 {
     switch (view)
@@ -103,7 +97,7 @@ void DeviceScope::fillCorners (juce::Colour colour)
 
 juce::Rectangle<float> DeviceScope::content() const
 {
-    return inside (getLocalBounds().toFloat());
+    return getLocalBounds().toFloat().reduced (margin);
 }
 
 void DeviceScope::paint (juce::Graphics& g)
@@ -132,7 +126,7 @@ void DeviceScope::paintGround (juce::Graphics& g, juce::Rectangle<float> area, c
     else
         g.setColour (theme::bezel);
     g.fillRoundedRectangle (area, cornerSize);
-    ground.view->paintGround (g, inside (area), ground.halfView);
+    ground.view->paintGround (g, area.reduced (margin), ground.halfView);
 }
 
 } // namespace wrenamp

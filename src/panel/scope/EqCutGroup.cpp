@@ -27,7 +27,7 @@ void SlopeCombo::paint (juce::Graphics& g)
 {
     const auto area = getLocalBounds().toFloat();
     g.setColour (theme::txDim);
-    drawCaption (g, text, 13.0f, area.withTrimmedRight (std::min (area.getWidth(), 11.0f)), 0.04f);
+    drawCaption (g, text, 13.0f, area.withTrimmedRight (11.0f), 0.04f);
 
     const auto middle = area.getCentreY(), right = area.getRight();
     juce::Path arrow;

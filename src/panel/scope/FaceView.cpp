@@ -39,10 +39,8 @@ public:
 private:
     void paintStacked (juce::Graphics& g, juce::Rectangle<float> area) const
     {
-        paintFull (g,
-                   area.removeFromBottom (
-                       std::min (face.blockHeight (DeviceFace::tallRow, face.allLines()), area.getHeight())));
-        drawPhoto (g, area.withTrimmedBottom (std::min (DeviceFace::gap, area.getHeight())));
+        paintFull (g, area.removeFromBottom (face.blockHeight (DeviceFace::tallRow, face.allLines())));
+        drawPhoto (g, area.withTrimmedBottom (DeviceFace::gap));
     }
 
     void paintSideBySide (juce::Graphics& g, juce::Rectangle<float> area, float textWidth) const

@@ -22,7 +22,7 @@ public:
     void mouseDown (const juce::MouseEvent&) override;
 
 private:
-    juce::Rectangle<int> button() const { return { 0, 2, std::min (getWidth(), 46), std::max (getHeight() - 4, 0) }; }
+    juce::Rectangle<int> button() const { return getLocalBounds().reduced (0, 2).removeFromLeft (46); }
 
     AmpProcessor& processor;
     Selector selector;

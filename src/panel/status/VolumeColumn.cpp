@@ -63,9 +63,8 @@ float VolumeColumn::trimDb() const
 
 juce::Rectangle<float> VolumeColumn::barArea() const
 {
-    const auto width = std::max (static_cast<float> (getWidth()) - 18.0f, 0.0f);
-    const auto height = std::max (static_cast<float> (getHeight()) - 4.0f, 0.0f);
-    return { isInput() ? 12.0f : 6.0f, 2.0f, width, height };
+    const auto bar = getLocalBounds().toFloat().reduced (6.0f, 2.0f);
+    return isInput() ? bar.withTrimmedLeft (6.0f) : bar.withTrimmedRight (6.0f);
 }
 
 float VolumeColumn::levelY (float db) const
