@@ -9,6 +9,7 @@
 #include "kit/BoxPlace.h"
 #include "kit/BrandLogo.h"
 #include "kit/ShowingTimer.h"
+#include "kit/WhileAlive.h"
 #include "library/DeviceLibrary.h"
 #include "panel/header/PresetFiles.h"
 #include "platform/DataFolders.h"
@@ -124,15 +125,15 @@ public:
                               "stay.")
                 .withButton ("Reset")
                 .withButton ("Cancel");
-        juce::AlertWindow::showAsync (options,
-                                      [window = SafePointer (this)] (int answer)
-                                      {
-                                          if (answer != 1 || window == nullptr)
-                                              return;
-                                          fadeOut();
-                                          window->resetToDefaultState();
-                                          window->keeper.watch (*window->pluginHolder);
-                                      });
+        const auto choose = [this] (int answer)
+        {
+            if (answer != 1)
+                return;
+            fadeOut();
+            resetToDefaultState();
+            keeper.watch (*pluginHolder);
+        };
+        juce::AlertWindow::showAsync (options, whileAlive (*this, choose));
     }
 
 private:

@@ -6,6 +6,7 @@
 #include "kit/Menu.h"
 #include "kit/Tell.h"
 #include "kit/Translation.h"
+#include "kit/WhileAlive.h"
 #include "platform/Utf8.h"
 #include "update/Version.h"
 
@@ -442,13 +443,14 @@ void AboutPanel::mouseDown (const juce::MouseEvent& event)
 
     juce::PopupMenu menu;
     menu.addItem (1, tr ("Copy build stamp"));
+    const auto choose = [this] (int result)
+    {
+        if (result == 1)
+            copyBuildStamp();
+    };
     wrenamp::showPopupMenu (std::move (menu),
                             juce::PopupMenu::Options().withTargetComponent (this).withMousePosition(),
-                            [panel = SafePointer (this)] (int result)
-                            {
-                                if (result == 1 && panel != nullptr)
-                                    panel->copyBuildStamp();
-                            });
+                            wrenamp::whileAlive (*this, choose));
 }
 
 void AboutPanel::copyBuildStamp()

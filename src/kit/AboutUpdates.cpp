@@ -2,6 +2,7 @@
 
 #include "kit/AboutText.h"
 #include "kit/Translation.h"
+#include "kit/WhileAlive.h"
 #include "tables/Services.h"
 
 namespace mossgate::appkit
@@ -93,12 +94,7 @@ void AboutUpdates::runCheck()
 {
     checkButton.setEnabled (false);
     showStatus (tr ("Checking for updates"), about::grey);
-    checker.check (
-        [section = SafePointer (this)] (const UpdateChecker::Result& result)
-        {
-            if (section != nullptr)
-                section->takeResult (result);
-        });
+    checker.check (wrenamp::whileAlive (*this, [this] (const UpdateChecker::Result& result) { takeResult (result); }));
 }
 
 void AboutUpdates::takeResult (const UpdateChecker::Result& result)

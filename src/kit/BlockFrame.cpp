@@ -6,6 +6,7 @@
 #include "kit/Shown.h"
 #include "kit/Tell.h"
 #include "kit/VoicingSelector.h"
+#include "kit/WhileAlive.h"
 #include "tables/Palette.h"
 
 #include <algorithm>
@@ -155,13 +156,12 @@ void BlockFrame::showPowerMenu (juce::Point<int> screenPosition)
         return onfirst::show (menu, this, options, {});
 
     menu.addItem (1, "ON", true, powered);
-    showPopupMenu (std::move (menu),
-                   options,
-                   [block = SafePointer (this)] (int result)
-                   {
-                       if (result == 1 && block != nullptr)
-                           block->toggleFromUser();
-                   });
+    const auto choose = [this] (int result)
+    {
+        if (result == 1)
+            toggleFromUser();
+    };
+    showPopupMenu (std::move (menu), options, whileAlive (*this, choose));
 }
 
 void BlockFrame::mouseDown (const juce::MouseEvent& event)

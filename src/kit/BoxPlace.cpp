@@ -1,5 +1,7 @@
 #include "kit/BoxPlace.h"
 
+#include "kit/WhileAlive.h"
+
 namespace mossgate::appkit
 {
 namespace
@@ -29,12 +31,7 @@ struct PlaceWatch final : juce::ComponentListener
             return;
 
         // Not at once: while the desktop tells version 8 of the framework of a place, it is told of no other one.
-        juce::MessageManager::callAsync (
-            [shown = juce::Component::SafePointer (&box), place]
-            {
-                if (shown != nullptr)
-                    shown->setBounds (place);
-            });
+        juce::MessageManager::callAsync (wrenamp::whileAlive (box, [&box, place] { box.setBounds (place); }));
     }
 };
 

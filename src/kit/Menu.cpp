@@ -90,15 +90,6 @@ PopupMenuHook& popupMenuHook()
     return hook;
 }
 
-std::function<void (int)> chosenItemOf (Menu& menu, juce::Component& origin)
-{
-    return [alive = juce::Component::SafePointer (&origin), actions = std::move (menu.actions)] (int result)
-    {
-        if (alive != nullptr && juce::isPositiveAndBelow (result - 1, static_cast<int> (actions.size())))
-            tell (actions[static_cast<std::size_t> (result) - 1]);
-    };
-}
-
 void showMenu (Menu menu, juce::Component& origin, std::optional<juce::Point<int>> screenPosition)
 {
     auto options = juce::PopupMenu::Options().withTargetComponent (origin);

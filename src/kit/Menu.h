@@ -1,5 +1,7 @@
 #pragma once
 
+#include "kit/Tell.h"
+#include "kit/WhileAlive.h"
 #include "tables/Palette.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
@@ -51,9 +53,17 @@ struct Menu
     }
 };
 
-/** What to do with the menu's answer: runs the chosen item while the origin lives. Takes the actions out of the menu.
- */
-std::function<void (int)> chosenItemOf (Menu&, juce::Component& origin);
+/** What to do with the menu's answer: runs the chosen item while its owner lives. Takes the actions out of the menu. */
+template <typename Owner>
+std::function<void (int)> chosenItemOf (Menu& menu, Owner& owner)
+{
+    return whileAlive (owner,
+                       [actions = std::move (menu.actions)] (int result)
+                       {
+                           if (juce::isPositiveAndBelow (result - 1, static_cast<int> (actions.size())))
+                               tell (actions[static_cast<std::size_t> (result) - 1]);
+                       });
+}
 
 /** Shows the menu at its origin, or at a place on the screen, with "ON" first when the origin's block can be switched.
     Nothing happens once the origin is gone. */

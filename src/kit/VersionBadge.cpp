@@ -4,6 +4,7 @@
 #include "kit/TabOrder.h"
 #include "kit/Tell.h"
 #include "kit/Translation.h"
+#include "kit/WhileAlive.h"
 #include "update/Version.h"
 
 namespace mossgate::appkit
@@ -92,16 +93,9 @@ void VersionBadge::showAbout (juce::Component* parent)
 
     auto panel = makePanel();
     panel->setInOverlay();
-    panel->onClose = [badge = SafePointer (this)]
-    {
-        // The panel's own button may be calling.
-        juce::MessageManager::callAsync (
-            [badge]
-            {
-                if (badge != nullptr)
-                    badge->overlay.reset();
-            });
-    };
+    // Later: the panel's own button may be calling.
+    panel->onClose = [close = wrenamp::whileAlive (*this, [this] { overlay.reset(); })]
+    { juce::MessageManager::callAsync (close); };
     const auto zoom = getApproximateScaleFactorForComponent (this) / getApproximateScaleFactorForComponent (parent);
     overlay = std::make_unique<AboutOverlay> (std::move (panel), *parent, zoom);
     parent->addAndMakeVisible (*overlay);

@@ -4,6 +4,7 @@
 #include "kit/Drawing.h"
 #include "kit/OnFirst.h"
 #include "kit/Tell.h"
+#include "kit/WhileAlive.h"
 #include "tables/Palette.h"
 
 #include <algorithm>
@@ -97,16 +98,14 @@ void VoicingSelector::showMenu()
         menu.addColouredItem (i + 1, item.text, colourOf (item), true, i == selected);
     }
 
-    onfirst::show (menu,
-                   this,
-                   juce::PopupMenu::Options().withTargetComponent (this),
-                   [selector = SafePointer (this)] (int result)
-                   {
-                       if (result < 1 || selector == nullptr)
-                           return;
-                       selector->setSelected (result - 1);
-                       tell (selector->onChange, result - 1);
-                   });
+    const auto choose = [this] (int result)
+    {
+        if (result < 1)
+            return;
+        setSelected (result - 1);
+        tell (onChange, result - 1);
+    };
+    onfirst::show (menu, this, juce::PopupMenu::Options().withTargetComponent (this), whileAlive (*this, choose));
 }
 
 void VoicingSelector::paint (juce::Graphics& g)

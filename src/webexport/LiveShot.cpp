@@ -2,6 +2,7 @@
 #include "engine/ChainStages.h"
 #include "engine/ParameterIds.h"
 #include "engine/ProductSettings.h"
+#include "kit/WhileAlive.h"
 #include "panel/editor/AmpEditor.h"
 #include "standalone/StandaloneHolder.h"
 #include "webexport/WebFaceplate.h"
@@ -189,12 +190,8 @@ void setScene (WebFaceplate& web)
 
 void WebFaceplate::liveShotAfterOpening (AmpEditor& editor, const juce::File& folder, const juce::File& riffFile)
 {
-    juce::Timer::callAfterDelay (3000,
-                                 [opened = juce::Component::SafePointer (&editor), folder, riffFile]
-                                 {
-                                     if (opened != nullptr)
-                                         WebFaceplate (*opened, folder).playRiff (riffFile);
-                                 });
+    juce::Timer::callAfterDelay (
+        3000, whileAlive (editor, [&editor, folder, riffFile] { WebFaceplate (editor, folder).playRiff (riffFile); }));
 }
 
 void WebFaceplate::playRiff (const juce::File& file)
@@ -218,11 +215,9 @@ void WebFaceplate::playRiff (const juce::File& file)
     player->startThread (juce::Thread::Priority::highest);
 
     juce::Timer::callAfterDelay (playingMs,
-                                 [opened = juce::Component::SafePointer (&editor), folder = bundle.folder]
-                                 {
-                                     if (opened != nullptr)
-                                         WebFaceplate (*opened, folder).playAndShoot();
-                                 });
+                                 whileAlive (editor,
+                                             [&opened = editor, folder = bundle.folder]
+                                             { WebFaceplate (opened, folder).playAndShoot(); }));
 }
 
 void WebFaceplate::playAndShoot()

@@ -7,6 +7,7 @@
 #include "engine/ParameterLayout.h"
 #include "engine/ProductSettings.h"
 #include "kit/ChannelLever.h"
+#include "kit/WhileAlive.h"
 #include "panel/amp/ChannelMemory.h"
 #include "panel/editor/AmpEditor.h"
 #include "webexport/Sections.h"
@@ -46,12 +47,8 @@ void WebFaceplate::startIfAsked (AmpEditor& editor)
 
 void WebFaceplate::exportAfterOpening (AmpEditor& editor, const juce::File& folder)
 {
-    juce::Timer::callAfterDelay (3000,
-                                 [opened = juce::Component::SafePointer (&editor), folder]
-                                 {
-                                     if (opened != nullptr)
-                                         WebFaceplate (*opened, folder).writeBundle();
-                                 });
+    juce::Timer::callAfterDelay (
+        3000, whileAlive (editor, [&editor, folder] { WebFaceplate (editor, folder).writeBundle(); }));
 }
 
 bool WebFaceplate::writeBundle()

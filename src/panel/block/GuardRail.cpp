@@ -4,6 +4,7 @@
 #include "kit/Rails.h"
 #include "kit/Tell.h"
 #include "kit/ValueText.h"
+#include "kit/WhileAlive.h"
 
 #include <algorithm>
 #include <cmath>
@@ -296,20 +297,20 @@ void GuardRail::mouseUp (const juce::MouseEvent& event)
 
     // A second press would make it a double click, and one elsewhere asks for something else.
     const auto countPresses = [] { return juce::Desktop::getInstance().getMouseButtonClickCounter(); };
-    juce::Timer::callAfterDelay (std::min (juce::MouseEvent::getDoubleClickTimeout(), 300),
-                                 [rail = SafePointer (this),
-                                  countPresses,
-                                  presses = countPresses(),
-                                  onValue = isOnValue (event.getPosition()),
-                                  place = event.getScreenPosition()]
-                                 {
-                                     if (rail == nullptr || countPresses() != presses)
-                                         return;
-                                     if (onValue)
-                                         rail->typeOverValue();
-                                     else
-                                         tell (rail->onMenu, place);
-                                 });
+    const auto answer = [this,
+                         countPresses,
+                         presses = countPresses(),
+                         onValue = isOnValue (event.getPosition()),
+                         place = event.getScreenPosition()]
+    {
+        if (countPresses() != presses)
+            return;
+        if (onValue)
+            typeOverValue();
+        else
+            tell (onMenu, place);
+    };
+    juce::Timer::callAfterDelay (std::min (juce::MouseEvent::getDoubleClickTimeout(), 300), whileAlive (*this, answer));
 }
 
 void GuardRail::mouseDoubleClick (const juce::MouseEvent& event)

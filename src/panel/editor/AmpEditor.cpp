@@ -9,6 +9,7 @@
 #include "kit/BoxPlace.h"
 #include "kit/TabOrder.h"
 #include "kit/Tell.h"
+#include "kit/WhileAlive.h"
 #include "panel/editor/Menus.h"
 #include "panel/pages/DeviceRows.h"
 #include "platform/Utf8.h"
@@ -402,14 +403,14 @@ void AmpEditor::fillScreen()
 
 void AmpEditor::moved()
 {
+    const auto fillAgain = [this]
+    {
+        if (fillsScreen)
+            fillScreen();
+    };
     // The bar below the window's title has come or gone, and the window is still on its way to its new size.
     if (fillsScreen)
-        juce::MessageManager::callAsync (
-            [editor = SafePointer (this)]
-            {
-                if (editor != nullptr && editor->fillsScreen)
-                    editor->fillScreen();
-            });
+        juce::MessageManager::callAsync (whileAlive (*this, fillAgain));
 }
 
 void AmpEditor::zoomTo (double factor)
@@ -514,12 +515,7 @@ void AmpEditor::resized()
 
     // Later: the window is still on its way to the size that it was given.
     if (const auto outgrown = formerSize.outgrownIn ({ getWidth(), getHeight() }, ! isOwnSize, ! isShapedByDesktop))
-        juce::MessageManager::callAsync (
-            [editor = SafePointer (this), size = *outgrown]
-            {
-                if (editor != nullptr)
-                    editor->makeRoomIn (size);
-            });
+        juce::MessageManager::callAsync (whileAlive (*this, [this, size = *outgrown] { makeRoomIn (size); }));
 
     fillsScreen = isFittedToScreen();
     chrome.setHeaderVariant (fillsScreen);

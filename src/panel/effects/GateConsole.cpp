@@ -100,11 +100,7 @@ void GateConsole::showMenu (juce::Point<int> place, std::optional<float> propose
     showPopupMenu (
         std::move (menu.menu),
         juce::PopupMenu::Options().withTargetComponent (askedBy).withTargetScreenArea ({ place.x, place.y, 1, 1 }),
-        [console = juce::WeakReference<GateConsole> (this), actions = std::move (menu.actions)] (int result)
-        {
-            if (console != nullptr && juce::isPositiveAndBelow (result - 1, static_cast<int> (actions.size())))
-                tell (actions[static_cast<std::size_t> (result) - 1]);
-        });
+        chosenItemOf (menu, *this));
 }
 
 } // namespace wrenamp

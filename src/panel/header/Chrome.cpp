@@ -4,6 +4,7 @@
 #include "kit/Drawing.h"
 #include "kit/Menu.h"
 #include "kit/Tell.h"
+#include "kit/WhileAlive.h"
 #include "panel/header/AboutSettings.h"
 #include "platform/Platform.h"
 #include "tables/Palette.h"
@@ -222,11 +223,7 @@ void Chrome::showRegisterMenu (int slot)
     for (int other = 0; other < Workspace::slotCount; ++other)
         if (other != slot)
             menu.addItem ("Copy " + nameOf (slot) + " to " + nameOf (other),
-                          [chrome = SafePointer (this), slot, other]
-                          {
-                              if (chrome != nullptr)
-                                  chrome->amp.workspace.copySnapshot (slot, other);
-                          });
+                          whileAlive (*this, [this, slot, other] { amp.workspace.copySnapshot (slot, other); }));
     showMenu (std::move (menu), header.compareCell.getRegister (slot), {});
 }
 
@@ -241,11 +238,7 @@ void Chrome::showMenu (juce::PopupMenu menu, juce::Component& target, std::funct
     menu.setLookAndFeel (&header.menuLook);
     showPopupMenu (std::move (menu),
                    juce::PopupMenu::Options().withTargetComponent (target),
-                   [chrome = SafePointer (this), callback = std::move (callback)] (int result)
-                   {
-                       if (chrome != nullptr)
-                           tell (callback, result);
-                   });
+                   whileAlive (*this, [callback = std::move (callback)] (int result) { tell (callback, result); }));
 }
 
 void Chrome::syncMenuColours()

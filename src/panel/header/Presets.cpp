@@ -4,6 +4,7 @@
 #include "engine/StateTree.h"
 #include "kit/Tell.h"
 #include "kit/TextPrompt.h"
+#include "kit/WhileAlive.h"
 #include "panel/header/PresetFiles.h"
 #include "platform/OwnFiles.h"
 #include "platform/Platform.h"
@@ -132,13 +133,8 @@ void Presets::savePreset (bool askName)
     if (! askName && isStored())
         return askBeforeSaving (name);
 
-    mossgate::appkit::textPrompt ("Save preset",
-                                  name,
-                                  [alive = juce::WeakReference (this)] (const juce::String& newName)
-                                  {
-                                      if (alive != nullptr)
-                                          alive->askBeforeSaving (newName);
-                                  });
+    mossgate::appkit::textPrompt (
+        "Save preset", name, whileAlive (*this, [this] (const juce::String& newName) { askBeforeSaving (newName); }));
 }
 
 void Presets::askBeforeSaving (const juce::String& newName)
@@ -155,12 +151,12 @@ void Presets::askBeforeSaving (const juce::String& newName)
             .withMessage (quoted (file.getFileNameWithoutExtension()) + " is there already. Replace it?")
             .withButton ("Replace")
             .withButton ("Cancel");
-    juce::AlertWindow::showAsync (options,
-                                  [alive = juce::WeakReference (this), newName] (int result)
-                                  {
-                                      if (result == 1 && alive != nullptr)
-                                          alive->savePresetAs (newName);
-                                  });
+    const auto answer = [this, newName] (int result)
+    {
+        if (result == 1)
+            savePresetAs (newName);
+    };
+    juce::AlertWindow::showAsync (options, whileAlive (*this, answer));
 }
 
 void Presets::savePresetAs (const juce::String& newName)

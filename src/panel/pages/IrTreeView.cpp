@@ -4,6 +4,7 @@
 #include "kit/Drawing.h"
 #include "kit/Menu.h"
 #include "kit/TextPrompt.h"
+#include "kit/WhileAlive.h"
 #include "panel/pages/IrFolders.h"
 #include "platform/DataFolders.h"
 #include "platform/Platform.h"
@@ -306,12 +307,7 @@ void IrTreeView::addMoveTargets (Menu& menu)
 
 void IrTreeView::changedLater()
 {
-    juce::MessageManager::callAsync (
-        [view = SafePointer (this)]
-        {
-            if (view != nullptr)
-                view->rebuild();
-        });
+    juce::MessageManager::callAsync (whileAlive (*this, [this] { rebuild(); }));
 }
 
 void IrTreeView::import (const juce::Array<juce::File>& sources, const juce::File& folder)
@@ -332,13 +328,12 @@ void IrTreeView::addClicked (const juce::File& folder)
 
 void IrTreeView::newFolderPrompt (const juce::File& parent)
 {
-    mossgate::appkit::textPrompt ("New folder",
-                                  {},
-                                  [view = SafePointer (this), parent] (const juce::String& name)
-                                  {
-                                      if (view != nullptr && irfolders::makeFolder (view->library, parent, name))
-                                          view->changedLater();
-                                  });
+    const auto make = [this, parent] (const juce::String& name)
+    {
+        if (irfolders::makeFolder (library, parent, name))
+            changedLater();
+    };
+    mossgate::appkit::textPrompt ("New folder", {}, whileAlive (*this, make));
 }
 
 void IrTreeView::rename (const juce::File& folder, const juce::String& newName)

@@ -3,6 +3,7 @@
 #include "kit/Drawing.h"
 #include "kit/Shown.h"
 #include "kit/Tell.h"
+#include "kit/WhileAlive.h"
 #include "panel/block/FrequencyScale.h"
 #include "tables/Palette.h"
 
@@ -241,14 +242,16 @@ void EqCurve::mouseUp (const juce::MouseEvent& event)
     if (const auto released = std::exchange (dragged, -1); released >= 0)
         tell (onGrab, released, false);
 
-    if (std::exchange (pressedBeside, false) && event.mouseWasClicked() && event.getNumberOfClicks() == 1
-        && ! event.mods.isPopupMenu())
-        juce::Timer::callAfterDelay (juce::MouseEvent::getDoubleClickTimeout(),
-                                     [self = SafePointer<EqCurve> (this), click = clicks]
-                                     {
-                                         if (self != nullptr && self->isShowing() && self->clicks == click)
-                                             tell (self->onClick);
-                                     });
+    if (! std::exchange (pressedBeside, false) || ! event.mouseWasClicked() || event.getNumberOfClicks() != 1
+        || event.mods.isPopupMenu())
+        return;
+
+    const auto answer = [this, click = clicks]
+    {
+        if (isShowing() && clicks == click)
+            tell (onClick);
+    };
+    juce::Timer::callAfterDelay (juce::MouseEvent::getDoubleClickTimeout(), whileAlive (*this, answer));
 }
 
 void EqCurve::mouseDoubleClick (const juce::MouseEvent& event)

@@ -1,6 +1,7 @@
 #include "panel/scope/ScopeTheater.h"
 
 #include "kit/Tell.h"
+#include "kit/WhileAlive.h"
 #include "panel/scope/ToneAnalyser.h"
 
 namespace wrenamp
@@ -66,12 +67,7 @@ bool ScopeTheater::keyPressed (const juce::KeyPress& key)
 void ScopeTheater::close()
 {
     // Not from here: the hook deletes this window, and the framework is still busy with its event.
-    juce::MessageManager::callAsync (
-        [self = SafePointer<ScopeTheater> (this)]
-        {
-            if (self != nullptr)
-                tell (self->onClose);
-        });
+    juce::MessageManager::callAsync (whileAlive (*this, [this] { tell (onClose); }));
 }
 
 } // namespace wrenamp

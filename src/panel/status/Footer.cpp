@@ -5,6 +5,7 @@
 #include "engine/ParameterIds.h"
 #include "kit/Drawing.h"
 #include "kit/Tell.h"
+#include "kit/WhileAlive.h"
 #include "panel/status/LoadBreakdown.h"
 #include "platform/Platform.h"
 #include "tables/Options.h"
@@ -161,11 +162,7 @@ void Footer::openLoadBreakdown()
 
     auto content = std::make_unique<LoadBreakdown> (processor);
     breakdown = content.get();
-    content->onKeyboardLeft = [footer = SafePointer (this)]
-    {
-        if (footer != nullptr)
-            footer->getTopLevelComponent()->grabKeyboardFocus();
-    };
+    content->onKeyboardLeft = whileAlive (*this, [this] { getTopLevelComponent()->grabKeyboardFocus(); });
     content->setTransform (juce::AffineTransform::scale (getApproximateScaleFactorForComponent (this))); // as menus do
     auto& box = juce::CallOutBox::launchAsynchronously (std::move (content), loadTarget.getScreenBounds(), nullptr);
 
