@@ -198,6 +198,14 @@ void drawCaption (juce::Graphics& g,
     drawTrackedText (g, shortenedToFit (text, font, tracking, room + 1.0f, 3), font, justification, area, tracking);
 }
 
+void lineTo (juce::Path& line, juce::Point<float> point, bool begins)
+{
+    if (begins)
+        line.startNewSubPath (point);
+    else
+        line.lineTo (point);
+}
+
 void drawListMark (juce::Graphics& g, juce::Point<float> centre)
 {
     juce::Path chevron;

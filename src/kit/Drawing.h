@@ -49,6 +49,9 @@ void drawCaption (juce::Graphics& g,
                   float tracking,
                   juce::Justification justification = juce::Justification::centred);
 
+/** Continues a line, or begins a piece of it. */
+void lineTo (juce::Path& line, juce::Point<float> point, bool begins);
+
 /** The small mark of a control that opens a list. */
 void drawListMark (juce::Graphics& g, juce::Point<float> centre);
 

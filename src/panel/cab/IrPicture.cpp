@@ -1,5 +1,6 @@
 #include "panel/cab/IrPicture.h"
 
+#include "kit/Drawing.h"
 #include "panel/block/FrequencyScale.h"
 #include "tables/Palette.h"
 
@@ -210,13 +211,7 @@ void IrPicture::paintCuts (juce::Graphics& g) const
 {
     juce::Path curve;
     for (int x = 0; x <= juce::roundToInt (area.getWidth()); ++x)
-    {
-        const juce::Point<float> point (static_cast<float> (x), curveY (hzAt (static_cast<float> (x))));
-        if (x == 0)
-            curve.startNewSubPath (point);
-        else
-            curve.lineTo (point);
-    }
+        wrenamp::lineTo (curve, { static_cast<float> (x), curveY (hzAt (static_cast<float> (x))) }, x == 0);
 
     const auto bottom = 1.3f * area.getHeight();
     auto under = curve;

@@ -4,7 +4,6 @@
 #include "kit/Tell.h"
 #include "kit/ValueText.h"
 #include "panel/effects/CompCurve.h"
-#include "panel/effects/PictureParts.h"
 #include "tables/Palette.h"
 
 #include <algorithm>

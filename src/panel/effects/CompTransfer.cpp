@@ -1,9 +1,9 @@
 #include "panel/effects/CompTransfer.h"
 
 #include "engine/ParameterIds.h"
+#include "kit/Drawing.h"
 #include "kit/Tell.h"
 #include "panel/effects/CompCurve.h"
-#include "panel/effects/PictureParts.h"
 #include "tables/Palette.h"
 
 #include <cmath>

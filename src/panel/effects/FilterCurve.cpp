@@ -7,7 +7,6 @@
 #include "kit/Drawing.h"
 #include "kit/Menu.h"
 #include "kit/ValueText.h"
-#include "panel/effects/PictureParts.h"
 #include "tables/Options.h"
 #include "tables/Palette.h"
 

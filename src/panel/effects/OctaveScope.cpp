@@ -4,7 +4,6 @@
 #include "engine/ChainMeters.h"
 #include "engine/ProductSettings.h"
 #include "kit/Drawing.h"
-#include "panel/effects/PictureParts.h"
 #include "tables/Palette.h"
 
 #include <algorithm>

@@ -18,13 +18,4 @@ inline void outlinePicture (juce::Graphics& g, juce::Rectangle<float> area)
     g.drawRoundedRectangle (area.reduced (0.5f), 5.0f, 1.0f);
 }
 
-/** Continues a line, or begins a piece of it. */
-inline void lineTo (juce::Path& line, juce::Point<float> point, bool begins)
-{
-    if (begins)
-        line.startNewSubPath (point);
-    else
-        line.lineTo (point);
-}
-
 } // namespace wrenamp

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kit/Drawing.h"
 #include "panel/scope/EqResponse.h"
 
 #include <juce_graphics/juce_graphics.h>
@@ -35,13 +36,7 @@ juce::Path pathOf (const std::vector<float>& levels, float left, const HeightOf&
     juce::Path line;
     line.preallocateSpace (3 * static_cast<int> (levels.size()));
     for (std::size_t i = 0; i < levels.size(); ++i)
-    {
-        const juce::Point<float> point (left + static_cast<float> (i), heightOf (levels[i]));
-        if (i == 0)
-            line.startNewSubPath (point);
-        else
-            line.lineTo (point);
-    }
+        lineTo (line, { left + static_cast<float> (i), heightOf (levels[i]) }, i == 0);
     return line;
 }
 

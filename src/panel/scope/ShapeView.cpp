@@ -1,3 +1,4 @@
+#include "kit/Drawing.h"
 #include "panel/scope/SignalTraces.h"
 #include "tables/Palette.h"
 
@@ -27,11 +28,7 @@ public:
             {
                 const auto across = static_cast<float> (i) / static_cast<float> (shownSamples - 1);
                 const auto up = std::clamp (trace[start + i] * gain, -1.0f, 1.0f);
-                const auto point = area.getRelativePoint (across, (1.0f - up) / 2.0f);
-                if (i == 0)
-                    path.startNewSubPath (point);
-                else
-                    path.lineTo (point);
+                lineTo (path, area.getRelativePoint (across, (1.0f - up) / 2.0f), i == 0);
             }
             return path;
         };

@@ -1,3 +1,4 @@
+#include "kit/Drawing.h"
 #include "panel/scope/SignalTraces.h"
 #include "tables/Palette.h"
 
@@ -31,13 +32,8 @@ public:
         juce::Path curve;
         curve.preallocateSpace (3 * static_cast<int> (first));
         for (auto i = first; i < SignalTraces::size; ++i)
-        {
-            const auto point = square.getRelativePoint (place (traces.input[i]), 1.0f - place (traces.output[i]));
-            if (i == first)
-                curve.startNewSubPath (point);
-            else
-                curve.lineTo (point);
-        }
+            lineTo (
+                curve, square.getRelativePoint (place (traces.input[i]), 1.0f - place (traces.output[i])), i == first);
         g.setColour (theme::orange.withAlpha (0.85f));
         g.strokePath (curve, juce::PathStrokeType (1.0f));
     }

@@ -1,5 +1,6 @@
 #include "engine/AmpProcessor.h"
 #include "engine/ChainMeters.h"
+#include "kit/Drawing.h"
 #include "panel/scope/LevelGrid.h"
 #include "panel/scope/ScopeView.h"
 #include "tables/Palette.h"
@@ -98,10 +99,7 @@ private:
             const auto& range = column (point);
             const auto top =
                 place (point, source.halfView ? std::max (-(range.*lowest), range.*highest) : range.*highest);
-            if (point == 0)
-                path.startNewSubPath (top);
-            else
-                path.lineTo (top);
+            lineTo (path, top, point == 0);
         }
         for (int point = numPoints; point >= 0; --point)
             path.lineTo (place (point, source.halfView ? 0.0f : column (point).*lowest));
