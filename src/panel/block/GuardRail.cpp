@@ -108,10 +108,7 @@ juce::String GuardRail::valueText() const
         return "OFF";
 
     const auto plain = plainValue();
-    if (valueToText)
-        return valueToText (plain);
-    const auto whole = std::abs (plain - std::round (plain)) < 0.05f;
-    return (plain > 0.05f ? "+" : "") + (whole ? wholeText (plain) : juce::String (plain, 1));
+    return valueToText ? valueToText (plain) : decibelText (plain);
 }
 
 float GuardRail::positionOf (float plain) const

@@ -1,6 +1,7 @@
 #include "panel/cab/IrEnvelope.h"
 
 #include "engine/IrDecoding.h"
+#include "kit/ValueText.h"
 
 #include <algorithm>
 #include <cmath>
@@ -12,12 +13,6 @@ namespace
 
 constexpr std::size_t blockLength = 256;
 constexpr double longestSeconds = 20.0;
-
-juce::String rateText (double kiloHz)
-{
-    const auto isWhole = std::abs (kiloHz - std::round (kiloHz)) < 0.05;
-    return isWhole ? juce::String (juce::roundToInt (kiloHz)) : juce::String (kiloHz, 1);
-}
 
 juce::String channelsText (int channels)
 {
@@ -71,7 +66,7 @@ IrEnvelope::IrEnvelope (const juce::MemoryBlock& file)
     const auto bits = juce::String (reader->bitsPerSample);
     longInfo = lengthText + "  |  " + juce::String (rate / 1000.0, 1) + "kHz  |  " + bits + "-bit  |  "
                + channelsText (static_cast<int> (reader->numChannels));
-    shortInfo = lengthText + " " + rateText (rate / 1000.0) + "/" + bits;
+    shortInfo = lengthText + " " + wrenamp::shortText (rate / 1000.0) + "/" + bits;
 }
 
 float IrEnvelope::loudest (std::size_t begin, std::size_t end) const

@@ -26,11 +26,7 @@ constexpr int pointsPerGhost = 4;
 
 juce::String frequencyText (double hz)
 {
-    if (hz < 1000.0)
-        return wholeText (hz);
-    const auto kilo = hz / 1000.0;
-    const auto whole = std::abs (kilo - std::round (kilo)) < 0.05;
-    return (whole ? wholeText (kilo) : juce::String (kilo, 1)) + "K";
+    return hz < 1000.0 ? wholeText (hz) : shortText (hz / 1000.0) + "K";
 }
 
 } // namespace

@@ -2,6 +2,7 @@
 
 #include "kit/Rails.h"
 #include "kit/Shown.h"
+#include "kit/ValueText.h"
 #include "tables/Palette.h"
 
 #include <algorithm>
@@ -103,10 +104,7 @@ juce::String LevelColumns::getTooltip()
     if (! pointsAtOut)
         return text;
 
-    const auto db = volumeDb();
-    const auto whole = std::abs (db - std::round (db)) < 0.05f;
-    return text + "\nVOLUME " + (db > 0.05f ? "+" : "")
-           + (whole ? juce::String (juce::roundToInt (db)) : juce::String (db, 1))
+    return text + "\nVOLUME " + decibelText (volumeDb())
            + " dB: drag or scroll the orange hand, double-click for noon (as loud as what came in).";
 }
 

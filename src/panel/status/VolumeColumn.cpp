@@ -6,6 +6,7 @@
 #include "kit/Drawing.h"
 #include "kit/Rails.h"
 #include "kit/Tell.h"
+#include "kit/ValueText.h"
 #include "tables/Palette.h"
 
 #include <cmath>
@@ -21,17 +22,6 @@ constexpr float quietestPeakDb = -79.5f; // a lower one is not drawn
 constexpr float clipHeight = 3.0f;
 constexpr float halfTag = 11.0f;
 constexpr int peakHoldTicks = 60;
-
-bool isWhole (float db)
-{
-    return std::abs (db - std::round (db)) < 0.05f;
-}
-
-juce::String trimText (float db)
-{
-    const auto number = isWhole (db) ? juce::String (juce::roundToInt (db)) : juce::String (db, 1);
-    return (db > 0.05f ? "+" : "") + number;
-}
 
 } // namespace
 
@@ -52,7 +42,7 @@ VolumeColumn::VolumeColumn (AmpProcessor& amp, Side whichSide)
 
 void VolumeColumn::refreshTrim()
 {
-    setTitle ((isInput() ? "IN " : "OUT ") + trimText (trimDb()));
+    setTitle ((isInput() ? "IN " : "OUT ") + decibelText (trimDb()));
     repaint();
 }
 
@@ -181,7 +171,7 @@ void VolumeColumn::mouseDoubleClick (const juce::MouseEvent& event)
                             trimDb(),
                             theme::orange,
                             setTrim,
-                            isWhole (trimDb()) ? 0 : 1,
+                            isWholeNumber (trimDb()) ? 0 : 1,
                             12.0f);
 }
 
@@ -206,7 +196,7 @@ void VolumeColumn::paint (juce::Graphics& g)
 
     const auto held = isMouseButtonDown();
     drawValueTag (g,
-                  trimText (trimDb()),
+                  decibelText (trimDb()),
                   theme::orange.withMultipliedAlpha (held ? 1.0f : 0.3f),
                   dragging,
                   getLocalBounds().toFloat(),
