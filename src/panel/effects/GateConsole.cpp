@@ -54,7 +54,7 @@ void GateConsole::toggle (std::optional<float> proposedThreshold) const
 void GateConsole::reset() const
 {
     for (const auto* id : { ids::gateThreshold, ids::gateDecay, ids::gatePos })
-        links.set (id, links[id].convertFrom0to1 (links[id].getDefaultValue()));
+        links.reset (id);
 }
 
 void GateConsole::showMenu (juce::Point<int> place, std::optional<float> proposedThreshold, juce::Component* askedBy)

@@ -3,6 +3,7 @@
 #include "engine/AmpProcessor.h"
 #include "engine/ChainMeters.h"
 #include "engine/ParameterIds.h"
+#include "kit/ParameterLinks.h"
 #include "kit/ValueText.h"
 #include "panel/block/BlockMenu.h"
 #include "panel/block/GuardBlock.h"
@@ -12,11 +13,6 @@ namespace wrenamp
 {
 namespace
 {
-
-juce::RangedAudioParameter& parameterOf (AmpProcessor& amp, const char* id)
-{
-    return *amp.parameters.getParameter (id);
-}
 
 /** Marks from one end of a scale to the other; each so many of them are the labelled ones. */
 std::vector<GuardBlock::Mark> scale (float first, float step, int count, int labelledEvery)
@@ -31,20 +27,15 @@ std::vector<GuardBlock::Mark> scale (float first, float step, int count, int lab
 
 std::unique_ptr<GuardBlock> makeGateBlock (AmpProcessor& amp)
 {
+    const ParameterLinks links (amp.parameters);
     auto& meters = amp.meters;
     const auto level = [&meters]
     {
         const auto silent = meters.inputDb.load (std::memory_order_relaxed) <= -89.5f;
         return silent ? 0.0f : meters.gateGainDb.load (std::memory_order_relaxed) / -40.0f;
     };
-    auto block = std::make_unique<GuardBlock> ("GATE",
-                                               parameterOf (amp, ids::gateThreshold),
-                                               parameterOf (amp, ids::gateOn),
-                                               -80.0f,
-                                               -30.0f,
-                                               true,
-                                               level,
-                                               meters.gateClosedOnSignal);
+    auto block = std::make_unique<GuardBlock> (
+        "GATE", links[ids::gateThreshold], links[ids::gateOn], -80.0f, -30.0f, true, level, meters.gateClosedOnSignal);
     block->marks = scale (-80.0f, 5.0f, 11, 2);
     block->setNumberDecimals (0);
     if (amp.product.isBass())
@@ -54,16 +45,11 @@ std::unique_ptr<GuardBlock> makeGateBlock (AmpProcessor& amp)
 
 std::unique_ptr<GuardBlock> makeLimiterBlock (AmpProcessor& amp)
 {
+    const ParameterLinks links (amp.parameters);
     auto& meters = amp.meters;
     const auto level = [&meters] { return meters.limiterReductionDb.load (std::memory_order_relaxed) / -6.0f; };
-    auto block = std::make_unique<GuardBlock> ("LIMIT",
-                                               parameterOf (amp, ids::limiterCeiling),
-                                               parameterOf (amp, ids::limiterOn),
-                                               -3.0f,
-                                               -0.1f,
-                                               false,
-                                               level,
-                                               meters.limiterActed);
+    auto block = std::make_unique<GuardBlock> (
+        "LIMIT", links[ids::limiterCeiling], links[ids::limiterOn], -3.0f, -0.1f, false, level, meters.limiterActed);
     block->marks = scale (-3.0f, 0.5f, 6, 1);
     block->markDecimals = 1;
     block->railOnLeft = false;
@@ -76,12 +62,13 @@ std::unique_ptr<GuardBlock> makeLimiterBlock (AmpProcessor& amp)
 std::unique_ptr<GuardBlock> makeOctaveBlock (AmpProcessor& amp)
 {
     static std::atomic<bool> noHits { false };
+    const ParameterLinks links (amp.parameters);
 
     const auto& follows = amp.meters.octaveFollows;
     auto block = std::make_unique<GuardBlock> (
         "OCTAVE",
-        parameterOf (amp, ids::octave),
-        parameterOf (amp, ids::octaveOn),
+        links[ids::octave],
+        links[ids::octaveOn],
         0.0f,
         1.0f,
         false,
@@ -94,10 +81,10 @@ std::unique_ptr<GuardBlock> makeOctaveBlock (AmpProcessor& amp)
     block->rail.setTooltip ("MIX: WET/DRY");
 
     auto scope = std::make_unique<OctaveScope> (amp);
-    block->dimWhenIdle (*scope, parameterOf (amp, ids::octave));
+    block->dimWhenIdle (*scope, links[ids::octave]);
     block->setCentre (std::move (scope));
 
-    auto& tone = block->addSideRail (parameterOf (amp, ids::octaveToneHz), 50.0f, 500.0f);
+    auto& tone = block->addSideRail (links[ids::octaveToneHz], 50.0f, 500.0f);
     tone.logScale = true;
     tone.valueToText = [] (float hz) { return wholeText (hz) + " Hz"; };
     tone.showAsFader ("TONE");
