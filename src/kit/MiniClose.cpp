@@ -5,7 +5,7 @@
 namespace wrenamp
 {
 
-MiniClose::MiniClose() : Button ("close")
+MiniClose::MiniClose() : LeftClickButton ("close")
 {
     setMouseCursor (juce::MouseCursor::PointingHandCursor);
 }
@@ -26,11 +26,11 @@ void MiniClose::paintButton (juce::Graphics& g, bool highlighted, bool down)
     g.strokePath (strokes, { 1.6f, juce::PathStrokeType::curved, juce::PathStrokeType::rounded });
 }
 
-/** The right button asks for a menu and removes nothing. At the second press of a double click the next row is here. */
+/** At the second press of a double click the next row is here. */
 void MiniClose::mouseDown (const juce::MouseEvent& event)
 {
-    if (! event.mods.isPopupMenu() && event.getNumberOfClicks() != 2)
-        Button::mouseDown (event);
+    if (event.getNumberOfClicks() != 2)
+        LeftClickButton::mouseDown (event);
 }
 
 } // namespace wrenamp

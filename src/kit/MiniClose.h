@@ -1,14 +1,13 @@
 #pragma once
 
+#include "kit/LeftClickButton.h"
 #include "tables/Palette.h"
-
-#include <juce_gui_basics/juce_gui_basics.h>
 
 namespace wrenamp
 {
 
 /** The small cross that closes a panel or removes a row. */
-class MiniClose final : public juce::Button
+class MiniClose final : public LeftClickButton
 {
 public:
     MiniClose();

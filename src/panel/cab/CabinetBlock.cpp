@@ -357,16 +357,10 @@ void CabinetBlock::paintOverChildren (juce::Graphics& g)
 // Small controls
 
 CabinetBlock::Step::Step (const juce::String& name, int directionOfStep)
-    : Button (name), direction (static_cast<float> (directionOfStep))
+    : LeftClickButton (name), direction (static_cast<float> (directionOfStep))
 {
     setTriggeredOnMouseDown (true);
     setMouseClickGrabsKeyboardFocus (false);
-}
-
-void CabinetBlock::Step::mouseDown (const juce::MouseEvent& event)
-{
-    if (! event.mods.isPopupMenu())
-        Button::mouseDown (event);
 }
 
 void CabinetBlock::Step::paintButton (juce::Graphics& g, bool highlighted, bool)

@@ -2,6 +2,7 @@
 
 #include "kit/BlockFrame.h"
 #include "kit/CabinetSlots.h"
+#include "kit/LeftClickButton.h"
 #include "kit/ParameterLinks.h"
 #include "kit/ShowingTimer.h"
 #include "kit/VoicingSelector.h"
@@ -41,12 +42,11 @@ public:
     void paintOverChildren (juce::Graphics&) override;
 
     /** An arrow beside a row of cabinets. */
-    class Step final : public juce::Button
+    class Step final : public LeftClickButton
     {
     public:
         Step (const juce::String& name, int direction);
 
-        void mouseDown (const juce::MouseEvent&) override;
         void paintButton (juce::Graphics&, bool highlighted, bool down) override;
 
     private:

@@ -13,7 +13,7 @@ constexpr float nameTracking = 0.08f;
 
 } // namespace
 
-TapButton::TapButton() : Button ("TAP")
+TapButton::TapButton() : LeftClickButton ("TAP")
 {
     setTriggeredOnMouseDown (true);
     setMouseCursor (juce::MouseCursor::PointingHandCursor);
@@ -22,12 +22,6 @@ TapButton::TapButton() : Button ("TAP")
 int TapButton::preferredWidth() const
 {
     return juce::roundToInt (trackedTextWidth (getName(), panelFont(), nameTracking)) + 20;
-}
-
-void TapButton::mouseDown (const juce::MouseEvent& event)
-{
-    if (! event.mods.isPopupMenu()) // that one opens the block's menu
-        Button::mouseDown (event);
 }
 
 void TapButton::clicked()

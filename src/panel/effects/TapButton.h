@@ -1,21 +1,19 @@
 #pragma once
 
+#include "kit/LeftClickButton.h"
 #include "kit/ShowingTimer.h"
-
-#include <juce_gui_basics/juce_gui_basics.h>
 
 namespace wrenamp
 {
 
 /** Counts with the press, not the release, and flashes with each tap. */
-class TapButton final : public juce::Button
+class TapButton final : public LeftClickButton
 {
 public:
     TapButton();
 
     int preferredWidth() const;
     void paintButton (juce::Graphics&, bool hovered, bool down) override;
-    void mouseDown (const juce::MouseEvent&) override;
     void clicked() override;
 
 private:

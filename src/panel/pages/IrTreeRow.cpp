@@ -7,7 +7,7 @@
 namespace wrenamp
 {
 
-MiniPlus::MiniPlus() : Button ("add"), colour (theme::txDim)
+MiniPlus::MiniPlus() : LeftClickButton ("add"), colour (theme::txDim)
 {
     setMouseCursor (juce::MouseCursor::PointingHandCursor);
 }
@@ -22,12 +22,6 @@ void MiniPlus::paintButton (juce::Graphics& g, bool highlighted, bool down)
     plus.addLineSegment ({ centre.translated (0.0f, -reach), centre.translated (0.0f, reach) }, 0.0f);
     g.setColour (colour.withMultipliedAlpha (highlighted || down ? 1.0f : 0.6f));
     g.strokePath (plus, { 1.6f, juce::PathStrokeType::curved, juce::PathStrokeType::rounded });
-}
-
-void MiniPlus::mouseDown (const juce::MouseEvent& event)
-{
-    if (! event.mods.isPopupMenu())
-        Button::mouseDown (event);
 }
 
 IrTreeRow::IrTreeRow()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kit/LeftClickButton.h"
 #include "kit/MiniClose.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
@@ -10,13 +11,12 @@ namespace wrenamp
 {
 
 /** The small plus that adds to a row. */
-class MiniPlus final : public juce::Button
+class MiniPlus final : public LeftClickButton
 {
 public:
     MiniPlus();
 
     void paintButton (juce::Graphics&, bool highlighted, bool down) override;
-    void mouseDown (const juce::MouseEvent&) override;
 
     juce::Colour colour;
 };

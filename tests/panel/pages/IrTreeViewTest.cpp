@@ -167,9 +167,11 @@ TEST_F (IrTreeViewTest, MovesToTheTrashAndNeverDeletes)
         ASSERT_EQ (shown(), "Rooms, a.wav");
     }
     const auto cross = view->getLocalArea (&button, button.getLocalBounds()).getCentre().toFloat();
+    juce::Desktop::setMousePosition (view->localPointToGlobal (cross.toInt()));
     window.click (*view, cross);
     serveMessages();
     window.press (*view, cross);
+    window.dragTo (*view, cross.translated (1.0f, 0.0f));
     window.lift();
     serveMessages();
     EXPECT_EQ (shown(), "a.wav") << "a double click takes no second row";
