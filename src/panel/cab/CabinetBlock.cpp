@@ -8,6 +8,7 @@
 #include "engine/ParameterIds.h"
 #include "engine/ProductSettings.h"
 #include "kit/Drawing.h"
+#include "kit/FileDrop.h"
 #include "kit/Menu.h"
 #include "kit/ValueText.h"
 #include "panel/block/MissingFileBanner.h"
@@ -322,10 +323,7 @@ void CabinetBlock::showTrimMenu()
 
 bool CabinetBlock::isInterestedInFileDrag (const juce::StringArray& paths)
 {
-    // Behind an open menu the drop would never arrive, and its frame would stay.
-    return ! isCurrentlyBlockedByAnotherModalComponent()
-           && std::any_of (
-               paths.begin(), paths.end(), [] (const auto& path) { return isIrSource (juce::File (path)); });
+    return takesDrop (*this, paths, isIrSource);
 }
 
 void CabinetBlock::fileDragEnter (const juce::StringArray&, int, int)

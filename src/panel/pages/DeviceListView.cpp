@@ -1,11 +1,10 @@
 #include "panel/pages/DeviceListView.h"
 
 #include "kit/Drawing.h"
+#include "kit/FileDrop.h"
 #include "kit/Tell.h"
 #include "library/DeviceImport.h"
 #include "platform/Platform.h"
-
-#include <algorithm>
 
 namespace wrenamp
 {
@@ -107,11 +106,7 @@ void DeviceListView::importPaths (const juce::StringArray& paths)
 
 bool DeviceListView::isInterestedInFileDrag (const juce::StringArray& paths)
 {
-    // Behind an open box the drop would never arrive, and its frame would stay.
-    return ! isCurrentlyBlockedByAnotherModalComponent()
-           && std::any_of (paths.begin(),
-                           paths.end(),
-                           [] (const auto& path) { return device::isDeviceSource (juce::File (path)); });
+    return takesDrop (*this, paths, device::isDeviceSource);
 }
 
 void DeviceListView::fileDragEnter (const juce::StringArray&, int, int)

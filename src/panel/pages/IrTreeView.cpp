@@ -2,6 +2,7 @@
 
 #include "cabir/IrImport.h"
 #include "kit/Drawing.h"
+#include "kit/FileDrop.h"
 #include "kit/Menu.h"
 #include "kit/TextPrompt.h"
 #include "kit/WhileAlive.h"
@@ -424,10 +425,7 @@ void IrTreeView::setAim (const juce::File& folder)
 
 bool IrTreeView::isInterestedInFileDrag (const juce::StringArray& paths)
 {
-    // Behind an open box the drop would never arrive, and its frame would stay.
-    return ! isCurrentlyBlockedByAnotherModalComponent()
-           && std::any_of (
-               paths.begin(), paths.end(), [] (const auto& path) { return isIrSource (juce::File (path)); });
+    return takesDrop (*this, paths, isIrSource);
 }
 
 void IrTreeView::filesDropped (const juce::StringArray& paths, int x, int y)
