@@ -59,14 +59,7 @@ void PageTag::paintButton (juce::Graphics& g, bool, bool)
     g.setColour (theme::txDim);
     drawTrackedText (
         g, getButtonText(), panelFont(), juce::Justification::centred, pill.withTrimmedRight (14.0f), 0.12f);
-
-    const auto x = pill.getRight() - 13.0f;
-    const auto y = pill.getCentreY() - 1.0f;
-    juce::Path chevron;
-    chevron.startNewSubPath (x - 3.0f, y);
-    chevron.lineTo (x, y + 3.0f);
-    chevron.lineTo (x + 3.0f, y);
-    g.strokePath (chevron, juce::PathStrokeType (1.2f));
+    drawListMark (g, { pill.getRight() - 13.0f, pill.getCentreY() });
 }
 
 ExpandTag::ExpandTag() : PanelTag ("ENLARGE")

@@ -29,12 +29,7 @@ void SlopeCombo::paint (juce::Graphics& g)
     g.setColour (theme::txDim);
     drawCaption (g, text, 13.0f, area.withTrimmedRight (11.0f), 0.04f);
 
-    const auto middle = area.getCentreY(), right = area.getRight();
-    juce::Path arrow;
-    arrow.startNewSubPath (right - 12.0f, middle - 1.0f);
-    arrow.lineTo (right - 9.0f, middle + 2.0f);
-    arrow.lineTo (right - 6.0f, middle - 1.0f);
-    g.strokePath (arrow, juce::PathStrokeType (1.2f));
+    drawListMark (g, { area.getRight() - 9.0f, area.getCentreY() });
 }
 
 EqCutGroup::EqCutGroup (const juce::String& name, juce::Colour colour) : caption ({}, name)
