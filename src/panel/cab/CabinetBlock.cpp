@@ -134,8 +134,6 @@ void CabinetBlock::setUpMixRail()
 {
     mixRail = std::make_unique<GuardRail> (links[ids::cabMix], nullptr, 0.0f, 100.0f, false);
     mixRail->showAsFader ("MIX");
-    mixRail->railWidth = 46;
-    mixRail->decimals = 0;
     mixRail->valueToText = [] (float percent) { return percentText (percent); };
     mixRail->setTooltip ("MIX: WET/DRY");
     mixRail->onMenu = [this] (juce::Point<int>) { openViewMenu ({}); };

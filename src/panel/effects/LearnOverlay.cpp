@@ -21,7 +21,6 @@ float yOfLevel (juce::Rectangle<float> plot, float levelDb)
 
 LearnOverlay::LearnOverlay()
 {
-    setVisible (false);
     setInterceptsMouseClicks (false, false);
 }
 

@@ -3,7 +3,6 @@
 #include "engine/Product.h"
 #include "kit/BrandLogo.h"
 #include "tables/BuildInfo.h"
-#include "tables/Palette.h"
 #include "tables/Services.h"
 #include "update/UpdateStore.h"
 
@@ -49,12 +48,6 @@ mossgate::appkit::AboutConfig aboutConfig (const Product& product, bool isApplic
     { mossgate::appkit::drawBrandLogo (g, juce::Rectangle (size, size).withCentre (centre)); };
     if (info != nullptr)
         about.product = *info;
-    about.brandColour = theme::chromeAccent;
-    about.violet = theme::violet;
-    about.lilac = theme::lilac;
-    about.orange = theme::orange;
-    about.text = theme::tx;
-    about.background = theme::panel;
     about.notice = juce::String::fromUTF8 (BinaryData::notice_txt, BinaryData::notice_txtSize).trim();
     return about;
 }

@@ -27,11 +27,8 @@ ChromeTheme headerTheme()
     ChromeTheme look;
     look.background = theme::panel;
     look.line = {};
-    look.accent = theme::violet;
-    look.warm = theme::orange;
     look.text = theme::tx;
     look.textDim = theme::txDim;
-    look.highlight = juce::Colours::white;
     look.typeface = mossgate::appkit::chrome::headerTypeface();
     look.tracking = 0.06f;
     return look;

@@ -85,8 +85,6 @@ Footer::Footer (AmpProcessor& amp) : processor (amp), links (amp.parameters)
 {
     modeItem.theme.background = theme::panel;
     modeItem.theme.line = theme::hair;
-    modeItem.theme.accent = theme::violet;
-    modeItem.theme.warm = theme::orange;
     modeItem.theme.text = theme::tx;
     modeItem.theme.textDim = theme::txDim;
     modeItem.fontHeight = panelFontHeight;
