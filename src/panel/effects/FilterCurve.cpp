@@ -52,7 +52,7 @@ FilterCurve::FilterCurve (AmpProcessor& processor)
 
 void FilterCurve::followSettings()
 {
-    setTitle (frequencyText (restingHz (juce::roundToInt (links.value (ids::filterRange, 1.0f)))));
+    setTitle (frequencyText (restingHz (chosenRange())));
     repaint();
 }
 
@@ -72,6 +72,11 @@ void FilterCurve::followSweep()
         repaint();
 }
 
+int FilterCurve::chosenRange() const
+{
+    return juce::roundToInt (links.value (ids::filterRange, 1.0f));
+}
+
 double FilterCurve::restingHz (int range) const
 {
     const auto [lowest, highest] = envfilter::rangeAt (range);
@@ -80,7 +85,7 @@ double FilterCurve::restingHz (int range) const
 
 double FilterCurve::sweepEndHz() const
 {
-    const auto [lowest, highest] = envfilter::rangeAt (juce::roundToInt (links.value (ids::filterRange, 1.0f)));
+    const auto [lowest, highest] = envfilter::rangeAt (chosenRange());
     const auto depth = 0.2 + 0.8 * juce::jlimit (0.0, 1.0, static_cast<double> (links.value (ids::filter)));
     return links.isOn (ids::filterDirection) ? highest * std::pow (lowest / highest, depth)
                                              : lowest * std::pow (highest / lowest, depth);
@@ -105,7 +110,7 @@ float FilterCurve::xOf (double hz) const
 juce::Rectangle<float> FilterCurve::rangeTag() const
 {
     const auto width = trackedTextWidth (getTitle(), panelFont(), tagTracking) + 8.0f;
-    const auto centre = xOf (restingHz (juce::roundToInt (links.value (ids::filterRange, 1.0f))));
+    const auto centre = xOf (restingHz (chosenRange()));
     return juce::Rectangle<float> (centre - width / 2.0f, plot().getY() + 2.0f, width, 18.0f)
         .constrainedWithin (plot());
 }
@@ -172,7 +177,7 @@ void FilterCurve::paintGrid (juce::Graphics& g) const
 
 void FilterCurve::paintSweep (juce::Graphics& g) const
 {
-    const auto from = xOf (restingHz (juce::roundToInt (links.value (ids::filterRange, 1.0f))));
+    const auto from = xOf (restingHz (chosenRange()));
     const auto to = xOf (sweepEndHz());
     const auto y = plot().getBottom() - 9.0f;
     const auto left = std::min (from, to);
@@ -238,10 +243,9 @@ void FilterCurve::mouseDown (const juce::MouseEvent& event)
 void FilterCurve::openRangeList()
 {
     Menu menu;
-    const auto now = juce::roundToInt (links.value (ids::filterRange, 1.0f));
     for (int i = 0; i < filterRangeNames.size(); ++i)
         menu.add (filterRangeNames[i] + "   " + frequencyText (restingHz (i)),
-                  i == now,
+                  i == chosenRange(),
                   [this, i] { links.set (ids::filterRange, static_cast<float> (i)); });
     const auto place = localAreaToGlobal (rangeTag().toNearestInt());
     showPopupMenu (std::move (menu.menu),

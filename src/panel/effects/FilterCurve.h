@@ -31,6 +31,7 @@ private:
     void setHover (bool isOver);
     void openRangeList();
 
+    int chosenRange() const;
     double restingHz (int range) const;
     double sweepEndHz() const;
     juce::Rectangle<float> plot() const;
