@@ -1,7 +1,5 @@
 #include "panel/effects/ReverbDecay.h"
 
-#include "dsp/Reverb.h"
-
 #include <algorithm>
 #include <cmath>
 #include <cstddef>
@@ -18,45 +16,31 @@ constexpr int blockLength = 300; // of each peak
 
 } // namespace
 
-struct ReverbDecay::Room
-{
-    reverb::Reverb reverb;
-    reverb::Settings settings;
-    bool heard = false;
-    std::vector<float> left, right;
-};
-
-ReverbDecay::ReverbDecay() : room (std::make_unique<Room>())
+ReverbDecay::ReverbDecay()
 {
     constexpr auto rate = count * blockLength / seconds;
     static_assert (rate == 48000.0);
-    [[maybe_unused]] const auto ready = room->reverb.prepare (rate, 2, count * blockLength);
+    [[maybe_unused]] const auto ready = room.prepare (rate, 2, count * blockLength);
     jassert (ready);
 }
 
-ReverbDecay::~ReverbDecay() = default;
-
 bool ReverbDecay::follow (int type, float decay, float preDelayMs)
 {
-    auto& [reverb, settings, heard, left, right] = *room;
-    auto wanted = settings;
+    reverb::Settings wanted;
     wanted.type = type;
     wanted.mix = 100.0f;
     wanted.decay = decay;
     wanted.preDelayMs = preDelayMs;
-    if (heard && wanted == settings)
+    if (heard == wanted)
         return false;
-    settings = wanted;
-    heard = true;
+    heard = wanted;
 
-    for (auto* channel : { &left, &right })
-    {
-        channel->assign (static_cast<std::size_t> (count) * blockLength, 0.0f);
-        channel->front() = 1.0f;
-    }
+    std::vector<float> left (static_cast<std::size_t> (count) * blockLength);
+    left.front() = 1.0f;
+    auto right = left;
     float* const channels[] = { left.data(), right.data() };
-    reverb.reset();
-    reverb.process (channels, 2, count * blockLength, settings);
+    room.reset();
+    room.process (channels, 2, count * blockLength, wanted);
     left.front() = 0.0f; // the click itself
 
     for (int i = 0; i < count; ++i)

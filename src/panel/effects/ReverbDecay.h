@@ -1,7 +1,9 @@
 #pragma once
 
+#include "dsp/Reverb.h"
+
 #include <array>
-#include <memory>
+#include <optional>
 
 namespace wrenamp
 {
@@ -15,7 +17,6 @@ public:
     using Peaks = std::array<float, count>;
 
     ReverbDecay();
-    ~ReverbDecay();
 
     /** Listens to the room when it is another one than before, and says so. */
     bool follow (int type, float decay, float preDelayMs);
@@ -24,8 +25,8 @@ public:
     const Peaks& getPeaks() const noexcept { return peaks; }
 
 private:
-    struct Room; // whoever shows the decay need not know what makes it
-    std::unique_ptr<Room> room;
+    reverb::Reverb room;
+    std::optional<reverb::Settings> heard; // how the room was when its peaks were taken
     Peaks peaks {};
 };
 
