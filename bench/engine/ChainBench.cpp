@@ -1,3 +1,4 @@
+#include "ThreadTime.h"
 #include "capture/AmplifierCapture.h"
 #include "capture/NamStage.h"
 #include "engine/PreparedAmp.h"
@@ -7,28 +8,12 @@
 #include <benchmark/benchmark.h>
 
 #include <algorithm>
-#include <ctime>
 #include <numeric>
 
 namespace
 {
 
 using namespace wrenamp;
-
-/** Time of this thread alone: what else the machine does meanwhile is no fault of the chain. */
-double threadSeconds()
-{
-    timespec now {};
-    clock_gettime (CLOCK_THREAD_CPUTIME_ID, &now);
-    return static_cast<double> (now.tv_sec) + 1.0e-9 * static_cast<double> (now.tv_nsec);
-}
-
-double secondsOf (const std::function<void()>& work)
-{
-    const auto start = threadSeconds();
-    work();
-    return threadSeconds() - start;
-}
 
 /** What the whole amplifier takes with one capture and a cabinet of 0.1 s, against its stages on their own. They play
     the same sound in turn, so that a busy machine disturbs both alike. */
@@ -72,10 +57,10 @@ void costOfTheChain (benchmark::State& state)
         { best[block] = std::min (best[block], seconds); };
 
         takeSound();
-        takeBest (blocks, secondsOf ([&] { amp.process (channels); }));
+        takeBest (blocks, bench::secondsOf ([&] { amp.process (channels); }));
         takeSound();
         takeBest (stagesOfBlocks,
-                  secondsOf (
+                  bench::secondsOf (
                       [&]
                       {
                           captureStage.process (channels, 1, blockSize, true);

@@ -7,15 +7,21 @@ namespace
 
 using namespace wrenamp;
 
+/** Another cabinet of five seconds in each of the first snapshots. */
+void loadCabinets (bench::PreparedAmp& amp, int snapshots, double sampleRate)
+{
+    for (int slot = 0; slot < snapshots; ++slot)
+    {
+        amp.amp->workspace.selectSnapshot (slot);
+        amp.loadCabinet (4.9 + 0.01 * slot, sampleRate);
+    }
+}
+
 /** How long a host waits for the state while a knob moves, with 8 MB of impulse responses in it. */
 void saveWhileAKnobMoves (benchmark::State& state)
 {
     bench::PreparedAmp amp;
-    for (int slot = 0; slot < Workspace::slotCount; ++slot)
-    {
-        amp.amp->workspace.selectSnapshot (slot);
-        amp.loadCabinet (4.9 + 0.01 * slot, 96000.0);
-    }
+    loadCabinets (amp, Workspace::slotCount, 96000.0);
 
     juce::MemoryBlock block;
     auto gain = 0.0f;
@@ -35,11 +41,7 @@ BENCHMARK (saveWhileAKnobMoves)->Name ("Engine/saveWhileAKnobMoves")->Unit (benc
 void loadState (benchmark::State& state)
 {
     bench::PreparedAmp amp;
-    for (int slot = 0; slot < Workspace::slotCount; ++slot)
-    {
-        amp.amp->workspace.selectSnapshot (slot);
-        amp.loadCabinet (4.9 + 0.01 * slot, 96000.0);
-    }
+    loadCabinets (amp, Workspace::slotCount, 96000.0);
     juce::MemoryBlock block;
     amp.amp->getStateInformation (block);
 
@@ -59,11 +61,7 @@ BENCHMARK (loadState)->Name ("Engine/loadState")->Unit (benchmark::kMillisecond)
 void chooseALongCabinet (benchmark::State& state)
 {
     bench::PreparedAmp amp;
-    for (int slot = 0; slot < 2; ++slot)
-    {
-        amp.amp->workspace.selectSnapshot (slot);
-        amp.loadCabinet (4.9 + 0.01 * slot);
-    }
+    loadCabinets (amp, 2, 48000.0);
 
     auto slot = 0;
     for ([[maybe_unused]] auto _ : state)

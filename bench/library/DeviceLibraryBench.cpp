@@ -1,9 +1,9 @@
+#include "TemporaryHome.h"
 #include "library/DeviceLibrary.h"
 
 #include <benchmark/benchmark.h>
 
 #include <cmath>
-#include <cstdlib>
 
 using wrenamp::device::DeviceLibrary;
 
@@ -11,16 +11,11 @@ namespace
 {
 
 /** A home with 500 captures of 300 kB, about as trainers write them. */
-class Captures : public benchmark::Fixture
+class Captures
 {
 public:
-    void SetUp (benchmark::State&) override
+    Captures()
     {
-        previous = juce::SystemStats::getEnvironmentVariable ("HOME", {});
-        home = juce::File::createTempFile ("home");
-        home.createDirectory();
-        setenv ("HOME", home.getFullPathName().toRawUTF8(), 1);
-
         juce::MemoryOutputStream text;
         text << R"({"version":"0.5.1","metadata":{"name":"x","gear_model":"Some Amp","gear_type":"amp"},)"
              << R"("architecture":"WaveNet","config":{"layers":[{"dilations":[1,2,4,8]}]},"weights":[0.5)";
@@ -34,15 +29,8 @@ public:
                 .replaceWithData (text.getData(), text.getDataSize());
     }
 
-    void TearDown (benchmark::State&) override
-    {
-        setenv ("HOME", previous.toRawUTF8(), 1);
-        home.deleteRecursively();
-    }
-
 private:
-    juce::String previous;
-    juce::File home;
+    const wrenamp::TemporaryHome home;
 };
 
 void scan()
@@ -50,21 +38,22 @@ void scan()
     benchmark::DoNotOptimize (DeviceLibrary::scan ("WrenAmp", DeviceLibrary::Slot::Any, true));
 }
 
-BENCHMARK_DEFINE_F (Captures, ListedFirst) (benchmark::State& state)
+void listCapturesFirst (benchmark::State& state)
 {
+    const Captures captures;
     for (auto _ : state)
         scan();
 }
+// Each run has a home of its own, so one iteration is what the program's start pays.
+BENCHMARK (listCapturesFirst)->Iterations (1)->Repetitions (5)->Unit (benchmark::kMillisecond);
 
-BENCHMARK_DEFINE_F (Captures, ListedAgain) (benchmark::State& state)
+void listCapturesAgain (benchmark::State& state)
 {
+    const Captures captures;
     scan();
     for (auto _ : state)
         scan();
 }
-
-// Each run has a home of its own, so one iteration is what the program's start pays.
-BENCHMARK_REGISTER_F (Captures, ListedFirst)->Iterations (1)->Repetitions (5)->Unit (benchmark::kMillisecond);
-BENCHMARK_REGISTER_F (Captures, ListedAgain)->Unit (benchmark::kMillisecond);
+BENCHMARK (listCapturesAgain)->Unit (benchmark::kMillisecond);
 
 } // namespace

@@ -1,10 +1,10 @@
+#include "ThreadTime.h"
 #include "engine/PreparedAmp.h"
 #include "panel/editor/AmpEditor.h"
 
 #include <benchmark/benchmark.h>
 
 #include <atomic>
-#include <ctime>
 #include <thread>
 
 namespace wrenamp::bench
@@ -68,13 +68,6 @@ private:
     std::thread thread { [this] { run(); } };
 };
 
-double threadSeconds()
-{
-    timespec time {};
-    clock_gettime (CLOCK_THREAD_CPUTIME_ID, &time);
-    return static_cast<double> (time.tv_sec) + 1e-9 * static_cast<double> (time.tv_nsec);
-}
-
 /** What the message thread works in one second. The line without a window is what the engine and this loop take. */
 void secondOfPlaying (benchmark::State& state, bool hasWindow, bool plucks)
 {
@@ -92,11 +85,7 @@ void secondOfPlaying (benchmark::State& state, bool hasWindow, bool plucks)
 
     serveFor (1.5);
     for (auto _ : state)
-    {
-        const auto before = threadSeconds();
-        serveFor (1.0);
-        state.SetIterationTime (threadSeconds() - before);
-    }
+        state.SetIterationTime (secondsOf ([&] { serveFor (1.0); }));
 }
 
 /** From nothing to the first picture. */
