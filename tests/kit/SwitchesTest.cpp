@@ -39,7 +39,7 @@ TEST_F (SwitchesTest, ToggleStepsTowardsAClickAndBackFromItsEnd)
         show (toggle, 160, 30);
         changes.clear();
 
-        // From option to option: right, right, right of the last, left, left, left of the first
+        // From option to option: right, right, right of the last, left, left of the first
         for (const auto x : { 159.0f, 159.0f, 159.0f, 0.0f, 0.0f })
             window.click (toggle, { x, 20.0f });
         EXPECT_EQ (changes, (std::vector<int> { 1, 2, 1, 0 })) << slide;

@@ -48,13 +48,6 @@ protected:
         window.lift();
     }
 
-    void clickTwice (juce::Component& component, juce::Point<float> place)
-    {
-        window.click (component, place);
-        window.press (component, place);
-        window.lift();
-    }
-
     /** Long enough for a click to open what it opens. */
     static void waitForClicks()
     {
@@ -108,7 +101,7 @@ TEST_F (GuardBlockTest, OpensItsMenuAfterAClickAndNeverAfterADoubleClick)
 {
     host.set ("threshold", -40.0f);
     host.set ("on", 0.0f);
-    clickTwice (block.rail, { 15.0f, 30.0f });
+    window.doubleClick (block.rail, { 15.0f, 30.0f });
     waitForClicks();
     EXPECT_EQ (menus, 0);
     EXPECT_FLOAT_EQ (threshold(), -65.0f) << "the default";

@@ -9,16 +9,12 @@ namespace wrenamp
 namespace
 {
 
-class FaceplateViewTest : public ShownPanel
-{
-protected:
-    using ShownPanel::ShownPanel;
-};
+using FaceplateViewTest = ShownPanel;
 
-class BassFaceplateTest : public FaceplateViewTest
+class BassFaceplateTest : public ShownPanel
 {
 protected:
-    BassFaceplateTest() : FaceplateViewTest (editions::bassWithAllBlocks()) {}
+    BassFaceplateTest() : ShownPanel (editions::bassWithAllBlocks()) {}
 };
 
 TEST_F (FaceplateViewTest, SharesTheRowsOutAmongTheBlocks)

@@ -115,18 +115,14 @@ TEST_F (DelayBlockTest, TakesADraggedOrTypedTempo)
     const std::pair<const char*, float> cases[] = { { "90", 90.0f }, { "0", 90.0f }, { "999", 240.0f } };
     for (const auto& [text, bpm] : cases)
     {
-        window->click (number, middle);
-        window->press (number, middle);
-        window->lift();
+        window->doubleClick (number, middle);
         window->type (text);
         window->type (juce::KeyPress::returnKey);
         serveMessages();
         EXPECT_EQ (get (ids::delayBpm), bpm) << text;
     }
 
-    window->click (number, middle);
-    window->press (number, middle);
-    window->lift();
+    window->doubleClick (number, middle);
     window->type ("100");
     juce::Component::unfocusAllComponents();
     serveMessages();

@@ -7,9 +7,7 @@ namespace wrenamp
 namespace
 {
 
-class DisclaimerPage : public ShownPanel
-{
-};
+using DisclaimerPage = ShownPanel;
 
 TableRow makeRow (const juce::String& maker, const juce::String& model, int captures)
 {

@@ -102,10 +102,7 @@ TEST_F (IrTreeViewTest, RenamesAFolderByADoubleClick)
 
     const auto typeName = [this] (const juce::String& folder, const juce::String& name)
     {
-        auto& target = row (folder);
-        window.click (target, { 80.0f, 12.0f });
-        window.press (target, { 80.0f, 12.0f });
-        window.lift();
+        window.doubleClick (row (folder), { 80.0f, 12.0f });
         window.type (name);
         window.type (juce::KeyPress::returnKey);
         serveMessages();

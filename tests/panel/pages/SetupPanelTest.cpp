@@ -8,9 +8,7 @@ namespace wrenamp
 namespace
 {
 
-class SetupPages : public ShownPanel
-{
-};
+using SetupPages = ShownPanel;
 
 TEST_F (SetupPages, EveryPageOfTheSetUpChangesWhatItSays)
 {

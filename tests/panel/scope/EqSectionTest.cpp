@@ -195,9 +195,7 @@ TEST_F (EqSectionTest, AClickWaitsUntilItCannotBecomeADoubleClick)
     window->lift();
     EXPECT_EQ (get (ids::preampEqB3On), 0.0f);
 
-    window->click (eq.curve, place (eq, 3000.0, 10.0));
-    window->press (eq.curve, place (eq, 3000.0, 10.0));
-    window->lift();
+    window->doubleClick (eq.curve, place (eq, 3000.0, 10.0));
     wait (0.001 * juce::MouseEvent::getDoubleClickTimeout() + 0.1);
     EXPECT_EQ (clicks, 1);
     EXPECT_EQ (get (ids::preampEqB3On), 1.0f) << "a notch where the mouse was";

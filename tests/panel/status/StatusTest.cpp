@@ -44,11 +44,7 @@ TEST_F (StatusPanels, ADraggedTrimIsOneGestureAndATypedOneStaysAsItIs)
 
     // The field is opened and left again.
     const auto trim = get (ids::inTrim);
-    for (int i = 0; i < 2; ++i)
-    {
-        window->press (column, { 19.0f, 227.5f });
-        window->lift();
-    }
+    window->doubleClick (column, { 19.0f, 227.5f });
     window->type (juce::KeyPress::returnKey);
     EXPECT_FLOAT_EQ (get (ids::inTrim), trim);
 }
