@@ -21,7 +21,7 @@ juce::String inColour (juce::String logo, juce::Colour colour)
         { return (juce::uint8) juce::roundToInt ((float) channel * share); };
         const juce::Colour shaded (
             shade (colour.getRed()), shade (colour.getGreen()), shade (colour.getBlue()), colour.getAlpha());
-        logo = logo.replace (grey, wrenamp::svgColour (shaded).quoted());
+        logo = logo.replace (grey, wrenamp::hexColour (shaded).quoted());
     }
     return logo;
 }

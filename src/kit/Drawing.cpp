@@ -6,7 +6,6 @@
 #include <FontData.h>
 
 #include <algorithm>
-#include <array>
 #include <unordered_map>
 
 namespace wrenamp
@@ -227,9 +226,10 @@ shortenedToFit (juce::String text, const juce::Font& font, float tracking, float
     return text;
 }
 
-juce::String svgColour (juce::Colour colour)
+juce::String hexColour (juce::Colour colour)
 {
-    return "#" + colour.toDisplayString (false) + juce::String::toHexString (colour.getAlpha()).paddedLeft ('0', 2);
+    return juce::String::formatted (
+        "#%02x%02x%02x%02x", colour.getRed(), colour.getGreen(), colour.getBlue(), colour.getAlpha());
 }
 
 juce::Colour levelGradient (float position)
@@ -246,10 +246,7 @@ juce::Colour levelGradient (float position)
 
 juce::Colour levelColour (int level)
 {
-    static const std::array<juce::Colour, 5> steps {
-        levelGradient (0.0f), levelGradient (0.25f), levelGradient (0.5f), levelGradient (0.75f), levelGradient (1.0f)
-    };
-    return steps[(size_t) juce::jlimit (0, 4, level)];
+    return levelGradient ((float) level / 4.0f);
 }
 
 } // namespace wrenamp

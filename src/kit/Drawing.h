@@ -60,8 +60,8 @@ void drawListMark (juce::Graphics& g, juce::Point<float> centre);
 juce::String
 shortenedToFit (juce::String text, const juce::Font& font, float tracking, float width, int fewestCharacters);
 
-/** As the text of a vector drawing names it. */
-juce::String svgColour (juce::Colour);
+/** "#rrggbbaa" */
+juce::String hexColour (juce::Colour);
 
 /** The level scale from quiet blue (0) to hot red (1). */
 juce::Colour levelGradient (float position);

@@ -43,11 +43,4 @@ inline JsonObject rectangleObject (juce::Rectangle<float> area)
     return rectangleObject (area.getX(), area.getY(), area.getWidth(), area.getHeight());
 }
 
-/** "#rrggbbaa" */
-inline juce::String hexColour (juce::Colour colour)
-{
-    return juce::String::formatted (
-        "#%02x%02x%02x%02x", colour.getRed(), colour.getGreen(), colour.getBlue(), colour.getAlpha());
-}
-
 } // namespace wrenamp

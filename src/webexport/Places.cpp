@@ -2,6 +2,7 @@
 #include "engine/AmpProcessor.h"
 #include "engine/ParameterIds.h"
 #include "kit/ChannelLever.h"
+#include "kit/Drawing.h"
 #include "panel/amp/ChannelMemory.h"
 #include "panel/editor/AmpEditor.h"
 #include "tables/FactoryIrs.h"

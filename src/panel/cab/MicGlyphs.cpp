@@ -75,7 +75,7 @@ const juce::Drawable* MicGlyphs::inColour (const std::string& name, juce::Colour
     const auto [known, isNew] = glyphs.try_emplace ({ name, colour.getARGB() });
     if (isNew)
     {
-        const auto drawing = juce::String (svgOf (name)).replace ("#000000", wrenamp::svgColour (colour));
+        const auto drawing = juce::String (svgOf (name)).replace ("#000000", wrenamp::hexColour (colour));
         known->second = juce::Drawable::createFromImageData (drawing.toRawUTF8(), drawing.getNumBytesAsUTF8());
     }
     return known->second.get();
