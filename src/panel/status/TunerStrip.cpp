@@ -20,7 +20,6 @@ using Area = juce::Rectangle<float>;
 
 constexpr float inTuneCents = 2.5f;
 constexpr float columnWidth = 52.0f;
-constexpr std::array noteNames { "C", "C#", "D", "D#", "E", "F", "F#", "G", "G#", "A", "A#", "B" };
 
 void drawBar (juce::Graphics& g, float centreX, float centreY, float width, float height)
 {
@@ -105,9 +104,8 @@ void TunerStrip::refresh()
 
 juce::String TunerStrip::noteText() const
 {
-    return shown.humHz != 0
-               ? "HUM " + juce::String (shown.humHz)
-               : noteNames[static_cast<std::size_t> ((shown.note % 12 + 12) % 12)] + juce::String (shown.note / 12 - 1);
+    return shown.humHz != 0 ? "HUM " + juce::String (shown.humHz)
+                            : juce::MidiMessage::getMidiNoteName (shown.note, true, true, 4);
 }
 
 juce::String TunerStrip::centsText() const
@@ -171,9 +169,10 @@ void TunerStrip::paintNote (juce::Graphics& g, Area area) const
     }
     else if (shown.heard)
     {
-        const juce::String name = noteNames[static_cast<std::size_t> ((shown.note % 12 + 12) % 12)];
+        const auto note = noteText();
+        const auto name = note.trimCharactersAtEnd ("-0123456789");
         const auto width = write (name, makeUiFont (20.0f), shown.inTune ? theme::inTune : theme::tx, area);
-        write (juce::String (shown.note / 12 - 1),
+        write (note.substring (name.length()),
                small,
                theme::txDim,
                area.withTrimmedLeft (width + 6.0f).withTrimmedTop (0.35f * area.getHeight()));
