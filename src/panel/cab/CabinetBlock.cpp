@@ -89,18 +89,14 @@ void CabinetBlock::SlotRow::setBounds (juce::Rectangle<int> area)
 
 void CabinetBlock::SlotRow::setVisible (bool shouldBeVisible)
 {
-    for (auto* part : { static_cast<juce::Component*> (&slots),
-                        static_cast<juce::Component*> (&previous),
-                        static_cast<juce::Component*> (&next) })
+    for (auto* part : parts)
         part->setVisible (shouldBeVisible);
 }
 
 void CabinetBlock::setUpRows()
 {
     for (auto* row : { &typicalRow, &userRow })
-        for (auto* part : { static_cast<juce::Component*> (&row->slots),
-                            static_cast<juce::Component*> (&row->previous),
-                            static_cast<juce::Component*> (&row->next) })
+        for (auto* part : row->parts)
             addChildComponent (part);
 
     typicalRow.slots.setCount (choice.numTypical());

@@ -14,6 +14,8 @@
 #include "panel/cab/IrWaveView.h"
 #include "panel/cab/TrimCombo.h"
 
+#include <array>
+
 namespace wrenamp
 {
 
@@ -75,6 +77,7 @@ private:
 
         CabinetSlots slots;
         Step previous, next;
+        const std::array<juce::Component*, 3> parts { &slots, &previous, &next };
     };
 
     void setUpRows();
