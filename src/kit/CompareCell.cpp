@@ -23,9 +23,8 @@ CompareCell::CompareCell (int numRegisters, const ChromeTheme& theme)
     }
 }
 
-void CompareCell::setState (const State& newState)
+void CompareCell::setState (const State& state)
 {
-    state = newState;
     for (size_t i = 0; i < registers.size(); ++i)
     {
         registers[i]->setToggleState ((int) i == state.selected, juce::dontSendNotification);

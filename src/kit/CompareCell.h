@@ -46,7 +46,6 @@ public:
 
 private:
     std::vector<std::unique_ptr<RegisterButton>> registers;
-    State state;
 };
 
 } // namespace mossgate::appkit::chrome

@@ -19,11 +19,6 @@ juce::String legalName (const juce::String& text)
 
 } // namespace
 
-bool isInside (const juce::File& file, const juce::File& library)
-{
-    return file.isAChildOf (library);
-}
-
 juce::Array<juce::File> topmostFiles (const juce::File& library, const juce::Array<juce::File>& files)
 {
     std::set<juce::String> folders;
@@ -42,7 +37,7 @@ juce::Array<juce::File> topmostFiles (const juce::File& library, const juce::Arr
     std::set<juce::String> known;
     juce::Array<juce::File> kept;
     for (const auto& file : files)
-        if (isInside (file, library) && file.exists() && ! goesWithFolder (file)
+        if (file.isAChildOf (library) && file.exists() && ! goesWithFolder (file)
             && known.insert (file.getFullPathName()).second)
             kept.add (file);
     return kept;
@@ -63,7 +58,7 @@ movableFiles (const juce::File& library, const juce::Array<juce::File>& files, c
 
 bool moveInto (const juce::File& library, const juce::Array<juce::File>& files, const juce::File& destination)
 {
-    if (! destination.isDirectory() || (destination != library && ! isInside (destination, library)))
+    if (! destination.isDirectory() || (destination != library && ! destination.isAChildOf (library)))
         return false;
 
     auto moved = false;
@@ -75,14 +70,14 @@ bool moveInto (const juce::File& library, const juce::Array<juce::File>& files, 
 bool makeFolder (const juce::File& library, const juce::File& parent, const juce::String& name)
 {
     const auto legal = legalName (name);
-    return legal.isNotEmpty() && parent.isDirectory() && (parent == library || isInside (parent, library))
+    return legal.isNotEmpty() && parent.isDirectory() && (parent == library || parent.isAChildOf (library))
            && platform::uniqueChildFile (parent, legal).createDirectory().wasOk();
 }
 
 juce::File rename (const juce::File& library, const juce::File& folder, const juce::String& newName)
 {
     const auto legal = legalName (newName);
-    if (legal.isEmpty() || ! folder.exists() || ! isInside (folder, library))
+    if (legal.isEmpty() || ! folder.exists() || ! folder.isAChildOf (library))
         return {};
 
     const auto target = platform::childNamed (folder.getParentDirectory(), legal);
@@ -92,7 +87,7 @@ juce::File rename (const juce::File& library, const juce::File& folder, const ju
 
 bool remove (const juce::File& library, const juce::File& file)
 {
-    return isInside (file, library) && platform::moveToTrash (file);
+    return file.isAChildOf (library) && platform::moveToTrash (file);
 }
 
 } // namespace wrenamp::irfolders

@@ -6,8 +6,6 @@
 namespace wrenamp::irfolders
 {
 
-bool isInside (const juce::File& file, const juce::File& library);
-
 /** The files of the library among these, each once and without those that lie in a folder that is among them too: they
     go with it. */
 juce::Array<juce::File> topmostFiles (const juce::File& library, const juce::Array<juce::File>& files);

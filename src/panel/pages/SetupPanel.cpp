@@ -14,7 +14,6 @@
 #include "tables/Tunings.h"
 
 #include <algorithm>
-#include <array>
 #include <memory>
 #include <tuple>
 
@@ -25,14 +24,9 @@ namespace
 
 constexpr float tracking = 0.15f;
 
-juce::Font tabFont()
-{
-    return panelFont();
-}
-
 int widthOf (const juce::String& text)
 {
-    return juce::roundToInt (trackedTextWidth (text, tabFont(), tracking));
+    return juce::roundToInt (trackedTextWidth (text, panelFont(), tracking));
 }
 
 /** The rows of the tuning table that belong to the edition's instrument. */
@@ -262,7 +256,7 @@ void SetupPanel::resized()
 
 void SetupPanel::paint (juce::Graphics& g, const TabRow& row)
 {
-    const auto font = tabFont();
+    const auto font = panelFont();
     for (int i = 0; i < static_cast<int> (row.tabs.size()); ++i)
     {
         const auto& tab = row.tabs[static_cast<std::size_t> (i)];
@@ -279,7 +273,7 @@ void SetupPanel::paint (juce::Graphics& g)
 {
     paintCard (g);
 
-    const auto font = tabFont();
+    const auto font = panelFont();
     g.setColour (theme::tx);
     drawTrackedText (g, "SETUP", font, juce::Justification::centredLeft, titleRow.toFloat(), tracking);
     paint (g, pages);
@@ -295,7 +289,7 @@ void SetupPanel::paintNote (juce::Graphics& g) const
     const auto showsView = pages.tabs[static_cast<std::size_t> (pages.current)].component == &viewScroller;
     const juce::String note = showsView ? "THIS MACHINE ONLY" : "FOLDERS: THIS MACHINE";
     const auto room = titleRow.withTrimmedRight (30).withLeft (pages.tabs.back().bounds.getRight() + 8).toFloat();
-    const auto font = tabFont();
+    const auto font = panelFont();
     const auto shrink = std::min (1.0f, room.getWidth() / trackedTextWidth (note, font, tracking));
     g.setColour (theme::txFaint);
     drawTrackedText (
