@@ -158,11 +158,5 @@ function(derive_holder source destination)
         pickedInputBuffer.setSize (0, 0);")
 
     set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${source})
-    if(EXISTS ${destination})
-        file(READ ${destination} written)
-        if(written STREQUAL text)
-            return()
-        endif()
-    endif()
-    file(WRITE ${destination} "${text}")
+    file(CONFIGURE OUTPUT ${destination} CONTENT "${text}" @ONLY) # writes only what has changed
 endfunction()
