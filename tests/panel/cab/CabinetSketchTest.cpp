@@ -1,5 +1,6 @@
 #include "panel/cab/CabinetSketch.h"
 
+#include "kit/Ink.h"
 #include "panel/cab/CabPicker.h"
 #include "support/Picture.h"
 
@@ -121,7 +122,7 @@ TEST (CabinetSketch, KnowsAGlyphForEveryMicrophone)
     EXPECT_EQ (glyphs.inColour ("horn-solid", theme::tx), nullptr);
 }
 
-TEST (CabinetSketch, LooksLikeItsDesign)
+TEST (CabinetSketch, LeavesItsLeftFreeWhenCompact)
 {
     cabir::State design;
     design.box = "4x12-closed";
@@ -133,6 +134,9 @@ TEST (CabinetSketch, LooksLikeItsDesign)
         sketch.compact = compact;
         sketch.setSize (600, 240);
         sketch.setDesign (&design);
+        const auto left = inkedColumns (support::pictureOf (sketch)).getStart();
+        EXPECT_EQ (left >= sketch.freeWidth() - 1, compact) << left; // its line has a soft edge
+
         juce::Image picture (juce::Image::ARGB, 1200, 480, true);
         juce::Graphics g (picture);
         g.fillAll (theme::panel);
