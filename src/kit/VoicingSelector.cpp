@@ -19,6 +19,22 @@ void VoicingSelector::setItems (std::vector<Item> newItems)
     repaint();
 }
 
+void VoicingSelector::setNames (const juce::StringArray& names)
+{
+    std::vector<Item> named;
+    for (const auto& name : names)
+        named.push_back ({ name });
+    setItems (std::move (named));
+}
+
+void VoicingSelector::showAsPill (juce::Colour colour, float height, float letterSpacing)
+{
+    boxed = false;
+    fixedColour = colour;
+    fontHeight = height;
+    tracking = letterSpacing;
+}
+
 void VoicingSelector::setSelected (int item)
 {
     if (selected == item)

@@ -23,6 +23,12 @@ public:
 
     void setItems (std::vector<Item> newItems);
 
+    /** The names alone, all at the lowest level. */
+    void setNames (const juce::StringArray& names);
+
+    /** A pill in one colour, as it stands in the title of a block. */
+    void showAsPill (juce::Colour, float height, float letterSpacing);
+
     /** Shows an item without calling onChange. */
     void setSelected (int item);
     int getSelected() const noexcept { return selected; }

@@ -38,10 +38,7 @@ CabinetBlock::CabinetBlock (AmpProcessor& amp)
     CabWindow::useOurLook();
     attachPower (links[ids::cabOn]);
 
-    irName.fontHeight = 16.0f;
-    irName.tracking = 0.15f;
-    irName.boxed = false;
-    irName.fixedColour = theme::orange;
+    irName.showAsPill (theme::orange, 16.0f, 0.15f);
     irName.onClick = [this] { showIrMenu(); };
     addAndMakeVisible (irName);
 

@@ -22,14 +22,8 @@ CompBlock::CompBlock (AmpProcessor& processor)
       timer (
           graph, 30, [this] { followSound(); }, &processor.meters.compressorHistoryWanted)
 {
-    std::vector<VoicingSelector::Item> characters;
-    for (const auto& name : compCharacterNames)
-        characters.push_back ({ name });
-    character.setItems (std::move (characters));
-    character.fontHeight = 16.0f;
-    character.tracking = 0.15f;
-    character.boxed = false;
-    character.fixedColour = theme::lilac;
+    character.setNames (compCharacterNames);
+    character.showAsPill (theme::lilac, 16.0f, 0.15f);
     character.onChange = [this] (int chosen) { links.set (ids::compCharacter, static_cast<float> (chosen)); };
 
     unit.setText ("dB", juce::dontSendNotification);

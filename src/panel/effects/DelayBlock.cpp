@@ -25,10 +25,7 @@ DelayBlock::DelayBlock (AmpProcessor& processor)
         divisions.push_back ({ name });
     divisions.push_back ({ "FREE", 0, true });
     time.setItems (std::move (divisions));
-    time.fontHeight = 12.0f;
-    time.tracking = 0.1f;
-    time.boxed = false;
-    time.fixedColour = theme::lilac;
+    time.showAsPill (theme::lilac, 12.0f, 0.1f);
     time.onClick = [this] { showTimeMenu(); };
 
     for (auto* child : std::initializer_list<juce::Component*> { &comb, &time, &number })

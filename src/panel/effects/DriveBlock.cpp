@@ -33,14 +33,8 @@ DriveBlock::DriveBlock (AmpProcessor& amp)
                   return juce::Range<float> (-18.0f - offset, -6.0f - offset);
               })
 {
-    std::vector<VoicingSelector::Item> models;
-    for (const auto& name : driveModelNames)
-        models.push_back ({ name });
-    model.setItems (std::move (models));
-    model.fontHeight = 13.0f;
-    model.tracking = 0.15f;
-    model.boxed = false;
-    model.fixedColour = theme::driveGreen;
+    model.setNames (driveModelNames);
+    model.showAsPill (theme::driveGreen, 13.0f, 0.15f);
     addAndMakeVisible (model);
 
     const auto add = [this] (Knob& knob, const char* id, const juce::String& tooltip)

@@ -100,14 +100,8 @@ void paintLowCut (juce::Graphics& g, juce::Rectangle<float> area, double cut, bo
 ReverbBlock::ReverbBlock (AmpProcessor& processor)
     : BlockFrame ("Reverb", Kind::effect), amp (processor), links (processor.parameters)
 {
-    std::vector<VoicingSelector::Item> types;
-    for (const auto& name : reverbTypeNames)
-        types.push_back ({ name });
-    type.setItems (std::move (types));
-    type.fontHeight = 16.0f;
-    type.tracking = 0.15f;
-    type.boxed = false;
-    type.fixedColour = theme::lilac;
+    type.setNames (reverbTypeNames);
+    type.showAsPill (theme::lilac, 16.0f, 0.15f);
     type.onChange = [this] (int chosen) { links.set (ids::reverbType, static_cast<float> (chosen)); };
     addAndMakeVisible (type);
     addAndMakeVisible (view);
