@@ -207,7 +207,8 @@ bool SafePropertiesFile::save (int lockTimeoutMs)
         return true;
 
     const auto isOurTurn = processLock == nullptr || processLock->enter (lockTimeoutMs);
-    if (isOurTurn)
+    // A copy that keeps the lock for as long as we wait hangs, and there may be no later.
+    if (isOurTurn || lockTimeoutMs > 0)
         changed = ! write();
     if (isOurTurn && processLock != nullptr)
         processLock->exit();

@@ -172,11 +172,13 @@ TEST (SafePropertiesFile, LosesNothingToAProgramThatKeepsTheLock)
     {
         SafePropertiesFile settings (file, &lock);
         settings.setValue ("a", 1);
-        EXPECT_FALSE (settings.saveIfNeeded());
-        EXPECT_TRUE (settings.needsToBeSaved());
+        EXPECT_TRUE (settings.saveIfNeeded());
+        SafePropertiesFile now (file);
+        EXPECT_EQ (valuesOf (now), "a=1");
+        settings.setValue ("b", 2);
     }
     SafePropertiesFile again (file);
-    EXPECT_EQ (valuesOf (again), "a=1");
+    EXPECT_EQ (valuesOf (again), "a=1 b=2");
 
     kill (hanging, SIGKILL);
     waitpid (hanging, nullptr, 0);
