@@ -52,10 +52,11 @@ struct NewKeys final : juce::KeyListener
     {
         // A held key repeats, for which the display lets it go for a moment that is too short for a finger.
         constexpr juce::uint32 msOfRepeat = 50;
-        auto* const pressed = key == juce::KeyPress (juce::KeyPress::spaceKey)
+        const auto isReturn = key.isKeyCode (juce::KeyPress::returnKey);
+        auto* const pressed = isReturn || key == juce::KeyPress (juce::KeyPress::spaceKey)
                                   ? dynamic_cast<juce::Button*> (juce::Component::getCurrentlyFocusedComponent())
                                   : nullptr;
-        if ((key.isKeyCode (juce::KeyPress::returnKey) || pressed != nullptr)
+        if ((isReturn || pressed != nullptr)
             && (isAnswerHeld || juce::Time::getMillisecondCounter() - letGoAt < msOfRepeat))
         {
             isAnswerHeld = true;
@@ -64,6 +65,7 @@ struct NewKeys final : juce::KeyListener
         auto* const button = pressed != nullptr ? pressed : findButton (*part, key);
         if (button != nullptr)
             button->triggerClick();
+        isAnswerHeld = pressed != nullptr;
         return button != nullptr;
     }
 
@@ -87,7 +89,7 @@ private:
         return std::any_of (keys.begin(), keys.end(), Key::isKeyCurrentlyDown);
     }
 
-    bool isAnswerHeld = false; // since before the box came
+    bool isAnswerHeld = false; // since before the box came, or since it has pressed a button
     juce::uint32 letGoAt = 0;
 } newKeys;
 
@@ -204,10 +206,9 @@ void BoxKeyboard::globalFocusChanged (juce::Component* focused)
     const auto isNew = box != lastBox;
     lastBox = box;
     if (open != nullptr && open == box && isNew)
-    {
-        mossgate::appkit::keepAboveOwner (*open);
-        open->addKeyListener (&newKeys);
-    }
+        answerToNewKeys (*open);
+    if (open != nullptr && open == box && dynamic_cast<juce::Button*> (focused) != nullptr)
+        focused->addKeyListener (&newKeys); // it would take every repeated Return for itself
     const auto isControl =
         dynamic_cast<juce::Button*> (focused) != nullptr || dynamic_cast<juce::ComboBox*> (focused) != nullptr;
     const auto isQuestion = dynamic_cast<juce::AlertWindow*> (box) != nullptr; // Return answers it at once

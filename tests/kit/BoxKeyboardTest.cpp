@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <utility>
+
 namespace wrenamp
 {
 
@@ -31,11 +33,16 @@ TEST (BoxKeyboard, TabGoesThroughADialogAndShowsWhereItIs)
     EXPECT_TRUE (second.hasKeyboardFocus (false));
     EXPECT_TRUE (second.hasFocusOutline());
 
-    auto wasPressed = false;
-    second.onClick = [&] { wasPressed = true; };
-    dialog.type (juce::KeyPress::spaceKey);
-    serveMessages();
-    EXPECT_TRUE (wasPressed);
+    auto timesPressed = 0;
+    second.onClick = [&] { ++timesPressed; };
+    for (const auto key : { juce::KeyPress::spaceKey, juce::KeyPress::returnKey })
+    {
+        answerToNewKeys (dialog);
+        for (int repeat = 0; repeat < 3; ++repeat) // as long as it is held
+            dialog.type (key);
+        serveMessages();
+        EXPECT_EQ (std::exchange (timesPressed, 0), 1);
+    }
 
     dialog.click (first, { 50.0f, 50.0f });
     serveMessages();
