@@ -1,5 +1,6 @@
 #include "standalone/JackDevice.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace wrenamp
@@ -142,8 +143,13 @@ void JackDevice::timerCallback()
         return; // until then, the server's shape is that of the last device
 
     stopTimer();
+    const auto departuresSoFar = server->countDepartures(); // first: who leaves now may still seem to have its cables
     auto latest = server->shape();
-    if (callback == nullptr || ! server->isPlaying() || latest == shape)
+    if (callback == nullptr || ! server->isPlaying())
+        return;
+    if (! lacksCables (latest))
+        departures = departuresSoFar;
+    if (latest == shape)
         return;
 
     auto* const player = callback;
@@ -151,6 +157,13 @@ void JackDevice::timerCallback()
     shape = std::move (latest);
     start (player);
     description.tellOfChange();
+}
+
+bool JackDevice::lacksCables (const JackServer::Shape& now) const
+{
+    const auto lacksAll = [] (const JackServer::Neighbour& neighbour, const std::vector<bool>& connected)
+    { return neighbour.name.isNotEmpty() && std::find (connected.begin(), connected.end(), true) == connected.end(); };
+    return lacksAll (description.input, now.inputs) || lacksAll (description.output, now.outputs);
 }
 
 juce::BigInteger JackDevice::getActiveOutputChannels() const

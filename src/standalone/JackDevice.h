@@ -25,8 +25,11 @@ public:
 
     const Description description;
 
-    /** Whether the neighbour has left since it was seen, even if only for a moment. */
-    bool hasLost (const juce::String& neighbour) const { return server->hasLeft (neighbour, description.departures); }
+    /** Whether a neighbour is there to whom no cable leads. */
+    bool lacksCables() const { return lacksCables (shape); }
+
+    /** Whether the neighbour has left since it had its cables, even if only for a moment. */
+    bool hasLost (const juce::String& neighbour) const { return server->hasLeft (neighbour, departures); }
 
     /** The server takes its time. */
     bool isOpening() const;
@@ -58,8 +61,10 @@ public:
 private:
     void changeListenerCallback (juce::ChangeBroadcaster*) override;
     void timerCallback() override;
+    bool lacksCables (const JackServer::Shape&) const;
 
     const std::shared_ptr<JackServer> server;
+    int departures = description.departures; // whoever left before has its cables back
     std::future<JackServer::Start> opening;
     bool isTaken = false;
     JackServer::Shape shape; // as the callback knows it

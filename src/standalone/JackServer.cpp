@@ -169,7 +169,7 @@ void JackServer::join()
         [] (const char* name, int hasCome, void* self)
         {
             if (hasCome == 0)
-                static_cast<JackServer*> (self)->countDeparture (textOfJack (name));
+                static_cast<JackServer*> (self)->noteDeparture (textOfJack (name));
         },
         this);
     jack.set_xrun_callback (
@@ -186,10 +186,7 @@ JackServer::Surroundings JackServer::findNeighbours() const
 {
     const auto& jack = JackLibrary::get();
     Surroundings found;
-    {
-        const std::scoped_lock noChange (shapeLock);
-        found.departures = departures; // whoever leaves while we look counts as well
-    }
+    found.departures = countDepartures(); // whoever leaves while we look counts as well
     found.inputs = findClients (client, JackPortIsOutput);
     found.outputs = findClients (client, JackPortIsInput);
     found.rate = static_cast<double> (jack.get_sample_rate (client));
@@ -229,7 +226,7 @@ JackServer::Start JackServer::begin (const Wishes& wishes)
             return true;
         // At rest we are not told who leaves.
         if (jack.port_by_name (client, wish.toRawUTF8()) == nullptr)
-            countDeparture (clientOf (wish));
+            noteDeparture (clientOf (wish));
         return false; // or somebody has taken the port for themselves: the player can connect another one
     };
     Shape now { static_cast<double> (jack.get_sample_rate (client)),
@@ -314,10 +311,16 @@ JackServer::Shape JackServer::shape() const
     return latest;
 }
 
-void JackServer::countDeparture (const juce::String& neighbour)
+void JackServer::noteDeparture (const juce::String& neighbour)
 {
     const std::scoped_lock nobodyAsks (shapeLock);
     latestDepartures[neighbour] = ++departures;
+}
+
+int JackServer::countDepartures() const
+{
+    const std::scoped_lock noChange (shapeLock);
+    return departures;
 }
 
 bool JackServer::hasLeft (const juce::String& neighbour, int departuresBefore) const

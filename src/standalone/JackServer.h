@@ -74,6 +74,9 @@ public:
 
     Shape shape() const;
 
+    /** Of clients so far. */
+    int countDepartures() const;
+
     /** Whether this neighbour has left since there were so many departures, even if only for a moment: our cables went
         with it. */
     bool hasLeft (const juce::String& neighbour, int departuresBefore) const;
@@ -93,7 +96,7 @@ private:
     void end();
     void noticeChange();
     void measureLatency();
-    void countDeparture (const juce::String& neighbour);
+    void noteDeparture (const juce::String& neighbour);
     void process (int numSamples);
 
     std::shared_future<void> lastJob;

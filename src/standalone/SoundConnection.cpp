@@ -221,10 +221,8 @@ bool SoundConnection::lookAfterCables (const JackDevice& device)
 {
     const auto& input = device.description.input.name;
     const auto& output = device.description.output.name;
-    const auto lacksCables = (input.isNotEmpty() && device.getActiveInputChannels().isZero())
-                             || (output.isNotEmpty() && device.getActiveOutputChannels().isZero());
     const auto before = std::exchange (missing, {});
-    if (! lacksCables)
+    if (! device.lacksCables())
         return false;
 
     if (! jackDevices->finishSearch (0ms))

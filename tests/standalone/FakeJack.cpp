@@ -20,6 +20,7 @@ struct _jack_client
     JackProcessCallback process = nullptr;
     JackShutdownCallback leave = nullptr;
     JackClientRegistrationCallback meet = nullptr;
+    JackGraphOrderCallback noticeCables = nullptr;
     void* self = nullptr;
     bool isActive = false;
 };
@@ -75,6 +76,11 @@ void leave (const char* client)
             port.direction = 0;
     if (onlyClient.isActive)
         onlyClient.meet (client, 0, onlyClient.self);
+}
+
+void plugIn()
+{
+    onlyClient.noticeCables (onlyClient.self);
 }
 
 void play (unsigned int numSamples)
@@ -138,8 +144,9 @@ extern "C"
     {
         return 0;
     }
-    int jack_set_graph_order_callback (jack_client_t*, JackGraphOrderCallback, void*)
+    int jack_set_graph_order_callback (jack_client_t* client, JackGraphOrderCallback notice, void*)
     {
+        client->noticeCables = notice;
         return 0;
     }
     int jack_set_xrun_callback (jack_client_t*, JackXRunCallback, void*)

@@ -16,6 +16,9 @@ void end();
 /** This client leaves with its ports, of which the program is told only while it plays. */
 void leave (const char* client);
 
+/** Somebody else plugs in all the cables of the program while it plays. */
+void plugIn();
+
 /** Plays one block. */
 void play (unsigned int numSamples);
 

@@ -92,6 +92,11 @@ TEST_F (JackDeviceTest, MissesAnInterfaceThatLeftForAMoment)
         fakejack::run ({ "solo:1" });
         EXPECT_TRUE (device.hasLost ("solo")) << (isOpen ? "while it played" : "before it was opened");
         EXPECT_FALSE (device.hasLost ("desk"));
+
+        Listener listener;
+        device.start (&listener);
+        fakejack::plugIn();
+        EXPECT_TRUE (serveMessagesUntil ([&] { return ! device.hasLost ("solo"); })) << "it has its cables back";
     }
 }
 
