@@ -85,6 +85,7 @@ void Delay::reset() noexcept
             lane.clear();
 
     started = false;
+    linesGain = 1.0f;
     heardTimeMs.store (static_cast<float> (timeMs), std::memory_order_relaxed);
     heardOffsetMs.store (static_cast<float> (offsetMs), std::memory_order_relaxed);
 }
@@ -99,15 +100,12 @@ void Delay::jumpTo (const Settings& newSettings, float gain) noexcept
 
     lastDelay = std::exchange (delay, timeMs * 0.001 * rate);
     lastShare = 1.0f;
-    if (gain == 1.0f)
-        return;
+    linesGain *= std::max (gain, 0.001f); // 0 after a sound without echoes
+    if (linesGain < 1.0e-30f)             // after very many of them
+        return reset();
 
-    // What lies further back is never heard.
-    const auto longest = static_cast<size_t> (std::max (delay, lastDelay)) + 2;
     for (auto& lane : lanes)
     {
-        lane.loop.scale (gain, longest);
-        lane.offsetLine.scale (gain, lane.offsetLine.size());
         lane.tone *= gain;
         lane.inputGain *= mixGain; // the end of the last sound still comes out of the cabinet
     }
@@ -172,11 +170,12 @@ float Delay::echo (Lane& lane, float input) const noexcept
     if (lastShare > 0.0f)
         repeat += lastShare * (lane.loop.read (lastDelay - 1.0) - repeat);
     const auto feed = dsp::isFinite (input) ? input * lane.inputGain : 0.0f;
-    lane.tone = dsp::withoutDenormals (lane.tone + (repeat * heardFeedback + feed - lane.tone) * heardToneShare);
+    const auto back = repeat * linesGain * heardFeedback;
+    lane.tone = dsp::withoutDenormals (lane.tone + (back + feed - lane.tone) * heardToneShare);
 
-    lane.loop.push (std::tanh (softness * lane.tone) / softness);
+    lane.loop.push (std::tanh (softness * lane.tone) / (softness * linesGain));
     lane.offsetLine.push (repeat);
-    return lane.offsetLine.read (lane.offset);
+    return linesGain * lane.offsetLine.read (lane.offset);
 }
 
 bool Delay::isSteady (size_t numLanes) const noexcept
@@ -193,6 +192,7 @@ void Delay::playSteady (Lane& lane, float* samples, size_t numSamples) const noe
 {
     // An echo cannot be read before it is written.
     const auto longest = std::min (longestPart, static_cast<size_t> (delay));
+    const auto feedbackGain = linesGain * heardFeedback, mixGain = linesGain * heardMix;
     for (size_t count = 0; numSamples > 0; numSamples -= count, samples += count)
     {
         count = std::min (longest, numSamples);
@@ -201,7 +201,7 @@ void Delay::playSteady (Lane& lane, float* samples, size_t numSamples) const noe
         lane.loop.readOn (delay - 1.0, echoes.data(), count);
         for (size_t i = 0; i < count; ++i)
             fed[i] = toneShare
-                     * (echoes[i] * heardFeedback + (dsp::isFinite (samples[i]) ? samples[i] * lane.inputGain : 0.0f));
+                     * (echoes[i] * feedbackGain + (dsp::isFinite (samples[i]) ? samples[i] * lane.inputGain : 0.0f));
         auto tone = lane.tone;
         for (size_t i = 0; i < count; ++i)
         {
@@ -211,13 +211,13 @@ void Delay::playSteady (Lane& lane, float* samples, size_t numSamples) const noe
         lane.tone = dsp::withoutDenormals (tone);
         dsp::tanhOf (fed.data(), static_cast<int> (count));
         for (size_t i = 0; i < count; ++i)
-            fed[i] *= 1.0f / softness;
+            fed[i] *= 1.0f / (softness * linesGain);
         lane.loop.push (fed.data(), count);
 
         lane.offsetLine.push (echoes.data(), count);
         lane.offsetLine.readOn (lane.offset + static_cast<double> (count - 1), echoes.data(), count);
         for (size_t i = 0; i < count; ++i)
-            samples[i] += heardMix * echoes[i];
+            samples[i] += mixGain * echoes[i];
     }
 }
 
@@ -292,7 +292,7 @@ bool Delay::hasTakenSilence (int numSamples) const noexcept
     const auto newest = std::min<int> (numSamples, dsp::samplesIn (longestTimeMs * 0.001, rate));
     for (const auto& lane : lanes)
         for (int i = 0; i < newest && lane.inUse; ++i)
-            if (std::abs (lane.loop.read (i)) > 1e-9f)
+            if (std::abs (linesGain * lane.loop.read (i)) > 1e-9f)
                 return false;
     return true;
 }

@@ -92,6 +92,7 @@ private:
     double delay = 0.0;     // samples
     double lastDelay = 0.0; // of the last sound,
     float lastShare = 0.0f; // and how much of it is still heard
+    float linesGain = 1.0f; // of all that the lines hold, which is seconds long: too much to turn up in one block
     float gainStep = 1.0f;
     float heardMix = 0.25f, heardFeedback = 0.35f, heardToneShare = 1.0f;
     float controlStep = 1.0f; // of these three
