@@ -82,7 +82,7 @@ TEST (Delay, EchoesTheEndOfTheLastSoundWithoutAClick)
     const Settings soft { .mix = 5.0f, .repeats = 0.0f, .synced = false, .timeMs = 150.0f };
     auto loud = soft, quick = soft;
     loud.mix = 50.0f;
-    quick.timeMs = 20.0f;
+    quick.timeMs = 20.05f; // no whole number of waves, or a hard cut would be smooth
     for (const auto& [second, hz] : { std::pair (loud, 100.0), { quick, 2500.0 } }) // a glide would bend it up
     {
         Player player (1);

@@ -1,4 +1,5 @@
 #include "capture/Captures.h"
+#include "dsp/TestSignals.h"
 #include "engine/DemoRiff.h"
 #include "engine/DemoRiffs.h"
 #include "engine/PlayedAmp.h"
@@ -91,6 +92,23 @@ TEST_F (AmpProcessorTest, PlaysWhateverNumberOfChannelsTheDeviceSends)
     EXPECT_GT (std::abs (test::partial (left[0], 110.0)), 0.001);
     EXPECT_EQ (left[1], left[0]);
     EXPECT_EQ (left[2], left[0]);
+}
+
+TEST_F (AmpProcessorTest, SpreadsOneGuitarOverBothSides)
+{
+    juce::AudioProcessor::setTypeOfNextNewPlugin (juce::AudioProcessor::wrapperType_Standalone);
+    start();
+    juce::AudioProcessor::setTypeOfNextNewPlugin (juce::AudioProcessor::wrapperType_Undefined);
+    set (ids::reverbOn, 1.0f);
+    const auto guitar = test::plucked (24000);
+    for (const auto& [mode, isWide] : { std::pair (get (ids::stereoMode), true), { 0.0f, false } })
+    {
+        set (ids::stereoMode, mode);
+        settle();
+        const auto [left, right] = playStereo ({ guitar, std::vector<float> (guitar.size()) });
+        EXPECT_NEAR (dsp::rms (right, 0), dsp::rms (left, 0), 0.1 * dsp::rms (left, 0)) << mode;
+        EXPECT_EQ (left != right, isWide) << mode;
+    }
 }
 
 TEST_F (AmpProcessorTest, PlaysADemoRiffInPlaceOfTheGuitar)

@@ -139,7 +139,10 @@ protected:
              { ids::cabOn, ids::gateOn, ids::limiterOn, ids::delayOn, ids::reverbOn, ids::outBoost })
             set (stage, 0.0f);
         fullLevel = level();
+        set (ids::preampGain, 4.0f); // drives the one capture
+        EXPECT_NEAR (level(), fullLevel - 4.0, 0.1);
         EXPECT_TRUE (amp->deviceSelection.choose (1));
+        set (ids::preampGain, 5.0f);
         settle();
     }
 

@@ -313,6 +313,7 @@ TEST_F (TurningAControl, PlaysNothingButTheOldSoundAndThenTheNewOne)
           { "soft", { { ids::cabOn, 1.0f } }, { 0.5f, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, -0.5f } } },
         { { "soft", { { ids::cabOn, 1.0f } }, ringingRoom() }, { "loud", { { ids::cabOn, 1.0f } }, ringingRoom() } },
     };
+    side = 1; // what is right there is right on the first side as well
     for (const auto blockSize : { 64, 512 })
         for (const auto& [first, second] : changes)
         {
@@ -400,9 +401,11 @@ TEST_F (TurningAControl, LetsTheLastSoundRingOutWithoutATick)
     {
         const char* name;
         std::vector<std::pair<const char*, float>> first, second;
+        std::vector<float> secondResponse = ringingRoom();
     };
-    for (const auto& [name, first, second] :
-         { Change { "muted", { { ids::delayMix, 50.0f } }, { { ids::tunerMute, 1.0f } } },
+    for (const auto& [name, first, second, secondResponse] :
+         { Change { "cabinet", { { ids::delayOn, 0.0f } }, {}, { 0.5f } },
+           { "muted", { { ids::delayMix, 50.0f } }, { { ids::tunerMute, 1.0f } } },
            { "delay", { { ids::delayPlace, 1.0f }, { ids::delayMix, 25.0f } }, { { ids::delayMix, 50.0f } } },
            { "reverb",
              { { ids::delayOn, 0.0f }, { ids::reverbOn, 1.0f }, { ids::reverbPlace, 1.0f }, { ids::reverbMix, 5.0f } },
@@ -416,6 +419,7 @@ TEST_F (TurningAControl, LetsTheLastSoundRingOutWithoutATick)
             set (id, value);
         amp->workspace.copySnapshot (0, 1);
         amp->workspace.selectSnapshot (1);
+        ASSERT_TRUE (amp->cabinetSync.loadUserIrFile (makeResponse (secondResponse)));
         for (const auto& [id, value] : second)
             set (id, value);
         set (ids::driveTone, 0.0f); // not heard, but a second difference makes it another sound
