@@ -72,9 +72,8 @@ TEST_F (SettingsTest, ADamagedFileLosesOnlyWhatIsDamaged)
 TEST_F (SettingsTest, TwoProgramsLoseNothing)
 {
     constexpr int rounds = 25;
-    const auto count = [&]
+    const auto count = [] (const SettingsStore& own)
     {
-        const SettingsStore own { file };
         for (int i = 0; i < rounds; ++i)
             if (! own.update ([] (auto& settings)
                               { settings.setProperty ("n", int (settings.getProperty ("n")) + 1); }))
@@ -84,9 +83,9 @@ TEST_F (SettingsTest, TwoProgramsLoseNothing)
 
     const auto child = fork();
     if (child == 0)
-        _exit (count());
+        _exit (count (SettingsStore (file)));
 
-    EXPECT_EQ (count(), 0);
+    EXPECT_EQ (count (store), 0);
     int status = -1;
     waitpid (child, &status, 0);
     EXPECT_EQ (status, 0);
