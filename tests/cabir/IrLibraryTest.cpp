@@ -26,7 +26,7 @@ TEST (IrLibrary, ListsFoldersFirstAndNumbersByValue)
 {
     const TemporaryHome home;
     for (const auto* name :
-         { "IR 10.wav", "IR 2.wav", "b.wav", "A.WAV", "z/c.aif", ".hidden.wav", ".wav", "notes.txt" })
+         { "IR 10.wav", "IR 2.wav", "b.wav", "A.WAV", "z/c.aif", ".b.wav", ".bin/b.wav", ".wav", "notes.txt" })
         makeFile (home.folder, name);
     home.folder.getChildFile ("empty").createDirectory();
 

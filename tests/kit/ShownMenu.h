@@ -21,12 +21,14 @@ public:
             ticked.clear();
             enabled.clear();
             identifiers.clear();
+            actions.clear();
             answer = std::move (callback);
             for (juce::PopupMenu::MenuItemIterator i (menu, withSubmenus); i.next();)
             {
                 const auto& item = i.getItem();
                 texts.add (item.isSeparator ? "---" : item.text);
                 identifiers.push_back (item.itemID);
+                actions.push_back (item.action);
                 if (item.isTicked)
                     ticked.add (item.text);
                 if (item.isEnabled && ! item.isSeparator)
@@ -37,7 +39,13 @@ public:
 
     ~ShownMenu() { popupMenuHook() = {}; }
 
-    void choose (const juce::String& text) { answer (identifiers[(size_t) texts.indexOf (text)]); }
+    void choose (const juce::String& text)
+    {
+        const auto item = (size_t) texts.indexOf (text);
+        if (actions[item])
+            actions[item]();
+        answer (identifiers[item]);
+    }
     void dismiss() { answer (0); }
 
     int timesShown = 0;
@@ -47,6 +55,7 @@ public:
 
 private:
     std::vector<int> identifiers;
+    std::vector<std::function<void()>> actions;
     std::function<void (int)> answer;
 };
 

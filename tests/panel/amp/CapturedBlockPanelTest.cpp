@@ -93,6 +93,7 @@ TEST_F (CapturedBlockPanelTest, EachChannelKeepsItsOwnDials)
 
     set (ids::preampGain, 8.0f);
     set (ids::preampBoost, 1.0f);
+    set (ids::preampEqHiDb, 6.0f);
     settle();
     const auto steps = undoSteps();
 
@@ -104,9 +105,11 @@ TEST_F (CapturedBlockPanelTest, EachChannelKeepsItsOwnDials)
     EXPECT_FALSE (opened.gainColumn.getChildren().getLast()->getBounds().isEmpty()) << "the new device's switch";
 
     set (ids::preampGain, 2.0f);
+    set (ids::preampEqHiDb, -6.0f);
     settle();
     chooseChannel (0);
     EXPECT_EQ (playing(), "Rook Clean");
+    EXPECT_EQ (get (ids::preampEqHiDb), 6.0f);
     EXPECT_EQ (get (ids::preampGain), 8.0f);
     EXPECT_EQ (get (ids::preampBoost), 1.0f);
 

@@ -70,7 +70,7 @@ TEST_F (GuardBlockTest, SwitchesOffAtTheBottomAndOnAgainAbove)
     EXPECT_FALSE (isOn());
     EXPECT_EQ (block.rail.getTitle(), "OFF");
 
-    drag (block.rail.handleYOf (-80.0f), block.rail.handleYOf (-50.0f));
+    drag (block.rail.handleYOf (-80.0f) + 3.0f, block.rail.handleYOf (-50.0f) + 3.0f); // taken below its middle
     EXPECT_TRUE (isOn());
     EXPECT_NEAR (threshold(), -50.0f, 0.3f);
 

@@ -531,6 +531,13 @@ TEST_F (AmpEditorTest, MenusSayWhatIsSet)
     find<TunerStrip> (editor).onMenu ({ 10, 10 });
     menu.choose ("MUTE");
     EXPECT_EQ (get (ids::tunerMute), 1.0f);
+    for (const auto* tuning : { "Guitar drop D", "Guitar standard" }) // the usual one for other tests
+    {
+        find<TunerStrip> (editor).onMenu ({ 10, 10 });
+        menu.choose (tuning);
+        find<TunerStrip> (editor).onMenu ({ 10, 10 });
+        EXPECT_EQ (menu.ticked.joinIntoString (", "), juce::String ("MUTE, ") + tuning);
+    }
 }
 
 } // namespace

@@ -5,6 +5,7 @@
 #include "capture/Captures.h"
 #include "engine/PlayedAmp.h"
 #include "engine/StateTree.h"
+#include "kit/ShownMenu.h"
 
 namespace wrenamp
 {
@@ -23,10 +24,19 @@ protected:
         return juce::Component::getCurrentlyModalComponent();
     }
 
+    /** In the menu under the name. */
+    void choose (const juce::String& item)
+    {
+        const auto menu = presets.menu();
+        for (juce::PopupMenu::MenuItemIterator i (menu); i.next();)
+            if (i.getItem().text == item)
+                presets.choose (i.getItem().itemID);
+    }
+
     /** Types the name into the box that asks for it. */
     void saveAs (const juce::String& name)
     {
-        presets.savePreset (true);
+        choose ("Save as...");
         auto* const box = dynamic_cast<juce::AlertWindow*> (question());
         ASSERT_NE (box, nullptr);
         box->getTextEditor ("v")->setText (name);
@@ -162,6 +172,18 @@ TEST_F (PresetsTest, ASessionThatIsLoadedComesFromNoPreset)
         EXPECT_EQ (cell.name.getButtonText(), "Default");
         EXPECT_FALSE (cell.model.modified);
     }
+}
+
+TEST_F (PresetsTest, ARegisterIsCopiedToTheOneThatItsMenuNames)
+{
+    Chrome chrome (*amp);
+    ShownMenu menu;
+    set (ids::inTrim, 6.0f);
+    amp->workspace.selectSnapshot (1);
+    set (ids::inTrim, -6.0f);
+    chrome.getParts().header.compareCell.onRegisterMenu (0);
+    menu.choose ("Copy A to B");
+    EXPECT_FLOAT_EQ (get (ids::inTrim), 6.0f);
 }
 
 TEST_F (PresetsTest, TheHeaderHasRoomForAllNames)

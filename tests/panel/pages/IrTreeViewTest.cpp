@@ -119,7 +119,9 @@ TEST_F (IrTreeViewTest, RenamesAFolderByADoubleClick)
 
 TEST_F (IrTreeViewTest, MakesAFolderOfTheTypedName)
 {
-    open().newFolderPrompt (library);
+    window.press (open(), { 90.0f, 290.0f });
+    window.getPeer()->handleFocusLoss(); // as if the box came already
+    window.lift();
     auto* const box = dynamic_cast<juce::AlertWindow*> (juce::Component::getCurrentlyModalComponent());
     ASSERT_NE (box, nullptr);
     auto* const field = box->getTextEditor ("v");
@@ -128,6 +130,11 @@ TEST_F (IrTreeViewTest, MakesAFolderOfTheTypedName)
     box->exitModalState (1);
     serveMessages();
     EXPECT_EQ (shown(), "Rooms");
+
+    window.getPeer()->handleFocusGain();
+    window.type (juce::KeyPress::returnKey);
+    serveMessages();
+    EXPECT_EQ (juce::Component::getCurrentlyModalComponent(), nullptr) << "a second Return asks once more";
 }
 
 TEST_F (IrTreeViewTest, MovesWhatIsSelectedFromTheMenu)

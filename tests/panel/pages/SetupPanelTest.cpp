@@ -30,6 +30,11 @@ TEST_F (SetupPages, EveryPageOfTheSetUpChangesWhatItSays)
     EXPECT_FALSE (cachedSettingsFlag (amp->product));
     EXPECT_EQ (viewChanges, 1);
     show (345.0f, "tuner");
+    for (const auto& [x, floorDb] : { std::pair (758.0f, -50), { 716.0f, -60 } }) // the usual one for other tests
+    {
+        window->click (page, { x, 113.0f });
+        EXPECT_EQ (productSettingFloorDb (amp->product), floorDb);
+    }
     show (420.0f, "pedals");
     window->click (page, { 760.0f, 105.0f });
     EXPECT_FLOAT_EQ (get (ids::drivePresent), 1.0f);

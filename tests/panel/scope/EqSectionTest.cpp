@@ -153,9 +153,15 @@ TEST_F (EqSectionTest, HandlesMoveTheirBandsWithinTheScale)
     savePicture ("eq");
     savePicture ("eq-2x", 2.0f);
 
+    juce::Array<juce::AudioProcessorParameter*> all;
+    for (auto* parameter : amp->getParameters())
+        if (parameter->getName (64).startsWith ("Amp EQ "))
+            all.add (parameter);
+    for (auto* parameter : all)
+        parameter->setValueNotifyingHost (0.9f);
     eq.reset();
-    EXPECT_EQ (get (bandDbId (0)), 0.0f);
-    EXPECT_EQ (get (bandQId (0)), q);
+    for (auto* parameter : all)
+        EXPECT_EQ (parameter->getValue(), parameter->getDefaultValue()) << parameter->getName (64);
 }
 
 TEST_F (EqSectionTest, CutLinesMoveSidewaysAndGetSteeperDownwards)
