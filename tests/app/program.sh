@@ -102,7 +102,7 @@ waitFor isLimiterOn
 xdotool key ctrl+shift+z
 waitFor isLimiterOff
 waitFor askForStateFile
-xdotool type evening
+xdotool type "$home/evening"
 xdotool key Return
 waitFor test -s "$home/evening"
 : >"$home/evening"
@@ -114,6 +114,12 @@ xdotool key Escape sleep 0.5 type 2 # another name instead
 xdotool key Return
 waitFor test -s "$home/evening2"
 [[ ! -s $home/evening ]]
+waitFor askForStateFile
+xdotool type evening
+xdotool keydown Return sleep 1 keyup Return
+waitFor xdotool search --name "already exists"
+xdotool sleep 0.5 key Return
+waitFor test -s "$home/evening"
 height=$(windowHeight)
 xdotool windowsize "$(findWindow)" 700 900 # as a desktop that hands out half of itself
 echo "The sound server is restarted"
