@@ -153,7 +153,8 @@ finish
 [[ ! -e $home/played ]]
 
 echo "The chosen interface leaves the sound server and comes back"
-openInput "${chosenServer//system/listener}"
+ticked='audioDeviceInChans="11" audioDeviceOutChans="11"'
+openInput "$(sed "s/system/listener/g; s/<DEVICESETUP/& $ticked/" <<<"$chosenServer")"
 start
 waitFor hasBar
 "$soundcheck" meet
