@@ -113,25 +113,29 @@ void Compressor::jumpTo (const Settings& settings, double inputDb) noexcept
         return;
     }
 
-    const auto usualReductionDb = [this]
+    // The make-up goes by how loud the notes are, and the gain by what still rings.
+    const auto reductionsDb = [this]
     {
-        const auto meanBelowPeakDb = 5.0; // of a chord
-        return -cleanStage.gainChange (usualPeakDb - (cleanConfig.detectorRms ? meanBelowPeakDb : 0.0));
+        const auto meanBelowPeakDb = cleanConfig.detectorRms ? 5.0 : 0.0; // of a chord
+        const auto ringingDb = std::min (20.0 * std::log10 (inputPeak), usualPeakDb);
+        return std::pair (-cleanStage.gainChange (usualPeakDb - meanBelowPeakDb),
+                          -cleanStage.gainChange (ringingDb - meanBelowPeakDb));
     };
-    const auto beforeDb = usualReductionDb();
+    const auto [usualBefore, ringingBefore] = reductionsDb();
     usualPeakDb += inputDb;
     inputPeak *= std::pow (10.0, inputDb / 20.0);
     takeTargets (settings);
     gliding = false;
     tick (settings);
 
-    auto deeperDb = usualReductionDb() - beforeDb;
+    const auto [usualNow, ringingNow] = reductionsDb();
+    auto deeperDb = usualNow - usualBefore;
     if (deeperDb > 0.0)
         deeperDb *= 0.8; // rather a little too soft for a moment than too loud
     for (auto* state : { &averageReductionDb, &learnedReductionDb, &makeupDb })
         *state = std::max (*state + deeperDb, 0.0);
-    cleanStage.reduceFurther (deeperDb);
-    characterStage.reduceFurther (deeperDb);
+    cleanStage.reduceFurther (ringingNow - ringingBefore);
+    characterStage.reduceFurther (ringingNow - ringingBefore);
 }
 
 void Compressor::takeTargets (const Settings& settings) noexcept
@@ -201,7 +205,11 @@ double Compressor::learningShare (int numSamples) const noexcept
 void Compressor::tick (const Settings& settings) noexcept
 {
     if (inputPeak > learningGate)
-        usualPeakDb += (20.0 * std::log10 (inputPeak) - usualPeakDb) * learningShare (controlPeriod);
+    {
+        const auto louderDb = 20.0 * std::log10 (inputPeak) - usualPeakDb;
+        const auto weight = louderDb > 0.0 ? 1.0 : 0.2; // a note that dies away tells less of the next one
+        usualPeakDb += louderDb * weight * learningShare (controlPeriod);
+    }
 
     const auto& sound = soundOf (settings.character);
     const auto attackMs = sound.attackMs[std::clamp (settings.attack, 0, 2)];

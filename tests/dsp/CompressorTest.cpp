@@ -140,6 +140,31 @@ TEST (Compressor, StartsAnotherSoundAtItsOwnLevel)
         }
 }
 
+TEST (Compressor, StartsAnotherSoundAtItsOwnLevelInAPause)
+{
+    const auto note = test::plucked (samplesIn (2.0));
+    const std::vector<float> pause (static_cast<size_t> (samplesIn (1.5)));
+    for (const auto character :
+         { Character::smooth, Character::punchy, Character::opto, Character::fet, Character::squash })
+    {
+        const Settings light { .mix = 1.0, .thresholdDb = -10.0, .ratio = 1.5, .character = character };
+        const Settings deep { .mix = 1.0, .thresholdDb = -40.0, .ratio = 6.0, .character = character };
+        for (const auto& [first, second] : { std::pair (light, deep), { deep, light } })
+        {
+            PlayingCompressor always, changed;
+            always.play (note, second);
+            always.play (pause, second);
+            changed.play (note, first);
+            changed.play (pause, first);
+            changed.jumpTo (second);
+            const auto length = samplesIn (0.25);
+            EXPECT_NEAR (
+                levelDb (changed.play (note, second), 0, length), levelDb (always.play (note, second), 0, length), 5.0)
+                << "character " << static_cast<int> (character) << " to " << second.thresholdDb << " dB";
+        }
+    }
+}
+
 TEST (Compressor, RemembersALongPassageButNotAShortBurst)
 {
     const auto recoveredAfterBurstOf = [] (double seconds)
