@@ -59,8 +59,8 @@ juce::AudioParameterBool& addBypass (juce::AudioProcessor& processor)
 }
 
 /** More than one thing differs, be it controls or the player's own cabinet. A single control glides there, as under
-    the player's hand. */
-bool isOtherSound (const juce::AudioProcessorValueTreeState& live, const juce::ValueTree& state)
+    the player's hand, and so does an edit that is undone or redone, unless it chose another device. */
+bool isOtherSound (const juce::AudioProcessorValueTreeState& live, const juce::ValueTree& state, bool isEdit)
 {
     const auto differs = [&live] (const juce::ValueTree& stored)
     {
@@ -68,7 +68,8 @@ bool isOtherSound (const juce::AudioProcessorValueTreeState& live, const juce::V
         return now != nullptr && *now != static_cast<float> (stored["value"]);
     };
     const auto hasOtherCabinet = live.state[properties::cabIrUser] != state[properties::cabIrUser];
-    return std::count_if (state.begin(), state.end(), differs) + (hasOtherCabinet ? 1 : 0) > 1;
+    return std::count_if (state.begin(), state.end(), differs) + (hasOtherCabinet ? 1 : 0) > 1
+           && (! isEdit || differs (state.getChildWithProperty ("id", ids::preampDevice)));
 }
 
 bool isMessageThread()
@@ -98,9 +99,9 @@ struct AmpProcessor::Engine
     explicit Engine (AmpProcessor& owner)
         : chain (captures, owner.parameters, owner.bypass, owner.product),
           workspace ([&owner] { return owner.parameters.copyState(); },
-                     [&owner] (const juce::ValueTree& state)
+                     [&owner] (const juce::ValueTree& state, bool isEdit)
                      {
-                         const auto isExchanged = isOtherSound (owner.parameters, state);
+                         const auto isExchanged = isOtherSound (owner.parameters, state, isEdit);
                          if (isExchanged)
                              owner.chain.soundChange.begin();
                          owner.parameters.replaceState (state.createCopy());

@@ -29,7 +29,8 @@ void trim (std::vector<Workspace::HistoryEntry>& entries)
 
 } // namespace
 
-Workspace::Workspace (std::function<juce::ValueTree()> provider, std::function<void (const juce::ValueTree&)> applier)
+Workspace::Workspace (std::function<juce::ValueTree()> provider,
+                      std::function<void (const juce::ValueTree&, bool isEdit)> applier)
     : liveProvider (std::move (provider)), liveApplier (std::move (applier))
 {
     startHistories();
@@ -247,10 +248,11 @@ void Workspace::step (std::vector<HistoryEntry> Slot::*from, std::vector<History
 
     const auto entry = std::move (source.back());
     source.pop_back();
-    target.push_back ({ copyLive(), entry.label, entry.kind, std::exchange (history().sound, entry.sound) });
+    const auto soundBefore = std::exchange (history().sound, entry.sound);
+    target.push_back ({ copyLive(), entry.label, entry.kind, soundBefore });
     trim (target);
 
-    liveApplier (entry.tree);
+    liveApplier (entry.tree, entry.sound == soundBefore);
     commitLive();
     countChange (change);
 }
@@ -278,7 +280,7 @@ void Workspace::selectSnapshot (int index)
     active = index;
 
     if (const auto chosen = std::exchange (snapshots[static_cast<std::size_t> (active)], {}); chosen.isValid())
-        liveApplier (chosen);
+        liveApplier (chosen, false);
 
     commitLive();
     countChange (Change::snapshotSwitch);
@@ -317,7 +319,7 @@ void Workspace::store (int index, const juce::ValueTree& state, const juce::Stri
     if (index == active)
     {
         before = copyLive();
-        liveApplier (state);
+        liveApplier (state, false);
         const auto after = copyLive();
         if (after.isEquivalentTo (before))
             return;
@@ -402,7 +404,7 @@ bool Workspace::load (const juce::ValueTree& tree)
             snapshots[static_cast<std::size_t> (index)] = state.createCopy();
     }
 
-    liveApplier (live);
+    liveApplier (live, false);
     startHistories();
     commitLive();
     loadedChangeCount = changeCount;

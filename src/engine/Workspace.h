@@ -48,8 +48,10 @@ public:
         int sound = 0;
     };
 
-    /** The provider returns a copy of the live state; the applier makes a copy of a tree the live state. */
-    Workspace (std::function<juce::ValueTree()> liveProvider, std::function<void (const juce::ValueTree&)> liveApplier);
+    /** The provider returns a copy of the live state; the applier makes a copy of a tree the live state. It hears
+        whether an edit of the same sound is only undone or redone. */
+    Workspace (std::function<juce::ValueTree()> liveProvider,
+               std::function<void (const juce::ValueTree&, bool isEdit)> liveApplier);
 
     /** True when the live state may have changed since the last call. Without this hook it is copied each time. */
     std::function<bool()> takeLiveChange;
@@ -133,7 +135,7 @@ private:
     void countChange (Change);
 
     std::function<juce::ValueTree()> liveProvider;
-    std::function<void (const juce::ValueTree&)> liveApplier;
+    std::function<void (const juce::ValueTree&, bool isEdit)> liveApplier;
     mutable juce::ValueTree lastCopy;
 
     std::array<juce::ValueTree, slotCount> snapshots;

@@ -66,7 +66,7 @@ protected:
     ParameterHost host { buildParameterLayout ({}, {}) };
     core::CapturedBlock block;
     Workspace workspace { [this] { return host.parameters.copyState(); },
-                          [this] (const auto& state)
+                          [this] (const auto& state, bool)
                           {
                               host.parameters.replaceState (state.createCopy());
                               selection.followState();

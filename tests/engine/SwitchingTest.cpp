@@ -259,14 +259,20 @@ TEST_F (TurningAControl, LeavesNoGapWhereNoOtherSoundComes)
 
     amp->workspace.beginGesture();
     set (ids::outTrim, 3.0f);
+    set (ids::limiterCeiling, -3.0f);
     amp->workspace.endGesture();
     playOn (5);
     amp->workspace.undo();
-    EXPECT_NEAR (quietestSwing (5), steady, 0.001f) << "a single control glides";
+    EXPECT_NEAR (quietestSwing (5), steady, 0.001f) << "an edit glides back";
 
     amp->workspace.copySnapshot (0, 1);
     amp->workspace.selectSnapshot (1);
     EXPECT_NEAR (quietestSwing (5), steady, 0.001f) << "the snapshots are alike";
+
+    set (ids::outTrim, 3.0f);
+    playOn (5);
+    amp->workspace.selectSnapshot (0);
+    EXPECT_NEAR (quietestSwing (5), steady, 0.001f) << "a single control glides";
 }
 
 TEST_F (TurningAControl, PlaysNothingButTheOldSoundAndThenTheNewOne)

@@ -33,8 +33,13 @@ protected:
     std::size_t steps (int snapshot = 0) const { return workspace.getHistory (snapshot).undo.size(); }
 
     juce::ValueTree state = sound (0);
+    bool wasEdit = false;
     Workspace workspace { [this] { return state.createCopy(); },
-                          [this] (const auto& tree) { state = tree.createCopy(); } };
+                          [this] (const auto& tree, bool isEdit)
+                          {
+                              state = tree.createCopy();
+                              wasEdit = isEdit;
+                          } };
 };
 
 TEST_F (WorkspaceTest, OneGestureIsOneStepThatUndoAndRedoTakeWithItsName)
@@ -90,7 +95,7 @@ TEST_F (WorkspaceTest, CopiesNothingWhileNothingChanges)
                             ++copies;
                             return state.createCopy();
                         },
-                        [] (const auto&) {} };
+                        [] (const auto&, bool) {} };
     watched.takeLiveChange = [&] { return std::exchange (changed, false); };
     turnTo (3);
     changed = true;
@@ -221,6 +226,12 @@ TEST_F (WorkspaceTest, AnAppliedStateIsANamedStepUnlessNothingChanges)
     workspace.markSaved();
     poll (2 * Workspace::settleTicks);
     EXPECT_FALSE (workspace.isModified()) << "the last turn was saved too";
+
+    for (const auto isEdit : { true, true, false })
+    {
+        workspace.undo();
+        EXPECT_EQ (wasEdit, isEdit) << "on the way to a gain of " << gain();
+    }
 }
 
 TEST_F (WorkspaceTest, AStoredWorkspaceComesBackWithoutItsSteps)
