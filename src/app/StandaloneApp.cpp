@@ -200,7 +200,7 @@ public:
             []
             {
                 if (auto* app = dynamic_cast<StandaloneApp*> (getInstance()))
-                    app->save();
+                    app->save (true);
             });
         mainWindow = std::make_unique<MainWindow> (platform::textOf (windowTitle (product)), *settingsFile, *keeper);
         mainWindow->setVisible (true);
@@ -226,7 +226,7 @@ public:
         // What still glides on the screen would otherwise outlive the connection to the display.
         juce::Desktop::getInstance().getAnimator().cancelAllAnimations (false);
         if (settingsFile != nullptr)
-            settingsFile->saveIfNeeded();
+            settingsFile->saveIfNeeded (platform::quitSignalArrived());
     }
 
     void systemRequestedQuit() override
@@ -264,7 +264,7 @@ public:
     }
 
 private:
-    bool save()
+    bool save (bool isLogOut = platform::quitSignalArrived())
     {
         if (auto* holder = juce::StandalonePluginHolder::getInstance())
             holder->savePluginState();
@@ -273,7 +273,7 @@ private:
             settingsFile->setValue ("windowX", mainWindow->getX());
             settingsFile->setValue ("windowY", mainWindow->getY());
         }
-        return settingsFile->saveIfNeeded();
+        return settingsFile->saveIfNeeded (isLogOut);
     }
 
     void timerCallback() override

@@ -190,11 +190,15 @@ bool SafePropertiesFile::needsToBeSaved() const
     return changed;
 }
 
-bool SafePropertiesFile::saveIfNeeded()
+bool SafePropertiesFile::saveIfNeeded (bool isLogOut)
 {
     {
         const juce::ScopedLock hold (getLock());
-        changed = changed || (file.exists() && stampOf (file) != lastSeen); // whoever ends last has the last word
+        const auto& now = getAllProperties();
+        if (isLogOut)
+            own.strings.removeIf ([&] (const auto& name) { return now[name] == known[name]; });
+        else
+            changed = changed || (file.exists() && stampOf (file) != lastSeen);
     }
     return save (2000); // the window stands still meanwhile
 }
@@ -245,22 +249,23 @@ bool SafePropertiesFile::write()
     if (! replaceText (file, xml->toString()))
         return false;
     lastSeen = stampOf (file);
+    known = getAllProperties();
     return true;
 }
 
 void SafePropertiesFile::disown()
 {
     const juce::ScopedLock hold (getLock());
-    found = getAllProperties();
+    known = getAllProperties();
     own.clear();
 }
 
 void SafePropertiesFile::propertyChanged()
 {
     const auto& now = getAllProperties();
-    for (const auto& names : { now.getAllKeys(), found.getAllKeys() })
+    for (const auto& names : { now.getAllKeys(), known.getAllKeys() })
         for (const auto& name : names)
-            if (now[name] != found[name])
+            if (now[name] != known[name])
                 own.addIfNotAlreadyThere (name);
 
     changed = true;

@@ -38,7 +38,9 @@ public:
     explicit SafePropertiesFile (const juce::File&, juce::InterProcessLock* = nullptr);
     ~SafePropertiesFile() override;
 
-    bool saveIfNeeded();
+    /** Of several copies that the player closes, the last one has the last word. A log-out ends them in any order, and
+        the newest changes count. */
+    bool saveIfNeeded (bool isLogOut = false);
     bool needsToBeSaved() const;
 
     /** Takes over what other copies of the program have written, with the same care. */
@@ -59,7 +61,7 @@ private:
     const juce::File file;
     juce::InterProcessLock* const processLock;
     bool changed = false;
-    juce::StringPairArray found; // the values as they were before this copy changed any
+    juce::StringPairArray known; // the values as this copy has last read or written them
     juce::StringArray own;       // the names of those that it has changed, even if it has changed them back
     std::optional<FileStamp> lastSeen;
     bool isShared = false;

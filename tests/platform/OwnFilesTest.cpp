@@ -216,6 +216,13 @@ TEST (SafePropertiesFile, LeavesToOtherCopiesWhatItNeverChanged)
 
     second.reload();
     EXPECT_EQ (valuesOf (second), "mute=1 sound=new");
+
+    second.setValue ("mute", "0");
+    EXPECT_TRUE (second.saveIfNeeded());
+    first.setValue ("place", "2");
+    EXPECT_TRUE (first.saveIfNeeded (true));
+    second.reload();
+    EXPECT_EQ (valuesOf (second), "mute=0 place=2 sound=new") << "the newest of each at a log-out";
 }
 
 TEST (SafePropertiesFile, LeavesToOtherCopiesWhatItHasMadeByItself)
