@@ -2,9 +2,9 @@
 # device's inputs, a current holder that can be found without a window, a player that is offered the picked lanes only,
 # a sound device that is opened when the window is there, a bar that also says why nothing can be heard, an editor that
 # takes any size the desktop gives the window, a menu whose items the program can take over, a folder for saved states
-# that is there, a look at them before they are loaded, and a settings dialog that opens above the window and has the
-# keyboard in it. Every edit must find its place exactly once, so that another version of the framework stops here and
-# not in the sound.
+# that is there, a look at them before they are loaded, a sound that is quickly stored, and a settings dialog that opens
+# above the window and has the keyboard in it. Every edit must find its place exactly once, so that another version of
+# the framework stops here and not in the sound.
 function(derive_holder source destination)
     file(READ ${source} text)
 
@@ -23,8 +23,10 @@ function(derive_holder source destination)
 
     string(PREPEND text "#pragma once
 
+#include \"engine/BinaryText.h\"
 #include \"kit/BoxKeyboard.h\"
 #include \"kit/BoxPlace.h\"
+#include \"platform/Utf8.h\"
 #include \"standalone/PickedLanes.h\"
 #include \"standalone/SavedState.h\"
 #include <juce_audio_utils/juce_audio_utils.h>
@@ -122,6 +124,9 @@ function(derive_holder source destination)
             shouldShowNotification = newInputMutedValue || problem.isNotEmpty();")
     edit("void valueChanged (Value& value) override     { inputMutedChanged (value.getValue()); }"
          "void valueChanged (Value&) override     { inputMutedChanged (inputMutedValue.getValue()); }")
+
+    # The framework's own way takes ten times as long, and this happens while the player turns a knob.
+    edit("data.toBase64Encoding()" "wrenamp::platform::textOf (wrenamp::binaryToText (data))")
 
     edit("            f = File::getSpecialLocation (File::userDocumentsDirectory);"
          "            f = wrenamp::folderForStates();")

@@ -87,6 +87,31 @@ std::unique_ptr<juce::XmlElement> salvage (std::string_view text)
     return found;
 }
 
+/** The framework writes letter by letter, which takes too long for the megabytes of a sound. What needs no escapes is
+    placed into the finished text. */
+juce::String writeValues (juce::XmlElement& values)
+{
+    juce::StringArray longTexts;
+    for (auto* value : values.getChildIterator())
+    {
+        const auto text = value->getStringAttribute (valueKey);
+        const auto bytes = viewOf (text);
+        constexpr std::string_view escaped = "\"&<>\t\r\n";
+        const auto isInText = [&] (char letter) { return bytes.find (letter) != bytes.npos; };
+        if (bytes.size() < 10000 || std::any_of (escaped.begin(), escaped.end(), isInText))
+            continue;
+
+        longTexts.add (text);
+        value->removeAttribute (valueKey);
+        value->setAttribute ("long", "");
+    }
+
+    auto written = values.toString();
+    for (const auto& text : longTexts)
+        written = written.replaceFirstOccurrenceOf (" long=\"\"", " val=\"" + text + "\"");
+    return written;
+}
+
 } // namespace
 
 bool isXmlHarmless (std::string_view text)
@@ -213,7 +238,12 @@ bool SafePropertiesFile::save (int lockTimeoutMs)
     const auto isOurTurn = processLock == nullptr || processLock->enter (lockTimeoutMs);
     // A copy that keeps the lock for as long as we wait hangs, and there may be no later.
     if (isOurTurn || lockTimeoutMs > 0)
+    {
+        const auto began = juce::Time::getMillisecondCounterHiRes();
         changed = ! write();
+        const auto msToWrite = juce::roundToInt (juce::Time::getMillisecondCounterHiRes() - began);
+        msBetweenSaves = std::clamp (50 * msToWrite, 3000, 10000); // the window stands still meanwhile
+    }
     if (isOurTurn && processLock != nullptr)
         processLock->exit();
 
@@ -246,7 +276,7 @@ bool SafePropertiesFile::write()
             xml = std::move (theirs);
         }
 
-    if (! replaceText (file, xml->toString()))
+    if (! replaceText (file, writeValues (*xml)))
         return false;
     lastSeen = stampOf (file);
     known = getAllProperties();
@@ -269,8 +299,8 @@ void SafePropertiesFile::propertyChanged()
                 own.addIfNotAlreadyThere (name);
 
     changed = true;
-    if (constexpr auto msAtMost = 3000; ! isTimerRunning() || getTimerInterval() > msAtMost)
-        startTimer (msAtMost); // counted from the first change: a player may go on changing for minutes
+    if (! isTimerRunning() || getTimerInterval() > msBetweenSaves)
+        startTimer (msBetweenSaves); // counted from the first change: a player may go on changing for minutes
 }
 
 void SafePropertiesFile::timerCallback()

@@ -65,6 +65,7 @@ private:
     juce::StringArray own;       // the names of those that it has changed, even if it has changed them back
     std::optional<FileStamp> lastSeen;
     bool isShared = false;
+    int msBetweenSaves = 3000; // more when they take long
 };
 
 } // namespace wrenamp::platform

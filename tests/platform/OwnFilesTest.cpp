@@ -184,6 +184,19 @@ TEST (SafePropertiesFile, LosesNothingToAProgramThatKeepsTheLock)
     waitpid (hanging, nullptr, 0);
 }
 
+TEST (SafePropertiesFile, KeepsLongValuesWithAnyLetter)
+{
+    const TemporaryHome home;
+    const auto file = home.folder.getChildFile ("own.settings");
+    SafePropertiesFile written (file);
+    for (const auto* letter : { "a", "\"", "&", "\n", "\xc3\xa9" })
+        written.setValue (letter, juce::String::repeatedString (juce::String::fromUTF8 (letter), 20000));
+    EXPECT_TRUE (written.saveIfNeeded());
+
+    SafePropertiesFile read (file);
+    EXPECT_EQ (valuesOf (read), valuesOf (written));
+}
+
 TEST (SafePropertiesFile, LeavesToOtherCopiesWhatItNeverChanged)
 {
     const TemporaryHome home;
