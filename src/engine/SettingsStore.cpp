@@ -1,8 +1,8 @@
 #include "engine/SettingsStore.h"
 
+#include "platform/DataFolders.h"
 #include "platform/OwnFiles.h"
 #include "platform/Platform.h"
-#include "tables/ProductTable.h"
 
 #include <algorithm>
 #include <map>
@@ -152,14 +152,9 @@ const SettingsStore& SettingsStore::forProduct (const wrenamp::Product& product)
 
     const std::lock_guard lock { mutex };
     auto& store = stores[product.codeName];
-
     if (store == nullptr)
-    {
-        const juce::String edition = wrenamp::displayNameOf (product.codeName);
-        store =
-            std::make_unique<SettingsStore> (wrenamp::platform::ampDataFolder (edition).getChildFile ("settings.json"));
-    }
-
+        store = std::make_unique<SettingsStore> (
+            wrenamp::platform::userDataRoot (product.codeName).getChildFile ("settings.json"));
     return *store;
 }
 

@@ -1,5 +1,6 @@
 #include "update/UpdateStore.h"
 
+#include "platform/DataFolders.h"
 #include "platform/Platform.h"
 #include "platform/Utf8.h"
 #include "tables/ProductTable.h"
@@ -39,8 +40,7 @@ std::shared_ptr<UpdateStore> UpdateStore::forProduct (const juce::String& codeNa
 
     if (store == nullptr)
     {
-        const auto folder = platform::ampDataFolder (displayNameOf (codeName.toStdString()));
-        store = std::make_shared<UpdateStore> (folder.getChildFile ("update.settings"));
+        store = std::make_shared<UpdateStore> (platform::userDataRoot (codeName).getChildFile ("update.settings"));
         known = store;
     }
 
