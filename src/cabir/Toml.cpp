@@ -29,14 +29,6 @@ double Decimal::toDouble() const
     return negative ? -0.0 : static_cast<double> (units) / std::pow (10.0, places);
 }
 
-// An entry is complete only here, and the members of a table hold entries.
-Table::Table() = default;
-Table::Table (const Table&) = default;
-Table::Table (Table&&) noexcept = default;
-Table& Table::operator= (const Table&) = default;
-Table& Table::operator= (Table&&) noexcept = default;
-Table::~Table() = default;
-
 Value* Table::insert (std::string key, Value value, Position position_)
 {
     if (! index.emplace (key, list.size()).second)

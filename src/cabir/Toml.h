@@ -44,13 +44,6 @@ public:
         header
     };
 
-    Table();
-    Table (const Table&);
-    Table (Table&&) noexcept;
-    Table& operator= (const Table&);
-    Table& operator= (Table&&) noexcept;
-    ~Table();
-
     /** The new value's place, or null and no change when the key exists. */
     Value* insert (std::string key, Value, Position = {});
     Value* find (std::string_view key);
