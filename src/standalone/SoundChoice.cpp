@@ -8,11 +8,13 @@ namespace wrenamp
 namespace
 {
 
-/** Whether it is the default device by a sound server's name for it, under which the framework stored it. */
+/** Whether it is the default device by a name under which the framework stored it: a sound server's, or the ALSA
+    library's own for a device that the player has set up in ~/.asoundrc. */
 bool isDefaultDevice (const juce::String& name)
 {
     const auto names = { "Default ALSA ", "Default Audio Device", "Playback/recording through the PulseAudio " };
-    return std::any_of (names.begin(), names.end(), [&] (const char* start) { return name.startsWith (start); });
+    return name == "default"
+           || std::any_of (names.begin(), names.end(), [&] (const char* start) { return name.startsWith (start); });
 }
 
 } // namespace
