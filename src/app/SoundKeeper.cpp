@@ -14,14 +14,13 @@ void SoundKeeper::watch (juce::StandalonePluginHolder& holder)
 
 void SoundKeeper::disownDefaults (const AmpProcessor& amp)
 {
-    if (wasTouched)
+    const auto& workspace = amp.workspace;
+    if (wasTouched || ! workspace.isSettled()) // the undo step of a change comes a little later
         return;
 
     const auto& desktop = juce::Desktop::getInstance();
-    const auto& workspace = amp.workspace;
     const auto wasHandled = desktop.getMouseButtonClickCounter() > 0 || desktop.getMouseWheelMoveCounter() > 0
-                            || juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0
-                            || ! workspace.isSettled(); // a key that is held down makes its step later
+                            || juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0;
     // Until the sound is complete, a click may only have raised the window.
     wasTouched = workspace.isModified() || ! workspace.getHistory (workspace.getActive()).undo.empty()
                  || (isSoundReady && wasHandled);
