@@ -104,7 +104,11 @@ struct AmpProcessor::Engine
                          const auto isExchanged = isOtherSound (owner.parameters, state, isEdit);
                          if (isExchanged)
                              owner.chain.soundChange.begin();
-                         owner.parameters.replaceState (state.createCopy());
+                         // The window goes on showing the view that the player chose.
+                         auto next = state.createCopy();
+                         if (const auto view = owner.parameters.state[properties::ampView]; ! view.isVoid())
+                             next.setProperty (properties::ampView, view, nullptr);
+                         owner.parameters.replaceState (next);
                          owner.afterStateReplaced();
                          if (isExchanged)
                              owner.chain.soundChange.end();

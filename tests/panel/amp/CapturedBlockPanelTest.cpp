@@ -206,6 +206,11 @@ TEST_F (CapturedBlockPanelTest, ClicksAndTheMenuChangeTheView)
     views.pageTag.grabKeyboardFocus();
     watch (10);
     EXPECT_EQ (views.pageTag.getAlpha(), 1.0f) << "Tab has led there";
+
+    opened.setVizMode (2);
+    amp->workspace.undo();
+    EXPECT_EQ (get (ids::preampEqMode), 0.0f);
+    EXPECT_EQ (stored(), 2) << "the view that is shown is the next start's";
 }
 
 TEST_F (CapturedBlockPanelTest, MayCloseWithAViewOverTheWholeScreen)
