@@ -45,7 +45,7 @@ bool SegmentSpectrum::analyse (
 
     estimateNoise (bandTopHz);
     findPeaks (bandTopHz);
-    maskSideLobes();
+    dropSideLobes();
     return true;
 }
 
@@ -77,7 +77,7 @@ void SegmentSpectrum::findPeaks (double bandTopHz)
         if (at[-1] < at[0] && at[0] >= at[1] && at[0] > 2.0 * noiseAmplitude)
         {
             const auto peak = interpolatePeak (magnitude, k);
-            peaks.push_back ({ peak.bin * rate / fftSize, peak.magnitude, true });
+            peaks.push_back ({ peak.bin * rate / fftSize, peak.magnitude });
         }
     }
 
@@ -87,17 +87,23 @@ void SegmentSpectrum::findPeaks (double bandTopHz)
     peakThreshold = std::max (strongest * 0.0031622776601683794, noiseAmplitude * 5.6); // 50 dB
 }
 
-void SegmentSpectrum::maskSideLobes()
+/** The window spreads a strong sine over small peaks to either side. */
+void SegmentSpectrum::dropSideLobes()
 {
-    for (auto& peak : peaks)
-        for (const auto& other : peaks)
-        {
-            const auto distance = std::abs (peak.freqHz - other.freqHz) * seconds();
-            if (distance < 2.0 || distance > 14.0 || other.amplitude <= peak.amplitude)
-                continue;
-            if (peak.amplitude < other.amplitude * 0.18 * std::pow (2.5 / std::max (2.5, distance), 3.0))
-                peak.valid = false;
-        }
+    const auto all = peaks;
+    const auto isSideLobe = [&] (const Peak& peak)
+    {
+        return std::any_of (all.begin(),
+                            all.end(),
+                            [&] (const Peak& other)
+                            {
+                                const auto distance = std::abs (peak.freqHz - other.freqHz) * seconds();
+                                return distance >= 2.0 && distance <= 14.0
+                                       && peak.amplitude
+                                              < other.amplitude * 0.18 * std::pow (2.5 / std::max (2.5, distance), 3.0);
+                            });
+    };
+    std::erase_if (peaks, isSideLobe);
 }
 
 } // namespace wrenamp::analysis

@@ -16,7 +16,6 @@ public:
     struct Peak
     {
         double freqHz, amplitude;
-        bool valid; // not a side lobe of a stronger one
     };
 
     SegmentSpectrum();
@@ -46,7 +45,7 @@ public:
 private:
     void estimateNoise (double bandTopHz);
     void findPeaks (double bandTopHz);
-    void maskSideLobes();
+    void dropSideLobes();
     int binAt (double hz) const noexcept;
 
     std::vector<double> powers; // to sort

@@ -127,8 +127,7 @@ bool StringTracker::findFundamental (int position)
 
     for (const auto& peak : segment.peaks)
     {
-        if (! peak.valid || peak.amplitude < segment.peakThreshold || peak.freqHz < found.lowHz
-            || peak.freqHz > found.highHz)
+        if (peak.amplitude < segment.peakThreshold || peak.freqHz < found.lowHz || peak.freqHz > found.highHz)
             continue;
 
         const auto claim = claimOn (peak.freqHz);
@@ -176,7 +175,7 @@ double StringTracker::findSecondHarmonic (int string) const
     const SegmentSpectrum::Peak* strongest = nullptr;
     for (const auto& peak : segment.peaks)
     {
-        if (! peak.valid || peak.amplitude < segment.peakThreshold || peak.freqHz < low || peak.freqHz > high
+        if (peak.amplitude < segment.peakThreshold || peak.freqHz < low || peak.freqHz > high
             || (strongest != nullptr && peak.amplitude <= strongest->amplitude)
             || isNearMainsHarmonic (peak.freqHz, 1.0 / segment.seconds()) || claimOn (peak.freqHz) != Claim::none)
             continue;
@@ -200,8 +199,7 @@ void StringTracker::followSeries (StringTrack& found, double fundamentalHz) cons
         auto distance = std::max (0.6 / segment.seconds(), 2.5 * expectedHz * fit.sigmaOf (k));
         const SegmentSpectrum::Peak* nearest = nullptr;
         for (const auto& peak : segment.peaks)
-            if (peak.valid && peak.amplitude > 3.0 * segment.noiseAmplitude
-                && std::abs (peak.freqHz - expectedHz) < distance)
+            if (peak.amplitude > 3.0 * segment.noiseAmplitude && std::abs (peak.freqHz - expectedHz) < distance)
             {
                 distance = std::abs (peak.freqHz - expectedHz);
                 nearest = &peak;

@@ -219,7 +219,7 @@ bool StringTracker::suspectHum() const
     const auto tolerance = 1.0 / job.seconds();
     const auto isUnexplained = [&] (const SegmentSpectrum::Peak& peak)
     {
-        return peak.valid && peak.amplitude >= segment.peakThreshold && ! job.hum.isMeasuredHum (peak.freqHz, tolerance)
+        return peak.amplitude >= segment.peakThreshold && ! job.hum.isMeasuredHum (peak.freqHz, tolerance)
                && std::none_of (partials.begin(),
                                 partials.end(),
                                 [&] (const Partial& partial) {

@@ -65,9 +65,8 @@ bool StringTracker::isOvertoneOfLower (int string, double hz, double toleranceHz
                && ! isNearMainsHarmonic (wantedHz, toleranceHz)
                && std::any_of (segment.peaks.begin(),
                                segment.peaks.end(),
-                               [&] (const auto& peak) {
-                                   return peak.valid && peak.amplitude >= segment.peakThreshold && isNear (peak.freqHz);
-                               })
+                               [&] (const auto& peak)
+                               { return peak.amplitude >= segment.peakThreshold && isNear (peak.freqHz); })
                && std::none_of (partials.begin(),
                                 partials.end(),
                                 [&] (const Partial& partial)
