@@ -96,7 +96,7 @@ void StrobeTuner::reset() noexcept
     heldNote = -1;
     heldReferenceHz = 0.0f;
     targetHz = 0.0;
-    hasPitch = running = false;
+    running = false;
 
     harmonics = {};
     gate = {};
@@ -118,10 +118,11 @@ void StrobeTuner::run (
     }
 
     floorPower = std::pow (10.0, floorDb / 10.0);
-    holdNote (pitchHz, referenceHz);
+    if (pitchHz > 0.0f)
+        holdNote (pitchHz, referenceHz);
+    running = pitchHz > 0.0f;
 
     const auto taken = ring.takeNew (readCount, scratch);
-    running = heldNote >= 0 && hasPitch;
     if (! running)
         return skip (taken.skipped + taken.count);
 
@@ -132,13 +133,9 @@ void StrobeTuner::run (
 
 void StrobeTuner::holdNote (float pitchHz, float newReferenceHz) noexcept
 {
-    const auto hadPitch = hasPitch;
-    hasPitch = pitchHz > 0.0f;
-    if (! hasPitch)
-        return;
-
     auto note = static_cast<int> (std::lround (12.0f * std::log2 (pitchHz / newReferenceHz) + 69.0f));
-    if (heldNote >= 0 && hadPitch && std::abs (centsBetween (pitchHz, noteToHz (heldNote, newReferenceHz))) <= 65.0)
+    // `running` still tells of the last tick: a note that sounded then is left only for a clear step.
+    if (running && std::abs (centsBetween (pitchHz, noteToHz (heldNote, newReferenceHz))) <= 65.0)
         note = heldNote;
 
     if (note != heldNote || std::abs (newReferenceHz - heldReferenceHz) >= 0.001f)
@@ -160,7 +157,7 @@ void StrobeTuner::tune (int note, float newReferenceHz) noexcept
         auto& harmonic = harmonics[i];
         const auto hz = harmonicNumbers[i] * targetHz;
         harmonic.enabled = hz < 0.45 * rate;
-        harmonic.step = harmonic.enabled ? hz / rate : 0.0;
+        harmonic.step = hz / rate;
         harmonic.rotation = std::polar (1.0, -fullTurn * harmonic.step);
         harmonic.phasor = std::polar (1.0, -fullTurn * harmonic.phase);
     }
@@ -188,9 +185,8 @@ void StrobeTuner::skip (std::uint64_t numSamples) noexcept
 
 void StrobeTuner::process (const float* samples, std::size_t count) noexcept
 {
-    std::array<double, 3> driftBefore {};
-    for (std::size_t i = 0; i < harmonics.size(); ++i)
-        driftBefore[i] = harmonics[i].drift;
+    for (auto& harmonic : harmonics)
+        harmonic.drift = 0.0;
 
     for (std::size_t i = 0; i < count; ++i)
     {
@@ -215,13 +211,12 @@ void StrobeTuner::process (const float* samples, std::size_t count) noexcept
 
     double strongest = 0.0;
     for (const auto& harmonic : harmonics)
-        if (harmonic.enabled && harmonic.valid)
+        if (harmonic.valid)
             strongest = std::max (strongest, harmonic.magnitude);
 
-    for (std::size_t i = 0; i < harmonics.size(); ++i)
+    for (auto& harmonic : harmonics)
     {
-        auto& harmonic = harmonics[i];
-        if (! harmonic.enabled || ! harmonic.valid || strongest <= 0.0)
+        if (! harmonic.valid || strongest <= 0.0)
         {
             harmonic.weight = 0.0f;
             harmonic.driftRate = 0.0;
@@ -232,7 +227,7 @@ void StrobeTuner::process (const float* samples, std::size_t count) noexcept
         if (count > 0)
         {
             const auto seconds = static_cast<double> (count) / rate;
-            const auto newRate = (harmonic.drift - driftBefore[i]) * 440.0 / targetHz / seconds;
+            const auto newRate = harmonic.drift * 440.0 / targetHz / seconds;
             harmonic.driftRate += (newRate - harmonic.driftRate) * 0.4;
         }
     }

@@ -36,12 +36,12 @@ public:
         double magnitude = 0.0;
         int settled = 0; // samples above the gate
         bool valid = false;
-        double drift = 0.0; // in cycles of the fundamental
+        double drift = 0.0; // during this run, in cycles of the fundamental
     };
 
     static constexpr std::array harmonicNumbers { 1, 2, 4 };
 
-    bool strobeShown = false; // set by the owner: the strobe is the display and the tuner is at work
+    bool strobeShown = false; // set by the owner: the strobe is the display
     int heldNote = -1;        // a MIDI note number; -1 is none
     double targetHz = 0.0;    // of that note
     bool running = false;     // the bands move with the string
@@ -80,7 +80,6 @@ private:
     int waitLength = 0;
 
     bool resetPending = true;
-    bool hasPitch = false;
     float heldReferenceHz = 0.0f;
     double smoothing = 0.0;
     int settleLength = 0;
