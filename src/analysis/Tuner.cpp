@@ -65,7 +65,6 @@ void Tuner::feedPolyTuner (const Settings& settings, double sampleRate, const An
             polyTuner.prepare (sampleRate);
         polyPreparedRate = sampleRate;
         polyTuner.feed (ring, scratch, settings.floorDb);
-        polyFed = true;
     }
 
     polyTuner.showPoly = true;
@@ -77,23 +76,18 @@ void Tuner::feedPolyTuner (const Settings& settings, double sampleRate, const An
 void Tuner::chooseView()
 {
     const auto& reading = polyTuner.reading();
-    const auto numMeasured = reading.numMeasured();
-    if (reading.durationMs > 0.0f && numMeasured > 0)
+    if (const auto numMeasured = reading.numMeasured(); numMeasured > 0)
     {
-        const auto isSameAttack = autoSeen && reading.attack == autoAttack;
-        autoTwoStrings = (isSameAttack && autoTwoStrings) || numMeasured >= 2;
+        autoTwoStrings = numMeasured >= 2 || (autoTwoStrings && reading.attack == autoAttack);
         autoAttack = reading.attack;
-        autoSeen = true;
     }
     polyTuner.showPoly = autoTwoStrings;
 }
 
 void Tuner::resetPolyTuner()
 {
-    polyTuner.showPoly = autoSeen = autoTwoStrings = false;
-    if (polyFed)
-        polyTuner.reset();
-    polyFed = false;
+    polyTuner.showPoly = autoTwoStrings = false;
+    polyTuner.reset();
 }
 
 } // namespace wrenamp::analysis
