@@ -18,8 +18,6 @@ void StringTracker::start (Job next)
     job = std::move (next);
     pass = wholePass;
     stage = Stage::spectrum;
-    passLoud = {};
-    passDamping = {};
     redoCount = 0;
     redoRequested = false;
     rememberedHz = {};
@@ -30,8 +28,8 @@ StringTracker::Progress StringTracker::stepStringTracking()
     switch (stage)
     {
     case Stage::spectrum:
-        passLoud[static_cast<std::size_t> (pass)] = findStrings();
-        if (passLoud[static_cast<std::size_t> (pass)])
+        passReadings[pass] = {}; // and nothing more where it is too quiet
+        if (findStrings())
         {
             fitSweep = 0;
             stage = Stage::clustering;
@@ -72,8 +70,7 @@ StringTracker::Progress StringTracker::stepStringTracking()
     case Stage::verdicts:
         if (nextString < job.targets.count)
         {
-            auto& reading = passReadings[static_cast<std::size_t> (pass)];
-            reading.readings[static_cast<std::size_t> (nextString)] = judge (nextString);
+            passReadings[pass].readings[static_cast<std::size_t> (nextString)] = judge (nextString);
             ++nextString;
         }
         else
@@ -95,7 +92,7 @@ StringTracker::Progress StringTracker::stepStringTracking()
 void StringTracker::finishPass()
 {
     // A steady tone that was taken for a string hides the string itself: look again without it.
-    if (pass == wholePass && redoRequested && redoCount < 3)
+    if (redoRequested)
     {
         ++redoCount;
         redoRequested = false;
@@ -141,7 +138,7 @@ bool StringTracker::halvesAgree (int string, float& sigmaCents) const noexcept
     const auto i = static_cast<std::size_t> (string);
     const auto& early = passReadings[earlyHalf].readings[i];
     const auto& late = passReadings[lateHalf].readings[i];
-    if (! passLoud[earlyHalf] || ! passLoud[lateHalf] || ! early.isMeasured() || ! late.isMeasured())
+    if (! early.isMeasured() || ! late.isMeasured())
         return false;
 
     const auto tolerance = maskedPitchFit[i] ? 2.0f : 1.0f;

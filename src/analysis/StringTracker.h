@@ -150,7 +150,7 @@ private:
     // Questions about a string's partials
     bool counts (const Partial&, int string) const noexcept;
     bool isRival (const Partial&, int string) const noexcept;
-    StiffStringFit fitStringPartials (int string, const Partial* leftOut) const;
+    StiffStringFit fitStringPartials (int string, const Partial& leftOut) const;
     bool harmonicsConfirm (int string, const Partial& candidate) const;
     bool isOvertoneOfLower (int string, double hz, double toleranceHz) const;
     bool isSharedHarmonic (int string, const Partial&) const;
@@ -164,8 +164,7 @@ private:
     Job job;
 
     // The whole job
-    int pass = wholePass;
-    std::array<bool, numPasses> passLoud {};
+    std::size_t pass = wholePass;
     std::array<PolyReading, numPasses> passReadings;
     std::array<StringValues, numPasses> passDamping {}; // of the fundamentals, per second
     int redoCount = 0;

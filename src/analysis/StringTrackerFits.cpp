@@ -66,7 +66,7 @@ void StringTracker::reseedStrayPartials()
     {
         if (partial.owner < 0)
             continue;
-        const auto fit = fitStringPartials (partial.owner, &partial);
+        const auto fit = fitStringPartials (partial.owner, partial);
         if (! fit.valid)
             continue;
 
@@ -131,7 +131,7 @@ void StringTracker::fitNextCluster()
         isContested |= member->fromShared || (owner >= 0 && owner != member->owner);
         owner = member->owner;
 
-        const auto fit = fitStringPartials (member->owner, member);
+        const auto fit = fitStringPartials (member->owner, *member);
         member->omegaPriorSigma = 0.0;
         if (fit.valid)
         {

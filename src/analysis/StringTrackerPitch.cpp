@@ -25,12 +25,12 @@ bool StringTracker::isRival (const Partial& partial, int string) const noexcept
            && track (partial.owner).kind != CandidateKind::None;
 }
 
-StiffStringFit StringTracker::fitStringPartials (int string, const Partial* leftOut) const
+StiffStringFit StringTracker::fitStringPartials (int string, const Partial& leftOut) const
 {
     const auto ownsFundamental = track (string).kind == CandidateKind::Own;
     StiffStringPoints points;
     for (const auto& partial : partials)
-        if (&partial != leftOut && counts (partial, string))
+        if (&partial != &leftOut && counts (partial, string))
             points.emplace_back (
                 partial.harmonic, partial.omega, partial.omegaVariance, partial.harmonic == 1 && ownsFundamental);
     return fitWithoutOutliers (std::move (points));
@@ -160,7 +160,7 @@ StringTracker::Pitch StringTracker::stringPitch (int string, const Partial& fall
         {
             log = std::log (partial.omega / partial.harmonic);
             variance = partial.omegaVariance / (partial.omega * partial.omega);
-            if (partial.omegaPriorSigma > 0.0 && partial.omegaPrior > 0.0)
+            if (partial.omegaPriorSigma > 0.0)
             {
                 const auto expected = partial.omegaPrior / partial.omegaPriorSigma;
                 variance = 1.0 / (1.0 / variance + expected * expected);

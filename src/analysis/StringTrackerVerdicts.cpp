@@ -59,7 +59,7 @@ StringReading StringTracker::judge (int string)
     if (sigmaCents > mostSigma)
         return reading;
 
-    passDamping[static_cast<std::size_t> (pass)][i] = fundamental->decay * job.sampleRate;
+    passDamping[pass][i] = fundamental->decay * job.sampleRate;
     reading.cents = static_cast<float> (centsBetween (hz, target));
     reading.frequencyHz = static_cast<float> (hz);
     reading.sigmaCents = static_cast<float> (sigmaCents);
@@ -165,7 +165,7 @@ bool StringTracker::rejectSteadyTone (int string, const Partial& fundamental, do
 /** Whether the string's other partials expect the fundamental elsewhere. */
 bool StringTracker::isOffItsSeries (int string, const Partial& fundamental) const
 {
-    const auto fit = fitStringPartials (string, &fundamental);
+    const auto fit = fitStringPartials (string, fundamental);
     if (! fit.valid)
         return false;
 
