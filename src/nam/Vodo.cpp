@@ -169,8 +169,8 @@ bool forEachWeights (Node& node, const Visitor& visit)
 
 std::optional<std::size_t> tensorIndex (const json& value, std::size_t numTensors)
 {
-    if (! value.is_number_integer() || (! value.is_number_unsigned() && value.get<std::int64_t>() < 0)
-        || value.get<std::uint64_t>() >= numTensors)
+    // A negative index becomes a huge one.
+    if (! value.is_number_integer() || value.get<std::uint64_t>() >= numTensors)
         return {};
     return value.get<std::size_t>();
 }
@@ -195,13 +195,7 @@ std::string textOf (const json& value)
 {
     if (value.is_string())
         return value.get<std::string>();
-    if (value.is_boolean())
-        return value.get<bool>() ? "true" : "false";
-    if (value.is_number_unsigned())
-        return std::to_string (value.get<std::uint64_t>());
-    if (value.is_number_integer())
-        return std::to_string (value.get<std::int64_t>());
-    return std::to_string (value.get<double>());
+    return value.is_number_float() ? std::to_string (value.get<double>()) : value.dump();
 }
 
 } // namespace
@@ -250,38 +244,24 @@ catch (const std::exception&) // out of memory
 std::string unpack (const void* data, std::size_t size, std::size_t maxBytes)
 try
 {
-    const auto* bytes = static_cast<const std::uint8_t*> (data);
-    const auto body = findBody (bytes, size);
-    if (! body || size - *body > std::uint64_t { maxBytes } + 4096)
+    const auto mostBodyBytes = std::uint64_t { maxBytes } + 4096;
+    const auto body = findBody (static_cast<const std::uint8_t*> (data), size);
+    if (! body || size - *body > mostBodyBytes)
         return {};
 
-    auto container = open (bytes, size, *body, size);
     // A value takes at least two characters, its digit and its comma.
-    if (! container || ! areReferencesSound (*container, maxBytes / 2 + 1))
+    auto decoded = decode (data, size, mostBodyBytes / 2);
+    if (! decoded.ok)
         return {};
 
-    const auto values = readValues (*container);
-    if (! values)
-        return {};
-
-    std::vector<std::size_t> starts;
-    std::size_t start = 0;
-    for (const auto length : container->lengths)
-    {
-        starts.push_back (start);
-        start += length;
-    }
-
-    forEachWeights (container->document,
+    forEachWeights (decoded.document,
                     [&] (json& value)
                     {
-                        const auto index = value.get<std::size_t>();
-                        const auto* first = values->data() + starts[index];
-                        value = std::vector<float> (first, first + container->lengths[index]);
+                        value = decoded.tensors[value.get<std::size_t>()];
                         return true;
                     });
 
-    auto text = container->document.dump();
+    auto text = decoded.document.dump();
     return text.size() <= maxBytes ? text : std::string();
 }
 catch (const std::exception&) // out of memory
