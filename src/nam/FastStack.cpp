@@ -72,9 +72,13 @@ float slopeOf (const activations::ActivationConfig& config)
 kernels::Product
 product (const std::vector<float>& weights, const kernels::Rows* inputs, const kernels::Rows* end, RowHistory& output)
 {
-    return { weights.data(),       inputs,          static_cast<int> (end - inputs),
-             output.block(),       output.stride(), output.numRows(),
-             output.copyDistance() };
+    return { .weights = weights.data(),
+             .inputs = inputs,
+             .numInputs = static_cast<int> (end - inputs),
+             .output = output.block(),
+             .outputStride = output.stride(),
+             .numOutputs = output.numRows(),
+             .copyDistance = output.copyDistance() };
 }
 
 } // namespace

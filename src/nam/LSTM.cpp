@@ -97,7 +97,13 @@ void LSTMCell::process_ (const float* x)
     std::copy_n (x, _input_size, _input_and_hidden.data() + 1);
 
     const kernels::Rows columns { _gate_weights.data(), _gate_weights.rows(), static_cast<int> (_gate_weights.cols()) };
-    _kernels.multiply ({ _input_and_hidden.data(), &columns, 1, _gate_values.data(), 0, 1, 0, _gate_bias.data() },
+    _kernels.multiply ({ .weights = _input_and_hidden.data(),
+                         .inputs = &columns,
+                         .numInputs = 1,
+                         .output = _gate_values.data(),
+                         .outputStride = 0,
+                         .numOutputs = 1,
+                         .addend = _gate_bias.data() },
                        gatesPerUnit * _hidden_size);
 
     const auto size = _hidden_size;

@@ -76,7 +76,13 @@ void Linear::process (float** input, float** output, int num_frames)
         // Each tap sees the input one sample later than the tap before.
         const auto index = static_cast<std::size_t> (channel);
         const kernels::Rows delayed { _input_buffers[index].data() + _input_buffer_offset, -1, _direct_taps };
-        _kernels.multiply ({ _weight.data(), &delayed, 1, _direct_output.data(), 0, 1 }, num_frames);
+        _kernels.multiply ({ .weights = _weight.data(),
+                             .inputs = &delayed,
+                             .numInputs = 1,
+                             .output = _direct_output.data(),
+                             .outputStride = 0,
+                             .numOutputs = 1 },
+                           num_frames);
 
         if (! _tails.empty())
             _tails[index].process (input[channel], _direct_output.data(), num_frames);
