@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 
@@ -38,13 +39,7 @@ struct PolyReading
     int attack = 0;                                     // plucks heard until then
     bool singleString = false;
 
-    int numMeasured() const noexcept
-    {
-        int count = 0;
-        for (int i = 0; i < stringCount; ++i)
-            count += readings[static_cast<std::size_t> (i)].isMeasured() ? 1 : 0;
-        return count;
-    }
+    auto numMeasured() const noexcept { return std::ranges::count_if (readings, &StringReading::isMeasured); }
 };
 
 } // namespace wrenamp::analysis

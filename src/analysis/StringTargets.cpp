@@ -18,10 +18,9 @@ StringTargets tunerStringTargets (const Tuning& tuning, double referenceHz)
 
     const auto hzOf = [&] (int string) { return targets.hz[static_cast<std::size_t> (string)]; };
     std::iota (targets.order.begin(), targets.order.end(), 0);
-    // std::sort holds steps for longer arrays, which a compiler warns of here.
-    const auto isLower = [&] (int a, int b) { return hzOf (a) < hzOf (b); };
-    for (auto next = targets.order.begin(); next != targets.order.begin() + targets.count; ++next)
-        std::rotate (std::upper_bound (targets.order.begin(), next, *next, isLower), next, next + 1);
+    std::stable_sort (targets.order.begin(),
+                      targets.order.begin() + targets.count,
+                      [&] (int a, int b) { return hzOf (a) < hzOf (b); });
 
     // Twice the highest target, with room for a string that is more than a whole tone sharp.
     const auto highest = hzOf (targets.order[static_cast<std::size_t> (targets.count - 1)]);

@@ -107,18 +107,10 @@ void StringTracker::finishPass()
 void StringTracker::crossCheck()
 {
     auto& whole = passReadings[wholePass];
-    int numStaying = 0;
     for (int string = 0; string < job.targets.count; ++string)
     {
         auto& reading = whole.readings[static_cast<std::size_t> (string)];
-        if (! reading.isMeasured())
-            continue;
-
-        if (halvesAgree (string, reading.sigmaCents))
-        {
-            ++numStaying;
-        }
-        else
+        if (reading.isMeasured() && ! halvesAgree (string, reading.sigmaCents))
         {
             reading.state = ReadingState::None;
             reading.cents = reading.frequencyHz = reading.sigmaCents = 0.0f;
@@ -129,7 +121,7 @@ void StringTracker::crossCheck()
     whole.durationMs = static_cast<float> (1000.0 * job.seconds());
     whole.endSeconds = job.endSeconds;
     whole.attack = job.attack;
-    whole.singleString = numStaying == 1;
+    whole.singleString = whole.numMeasured() == 1;
 }
 
 /** Also replaces the uncertainty of the whole by what the comparison shows. */
