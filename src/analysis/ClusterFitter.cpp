@@ -88,7 +88,6 @@ double Partial::withinBounds (double wantedOmega) const noexcept
 ClusterFitter::ClusterFitter (const SegmentSpectrum& spectrum, std::vector<Partial>& partials)
     : segment (spectrum), table (partials)
 {
-    members.reserve (mostPartials);
 }
 
 void ClusterFitter::partialModelSpectrum (const Cluster& cluster, double omega, double decay)

@@ -14,12 +14,6 @@ constexpr std::size_t mostPeaks = 1024;
 
 } // namespace
 
-SegmentSpectrum::SegmentSpectrum()
-{
-    peaks.reserve (mostPeaks);
-    powers.reserve (HannTransform::largestSize / 2);
-}
-
 int SegmentSpectrum::binAt (double hz) const noexcept
 {
     return static_cast<int> (std::lround (hz * fftSize / rate));

@@ -18,8 +18,6 @@ public:
         double freqHz, amplitude;
     };
 
-    SegmentSpectrum();
-
     /** False, and no spectrum, when the sound is quieter than `floorAmplitude` (RMS). */
     bool analyse (const float* samples, int length, double sampleRate, double floorAmplitude, double bandTopHz);
 

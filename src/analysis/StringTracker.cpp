@@ -6,13 +6,6 @@
 namespace wrenamp::analysis
 {
 
-StringTracker::StringTracker()
-{
-    exclusions.reserve (mostPartials);
-    partials.reserve (mostPartials);
-    clusters.reserve (mostPartials);
-}
-
 void StringTracker::start (Job next)
 {
     job = std::move (next);

@@ -40,7 +40,7 @@ public:
         finished
     };
 
-    StringTracker();
+    StringTracker() = default;
     StringTracker (const StringTracker&) = delete; // the fitter refers to the members
     StringTracker& operator= (const StringTracker&) = delete;
 

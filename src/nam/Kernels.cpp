@@ -36,14 +36,10 @@ const Version* const* available()
 
 const Version& best()
 {
-    static const Version& chosen = []() -> const Version&
-    {
-        auto* version = available();
-        while (version[1] != nullptr)
-            ++version;
-        return **version;
-    }();
-    return chosen;
+    auto* version = available();
+    while (version[1] != nullptr)
+        ++version;
+    return **version;
 }
 
 } // namespace nam::kernels
