@@ -1,5 +1,7 @@
 #include "analysis/HannTransform.h"
 
+#include <unsupported/Eigen/FFT>
+
 #include <algorithm>
 #include <cmath>
 
@@ -15,48 +17,18 @@ double hannWindow (int i, int length) noexcept
 
 } // namespace
 
-HannTransform::HannTransform()
-{
-    spectrum.reserve (largestSize);
-    magnitude.reserve (largestSize / 2 + 1);
-    for (int i = 0; i < largestSize / 2; ++i)
-        twiddles.push_back (std::polar (1.0, -fullTurn * i / largestSize));
-}
-
 double HannTransform::transform (const float* samples, int length, int size)
 {
-    spectrum.assign (static_cast<std::size_t> (size), {});
-    auto* data = spectrum.data();
+    std::vector<double> windowed (static_cast<std::size_t> (size));
+    for (int i = 0; i < length; ++i)
+        windowed[static_cast<std::size_t> (i)] = samples[i] * hannWindow (i, length);
 
-    // In the order that the butterflies need: the bits of every position reversed.
-    for (int i = 0, reversed = 0; i < size; ++i)
-    {
-        if (i < length)
-            data[reversed] = samples[i] * hannWindow (i, length);
+    Eigen::FFT<double> fft;
+    fft.SetFlag (fft.HalfSpectrum);
+    fft.fwd (spectrum, windowed);
 
-        auto bit = size >> 1;
-        for (; (reversed & bit) != 0; bit >>= 1)
-            reversed ^= bit;
-        reversed |= bit;
-    }
-
-    for (int half = 1; half < size; half *= 2)
-    {
-        const auto stride = largestSize / (2 * half);
-        for (auto* group = data; group != data + size; group += 2 * half)
-            for (int i = 0; i < half; ++i)
-            {
-                // Written out: the library's product would look for infinities every time.
-                const auto turn = twiddles[static_cast<std::size_t> (i * stride)], odd = group[half + i];
-                const std::complex<double> turned { turn.real() * odd.real() - turn.imag() * odd.imag(),
-                                                    turn.real() * odd.imag() + turn.imag() * odd.real() };
-                group[half + i] = group[i] - turned;
-                group[i] += turned;
-            }
-    }
-
-    magnitude.resize (static_cast<std::size_t> (size / 2 + 1));
-    std::transform (data, data + magnitude.size(), magnitude.begin(), [] (auto bin) { return std::abs (bin); });
+    magnitude.resize (spectrum.size());
+    std::transform (spectrum.begin(), spectrum.end(), magnitude.begin(), [] (auto bin) { return std::abs (bin); });
     return 2.5 * size * std::log2 (size);
 }
 

@@ -14,17 +14,12 @@ class HannTransform
 public:
     static constexpr int largestSize = 8192;
 
-    HannTransform();
-
     /** Windows the samples and transforms them, followed by silence up to `size`, a power of two. Returns the estimated
         number of operations. */
     double transform (const float* samples, int length, int size);
 
-    std::vector<std::complex<double>> spectrum; // `size` bins
-    std::vector<double> magnitude;              // of the first half, and the one in the middle
-
-private:
-    std::vector<std::complex<double>> twiddles;
+    std::vector<std::complex<double>> spectrum; // of the first half, and the one in the middle
+    std::vector<double> magnitude;              // of the same bins
 };
 
 /** The spectrum at one frequency that need not be that of a bin. */
