@@ -37,27 +37,23 @@ bool LateConvolver::prepare (int blockLength, int maxLength, int numChannels)
     channels = numChannels;
     maxParts = partsFor (maxLength, 2 * block, block);
     responses = {};
-    if (! fft.setSize (2 * block) || ! loader.setSize (2 * block))
-        return false;
 
     // One spectrum more than there are parts: a response that starts at once also needs the sum of the block before.
-    slots = maxParts + 1;
+    const auto usedChannels = maxParts > 0 ? channels : 0;
+    if (! history.prepare (block, maxParts + 1, usedChannels) || ! loader.setSize (2 * block))
+        return false;
+
     const auto size = static_cast<size_t> (block);
-    for (size_t c = 0; c < 2; ++c)
-    {
-        const auto isUsed = maxParts > 0 && c < static_cast<size_t> (channels);
-        spectra[c].assign (isUsed ? static_cast<size_t> (slots) * 2 * size : 0, 0.0f);
-        for (auto& response : responses)
+    for (auto& response : responses)
+        for (size_t c = 0; c < static_cast<size_t> (usedChannels); ++c)
         {
             auto& output = response.outputs[c];
-            output.now.assign (isUsed ? size : 0, 0.0f);
-            output.next.assign (isUsed ? size : 0, 0.0f);
-            output.sum.assign (isUsed ? 2 * size : 0, 0.0f);
+            output.now.resize (size);
+            output.next.resize (size);
+            output.sum.resize (2 * size);
         }
-    }
     window.assign (2 * size, 0.0f);
     loaderInput.assign (2 * size, 0.0f);
-    latestSlot = 0;
     setSounding (responses[0], false);
     reset();
     return true;
@@ -73,7 +69,7 @@ void LateConvolver::load (size_t index, const float* response, int length)
 
 void LateConvolver::reset() noexcept
 {
-    position = heard = known = awaiting = 0;
+    position = heard = history.filled = awaiting = 0;
     for (auto& response : responses)
     {
         for (auto& output : response.outputs)
@@ -110,14 +106,14 @@ int LateConvolver::start (size_t index) noexcept
             response.finished = channels; // the sums start with the next block
             return 2 * block - position;
         }
-        position = known = 0;
+        position = history.filled = 0;
         startBlock();
         return block;
     }
 
     while (awaiting > 0)
         transform (--awaiting, 0);
-    for (int part = 0; part < std::min (response.parts, known - 1); ++part)
+    for (int part = 0; part < std::min (response.parts, history.filled - 1); ++part)
         addPart (response, part, part + 1);
     for (int c = 0; c < channels; ++c)
         finish (response, c, &Response::Output::now);
@@ -167,11 +163,10 @@ void LateConvolver::startBlock() noexcept
 {
     if (! needsSpectra)
     {
-        known = awaiting = 0;
+        history.filled = awaiting = 0;
         return;
     }
-    latestSlot = (latestSlot == 0 ? slots : latestSlot) - 1;
-    known = std::min (known + 1, slots);
+    history.advance();
     awaiting = channels;
 }
 
@@ -190,13 +185,13 @@ void LateConvolver::workAhead (Response& response) noexcept
     // The way to the spectra comes first, the way back from the sums last.
     const auto atEnds = margin + 2 * betweenTransforms;
     const auto summing = block - 2 * atEnds;
-    const auto parts = std::min (response.parts, std::max (known, countBlocksHeard()));
+    const auto parts = std::min (response.parts, std::max (history.filled, countBlocksHeard()));
     const auto due = (parts * std::clamp (position - atEnds, 0, summing) + summing - 1) / summing;
     for (; response.summed < due; ++response.summed)
     {
-        for (; known <= response.summed; ++known)
+        for (; history.filled <= response.summed; ++history.filled)
             for (int c = 0; c < channels; ++c)
-                transform (c, known);
+                transform (c, history.filled);
         addPart (response, response.summed, response.summed);
     }
 
@@ -208,27 +203,22 @@ void LateConvolver::addPart (Response& response, int part, int age) noexcept
 {
     const auto* const spectrum = response.spectra.data() + static_cast<size_t> (part) * 2 * static_cast<size_t> (block);
     for (int c = 0; c < channels; ++c)
-        fft.convolveAccumulate (spectrumAt (c, age), spectrum, response.outputs[static_cast<size_t> (c)].sum.data());
+        history.fft.convolveAccumulate (
+            history.at (c, age), spectrum, response.outputs[static_cast<size_t> (c)].sum.data());
 }
 
 void LateConvolver::finish (Response& response, int channel, AlignedVector<float> Response::Output::*target) noexcept
 {
     auto& output = response.outputs[static_cast<size_t> (channel)];
-    fft.inverse (output.sum.data(), output.sum.data());
+    history.fft.inverse (output.sum.data(), output.sum.data());
     std::copy_n (output.sum.data() + block, block, (output.*target).data());
-}
-
-float* LateConvolver::spectrumAt (int channel, int age) noexcept
-{
-    const auto slot = latestSlot + age - (latestSlot + age < slots ? 0 : slots);
-    return spectra[static_cast<size_t> (channel)].data() + static_cast<size_t> (slot) * 2 * static_cast<size_t> (block);
 }
 
 void LateConvolver::transform (int channel, int age) noexcept
 {
     past[static_cast<size_t> (channel)].copy (
         static_cast<size_t> (position + (age + 2) * block - 1), window.data(), window.size());
-    fft.forward (window.data(), spectrumAt (channel, age));
+    history.fft.forward (window.data(), history.at (channel, age));
 }
 
 } // namespace wrenamp::dsp

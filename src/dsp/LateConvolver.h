@@ -1,8 +1,7 @@
 #pragma once
 
-#include "dsp/AlignedVector.h"
 #include "dsp/FractionalDelayLine.h"
-#include "dsp/RealFft.h"
+#include "dsp/SpectrumHistory.h"
 
 #include <array>
 #include <cstddef>
@@ -82,7 +81,6 @@ private:
     void workAhead (Response& response) noexcept;
     void addPart (Response& response, int part, int age) noexcept;
     void finish (Response& response, int channel, AlignedVector<float> Response::Output::*target) noexcept;
-    float* spectrumAt (int channel, int age) noexcept;
     void transform (int channel, int age) noexcept;
 
     const Past& past;
@@ -93,13 +91,8 @@ private:
     int position = 0; // in the block
     int heard = 0;    // samples since the reset, as far as they count
 
-    // The spectra of the past, each over a complete block and its predecessor. Age 0 is the latest. Older ones follow
-    // newer ones, from the end on at the start.
-    RealFft fft;
-    std::array<AlignedVector<float>, 2> spectra;
-    int slots = 0, latestSlot = 0;
-    int known = 0;    // as many of the latest ones are there
-    int awaiting = 0; // channels whose latest one is still to come
+    SpectrumHistory history;
+    int awaiting = 0; // channels whose latest spectrum is still to come
 
     std::array<Response, 2> responses;
     AlignedVector<float> window; // of the past

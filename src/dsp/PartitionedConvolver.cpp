@@ -7,32 +7,6 @@
 namespace wrenamp::dsp
 {
 
-bool PartitionedConvolver::SpectrumHistory::prepare (int block, int numSlots, int numChannels)
-{
-    if (! fft.setSize (2 * block))
-        return false;
-
-    slots = numSlots;
-    newest = 0;
-    for (int c = 0; c < 2; ++c)
-        spectra[static_cast<size_t> (c)].assign (
-            c < numChannels ? static_cast<size_t> (slots) * static_cast<size_t> (2 * block) : 0, 0.0f);
-    return true;
-}
-
-void PartitionedConvolver::SpectrumHistory::advance() noexcept
-{
-    newest = (newest == 0 ? slots : newest) - 1;
-    filled = std::min (filled + 1, slots);
-}
-
-float* PartitionedConvolver::SpectrumHistory::at (int channel, int age) noexcept
-{
-    const auto slot = newest + age - (newest + age < slots ? 0 : slots);
-    return spectra[static_cast<size_t> (channel)].data()
-           + static_cast<size_t> (slot) * static_cast<size_t> (fft.getSize());
-}
-
 bool PartitionedConvolver::prepare (int maxLength, int crossfadeSamples, int numChannels)
 {
     prepared = false;

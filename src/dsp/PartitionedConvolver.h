@@ -58,19 +58,6 @@ private:
         switching
     };
 
-    /** The spectra of the latest blocks of input, each over the block and its predecessor. Older ones follow newer
-       ones, from the end on at the start. */
-    struct SpectrumHistory
-    {
-        RealFft fft;
-        std::array<AlignedVector<float>, 2> spectra;
-        int slots = 0, newest = 0, filled = 0;
-
-        bool prepare (int block, int numSlots, int numChannels);
-        void advance() noexcept;
-        float* at (int channel, int age) noexcept;
-    };
-
     /** The start of a response and what it currently sounds like. */
     struct IrSet
     {
