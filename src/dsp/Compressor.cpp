@@ -91,7 +91,8 @@ void Compressor::reset() noexcept
     blend = mix = 0.0;
     averageReductionDb = learnedReductionDb = makeupDb = inputPeak = 0.0;
     usualPeakDb = lowestThresholdDb;
-    clock = fadeClock = 0;
+    sinceTick = 0;
+    clock = 0;
     lessons = longAgo;
     gainReductionDb = 0.0f;
     tapped = active = false;
@@ -102,7 +103,7 @@ void Compressor::startWith (double newMix) noexcept
     reset();
     mix = std::clamp (dsp::finiteOr (newMix, 0.0), 0.0, 1.0);
     if (mix > 0.0)
-        fadeClock = longAgo;
+        clock = longAgo;
 }
 
 void Compressor::jumpTo (const Settings& settings, double inputDb) noexcept
@@ -170,15 +171,14 @@ void Compressor::process (float* samples, int numSamples, const OnOffRamp& ramp,
 
     for (int from = 0; from < numSamples;)
     {
-        const auto sinceTick = static_cast<int> (clock % controlPeriod);
         if (sinceTick == 0)
             tick (settings);
 
         const auto to = std::min (numSamples, from + controlPeriod - sinceTick);
         runGainStages (from, to - from);
         mixDown (samples, from, to, numSamples, ramp);
+        sinceTick = (sinceTick + to - from) % controlPeriod;
         clock += to - from;
-        fadeClock += to - from;
         from = to;
     }
     tidy();
@@ -340,7 +340,7 @@ void Compressor::mixDown (float* samples, int from, int to, int blockLength, con
         {
             const auto at = static_cast<size_t> (i), inPart = static_cast<size_t> (i - start);
             const double dry = buffers.dry[at], wet = buffers.wet[at];
-            const auto waited = static_cast<double> (fadeClock + i - from) - fadeDelay;
+            const auto waited = static_cast<double> (clock + i - from) - fadeDelay;
             const auto share =
                 std::clamp (waited / fadeLength, 0.0, 1.0) * mixes[inPart] * ramp.weightAt (i, blockLength);
             samples[i] = static_cast<float> (dry + (wet * gains[inPart] - dry) * share);

@@ -104,8 +104,8 @@ private:
     double usualPeakDb = 0.0;
     std::int64_t lessons = 0; // samples that it has learned from; far more when there is nothing to catch up with
 
-    std::int64_t clock = 0;     // samples since the start
-    std::int64_t fadeClock = 0; // the same, or far ahead when there is nothing to wait for
+    int sinceTick = 0;      // samples
+    std::int64_t clock = 0; // samples since the start; far more when there is nothing to wait for
     double fadeDelay = 0.0;
 
     float gainReductionDb = 0.0f;
