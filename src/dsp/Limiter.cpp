@@ -148,11 +148,6 @@ double Limiter::getGainReductionDb() const noexcept
     return settings.adaptive ? std::min (reductionDb, slowReductionDb) : reductionDb;
 }
 
-void Limiter::process (float* const* channels, int numChannels, int numSamples) noexcept
-{
-    process (channels, numChannels, numSamples, {});
-}
-
 void Limiter::process (float* const* channels, int numChannels, int numSamples, const Readings& readings) noexcept
 {
     run (channels, channels, numChannels, numSamples, readings);

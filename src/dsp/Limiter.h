@@ -21,20 +21,20 @@ struct Settings
     double guardKnee = 0.0;     // 0 to 1 dB
 };
 
+/** For one value each of Limiter::oversampling times the samples; null when not wanted. */
+struct Readings
+{
+    float* gainReductionDb = nullptr;
+    float* peak = nullptr;
+    float* guardReductionDb = nullptr;
+    int capacity = 0;
+};
+
 /** The last stage of the chain: keeps the true peaks of all channels under the threshold with one common gain. */
 class Limiter
 {
 public:
     static constexpr int oversampling = 4;
-
-    /** For one value each of `oversampling` times the samples; null when not wanted. */
-    struct Readings
-    {
-        float* gainReductionDb = nullptr;
-        float* peak = nullptr;
-        float* guardReductionDb = nullptr;
-        int capacity = 0;
-    };
 
     /** Rates of up to 3 MHz and 16 channels; otherwise the limiter stays out of work and its latency is 0. */
     [[nodiscard]] bool prepare (double sampleRate, int numChannels);
@@ -44,8 +44,7 @@ public:
     void configure (const Settings& newSettings) noexcept;
 
     /** Works in place, late by the latency. Blocks of any length. Without channels only the threshold moves on. */
-    void process (float* const* channels, int numChannels, int numSamples, const Readings& readings) noexcept;
-    void process (float* const* channels, int numChannels, int numSamples) noexcept;
+    void process (float* const* channels, int numChannels, int numSamples, const Readings& readings = {}) noexcept;
     /** Follows the sound and leaves it as it is, so that process() can take over at any time. */
     void listen (const float* const* channels, int numChannels, int numSamples) noexcept;
     void reset() noexcept;
