@@ -2,6 +2,7 @@
 
 #include "dsp/BadSamples.h"
 #include "dsp/BlockMaths.h"
+#include "dsp/Decibels.h"
 #include "dsp/Smoothing.h"
 #include "tables/Options.h"
 
@@ -118,13 +119,13 @@ void Compressor::jumpTo (const Settings& settings, double inputDb) noexcept
     const auto reductionsDb = [this]
     {
         const auto meanBelowPeakDb = cleanConfig.detectorRms ? 5.0 : 0.0; // of a chord
-        const auto ringingDb = std::min (20.0 * std::log10 (inputPeak), usualPeakDb);
+        const auto ringingDb = std::min (dsp::gainToDb (inputPeak), usualPeakDb);
         return std::pair (-cleanStage.gainChange (usualPeakDb - meanBelowPeakDb),
                           -cleanStage.gainChange (ringingDb - meanBelowPeakDb));
     };
     const auto [usualBefore, ringingBefore] = reductionsDb();
     usualPeakDb += inputDb;
-    inputPeak *= std::pow (10.0, inputDb / 20.0);
+    inputPeak *= dsp::dbToGain (inputDb);
     takeTargets (settings);
     gliding = false;
     tick (settings);
@@ -206,7 +207,7 @@ void Compressor::tick (const Settings& settings) noexcept
 {
     if (inputPeak > learningGate)
     {
-        const auto louderDb = 20.0 * std::log10 (inputPeak) - usualPeakDb;
+        const auto louderDb = dsp::gainToDb (inputPeak) - usualPeakDb;
         const auto weight = louderDb > 0.0 ? 1.0 : 0.2; // a note that dies away tells less of the next one
         usualPeakDb += louderDb * weight * learningShare (controlPeriod);
     }

@@ -1,6 +1,7 @@
 #include "dsp/Equaliser.h"
 
 #include "dsp/BadSamples.h"
+#include "dsp/Decibels.h"
 #include "dsp/MatchedFilters.h"
 #include "dsp/Smoothing.h"
 
@@ -32,11 +33,6 @@ void readSlope (int& setting, Parameters::Value live) noexcept
 }
 
 constexpr dsp::BiquadCoefficients passing;
-
-double linear (double db) noexcept
-{
-    return std::pow (10.0, db / 20.0);
-}
 } // namespace
 
 Settings snapshotSettings (const Parameters& live, bool bassEdition, bool flat, const Settings& last) noexcept
@@ -100,15 +96,15 @@ void Equaliser::designCurve (const Settings& newSettings, bool shouldReset) noex
     designButterworth (4, settings.lowPassOn, false, settings.lowPassSlope, settings.lowPassHz);
 
     sections[8] = { settings.lowShelfDb != 0.0,
-                    dsp::designShelf (false, settings.lowShelfHz, sampleRate, linear (settings.lowShelfDb)) };
+                    dsp::designShelf (false, settings.lowShelfHz, sampleRate, dsp::dbToGain (settings.lowShelfDb)) };
     for (size_t i = 0; i < settings.bands.size(); ++i)
     {
         const auto& band = settings.bands[i];
         sections[9 + i] = { band.on && band.gainDb != 0.0,
-                            dsp::designPeak (band.centreHz, sampleRate, band.q, linear (band.gainDb)) };
+                            dsp::designPeak (band.centreHz, sampleRate, band.q, dsp::dbToGain (band.gainDb)) };
     }
     sections[12] = { settings.highShelfDb != 0.0,
-                     dsp::designShelf (true, settings.highShelfHz, sampleRate, linear (settings.highShelfDb)) };
+                     dsp::designShelf (true, settings.highShelfHz, sampleRate, dsp::dbToGain (settings.highShelfDb)) };
     if (shouldReset)
         reset();
     redesigned = ! shouldReset;

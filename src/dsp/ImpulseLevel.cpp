@@ -1,5 +1,7 @@
 #include "dsp/ImpulseLevel.h"
 
+#include "dsp/Decibels.h"
+
 #include <algorithm>
 #include <bit>
 #include <cmath>
@@ -47,7 +49,7 @@ double ImpulseLevel::gainFor (const float* samples, int length, double sampleRat
         weights += weight;
     }
     const auto mean = power / weights;
-    return mean < 1e-6 ? 1.0 : std::pow (10.0, std::clamp (-10.0 * std::log10 (mean), -30.0, 30.0) / 20.0);
+    return mean < 1e-6 ? 1.0 : dbToGain (std::clamp (-gainToDb (std::sqrt (mean)), -30.0, 30.0));
 }
 
 } // namespace wrenamp::dsp

@@ -1,6 +1,7 @@
 #include "dsp/NoiseGate.h"
 
 #include "dsp/BadSamples.h"
+#include "dsp/Decibels.h"
 #include "dsp/Smoothing.h"
 
 #include <algorithm>
@@ -9,14 +10,6 @@
 
 namespace wrenamp::gate
 {
-
-namespace
-{
-float toGain (float db) noexcept
-{
-    return std::pow (10.0f, db * 0.05f);
-}
-} // namespace
 
 bool NoiseGate::prepare (double sampleRate, int numChannels, int maximumSamples, bool enabled)
 {
@@ -52,7 +45,7 @@ void NoiseGate::configure (const Settings& newSettings) noexcept
         static_cast<float> (std::exp (-2.0 * std::numbers::pi * std::max (settings.sidechainHz, 0.0f) / rate));
     holdSamples = static_cast<int> (std::lround (settings.holdMs * 0.001 * rate));
 
-    floorGain = static_cast<float> (std::pow (10.0, settings.floorDb / 20.0));
+    floorGain = static_cast<float> (dsp::dbToGain (settings.floorDb));
     const auto openingSamples = std::max (settings.openMs * 0.001 * rate, 1.0);
     const auto closingSamples = std::max (settings.closeMs * 0.001 * rate, 1.0);
     openingStep = static_cast<float> ((1.0 - floorGain) / openingSamples);
@@ -64,7 +57,8 @@ void NoiseGate::configure (const Settings& newSettings) noexcept
 NoiseGate::Thresholds NoiseGate::thresholdsFor (float thresholdDb) const noexcept
 {
     const auto opensAt = std::isfinite (thresholdDb) ? thresholdDb : -50.0f;
-    return { toGain (opensAt), toGain (opensAt - settings.hysteresisDb) };
+    return { static_cast<float> (dsp::dbToGain (opensAt)),
+             static_cast<float> (dsp::dbToGain (opensAt - settings.hysteresisDb)) };
 }
 
 void NoiseGate::hearChannels (int numChannels) noexcept

@@ -1,5 +1,6 @@
 #include "dsp/PitchCycles.h"
 
+#include "dsp/Decibels.h"
 #include "dsp/FastMaths.h"
 #include "dsp/Smoothing.h"
 
@@ -47,7 +48,7 @@ void PitchCycles::prepare (double sampleRate) noexcept
 
 void PitchCycles::setThreshold (double db) noexcept
 {
-    threshold = static_cast<float> (std::pow (10.0, db / 20.0));
+    threshold = static_cast<float> (dsp::dbToGain (db));
 }
 
 void PitchCycles::reset() noexcept
