@@ -1,10 +1,8 @@
 #pragma once
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <cstddef>
-#include <span>
 #include <vector>
 
 namespace wrenamp::dsp
@@ -22,19 +20,20 @@ public:
 
     void clear() noexcept { std::fill (buffer.begin(), buffer.end(), 0.0f); }
 
-    [[nodiscard]] size_t size() const noexcept { return buffer.size(); }
-
-    /** Forgets, or turns up, what the line has held for no longer than `count` samples. */
-    void clear (size_t count) noexcept
+    /** Forgets only the latest samples: much less work for a long line. */
+    void clearLatest (size_t count) noexcept
     {
-        for (const auto piece : latest (count))
-            std::fill (piece.begin(), piece.end(), 0.0f);
+        const auto untilNewest = std::min (count, newest + 1);
+        const auto beforeThem = std::min (count, buffer.size()) - untilNewest;
+        std::fill_n (buffer.begin() + static_cast<std::ptrdiff_t> (newest + 1 - untilNewest), untilNewest, 0.0f);
+        std::fill_n (buffer.rbegin(), beforeThem, 0.0f);
     }
-    void scale (float gain, size_t count) noexcept
+
+    /** Turns up what it holds. */
+    void scale (float gain) noexcept
     {
-        for (const auto piece : latest (count))
-            for (auto& sample : piece)
-                sample *= gain;
+        for (auto& sample : buffer)
+            sample *= gain;
     }
 
     void push (float sample) noexcept
@@ -95,14 +94,6 @@ public:
     }
 
 private:
-    [[nodiscard]] std::array<std::span<float>, 2> latest (size_t count) noexcept
-    {
-        const std::span all (buffer);
-        const auto untilNewest = std::min (count, newest + 1);
-        const auto beforeThem = std::min (count, buffer.size()) - untilNewest;
-        return { all.subspan (newest + 1 - untilNewest, untilNewest), all.last (beforeThem) };
-    }
-
     [[nodiscard]] float samplesAgo (size_t count) const noexcept
     {
         return buffer[newest >= count ? newest - count : newest + buffer.size() - count];

@@ -51,7 +51,7 @@ void PartitionedConvolver::reset() noexcept
     nearWindows = {};
     sets[active].nearOutputs = {};
     for (auto& line : past)
-        line.clear (static_cast<size_t> (2 * tailBlock)); // no spectrum from now on reaches further back
+        line.clearLatest (static_cast<size_t> (2 * tailBlock)); // no spectrum from now on reaches further back
     far.reset();
     tail.reset();
 }

@@ -99,8 +99,8 @@ void Reverb::jumpTo (const Settings& newSettings, float gain) noexcept
     tank.scale (gain);
     for (auto& lane : lanes)
     {
-        lane.sweep.scale (gain, lane.sweep.size());
-        lane.preDelay.scale (gain, lane.preDelay.size());
+        lane.sweep.scale (gain);
+        lane.preDelay.scale (gain);
         lane.lowCut.scale (gain);
     }
 }
