@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <numeric>
 
 namespace wrenamp::compressor
 {
@@ -50,12 +51,7 @@ double HarmonicShaper::process (double sample, double amount) noexcept
         history.front() = static_cast<float> (newest);
     };
     const auto filtered = [this] (const std::array<float, numEvenTaps>& history)
-    {
-        auto sum = 0.0f;
-        for (size_t tap = 0; tap < numEvenTaps; ++tap)
-            sum += history[tap] * evenTaps[tap];
-        return double { sum };
-    };
+    { return double { std::inner_product (history.begin(), history.end(), evenTaps.begin(), 0.0f) }; };
 
     remember (inputs, sample);
     const auto between = shape (2.0 * filtered (inputs), amount);
