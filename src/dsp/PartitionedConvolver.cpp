@@ -1,6 +1,6 @@
 #include "dsp/PartitionedConvolver.h"
 
-#include "dsp/VectorMaths.h"
+#include "dsp/BlockMaths.h"
 
 #include <algorithm>
 

@@ -1,8 +1,8 @@
 #include "dsp/PolyphaseFir.h"
 
+#include "dsp/BlockMaths.h"
 #include "dsp/FastMaths.h"
 #include "dsp/KaiserWindow.h"
-#include "dsp/VectorMaths.h"
 #include "dsp/Vectors.h"
 
 #include <algorithm>
