@@ -22,18 +22,12 @@ struct AlignedAllocator
 
     Element* allocate (std::size_t count)
     {
-        if (count > static_cast<std::size_t> (-1) / sizeof (Element))
-            throw std::bad_array_new_length();
         return static_cast<Element*> (::operator new (count * sizeof (Element), alignment));
     }
 
     void deallocate (Element* storage, std::size_t) noexcept { ::operator delete (storage, alignment); }
 
-    template <typename Other>
-    bool operator== (const AlignedAllocator<Other>&) const noexcept
-    {
-        return true;
-    }
+    bool operator== (const AlignedAllocator&) const noexcept = default;
 };
 
 /** A vector for samples and spectra. `assign` reuses the storage when it is large enough. */
