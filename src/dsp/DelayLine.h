@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <vector>
 
@@ -23,10 +24,18 @@ struct DelayLine
         return buffer[static_cast<size_t> (readIndex)];
     }
 
-    void clear() noexcept;
+    void clear() noexcept
+    {
+        std::fill (buffer.begin(), buffer.end(), 0.0f);
+        writeIndex = 0;
+    }
 };
 
 /** One empty line a channel, with a delay of 0 for now. */
-void prepareLines (std::vector<DelayLine>& lines, int numChannels, int maximumDelay);
+inline void prepareLines (std::vector<DelayLine>& lines, int numChannels, int maximumDelay)
+{
+    const DelayLine line { std::vector<float> (static_cast<size_t> (maximumDelay) + 1), maximumDelay, 0, 0 };
+    lines.assign (static_cast<size_t> (numChannels), line);
+}
 
 } // namespace wrenamp::dsp

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 #include <vector>
@@ -11,8 +12,19 @@ namespace wrenamp::dsp
 class SlidingMaximum
 {
 public:
-    void prepare (int windowLength);
-    void reset() noexcept;
+    void prepare (int windowLength)
+    {
+        length = std::max (windowLength, 1);
+        ring.assign (static_cast<size_t> (length), {});
+        reset();
+    }
+
+    void reset() noexcept
+    {
+        head = tail = 0;
+        count = 0;
+        now = 0;
+    }
 
     /** Takes the next value and returns the largest in the window. */
     float push (float value) noexcept
