@@ -45,11 +45,6 @@ std::vector<float> click (int numSamples)
     samples[0] = 0.5f;
     return samples;
 }
-
-std::ptrdiff_t firstSound (const std::vector<float>& samples)
-{
-    return std::find_if (samples.begin(), samples.end(), [] (float x) { return x != 0.0f; }) - samples.begin();
-}
 } // namespace
 
 TEST (Delay, KeepsItsEchoesThroughAnotherSoundAndNeverBurstsOutWithThem)
@@ -133,8 +128,8 @@ TEST (Delay, PutsTheFirstEchoWhereTheTempoOrTheTimeSays)
     {
         Player player (2);
         const auto wet = player.echoesOf (click (30000), settings);
-        EXPECT_NEAR (static_cast<double> (firstSound (wet[0])), left, 1.0) << name;
-        EXPECT_NEAR (static_cast<double> (firstSound (wet[1])), right, 1.0) << name;
+        EXPECT_NEAR (static_cast<double> (dsp::firstSound (wet[0])), left, 1.0) << name;
+        EXPECT_NEAR (static_cast<double> (dsp::firstSound (wet[1])), right, 1.0) << name;
         EXPECT_NEAR (player.delay.getOffsetMs(), settings.offsetMs, 0.001) << name;
     }
 }
@@ -187,7 +182,7 @@ TEST (Delay, WakesAfterALongRest)
     for (int second = 0; second < 8; ++second)
         rested.echoesOf (std::vector<float> (48000), off);
     const auto whileOff = rested.echoesOf (click (9600), off)[0];
-    EXPECT_EQ (firstSound (whileOff), 9600);
+    EXPECT_EQ (dsp::firstSound (whileOff), 9600);
 
     for (auto* player : { &rested, &fresh })
         player->echoesOf (std::vector<float> (480), on); // it fades in
@@ -239,8 +234,8 @@ TEST (Delay, ForgetsAChannelThatWentAway)
     float* const one[] = { mono.data() };
     player.delay.process (one, 1, 480, settings);
     const auto wet = player.echoesOf (std::vector<float> (960), settings);
-    EXPECT_LT (firstSound (wet[0]), 960);
-    EXPECT_EQ (firstSound (wet[1]), 960);
+    EXPECT_LT (dsp::firstSound (wet[0]), 960);
+    EXPECT_EQ (dsp::firstSound (wet[1]), 960);
 }
 
 TEST (Delay, IsPreparedForItsLanesOnly)

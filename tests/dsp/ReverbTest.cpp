@@ -54,11 +54,6 @@ struct Player
     Reverb reverb;
 };
 
-std::ptrdiff_t firstSound (const std::vector<float>& samples)
-{
-    return std::find_if (samples.begin(), samples.end(), [] (float x) { return x != 0.0f; }) - samples.begin();
-}
-
 /** The rate of decay between two moments, in seconds for 60 dB. */
 double ringTime (const std::vector<float>& tail, double from, double to)
 {
@@ -86,8 +81,8 @@ TEST (Reverb, AnswersAfterTheShortestLoopAndThePreDelay)
     for (const auto& [settings, left, right] : rows)
     {
         const auto tail = Player().tailOf (click (10000), settings);
-        EXPECT_EQ (firstSound (tail[0]), left) << settings.type;
-        EXPECT_EQ (firstSound (tail[1]), right) << settings.type;
+        EXPECT_EQ (dsp::firstSound (tail[0]), left) << settings.type;
+        EXPECT_EQ (dsp::firstSound (tail[1]), right) << settings.type;
     }
 }
 
@@ -176,7 +171,7 @@ TEST (Reverb, WakesAfterALongRest)
     for (auto* player : { &rested, &fresh })
         player->tailOf (silence, on); // it fades in
     const auto heard = rested.tailOf (click (9600), on)[0], expected = fresh.tailOf (click (9600), on)[0];
-    EXPECT_LT (firstSound (expected), 9600);
+    EXPECT_LT (dsp::firstSound (expected), 9600);
     for (size_t i = 0; i < heard.size(); ++i)
         ASSERT_NEAR (heard[i], expected[i], 1e-6f) << i;
 }

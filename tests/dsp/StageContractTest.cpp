@@ -1,3 +1,4 @@
+#include "dsp/TestSignals.h"
 #include "support/DspStages.h"
 #include "support/HeapWatch.h"
 #include "support/Playing.h"
@@ -44,14 +45,6 @@ float largestDifference (const Sound& a, const Sound& b)
     return largest;
 }
 
-float loudness (const std::vector<float>& samples, size_t from)
-{
-    auto power = 0.0;
-    for (auto i = from; i < samples.size(); ++i)
-        power += samples[i] * samples[i];
-    return static_cast<float> (std::sqrt (power / static_cast<double> (samples.size() - from)));
-}
-
 std::ptrdiff_t badSamples (const Sound& sound)
 {
     const auto count = [] (const std::vector<float>& samples)
@@ -73,7 +66,7 @@ TEST_P (EveryStage, SoundsTheSameWhateverTheBlockLength)
     const auto sound = playedFor (1.0);
     const auto whole = through (stage, sound, { PlayableStage::largestBlock });
     const auto pieces = through (GetParam().make(), sound, { 64, 1, 7, 480, 33, 128 });
-    EXPECT_GT (loudness (whole[0], 0), 0.001f);
+    EXPECT_GT (dsp::rms (whole[0], 0), 0.001);
     EXPECT_LT (largestDifference (whole, pieces), inaudible);
 }
 
@@ -95,12 +88,12 @@ TEST_P (EveryStage, GetsOverBadSamples)
 
     const auto expected = through (stage, clean, { 64 });
     const auto heard = through (GetParam().make(), bad, { 64 });
-    const auto lastSecond = clean[0].size() * 3 / 4;
+    const auto lastSecond = static_cast<int> (clean[0].size()) * 3 / 4;
     EXPECT_LE (badSamples (heard), badSamples (bad)) << "a stage may pass one on, but not keep it";
     for (size_t channel = 0; channel < 2; ++channel)
     {
-        const auto wanted = loudness (expected[channel], lastSecond);
-        EXPECT_NEAR (loudness (heard[channel], lastSecond), wanted, 0.05f * wanted);
+        const auto wanted = dsp::rms (expected[channel], lastSecond);
+        EXPECT_NEAR (dsp::rms (heard[channel], lastSecond), wanted, 0.05 * wanted);
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstddef>
 #include <random>
 #include <vector>
 
@@ -27,6 +28,12 @@ inline double rms (const std::vector<float>& samples, int from, int to = -1)
     for (auto i = static_cast<size_t> (from); i < end; ++i)
         sum += static_cast<double> (samples[i]) * samples[i];
     return std::sqrt (sum / static_cast<double> (end - static_cast<size_t> (from)));
+}
+
+/** The position of the first sample that is not 0. */
+inline std::ptrdiff_t firstSound (const std::vector<float>& samples)
+{
+    return std::find_if (samples.begin(), samples.end(), [] (float x) { return x != 0.0f; }) - samples.begin();
 }
 
 /** The largest change between two neighbouring samples: what a click has more of than the sound around it. */
