@@ -89,7 +89,7 @@ juce::String JackDevice::open (const juce::BigInteger& inputs, const juce::BigIn
 
     auto start = opening.get();
     if (start.problem.isEmpty())
-        shape = std::move (start.shape);
+        shape = withLostCables (std::move (start.shape));
     else
         close();
     return start.problem;
@@ -144,10 +144,11 @@ void JackDevice::timerCallback()
 
     stopTimer();
     const auto departuresSoFar = server->countDepartures(); // first: who leaves now may still seem to have its cables
-    auto latest = server->shape();
+    const auto now = server->shape();
     if (callback == nullptr || ! server->isPlaying())
         return;
-    if (! lacksCables (latest))
+    auto latest = withLostCables (now);
+    if (latest == now)
         departures = departuresSoFar;
     if (latest == shape)
         return;
@@ -159,11 +160,34 @@ void JackDevice::timerCallback()
     description.tellOfChange();
 }
 
-bool JackDevice::lacksCables (const JackServer::Shape& now) const
+/** As if a neighbour that has left had not taken its cables along. */
+JackServer::Shape JackDevice::withLostCables (JackServer::Shape now) const
 {
-    const auto lacksAll = [] (const JackServer::Neighbour& neighbour, const std::vector<bool>& connected)
-    { return neighbour.name.isNotEmpty() && std::find (connected.begin(), connected.end(), true) == connected.end(); };
-    return lacksAll (description.input, now.inputs) || lacksAll (description.output, now.outputs);
+    const auto hasCables = [] (const std::vector<bool>& connected)
+    { return std::find (connected.begin(), connected.end(), true) != connected.end(); };
+    const auto hasLeft = [&] (const JackServer::Neighbour& neighbour, const auto& before, const auto& connected)
+    { return hasCables (before) && ! hasCables (connected) && server->hasLeft (neighbour.name, departures); };
+
+    if (hasLeft (description.input, shape.inputs, now.inputs)
+        || hasLeft (description.output, shape.outputs, now.outputs))
+    {
+        now.inputs = shape.inputs;
+        now.outputs = shape.outputs;
+    }
+    return now;
+}
+
+juce::String JackDevice::bringBackCables()
+{
+    const auto now = server->shape();
+    const auto before = withLostCables (now);
+    if (isOpening() || before == now)
+        return {};
+
+    if (! pluggingIn.valid() || pluggingIn.wait_for (0s) == std::future_status::ready)
+        pluggingIn = server->plugInAgain ({ wishesFor (description.input, channelsOf (before.inputs)),
+                                            wishesFor (description.output, channelsOf (before.outputs)) });
+    return before.inputs == now.inputs ? description.output.name : description.input.name;
 }
 
 juce::BigInteger JackDevice::getActiveOutputChannels() const

@@ -25,11 +25,9 @@ public:
 
     const Description description;
 
-    /** Whether a neighbour is there to whom no cable leads. */
-    bool lacksCables() const { return lacksCables (shape); }
-
-    /** Whether the neighbour has left since it had its cables, even if only for a moment. */
-    bool hasLost (const juce::String& neighbour) const { return server->hasLeft (neighbour, departures); }
+    /** A neighbour that leaves takes its cables along, even if only for a moment, and when it is back nobody plugs them
+        in again. This tries to, and names the neighbour until it has worked. */
+    juce::String bringBackCables();
 
     /** The server takes its time. */
     bool isOpening() const;
@@ -61,13 +59,14 @@ public:
 private:
     void changeListenerCallback (juce::ChangeBroadcaster*) override;
     void timerCallback() override;
-    bool lacksCables (const JackServer::Shape&) const;
+    JackServer::Shape withLostCables (JackServer::Shape) const;
 
     const std::shared_ptr<JackServer> server;
     int departures = description.departures; // whoever left before has its cables back
     std::future<JackServer::Start> opening;
+    std::future<void> pluggingIn;
     bool isTaken = false;
-    JackServer::Shape shape; // as the callback knows it
+    JackServer::Shape shape; // as the callback knows it, with the cables of a neighbour that is away
     juce::AudioIODeviceCallback* callback = nullptr;
 };
 

@@ -109,6 +109,20 @@ std::future<JackServer::Start> JackServer::play (Wishes wishes)
         });
 }
 
+std::future<void> JackServer::plugInAgain (Wishes wishes)
+{
+    return inTurn (
+        [this, wishes = std::move (wishes)]
+        {
+            // A client's ports come one after the other.
+            const auto isThere = [this] (const juce::String& wish)
+            { return wish.isEmpty() || JackLibrary::get().port_by_name (client, wish.toRawUTF8()) != nullptr; };
+            if (isPlaying() && std::all_of (wishes.inputs.begin(), wishes.inputs.end(), isThere)
+                && std::all_of (wishes.outputs.begin(), wishes.outputs.end(), isThere))
+                plugIn (wishes);
+        });
+}
+
 std::future<void> JackServer::rest()
 {
     return inTurn ([this] { end(); });
@@ -220,6 +234,21 @@ JackServer::Start JackServer::begin (const Wishes& wishes)
     if (jack.activate (client) != 0)
         return { "JACK does not let the program play", {} };
 
+    auto now = plugIn (wishes);
+    measureLatency();
+    {
+        const std::scoped_lock nobodyAsks (portsLock, shapeLock);
+        latest = now;
+        plays.store (true, std::memory_order_relaxed);
+    }
+    sendChangeMessage();
+    return { {}, std::move (now) };
+}
+
+/** What is connected then. */
+JackServer::Shape JackServer::plugIn (const Wishes& wishes)
+{
+    const auto& jack = JackLibrary::get();
     const auto connect = [&] (const juce::String& wish, const char* source, const char* destination)
     {
         if (jack.connect (client, source, destination) == 0)
@@ -239,14 +268,7 @@ JackServer::Start JackServer::begin (const Wishes& wishes)
     for (std::size_t i = 0; i < outputs.size(); ++i)
         if (const auto& wish = wishes.outputs[static_cast<int> (i)]; wish.isNotEmpty())
             now.outputs[i] = connect (wish, jack.port_name (outputs[i]), wish.toRawUTF8());
-    measureLatency();
-    {
-        const std::scoped_lock nobodyAsks (portsLock, shapeLock);
-        latest = now;
-        plays.store (true, std::memory_order_relaxed);
-    }
-    sendChangeMessage();
-    return { {}, std::move (now) };
+    return now;
 }
 
 void JackServer::end()

@@ -64,6 +64,8 @@ public:
     };
 
     std::future<Start> play (Wishes);
+    /** For a device that plays. Nothing happens until all the wished ports are there. */
+    std::future<void> plugInAgain (Wishes);
     std::future<void> rest();
 
     /** False as well when the server has gone meanwhile. */
@@ -93,6 +95,7 @@ private:
     void join();
     Surroundings findNeighbours() const;
     Start begin (const Wishes&);
+    Shape plugIn (const Wishes&);
     void end();
     void noticeChange();
     void measureLatency();

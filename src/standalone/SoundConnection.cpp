@@ -179,7 +179,7 @@ void SoundConnection::keepSettings()
 bool SoundConnection::lookAfterDevice()
 {
     auto* device = holder.deviceManager.getCurrentAudioDevice();
-    const auto* ofJack = dynamic_cast<JackDevice*> (device);
+    auto* ofJack = dynamic_cast<JackDevice*> (device);
     const auto isChoosing = isChoosingDevice();
     if (heard.exchange (false, std::memory_order_relaxed))
     {
@@ -187,7 +187,9 @@ bool SoundConnection::lookAfterDevice()
         silencesLeft = 8; // until the longest tail has died away
         silentLooks = looksBeforeOpeningAnew - 2;
         holder.soundProblem = device == nullptr ? juce::String() : findSilentSide (*device, playing);
-        return ofJack != nullptr && ! isChoosing && lookAfterCables (*ofJack);
+        if (ofJack != nullptr)
+            lookAfterCables (*ofJack);
+        return false;
     }
     if (silencesLeft > 0)
         playSilence();
@@ -204,7 +206,8 @@ bool SoundConnection::lookAfterDevice()
         const auto hasCables =
             ! ofJack->getActiveInputChannels().isZero() || ! ofJack->getActiveOutputChannels().isZero();
         holder.soundProblem = hasCables ? noAnswer : "";
-        return ! isChoosing && lookAfterCables (*ofJack);
+        lookAfterCables (*ofJack);
+        return false;
     }
 
     // One that has played does so again only when it is opened anew. Any other waits for the server to get ready.
@@ -215,34 +218,10 @@ bool SoundConnection::lookAfterDevice()
     return silentLooks == 0;
 }
 
-/** An interface that leaves a JACK server takes its cables along, and when it is back nobody plugs them in again. True
-    once it is back. */
-bool SoundConnection::lookAfterCables (const JackDevice& device)
+void SoundConnection::lookAfterCables (JackDevice& device)
 {
-    const auto& input = device.description.input.name;
-    const auto& output = device.description.output.name;
-    const auto before = std::exchange (missing, {});
-    if (! device.lacksCables())
-        return false;
-
-    if (! jackDevices->finishSearch (0ms))
-        missing = before;
-    else
-    {
-        for (const auto& [name, asInput] : { std::pair { output, false }, std::pair { input, true } })
-            if (name.isNotEmpty()
-                && (! jackDevices->getDeviceNames (asInput).contains (name)
-                    || (before.isEmpty() && device.hasLost (name)))) // it may be back already
-                missing = name;
-        jackDevices->search();
-    }
-    if (missing.isNotEmpty())
+    if (const auto missing = device.bringBackCables(); missing.isNotEmpty())
         holder.soundProblem = withAdvice (complaintAbout (missing, "is not there"));
-
-    const auto isBack = missing.isEmpty() && before.isNotEmpty();
-    if (isBack)
-        played.reset(); // it was without cables in the end
-    return isBack;
 }
 
 /** Levels and tuner would stand still at the last sound. */
@@ -291,7 +270,9 @@ juce::String SoundConnection::openChosen()
     const auto [problem, present] = findChoice (*chosen, type->getDeviceNames (false), type->getDeviceNames (true));
     if (problem.isNotEmpty())
         return problem;
-    if (present == played && present.type == manager.getCurrentAudioDeviceType())
+    const auto hadCables =
+        ! playing.inputChannels.isZero() || ! playing.outputChannels.isZero(); // none would open nothing
+    if (hadCables && present == played && present.type == manager.getCurrentAudioDeviceType())
         return manager.setAudioDeviceSetup (playing, false); // with the cables that a JACK server had
 
     const auto stored = manager.createStateXml();

@@ -34,7 +34,7 @@ private:
     bool findChosen (std::chrono::milliseconds patience);
     void keepSettings();
     bool lookAfterDevice();
-    bool lookAfterCables (const JackDevice&);
+    void lookAfterCables (JackDevice&);
     void playSilence();
     void connect();
     juce::String openChosen(); // what is wrong, or nothing
@@ -54,7 +54,6 @@ private:
     JackDevices* jackDevices = nullptr;
     bool isSearching = false;
     juce::uint32 searchBegan = 0;
-    juce::String missing; // the interface that has left the JACK server
     int silentLooks = 0;
     int silencesLeft = 0;
 

@@ -3,6 +3,7 @@
 #include <jack/jack.h>
 
 #include <algorithm>
+#include <atomic>
 #include <condition_variable>
 #include <deque>
 #include <mutex>
@@ -32,6 +33,7 @@ std::mutex serverLock;
 std::condition_variable wentOn;
 bool isRunning = false;
 bool hangs = false;
+std::atomic<bool> hasCables { false };
 _jack_client onlyClient;
 std::deque<_jack_port> ports; // they stay where they are
 
@@ -74,12 +76,15 @@ void leave (const char* client)
     for (auto& port : ports)
         if (port.name.starts_with (std::string (client) + ":"))
             port.direction = 0;
-    if (onlyClient.isActive)
-        onlyClient.meet (client, 0, onlyClient.self);
+    if (! onlyClient.isActive)
+        return;
+    pullCables();
+    onlyClient.meet (client, 0, onlyClient.self);
 }
 
-void plugIn()
+void pullCables()
 {
+    hasCables = false;
     onlyClient.noticeCables (onlyClient.self);
 }
 
@@ -190,9 +195,11 @@ extern "C"
     {
         delete[] static_cast<const char**> (names);
     }
-    int jack_connect (jack_client_t*, const char* source, const char* destination)
+    int jack_connect (jack_client_t* client, const char* source, const char* destination)
     {
-        return findPort (source) != nullptr && findPort (destination) != nullptr ? 0 : -1;
+        hasCables = findPort (source) != nullptr && findPort (destination) != nullptr;
+        client->noticeCables (client->self);
+        return hasCables ? 0 : -1;
     }
 
     jack_port_t*
@@ -216,7 +223,7 @@ extern "C"
     }
     int jack_port_connected (const jack_port_t*)
     {
-        return 1;
+        return hasCables ? 1 : 0;
     }
     void* jack_port_get_buffer (jack_port_t* port, jack_nframes_t)
     {

@@ -13,11 +13,11 @@ void run (const std::vector<std::string>& sources, const std::vector<std::string
 /** Tells the program that the server has gone. */
 void end();
 
-/** This client leaves with its ports, of which the program is told only while it plays. */
+/** This client leaves with its ports and all cables, of which the program is told only while it plays. */
 void leave (const char* client);
 
-/** Somebody else plugs in all the cables of the program while it plays. */
-void plugIn();
+/** Somebody else pulls all cables of the program while it plays. */
+void pullCables();
 
 /** Plays one block. */
 void play (unsigned int numSamples);

@@ -72,31 +72,44 @@ TEST_F (JackDeviceTest, HearsAnotherInputOnlyOnceTheServerHasItsPorts)
     EXPECT_EQ (listener.heard, 3);
 }
 
-TEST_F (JackDeviceTest, MissesAnInterfaceThatLeftForAMoment)
+/** Until the device has taken in what the server told last. */
+void waitForDevice()
 {
-    fakejack::run ({ "solo:1" }, { "desk:1" });
+    auto isOver = false;
+    juce::Timer::callAfterDelay (200, [&] { isOver = true; });
+    ASSERT_TRUE (serveMessagesUntil ([&] { return isOver; }));
+}
+
+TEST_F (JackDeviceTest, PlugsInAgainWhatAnInterfaceTookAlongAndNotWhatThePlayerPulls)
+{
+    fakejack::run ({ "solo:1" });
     for (const auto isOpen : { false, true })
     {
+        SCOPED_TRACE (isOpen ? "it leaves while it plays" : "it leaves before it is opened");
         const auto found = server->look().get();
         JackDevice device (server, { found.inputs.front(), {}, 48000.0, 64, [] {}, found.departures });
-        const auto leave = [&]
-        {
-            EXPECT_FALSE (device.hasLost ("solo"));
-            fakejack::leave ("solo");
-        };
-        if (! isOpen)
-            leave();
-        ASSERT_EQ (device.open (1, 0, 0.0, 0), juce::String());
-        if (isOpen)
-            leave();
-        fakejack::run ({ "solo:1" });
-        EXPECT_TRUE (device.hasLost ("solo")) << (isOpen ? "while it played" : "before it was opened");
-        EXPECT_FALSE (device.hasLost ("desk"));
-
         Listener listener;
+        if (! isOpen)
+            fakejack::leave ("solo");
+        ASSERT_EQ (device.open (1, 0, 0.0, 0), juce::String());
         device.start (&listener);
-        fakejack::plugIn();
-        EXPECT_TRUE (serveMessagesUntil ([&] { return ! device.hasLost ("solo"); })) << "it has its cables back";
+        if (isOpen)
+        {
+            EXPECT_EQ (device.bringBackCables(), juce::String());
+            fakejack::leave ("solo");
+            waitForDevice();
+        }
+
+        fakejack::run ({ "solo:1" });
+        EXPECT_EQ (device.bringBackCables(), juce::String ("solo"));
+        EXPECT_TRUE (serveMessagesUntil ([&] { return device.bringBackCables().isEmpty(); }));
+        waitForDevice();
+        EXPECT_EQ (listener.promised, 1);
+
+        fakejack::pullCables();
+        waitForDevice();
+        EXPECT_EQ (device.bringBackCables(), juce::String());
+        EXPECT_EQ (listener.promised, 0);
     }
 }
 
