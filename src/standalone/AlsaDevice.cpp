@@ -26,34 +26,27 @@ constexpr int closingPatienceMs = 100;
 class AlsaDevice::Session
 {
 public:
-    Session (const AlsaDevice& device, double rateToPlay, int samplesPerBlock)
-        : rate (rateToPlay),
-          blockSize (samplesPerBlock),
-          blocksAhead (device.description.blocksAhead),
-          activeInputs (device.activeInputs),
-          activeOutputs (device.activeOutputs),
-          inputSide (device.description.input),
-          outputSide (device.description.output),
-          hasGuitar (device.description.hasGuitar)
+    explicit Session (const AlsaDevice& device)
+        : description (device.description), rate (device.rate), blockSize (device.blockSize)
     {
-        if (! activeInputs.isZero())
-            prepare (input, inputs, AlsaStream::Direction::Input, inputSide, activeInputs);
-        if (! activeOutputs.isZero())
-            prepare (output, outputs, AlsaStream::Direction::Output, outputSide, activeOutputs);
+        if (! device.activeInputs.isZero())
+            prepare (input, inputs, AlsaStream::Direction::Input, description.input, device.activeInputs);
+        if (! device.activeOutputs.isZero())
+            prepare (output, outputs, AlsaStream::Direction::Output, description.output, device.activeOutputs);
 
         for (int channel = 0; channel < inputs.getNumChannels(); ++channel)
-            if (activeInputs[channel])
+            if (device.activeInputs[channel])
                 inputPointers.push_back (inputs.getReadPointer (channel));
         for (int channel = 0; channel < outputs.getNumChannels(); ++channel)
-            if (activeOutputs[channel])
+            if (device.activeOutputs[channel])
                 outputPointers.push_back (outputs.getWritePointer (channel));
     }
 
     void run()
     {
-        problem = open (input.get(), inputs, inputSide);
+        problem = open (input.get(), inputs, description.input);
         if (problem.isEmpty())
-            problem = open (output.get(), outputs, outputSide);
+            problem = open (output.get(), outputs, description.output);
         opened.signal();
 
         if (problem.isEmpty())
@@ -99,8 +92,9 @@ private:
 
     juce::String open (AlsaStream* stream, const juce::AudioBuffer<float>& buffer, const Side& side) const
     {
-        const auto refusal =
-            stream == nullptr ? juce::String() : stream->open (rate, buffer.getNumChannels(), blockSize, blocksAhead);
+        const auto refusal = stream == nullptr
+                                 ? juce::String()
+                                 : stream->open (rate, buffer.getNumChannels(), blockSize, description.blocksAhead);
         return refusal.isEmpty() ? refusal : complaintAbout (side.name, refusal);
     }
 
@@ -146,7 +140,7 @@ private:
             catchUp();
         if (const auto state = input == nullptr ? State::Ready : input->read (inputs); state != State::Ready)
             return goesOn (state, [this] { return startInput(); });
-        if (hasGuitar != nullptr && ! *hasGuitar)
+        if (description.hasGuitar != nullptr && ! *description.hasGuitar)
             inputs.clear();
         {
             const juce::ScopedLock sl (callbackLock);
@@ -182,12 +176,9 @@ private:
         return now - *interruptedSince < std::chrono::seconds (1) && restart();
     }
 
+    const Description description;
     const double rate;
     const int blockSize;
-    const int blocksAhead;
-    const juce::BigInteger activeInputs, activeOutputs;
-    const Side inputSide, outputSide;
-    const std::shared_ptr<const std::atomic<bool>> hasGuitar;
     std::unique_ptr<AlsaStream> input, output;
     juce::AudioBuffer<float> inputs, outputs;
     std::vector<const float*> inputPointers;
@@ -241,7 +232,7 @@ AlsaDevice::open (const juce::BigInteger& inputs, const juce::BigInteger& output
     rate = newRate > 0.0 ? newRate : description.usualRate;
     blockSize = newBlockSize > 0 ? newBlockSize : getDefaultBufferSize();
 
-    session = std::make_shared<Session> (*this, rate, blockSize);
+    session = std::make_shared<Session> (*this);
     std::thread ([running = session] { running->run(); }).detach();
     const auto problem = session->waitForProblem();
     if (problem.isNotEmpty())
