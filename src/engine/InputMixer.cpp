@@ -27,7 +27,7 @@ void InputMixer::route (Mode mode, int firstInput, int secondInput) noexcept
     const auto slot = [] (int input)
     { return static_cast<std::uint32_t> (juce::isPositiveAndBelow (input, maxInputs) ? input : maxInputs); };
     // The second input does not matter for one: leaving it out avoids a fade from a sound to itself.
-    routing.store (pack (mode, slot (firstInput), mode == Mode::one ? 0 : slot (secondInput)),
+    routing.store (pack (mode, slot (firstInput), mode == Mode::Single ? 0 : slot (secondInput)),
                    std::memory_order_relaxed);
 }
 
@@ -60,7 +60,7 @@ void InputMixer::setRouting (std::uint32_t word) noexcept
             target[lane][input] += gain;
     };
 
-    if (mode == Mode::two)
+    if (mode == Mode::Stereo)
     {
         add (0, first, 1.0f);
         add (1, second, 1.0f);
@@ -69,8 +69,8 @@ void InputMixer::setRouting (std::uint32_t word) noexcept
     {
         for (std::size_t lane = 0; lane < laneCount; ++lane)
         {
-            add (lane, first, mode == Mode::sum ? 0.5f : 1.0f);
-            if (mode == Mode::sum)
+            add (lane, first, mode == Mode::Sum ? 0.5f : 1.0f);
+            if (mode == Mode::Sum)
                 add (lane, second, 0.5f);
         }
     }

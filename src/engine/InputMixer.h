@@ -15,9 +15,9 @@ public:
 
     enum class Mode : std::uint8_t
     {
-        one, // the first input on every lane
-        sum, // both at half level on every lane
-        two  // the first on lane 0, the second on lane 1
+        Single, // the first input on every lane
+        Sum,    // both at half level on every lane
+        Stereo  // the first on lane 0, the second on lane 1
     };
 
     /** Any thread may choose; the next block follows. An input beyond the last one is silent. */

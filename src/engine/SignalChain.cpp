@@ -213,9 +213,9 @@ void SignalChain::foldInputs (const Lanes& block) noexcept
 
     const auto choice = isStereo() ? 0 : inputChoice.load (std::memory_order_relaxed);
     if (choice == 2)
-        inputMixer.route (InputMixer::Mode::sum, 0, 1);
+        inputMixer.route (InputMixer::Mode::Sum, 0, 1);
     else
-        inputMixer.route (InputMixer::Mode::one, choice);
+        inputMixer.route (InputMixer::Mode::Single, choice);
 
     auto* mono = folded.data();
     inputMixer.process (block.channels, 2, &mono, 1, block.numSamples);

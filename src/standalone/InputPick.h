@@ -13,12 +13,7 @@ namespace wrenamp::standaloneInputs
 /** Which of a device's inputs play, counted from 0. */
 struct InputPick
 {
-    enum class Mode : std::uint8_t
-    {
-        Single, // the first input on every lane
-        Sum,    // both at half level on every lane
-        Stereo  // the first on the left, the second on the right
-    };
+    using Mode = InputMixer::Mode;
 
     Mode mode = Mode::Single;
     int first = 0;

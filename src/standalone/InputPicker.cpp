@@ -173,7 +173,7 @@ private:
         const auto* amp = processor();
         stereo = amp != nullptr && (playsInStereo (*amp) || amp->getTotalNumInputChannels() < 2);
         pick = playable (stereo ? stereoPick : monoPick, active);
-        mixer.route (static_cast<InputMixer::Mode> (pick.mode), pick.first, pick.second);
+        mixer.route (pick.mode, pick.first, pick.second);
     }
 
     static bool playsInStereo (const AmpProcessor& amp)

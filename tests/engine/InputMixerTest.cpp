@@ -56,14 +56,14 @@ TEST_F (InputMixerTest, RoutesTheDevicesInputsByTheirNumbers)
     // Inputs 0, 4 and 63 of the device are switched on.
     constexpr auto active = std::uint64_t { 1 } | std::uint64_t { 1 } << 4 | std::uint64_t { 1 } << 63;
     const std::tuple<Mode, int, int, std::array<float, 5>> cases[] = {
-        { Mode::one, 0, 4, { 1.0f, 1.0f, 1.0f, 1.0f, 1.0f } },
-        { Mode::one, 63, 0, { 0.25f, 0.25f, 0.25f, 0.25f, 0.25f } },
-        { Mode::one, 1, 0, {} },
-        { Mode::one, -1, 0, {} },
-        { Mode::one, 64, 0, {} },
-        { Mode::sum, 0, 4, { 0.25f, 0.25f, 0.25f, 0.25f, 0.25f } },
-        { Mode::sum, 0, 7, { 0.5f, 0.5f, 0.5f, 0.5f, 0.5f } },
-        { Mode::two, 4, 0, { -0.5f, 1.0f, 0.0f, 0.0f, 0.0f } },
+        { Mode::Single, 0, 4, { 1.0f, 1.0f, 1.0f, 1.0f, 1.0f } },
+        { Mode::Single, 63, 0, { 0.25f, 0.25f, 0.25f, 0.25f, 0.25f } },
+        { Mode::Single, 1, 0, {} },
+        { Mode::Single, -1, 0, {} },
+        { Mode::Single, 64, 0, {} },
+        { Mode::Sum, 0, 4, { 0.25f, 0.25f, 0.25f, 0.25f, 0.25f } },
+        { Mode::Sum, 0, 7, { 0.5f, 0.5f, 0.5f, 0.5f, 0.5f } },
+        { Mode::Stereo, 4, 0, { -0.5f, 1.0f, 0.0f, 0.0f, 0.0f } },
     };
 
     for (const auto& [mode, first, second, expected] : cases)
@@ -82,7 +82,7 @@ TEST_F (InputMixerTest, AnotherInputFadesInWithoutAStepHoweverTheSoundIsCut)
 {
     mixer.prepare (7, rate);
     play (8);
-    mixer.route (Mode::one, 1);
+    mixer.route (Mode::Single, 1);
 
     auto previous = 1.0f;
     for (const auto length : { 3, 1, 7, 2, 12 })
