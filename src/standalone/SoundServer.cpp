@@ -195,9 +195,10 @@ private:
     void tell (const char* defaultSource, const char* defaultSink)
     {
         const auto source = find (sources, ourInputs, defaultSource);
-        told->rate = find (sinks, ourOutputs, defaultSink).rate;
+        const auto sink = find (sinks, ourOutputs, defaultSink);
+        told->rate = sink.rate;
         told->numInputs = source.numChannels;
-        told->numOutputs = find (sinks, ourOutputs, defaultSink).numChannels;
+        told->numOutputs = sink.numChannels;
 
         InputWatch::Inputs inputs;
         for (const auto& [index, device] : sources)
