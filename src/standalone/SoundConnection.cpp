@@ -12,7 +12,7 @@ using namespace std::chrono_literals;
 
 constexpr int msBetweenLooks = 1000;
 constexpr int msBetweenQuestions = 20;
-constexpr int looksBeforeOpeningAnew = 6;
+constexpr int looksAtSilentDevice = 6; // a sound server may still be getting ready
 
 constexpr auto noAnswer = "The sound server does not answer";
 
@@ -51,7 +51,8 @@ bool isChoosingDevice()
 
 } // namespace
 
-SoundConnection::SoundConnection (juce::StandalonePluginHolder& holderToConnect) : holder (holderToConnect)
+SoundConnection::SoundConnection (juce::StandalonePluginHolder& holderToConnect)
+    : holder (holderToConnect), looksUntilOpenedAnew (looksAtSilentDevice)
 {
     // Without a window nobody is kept waiting, and the program ends when there is no answer.
     const auto hasWindow = ! juce::Desktop::getInstance().getDisplays().displays.isEmpty();
@@ -184,8 +185,8 @@ bool SoundConnection::lookAfterDevice()
     if (heard.exchange (false, std::memory_order_relaxed))
     {
         keepSettings();
-        silencesLeft = 8; // until the longest tail has died away
-        silentLooks = looksBeforeOpeningAnew - 2;
+        silencesLeft = 8;         // until the longest tail has died away
+        looksUntilOpenedAnew = 2; // one that has played does so again only then
         holder.soundProblem = device == nullptr ? juce::String() : findSilentSide (*device, playing);
         if (ofJack != nullptr)
             lookAfterCables (*ofJack);
@@ -210,12 +211,11 @@ bool SoundConnection::lookAfterDevice()
         return false;
     }
 
-    // One that has played does so again only when it is opened anew. Any other waits for the server to get ready.
     holder.soundProblem = "The sound server is not playing";
-    if (isChoosing)
+    if (isChoosing || --looksUntilOpenedAnew > 0)
         return false;
-    silentLooks = (silentLooks + 1) % looksBeforeOpeningAnew;
-    return silentLooks == 0;
+    looksUntilOpenedAnew = looksAtSilentDevice;
+    return true;
 }
 
 void SoundConnection::lookAfterCables (JackDevice& device)

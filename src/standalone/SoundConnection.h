@@ -54,7 +54,7 @@ private:
     JackDevices* jackDevices = nullptr;
     bool isSearching = false;
     juce::uint32 searchBegan = 0;
-    int silentLooks = 0;
+    int looksUntilOpenedAnew; // at a device that stays silent
     int silencesLeft = 0;
 
     // As it was when it was last heard.
