@@ -23,14 +23,13 @@ double softExcess (double overDb) noexcept
 }
 } // namespace
 
-void CharacterStage::prepare (double sampleRate)
+void CharacterStage::setRate (double sampleRate) noexcept
 {
     rate = sampleRate;
     meanSquareShare = dsp::sharePerSample (0.01, rate);
     chargeShare = dsp::sharePerSample (0.8, rate);
     colourShare = dsp::sharePerSample (0.005, rate);
     shaper.prepare (rate);
-    start (0.0);
 }
 
 void CharacterStage::configure (const Settings& newSettings) noexcept

@@ -25,20 +25,13 @@ public:
         double ratio = 1.0;
     };
 
-    void prepare (double sampleRate);
+    /** Goes on where it is, at another rate from the next configuration on. */
+    void setRate (double sampleRate) noexcept;
+
     void configure (const Settings& newSettings) noexcept;
 
     /** Forgets the signal and takes over from a stage that reduces by this much. */
     void start (double currentReductionDb) noexcept;
-
-    /** Goes on from a reduction that is larger by this much, or smaller. */
-    void reduceFurther (double db) noexcept
-    {
-        reductionDb = std::max (reductionDb + db, 0.0);
-        memoryDb = std::max (memoryDb + db, 0.0);
-        lows = 0.0; // this and the shaper hold the old level
-        shaper.reset();
-    }
 
     /** Compresses in place; gainDb takes the gain of every sample, 0 or negative. */
     void process (const float* detector, float* samples, float* gainDb, int numSamples) noexcept;

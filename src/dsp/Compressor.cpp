@@ -71,13 +71,14 @@ bool Compressor::prepare (double sampleRate, int maximumSamples)
                           &buffers.characterGainDb,
                           &buffers.wet,
                           &buffers.output })
-        buffer->assign (static_cast<size_t> (maximumBlock), 0.0f);
+        buffer->assign (static_cast<size_t> (std::max (maximumBlock, LastNotes::count)), 0.0f);
 
     const auto rumbleHz = std::min (0.45 * rate, 30.0); // below the lowest string of any instrument
     rumbleFilter =
         dsp::BiquadCoefficients::highPass (2.0 * std::numbers::pi * rumbleHz / rate, std::numbers::sqrt2 / 2.0);
     cleanStage.prepare (rate, 1, 0);
-    characterStage.prepare (rate);
+    setRate (rate);
+    lastNotes = {};
     reset();
     fresh = true;
     return true;
@@ -91,10 +92,8 @@ void Compressor::reset() noexcept
     gliding = false;
     blend = mix = 0.0;
     averageReductionDb = learnedReductionDb = makeupDb = inputPeak = 0.0;
-    usualPeakDb = lowestThresholdDb;
     sinceTick = 0;
     clock = 0;
-    lessons = longAgo;
     gainReductionDb = 0.0f;
     tapped = active = false;
 }
@@ -109,35 +108,26 @@ void Compressor::startWith (double newMix) noexcept
 
 void Compressor::jumpTo (const Settings& settings, double inputDb) noexcept
 {
-    if (! active)
-    {
-        lessons = settings.mix > 0.0 ? 0 : longAgo; // it rested in the last sound and learned nothing
+    if (! prepared)
         return;
-    }
 
-    // The make-up goes by how loud the notes are, and the gain by what still rings.
-    const auto reductionsDb = [this]
-    {
-        const auto meanBelowPeakDb = cleanConfig.detectorRms ? 5.0 : 0.0; // of a chord
-        const auto ringingDb = std::min (dsp::gainToDb (inputPeak), usualPeakDb);
-        return std::pair (-cleanStage.gainChange (usualPeakDb - meanBelowPeakDb),
-                          -cleanStage.gainChange (ringingDb - meanBelowPeakDb));
-    };
-    const auto [usualBefore, ringingBefore] = reductionsDb();
-    usualPeakDb += inputDb;
-    inputPeak *= dsp::dbToGain (inputDb);
-    takeTargets (settings);
+    startWith (settings.mix);
+    const auto fullRate = rate;
+    setRate (LastNotes::rate);
+    const auto notes = lastNotes.turnedUp (static_cast<float> (dsp::dbToGain (inputDb)));
+    play (notes.data(), LastNotes::count, { .start = 0.0f, .end = 0.0f }, settings); // unheard
+    setRate (fullRate);
+    rumbleState = {};
+}
+
+/** From the next tick on, which comes at once. */
+void Compressor::setRate (double newRate) noexcept
+{
+    rate = newRate;
+    cleanStage.setRate (rate);
+    characterStage.setRate (rate);
     gliding = false;
-    tick (settings);
-
-    const auto [usualNow, ringingNow] = reductionsDb();
-    auto deeperDb = usualNow - usualBefore;
-    if (deeperDb > 0.0)
-        deeperDb *= 0.8; // rather a little too soft for a moment than too loud
-    for (auto* state : { &averageReductionDb, &learnedReductionDb, &makeupDb })
-        *state = std::max (*state + deeperDb, 0.0);
-    cleanStage.reduceFurther (ringingNow - ringingBefore);
-    characterStage.reduceFurther (ringingNow - ringingBefore);
+    sinceTick = 0;
 }
 
 void Compressor::takeTargets (const Settings& settings) noexcept
@@ -151,7 +141,15 @@ void Compressor::process (float* samples, int numSamples, const OnOffRamp& ramp,
 {
     if (std::exchange (fresh, false))
         startWith (settings.mix);
+    if (! prepared || samples == nullptr || numSamples < 1 || numSamples > maximumBlock)
+        return;
 
+    lastNotes.add (samples, numSamples, rate, learningGate);
+    play (samples, numSamples, ramp, settings);
+}
+
+void Compressor::play (float* samples, int numSamples, const OnOffRamp& ramp, const Settings& settings) noexcept
+{
     const auto wasTapped = std::exchange (tapped, false);
     takeTargets (settings);
     if (mixTarget == 0.0 && mix == 0.0)
@@ -160,8 +158,6 @@ void Compressor::process (float* samples, int numSamples, const OnOffRamp& ramp,
             reset();
         return;
     }
-    if (! prepared || samples == nullptr || numSamples < 1 || numSamples > maximumBlock)
-        return;
 
     active = true;
     for (int i = 0; i < numSamples; ++i)
@@ -196,22 +192,8 @@ void Compressor::process (float* samples, int numSamples, const OnOffRamp& ramp,
                  .restarted = ! wasTapped };
 }
 
-/** How much so many new samples count among all that it goes by. */
-double Compressor::learningShare (int numSamples) const noexcept
-{
-    return std::max (dsp::sharePerSample (0.4, rate / numSamples),
-                     numSamples / static_cast<double> (lessons + numSamples));
-}
-
 void Compressor::tick (const Settings& settings) noexcept
 {
-    if (inputPeak > learningGate)
-    {
-        const auto louderDb = dsp::gainToDb (inputPeak) - usualPeakDb;
-        const auto weight = louderDb > 0.0 ? 1.0 : 0.2; // a note that dies away tells less of the next one
-        usualPeakDb += louderDb * weight * learningShare (controlPeriod);
-    }
-
     const auto& sound = soundOf (settings.character);
     const auto attackMs = sound.attackMs[std::clamp (settings.attack, 0, 2)];
     const auto automatic = std::clamp (averageReductionDb / 6.0, 0.0, 1.0);
@@ -294,7 +276,7 @@ void Compressor::mixDown (float* samples, int from, int to, int blockLength, con
     const auto audible = ramp.isAudible();
     const auto fadeLength = fadeSeconds * rate;
     const auto peakDecay = dsp::decayPerSample (0.15, rate);
-    const auto learned = learningShare (1);
+    const auto learned = dsp::sharePerSample (0.4, rate);
     const auto averageShare = dsp::sharePerSample (0.5, rate);
 
     constexpr int longestPart = 64;
@@ -321,10 +303,7 @@ void Compressor::mixDown (float* samples, int from, int to, int blockLength, con
             const auto reductionDb = std::max (-gainDb, 0.0);
             inputPeak = std::max (inputPeak * peakDecay, std::abs (dry));
             if (inputPeak > learningGate)
-            {
                 learnedReductionDb += (reductionDb - learnedReductionDb) * learned;
-                ++lessons;
-            }
             makeupDb += (learnedReductionDb - makeupDb)
                         * (learnedReductionDb > makeupDb ? makeupAttackShare : makeupReleaseShare);
             averageReductionDb += (reductionDb - averageReductionDb) * averageShare;

@@ -3,6 +3,7 @@
 #include "dsp/Biquad.h"
 #include "dsp/CharacterStage.h"
 #include "dsp/DynamicsStage.h"
+#include "dsp/LastNotes.h"
 #include "dsp/OnOffRamp.h"
 #include "dsp/SignalTaps.h"
 
@@ -44,8 +45,8 @@ public:
     /** reset(), then straight in with this mix: for a channel that starts together with its sound. */
     void startWith (double mix) noexcept;
 
-    /** Another sound takes over, and the guitar arrives louder by `inputDb`: the make-up moves to what that sound is
-        likely to lose. */
+    /** Another sound takes over, and the guitar arrives louder by `inputDb`. It goes on as if it had played the last
+        notes too. */
     void jumpTo (const Settings& settings, double inputDb = 0.0) noexcept;
 
     /** Works in place. A block longer than prepared is left as it is. */
@@ -66,8 +67,9 @@ private:
         std::vector<float> dry, detector, clean, cleanGainDb, character, characterGainDb, wet, output;
     };
 
+    void setRate (double newRate) noexcept;
+    void play (float* samples, int numSamples, const OnOffRamp& ramp, const Settings& settings) noexcept;
     void takeTargets (const Settings& settings) noexcept;
-    [[nodiscard]] double learningShare (int numSamples) const noexcept;
     void tick (const Settings& settings) noexcept;
     void configureCleanStage (bool rms, double attackMs, double releaseMs) noexcept;
     void runGainStages (int from, int numSamples) noexcept;
@@ -101,8 +103,7 @@ private:
     double makeupDb = 0.0;
     double makeupAttackShare = 1.0, makeupReleaseShare = 1.0;
     double inputPeak = 0.0;
-    double usualPeakDb = 0.0;
-    std::int64_t lessons = 0; // samples that it has learned from; far more when there is nothing to catch up with
+    LastNotes lastNotes; // also while it rests: the next sound may need them
 
     int sinceTick = 0;      // samples
     std::int64_t clock = 0; // samples since the start; far more when there is nothing to wait for

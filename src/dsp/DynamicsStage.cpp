@@ -34,14 +34,19 @@ DynamicsConfig validated (DynamicsConfig config) noexcept
 
 void DynamicsStage::prepare (double sampleRate, int numChannels, int maximumLookAheadSamples)
 {
-    rate = std::isfinite (sampleRate) && sampleRate > 0.0 ? sampleRate : 48000.0;
+    setRate (sampleRate);
     maximumLookAhead = std::max (maximumLookAheadSamples, 0);
     prepareLines (lines, numChannels, maximumLookAhead);
     lookAheadSamples = -1;
-    makeupRampLength = samplesIn (0.03, rate);
     makeupDb = makeupTargetDb = 0.0;
     snapMakeup = true;
     reset();
+}
+
+void DynamicsStage::setRate (double sampleRate) noexcept
+{
+    rate = std::isfinite (sampleRate) && sampleRate > 0.0 ? sampleRate : 48000.0;
+    makeupRampLength = samplesIn (0.03, rate);
 }
 
 void DynamicsStage::reset() noexcept

@@ -37,6 +37,9 @@ class DynamicsStage
 public:
     void prepare (double sampleRate, int numChannels, int maximumLookAheadSamples);
 
+    /** Goes on where it is, at another rate from the next configuration on. */
+    void setRate (double sampleRate) noexcept;
+
     /** Keeps the running state. The first configuration after prepare() jumps to its make-up, later ones glide there.
      */
     void configure (const DynamicsConfig& newConfig) noexcept;
@@ -47,9 +50,6 @@ public:
 
     /** Forgets the signal and keeps the settings. */
     void reset() noexcept;
-
-    /** Goes on from a gain that is lower by this much, or higher, but never above 0 dB. */
-    void reduceFurther (double db) noexcept { smoothedDb = std::min (smoothedDb - db, 0.0); }
 
     /** The static curve: level in, gain change out. */
     [[nodiscard]] double gainChange (double levelDb) const noexcept;

@@ -28,7 +28,7 @@ HarmonicShaper::HarmonicShaper()
         evenTaps[tap] = static_cast<float> (design[tap] * 0.5 / sum);
 }
 
-void HarmonicShaper::prepare (double sampleRate)
+void HarmonicShaper::prepare (double sampleRate) noexcept
 {
     // Two steps are taken for each sample, so the envelope falls twice as fast as this says.
     releaseShare = dsp::sharePerSample (0.1, sampleRate);

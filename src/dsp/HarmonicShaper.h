@@ -12,7 +12,7 @@ class HarmonicShaper
 public:
     HarmonicShaper();
 
-    void prepare (double sampleRate);
+    void prepare (double sampleRate) noexcept;
     void reset() noexcept;
 
     /** Takes the next sample and returns the harmonic alone, 14.5 samples late. */

@@ -82,8 +82,8 @@ void PedalSection::runCompressor (const Lanes& block, const ChainTurn& turn) noe
     const auto ramp = compressorFader.next (isOn, block.numSamples, block.pace);
 
     // A lane that joins the others must not listen before it plays.
-    if (block.count > compressorsRunning && compressorsRunning > 0 && settings.mix > 0.0)
-        compressors[1].startWith (settings.mix);
+    if (block.count > compressorsRunning && compressorsRunning > 0)
+        compressors[1] = compressors[0];
     compressorsRunning = block.count;
 
     const auto trimDb = turn.settings.in.trimDb;

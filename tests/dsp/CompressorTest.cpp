@@ -98,71 +98,47 @@ TEST (Compressor, GivesBackOnAverageWhatItTakes)
 
 TEST (Compressor, StartsAnotherSoundAtItsOwnLevel)
 {
-    const auto before = test::plucked (samplesIn (2.02)), after = test::plucked (samplesIn (1.5));
-    const std::tuple<double, double, double, double, double> others[] = {
-        { -10.0, 1.5, 1.0, 0.0, 0.0 }, { -24.0, 4.0, 1.0, 0.0, 0.0 }, { -40.0, 6.0, 1.0, 0.0, 0.0 },
-        { -24.0, 4.0, 0.0, 0.0, 0.0 }, { -24.0, 4.0, 0.0, 3.0, 0.0 }, { -24.0, 4.0, 1.0, 0.0, 12.0 }
+    const auto before = test::plucked (samplesIn (2.02)), after = test::plucked (samplesIn (0.5));
+    const std::tuple<double, double, double, double> others[] = {
+        { -10.0, 1.5, 1.0, 0.0 }, { -40.0, 6.0, 1.0, 0.0 }, { -24.0, 4.0, 0.0, 0.0 }, { -24.0, 4.0, 1.0, 12.0 }
     };
     for (const auto character :
          { Character::smooth, Character::punchy, Character::opto, Character::fet, Character::squash })
         for (const auto& [thresholdDb, ratio] : { std::pair (-10.0, 1.5), { -24.0, 4.0 }, { -40.0, 6.0 } })
-        {
-            const Settings settings { .mix = 1.0, .thresholdDb = thresholdDb, .ratio = ratio, .character = character };
-            PlayingCompressor always;
-            always.play (before, settings);
-            const auto expected = always.play (after, settings);
-            for (const auto& [otherThresholdDb, otherRatio, otherMix, pauseSeconds, otherInputDb] : others)
+            for (const auto pauseSeconds : { 0.0, 1.5 })
             {
-                PlayingCompressor compressor;
-                auto other = settings;
-                other.thresholdDb = otherThresholdDb;
-                other.ratio = otherRatio;
-                other.mix = otherMix;
-                auto louder = before;
-                for (auto& sample : louder)
-                    sample *= static_cast<float> (gainOf (otherInputDb));
-                compressor.play (louder, other);
-                compressor.jumpTo (settings, -otherInputDb);
-                compressor.play (std::vector<float> (static_cast<size_t> (samplesIn (pauseSeconds))), settings);
-                const auto heard = compressor.play (after, settings);
-                for (int note = 0; note < samplesIn (1.5); note += samplesIn (0.25))
+                const Settings settings {
+                    .mix = 1.0, .thresholdDb = thresholdDb, .ratio = ratio, .character = character
+                };
+                const std::vector<float> halfAPause (static_cast<size_t> (samplesIn (0.5 * pauseSeconds)));
+                PlayingCompressor always;
+                always.play (before, settings);
+                always.play (halfAPause, settings);
+                always.play (halfAPause, settings);
+                const auto expected = always.play (after, settings);
+                for (const auto& [otherThresholdDb, otherRatio, otherMix, otherInputDb] : others)
                 {
-                    const auto tooLoudDb =
-                        levelDb (heard, note, samplesIn (0.25)) - levelDb (expected, note, samplesIn (0.25));
-                    const auto change = ::testing::Message()
-                                        << "character " << static_cast<int> (character) << " from " << otherThresholdDb
-                                        << " dB at " << otherMix << ", " << otherInputDb << " dB louder, to "
-                                        << thresholdDb << " dB, after " << pauseSeconds << " s, sample " << note;
-                    EXPECT_LT (tooLoudDb, 4.0) << change;
-                    EXPECT_GT (tooLoudDb, -6.0) << change;
+                    PlayingCompressor compressor;
+                    auto other = settings;
+                    other.thresholdDb = otherThresholdDb;
+                    other.ratio = otherRatio;
+                    other.mix = otherMix;
+                    auto louder = before;
+                    for (auto& sample : louder)
+                        sample *= static_cast<float> (gainOf (otherInputDb));
+                    compressor.play (louder, other);
+                    compressor.play (halfAPause, other);
+                    compressor.jumpTo (settings, -otherInputDb);
+                    compressor.play (halfAPause, settings);
+                    const auto heard = compressor.play (after, settings);
+                    for (int note = 0; note < samplesIn (0.5); note += samplesIn (0.25))
+                        EXPECT_NEAR (
+                            levelDb (heard, note, samplesIn (0.25)), levelDb (expected, note, samplesIn (0.25)), 2.0)
+                            << "character " << static_cast<int> (character) << " from " << otherThresholdDb << " dB at "
+                            << otherMix << ", " << otherInputDb << " dB louder, to " << thresholdDb
+                            << " dB in a pause of " << pauseSeconds << " s, sample " << note;
                 }
             }
-        }
-}
-
-TEST (Compressor, StartsAnotherSoundAtItsOwnLevelInAPause)
-{
-    const auto note = test::plucked (samplesIn (2.0));
-    const std::vector<float> pause (static_cast<size_t> (samplesIn (1.5)));
-    for (const auto character :
-         { Character::smooth, Character::punchy, Character::opto, Character::fet, Character::squash })
-    {
-        const Settings light { .mix = 1.0, .thresholdDb = -10.0, .ratio = 1.5, .character = character };
-        const Settings deep { .mix = 1.0, .thresholdDb = -40.0, .ratio = 6.0, .character = character };
-        for (const auto& [first, second] : { std::pair (light, deep), { deep, light } })
-        {
-            PlayingCompressor always, changed;
-            always.play (note, second);
-            always.play (pause, second);
-            changed.play (note, first);
-            changed.play (pause, first);
-            changed.jumpTo (second);
-            const auto length = samplesIn (0.25);
-            EXPECT_NEAR (
-                levelDb (changed.play (note, second), 0, length), levelDb (always.play (note, second), 0, length), 5.0)
-                << "character " << static_cast<int> (character) << " to " << second.thresholdDb << " dB";
-        }
-    }
 }
 
 TEST (Compressor, RemembersALongPassageButNotAShortBurst)

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "dsp/Smoothing.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <cstddef>
+#include <random>
+#include <span>
+#include <utility>
+
+namespace wrenamp::compressor
+{
+
+/** What was played in the last two seconds that were not silent, in so few samples that they only tell how loud it was.
+ */
+class LastNotes
+{
+public:
+    static constexpr double rate = 250.0;
+    static constexpr int count = 500;
+
+    void add (const float* played, int numSamples, double sampleRate, double silence) noexcept
+    {
+        // At random moments: a string might keep in step with regular ones.
+        const auto longestWait = static_cast<unsigned> (dsp::samplesIn (2.0 / rate, sampleRate));
+        for (; untilNext < numSamples; untilNext += 1 + static_cast<int> (moments() % longestWait))
+        {
+            const auto sample = std::isfinite (played[untilNext]) ? played[untilNext] : 0.0f;
+            peak = std::max (peak * static_cast<float> (dsp::decayPerSample (0.15, rate)), std::abs (sample));
+            if (peak > silence)
+                samples[std::exchange (oldest, (oldest + 1) % samples.size())] = sample;
+        }
+        untilNext -= numSamples;
+    }
+
+    /** The oldest first, after the input was turned up by this gain. */
+    std::span<float> turnedUp (float gain) noexcept
+    {
+        std::rotate (samples.begin(), samples.begin() + static_cast<std::ptrdiff_t> (oldest), samples.end());
+        oldest = 0;
+        for (auto& sample : samples)
+            sample *= gain;
+        return samples;
+    }
+
+private:
+    std::array<float, count> samples {};
+    std::size_t oldest = 0;
+    float peak = 0.0f;
+    int untilNext = 0;
+    std::minstd_rand moments;
+};
+
+} // namespace wrenamp::compressor
