@@ -100,9 +100,14 @@ void Delay::jumpTo (const Settings& newSettings, float gain) noexcept
 
     lastDelay = std::exchange (delay, timeMs * 0.001 * rate);
     lastShare = 1.0f;
-    linesGain *= std::max (gain, 0.001f); // 0 after a sound without echoes
-    if (linesGain < 1.0e-30f)             // after very many of them
-        return reset();
+    linesGain *= std::max (gain, 0.001f);            // 0 after a sound without echoes
+    if (linesGain < 1.0e-15f || linesGain > 1.0e15f) // after very many changes
+    {
+        for (auto& lane : lanes)
+            for (auto* line : { &lane.loop, &lane.offsetLine })
+                line->scale (linesGain);
+        linesGain = 1.0f;
+    }
 
     for (auto& lane : lanes)
     {

@@ -96,13 +96,19 @@ TEST (Delay, EchoesTheSoundBeforeTheLastNoLouderThanItWas)
     const Settings quick { .mix = 50.0f, .repeats = 0.0f, .synced = false, .timeMs = 20.0f };
     auto slow = quick;
     slow.timeMs = 100.0f;
-    Player player (1);
-    player.echoesOf (test::sine (240.0, 0.1, 4800), quick);
-    player.delay.jumpTo (quick, 0.1f); // it is turned up behind the delay
-    player.echoesOf (std::vector<float> (1920), quick);
-    player.delay.jumpTo (slow, 1.0f);
-    const auto echoes = player.echoesOf (std::vector<float> (4800), slow)[0];
-    EXPECT_NEAR (*std::max_element (echoes.begin(), echoes.end()), 0.005f, 0.001f);
+    for (const auto earlierGain : { 1.0f, 0.25f, 4.0f })
+    {
+        Player player (1);
+        player.echoesOf (std::vector<float> (64), quick);
+        for (int change = 0; change < 100; ++change) // in a long evening
+            player.delay.jumpTo (quick, earlierGain);
+        player.echoesOf (test::sine (240.0, 0.1, 4800), quick);
+        player.delay.jumpTo (quick, 0.1f); // it is turned up behind the delay
+        player.echoesOf (std::vector<float> (1920), quick);
+        player.delay.jumpTo (slow, 1.0f);
+        const auto echoes = player.echoesOf (std::vector<float> (4800), slow)[0];
+        EXPECT_NEAR (*std::max_element (echoes.begin(), echoes.end()), 0.005f, 0.001f) << earlierGain;
+    }
 }
 
 TEST (Delay, PutsTheFirstEchoWhereTheTempoOrTheTimeSays)
