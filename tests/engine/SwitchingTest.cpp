@@ -576,6 +576,21 @@ TEST_F (TurningAControl, BringsTheSecondLaneInOnceItsCaptureIsWarm)
         ASSERT_NEAR (sample, 0.0f, 1.0e-6f);
 }
 
+TEST_F (TurningAControl, BringsTheSecondLaneInAsLoudAsTheFirst)
+{
+    makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "one.nam", captures::filter ({ 1.0f }));
+    startSteadily();
+    set (ids::compPresent, 1.0f);
+    set (ids::comp, 1.0f);
+    set (ids::compThreshold, -40.0f);
+    set (ids::stereoMode, 0.0f);
+    playOn (60);
+    set (ids::stereoMode, 1.0f);
+    playOn (10); // its captures warm up
+    const auto both = playStereo ({ test::sine (240.0, 0.2, 1600), test::sine (240.0, 0.2, 1600) });
+    EXPECT_NEAR (dsp::rms (both[1], 0) / dsp::rms (both[0], 0), 1.0, 0.05);
+}
+
 TEST_F (TurningAControl, BringsTheAmplifierBackInSilence)
 {
     const auto folder = device::DeviceLibrary::devicesFolder (edition.codeName);
