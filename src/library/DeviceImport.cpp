@@ -1,6 +1,5 @@
 #include "library/DeviceImport.h"
 
-#include "library/CaptureMetadata.h"
 #include "library/PackFiles.h"
 #include "library/Trim.h"
 #include "platform/DataFolders.h"
@@ -92,13 +91,6 @@ std::optional<juce::File> importDevice (const juce::File& source, const std::str
     return target;
 }
 
-/** A capture of a whole rig with its cabinet, for example. */
-bool isUnlisted (const juce::File& device)
-{
-    const auto capture = captureMetadata (device);
-    return capture && gearTypeFromString (capture->gear) == GearType::Other;
-}
-
 } // namespace
 
 bool isDeviceSource (const juce::File& file)
@@ -109,6 +101,8 @@ bool isDeviceSource (const juce::File& file)
 DeviceImport importDevices (const juce::String& productCode, const juce::StringArray& paths)
 {
     DeviceImport result;
+    const auto devices = DeviceLibrary::devicesFolder (productCode);
+    juce::StringArray imported;
     for (const auto& path : paths)
     {
         const juce::File source (path);
@@ -118,13 +112,16 @@ DeviceImport importDevices (const juce::String& productCode, const juce::StringA
         const auto rigId = rigIdOf (source);
         if (const auto shipped = shippedName (productCode, rigId))
             result.shipped.addIfNotAlreadyThere (*shipped);
-        else if (const auto device = importDevice (source, rigId, DeviceLibrary::devicesFolder (productCode)))
-        {
-            result.imported = true;
-            if (isUnlisted (*device))
-                result.unlisted.addIfNotAlreadyThere (source.getFileNameWithoutExtension());
-        }
+        else if (const auto device = importDevice (source, rigId, devices))
+            imported.add (device->getFileName());
     }
+    result.imported = ! imported.isEmpty();
+
+    juce::Array<DeviceLibrary::Pack> packs;
+    DeviceLibrary::readFolder (devices, false, packs, {}, 0, imported);
+    for (const auto& pack : packs)
+        if (pack.gearType == GearType::Other)
+            result.unlisted.add (pack.file.getFileName());
     return result;
 }
 

@@ -12,7 +12,7 @@ struct DeviceImport
 {
     bool imported = false;      // at least one device is in the library now
     juce::StringArray shipped;  // names of the packs that were refused because the edition brings them
-    juce::StringArray unlisted; // names of the captures that no list shows: they are neither pedal nor amplifier
+    juce::StringArray unlisted; // files that no list shows: they are neither pedal nor amplifier
 };
 
 /** Copies devices into the user's library. A pack takes the place of those with the same rig id, which go to the trash.

@@ -303,17 +303,20 @@ TEST_F (Devices, AnImportReplacesTheOlderPack)
     makeZip (source, "Other.wrenrig.zip", { { "rig.json", rigJson ("two") } });
     makeFile (source, "single.vodo", "capture");
     makeFile (source, "whole rig.nam", R"({"metadata":{"gear_type":"amp_cab"}})");
+    makeFile (source, "Speaker/rig.json", rigJson ("three", "cab"));
     makeFile (source, "notes.txt");
 
     juce::StringArray paths;
     for (const auto& file : source.findChildFiles (juce::File::findFilesAndDirectories, false))
         paths.add (file.getFullPathName());
-    const auto result = importDevices (product, paths);
+    auto result = importDevices (product, paths);
     EXPECT_TRUE (result.imported);
     EXPECT_TRUE (result.shipped.isEmpty());
-    EXPECT_EQ (result.unlisted, juce::StringArray ("whole rig"));
+    result.unlisted.sort (true);
+    EXPECT_EQ (result.unlisted.joinIntoString (", "), "Speaker, whole rig.nam") << "neither pedal nor amplifier";
     EXPECT_EQ (filesBelow (folder),
-               "Amp/captures/a.nam, Amp/rig.json, Other 2.wrenrig.zip, Other.wrenrig.zip, single.vodo, whole rig.nam");
+               "Amp/captures/a.nam, Amp/rig.json, Other 2.wrenrig.zip, Other.wrenrig.zip, Speaker/rig.json, "
+               "single.vodo, whole rig.nam");
     EXPECT_EQ (home.folder.getChildFile (".local/share/Trash/files/Amp/old.nam").loadFileAsString(), "old");
 
     // Its own file is there already.

@@ -93,12 +93,13 @@ void DeviceListView::addClicked()
 void DeviceListView::importPaths (const juce::StringArray& paths)
 {
     const auto result = device::importDevices (productCode, paths);
-    notice = result.shipped.joinIntoString (", ");
-    if (notice.isNotEmpty())
-        notice << (result.shipped.size() == 1 ? " already ships" : " already ship") << " with WrenAmp - not added";
-    if (! result.unlisted.isEmpty())
-        notice << (notice.isEmpty() ? "" : ". ") << "No place in the chain for "
-               << result.unlisted.joinIntoString (", ") << " - only pedals and amps have one";
+    juce::StringArray reasons;
+    if (const auto& names = result.shipped; ! names.isEmpty())
+        reasons.add (names.joinIntoString (", ") + (names.size() == 1 ? " already ships" : " already ship")
+                     + " with WrenAmp - not added");
+    if (const auto& names = result.unlisted; ! names.isEmpty())
+        reasons.add ("Not a pedal or an amp by itself - not listed: " + names.joinIntoString (", "));
+    notice = reasons.joinIntoString (". ");
     repaint();
     if (result.imported)
         changedLater();

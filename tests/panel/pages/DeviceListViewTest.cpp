@@ -53,6 +53,14 @@ TEST (DeviceListView, ListsImportsAndRemovesTheUsersDevices)
     EXPECT_EQ (changes, 2);
     EXPECT_EQ (filesBelow (devices), "Night Owl.wrenrig.zip");
     EXPECT_TRUE (home.folder.getChildFile (".local/share/Trash/files/Day Owl.nam").existsAsFile());
+
+    const auto notice = [&view] {
+        return support::inkOf (support::pictureOf (view).getClippedImage ({ 172, 134, 248, 26 }), theme::txDim);
+    };
+    EXPECT_EQ (notice(), 0);
+    view.importPaths (
+        { makeFile (home.folder, "Rig.nam", R"({"metadata":{"gear_type":"amp_cab"}})").getFullPathName() });
+    EXPECT_GT (notice(), 100) << "why it is not listed";
 }
 
 } // namespace
