@@ -104,11 +104,7 @@ struct AmpProcessor::Engine
                          const auto isExchanged = isOtherSound (owner.parameters, state, isEdit);
                          if (isExchanged)
                              owner.chain.soundChange.begin();
-                         // The window goes on showing the view that the player chose.
-                         auto next = state.createCopy();
-                         if (const auto view = owner.parameters.state[properties::ampView]; ! view.isVoid())
-                             next.setProperty (properties::ampView, view, nullptr);
-                         owner.parameters.replaceState (next);
+                         owner.parameters.replaceState (state.createCopy());
                          owner.afterStateReplaced();
                          if (isExchanged)
                              owner.chain.soundChange.end();

@@ -22,6 +22,12 @@ namespace
 constexpr int ticksPerSecond = 30;
 constexpr float fadeIn = 2.0f / 15.0f, fadeOut = -1.0f / 15.0f; // for each tick
 
+int viewIn (const juce::ValueTree& state)
+{
+    constexpr auto last = ScopeViews::equaliser;
+    return juce::jlimit (0, last, static_cast<int> (state.getProperty (properties::ampView, last)));
+}
+
 } // namespace
 
 ScopeViews::ScopeViews (AmpProcessor& ampToShow, EqSection& section)
@@ -51,12 +57,14 @@ ScopeViews::ScopeViews (AmpProcessor& ampToShow, EqSection& section)
         addAndMakeVisible (tag);
     }
 
-    view = juce::jlimit (0, equaliser, static_cast<int> (amp.parameters.state.getProperty (properties::ampView, view)));
+    view = viewIn (amp.parameters.state);
+    amp.parameters.state.addListener (this);
     requestOrder();
 }
 
 ScopeViews::~ScopeViews()
 {
+    amp.parameters.state.removeListener (this);
     closeTheater();
 }
 
@@ -73,6 +81,13 @@ void ScopeViews::setView (int newView)
     amp.workspace.amend ([this] { amp.parameters.state.setProperty (properties::ampView, view, nullptr); });
     requestOrder();
     resized();
+}
+
+/** An undo step, a snapshot or a preset knows a view of its own, but the next start shows the one that is open now. */
+void ScopeViews::valueTreeRedirected (juce::ValueTree& state)
+{
+    if (viewIn (state) != view)
+        state.setProperty (properties::ampView, view, nullptr);
 }
 
 bool ScopeViews::showsWholeFace() const

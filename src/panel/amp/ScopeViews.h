@@ -17,7 +17,7 @@ class ScopeTheater;
 
 /** The picture of the amplifier: one of eight views, the tags that appear under the mouse to change it, and the same
     view over the whole screen. */
-class ScopeViews final : public juce::Component
+class ScopeViews final : public juce::Component, private juce::ValueTree::Listener
 {
 public:
     /** The last view, after those of the scopes. */
@@ -65,6 +65,7 @@ private:
     void openTheater();
     void chooseMode (int eqMode);
     void fadeTags();
+    void valueTreeRedirected (juce::ValueTree& state) override;
     void parentHierarchyChanged() override { pointer.watch (getParentComponent()); }
 
     /** Hears of the pointer from the block, whose shield has it while the block is off. */

@@ -206,11 +206,26 @@ TEST_F (CapturedBlockPanelTest, ClicksAndTheMenuChangeTheView)
     views.pageTag.grabKeyboardFocus();
     watch (10);
     EXPECT_EQ (views.pageTag.getAlpha(), 1.0f) << "Tab has led there";
+}
 
-    opened.setVizMode (2);
-    amp->workspace.undo();
-    EXPECT_EQ (get (ids::preampEqMode), 0.0f);
-    EXPECT_EQ (stored(), 2) << "the view that is shown is the next start's";
+TEST_F (CapturedBlockPanelTest, TheNextStartShowsTheViewThatIsOpen)
+{
+    start();
+    auto state = amp->parameters.copyState();
+    const auto load = [&] (int view)
+    {
+        state.setProperty (properties::ampView, view, nullptr);
+        EXPECT_TRUE (amp->readState (state));
+    };
+    const auto viewAtStart = [this]
+    {
+        close();
+        return open<CapturedBlockPanel> (690, 200).views.getView();
+    };
+    load (3);
+    EXPECT_EQ (viewAtStart(), 3);
+    load (4);
+    EXPECT_EQ (viewAtStart(), 3) << "that sound came while another view was open";
 }
 
 TEST_F (CapturedBlockPanelTest, MayCloseWithAViewOverTheWholeScreen)
