@@ -14,8 +14,11 @@ bool isWithinReach (juce::Component* component)
     auto* const window = component->getTopLevelComponent();
     const auto* const hit =
         window->getComponentAt (window->getLocalPoint (component, component->getLocalBounds().toFloat().getCentre()));
-    // Some leave the pointer to what they stand on.
-    return hit == component || component->isParentOf (hit) || hit == component->getParentComponent();
+    // Some leave the pointer to what lies behind them.
+    const auto* const parent = component->getParentComponent();
+    const auto place = parent->getIndexOfChildComponent (hit);
+    return component->isParentOf (hit) || hit == parent
+           || (place >= 0 && place <= parent->getIndexOfChildComponent (component));
 }
 
 } // namespace

@@ -215,6 +215,8 @@ TEST_F (AmpEditorTest, TabReachesWhatTheHandCanReachAndARunOfKeysIsOneStep)
     };
     set (ids::delayOn, 0.0f);
     EXPECT_FALSE (tabReaches (delay)) << "the block is off";
+    EXPECT_TRUE (tabReaches (editor.getFaceplate().ampPanel.views.pageTag))
+        << "out of sight, over the equaliser's curve";
     set (ids::delayOn, 1.0f);
     ASSERT_TRUE (tabReaches (knob));
 
