@@ -39,6 +39,7 @@ struct ChainMeters
     std::atomic<float> inputDb { silenceDb };
     std::atomic<float> inputPeak { 0.0f }; // for the column beside the faceplate, as is the one below
     std::atomic<float> outputPeak { 0.0f };
+    std::atomic<bool> peaksWanted { false }; // while nobody sees the columns, the peaks are of the last block
     std::atomic<bool> inputClipped { false };
     std::atomic<bool> outputClipped { false };
 

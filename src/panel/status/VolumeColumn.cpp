@@ -32,7 +32,9 @@ VolumeColumn::VolumeColumn (AmpProcessor& amp, Side whichSide)
       trim (*amp.parameters.getParameter (isInput() ? ids::inTrim : ids::outTrim)),
       guardLevel (isInput() ? ids::gateThreshold : ids::limiterCeiling),
       guardOn (isInput() ? ids::gateOn : ids::limiterOn),
-      links (amp.parameters)
+      links (amp.parameters),
+      timer (
+          *this, 30, [this] { tick(); }, &amp.meters.peaksWanted)
 {
     setRepaintsOnMouseActivity (true);
     links.follow ({ guardLevel, guardOn }, [this] { repaint(); });

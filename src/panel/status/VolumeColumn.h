@@ -74,7 +74,7 @@ private:
 
     meterrail::GripTyping typing;
     ParameterLinks links;
-    ShowingTimer timer { *this, 30, [this] { tick(); } };
+    ShowingTimer timer;
 };
 
 } // namespace wrenamp

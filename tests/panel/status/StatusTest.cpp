@@ -73,6 +73,13 @@ TEST_F (StatusPanels, ThePeakIsTheLoudestSampleAndNotThatOfTheLastBlock)
     {
         auto& column = openColumn (side);
         const Stereo stroke { click (4800), click (4800) };
+        column.setVisible (false);
+        playStereo (stroke);
+        play (std::vector<float> (48000));
+        column.setVisible (true);
+        watch (3);
+        EXPECT_LT (column.getPeakDb(), -40.0f) << "that was over when somebody looked again";
+
         const auto heard = playStereo (stroke);
         auto peak = 0.0f;
         for (const auto& lane : side == VolumeColumn::Side::input ? stroke : heard)
