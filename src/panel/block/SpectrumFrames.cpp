@@ -55,16 +55,16 @@ void SpectrumFrames::setSize (int size)
     peak = average;
 }
 
-bool SpectrumFrames::poll (SpectrumTap& tap, int wantedOrder)
+bool SpectrumFrames::poll (SpectrumTap& tap, bool isOn)
 {
     // What is too faint to be seen needs no spectrum either, once the picture is empty.
-    const auto isHeard = [this, wantedOrder]
+    const auto isHeard = [this]
     {
-        const auto peakLevel = dsp::peakOf (input.samples.data(), 1 << wantedOrder);
+        const auto peakLevel = dsp::peakOf (input.samples.data(), 1 << quickSpectrum);
         return ! (peakLevel < juce::Decibels::decibelsToGain (faintestDb, silence));
     };
-    if (tap.take (input) && input.order == wantedOrder && (visible || isHeard()))
-        setFftOrder (wantedOrder);
+    if (tap.take (input) && isOn && input.order == quickSpectrum && (visible || isHeard()))
+        setFftOrder (quickSpectrum);
     else
         idle();
     if (idleTicks == ticksUntilRest)

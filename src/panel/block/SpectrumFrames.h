@@ -20,9 +20,9 @@ public:
 
     SpectrumFrames();
 
-    /** At every tick of a picture's timer: takes the frame that waits, or lets the levels fall. A frame of another
-        order is dropped. Each tap has one reader. True when the picture has to be drawn anew. */
-    bool poll (SpectrumTap& tap, int wantedOrder = quickSpectrum);
+    /** At every tick of a picture's timer: takes the frame that waits, or lets the levels fall. Frames of another order
+        or of a stage that is off are dropped. Each tap has one reader. True when the picture has to be drawn anew. */
+    bool poll (SpectrumTap& tap, bool isOn = true);
 
     /** Analyses the samples in `input`, 2^order of them. */
     void setFftOrder (int order);

@@ -215,14 +215,10 @@ void CabinetBlock::layoutBody (juce::Rectangle<int> area)
 void CabinetBlock::tick()
 {
     choice.tick();
-    if (irView.isVisible())
-    {
-        auto& meters = processor.meters;
-        const auto order = isPowered() ? quickSpectrum : 0; // off, it takes no frame, and the levels fall
-        const auto changed = before.poll (meters.beforeCab, order);
-        if ((after.poll (meters.afterCab, order) || changed) && cachedSettingsFlag (processor.product))
-            irView.repaint();
-    }
+    auto& meters = processor.meters;
+    const auto changed = before.poll (meters.beforeCab, isPowered());
+    if ((after.poll (meters.afterCab, isPowered()) || changed) && cachedSettingsFlag (processor.product))
+        irView.repaint();
 }
 
 void CabinetBlock::paintSpectra (juce::Graphics& g, juce::Rectangle<float> area) const

@@ -136,9 +136,8 @@ void ReverbBlock::followType()
 void ReverbBlock::followSound()
 {
     auto changed = tail.follow (type.getSelected(), links.value (ids::reverbDecay), links.value (ids::reverbPredelay));
-    const auto order = isPowered() ? quickSpectrum : 0; // off, it takes no frame, and the levels fall
-    changed |= before.poll (amp.meters.beforeReverb, order) && showsSpectra;
-    changed |= after.poll (amp.meters.reverbTail, order) && showsSpectra;
+    changed |= before.poll (amp.meters.beforeReverb, isPowered()) && showsSpectra;
+    changed |= after.poll (amp.meters.reverbTail, isPowered()) && showsSpectra;
     if (changed)
         view.repaint();
     show (view, shownMix, links.value (ids::reverbMix) / 100.0f);
