@@ -39,9 +39,11 @@ struct ChainMeters
     std::atomic<float> inputDb { silenceDb };
     std::atomic<float> inputPeak { 0.0f }; // for the column beside the faceplate, as is the one below
     std::atomic<float> outputPeak { 0.0f };
-    std::atomic<bool> peaksWanted { false }; // while nobody sees the columns, the peaks are of the last block
     std::atomic<bool> inputClipped { false };
     std::atomic<bool> outputClipped { false };
+
+    // Without it the peaks of these columns and of the drive's are those of the last block: nobody sees them.
+    std::atomic<bool> peaksWanted { true };
 
     // Behind the amplifier and behind the cabinet, for a meter that sets `stageLevelsWanted` while it shows them
     std::atomic<float> ampDb { silenceDb };

@@ -228,7 +228,7 @@ void SignalChain::runGate (const Lanes& block) noexcept
     const auto inputDb = levelDb (peak);
     meters.inputDb.store (inputDb, std::memory_order_relaxed);
     if (! meters.peaksWanted.load (std::memory_order_relaxed))
-        for (auto* const shown : { &meters.inputPeak, &meters.outputPeak })
+        for (auto* const shown : { &meters.inputPeak, &meters.outputPeak, &meters.drivePeakIn, &meters.drivePeakOut })
             shown->store (0.0f, std::memory_order_relaxed);
     raisePeak (meters.inputPeak, peak);
     if (peak > 1.0f)

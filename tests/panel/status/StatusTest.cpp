@@ -73,12 +73,14 @@ TEST_F (StatusPanels, ThePeakIsTheLoudestSampleAndNotThatOfTheLastBlock)
     {
         auto& column = openColumn (side);
         const Stereo stroke { click (4800), click (4800) };
+        set (ids::drivePresent, 1.0f);
         column.setVisible (false);
         playStereo (stroke);
         play (std::vector<float> (48000));
         column.setVisible (true);
         watch (3);
         EXPECT_LT (column.getPeakDb(), -40.0f) << "that was over when somebody looked again";
+        EXPECT_LT (amp->meters.drivePeakIn.load(), 0.01f);
 
         const auto heard = playStereo (stroke);
         auto peak = 0.0f;
