@@ -141,7 +141,6 @@ void SideControl::install (const InstalledModel& model) noexcept
 void SideControl::jumpTo (int side, int delay) noexcept
 {
     delays[static_cast<size_t> (side)].jumpTo (delay);
-    delaysInUse[static_cast<size_t> (side)] = delay;
     forgotten[static_cast<size_t> (side)] = true;
 }
 
@@ -342,16 +341,13 @@ void SideControl::updateDelays (Ramp mixRamp) noexcept
     for (size_t i = 0; i < sides.size(); ++i)
     {
         const auto wish = wantedDelays[i].load (std::memory_order_relaxed);
-        if (wish.model != sides[i].model || wish.samples == delaysInUse[i])
+        if (wish.model != sides[i].model || wish.samples == delays[i].target)
             continue;
 
         if (isUnheard (i, mixRamp))
             jumpTo (static_cast<int> (i), wish.samples);
         else
-        {
             delays[i].glideTo (wish.samples, fadeLength);
-            delaysInUse[i] = wish.samples;
-        }
     }
 }
 

@@ -184,7 +184,6 @@ private:
 
     std::array<Side, 2> sides;
     std::array<wrenamp::dsp::FadingDelay, 2> delays;
-    std::array<int, 2> delaysInUse {};
     std::array<bool, 2> forgotten {};
     WantedSides lastWanted;
     std::array<int, 2> planned {}; // the models that the sides are to hold for now
