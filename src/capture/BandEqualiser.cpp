@@ -61,7 +61,7 @@ void BandEqualiser::prepare (double sampleRate, int numChannels) noexcept
     channelCount = std::min (numChannels, maxChannels);
     takeRecord();
     for (size_t i = 0; i < bands.size(); ++i)
-        bands[i] = { wanted[i], wanted[i], wanted[i], 0, 0, {} };
+        bands[i] = { wanted[i], wanted[i], 0, 0, {} };
     isResting = false;
 }
 
@@ -87,7 +87,7 @@ void BandEqualiser::process (float* const* channels, int numSamples, Pace pace) 
         {
             if (band.isSilent())
                 band.states = {};
-            band.from = band.current;
+            band.from = band.now();
             band.to = wanted[i];
             band.position = 0;
             band.length = glideLength (band.from, band.to);
@@ -124,10 +124,6 @@ void BandEqualiser::processBand (Band& band, float* const* channels, int numSamp
     }
 
     band.position += gliding;
-    band.current =
-        band.position < band.length
-            ? BiquadCoefficients::between (band.from, band.to, static_cast<double> (band.position) / band.length)
-            : band.to;
 }
 
 } // namespace mossgate::rigplayer

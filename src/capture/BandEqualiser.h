@@ -40,10 +40,18 @@ private:
 
     struct Band
     {
-        wrenamp::dsp::BiquadCoefficients current, from, to;
+        wrenamp::dsp::BiquadCoefficients from, to;
         int position = 0; // of the glide
         int length = 0;
         std::array<wrenamp::dsp::BiquadState<float>, maxChannels> states;
+
+        /** Where the glide has come to. */
+        wrenamp::dsp::BiquadCoefficients now() const noexcept
+        {
+            return position < length
+                       ? wrenamp::dsp::BiquadCoefficients::between (from, to, static_cast<double> (position) / length)
+                       : to;
+        }
 
         bool isSilent() const noexcept { return position >= length && to == wrenamp::dsp::BiquadCoefficients(); }
     };

@@ -134,6 +134,29 @@ TEST (RigPlayer, MovesItsControlsWithoutAClick)
     }
 }
 
+TEST (RigPlayer, MovesAControlFromWhereAnotherSoundHasPutIt)
+{
+    Amp amp;
+    amp.add ("amp", {}, { 1.0f });
+    amp.device.tone = { bright() };
+    amp.select();
+    amp.player.applyEntryValues ("bright", "on");
+    amp.settledGain();
+
+    const auto firstSampleWith = [&] (const char* position, wrenamp::dsp::Pace pace)
+    {
+        amp.player.applyEntryValues ("bright", position);
+        std::vector<float> highest (64, 0.1f);
+        for (size_t i = 1; i < highest.size(); i += 2)
+            highest[i] = -0.1f;
+        auto* channel = highest.data();
+        amp.player.process (&channel, 1, 64, pace);
+        return highest.front();
+    };
+    firstSampleWith ("off", wrenamp::dsp::Pace::jump);
+    EXPECT_NEAR (firstSampleWith ("on", wrenamp::dsp::Pace::glide), 0.1f, 0.01f);
+}
+
 TEST (RigPlayer, ShowsSectionsThatAreTooManyToBePlayed)
 {
     Amp amp;
