@@ -43,11 +43,8 @@ void RigPlayer::select (const Device& newDevice, Loader newLoader)
     device = newDevice;
     models->select (device.entry, std::move (newLoader));
 
-    for (const auto& group : device.entry.controls)
-        choices[group.name] = currentOptionName (group);
     findDial();
-
-    choices = chooseOptions (device.entry, dial.name, {}).value_or (choices);
+    choices = *chooseOptions (device.entry, dial.name, {}); // there are captures, so one suits best
 
     tone->start();
     recomputeLevelsAndDelays();
@@ -76,7 +73,6 @@ void RigPlayer::forgetControls()
     dial = {};
     plan = {};
     steppedFile = -1;
-    sideFiles = { -1, -1 };
     loadedFor.reset();
 }
 
@@ -107,7 +103,7 @@ void RigPlayer::findDial()
     const auto& groups = device.entry.controls;
     const auto found = std::find_if (groups.begin(), groups.end(), isDial);
     if (found != groups.end())
-        dial = { found->name, found->sweep, static_cast<double> (std::max (stepNumber (choices[found->name]), 0)) };
+        dial = { found->name, found->sweep, std::max (1.0 * stepNumber (currentOptionName (*found)), 0.0) };
 }
 
 bool RigPlayer::applyEntry (const std::string& name, double value)
@@ -208,21 +204,20 @@ void RigPlayer::recomputeLevelsAndDelays()
     plan = planPlayable (device.entry, choices, dial.name, *models);
     plan.moveTo (dial.position, dialSettings);
     if (stepped)
-        applyStepped (plan);
+        applyStepped();
     loadAhead();
 
-    const auto sides = sidesOf (plan);
-    sideFiles = sides.files;
     if (plan.files[0] < 0)
     {
         audio->sides.want ({});
         return;
     }
 
+    const auto sides = sidesOf (plan);
     WantedSides wanted { {}, static_cast<float> (std::clamp (sides.weight, 0.0, 1.0)) };
     for (size_t side = 0; side < wanted.models.size(); ++side)
     {
-        const auto model = models->modelOf (sideFiles[side]);
+        const auto model = models->modelOf (sides.files[side]);
         audio->sides.wantDelay (static_cast<int> (side), model, models->delayOf (model));
         const auto isUnheard = (side == 0) == (sides.weight >= 0.5);
         wanted.models[side] = static_cast<std::uint16_t> (stepped && isUnheard ? 0 : model);
@@ -236,23 +231,21 @@ void RigPlayer::recomputeLevelsAndDelays()
 }
 
 /** Leaves the nearer captured step alone, and stays with it a little beyond the middle. */
-void RigPlayer::applyStepped (DialPlan& newPlan)
+void RigPlayer::applyStepped()
 {
-    if (newPlan.indices[0] < 0)
+    if (plan.indices[0] < 0)
     {
         steppedFile = -1;
         return;
     }
 
-    const auto playing = std::find_if (newPlan.candidates.begin(),
-                                       newPlan.candidates.end(),
-                                       [this] (const auto& candidate) { return candidate.file == steppedFile; });
-    const auto index = static_cast<int> (playing - newPlan.candidates.begin());
-    const auto isNeighbour = index == newPlan.indices[0] || index == newPlan.indices[1];
-    const auto stays = isNeighbour && std::abs (newPlan.fraction - 0.5) < 0.1;
+    const auto playing = std::ranges::find (plan.candidates, steppedFile, &DialPlan::Candidate::file);
+    const auto index = static_cast<int> (playing - plan.candidates.begin());
+    const auto isNeighbour = index == plan.indices[0] || index == plan.indices[1];
+    const auto stays = isNeighbour && std::abs (plan.fraction - 0.5) < 0.1;
 
-    newPlan.snapTo (stays ? index : newPlan.indices[newPlan.fraction >= 0.5 ? 1 : 0]);
-    steppedFile = newPlan.files[0];
+    plan.snapTo (stays ? index : plan.indices[plan.fraction >= 0.5 ? 1 : 0]);
+    steppedFile = plan.files[0];
 }
 
 /** Has the models loaded that may be needed next, when other captures are within reach than before. */
@@ -289,7 +282,7 @@ int RigPlayer::getLoadedFile (int side) const
 {
     const std::lock_guard hold (lock);
     const auto model = models->getLoadedModel (side);
-    for (const auto file : { sideFiles[static_cast<size_t> (side)], sideFiles[static_cast<size_t> (1 - side)] })
+    for (const auto file : { getPlayingFile (side), getPlayingFile (1 - side) })
         if (model != 0 && model == models->modelOf (file))
             return file;
     return -1;

@@ -9,7 +9,6 @@
 #include "dsp/Smoothing.h"
 #include "library/DeviceLibrary.h"
 
-#include <array>
 #include <atomic>
 #include <map>
 #include <memory>
@@ -95,7 +94,7 @@ public:
     std::vector<double> getCapturedSteps() const;
 
     /** The capture file that a side is to play, as an index into the device's files; -1 when none. */
-    int getPlayingFile (int side) const { return sideFiles[static_cast<size_t> (side)]; }
+    int getPlayingFile (int side) const { return sidesOf (plan).files[static_cast<size_t> (side)]; }
 
     /** The same for the file whose model the side has; -1 when neither side is to play that any more. */
     int getLoadedFile (int side) const;
@@ -180,7 +179,7 @@ private:
     void findDial();
 
     void recomputeLevelsAndDelays();
-    void applyStepped (DialPlan& newPlan);
+    void applyStepped();
     void loadAhead();
     void updateLevels();
 
@@ -199,7 +198,6 @@ private:
     // What they come to
     DialPlan plan;
     int steppedFile = -1;
-    std::array<int, 2> sideFiles { -1, -1 };
     std::optional<std::pair<std::vector<DialPlan::Candidate>, Choices>> loadedFor;
 };
 
