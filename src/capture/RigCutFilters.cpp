@@ -56,12 +56,10 @@ RigCutFilters::designCutFilter (bool highPass, int order, double cornerHz, doubl
 
 void RigCutFilters::design (Filter& filter, Settings settings) noexcept
 {
+    if (filter.cascade.count == 0) // it comes in afresh
+        filter.states = {};
     filter.designed = settings;
     filter.cascade = designCutFilter (&filter == &filters[0], settings.order, settings.hz, rate);
-    const auto place = filter.cascade.count > 0 ? settings.place : Place::None;
-    if (filter.place == Place::None)
-        filter.states = {};
-    filter.place = place;
 }
 
 void RigCutFilters::prepare (double sampleRate) noexcept
@@ -69,7 +67,7 @@ void RigCutFilters::prepare (double sampleRate) noexcept
     rate = sampleRate;
     for (auto& filter : filters)
     {
-        filter.place = Place::None;
+        filter.cascade = {};
         design (filter, filter.wanted.load (std::memory_order_relaxed));
     }
 }
@@ -85,7 +83,7 @@ void RigCutFilters::process (Place place, float* const* channels, int numChannel
 {
     for (auto& filter : filters)
     {
-        if (filter.place != place)
+        if (filter.designed.place != place)
             continue;
 
         for (int channel = 0; channel < std::min (numChannels, maxChannels); ++channel)

@@ -61,7 +61,6 @@ private:
         std::atomic<Settings> wanted { Settings() };
         Settings designed;
         Cascade cascade;
-        Place place = Place::None; // where it runs
         std::array<std::array<wrenamp::dsp::BiquadState<double>, 4>, maxChannels> states;
     };
 
