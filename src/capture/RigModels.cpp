@@ -54,8 +54,7 @@ void RigModels::select (const wrenamp::device::PackEntry& entry, Loader newLoade
     loader = std::move (newLoader);
     for (const auto& file : entry.files)
     {
-        auto model =
-            std::find_if (models.begin(), models.end(), [&file] (const Model& m) { return m.name == file.file; });
+        auto model = std::ranges::find (models, file.file, &Model::name);
         if (model == models.end() && models.size() == mostNumbered)
         {
             fileModels.push_back (0);
@@ -107,23 +106,16 @@ void RigModels::forgetModels()
 
 void RigModels::keepReady (const std::vector<SideModel>& wanted)
 {
-    std::vector<Slot> planned;
-    for (const auto key : wanted)
-    {
-        auto* old = findSlot (key);
-        planned.push_back (old != nullptr ? std::move (*old) : Slot { key });
-        planned.back().wanted = true;
-        if (old != nullptr)
-            old->key = {};
-    }
     for (auto& slot : slots)
-    {
-        if (slot.key.model == 0)
-            continue;
         slot.wanted = false;
-        planned.push_back (std::move (slot));
+
+    // In the order in which they are to be loaded; what else there is stands behind them.
+    for (size_t place = 0; place < wanted.size(); ++place)
+    {
+        auto& slot = slotFor (wanted[place]);
+        slot.wanted = true;
+        std::swap (slots[place], slot);
     }
-    slots = std::move (planned);
     pruneSlots();
 }
 
@@ -135,23 +127,24 @@ void RigModels::pruneSlots()
         return slot.wanted || slot.state == SlotState::Loading
                || (slot.stage != nullptr && slot.stage.get() == playing.load (std::memory_order_relaxed));
     };
-    for (auto& slot : slots)
-        if (! isNeeded (slot))
-            releaseStage (slot);
-    std::erase_if (slots, [&] (const Slot& slot) { return ! isNeeded (slot); });
-}
-
-void RigModels::releaseStage (Slot& slot)
-{
-    if (slot.used)
-        oldStages.add (std::move (slot.stage));
-    slot.stage.reset();
+    const auto firstToGo = std::stable_partition (slots.begin(), slots.end(), isNeeded);
+    for (auto slot = firstToGo; slot != slots.end(); ++slot)
+        if (slot->used) // and perhaps still is
+            oldStages.add (std::move (slot->stage));
+    slots.erase (firstToGo, slots.end());
 }
 
 RigModels::Slot* RigModels::findSlot (SideModel key)
 {
-    const auto found = std::find_if (slots.begin(), slots.end(), [key] (const Slot& slot) { return slot.key == key; });
+    const auto found = std::ranges::find (slots, key, &Slot::key);
     return found == slots.end() ? nullptr : &*found;
+}
+
+/** A new one when there is none. */
+RigModels::Slot& RigModels::slotFor (SideModel key)
+{
+    auto* slot = findSlot (key);
+    return slot != nullptr ? *slot : slots.emplace_back (Slot { key });
 }
 
 // Loading
@@ -163,16 +156,11 @@ std::optional<LoadJob> RigModels::nextLoad()
 
     Slot* next = nullptr;
     if (const auto request = checkRequest(); request.model != 0)
-    {
-        const SideModel key { request.model, request.side };
-        next = findSlot (key);
-        if (next == nullptr)
-            next = &slots.emplace_back (Slot { key });
-    }
+        next = &slotFor ({ request.model, request.side });
     if (next == nullptr || next->state != SlotState::Idle)
     {
-        const auto idle = std::find_if (
-            slots.begin(), slots.end(), [] (const Slot& slot) { return slot.wanted && slot.state == SlotState::Idle; });
+        const auto idle = std::ranges::find_if (
+            slots, [] (const Slot& slot) { return slot.wanted && slot.state == SlotState::Idle; });
         if (idle == slots.end())
             return {};
         next = &*idle;

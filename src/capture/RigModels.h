@@ -120,8 +120,8 @@ private:
     const Model& at (int model) const { return models[static_cast<size_t> (model - firstModel)]; }
     void forgetModels();
     Slot* findSlot (SideModel key);
+    Slot& slotFor (SideModel key);
     void pruneSlots();
-    void releaseStage (Slot& slot);
     SideControl::Request checkRequest();
     Slot* takeFromOtherSide (SideControl::Request request);
     void adopt (Slot& slot);
