@@ -65,7 +65,6 @@ void CapturedBlock::select (int newIndex)
     index = newIndex;
     playing = -1;
     pack.reset();
-    name.clear();
     fingerprint.clear();
     ++selections;
 
@@ -101,14 +100,21 @@ const device::DeviceLibrary::Device* CapturedBlock::pickDevice()
 
     playing = juce::isPositiveAndBelow (index, devices.size()) ? index : 0;
     pack = std::make_shared<const Pack> (devices.getReference (playing));
-    name = platform::textOf (pack->nameOrAlias());
     return device::findCaptured (pack->rig.chain);
 }
 
 void CapturedBlock::forgetMissingDevice()
 {
+    if (missingDeviceId.isEmpty())
+        return;
+
     missingDeviceId.clear();
     index = -1;
+}
+
+juce::String CapturedBlock::deviceName() const
+{
+    return pack == nullptr ? juce::String() : platform::textOf (pack->nameOrAlias());
 }
 
 SelectorList CapturedBlock::selectorChoices() const
@@ -126,13 +132,10 @@ SelectorList CapturedBlock::selectorChoices() const
             for (const auto& value : control.values)
                 choice.options.add (platform::textOf (value));
 
-            const auto chosen = rig.getChoices().find (control.name);
-            if (chosen != rig.getChoices().end())
-            {
-                const auto option = choice.options.indexOf (platform::textOf (chosen->second));
-                choice.current = std::max (0, option);
-                choice.isCaptured = option >= 0;
-            }
+            const auto chosen = mossgate::rigplayer::settingOf (rig.getChoices(), control.name);
+            const auto option = choice.options.indexOf (platform::textOf (chosen));
+            choice.current = std::max (0, option);
+            choice.isCaptured = option >= 0;
             list.add (std::move (choice));
         }
     return list;

@@ -48,14 +48,14 @@ public:
     /** After the list was read again: the same, but a device whose files are as they were plays on. */
     void selectAgain (int newIndex);
 
-    /** Takes back the wish for a device that the library lacks; the next `select` counts as a change again. */
+    /** Takes back a wish for a device that the library lacks; the next `select` counts as a change again. */
     void forgetMissingDevice();
 
     int currentIndex() const { return index; }   // as it was asked for, -1 for none
     int playingIndex() const { return playing; } // of the device that is here, -1 for none
     /** Grows with every selection, which sets all controls of the device back to their defaults. */
     int getSelections() const { return selections; }
-    const juce::String& deviceName() const { return name; }
+    juce::String deviceName() const; // empty without a device
     /** A capture that should be heard could not be loaded. The device may have been installed again since. */
     bool isBroken() const { return ! rig.getBrokenName().empty(); }
     /** Something is being loaded or measured. */
@@ -99,7 +99,6 @@ private:
     int index = -1;
     int playing = -1;
     int selections = 0;
-    juce::String name;
     std::shared_ptr<const Pack> pack;
     juce::String fingerprint; // of the device that plays
     bool audibleTone = false;

@@ -89,8 +89,7 @@ bool DeviceSelection::choose (int index, const std::function<void()>& setDials)
         return false;
 
     workspace.beginGesture();
-    if (block.missingDeviceId.isNotEmpty())
-        block.forgetMissingDevice();
+    block.forgetMissingDevice();
 
     auto* parameter = parameters.getParameter (ids::preampDevice);
     parameter->beginChangeGesture();
@@ -116,8 +115,7 @@ bool DeviceSelection::followChoice()
     if (same (device.load (std::memory_order_relaxed), stampedDevice))
         return false;
 
-    if (block.missingDeviceId.isNotEmpty())
-        block.forgetMissingDevice();
+    block.forgetMissingDevice();
     if (deviceNumber (block.currentIndex()) != deviceIndex())
         block.select (deviceIndex());
     workspace.amend ([this] { stampDeviceSelection (true); });
@@ -222,10 +220,7 @@ bool DeviceSelection::rescanDevices (juce::Array<Pack> devices)
     block.devices = std::move (devices);
     const auto found = name.isEmpty() ? -1 : findDevice (block.devices, name, identity);
 
-    if (found >= 0)
-        block.missingDeviceId.clear();
-    else
-        block.missingDeviceId = name; // it plays again when it reappears
+    block.missingDeviceId = found >= 0 ? juce::String() : name; // it plays again when it reappears
     block.selectAgain (found >= 0 ? found : index);
 
     if (found >= 0 && deviceNumber (found) != index)
@@ -249,7 +244,7 @@ void DeviceSelection::followState()
     const auto name = parameters.state[properties::deviceName].toString();
     if (name.isNotEmpty() && storedDevice() < 0)
         await (name);
-    else if (block.missingDeviceId.isNotEmpty())
+    else
         block.forgetMissingDevice();
 
     if (const auto found = storedDevice(); found >= 0 && (found != block.currentIndex() || block.isBroken()))
@@ -267,8 +262,7 @@ bool DeviceSelection::resolveDevice (std::vector<Repair>& repairs)
     const auto name = parameters.state[properties::deviceName].toString();
     if (name.isEmpty())
     {
-        if (block.missingDeviceId.isNotEmpty())
-            block.forgetMissingDevice();
+        block.forgetMissingDevice();
         return true;
     }
 
