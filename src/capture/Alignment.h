@@ -28,12 +28,4 @@ struct Alignment
     std::map<std::string, CleanMatch> cleanMatches;
 };
 
-/** What one of these maps says of a model. */
-template <typename Value>
-Value valueFor (const std::map<std::string, Value>& values, const std::string& modelName, Value otherwise = {})
-{
-    const auto found = values.find (modelName);
-    return found == values.end() ? otherwise : found->second;
-}
-
 } // namespace mossgate::rigplayer

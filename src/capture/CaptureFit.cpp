@@ -1,6 +1,7 @@
 #include "capture/CaptureFit.h"
 
 #include "capture/NamStage.h"
+#include "library/PackEntry.h"
 
 #include <algorithm>
 #include <cmath>
@@ -16,8 +17,8 @@ namespace
 {
 
 using Response = std::complex<double>;
+using device::valueFor;
 using mossgate::nam::NamStage;
-using mossgate::rigplayer::valueFor;
 
 // Notes of the guitar's and the bass's low end, and what lies between them.
 constexpr std::array<double, 15> toneHz { 30.0, 35.0,  41.2,  46.0,  55.0,  62.0,  73.4, 82.4,

@@ -132,7 +132,7 @@ SelectorList CapturedBlock::selectorChoices() const
             for (const auto& value : control.values)
                 choice.options.add (platform::textOf (value));
 
-            const auto chosen = mossgate::rigplayer::settingOf (rig.getChoices(), control.name);
+            const auto chosen = device::valueFor (rig.getChoices(), control.name);
             const auto option = choice.options.indexOf (platform::textOf (chosen));
             choice.current = std::max (0, option);
             choice.isCaptured = option >= 0;

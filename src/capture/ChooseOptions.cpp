@@ -56,7 +56,7 @@ Rank rankOf (const Choices& settings,
     {
         if (group.name == dialName)
         {
-            rank.isOnDial = stepNumber (settingOf (settings, dialName)) >= 0;
+            rank.isOnDial = stepNumber (valueFor (settings, dialName)) >= 0;
             continue;
         }
 

@@ -1,26 +1,9 @@
 #include "capture/DialPlan.h"
 
-#include "library/Trim.h"
-
 #include <algorithm>
 
 namespace mossgate::rigplayer
 {
-
-int stepNumber (const std::string& value)
-{
-    const auto digits = trim (value);
-    const auto isDigit = [] (char c) { return c >= '0' && c <= '9'; };
-    if (digits.empty() || digits.size() > 6 || ! std::all_of (digits.begin(), digits.end(), isDigit))
-        return -1;
-    return std::stoi (digits);
-}
-
-std::string settingOf (const Choices& settings, const std::string& name)
-{
-    const auto found = settings.find (name);
-    return found == settings.end() ? std::string() : found->second;
-}
 
 DialPlan planDial (const wrenamp::device::PackEntry& entry, const Choices& choices, const std::string& dialName)
 {
@@ -42,9 +25,9 @@ DialPlan planDial (const wrenamp::device::PackEntry& entry, const Choices& choic
     for (size_t i = 0; i < entry.files.size(); ++i)
     {
         const auto& settings = entry.files[i].settings;
-        const auto step = stepNumber (settingOf (settings, dialName));
+        const auto step = stepNumber (valueFor (settings, dialName));
         const auto suits = [&] (const auto& group)
-        { return group.name == dialName || settingOf (settings, group.name) == settingOf (choices, group.name); };
+        { return group.name == dialName || valueFor (settings, group.name) == valueFor (choices, group.name); };
         const auto isTaken = std::any_of (plan.candidates.begin(),
                                           plan.candidates.end(),
                                           [step] (const auto& candidate) { return candidate.step == step; });

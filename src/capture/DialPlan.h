@@ -12,11 +12,8 @@ namespace mossgate::rigplayer
 
 using Choices = std::map<std::string, std::string>; // option group to value
 
-/** The number of a value text of one to six digits, white space around it aside; -1 for any other text. */
-int stepNumber (const std::string& value);
-
-/** The value of an option group; empty when there is none. */
-std::string settingOf (const Choices& settings, const std::string& name);
+using wrenamp::device::stepNumber;
+using wrenamp::device::valueFor;
 
 /** The control of a device that was captured at several steps. */
 struct Dial

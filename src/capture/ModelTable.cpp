@@ -1,11 +1,15 @@
 #include "capture/ModelTable.h"
 
+#include "library/PackEntry.h"
+
 #include <algorithm>
 #include <cmath>
 #include <numbers>
 
 namespace mossgate::rigplayer
 {
+
+using wrenamp::device::valueFor;
 
 namespace
 {

@@ -65,10 +65,10 @@ otherOptions (const wrenamp::device::PackEntry& entry, const Choices& options, c
         if (! known.insert (other).second)
             continue;
 
-        const auto changes = std::count_if (
-            entry.controls.begin(),
-            entry.controls.end(),
-            [&] (const auto& group) { return settingOf (other, group.name) != settingOf (options, group.name); });
+        const auto changes = std::count_if (entry.controls.begin(),
+                                            entry.controls.end(),
+                                            [&] (const auto& group)
+                                            { return valueFor (other, group.name) != valueFor (options, group.name); });
         others.emplace_back (changes, std::move (other));
     }
     std::stable_sort (others.begin(), others.end(), [] (const auto& a, const auto& b) { return a.first < b.first; });

@@ -52,15 +52,13 @@ bool RigTone::apply (const std::string& name, const std::string& value)
         if (control.name != name)
             continue;
 
-        const auto isCalled = [&value] (const auto& position) { return position.value == value; };
-        if (control.sweep < 1 && ! control.positions.empty()
-            && std::none_of (control.positions.begin(), control.positions.end(), isCalled))
+        if (control.sweep < 1 && ! control.positions.empty() && control.findPosition (value) == nullptr)
             return false;
 
         values[name] = value;
         for (int side = 0; side < 2; ++side)
         {
-            if (isFrequencyControl (control)) // other controls on either side may follow it
+            if (control.setsFrequency()) // other controls on either side may follow it
                 publishSections (side);
             else if (isPlacedAt (side, control) && hasCurves (control))
                 publishCurves (side);
@@ -119,7 +117,7 @@ void RigTone::publishSections (int side)
     const auto frequencyOf = [this] (const std::string& name) -> std::optional<SweepPoint>
     {
         for (const auto& control : device.tone)
-            if (control.name == name && isFrequencyControl (control))
+            if (control.name == name && control.setsFrequency())
                 return sweepAt (control, valueOf (control));
         return {};
     };

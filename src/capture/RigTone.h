@@ -46,7 +46,7 @@ public:
     const ToneData& getData() const { return data; }
 
 private:
-    std::string valueOf (const ToneControl& control) const { return settingOf (values, control.name); }
+    std::string valueOf (const ToneControl& control) const { return valueFor (values, control.name); }
 
     // On the way into the captures (0) and out of them (1)
     void publishSections (int side);

@@ -58,14 +58,6 @@ std::vector<const Position*> pointersTo (const std::vector<Position>& positions)
     return pointers;
 }
 
-template <typename Position>
-const Position* positionCalled (const std::vector<Position>& positions, const std::string& value)
-{
-    const auto found = std::find_if (
-        positions.begin(), positions.end(), [&] (const auto& position) { return position.value == value; });
-    return found == positions.end() ? nullptr : &*found;
-}
-
 bool hasBands (const ToneControl& control)
 {
     return std::any_of (control.positions.begin(),
@@ -191,14 +183,9 @@ std::optional<double> positionFraction (int sweep, const std::string& value)
     return std::min (static_cast<double> (step) / sweep, 1.0);
 }
 
-bool isFrequencyControl (const ToneControl& control)
-{
-    return ! control.positions.empty() && control.sections.empty() && control.positions.front().hz > 0.0;
-}
-
 std::optional<SweepPoint> sweepAt (const ToneControl& control, const std::string& value)
 {
-    if (const auto* position = positionCalled (control.positions, value))
+    if (const auto* position = control.findPosition (value))
         return position->hz > 0.0 ? std::optional (SweepPoint { position->hz, position->q }) : std::nullopt;
 
     const auto fraction = positionFraction (control.sweep, value);
@@ -213,7 +200,7 @@ std::optional<SweepPoint> sweepAt (const ToneControl& control, const std::string
 
 bool hasCurves (const ToneControl& control)
 {
-    return ! control.positions.empty() && ! hasBands (control) && ! isFrequencyControl (control);
+    return ! control.positions.empty() && ! hasBands (control) && ! control.setsFrequency();
 }
 
 bool changesSound (const ToneControl& control)
@@ -233,7 +220,7 @@ sectionsAt (const ToneControl& control,
 
     if (control.sections.empty())
     {
-        if (const auto* position = positionCalled (control.positions, value))
+        if (const auto* position = control.findPosition (value))
             for (const auto& band : position->sections)
                 designed.push_back (designSection (band.type, band.hz, band.q, band.gain_db, band.pivot, sampleRate));
         return designed;
@@ -338,7 +325,9 @@ BlendGains blendGainsAt (const Blend& blend, const std::string& value)
         dry = gain (lower->dry_db) + (gain (upper->dry_db) - gain (lower->dry_db)) * way;
         wet = gain (lower->wet_db) + (gain (upper->wet_db) - gain (lower->wet_db)) * way;
     }
-    else if (const auto* position = positionCalled (blend.positions, value))
+    else if (const auto position =
+                 std::ranges::find (blend.positions, value, &wrenamp::device::DeviceLibrary::BlendValue::value);
+             position != blend.positions.end())
     {
         dry = gain (position->dry_db);
         wet = gain (position->wet_db);

@@ -27,7 +27,6 @@ struct SweepPoint
     double q = 0.0; // 0 leaves the section's own
 };
 
-bool isFrequencyControl (const ToneControl& control);
 std::optional<SweepPoint> sweepAt (const ToneControl& control, const std::string& value);
 
 /** Whether the control has measured curves instead of sections. */

@@ -1,7 +1,6 @@
 #include "engine/ParameterLayout.h"
 
 #include "capture/CapturedBlock.h"
-#include "capture/DialPlan.h"
 #include "capture/ToneControls.h"
 #include "engine/ParameterIds.h"
 #include "platform/Utf8.h"
@@ -205,7 +204,7 @@ float defaultDialPosition (const device::DeviceLibrary::ToneControl& dial)
 
     if (dial.sweep > 0)
     {
-        if (const auto step = mossgate::rigplayer::stepNumber (standard); step >= 0)
+        if (const auto step = device::stepNumber (standard); step >= 0)
             position = std::min (1.0f, static_cast<float> (step) / static_cast<float> (dial.sweep));
     }
     else

@@ -138,6 +138,12 @@ public:
         Trusted trusted;
         std::vector<ControlValue> positions;
         std::vector<ToneSection> sections;
+
+        /** The position with this value, or null. */
+        const ControlValue* findPosition (const std::string&) const;
+
+        /** Its positions are frequencies for a section of another knob. */
+        bool setsFrequency() const { return ! positions.empty() && sections.empty() && positions.front().hz > 0.0; }
     };
 
     struct BlendValue

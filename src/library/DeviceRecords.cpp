@@ -22,17 +22,29 @@ std::string keyword (const std::string& text)
 const DeviceLibrary::ToneControl* findControl (const std::vector<DeviceLibrary::ToneControl>& controls,
                                                const std::string& name)
 {
-    const auto found =
-        std::find_if (controls.begin(), controls.end(), [&] (const auto& control) { return control.name == name; });
+    const auto found = std::ranges::find (controls, name, &DeviceLibrary::ToneControl::name);
     return found == controls.end() ? nullptr : &*found;
 }
 
 } // namespace
 
+int stepNumber (const std::string& value)
+{
+    const auto digits = mossgate::rigplayer::trim (value);
+    if (digits.empty() || digits.size() > 6 || digits.find_first_not_of ("0123456789") != digits.npos)
+        return -1;
+    return std::stoi (digits);
+}
+
+const DeviceLibrary::ControlValue* DeviceLibrary::ToneControl::findPosition (const std::string& value) const
+{
+    const auto found = std::ranges::find (positions, value, &ControlValue::value);
+    return found == positions.end() ? nullptr : &*found;
+}
+
 const DeviceLibrary::Device* findCaptured (const std::vector<DeviceLibrary::Device>& chain)
 {
-    const auto found =
-        std::find_if (chain.begin(), chain.end(), [] (const auto& device) { return device.kind == DeviceKind::Nam; });
+    const auto found = std::ranges::find (chain, DeviceKind::Nam, &DeviceLibrary::Device::kind);
     return found == chain.end() ? nullptr : &*found;
 }
 
@@ -64,8 +76,7 @@ GearType gearTypeFromString (const std::string& text)
 
 std::string metadataText (const std::map<std::string, std::string>& metadata, const std::string& key)
 {
-    const auto found = metadata.find (key);
-    return found == metadata.end() ? std::string() : found->second;
+    return valueFor (metadata, key);
 }
 
 std::vector<DeviceLibrary::ToneControl> selectedControls (const std::vector<DeviceLibrary::ToneControl>& base,

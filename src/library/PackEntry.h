@@ -63,4 +63,15 @@ struct PackEntry
     std::vector<RigFile> files;
 };
 
+/** The number of a value text of one to six digits, white space around it aside; -1 for any other text. */
+int stepNumber (const std::string& value);
+
+/** What stands under a name, such as the value of a selector. */
+template <typename Value>
+Value valueFor (const std::map<std::string, Value>& values, const std::string& name, Value otherwise = {})
+{
+    const auto found = values.find (name);
+    return found == values.end() ? otherwise : found->second;
+}
+
 } // namespace wrenamp::device

@@ -273,20 +273,6 @@ void collectReferences (const Json& object, std::vector<FrequencyReference>& ref
     return true;
 }
 
-const DeviceLibrary::ControlValue* findPosition (const ToneControl& control, const std::string& value)
-{
-    const auto found = std::find_if (control.positions.begin(),
-                                     control.positions.end(),
-                                     [&] (const auto& position) { return position.value == value; });
-    return found == control.positions.end() ? nullptr : &*found;
-}
-
-bool isStepOf (const std::string& text, int sweep)
-{
-    return ! text.empty() && text.size() <= 6 && text.find_first_not_of ("0123456789") == text.npos && sweep >= 1
-           && std::stoi (text) <= sweep;
-}
-
 /** Settles the texts that name a position or step, and says whether the knob has all it needs. */
 [[nodiscard]] bool complete (ToneControl& control)
 {
@@ -296,12 +282,13 @@ bool isStepOf (const std::string& text, int sweep)
     if (! control.sections.empty())
     {
         control.reference = mossgate::rigplayer::trim (control.reference);
-        return isStepOf (control.reference, control.sweep);
+        const auto step = stepNumber (control.reference);
+        return step >= 0 && control.sweep >= 1 && step <= control.sweep;
     }
 
-    if (control.sweep <= 0 && findPosition (control, control.default_value) == nullptr)
+    if (control.sweep <= 0 && control.findPosition (control.default_value) == nullptr)
         control.default_value.clear();
-    return control.positions.size() >= 2 && findPosition (control, control.reference) != nullptr;
+    return control.positions.size() >= 2 && control.findPosition (control.reference) != nullptr;
 }
 
 void readToneControl (const Json& object, Links& links, std::vector<ToneControl>& controls)
@@ -365,11 +352,6 @@ void checkLinks (const Links& links)
             refuse ("a frequency knob has no section of its own");
 }
 
-bool setsFrequency (const ToneControl& control)
-{
-    return ! control.positions.empty() && control.positions.front().hz > 0.0;
-}
-
 /** Ties sections to the frequency knobs that were kept, and takes away knobs that no section follows. */
 void settleFrequencies (std::vector<ToneControl>& controls)
 {
@@ -384,14 +366,14 @@ void settleFrequencies (std::vector<ToneControl>& controls)
             const auto source = std::find_if (controls.rbegin(),
                                               controls.rend(),
                                               [&] (const auto& candidate)
-                                              { return candidate.name == section.hz_by && setsFrequency (candidate); });
+                                              { return candidate.name == section.hz_by && candidate.setsFrequency(); });
             if (source == controls.rend())
             {
                 section.hz_by.clear();
                 continue;
             }
 
-            const auto* reference = findPosition (*source, source->reference);
+            const auto* reference = source->findPosition (source->reference);
             if (reference == nullptr || reference->hz != section.hz
                 || (reference->q > 0.0 && reference->q != section.q))
                 refuse ("a section and the knob that sets it disagree");
@@ -400,7 +382,7 @@ void settleFrequencies (std::vector<ToneControl>& controls)
     }
 
     std::erase_if (controls,
-                   [&] (const auto& control) { return setsFrequency (control) && ! followed.contains (control.name); });
+                   [&] (const auto& control) { return control.setsFrequency() && ! followed.contains (control.name); });
 }
 
 [[nodiscard]] bool readBlendPositions (const Json& object, DeviceLibrary::Blend& blend)

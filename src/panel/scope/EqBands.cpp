@@ -82,7 +82,7 @@ std::vector<EqBand> deviceBands (const std::vector<ToneControl>& controls)
                       .parameterId = dialId (i),
                       .steps = static_cast<int> (control.positions.size()),
                       .markerHz = strongestHz (control) };
-        if (mossgate::rigplayer::isFrequencyControl (control))
+        if (control.setsFrequency())
             band.frequencyText = [control] (double position) { return frequencyText (control, position); };
         bands.push_back (std::move (band));
     }
