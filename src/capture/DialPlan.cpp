@@ -8,38 +8,30 @@ namespace mossgate::rigplayer
 DialPlan planDial (const wrenamp::device::PackEntry& entry, const Choices& choices, const std::string& dialName)
 {
     DialPlan plan;
-
     if (dialName.empty())
     {
-        for (size_t i = 0; i < entry.files.size(); ++i)
-        {
-            if (entry.files[i].settings == choices)
-            {
-                plan.files = { static_cast<int> (i), static_cast<int> (i) };
-                break;
-            }
-        }
+        const auto found = std::ranges::find (entry.files, choices, &wrenamp::device::RigFile::settings);
+        if (found != entry.files.end())
+            plan.files.fill (static_cast<int> (found - entry.files.begin()));
         return plan;
     }
 
+    std::map<int, int> fileAt; // by step, the first of each
     for (size_t i = 0; i < entry.files.size(); ++i)
     {
         const auto& settings = entry.files[i].settings;
         const auto step = stepNumber (valueFor (settings, dialName));
         const auto suits = [&] (const auto& group)
         { return group.name == dialName || valueFor (settings, group.name) == valueFor (choices, group.name); };
-        const auto isTaken = std::any_of (plan.candidates.begin(),
-                                          plan.candidates.end(),
-                                          [step] (const auto& candidate) { return candidate.step == step; });
-
-        if (step >= 0 && ! isTaken && std::all_of (entry.controls.begin(), entry.controls.end(), suits))
-            plan.candidates.push_back ({ static_cast<int> (i), static_cast<double> (step) });
+        if (step >= 0 && std::ranges::all_of (entry.controls, suits))
+            fileAt.emplace (step, static_cast<int> (i));
     }
 
-    std::sort (
-        plan.candidates.begin(), plan.candidates.end(), [] (const auto& a, const auto& b) { return a.step < b.step; });
-    for (const auto& candidate : plan.candidates)
-        plan.capturedSteps.push_back (candidate.step);
+    for (const auto& [step, file] : fileAt)
+    {
+        plan.candidates.push_back ({ file, static_cast<double> (step) });
+        plan.capturedSteps.push_back (step);
+    }
     return plan;
 }
 

@@ -20,34 +20,21 @@ bool contains (const std::vector<SideModel>& models, SideModel model)
 std::vector<SideModel>
 modelsAlongDial (DialPlan at, const Dial& dial, const DialSettings& settings, const RigModels& models)
 {
+    std::vector<double> positions { dial.position, 0.0, static_cast<double> (dial.steps) };
+    for (size_t i = 1; i < at.candidates.size(); ++i)
+        positions.push_back ((at.candidates[i - 1].step + at.candidates[i].step) / 2.0); // where both are heard
+
     std::vector<SideModel> found;
-    const auto add = [&] (bool alone)
+    for (const auto position : positions)
     {
+        at.moveTo (position, settings);
         const auto sides = sidesOf (at);
         for (int side = 0; side < 2; ++side)
         {
             const SideModel wanted { models.modelOf (sides.files[static_cast<size_t> (side)]), side };
-            const auto isUnheard = alone && (side == 0) == (sides.weight >= 0.5);
-            if (wanted.model != 0 && ! isUnheard && ! contains (found, wanted))
+            if (wanted.model != 0 && ! contains (found, wanted))
                 found.push_back (wanted);
         }
-    };
-
-    std::vector<double> positions { dial.position, 0.0, static_cast<double> (dial.steps) };
-    for (size_t i = 0; i < at.candidates.size(); ++i)
-    {
-        positions.push_back (at.candidates[i].step);
-        if (i + 1 < at.candidates.size())
-            positions.push_back ((at.candidates[i].step + at.candidates[i + 1].step) / 2.0);
-    }
-
-    for (const auto position : positions)
-    {
-        at.moveTo (position, settings);
-        add (false);
-        if (at.indices[0] >= 0)
-            at.snapTo (at.indices[at.fraction >= 0.5 ? 1 : 0]);
-        add (true);
     }
     return found;
 }
@@ -56,27 +43,24 @@ modelsAlongDial (DialPlan at, const Dial& dial, const DialSettings& settings, co
 std::vector<Choices>
 otherOptions (const wrenamp::device::PackEntry& entry, const Choices& options, const std::string& dialName)
 {
-    std::vector<std::pair<std::ptrdiff_t, Choices>> others;
+    std::vector<Choices> others;
     std::set<Choices> known { options };
     for (const auto& file : entry.files)
     {
         auto other = file.settings;
         other.erase (dialName);
-        if (! known.insert (other).second)
-            continue;
-
-        const auto changes = std::count_if (entry.controls.begin(),
-                                            entry.controls.end(),
-                                            [&] (const auto& group)
-                                            { return valueFor (other, group.name) != valueFor (options, group.name); });
-        others.emplace_back (changes, std::move (other));
+        if (known.insert (other).second)
+            others.push_back (std::move (other));
     }
-    std::stable_sort (others.begin(), others.end(), [] (const auto& a, const auto& b) { return a.first < b.first; });
 
-    std::vector<Choices> sorted;
-    for (auto& [changes, other] : others)
-        sorted.push_back (std::move (other));
-    return sorted;
+    const auto countChanges = [&] (const Choices& other)
+    {
+        return std::ranges::count_if (entry.controls,
+                                      [&] (const auto& group)
+                                      { return valueFor (other, group.name) != valueFor (options, group.name); });
+    };
+    std::ranges::stable_sort (others, {}, countChanges);
+    return others;
 }
 
 } // namespace
