@@ -13,6 +13,7 @@
 namespace mossgate::rigplayer
 {
 
+using wrenamp::device::DeviceLibrary;
 using wrenamp::device::SectionType;
 using wrenamp::dsp::BiquadCoefficients;
 
@@ -32,14 +33,10 @@ struct Bracket
 };
 
 template <typename Position>
-Bracket<Position> bracketAt (const std::vector<const Position*>& unordered, double fraction)
+Bracket<Position> bracketAt (std::vector<const Position*> positions, double fraction)
 {
-    auto positions = unordered;
-    std::stable_sort (
-        positions.begin(), positions.end(), [] (const auto* a, const auto* b) { return a->norm < b->norm; });
-
-    const auto upper = std::find_if (
-        positions.begin(), positions.end(), [fraction] (const auto* position) { return position->norm >= fraction; });
+    std::ranges::stable_sort (positions, {}, &Position::norm);
+    const auto upper = std::ranges::lower_bound (positions, fraction, {}, &Position::norm);
     if (upper == positions.begin())
         return { positions.front(), positions.front(), 0.0 };
     if (upper == positions.end())
@@ -60,25 +57,23 @@ std::vector<const Position*> pointersTo (const std::vector<Position>& positions)
 
 bool hasBands (const ToneControl& control)
 {
-    return std::any_of (control.positions.begin(),
-                        control.positions.end(),
-                        [] (const auto& position) { return ! position.sections.empty(); });
+    return std::ranges::any_of (control.positions, [] (const auto& position) { return ! position.sections.empty(); });
 }
 
-bool limitsAreSet (const wrenamp::device::DeviceLibrary::Trusted& trusted)
+bool limitsAreSet (const DeviceLibrary::Trusted& trusted)
 {
     return trusted.levels > 1
            && (trusted.lo_index != 0 || trusted.hi_index != 0 || trusted.lo_hz != 0.0 || trusted.hi_hz != 0.0);
 }
 
 /** A measurement whose limits run backwards was found to hold nowhere. */
-bool isUntrusted (const wrenamp::device::DeviceLibrary::Trusted& trusted)
+bool isUntrusted (const DeviceLibrary::Trusted& trusted)
 {
     return limitsAreSet (trusted)
            && (trusted.hi_index < trusted.lo_index || (trusted.hi_hz > 0.0 && trusted.lo_hz >= trusted.hi_hz));
 }
 
-std::vector<double> gridFrequencies (const wrenamp::device::DeviceLibrary::Grid& grid)
+std::vector<double> gridFrequencies (const DeviceLibrary::Grid& grid)
 {
     if (! (grid.f_lo > 0.0) || ! (grid.f_hi > grid.f_lo))
         return {};
@@ -98,7 +93,7 @@ void holdOutside (std::vector<double>& values, size_t first, size_t last)
     std::fill (values.begin() + static_cast<std::ptrdiff_t> (last) + 1, values.end(), values[last]);
 }
 
-void keepTrusted (std::vector<double>& db, const wrenamp::device::DeviceLibrary::Trusted& trusted)
+void keepTrusted (std::vector<double>& db, const DeviceLibrary::Trusted& trusted)
 {
     if (isUntrusted (trusted))
         std::fill (db.begin(), db.end(), 0.0);
@@ -118,6 +113,24 @@ void holdBelow (Curve& curve, double hz)
         std::fill (curve.db.begin(), curve.db.end(), 0.0);
     else
         holdOutside (curve.db, static_cast<size_t> (first - curve.frequencies.begin()), curve.db.size() - 1);
+}
+
+/** To be asked before the grid is made, because its size is only a number in a file. */
+bool isOverGrid (const std::vector<double>& db, const DeviceLibrary::Grid& grid)
+{
+    return grid.points > 0 && db.size() == static_cast<size_t> (std::max (grid.points, 2));
+}
+
+/** A response as far as its measurement can be trusted; empty when its grid makes no sense. */
+Curve trustedCurve (const DeviceLibrary::Grid& grid, std::vector<double> db, const DeviceLibrary::Trusted& trusted)
+{
+    Curve curve { gridFrequencies (grid), std::move (db) };
+    if (curve.frequencies.empty())
+        return {};
+
+    keepTrusted (curve.db, trusted);
+    holdBelow (curve, lowestMeasuredHz);
+    return curve;
 }
 
 /** How far a step lies from the reference towards the ends of the travel, -1 to 1. */
@@ -266,51 +279,34 @@ double dbAt (const std::vector<double>& frequencies, const std::vector<double>& 
 
 Curve curveAt (const ToneControl& control, const std::string& value)
 {
-    // Before the grid is made, because its size is only a number in a file.
-    std::vector<const wrenamp::device::DeviceLibrary::ControlValue*> measured;
+    std::vector<const DeviceLibrary::ControlValue*> measured;
     for (const auto& position : control.positions)
-        if (! position.db.empty() && position.db.size() == static_cast<size_t> (std::max (control.grid.points, 2)))
+        if (isOverGrid (position.db, control.grid))
             measured.push_back (&position);
-    if (measured.empty() || control.grid.points < 1)
+    if (measured.empty())
         return {};
 
-    Curve curve { gridFrequencies (control.grid), {} };
-    if (curve.frequencies.empty())
-        return {};
-
+    std::vector<double> db;
     if (const auto fraction = positionFraction (control.sweep, value))
     {
         const auto [lower, upper, way] = bracketAt (measured, *fraction);
-        curve.db = lower->db;
-        for (size_t i = 0; i < curve.db.size(); ++i)
-            curve.db[i] += (upper->db[i] - lower->db[i]) * way;
+        db = lower->db;
+        for (size_t i = 0; i < db.size(); ++i)
+            db[i] += (upper->db[i] - lower->db[i]) * way;
     }
     else
     {
-        const auto position =
-            std::find_if (measured.begin(), measured.end(), [&] (const auto* p) { return p->value == value; });
+        const auto position = std::ranges::find (measured, value, &DeviceLibrary::ControlValue::value);
         if (position == measured.end())
             return {};
-        curve.db = (*position)->db;
+        db = (*position)->db;
     }
-
-    keepTrusted (curve.db, control.trusted);
-    holdBelow (curve, lowestMeasuredHz);
-    return curve;
+    return trustedCurve (control.grid, std::move (db), control.trusted);
 }
 
 Curve dryCurve (const Blend& blend)
 {
-    if (blend.grid.points < 1 || blend.dry.size() != static_cast<size_t> (std::max (blend.grid.points, 2)))
-        return {};
-
-    Curve curve { gridFrequencies (blend.grid), blend.dry };
-    if (curve.frequencies.empty())
-        return {};
-
-    keepTrusted (curve.db, blend.trusted);
-    holdBelow (curve, lowestMeasuredHz);
-    return curve;
+    return isOverGrid (blend.dry, blend.grid) ? trustedCurve (blend.grid, blend.dry, blend.trusted) : Curve();
 }
 
 BlendGains blendGainsAt (const Blend& blend, const std::string& value)
@@ -325,8 +321,7 @@ BlendGains blendGainsAt (const Blend& blend, const std::string& value)
         dry = gain (lower->dry_db) + (gain (upper->dry_db) - gain (lower->dry_db)) * way;
         wet = gain (lower->wet_db) + (gain (upper->wet_db) - gain (lower->wet_db)) * way;
     }
-    else if (const auto position =
-                 std::ranges::find (blend.positions, value, &wrenamp::device::DeviceLibrary::BlendValue::value);
+    else if (const auto position = std::ranges::find (blend.positions, value, &DeviceLibrary::BlendValue::value);
              position != blend.positions.end())
     {
         dry = gain (position->dry_db);
@@ -344,7 +339,7 @@ std::vector<float> designCurveFilter (const Curve& curve, double sampleRate)
 
     const auto isAudible = [] (double db) { return std::abs (db) >= inaudibleDb; };
     if (curve.db.size() < 2 || curve.db.size() != curve.frequencies.size() || sampleRate <= 0.0
-        || std::none_of (curve.db.begin(), curve.db.end(), isAudible))
+        || std::ranges::none_of (curve.db, isAudible))
         return {};
 
     wrenamp::dsp::RealFft fft;
@@ -391,7 +386,7 @@ std::vector<float> designCurveFilter (const Curve& curve, double sampleRate)
             taps[i] *= static_cast<float> (
                 0.5 + 0.5 * std::cos (std::numbers::pi * static_cast<double> (i - (length - fadeLength)) / fadeLength));
     }
-    if (! std::all_of (taps.begin(), taps.end(), [] (float tap) { return std::isfinite (tap); }))
+    if (! std::ranges::all_of (taps, [] (float tap) { return std::isfinite (tap); }))
         return {};
     return taps;
 }
@@ -409,7 +404,8 @@ namespace wrenamp::core
 
 std::string currentOptionName (const device::PackControl& group)
 {
-    using mossgate::rigplayer::stepNumber;
+    using device::stepNumber;
+
 
     if (group.values.empty())
         return {};
@@ -421,7 +417,7 @@ std::string currentOptionName (const device::PackControl& group)
             const auto text = platform::textOf (mossgate::rigplayer::trim (value)).toLowerCase();
             return text.isEmpty() || text == "0" || text == "no" || text == "off" || text == "false";
         };
-        const auto off = std::find_if (group.values.begin(), group.values.end(), isOff);
+        const auto off = std::ranges::find_if (group.values, isOff);
         return off == group.values.end() ? group.values.front() : *off;
     }
 
@@ -436,17 +432,12 @@ std::string currentOptionName (const device::PackControl& group)
 
         const auto [smallest, largest] = std::minmax_element (steps.begin(), steps.end());
         const auto middle = (group.sweep > 0 ? group.sweep : *largest + *smallest) / 2;
-        return *std::min_element (group.values.begin(),
-                                  group.values.end(),
-                                  [middle] (const std::string& a, const std::string& b)
-                                  {
-                                      const auto distance = [middle] (const std::string& value)
-                                      {
-                                          const auto step = stepNumber (value);
-                                          return step < 0 ? std::numeric_limits<int>::max() : std::abs (step - middle);
-                                      };
-                                      return distance (a) < distance (b);
-                                  });
+        const auto distance = [middle] (const std::string& value)
+        {
+            const auto step = stepNumber (value);
+            return step < 0 ? std::numeric_limits<int>::max() : std::abs (step - middle);
+        };
+        return *std::ranges::min_element (group.values, {}, distance);
     }
 
     return group.values.front();
