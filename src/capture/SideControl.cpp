@@ -267,7 +267,6 @@ Morph SideControl::advance (int numSamples, Source source, Pace pace, float next
     {
         auto& side = sides[static_cast<size_t> (failedSide - 1)];
         side.failedModel = std::exchange (side.requestedModel, 0);
-        side.loading = false;
     }
 
     const auto changed = followWanted();
@@ -287,7 +286,7 @@ Morph SideControl::advance (int numSamples, Source source, Pace pace, float next
 
     auto isSounding = true;
     nextRequest = -1;
-    const auto isLoading = sides[0].loading || sides[1].loading;
+    const auto isLoading = sides[0].isLoading() || sides[1].isLoading();
     // The first capture of a device is heard alone until the other one is there.
     const auto startsWithSide0 = sides[0].model == 0 && sides[1].model == 0 && lastWanted.weight < 0.5f;
     for (size_t i = 0; i < sides.size(); ++i)
@@ -330,7 +329,7 @@ void SideControl::updateIdle (Ramp mixRamp, bool changed, int numSamples) noexce
 
         if (side.idle)
             RigStatus::count (status.chunksIdle[i]);
-        else if (side.model != 0 && ! side.loading)
+        else if (side.model != 0 && ! side.isLoading())
             side.warmed += numSamples;
         side.unheard = mayRest ? side.unheard + numSamples : 0;
     }
@@ -383,7 +382,6 @@ void SideControl::finishChunk (int numSamples) noexcept
 
     auto& side = sides[static_cast<size_t> (nextRequest)];
     side.requestedModel = planned[static_cast<size_t> (nextRequest)];
-    side.loading = true;
     request.store (static_cast<std::uint32_t> (side.requestedModel * 2 + nextRequest), std::memory_order_release);
     nextRequest = -1;
 }

@@ -136,12 +136,12 @@ private:
         std::int64_t warmed = 0; // samples that the model has heard
         std::int64_t warmUp = 0; // samples that it needs
         std::int64_t unheard = 0;
-        bool loading = false;
         bool idle = false;
         int failedModel = 0;
-        int requestedModel = 0;
+        int requestedModel = 0; // 0 once it is here or could not be had
 
-        bool isReady() const noexcept { return model != 0 && ! loading && ! idle && warmed >= warmUp; }
+        bool isLoading() const noexcept { return requestedModel != 0; }
+        bool isReady() const noexcept { return model != 0 && ! isLoading() && ! idle && warmed >= warmUp; }
     };
 
     struct WantedDelay
