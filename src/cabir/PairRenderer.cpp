@@ -58,18 +58,14 @@ double bandLevel (const std::vector<double>& response, std::size_t size)
 
 PairMix PairRenderer::mixed (const Sections& sections, std::string_view box, const Pair& pair, std::size_t fftSize)
 {
-    if (renderedFrom != &sections)
-    {
-        slotA = {};
-        slotB = {};
-        renderedFrom = &sections;
-    }
-
     constexpr auto quietest = 1e-12, peakLevel = 0.5;
+    const auto keyOf = [&] (const Shot& shot, const Cab& cab) {
+        return Key { &sections, std::string (box), shot, cab.arrivalS, fftSize };
+    };
     auto cabA = cabFromSections (sections, box, pair.a);
     if (pair.blend <= 0.0)
     {
-        const auto& response = renderCached (slotA, { std::string (box), pair.a, cabA.arrivalS, fftSize }, cabA);
+        const auto& response = renderCached (slotA, keyOf (pair.a, cabA), cabA);
 
         auto peak = quietest;
         for (const auto sample : response)
@@ -85,8 +81,7 @@ PairMix PairRenderer::mixed (const Sections& sections, std::string_view box, con
     cabA.arrivalS = pair.align ? arrivalA : std::min (arrivalA, arrivalB);
     cabB.arrivalS = pair.align ? arrivalB : std::min (arrivalA, arrivalB);
 
-    const auto keyA = Key { std::string (box), pair.a, cabA.arrivalS, fftSize };
-    const auto keyB = Key { std::string (box), pair.b, cabB.arrivalS, fftSize };
+    const auto keyA = keyOf (pair.a, cabA), keyB = keyOf (pair.b, cabB);
     if (slotA.key != keyA && slotB.key != keyB)
     {
         auto other = std::async (std::launch::async, [&] { return render (cabB, fftSize); });

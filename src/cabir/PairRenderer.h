@@ -37,6 +37,7 @@ private:
     /** Everything that a response depends on. */
     struct Key
     {
+        const Sections* sections = nullptr;
         std::string box;
         Shot shot;
         double arrivalS = 0.0;
@@ -54,7 +55,6 @@ private:
     const std::vector<double>& renderCached (Slot&, const Key&, const Cab&);
 
     Slot slotA, slotB;
-    const Sections* renderedFrom = nullptr;
 };
 
 } // namespace cabir::synth
