@@ -125,7 +125,7 @@ std::uint64_t limitedNumber (std::string_view digits, std::uint64_t limit)
 class Parser
 {
 public:
-    Parser (std::string_view whole, Positions& positionsToUse) : text (whole), positions (positionsToUse) {}
+    explicit Parser (std::string_view whole) : text (whole), positions (whole) {}
 
     Table parse()
     {
@@ -575,7 +575,7 @@ private:
     }
 
     std::string_view text;
-    Positions& positions;
+    Positions positions;
     std::size_t at = 0;
     Table root;
     std::size_t headerParts = 0;
@@ -587,17 +587,16 @@ private:
 ParseResult parse (const char* bytes, std::size_t length)
 {
     const std::string_view text (bytes, length);
-    Positions positions (text);
     try
     {
         if (length > maxTextBytes)
             throw Failure { ErrorKind::textTooLong, maxTextBytes };
         checkBytes (text);
-        return Parser (text, positions).parse();
+        return Parser (text).parse();
     }
     catch (const Failure& failure)
     {
-        return ParseError { failure.kind, positions.at (failure.offset) };
+        return ParseError { failure.kind, Positions (text).at (failure.offset) };
     }
 }
 

@@ -22,25 +22,18 @@ TableReader::TableReader (const Table& tableToRead,
     : table (tableToRead),
       diagnostics (diagnosticsToFill),
       unreadSeverity (severityOfUnread),
-      prefix (std::move (pathPrefix)),
-      read (tableToRead.entries().size())
+      prefix (std::move (pathPrefix))
 {
 }
 
 const Value* TableReader::find (std::string_view key, Presence presence)
 {
-    for (std::size_t i = 0; i < read.size(); ++i)
-    {
-        const auto& entry = table.entries()[i];
-        if (entry.key != key)
-            continue;
-        read[i] = true;
-        return &entry.value;
-    }
-
-    if (presence == Presence::required)
+    const auto* value = table.find (key);
+    if (value != nullptr)
+        read.emplace (key);
+    else if (presence == Presence::required)
         report (Diagnostic::Code::missing, key, table.position);
-    return nullptr;
+    return value;
 }
 
 template <typename Type>
@@ -119,12 +112,9 @@ std::optional<TableReader> TableReader::readTable (std::string_view key)
 
 void TableReader::reportUnknown()
 {
-    if (std::exchange (unknownReported, true))
-        return;
-
-    for (std::size_t i = 0; i < read.size(); ++i)
-        if (! read[i])
-            report (Diagnostic::Code::unread, table.entries()[i].key, table.entries()[i].position);
+    for (const auto& entry : table.entries())
+        if (read.insert (entry.key).second)
+            report (Diagnostic::Code::unread, entry.key, entry.position);
 }
 
 void TableReader::report (Diagnostic::Code code, std::string_view key, Position position)

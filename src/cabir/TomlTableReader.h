@@ -3,6 +3,7 @@
 #include "cabir/Toml.h"
 
 #include <optional>
+#include <set>
 
 namespace cabir::toml
 {
@@ -54,7 +55,7 @@ public:
     /** A reader for the table under the key; none when it is absent or something else. */
     std::optional<TableReader> readTable (std::string_view key);
 
-    /** Names every entry that nothing has asked for. */
+    /** Names every entry that nothing has asked for, once. */
     void reportUnknown();
 
 private:
@@ -66,8 +67,7 @@ private:
     std::vector<Diagnostic>& diagnostics;
     int unreadSeverity;
     std::string prefix;
-    std::vector<bool> read; // one flag an entry
-    bool unknownReported = false;
+    std::set<std::string> read; // keys that were asked for or reported
 };
 
 } // namespace cabir::toml
