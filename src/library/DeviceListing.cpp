@@ -15,6 +15,11 @@ using Group = DeviceLibrary::Group;
 using Folder = DeviceLibrary::Folder;
 using Pack = DeviceLibrary::Pack;
 
+bool isBefore (const juce::String& a, const juce::String& b)
+{
+    return a.compareNatural (b) < 0;
+}
+
 juce::StringArray wordsOf (const juce::String& text)
 {
     return juce::StringArray::fromTokens (text, " \t\r\n", {});
@@ -39,10 +44,8 @@ juce::StringArray commonWords (const juce::StringArray& names)
 bool tellMembersApart (const juce::StringArray& aliases)
 {
     std::set<juce::String> seen;
-    return std::all_of (aliases.begin(),
-                        aliases.end(),
-                        [&] (const auto& alias)
-                        { return alias.isNotEmpty() && seen.insert (alias.toLowerCase()).second; });
+    return std::ranges::all_of (
+        aliases, [&] (const auto& alias) { return alias.isNotEmpty() && seen.insert (alias.toLowerCase()).second; });
 }
 
 Group makeGroup (const juce::Array<Pack>& packs, juce::Array<int> members)
@@ -54,7 +57,7 @@ Group makeGroup (const juce::Array<Pack>& packs, juce::Array<int> members)
                           const auto &first = packs.getReference (a), &second = packs.getReference (b);
                           if (first.toneType != second.toneType)
                               return first.toneType < second.toneType;
-                          return platform::textOf (first.name).compareNatural (platform::textOf (second.name)) < 0;
+                          return isBefore (platform::textOf (first.name), platform::textOf (second.name));
                       });
 
     juce::StringArray names, aliases;
@@ -86,9 +89,7 @@ Group makeGroup (const juce::Array<Pack>& packs, juce::Array<int> members)
 
 void sortGroups (std::vector<Group>& groups)
 {
-    std::stable_sort (groups.begin(),
-                      groups.end(),
-                      [] (const auto& a, const auto& b) { return a.label.compareNatural (b.label) < 0; });
+    std::ranges::stable_sort (groups, isBefore, &Group::label);
 }
 
 /** The entries outside sub-folders, one group for each family and each entry without one. */
@@ -119,16 +120,13 @@ std::vector<Group> groupFamilies (const juce::Array<Pack>& packs, bool factory)
 
 Folder& findOrAdd (std::vector<Folder>& folders, const juce::String& name)
 {
-    const auto found =
-        std::find_if (folders.begin(), folders.end(), [&] (const auto& folder) { return folder.name == name; });
+    const auto found = std::ranges::find (folders, name, &Folder::name);
     return found != folders.end() ? *found : folders.emplace_back (Folder { name, {}, {} });
 }
 
 void sortFolders (std::vector<Folder>& folders)
 {
-    std::stable_sort (folders.begin(),
-                      folders.end(),
-                      [] (const auto& a, const auto& b) { return a.name.compareNatural (b.name) < 0; });
+    std::ranges::stable_sort (folders, isBefore, &Folder::name);
     for (auto& folder : folders)
     {
         sortGroups (folder.groups);

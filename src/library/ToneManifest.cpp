@@ -88,19 +88,17 @@ void checkNorms (const Json& control, int sweep)
 
 PositionKind kindOfPositions (const Json& control)
 {
-    int curves = 0, frequencies = 0, sectionLists = 0;
+    std::set<PositionKind> kinds;
     for (const auto& position : fields::arrayOf (control, "positions"))
     {
         if (! position.is_object())
             continue;
 
-        const int hasCurve = position.contains ("db"), hasHz = position.contains ("hz"),
-                  hasSections = position.contains ("sections");
-        if (hasCurve + hasHz + hasSections > 1)
-            refuse ("a position is described twice");
-        curves += hasCurve;
-        frequencies += hasHz;
-        sectionLists += hasSections;
+        for (const auto& [key, kind] : { std::pair ("db", PositionKind::curve),
+                                         { "hz", PositionKind::frequency },
+                                         { "sections", PositionKind::sections } })
+            if (position.contains (key))
+                kinds.insert (kind);
 
         for (const auto& section : fields::arrayOf (position, "sections"))
             for (const auto* key : { "range_db", "hz_at", "q_at", "hz_by" })
@@ -108,9 +106,9 @@ PositionKind kindOfPositions (const Json& control)
                     refuse ("a fixed section moves");
     }
 
-    if ((curves > 0) + (frequencies > 0) + (sectionLists > 0) > 1)
+    if (kinds.size() > 1)
         refuse ("positions of one knob differ in kind");
-    return frequencies > 0 ? PositionKind::frequency : sectionLists > 0 ? PositionKind::sections : PositionKind::curve;
+    return kinds.empty() ? PositionKind::curve : *kinds.begin();
 }
 
 bool anyFrequencyHasQ (const Json& control)
@@ -336,19 +334,15 @@ void checkLinks (const Links& links)
 {
     for (const auto& reference : links.references)
     {
-        const auto isNamed = [&] (const NamedControl& control) { return control.name == reference.name; };
-        const auto named = std::find_if (links.controls.begin(), links.controls.end(), isNamed);
-        if (std::count_if (links.controls.begin(), links.controls.end(), isNamed) != 1 || ! named->setsFrequency
+        const auto named = std::ranges::find (links.controls, reference.name, &NamedControl::name);
+        if (std::ranges::count (links.controls, reference.name, &NamedControl::name) != 1 || ! named->setsFrequency
             || (reference.sweepsQ && named->setsQ))
             refuse ("a section's frequency has no clear source");
     }
 
     for (const auto& control : links.controls)
         if (control.setsFrequency
-            && std::count_if (links.references.begin(),
-                              links.references.end(),
-                              [&] (const auto& reference) { return reference.name == control.name; })
-                   != 1)
+            && std::ranges::count (links.references, control.name, &FrequencyReference::name) != 1)
             refuse ("a frequency knob has no section of its own");
 }
 
