@@ -8,6 +8,7 @@
 #include "engine/FactoryIrFiles.h"
 #include "engine/IrDecoding.h"
 #include "engine/ParameterIds.h"
+#include "engine/ParameterLayout.h"
 #include "platform/DataFolders.h"
 #include "platform/FileTree.h"
 #include "tables/FactoryIrs.h"
@@ -87,8 +88,7 @@ void CabinetSync::prepare()
 
 float CabinetSync::value (const char* id) const
 {
-    const auto* live = parameters.getRawParameterValue (id);
-    return live == nullptr ? 0.0f : live->load (std::memory_order_relaxed);
+    return liveValue (parameters, id);
 }
 
 dsp::CabSettings CabinetSync::readSettings() const

@@ -1,5 +1,6 @@
 #include "engine/DeviceControls.h"
 
+#include "engine/ParameterLayout.h"
 #include "engine/Workspace.h"
 #include "tables/Options.h"
 
@@ -60,8 +61,7 @@ DeviceControls::DeviceControls (const Product& edition,
 
 float DeviceControls::value (const juce::String& id) const
 {
-    const auto* live = parameters.getRawParameterValue (id);
-    return live == nullptr ? 0.0f : live->load (std::memory_order_relaxed);
+    return liveValue (parameters, id);
 }
 
 void DeviceControls::applyParameters (juce::ThreadPool& capturePool)
@@ -170,25 +170,17 @@ void DeviceControls::applyLevel (bool shouldBoost)
         applied.dial = -1.0f;
     }
 
+    const auto setInput = [this] (float gain, float boostDb)
+    {
+        chain.device.inputGain.store (gain, std::memory_order_relaxed);
+        chain.device.inputBoostDb.store (boostDb, std::memory_order_relaxed);
+    };
     const auto level = value (ids::preampGain);
     auto& rig = captures.rig;
     if (! rig.isActive())
-    {
-        chain.device.inputGain.store (1.0f, std::memory_order_relaxed);
-        chain.device.inputBoostDb.store (0.0f, std::memory_order_relaxed);
-        return;
-    }
-
-    if (rig.getDialName().empty())
-    {
-        // No captures along a dial: the knob drives the one there is.
-        chain.device.inputGain.store (juce::Decibels::decibelsToGain ((level - 5.0f) * 4.0f),
-                                      std::memory_order_relaxed);
-        chain.device.inputBoostDb.store (boosted ? 6.0f : 0.0f, std::memory_order_relaxed);
-        return;
-    }
-
-    chain.device.inputGain.store (1.0f, std::memory_order_relaxed);
+        return setInput (1.0f, 0.0f);
+    if (rig.getDialName().empty()) // the knob drives the one capture there is
+        return setInput (juce::Decibels::decibelsToGain ((level - 5.0f) * 4.0f), boosted ? 6.0f : 0.0f);
     if (level == applied.dial)
         return;
 
@@ -199,7 +191,7 @@ void DeviceControls::applyLevel (bool shouldBoost)
         step = nearest (steps, step);
 
     const auto reached = boosted ? boostLevel (steps, step) : BoostedLevel { step, 0.0f };
-    chain.device.inputBoostDb.store (reached.boostDb, std::memory_order_relaxed);
+    setInput (1.0f, reached.boostDb);
     rig.applyEntry (rig.getDialName(), reached.level);
 }
 

@@ -1,5 +1,6 @@
 #include "engine/DeviceSelection.h"
 
+#include "engine/ParameterLayout.h"
 #include "platform/Utf8.h"
 
 #include <algorithm>
@@ -50,26 +51,24 @@ int findDevice (const juce::Array<Pack>& devices, const juce::String& name, cons
 DeviceSelection::DeviceSelection (juce::AudioProcessorValueTreeState& tree,
                                   core::CapturedBlock& captures,
                                   Workspace& ws)
-    : parameters (tree), block (captures), workspace (ws), device (*tree.getRawParameterValue (ids::preampDevice))
+    : parameters (tree), block (captures), workspace (ws)
 {
-    for (int i = 0; i < dialCount; ++i)
-        dials[static_cast<std::size_t> (i)] = tree.getRawParameterValue (dialId (i));
     takeNumbers();
 }
 
 int DeviceSelection::deviceIndex() const
 {
-    return juce::roundToInt (device.load (std::memory_order_relaxed));
+    return juce::roundToInt (liveValue (parameters, ids::preampDevice));
 }
 
 float DeviceSelection::dialValue (int dial) const
 {
-    return dials[static_cast<std::size_t> (dial)]->load (std::memory_order_relaxed);
+    return liveValue (parameters, dialId (dial));
 }
 
 void DeviceSelection::takeNumbers()
 {
-    stampedDevice = device.load (std::memory_order_relaxed);
+    stampedDevice = liveValue (parameters, ids::preampDevice);
     for (int i = 0; i < dialCount; ++i)
         stampedDials[static_cast<std::size_t> (i)] = dialValue (i);
 }
@@ -112,7 +111,7 @@ bool DeviceSelection::choose (int index, const std::function<void()>& setDials)
 /** Whoever chooses another device, in whatever way, no longer waits for one that is missing. */
 bool DeviceSelection::followChoice()
 {
-    if (same (device.load (std::memory_order_relaxed), stampedDevice))
+    if (same (liveValue (parameters, ids::preampDevice), stampedDevice))
         return false;
 
     block.forgetMissingDevice();
@@ -185,7 +184,7 @@ bool DeviceSelection::stampDeviceSelection (bool moveToEnd)
 
     stamp (properties::deviceName, block.deviceName());
     stampIdentity();
-    stampedDevice = device.load (std::memory_order_relaxed);
+    stampedDevice = liveValue (parameters, ids::preampDevice);
 
     for (int i = 0; i < dialCount; ++i)
     {
@@ -203,7 +202,7 @@ void DeviceSelection::apply (const std::vector<Repair>& repairs)
     {
         auto* parameter = parameters.getParameter (id);
         parameter->setValueNotifyingHost (parameter->convertTo0to1 (value));
-        stamped = parameters.getRawParameterValue (id)->load (std::memory_order_relaxed);
+        stamped = liveValue (parameters, id);
     }
 }
 

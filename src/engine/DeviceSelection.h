@@ -81,9 +81,6 @@ private:
     core::CapturedBlock& block;
     Workspace& workspace;
 
-    const std::atomic<float>& device;
-    std::array<const std::atomic<float>*, dialCount> dials {};
-
     // The numbers that go with the names in the state. Others are the user's or the host's doing.
     float stampedDevice = -1.0f;
     std::array<float, dialCount> stampedDials {};

@@ -265,6 +265,12 @@ void addEditionParameters (Layout& layout)
                                                              juce::AudioParameterFloatAttributes().withLabel ("dB")));
 }
 
+float liveValue (const juce::AudioProcessorValueTreeState& parameters, const juce::String& id)
+{
+    const auto* live = parameters.getRawParameterValue (id);
+    return live == nullptr ? 0.0f : live->load (std::memory_order_relaxed);
+}
+
 DeviceDefaults deviceDefaultPositions (const std::vector<device::DeviceLibrary::Device>& chain)
 {
     DeviceDefaults defaults;
