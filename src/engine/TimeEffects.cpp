@@ -73,19 +73,22 @@ void TimeEffects::process (const Lanes& block, Place here, const ChainTurn& turn
     }
 }
 
+/** The player of a bass can take the effect out of the chain. */
+template <typename Effect, typename Settings>
+void TimeEffects::run (
+    Effect& effect, dsp::EffectSlot& slot, const Settings& wanted, bool present, const Lanes& block) noexcept
+{
+    if (product.isBass())
+        slot.process (effect, wanted, present, block.channels, block.count, block.numSamples);
+    else
+        effect.process (block.channels, block.count, block.numSamples, wanted);
+}
+
 void TimeEffects::runDelay (const Lanes& block, const ChainTurn& turn) noexcept
 {
     auto wanted = turn.settings.delay;
     wanted.enabled = wanted.enabled && delaySide.isThere (turn.settings.delayAfterCab);
-    if (product.isBass())
-        delaySlot.process (delay,
-                           wanted,
-                           turn.settings.stages.isPresent (Stage::delay),
-                           block.channels,
-                           block.count,
-                           block.numSamples);
-    else
-        delay.process (block.channels, block.count, block.numSamples, wanted);
+    run (delay, delaySlot, wanted, turn.settings.stages.isPresent (Stage::delay), block);
 
     auto& meters = turn.meters;
     meters.delayTimeMs.store (delay.getTimeMs(), std::memory_order_relaxed);
@@ -100,15 +103,7 @@ void TimeEffects::runReverb (const Lanes& block, const ChainTurn& turn) noexcept
 
     auto wanted = turn.settings.reverb;
     wanted.enabled = wanted.enabled && reverbSide.isThere (turn.settings.reverbAfterCab);
-    if (product.isBass())
-        reverbSlot.process (reverb,
-                            wanted,
-                            turn.settings.stages.isPresent (Stage::reverb),
-                            block.channels,
-                            block.count,
-                            block.numSamples);
-    else
-        reverb.process (block.channels, block.count, block.numSamples, wanted);
+    run (reverb, reverbSlot, wanted, turn.settings.stages.isPresent (Stage::reverb), block);
 
     const auto wet = reverb.getWet();
     meters.reverbTail.append (wet.data(), static_cast<int> (wet.size()));

@@ -56,6 +56,8 @@ private:
         StageFader fader;
     };
 
+    template <typename Effect, typename Settings>
+    void run (Effect&, dsp::EffectSlot&, const Settings& wanted, bool present, const Lanes& block) noexcept;
     void runDelay (const Lanes& block, const ChainTurn& turn) noexcept;
     void runReverb (const Lanes& block, const ChainTurn& turn) noexcept;
 
