@@ -2,6 +2,7 @@
 
 #include "capture/ToneControls.h"
 
+#include <algorithm>
 #include <compare>
 
 namespace mossgate::rigplayer
@@ -60,15 +61,14 @@ Rank rankOf (const Choices& settings,
             continue;
         }
 
-        const auto standard = wrenamp::core::currentOptionName (group);
-        const auto selector = wanted.find (group.name);
-        const auto& asked = selector == wanted.end() ? standard : selector->second;
         const auto setting = settings.find (group.name);
-        const auto isNamed = setting != settings.end();
-        const auto isAsked = isNamed && setting->second == asked;
-        const auto isDefault = isNamed && setting->second == standard;
+        if (setting == settings.end())
+            continue;
 
-        contradicts = contradicts || (selector != wanted.end() && isNamed && ! isAsked);
+        const auto standard = wrenamp::core::currentOptionName (group);
+        const auto isDefault = setting->second == standard;
+        const auto isAsked = setting->second == valueFor (wanted, group.name, standard);
+        contradicts = contradicts || (wanted.contains (group.name) && ! isAsked);
         leads = leads || (isAsked && group.name == leading);
         rank.likeness += isAsked ? 4 : isDefault ? 1 : 0;
         rank.defaults += isDefault ? 1 : 0;
@@ -85,21 +85,13 @@ std::optional<Choices> chooseOptions (const wrenamp::device::PackEntry& entry,
                                       const std::string& turned)
 {
     const auto leading = turned.empty() ? mainSelector (entry, wanted) : turned;
-    const Choices* best = nullptr;
-    Rank bestRank;
-    for (const auto& file : entry.files)
-    {
-        const auto rank = rankOf (file.settings, entry, dialName, wanted, leading);
-        if (best == nullptr || rank > bestRank)
-        {
-            best = &file.settings;
-            bestRank = rank;
-        }
-    }
+    const auto rank = [&] (const wrenamp::device::RigFile& file)
+    { return rankOf (file.settings, entry, dialName, wanted, leading); };
 
-    if (best == nullptr || (! turned.empty() && bestRank.fit == Fit::none))
+    const auto best = std::ranges::max_element (entry.files, {}, rank);
+    if (best == entry.files.end() || (! turned.empty() && rank (*best).fit == Fit::none))
         return {};
-    return *best;
+    return best->settings;
 }
 
 } // namespace mossgate::rigplayer
