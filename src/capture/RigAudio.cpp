@@ -132,18 +132,7 @@ void RigAudio::processChunk (const Pointers& channels, int numChannels, int numS
     inputLevel.apply (channels.data(), numChannels, numSamples, left);
     cutFilters.process (RigCutFilters::Place::BeforeCaptures, channels.data(), numChannels, numSamples);
 
-    auto latency = 0;
-    for (const auto* stage : playingStages)
-        latency = std::max (latency, stage != nullptr ? stage->latencySamples() : 0);
-    Pointers clean {};
-    for (size_t i = 0; i < cleanDelays.size(); ++i)
-    {
-        auto& line = cleanDelays[i];
-        line.delay = std::min (latency, line.maximumDelay);
-        clean[i] = cleanCopies[i].data();
-        std::transform (
-            channels[i], channels[i] + numSamples, clean[i], [&line] (float sample) { return line.push (sample); });
-    }
+    const auto clean = copyClean (channels, numSamples);
     cleanBlend.write (clean.data(), numSamples, deviceIsHere);
 
     bands[0].process (channels.data(), numSamples, tonePace);
@@ -173,6 +162,25 @@ void RigAudio::processChunk (const Pointers& channels, int numChannels, int numS
     cutFilters.process (RigCutFilters::Place::AfterCaptures, channels.data(), numChannels, numSamples);
     outputLevel.apply (channels.data(), numChannels, numSamples, left);
     sides.finishChunk (numSamples);
+}
+
+/** What goes into the captures, as late as it comes out of them. */
+RigAudio::Pointers RigAudio::copyClean (const Pointers& channels, int numSamples) noexcept
+{
+    auto latency = 0;
+    for (const auto* stage : playingStages)
+        latency = std::max (latency, stage != nullptr ? stage->latencySamples() : 0);
+
+    Pointers clean {};
+    for (size_t i = 0; i < cleanDelays.size(); ++i)
+    {
+        auto& line = cleanDelays[i];
+        line.delay = std::min (latency, line.maximumDelay);
+        clean[i] = cleanCopies[i].data();
+        std::transform (
+            channels[i], channels[i] + numSamples, clean[i], [&line] (float sample) { return line.push (sample); });
+    }
+    return clean;
 }
 
 void RigAudio::runCaptures (

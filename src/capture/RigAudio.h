@@ -75,6 +75,7 @@ private:
     void beginCall (int numChannels) noexcept;
     void followLevels (bool atOnce) noexcept;
     void processChunk (const Pointers& channels, int numChannels, int numSamples) noexcept;
+    Pointers copyClean (const Pointers& channels, int numSamples) noexcept;
     void runCaptures (
         const Pointers& channels, int numChannels, int numSamples, const Morph& morph, float nextInputGain) noexcept;
     void
