@@ -1,12 +1,14 @@
 #include "capture/ToneControls.h"
 
 #include "capture/DialPlan.h"
-#include "dsp/RealFft.h"
 #include "library/Trim.h"
 #include "platform/Utf8.h"
 
+#include <unsupported/Eigen/FFT>
+
 #include <algorithm>
 #include <cmath>
+#include <complex>
 #include <limits>
 #include <numbers>
 
@@ -342,49 +344,34 @@ std::vector<float> designCurveFilter (const Curve& curve, double sampleRate)
         || std::ranges::none_of (curve.db, isAudible))
         return {};
 
-    wrenamp::dsp::RealFft fft;
-    if (! fft.setSize (static_cast<int> (size)))
-        return {};
-    wrenamp::dsp::AlignedVector<float> values (size), spectrum (size);
-
-    std::vector<double> magnitudes (size / 2 + 1);
-    for (size_t bin = 0; bin < magnitudes.size(); ++bin)
-    {
-        magnitudes[bin] = std::pow (10.0, curve.at (static_cast<double> (bin) * sampleRate / size) / 20.0);
-        values[bin] = values[(size - bin) % size] = static_cast<float> (std::log (std::max (magnitudes[bin], 1e-5)));
-    }
-
-    // The phase of a minimum-phase filter follows from its magnitude: the cepstrum has no negative times. The
-    // logarithmic spectrum is even, so a forward transform brings it to the cepstrum as well as an inverse one.
-    fft.forward (values.data(), spectrum.data());
-    std::fill (values.begin(), values.end(), 0.0f);
-    for (size_t time = 0; time <= size / 2; ++time)
-        values[time] = fft.bin (spectrum.data(), static_cast<int> (time)).real()
-                       * (time == 0 || time == size / 2 ? 1.0f : 2.0f) / static_cast<float> (size);
-    fft.forward (values.data(), spectrum.data());
-
-    // A spectrum whose real and imaginary parts are added up transforms to the sum of both parts of its response.
+    std::vector<double> magnitudes (size);
+    std::vector<std::complex<double>> spectrum (size), cepstrum, response;
     for (size_t bin = 0; bin <= size / 2; ++bin)
     {
-        const auto phase = bin == 0 || bin == size / 2
-                               ? 0.0
-                               : static_cast<double> (fft.bin (spectrum.data(), static_cast<int> (bin)).imag());
-        const auto real = magnitudes[bin] * std::cos (phase), imaginary = magnitudes[bin] * std::sin (phase);
-        values[bin] = static_cast<float> (real + imaginary);
-        values[(size - bin) % size] = static_cast<float> (real - imaginary);
+        const auto mirrored = (size - bin) % size;
+        const auto gain = std::pow (10.0, curve.at (static_cast<double> (bin) * sampleRate / size) / 20.0);
+        magnitudes[bin] = magnitudes[mirrored] = gain;
+        spectrum[bin] = spectrum[mirrored] = std::log (std::max (gain, 1e-5));
     }
-    values[0] = static_cast<float> (magnitudes[0]);
-    values[size / 2] = static_cast<float> (magnitudes[size / 2]);
-    fft.forward (values.data(), spectrum.data());
+
+    // The phase of a minimum-phase filter follows from its magnitude: the cepstrum has no negative times.
+    Eigen::FFT<double> fft;
+    fft.inv (cepstrum, spectrum);
+    for (size_t time = 1; time < size / 2; ++time)
+    {
+        cepstrum[time] *= 2.0;
+        cepstrum[size - time] = 0.0;
+    }
+    fft.fwd (spectrum, cepstrum);
+    for (size_t bin = 0; bin < size; ++bin)
+        spectrum[bin] = std::polar (magnitudes[bin], spectrum[bin].imag());
+    fft.inv (response, spectrum);
 
     std::vector<float> taps (length);
     for (size_t i = 0; i < length; ++i)
     {
-        const auto bin = fft.bin (spectrum.data(), static_cast<int> (i));
-        taps[i] = (bin.real() + bin.imag()) / static_cast<float> (size);
-        if (i >= length - fadeLength)
-            taps[i] *= static_cast<float> (
-                0.5 + 0.5 * std::cos (std::numbers::pi * static_cast<double> (i - (length - fadeLength)) / fadeLength));
+        const auto way = static_cast<double> (std::max (i, length - fadeLength) - (length - fadeLength)) / fadeLength;
+        taps[i] = static_cast<float> (response[i].real() * (0.5 + 0.5 * std::cos (std::numbers::pi * way)));
     }
     if (! std::ranges::all_of (taps, [] (float tap) { return std::isfinite (tap); }))
         return {};
@@ -405,7 +392,6 @@ namespace wrenamp::core
 std::string currentOptionName (const device::PackControl& group)
 {
     using device::stepNumber;
-
 
     if (group.values.empty())
         return {};
