@@ -146,11 +146,6 @@ void CapturedBlock::reapplyRigEntries()
     rig.applyDefaults();
 }
 
-void CapturedBlock::setSmooth (bool shouldBeSmooth)
-{
-    rig.setCrossfade (0.5, shouldBeSmooth ? 1.0 : 0.0);
-}
-
 void CapturedBlock::applyEntryLevels()
 {
     const std::lock_guard hold (rig.getLock());

@@ -71,9 +71,6 @@ public:
     /** Sets every control of the device back to its default. */
     void reapplyRigEntries();
 
-    /** Blends the captures along the dial, or switches between them. */
-    void setSmooth (bool shouldBeSmooth);
-
     /** Takes over the output levels of the captures that the two sides play. */
     void applyEntryLevels();
 

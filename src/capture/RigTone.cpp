@@ -25,13 +25,6 @@ bool isPlacedAt (int side, const ToneControl& control)
     return control.placement == (side == 0 ? "pre" : "post");
 }
 
-/** What a tone control or a blend starts with. */
-template <typename Control>
-const std::string& startValueOf (const Control& control)
-{
-    return control.default_value.empty() ? control.reference : control.default_value;
-}
-
 } // namespace
 
 void RigTone::start()

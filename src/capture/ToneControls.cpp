@@ -198,6 +198,28 @@ std::optional<double> positionFraction (int sweep, const std::string& value)
     return std::min (static_cast<double> (step) / sweep, 1.0);
 }
 
+std::optional<double> dialFor (const ToneControl& control, const std::string& value)
+{
+    if (control.sweep > 0)
+        return positionFraction (control.sweep, value);
+
+    const auto* position = control.findPosition (value);
+    if (position == nullptr)
+        return {};
+    const auto last = std::max<size_t> (control.positions.size() - 1, 1);
+    return static_cast<double> (position - control.positions.data()) / static_cast<double> (last);
+}
+
+const DeviceLibrary::ControlValue* positionAt (const ToneControl& control, float dial)
+{
+    if (control.sweep > 0 || control.positions.empty())
+        return nullptr;
+
+    const auto last = static_cast<float> (control.positions.size() - 1);
+    const auto place = std::nearbyint (dial * last);
+    return &control.positions[place > 0.0f ? static_cast<size_t> (std::min (place, last)) : 0];
+}
+
 std::optional<SweepPoint> sweepAt (const ToneControl& control, const std::string& value)
 {
     if (const auto* position = control.findPosition (value))

@@ -20,6 +20,19 @@ using Blend = wrenamp::device::DeviceLibrary::Blend;
 /** Where a step number lies on the way from 0 to the last step, 0 to 1. Nothing for other texts, or without steps. */
 std::optional<double> positionFraction (int sweep, const std::string& value);
 
+/** What a tone control or a blend starts with. */
+template <typename Control>
+const std::string& startValueOf (const Control& control)
+{
+    return control.default_value.empty() ? control.reference : control.default_value;
+}
+
+/** Where a dial from 0 to 1 stands for a value of the control. Nothing when the control has no such value. */
+std::optional<double> dialFor (const ToneControl& control, const std::string& value);
+
+/** The position of a control that switches, for such a dial; null when the control sweeps. */
+const wrenamp::device::DeviceLibrary::ControlValue* positionAt (const ToneControl& control, float dial);
+
 /** What a frequency control sets for a section of another control. */
 struct SweepPoint
 {

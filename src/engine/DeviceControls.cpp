@@ -166,7 +166,7 @@ void DeviceControls::applyLevel (bool shouldBoost)
     {
         smooth = shouldBeSmooth;
         boosted = shouldBoost;
-        captures.setSmooth (smooth);
+        captures.rig.setCrossfade (0.5, smooth ? 1.0 : 0.0); // between two captures, or a switch in the middle
         applied.dial = -1.0f;
     }
 
@@ -210,15 +210,10 @@ void DeviceControls::applyDials()
 
         applied.tone[i] = dial;
         const auto& control = controls[i];
-        const auto position = juce::jlimit (0.0f, 1.0f, dial);
         if (control.sweep > 0)
-            rig.applyEntry (control.name, static_cast<double> (control.sweep) * position);
-        else if (const auto count = control.positions.size(); count > 0)
-            rig.applyEntryValues (
-                control.name,
-                control
-                    .positions[static_cast<std::size_t> (juce::roundToInt (position * static_cast<float> (count - 1)))]
-                    .value);
+            rig.applyEntry (control.name, static_cast<double> (control.sweep) * dial);
+        else if (const auto* position = mossgate::rigplayer::positionAt (control, dial))
+            rig.applyEntryValues (control.name, position->value);
     }
 }
 

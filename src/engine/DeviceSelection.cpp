@@ -138,14 +138,8 @@ juce::String DeviceSelection::dialPositionName (int dial, float value) const
     if (! juce::isPositiveAndBelow (dial, static_cast<int> (controls.size())))
         return {};
 
-    const auto& control = controls[static_cast<std::size_t> (dial)];
-    const auto& positions = control.positions;
-    if (control.sweep > 0 || positions.empty())
-        return {};
-
-    const auto last = static_cast<int> (positions.size()) - 1;
-    const auto position = juce::jlimit (0, last, juce::roundToInt (value * static_cast<float> (last)));
-    return platform::textOf (positions[static_cast<std::size_t> (position)].value);
+    const auto* position = mossgate::rigplayer::positionAt (controls[static_cast<std::size_t> (dial)], value);
+    return position == nullptr ? juce::String() : platform::textOf (position->value);
 }
 
 void DeviceSelection::stamp (const juce::Identifier& property, const juce::String& text)
@@ -290,16 +284,9 @@ bool DeviceSelection::resolveDial (int dial, std::vector<Repair>& repairs)
     if (! juce::isPositiveAndBelow (dial, static_cast<int> (controls.size())))
         return block.rig.isActive();
 
-    const auto& positions = controls[static_cast<std::size_t> (dial)].positions;
-    for (std::size_t i = 0; i < positions.size(); ++i)
-        if (platform::textOf (positions[i].value) == name)
-        {
-            const auto last = static_cast<float> (std::max<std::size_t> (positions.size() - 1, 1));
-            repairs.push_back (
-                { dialId (dial), static_cast<float> (i) / last, stampedDials[static_cast<std::size_t> (dial)] });
-            break;
-        }
-
+    const auto slot = static_cast<std::size_t> (dial);
+    if (const auto wanted = mossgate::rigplayer::dialFor (controls[slot], name.toStdString()))
+        repairs.push_back ({ dialId (dial), static_cast<float> (*wanted), stampedDials[slot] });
     return true;
 }
 

@@ -197,26 +197,6 @@ void addReverb (Layout& layout, const LayoutOptions& options)
     addChoice (layout, ids::reverbPlace, "Reverb Place", effectPlaceNames, 0);
 }
 
-float defaultDialPosition (const device::DeviceLibrary::ToneControl& dial)
-{
-    const auto& standard = dial.default_value.empty() ? dial.reference : dial.default_value;
-    auto position = DeviceDefaults().positions[0];
-
-    if (dial.sweep > 0)
-    {
-        if (const auto step = device::stepNumber (standard); step >= 0)
-            position = std::min (1.0f, static_cast<float> (step) / static_cast<float> (dial.sweep));
-    }
-    else
-    {
-        for (std::size_t i = 0; i < dial.positions.size(); ++i)
-            if (dial.positions[i].value == standard)
-                position = i == 0 ? 0.0f : static_cast<float> (i) / static_cast<float> (dial.positions.size() - 1);
-    }
-
-    return position;
-}
-
 } // namespace
 
 Layout buildParameterLayout (const juce::Array<device::DeviceLibrary::Pack>& devices, const LayoutOptions& options)
@@ -278,8 +258,10 @@ DeviceDefaults deviceDefaultPositions (const std::vector<device::DeviceLibrary::
     if (captured == nullptr)
         return defaults;
 
+    using namespace mossgate::rigplayer;
     for (std::size_t i = 0; i < std::min (captured->tone.size(), defaults.positions.size()); ++i)
-        defaults.positions[i] = defaultDialPosition (captured->tone[i]);
+        if (const auto dial = dialFor (captured->tone[i], startValueOf (captured->tone[i])))
+            defaults.positions[i] = static_cast<float> (*dial);
 
     std::size_t taken = 0;
     for (const auto& selector : captured->entry.controls)
