@@ -2,16 +2,15 @@
 #include "cabir/Maths.h"
 
 #include <algorithm>
+#include <array>
 #include <charconv>
 #include <optional>
 #include <random>
 
 namespace cabir::synth
 {
-
 namespace
 {
-
 /** The number that the text begins with, 0 when it begins with none. */
 double numberIn (std::string_view text)
 {
@@ -33,15 +32,80 @@ std::string_view valueOf (const Keys& keys, std::string_view key)
     return found == keys.end() ? std::string_view() : std::string_view (found->second);
 }
 
-/** A key's list of numbers, as long as the reader needs it; the fallback takes the place of missing ones. */
-std::vector<double> numbersOr (const Keys& keys, std::string_view key, std::vector<double> fallback)
+// Each keeps its default where the text says nothing.
+constexpr std::pair<const char*, double Cab::*> plainNumbers[] = {
+    { "open_back_lowpass_hz", &Cab::openBackLowpassHz },
+    { "open_back_loss", &Cab::openBackLoss },
+    { "half_back_closed_fraction", &Cab::halfBackClosedFraction },
+    { "half_back_Q", &Cab::halfBackQ },
+    { "back_wall_m", &Cab::backWallM },
+    { "back_wall_reflection", &Cab::backWallReflection },
+    { "open_back_cavity_share", &Cab::openBackCavityShare },
+    { "box_q_factor", &Cab::boxQ },
+    { "open_q_factor", &Cab::openQ },
+    { "fb_hz", &Cab::fbHz },
+    { "port_loss_Q", &Cab::portLossQ },
+    { "equivalent_port_area_cm2", &Cab::equivalentPortAreaCm2 },
+    { "port_high_frequency_leakage_lowpass_hz", &Cab::portHighFrequencyLeakageLowpassHz },
+    { "baffle_step_depth_db", &Cab::baffleStepDepthDb },
+    { "diffraction_total_amplitude_db", &Cab::diffractionTotalAmplitudeDb },
+    { "diffraction_lowpass_hz", &Cab::diffractionLowpassHz },
+
+    { "effective_radius_m", &Cab::effectiveRadiusM },
+    { "cone_depth_fraction_of_radius", &Cab::coneDepthFractionOfRadius },
+    { "cone_fixed_mass_fraction", &Cab::coneFixedMassFraction },
+    { "coil_corner_hz", &Cab::coilCornerHz },
+    { "woofer_lowpass_hz", &Cab::wooferLowpassHz },
+    { "woofer_envelope_Q", &Cab::wooferEnvelopeQ },
+    { "cone_decouple_floor", &Cab::coneDecoupleFloor },
+    { "cone_floor_jitter_ms", &Cab::coneFloorJitterMs },
+
+    { "horn_crossover_hz", &Cab::hornCrossoverHz },
+    { "horn_filter_Q", &Cab::hornFilterQ },
+    { "horn_lowpass_hz", &Cab::hornLowpassHz },
+    { "horn_extra_acoustic_depth_m", &Cab::hornExtraAcousticDepthM },
+
+    { "proximity_strength", &Cab::proximityStrength },
+    { "proximity_corner_hz", &Cab::proximityCornerHz },
+    { "mic_highpass_hz", &Cab::micHighpassHz },
+    { "mic_top_corner_hz", &Cab::micTopCornerHz },
+    { "mic_lowpass_hz", &Cab::micLowpassHz },
+    { "mic_radial_offset_fraction", &Cab::micOffsetX },
+    { "mic_axis_tilt_deg", &Cab::micAxisTiltDeg },
+
+    { "floor_gap_m", &Cab::floorGapM },
+    { "floor_reflection", &Cab::floorReflection },
+    { "room_width_m", &Cab::roomWidthM },
+    { "room_length_m", &Cab::roomLengthM },
+    { "room_height_m", &Cab::roomHeightM },
+    { "room_back_m", &Cab::roomBackM },
+    { "room_side_m", &Cab::roomSideM },
+    { "room_absorption", &Cab::roomAbsorption },
+    { "room_tail", &Cab::roomTail },
+    { "length_ms", &Cab::lengthMs },
+    { "tail_fade_ms", &Cab::tailFadeMs },
+};
+
+// Lists may leave out the last ones.
+constexpr std::pair<const char*, std::array<double Cab::*, 3>> plainLists[] = {
+    { "baffle", { &Cab::baffleWidthM, &Cab::baffleHeightM, &Cab::baffleDepthM } },
+    { "ts", { &Cab::fsHz, &Cab::qts, &Cab::vasL } },
+    { "chamber", { &Cab::chamberL, &Cab::chamberDrivers, &Cab::chamberCount } },
+};
+
+void readPlainNumbers (const Keys& keys, Cab& cab)
 {
-    const auto numbers = readNumbers (valueOf (keys, key));
-    std::copy_n (numbers.begin(), std::min (numbers.size(), fallback.size()), fallback.begin());
-    return fallback;
+    for (const auto& [key, field] : plainNumbers)
+        cab.*field = readNumber (keys, key, cab.*field);
+    for (const auto& [key, fields] : plainLists)
+    {
+        const auto numbers = readNumbers (valueOf (keys, key));
+        for (std::size_t i = 0; i < std::min (numbers.size(), fields.size()); ++i)
+            cab.*fields[i] = numbers[i];
+    }
 }
 
-/** As above for keys that count only when they are complete. */
+/** For keys that count only when they are complete. */
 std::optional<std::vector<double>> completeNumbers (const Keys& keys, std::string_view key, std::size_t atLeast)
 {
     auto numbers = readNumbers (valueOf (keys, key));
@@ -52,25 +116,11 @@ std::optional<std::vector<double>> completeNumbers (const Keys& keys, std::strin
 
 void readBox (const Keys& keys, Cab& cab)
 {
-    const auto baffle = numbersOr (keys, "baffle", { 0.6, 0.6, 0.4 });
-    cab.baffleWidthM = baffle[0];
-    cab.baffleHeightM = baffle[1];
-    cab.baffleDepthM = baffle[2];
-
     const auto alignment = valueOf (keys, "alignment");
     cab.ported = alignment == "ported";
     cab.half = alignment == "half";
     cab.open = alignment == "open" || cab.half;
-    cab.openBackLowpassHz = readNumber (keys, "open_back_lowpass_hz", cab.openBackLowpassHz);
-    cab.openBackLoss = readNumber (keys, "open_back_loss", cab.openBackLoss);
-    cab.halfBackClosedFraction = readNumber (keys, "half_back_closed_fraction", cab.halfBackClosedFraction);
-    cab.halfBackQ = readNumber (keys, "half_back_Q", cab.halfBackQ);
     cab.openBackFullBelowStep = readNumber (keys, "open_back_full_below_step", 0.0) > 0.0;
-    cab.backWallM = readNumber (keys, "back_wall_m", cab.backWallM);
-    cab.backWallReflection = readNumber (keys, "back_wall_reflection", cab.backWallReflection);
-    cab.openBackCavityShare = readNumber (keys, "open_back_cavity_share", cab.openBackCavityShare);
-    cab.boxQ = readNumber (keys, "box_q_factor", cab.boxQ);
-    cab.openQ = readNumber (keys, "open_q_factor", cab.openQ);
 
     if (const auto echo = completeNumbers (keys, "box_echo", 3))
     {
@@ -81,27 +131,19 @@ void readBox (const Keys& keys, Cab& cab)
         cab.echoOrder = order >= 7.0 ? 7 : order >= 2.0 ? 3 : 1;
     }
 
-    cab.fbHz = readNumber (keys, "fb_hz", cab.fbHz);
-    cab.portLossQ = readNumber (keys, "port_loss_Q", cab.portLossQ);
     cab.portRear = valueOf (keys, "port_face") == "rear";
     if (const auto ports = readPairs (keys, "equivalent_port_xy"); ! ports.empty())
     {
         cab.equivalentPortX = ports.front().x;
         cab.equivalentPortY = ports.front().y;
     }
-    cab.equivalentPortAreaCm2 =
-        readNumber (keys, "equivalent_port_area_cm2", cab.equivalentPortAreaCm2) * (cab.portRear ? 0.35 : 1.0);
-    cab.portHighFrequencyLeakageLowpassHz =
-        readNumber (keys, "port_high_frequency_leakage_lowpass_hz", cab.portHighFrequencyLeakageLowpassHz);
+    if (cab.portRear)
+        cab.equivalentPortAreaCm2 *= 0.35;
 
     cab.cavityModes = readPeaks (keys, "cavity_modes");
     if (cab.cavityModes.empty())
         cab.cavityModes = readPeaks (keys, "cavity_modes_per_chamber");
     cab.panelModes = readPeaks (keys, "panel_modes");
-    cab.baffleStepDepthDb = readNumber (keys, "baffle_step_depth_db", cab.baffleStepDepthDb);
-    cab.diffractionTotalAmplitudeDb =
-        readNumber (keys, "diffraction_total_amplitude_db", cab.diffractionTotalAmplitudeDb);
-    cab.diffractionLowpassHz = readNumber (keys, "diffraction_lowpass_hz", cab.diffractionLowpassHz);
 
     if (const auto tail = completeNumbers (keys, "box_tail", 5))
         cab.boxTail = { linear ((*tail)[0]), linear ((*tail)[4]), (*tail)[1], (*tail)[2], (*tail)[3] };
@@ -110,22 +152,6 @@ void readBox (const Keys& keys, Cab& cab)
 void readDriver (const Keys& keys, Cab& cab)
 {
     cab.driverXy = readPairs (keys, "driver_xy");
-    cab.effectiveRadiusM = readNumber (keys, "effective_radius_m", cab.effectiveRadiusM);
-    cab.coneDepthFractionOfRadius = readNumber (keys, "cone_depth_fraction_of_radius", cab.coneDepthFractionOfRadius);
-
-    const auto ts = numbersOr (keys, "ts", { 50.0, 0.4, 30.0 });
-    cab.fsHz = ts[0];
-    cab.qts = ts[1];
-    cab.vasL = ts[2];
-    const auto chamber = numbersOr (keys, "chamber", { 60.0, 1.0, 1.0 });
-    cab.chamberL = chamber[0];
-    cab.chamberDrivers = chamber[1];
-    cab.chamberCount = chamber[2];
-
-    cab.coneFixedMassFraction = readNumber (keys, "cone_fixed_mass_fraction", cab.coneFixedMassFraction);
-    cab.coilCornerHz = readNumber (keys, "coil_corner_hz", cab.coilCornerHz);
-    cab.wooferLowpassHz = readNumber (keys, "woofer_lowpass_hz", cab.wooferLowpassHz);
-    cab.wooferEnvelopeQ = readNumber (keys, "woofer_envelope_Q", cab.wooferEnvelopeQ);
     if (const auto second = completeNumbers (keys, "woofer_lowpass_second", 2))
     {
         cab.wooferLowpassSecondHz = (*second)[0];
@@ -133,8 +159,6 @@ void readDriver (const Keys& keys, Cab& cab)
     }
 
     cab.coneDecoupleHz = readNumber (keys, "cone_decouple_hz", readRange (keys, "breakup_hz", 1200.0, 7000.0).lo);
-    cab.coneDecoupleFloor = readNumber (keys, "cone_decouple_floor", cab.coneDecoupleFloor);
-    cab.coneFloorJitterMs = readNumber (keys, "cone_floor_jitter_ms", cab.coneFloorJitterMs);
     const auto floorLowpassHz = readNumber (keys, "cone_floor_lowpass_hz", 0.0);
     cab.coneFloorLowpassHz = floorLowpassHz > 0.0 ? floorLowpassHz : cab.wooferLowpassHz;
 
@@ -158,12 +182,7 @@ void readHorn (const Keys& keys, Cab& cab)
         cab.hornY = horns.front().y;
     }
 
-    cab.hornCrossoverHz = readNumber (keys, "horn_crossover_hz", cab.hornCrossoverHz);
-    cab.hornFilterQ = readNumber (keys, "horn_filter_Q", cab.hornFilterQ);
-    cab.hornLowpassHz = readNumber (keys, "horn_lowpass_hz", cab.hornLowpassHz);
-    cab.hornExtraAcousticDepthM = readNumber (keys, "horn_extra_acoustic_depth_m", cab.hornExtraAcousticDepthM);
     cab.hornResponseEq = readPeaks (keys, "horn_response_eq");
-
     cab.hornAtMicGiven = keys.contains ("horn_at_mic_db");
     cab.hornAtMicDb = cab.hornAtMicGiven ? readNumber (keys, "horn_at_mic_db", -10.0)
                                          : readNumber (keys, "horn_sensitivity_relative_one_woofer_db", 6.0)
@@ -173,11 +192,6 @@ void readHorn (const Keys& keys, Cab& cab)
 void readMicrophone (const Keys& keys, Cab& cab)
 {
     cab.figure8 = valueOf (keys, "mic_pattern") == "figure8";
-    cab.proximityStrength = readNumber (keys, "proximity_strength", cab.proximityStrength);
-    cab.proximityCornerHz = readNumber (keys, "proximity_corner_hz", cab.proximityCornerHz);
-    cab.micHighpassHz = readNumber (keys, "mic_highpass_hz", cab.micHighpassHz);
-    cab.micTopCornerHz = readNumber (keys, "mic_top_corner_hz", cab.micTopCornerHz);
-    cab.micLowpassHz = readNumber (keys, "mic_lowpass_hz", cab.micLowpassHz);
     if (const auto offAxis = completeNumbers (keys, "mic_off_axis", 2))
     {
         cab.micOffAxisDb = (*offAxis)[0];
@@ -186,27 +200,9 @@ void readMicrophone (const Keys& keys, Cab& cab)
     cab.micPresenceEq = readPeaks (keys, "mic_presence_eq");
 
     cab.micDistanceM = readNumber (keys, "mic_distance_m", readNumber (keys, "mic_distance_from_cap_plane_m", 0.05));
-    cab.micOffsetX = readNumber (keys, "mic_radial_offset_fraction", cab.micOffsetX);
-    cab.micAxisTiltDeg = readNumber (keys, "mic_axis_tilt_deg", cab.micAxisTiltDeg);
     cab.sectionMicDistanceM = cab.micDistanceM;
     cab.sectionMicOffsetX = cab.micOffsetX;
     cab.sectionMicAxisTiltDeg = cab.micAxisTiltDeg;
-}
-
-void readRoom (const Keys& keys, Cab& cab)
-{
-    cab.floorGapM = readNumber (keys, "floor_gap_m", cab.floorGapM);
-    cab.floorReflection = readNumber (keys, "floor_reflection", cab.floorReflection);
-    cab.roomWidthM = readNumber (keys, "room_width_m", cab.roomWidthM);
-    cab.roomLengthM = readNumber (keys, "room_length_m", cab.roomLengthM);
-    cab.roomHeightM = readNumber (keys, "room_height_m", cab.roomHeightM);
-    cab.roomBackM = readNumber (keys, "room_back_m", cab.roomBackM);
-    cab.roomSideM = readNumber (keys, "room_side_m", cab.roomSideM);
-    cab.roomAbsorption = readNumber (keys, "room_absorption", cab.roomAbsorption);
-    cab.roomAbsorptionHigh = readNumber (keys, "room_absorption_high", cab.roomAbsorption);
-    cab.roomTail = readNumber (keys, "room_tail", cab.roomTail);
-    cab.lengthMs = readNumber (keys, "length_ms", cab.lengthMs);
-    cab.tailFadeMs = readNumber (keys, "tail_fade_ms", cab.tailFadeMs);
 }
 
 /** Uniform numbers from 0 up to 1, the same everywhere. */
@@ -316,7 +312,6 @@ void replaceBack (const Keys& keys, int back, Cab& cab)
             cab.fbHz = std::clamp (0.85 * cab.fsHz, 35.0, 55.0);
     }
 }
-
 } // namespace
 
 double readNumber (const Keys& keys, std::string_view key, double fallback)
@@ -372,11 +367,12 @@ std::vector<Peak> readPeaks (const Keys& keys, std::string_view key)
 Cab readCabKeys (const Keys& keys)
 {
     Cab cab;
+    readPlainNumbers (keys, cab);
     readBox (keys, cab);
     readDriver (keys, cab);
     readHorn (keys, cab);
     readMicrophone (keys, cab);
-    readRoom (keys, cab);
+    cab.roomAbsorptionHigh = readNumber (keys, "room_absorption_high", cab.roomAbsorption);
     drawModes (keys, cab);
     return cab;
 }
@@ -414,5 +410,4 @@ Cab cabFromSections (const Sections& sections, std::string_view box, const Shot&
     replaceBack (keys, shot.back, cab);
     return cab;
 }
-
 } // namespace cabir::synth
