@@ -52,7 +52,6 @@ void CleanBlend::prepare (double sampleRate, int maxBlockSize, int numChannels)
     active = share > 0.0f;
     fade = active ? 1.0f : 0.0f;
     cleanGain = share;
-    capturedGain = 1.0f - share;
     design (cornerHz);
     clear();
 }
@@ -71,7 +70,6 @@ void CleanBlend::design (float hz) noexcept
     const auto g = std::tan (std::min (0.49 * rate, static_cast<double> (hz)) * std::numbers::pi / rate);
     lowPass = wrenamp::dsp::SvfCoefficients::lowPass (g, std::numbers::sqrt2);
     highPass = wrenamp::dsp::SvfCoefficients::highPass (g, std::numbers::sqrt2);
-    designedHz = hz;
 }
 
 void CleanBlend::forgetSide (int side) noexcept
@@ -96,7 +94,6 @@ void CleanBlend::write (const float* const* input, int numSamples, bool isAllowe
     {
         active = true;
         fade = cleanGain = 0.0f;
-        capturedGain = 1.0f;
         cornerHz = restingHz;
         design (restingHz);
         clear();
@@ -209,8 +206,7 @@ void CleanBlend::mixInto (float* const* captured, int numSamples) noexcept
             for (auto& state : *filters)
                 state.tidy();
 
-    if (share == 0.0f && std::abs (fade) < 1e-9f && std::abs (cleanGain) < 1e-9f
-        && std::abs (capturedGain - 1.0f) < 1e-9f)
+    if (share == 0.0f && std::abs (fade) < 1e-9f && std::abs (cleanGain) < 1e-9f)
         active = false;
 }
 
@@ -223,10 +219,8 @@ void CleanBlend::mixPiece (float* const* captured, int start, int numSamples, fl
     const auto fadeTarget = target > 0.0f ? 1.0f : cornerHz <= 1.5f * restingHz ? 0.0f : fade;
     const auto fadeRamp = glide (fade, fadeTarget, left);
     const auto cleanRamp = glide (cleanGain, target, left);
-    const auto capturedRamp = glide (capturedGain, 1.0f - target, left);
-    glide (cornerHz, isIn ? crossover : restingHz, left);
-    if (cornerHz != designedHz)
-        design (std::max (cornerHz, restingHz));
+    if (const auto corner = glide (cornerHz, isIn ? crossover : restingHz, left); corner.from != corner.to)
+        design (cornerHz);
 
     for (int c = 0; c < channelCount; ++c)
     {
@@ -237,7 +231,7 @@ void CleanBlend::mixPiece (float* const* captured, int start, int numSamples, fl
         for (int i = 0; i < numSamples; ++i)
         {
             const auto wet = out[i];
-            auto blended = capturedRamp.at (i, numSamples) * wet + cleanRamp.at (i, numSamples) * in[i];
+            auto blended = wet + (in[i] - wet) * cleanRamp.at (i, numSamples);
             if (! fullBand)
             {
                 const auto low =

@@ -103,11 +103,9 @@ private:
     bool fullBand = false;
     float share = 0.0f; // of this chunk
     wrenamp::dsp::SvfCoefficients lowPass, highPass;
-    float designedHz = 0.0f;
     float cornerHz = 0.0f;
     float fade = 0.0f; // 0 is the captured signal alone
     float cleanGain = 0.0f;
-    float capturedGain = 1.0f;
     int phase = 0; // on the grid on which the filters move
 };
 
