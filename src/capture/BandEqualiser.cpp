@@ -42,26 +42,37 @@ void BandEqualiser::publish (const BandSet& set)
         records[static_cast<size_t> (unread)].pending.store (false, std::memory_order_release);
 }
 
-/** Whether there was a new one. */
-bool BandEqualiser::takeRecord() noexcept
+void BandEqualiser::takeNewest() noexcept
 {
     const auto index = newest.exchange (-1, std::memory_order_acq_rel);
     if (index < 0)
-        return false;
+        return;
 
     auto& record = records[static_cast<size_t> (index)];
-    wanted = record.bands;
+    for (size_t i = 0; i < bands.size(); ++i)
+    {
+        auto& band = bands[i];
+        if (band.to == record.bands[i])
+            continue;
+
+        if (band.isSilent())
+            band.states = {};
+        band.from = band.now();
+        band.to = record.bands[i];
+        band.position = 0;
+        band.length = glideLength (band.from, band.to);
+    }
     record.pending.store (false, std::memory_order_release);
-    return true;
+    isResting = false;
 }
 
 void BandEqualiser::prepare (double sampleRate, int numChannels) noexcept
 {
     rate = sampleRate;
     channelCount = std::min (numChannels, maxChannels);
-    takeRecord();
-    for (size_t i = 0; i < bands.size(); ++i)
-        bands[i] = { wanted[i], wanted[i], 0, 0, {} };
+    takeNewest();
+    for (auto& band : bands)
+        band = { band.to, band.to, 0, 0, {} };
     isResting = false;
 }
 
@@ -75,26 +86,14 @@ int BandEqualiser::glideLength (const BiquadCoefficients& a, const BiquadCoeffic
 
 void BandEqualiser::process (float* const* channels, int numSamples, Pace pace) noexcept
 {
-    if (pace != Pace::stay && takeRecord())
-        isResting = false;
+    if (pace != Pace::stay)
+        takeNewest();
     if (isResting)
         return;
 
-    for (size_t i = 0; i < bands.size(); ++i)
-    {
-        auto& band = bands[i];
-        if (band.to != wanted[i])
-        {
-            if (band.isSilent())
-                band.states = {};
-            band.from = band.now();
-            band.to = wanted[i];
-            band.position = 0;
-            band.length = glideLength (band.from, band.to);
-        }
-        if (pace == Pace::jump)
+    if (pace == Pace::jump)
+        for (auto& band : bands)
             band.position = band.length;
-    }
 
     isResting = true;
     for (auto& band : bands)

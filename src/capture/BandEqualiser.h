@@ -56,7 +56,7 @@ private:
         bool isSilent() const noexcept { return position >= length && to == wrenamp::dsp::BiquadCoefficients(); }
     };
 
-    bool takeRecord() noexcept;
+    void takeNewest() noexcept;
     void processBand (Band& band, float* const* channels, int numSamples) noexcept;
     int glideLength (const wrenamp::dsp::BiquadCoefficients& a,
                      const wrenamp::dsp::BiquadCoefficients& b) const noexcept;
@@ -66,7 +66,6 @@ private:
 
     double rate = 48000.0;
     int channelCount = 0;
-    BandSet wanted;
     std::array<Band, maxBands> bands;
     bool isResting = false; // no band is in use
 };
