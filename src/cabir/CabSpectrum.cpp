@@ -378,6 +378,22 @@ Complex CabSpectrum::diffuseRoom (const Frequency& frequency, double sourcePower
            * (highShare * highTail[frequency.bin] + (1.0 - highShare) * lowTail[frequency.bin]);
 }
 
+Complex CabSpectrum::wooferFilter (const Frequency& frequency) const
+{
+    const auto first = lowPass2 (frequency.hz / cab.wooferLowpassHz, cab.wooferEnvelopeQ);
+    if (cab.wooferLowpassSecondHz <= 0.0)
+        return first;
+    return first * lowPass2 (frequency.hz / cab.wooferLowpassSecondHz, cab.wooferLowpassSecondQ);
+}
+
+Complex CabSpectrum::capFilter (const Frequency& frequency) const
+{
+    if (cab.capTop.gain <= 0.0)
+        return 0.0;
+    const auto from = highPass2 (frequency.hz / cab.capTop.fromHz, butterworthQ);
+    return cab.capTop.gain * from * from * lowPass2 (frequency.hz / cab.capTop.toHz, cab.capTop.q);
+}
+
 Complex CabSpectrum::microphoneFilter (const Frequency& frequency) const
 {
     const auto top = cab.micTopCornerHz > 0.0 ? lowPass1 (frequency.hz / cab.micTopCornerHz)
@@ -395,16 +411,7 @@ Complex CabSpectrum::renderBin (std::size_t bin) const
     const auto baffleStep = linear (-cab.baffleStepDepthDb * belowStep);
     const auto drive = box.cone * coil[bin];
 
-    auto woofer = lowPass2 (hz / cab.wooferLowpassHz, cab.wooferEnvelopeQ);
-    if (cab.wooferLowpassSecondHz > 0.0)
-        woofer *= lowPass2 (hz / cab.wooferLowpassSecondHz, cab.wooferLowpassSecondQ);
-
-    Complex cap;
-    if (cab.capTop.gain > 0.0)
-    {
-        const auto from = highPass2 (hz / cab.capTop.fromHz, butterworthQ);
-        cap = cab.capTop.gain * from * from * lowPass2 (hz / cab.capTop.toHz, cab.capTop.q);
-    }
+    const auto woofer = wooferFilter (frequency), cap = capFilter (frequency);
 
     // The cones. What still moves of each carries the whole drive.
     const ConeTone tone (cab, hz);

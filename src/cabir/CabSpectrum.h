@@ -60,6 +60,8 @@ private:
     Complex rearFilter (const Frequency&) const;
     Complex hornSound (const Frequency&) const;
     Complex diffuseRoom (const Frequency&, double sourcePower, double coneSize) const;
+    Complex wooferFilter (const Frequency&) const;
+    Complex capFilter (const Frequency&) const; // 0 without the sound of the dust cap
     Complex microphoneFilter (const Frequency&) const;
 
     const Cab& cab;
