@@ -106,6 +106,13 @@ void RigPlayer::findDial()
         dial = { found->name, found->sweep, std::max (1.0 * stepNumber (currentOptionName (*found)), 0.0) };
 }
 
+const wrenamp::device::PackControl* RigPlayer::findSelector (const std::string& name) const
+{
+    const auto& groups = device.entry.controls;
+    const auto found = std::ranges::find (groups, name, &wrenamp::device::PackControl::name);
+    return found == groups.end() ? nullptr : &*found;
+}
+
 bool RigPlayer::applyEntry (const std::string& name, double value)
 {
     const std::lock_guard hold (lock);
@@ -119,21 +126,12 @@ bool RigPlayer::applyEntry (const std::string& name, double value)
         return true;
     }
 
-    for (const auto& group : device.entry.controls)
-    {
-        if (group.name != name)
-            continue;
+    const auto* selector = findSelector (name);
+    if (selector == nullptr)
+        return tone->apply (name, value);
 
-        const std::string* nearest = nullptr;
-        for (const auto& option : group.values)
-            if (stepNumber (option) >= 0
-                && (nearest == nullptr
-                    || std::abs (stepNumber (option) - value) < std::abs (stepNumber (*nearest) - value)))
-                nearest = &option;
-        return nearest != nullptr && applyEntryValues (name, std::string (*nearest));
-    }
-
-    return tone->apply (name, value);
+    const auto& nearest = nearestStep (selector->values, value);
+    return stepNumber (nearest) >= 0 && applyEntryValues (name, nearest);
 }
 
 bool RigPlayer::applyEntryValues (const std::string& name, const std::string& value)
@@ -142,18 +140,14 @@ bool RigPlayer::applyEntryValues (const std::string& name, const std::string& va
     if (! isActive())
         return false;
 
-    for (const auto& group : device.entry.controls)
-    {
-        if (group.name != name)
-            continue;
-        if (name == dial.name)
-            return stepNumber (value) >= 0 && applyEntry (name, stepNumber (value));
-        auto wanted = choices;
-        wanted[name] = value;
-        return applySelectors (wanted, name);
-    }
+    if (findSelector (name) == nullptr)
+        return tone->apply (name, value);
+    if (name == dial.name)
+        return stepNumber (value) >= 0 && applyEntry (name, stepNumber (value));
 
-    return tone->apply (name, value);
+    auto wanted = choices;
+    wanted[name] = value;
+    return applySelectors (wanted, name);
 }
 
 void RigPlayer::applyDefaults()

@@ -177,6 +177,7 @@ public:
 private:
     void forgetControls();
     void findDial();
+    const wrenamp::device::PackControl* findSelector (const std::string& name) const;
 
     void recomputeLevelsAndDelays();
     void applyStepped();

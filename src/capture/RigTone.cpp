@@ -40,31 +40,29 @@ void RigTone::start()
 
 bool RigTone::apply (const std::string& name, const std::string& value)
 {
-    for (const auto& control : device.tone)
+    const auto control = std::ranges::find (device.tone, name, &ToneControl::name);
+    if (control == device.tone.end())
     {
-        if (control.name != name)
-            continue;
-
-        if (control.sweep < 1 && ! control.positions.empty() && control.findPosition (value) == nullptr)
+        if (device.blend.empty() || device.blend.front().name != name)
             return false;
-
-        values[name] = value;
-        for (int side = 0; side < 2; ++side)
-        {
-            if (control.setsFrequency()) // other controls on either side may follow it
-                publishSections (side);
-            else if (isPlacedAt (side, control) && hasCurves (control))
-                publishCurves (side);
-            else if (isPlacedAt (side, control))
-                publishSections (side);
-        }
+        blendValue = value;
+        publishBlend();
         return true;
     }
 
-    if (device.blend.empty() || device.blend.front().name != name)
+    if (control->sweep < 1 && ! control->positions.empty() && control->findPosition (value) == nullptr)
         return false;
-    blendValue = value;
-    publishBlend();
+
+    values[name] = value;
+    for (int side = 0; side < 2; ++side)
+    {
+        if (control->setsFrequency()) // other controls on either side may follow it
+            publishSections (side);
+        else if (isPlacedAt (side, *control) && hasCurves (*control))
+            publishCurves (side);
+        else if (isPlacedAt (side, *control))
+            publishSections (side);
+    }
     return true;
 }
 

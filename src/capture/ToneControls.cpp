@@ -198,6 +198,16 @@ std::optional<double> positionFraction (int sweep, const std::string& value)
     return std::min (static_cast<double> (step) / sweep, 1.0);
 }
 
+const std::string& nearestStep (const std::vector<std::string>& values, double step)
+{
+    const auto distance = [step] (const std::string& value)
+    {
+        const auto own = stepNumber (value);
+        return own < 0 ? std::numeric_limits<double>::infinity() : std::abs (own - step);
+    };
+    return *std::ranges::min_element (values, {}, distance);
+}
+
 std::optional<double> dialFor (const ToneControl& control, const std::string& value)
 {
     if (control.sweep > 0)
@@ -413,8 +423,6 @@ namespace wrenamp::core
 
 std::string currentOptionName (const device::PackControl& group)
 {
-    using device::stepNumber;
-
     if (group.values.empty())
         return {};
 
@@ -433,19 +441,14 @@ std::string currentOptionName (const device::PackControl& group)
     {
         std::vector<int> steps;
         for (const auto& value : group.values)
-            if (const auto step = stepNumber (value); step >= 0)
+            if (const auto step = device::stepNumber (value); step >= 0)
                 steps.push_back (step);
         if (steps.empty())
             return group.values.front();
 
         const auto [smallest, largest] = std::minmax_element (steps.begin(), steps.end());
         const auto middle = (group.sweep > 0 ? group.sweep : *largest + *smallest) / 2;
-        const auto distance = [middle] (const std::string& value)
-        {
-            const auto step = stepNumber (value);
-            return step < 0 ? std::numeric_limits<int>::max() : std::abs (step - middle);
-        };
-        return *std::ranges::min_element (group.values, {}, distance);
+        return mossgate::rigplayer::nearestStep (group.values, middle);
     }
 
     return group.values.front();

@@ -20,6 +20,9 @@ using Blend = wrenamp::device::DeviceLibrary::Blend;
 /** Where a step number lies on the way from 0 to the last step, 0 to 1. Nothing for other texts, or without steps. */
 std::optional<double> positionFraction (int sweep, const std::string& value);
 
+/** The one of a selector's values whose step number is nearest; the first when none has any. */
+const std::string& nearestStep (const std::vector<std::string>& values, double step);
+
 /** What a tone control or a blend starts with. */
 template <typename Control>
 const std::string& startValueOf (const Control& control)
