@@ -2,9 +2,6 @@
 
 #include "capture/ChooseOptions.h"
 #include "capture/PreloadPlan.h"
-#include "capture/RigAudio.h"
-#include "capture/RigModels.h"
-#include "capture/RigTone.h"
 
 #include <algorithm>
 #include <cmath>
@@ -14,15 +11,6 @@ namespace mossgate::rigplayer
 
 using wrenamp::core::currentOptionName;
 using wrenamp::device::ControlRole;
-
-RigPlayer::RigPlayer()
-    : audio (std::make_unique<RigAudio>()),
-      models (std::make_unique<RigModels> (*audio)),
-      tone (std::make_unique<RigTone> (*audio, device))
-{
-}
-
-RigPlayer::~RigPlayer() = default;
 
 // The device
 
@@ -37,16 +25,16 @@ void RigPlayer::select (const Device& newDevice, Loader newLoader)
     }
 
     // At once, so that the clean signal stays out while one device follows another.
-    audio->hasDevice.store (true, std::memory_order_relaxed);
+    audio.hasDevice.store (true, std::memory_order_relaxed);
     forgetControls();
 
     device = newDevice;
-    models->select (device.entry, std::move (newLoader));
+    models.select (device.entry, std::move (newLoader));
 
     findDial();
     choices = *chooseOptions (device.entry, dial.name, {}); // there are captures, so one suits best
 
-    tone->start();
+    tone.start();
     recomputeLevelsAndDelays();
 }
 
@@ -56,14 +44,14 @@ void RigPlayer::clear()
     forgetControls();
 
     // Before the audio thread forgets what it plays, or it would ask for the old captures anew.
-    audio->sides.want ({});
+    audio.sides.want ({});
     for (int side = 0; side < 2; ++side)
-        audio->sides.wantDelay (side, 0, 0);
-    models->clear();
+        audio.sides.wantDelay (side, 0, 0);
+    models.clear();
 
-    tone->start();
+    tone.start();
     updateLevels();
-    audio->hasDevice.store (false, std::memory_order_relaxed);
+    audio.hasDevice.store (false, std::memory_order_relaxed);
 }
 
 void RigPlayer::forgetControls()
@@ -79,7 +67,7 @@ void RigPlayer::forgetControls()
 bool RigPlayer::isActive() const
 {
     const std::lock_guard hold (lock);
-    return models->size() > 0;
+    return models.size() > 0;
 }
 
 std::vector<ToneControl> RigPlayer::selectedControls() const
@@ -128,7 +116,7 @@ bool RigPlayer::applyEntry (const std::string& name, double value)
 
     const auto* selector = findSelector (name);
     if (selector == nullptr)
-        return tone->apply (name, value);
+        return tone.apply (name, value);
 
     const auto& nearest = nearestStep (selector->values, value);
     return stepNumber (nearest) >= 0 && applyEntryValues (name, nearest);
@@ -141,7 +129,7 @@ bool RigPlayer::applyEntryValues (const std::string& name, const std::string& va
         return false;
 
     if (findSelector (name) == nullptr)
-        return tone->apply (name, value);
+        return tone.apply (name, value);
     if (name == dial.name)
         return stepNumber (value) >= 0 && applyEntry (name, stepNumber (value));
 
@@ -153,7 +141,7 @@ bool RigPlayer::applyEntryValues (const std::string& name, const std::string& va
 void RigPlayer::applyDefaults()
 {
     const std::lock_guard hold (lock);
-    tone->applyDefaults();
+    tone.applyDefaults();
 }
 
 bool RigPlayer::applySelectors (const Choices& wanted, const std::string& turned)
@@ -195,7 +183,7 @@ void RigPlayer::recomputeLevelsAndDelays()
     if (! isActive())
         return;
 
-    plan = planPlayable (device.entry, choices, dial.name, *models);
+    plan = planPlayable (device.entry, choices, dial.name, models);
     plan.moveTo (dial.position, dialSettings);
     if (stepped)
         applyStepped();
@@ -203,7 +191,7 @@ void RigPlayer::recomputeLevelsAndDelays()
 
     if (plan.files[0] < 0)
     {
-        audio->sides.want ({});
+        audio.sides.want ({});
         return;
     }
 
@@ -211,12 +199,12 @@ void RigPlayer::recomputeLevelsAndDelays()
     WantedSides wanted { {}, static_cast<float> (std::clamp (sides.weight, 0.0, 1.0)) };
     for (size_t side = 0; side < wanted.models.size(); ++side)
     {
-        const auto model = models->modelOf (sides.files[side]);
-        audio->sides.wantDelay (static_cast<int> (side), model, models->delayOf (model));
+        const auto model = models.modelOf (sides.files[side]);
+        audio.sides.wantDelay (static_cast<int> (side), model, models.delayOf (model));
         const auto isUnheard = (side == 0) == (sides.weight >= 0.5);
         wanted.models[side] = static_cast<std::uint16_t> (stepped && isUnheard ? 0 : model);
     }
-    audio->sides.want (wanted);
+    audio.sides.want (wanted);
     updateLevels();
 
     const auto& settings = device.entry.files[static_cast<size_t> (plan.files[0])].settings;
@@ -250,22 +238,22 @@ void RigPlayer::loadAhead()
     if (loadedFor && loadedFor->first == plan.candidates && loadedFor->second == options)
         return;
     loadedFor.emplace (plan.candidates, std::move (options));
-    models->keepReady (modelsAhead (device.entry, choices, dial, dialSettings, *models));
+    models.keepReady (modelsAhead (device.entry, choices, dial, dialSettings, models));
 }
 
 void RigPlayer::updateLevels()
 {
-    audio->inputLevel.set (gainFromDb (device.input_db));
-    audio->outputLevel.set (gainFromDb (device.output_db));
-    audio->driveLevel.set (gainFromDb (plan.excessDb));
+    audio.inputLevel.set (gainFromDb (device.input_db));
+    audio.outputLevel.set (gainFromDb (device.output_db));
+    audio.driveLevel.set (gainFromDb (plan.excessDb));
 
     // Until the wanted capture is here, the side keeps the level of the one that still plays.
     for (int side = 0; side < 2; ++side)
     {
-        auto& level = audio->sideLevels[static_cast<size_t> (side)];
+        auto& level = audio.sideLevels[static_cast<size_t> (side)];
         if (const auto file = getLoadedFile (side); file >= 0)
             level.set (gainFromDb (device.entry.files[static_cast<size_t> (file)].input_db));
-        else if (models->getLoadedModel (side) == 0)
+        else if (models.getLoadedModel (side) == 0)
             level.set (1.0f);
     }
 }
@@ -275,9 +263,9 @@ void RigPlayer::updateLevels()
 int RigPlayer::getLoadedFile (int side) const
 {
     const std::lock_guard hold (lock);
-    const auto model = models->getLoadedModel (side);
+    const auto model = models.getLoadedModel (side);
     for (const auto file : { getPlayingFile (side), getPlayingFile (1 - side) })
-        if (model != 0 && model == models->modelOf (file))
+        if (model != 0 && model == models.modelOf (file))
             return file;
     return -1;
 }
@@ -285,26 +273,16 @@ int RigPlayer::getLoadedFile (int side) const
 std::string RigPlayer::getBrokenName() const
 {
     const std::lock_guard hold (lock);
-    if (! models->isAnyBroken())
+    if (! models.isAnyBroken())
         return {};
 
     auto complete = planDial (device.entry, choices, dial.name); // as if all could be played
     complete.moveTo (dial.position, dialSettings);
     for (const auto& [file, share] :
          { std::pair (complete.files[0], 1.0 - complete.fraction), { complete.files[1], complete.fraction } })
-        if (const auto model = models->modelOf (file); model != 0 && share > 0.0 && models->isBroken (model))
-            return models->getName (model);
+        if (const auto model = models.modelOf (file); model != 0 && share > 0.0 && models.isBroken (model))
+            return models.getName (model);
     return {};
-}
-
-const nam::NamStage* RigPlayer::getStage (int side) const
-{
-    return audio->stages[static_cast<size_t> (side)].load (std::memory_order_relaxed);
-}
-
-const ToneData& RigPlayer::getToneData() const
-{
-    return tone->getData();
 }
 
 // Loading
@@ -312,13 +290,13 @@ const ToneData& RigPlayer::getToneData() const
 std::optional<LoadJob> RigPlayer::nextLoad()
 {
     const std::lock_guard hold (lock);
-    return prepared && isActive() ? models->nextLoad() : std::nullopt;
+    return prepared && isActive() ? models.nextLoad() : std::nullopt;
 }
 
 bool RigPlayer::install (Loaded loaded)
 {
     const std::lock_guard hold (lock);
-    const auto isPlayable = models->install (std::move (loaded));
+    const auto isPlayable = models.install (std::move (loaded));
     if (isPlayable)
         updateLevels(); // its side may play it from now on
     else
@@ -329,21 +307,16 @@ bool RigPlayer::install (Loaded loaded)
 void RigPlayer::activatePending()
 {
     const std::lock_guard hold (lock);
-    models->followRequest();
+    models.followRequest();
     updateLevels();
-    for (auto* curve : { &audio->curves[0], &audio->curves[1], &audio->dryPath.curve })
+    for (auto* curve : { &audio.curves[0], &audio.curves[1], &audio.dryPath.curve })
         curve->commitPending();
-}
-
-const Alignment& RigPlayer::getAlignment() const
-{
-    return models->getAlignment();
 }
 
 void RigPlayer::addCleanMatches (const std::map<std::string, CleanMatch>& matches)
 {
     const std::lock_guard hold (lock);
-    models->addCleanMatches (matches);
+    models.addCleanMatches (matches);
 }
 
 // Audio
@@ -355,66 +328,26 @@ void RigPlayer::prepare (double sampleRate, int maxBlockSize, int numChannels)
     const auto rate = sampleRate > 0.0 && sampleRate <= 3.0e6 ? sampleRate : 48000.0;
     const auto blockSize = std::max (maxBlockSize, 1);
 
-    tone->prepare (rate);
-    prepared = audio->prepare (rate, blockSize, numChannels, { muted, levelCompensation });
+    tone.prepare (rate);
+    prepared = audio.prepare (rate, blockSize, numChannels, { muted, levelCompensation });
     if (! prepared)
         return;
 
-    tone->publish();
-    models->prepare (rate, blockSize, numChannels);
+    tone.publish();
+    models.prepare (rate, blockSize, numChannels);
     recomputeLevelsAndDelays();
 }
 
 void RigPlayer::process (
     float* const* channels, int numChannels, int numSamples, wrenamp::dsp::Pace pace, float nextInputGain) noexcept
 {
-    audio->process (channels,
-                    numChannels,
-                    numSamples,
-                    { muted.load (std::memory_order_relaxed),
-                      levelCompensation.load (std::memory_order_relaxed),
-                      pace,
-                      nextInputGain });
-}
-
-void RigPlayer::setCleanBlend (float cleanShare, float crossoverHz)
-{
-    audio->cleanBlend.set (cleanShare, crossoverHz);
-}
-
-int RigPlayer::latencySamples() const noexcept
-{
-    return models->latencySamples();
-}
-
-float RigPlayer::getMix() const noexcept
-{
-    return audio->status.mix.load (std::memory_order_relaxed);
-}
-
-bool RigPlayer::isLeaving() const noexcept
-{
-    return audio->sides.isResetPending();
-}
-
-int RigPlayer::getDeviceNumber() const noexcept
-{
-    return audio->sides.getDevice();
-}
-
-bool RigPlayer::isReadyForWanted() const noexcept
-{
-    return audio->sides.isReadyForWanted();
-}
-
-bool RigPlayer::isAudible() const noexcept
-{
-    return audio->status.audible.load (std::memory_order_relaxed);
-}
-
-const RigStatus& RigPlayer::getStatus() const noexcept
-{
-    return audio->status;
+    audio.process (channels,
+                   numChannels,
+                   numSamples,
+                   { muted.load (std::memory_order_relaxed),
+                     levelCompensation.load (std::memory_order_relaxed),
+                     pace,
+                     nextInputGain });
 }
 
 } // namespace mossgate::rigplayer

@@ -1,17 +1,12 @@
 #pragma once
 
-#include "capture/Alignment.h"
-#include "capture/CaptureLoad.h"
-#include "capture/DialPlan.h"
-#include "capture/RigStatus.h"
-#include "capture/ToneControls.h"
-#include "capture/ToneData.h"
-#include "dsp/Smoothing.h"
+#include "capture/RigAudio.h"
+#include "capture/RigModels.h"
+#include "capture/RigTone.h"
 #include "library/DeviceLibrary.h"
 
 #include <atomic>
 #include <map>
-#include <memory>
 #include <mutex>
 #include <optional>
 #include <string>
@@ -19,10 +14,6 @@
 
 namespace mossgate::rigplayer
 {
-
-class RigAudio;
-class RigModels;
-class RigTone;
 
 /** The amplifier stage: plays the captures of one device and follows its controls.
 
@@ -41,9 +32,6 @@ public:
     using Loader = rigplayer::Loader;
     using LoadJob = rigplayer::LoadJob;
     using Loaded = rigplayer::Loaded;
-
-    RigPlayer();
-    ~RigPlayer();
 
     // Message thread: the device
 
@@ -105,10 +93,13 @@ public:
     std::string getBrokenName() const;
 
     /** The side's model, for what it says of itself; null when it has none. */
-    const nam::NamStage* getStage (int side) const;
+    const nam::NamStage* getStage (int side) const
+    {
+        return audio.stages[static_cast<size_t> (side)].load (std::memory_order_relaxed);
+    }
 
     /** What the tone controls do to the sound, for display. */
-    const ToneData& getToneData() const;
+    const ToneData& getToneData() const { return tone.getData(); }
 
     // Message thread: loading
 
@@ -124,7 +115,7 @@ public:
     void activatePending();
 
     /** How the captures of the device lie in time against each other. */
-    const Alignment& getAlignment() const;
+    const Alignment& getAlignment() const { return models.getAlignment(); }
 
     /** Adds what was measured to the alignment; a new value replaces an old one. */
     void addCleanMatches (const std::map<std::string, CleanMatch>& matches);
@@ -138,7 +129,7 @@ public:
     std::atomic<bool> levelCompensation { false };
 
     /** How much of the clean signal (0 to 1) is mixed in below the crossover; from 20000 Hz on over the whole band. */
-    void setCleanBlend (float dryShare, float crossoverHz);
+    void setCleanBlend (float dryShare, float crossoverHz) { audio.cleanBlend.set (dryShare, crossoverHz); }
 
     // Audio
 
@@ -155,24 +146,24 @@ public:
                   float nextInputGain = 1.0f) noexcept;
 
     /** The delay that the captures bring at this rate, in samples. Any thread. */
-    int latencySamples() const noexcept;
+    int latencySamples() const noexcept { return models.latencySamples(); }
 
     /** How much of the sound the second side has, 0 to 1. Any thread. */
-    float getMix() const noexcept;
+    float getMix() const noexcept { return audio.status.mix.load (std::memory_order_relaxed); }
 
     /** Whether a device that was taken away still fades out. Any thread. */
-    bool isLeaving() const noexcept;
+    bool isLeaving() const noexcept { return audio.sides.isResetPending(); }
     /** Another number whenever a device takes the place of the last one. Any thread. */
-    int getDeviceNumber() const noexcept;
+    int getDeviceNumber() const noexcept { return audio.sides.getDevice(); }
 
     /** Whether the capture that the controls ask for could be heard at once. Audio thread. */
-    bool isReadyForWanted() const noexcept;
+    bool isReadyForWanted() const noexcept { return audio.sides.isReadyForWanted(); }
 
     /** Whether anything of the captures is heard. Any thread. */
-    bool isAudible() const noexcept;
+    bool isAudible() const noexcept { return audio.status.audible.load (std::memory_order_relaxed); }
 
     /** What the stage is doing at the moment. Any thread. */
-    const RigStatus& getStatus() const noexcept;
+    const RigStatus& getStatus() const noexcept { return audio.status; }
 
 private:
     void forgetControls();
@@ -185,12 +176,12 @@ private:
     void updateLevels();
 
     mutable std::recursive_mutex lock;
-    std::unique_ptr<RigAudio> audio;
-    std::unique_ptr<RigModels> models;
-    std::unique_ptr<RigTone> tone;
+    Device device; // of kind Other when there is none
+    RigAudio audio;
+    RigModels models { audio };
+    RigTone tone { audio, device };
     bool prepared = false;
 
-    Device device; // of kind Other when there is none
     Choices choices;
     Dial dial;
     DialSettings dialSettings;
