@@ -50,28 +50,21 @@ const DeviceLibrary::Device* findCaptured (const std::vector<DeviceLibrary::Devi
 
 ToneType toneTypeFromString (const std::string& text)
 {
-    const auto word = keyword (text);
-    if (word == "edge")
-        return ToneType::Edge;
-    if (word == "crunch")
-        return ToneType::Crunch;
-    if (word == "hi-gain" || word == "high-gain")
-        return ToneType::HighGain;
-    if (word == "modern")
-        return ToneType::Modern;
-    return ToneType::Clean;
+    static const std::map<std::string, ToneType> types { { "edge", ToneType::Edge },
+                                                         { "crunch", ToneType::Crunch },
+                                                         { "hi-gain", ToneType::HighGain },
+                                                         { "high-gain", ToneType::HighGain },
+                                                         { "modern", ToneType::Modern } };
+    return valueFor (types, keyword (text), ToneType::Clean);
 }
 
 GearType gearTypeFromString (const std::string& text)
 {
-    const auto word = keyword (text);
-    if (word.empty())
-        return GearType::Unspecified;
-    if (word == "pedal")
-        return GearType::Pedal;
-    if (word == "preamp" || word == "amp")
-        return GearType::Amp;
-    return GearType::Other;
+    static const std::map<std::string, GearType> types { { "", GearType::Unspecified },
+                                                         { "pedal", GearType::Pedal },
+                                                         { "preamp", GearType::Amp },
+                                                         { "amp", GearType::Amp } };
+    return valueFor (types, keyword (text), GearType::Other);
 }
 
 std::string metadataText (const std::map<std::string, std::string>& metadata, const std::string& key)

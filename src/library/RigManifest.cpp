@@ -18,26 +18,19 @@ constexpr int maxLagSamples = 48000;
 
 DeviceKind kindFromString (const std::string& text)
 {
-    if (text == "nam")
-        return DeviceKind::Nam;
-    if (text == "ir")
-        return DeviceKind::Ir;
-    if (text == "eq")
-        return DeviceKind::Eq;
-    return DeviceKind::Other;
+    static const std::map<std::string, DeviceKind> kinds { { "nam", DeviceKind::Nam },
+                                                           { "ir", DeviceKind::Ir },
+                                                           { "eq", DeviceKind::Eq } };
+    return valueFor (kinds, text, DeviceKind::Other);
 }
 
 ControlRole roleFromString (const std::string& text)
 {
-    if (text == "channel")
-        return ControlRole::Channel;
-    if (text == "gain")
-        return ControlRole::Gain;
-    if (text == "boost")
-        return ControlRole::Boost;
-    if (text == "topology")
-        return ControlRole::Topology;
-    return ControlRole::Generic;
+    static const std::map<std::string, ControlRole> roles { { "channel", ControlRole::Channel },
+                                                            { "gain", ControlRole::Gain },
+                                                            { "boost", ControlRole::Boost },
+                                                            { "topology", ControlRole::Topology } };
+    return valueFor (roles, text, ControlRole::Generic);
 }
 
 std::optional<int> readPolarity (const Json& object)

@@ -50,16 +50,11 @@ struct Links
 
 std::optional<SectionType> readSectionType (const Json& section)
 {
-    const auto type = fields::text (section, "type");
-    if (type == "low_shelf")
-        return SectionType::LowShelf;
-    if (type == "bell")
-        return SectionType::Bell;
-    if (type == "high_shelf")
-        return SectionType::HighShelf;
-    if (type == "tilt")
-        return SectionType::Tilt;
-    return std::nullopt;
+    static const std::map<std::string, std::optional<SectionType>> types { { "low_shelf", SectionType::LowShelf },
+                                                                           { "bell", SectionType::Bell },
+                                                                           { "high_shelf", SectionType::HighShelf },
+                                                                           { "tilt", SectionType::Tilt } };
+    return valueFor (types, fields::text (section, "type"));
 }
 
 DeviceLibrary::Grid readGrid (const Json& control)
