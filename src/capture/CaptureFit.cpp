@@ -142,68 +142,61 @@ struct CornerGrid
     std::array<double, 41> hz {};
 };
 
-Candidate searchGrid (const Responses& phases,
-                      const CornerGrid& grid,
-                      Candidate best,
-                      int largestDelay,
-                      double rate,
-                      const std::atomic<bool>& stop)
+/** Two filters in a row. */
+struct FilterPair
 {
-    struct Pair
+    FilterPair (double lower, double upper, double rate)
+        : lowerHz (lower), upperHz (upper), response (product (allpass (lower, rate), allpass (upper, rate)))
     {
-        double lowerHz, upperHz;
-        Responses filters;
-    };
-    std::vector<Pair> pairs;
+    }
+
+    double lowerHz, upperHz;
+    Responses response;
+};
+
+std::vector<FilterPair> pairsOf (const CornerGrid& grid, double rate)
+{
+    std::vector<FilterPair> pairs;
     for (size_t lower = 0; lower < grid.hz.size(); ++lower)
         for (size_t upper = lower; upper < grid.hz.size(); ++upper)
-            pairs.push_back ({ grid.hz[lower],
-                               grid.hz[upper],
-                               product (allpass (grid.hz[lower], rate), allpass (grid.hz[upper], rate)) });
-
-    for (int delay = 0; delay <= largestDelay && ! stop.load (std::memory_order_relaxed); ++delay)
-    {
-        const auto advanced = withoutDelay (phases, delay, rate);
-        for (const auto& pair : pairs)
-            if (const Candidate next { delay, pair.lowerHz, pair.upperHz, score (advanced, pair.filters) };
-                next.beats (best))
-                best = next;
-    }
-    return best;
+            pairs.emplace_back (grid.hz[lower], grid.hz[upper], rate);
+    return pairs;
 }
 
-/** Looks between the places of the grid, around the best of them. */
-Candidate refine (const Responses& phases, const CornerGrid& grid, Candidate coarse, int largestDelay, double rate)
+/** Those between the places of the grid, around the best of them. */
+std::vector<FilterPair> pairsAround (const Candidate& coarse, const CornerGrid& grid, double rate)
 {
-    struct Corner
+    const auto around = [&grid] (double hz)
     {
-        double hz;
-        Responses filter;
-    };
-    const auto around = [&] (double hz)
-    {
-        std::vector<Corner> corners;
+        std::vector<double> corners;
         for (int eighth = -8; eighth <= 8; ++eighth)
             if (hz > 0.0 || eighth == 0)
-            {
-                const auto moved = hz * std::pow (grid.step, eighth / 8.0);
-                corners.push_back ({ moved, allpass (moved, rate) });
-            }
+                corners.push_back (hz * std::pow (grid.step, eighth / 8.0));
         return corners;
     };
-    const auto lowers = around (coarse.lowerHz);
-    const auto uppers = around (coarse.upperHz);
 
-    auto best = coarse;
-    for (int delay = std::max (coarse.delay - 3, 0); delay <= std::min (coarse.delay + 3, largestDelay); ++delay)
+    std::vector<FilterPair> pairs;
+    for (const auto lower : around (coarse.lowerHz))
+        for (const auto upper : around (coarse.upperHz))
+            pairs.emplace_back (lower, upper, rate);
+    return pairs;
+}
+
+/** The best of all pairs at all of these delays, or what was the best before. */
+Candidate search (const Responses& phases,
+                  const std::vector<FilterPair>& pairs,
+                  Candidate best,
+                  int firstDelay,
+                  int lastDelay,
+                  double rate,
+                  const std::atomic<bool>& stop)
+{
+    for (int delay = firstDelay; delay <= lastDelay && ! stop.load (std::memory_order_relaxed); ++delay)
     {
         const auto advanced = withoutDelay (phases, delay, rate);
-        for (const auto& lower : lowers)
-            for (const auto& upper : uppers)
-                if (const Candidate next {
-                        delay, lower.hz, upper.hz, score (advanced, product (lower.filter, upper.filter)) };
-                    next.beats (best))
-                    best = next;
+        for (const auto& [lowerHz, upperHz, response] : pairs)
+            if (const Candidate next { delay, lowerHz, upperHz, score (advanced, response) }; next.beats (best))
+                best = next;
     }
     return best;
 }
@@ -233,8 +226,14 @@ std::optional<mossgate::rigplayer::CleanMatch> fitCapture (NamStage& stage,
     const auto knownScore = valueFor (alignment.inverted, modelName) ? -known.score : known.score;
 
     const CornerGrid grid (rate);
-    const auto coarse = searchGrid (*phases, grid, known, largestDelay, rate, stop);
-    const auto best = refine (*phases, grid, coarse, largestDelay, rate);
+    const auto coarse = search (*phases, pairsOf (grid, rate), known, 0, largestDelay, rate, stop);
+    const auto best = search (*phases,
+                              pairsAround (coarse, grid, rate),
+                              coarse,
+                              std::max (coarse.delay - 3, 0),
+                              std::min (coarse.delay + 3, largestDelay),
+                              rate,
+                              stop);
 
     if (stop.load (std::memory_order_relaxed)
         || ! (std::abs (best.score) > knownScore + 1.0e-12 * static_cast<double> (toneHz.size())))
