@@ -28,10 +28,8 @@ double decayLength (const BiquadCoefficients& c, double longest) noexcept
 void BandEqualiser::publish (const BandSet& set)
 {
     // At most two are ever pending: the newest, and one that the audio thread is reading.
-    const auto free =
-        std::find_if (records.begin(),
-                      records.end(),
-                      [] (const Record& record) { return ! record.pending.load (std::memory_order_acquire); });
+    const auto free = std::ranges::find_if (
+        records, [] (const Record& record) { return ! record.pending.load (std::memory_order_acquire); });
     if (free == records.end())
         return;
 

@@ -41,8 +41,8 @@ void CaptureFits::planFits (std::shared_ptr<const Pack> pack)
     const auto& alignment = rig.getAlignment();
     for (const auto& file : device.entry.files)
     {
-        const auto isQueued = std::any_of (
-            fitQueue.begin(), fitQueue.end(), [&file] (const FitAsk& ask) { return ask.file.file == file.file; });
+        const auto isQueued =
+            std::ranges::any_of (fitQueue, [&file] (const FitAsk& ask) { return ask.file.file == file.file; });
         if (! file.file.empty() && ! isQueued && alignment.cleanMatches.count (file.file) == 0)
             fitQueue.push_back ({ pack, file, device.input_db, alignment });
     }

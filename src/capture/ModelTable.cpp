@@ -42,25 +42,20 @@ int longestMatchDelay (double hostRate)
 
 void CarriedOffset::accept (const std::string& deviceLabel, const Alignment& alignment)
 {
-    const auto& before = last.relativeLatency;
     const auto& now = alignment.relativeLatency;
-    const auto oldReference = now.find (last.referenceModel);
+    const auto isSame = last.referenceModel == alignment.referenceModel && last.relativeLatency == now;
 
-    const auto isSame = last.referenceModel == alignment.referenceModel && before == now;
-    const auto movedBy = [&] { return oldReference->second - valueFor (before, last.referenceModel); };
-    const auto isMoved = oldReference != now.end() && before.size() == now.size()
-                         && std::all_of (before.begin(),
-                                         before.end(),
-                                         [&] (const auto& entry)
-                                         {
-                                             const auto found = now.find (entry.first);
-                                             return found != now.end() && found->second - entry.second == movedBy();
-                                         });
+    // The same latencies, counted from another model.
+    const auto oldReference = valueFor (now, last.referenceModel);
+    auto moved = last.relativeLatency;
+    for (auto& [model, latency] : moved)
+        latency += oldReference - valueFor (last.relativeLatency, last.referenceModel);
+    const auto isMoved = now.contains (last.referenceModel) && moved == now;
 
     if (deviceLabel != label || last.referenceRate != alignment.referenceRate || (! isSame && ! isMoved))
         offset = 0;
     else if (! isSame)
-        offset -= oldReference->second;
+        offset -= oldReference;
     if (std::abs (offset) > 2048)
         offset = 0;
 
@@ -100,8 +95,7 @@ int alignmentDelay (const Alignment& alignment, const std::string& modelName, do
     if (own == latencies.end())
         return 0;
 
-    const auto latest = std::max_element (
-        latencies.begin(), latencies.end(), [] (const auto& a, const auto& b) { return a.second < b.second; });
+    const auto latest = std::ranges::max_element (latencies, {}, [] (const auto& entry) { return entry.second; });
     return roundedWithin ((latest->second - own->second) * hostRate / rateOf (alignment),
                           wrenamp::dsp::DelayHistory::longest);
 }

@@ -83,13 +83,11 @@ void RigPlayer::findDial()
     const auto isDial = [] (const wrenamp::device::PackControl& group)
     {
         return group.role == ControlRole::Gain && group.sweep > 0
-               && std::all_of (group.values.begin(),
-                               group.values.end(),
-                               [] (const std::string& value) { return stepNumber (value) >= 0; });
+               && std::ranges::all_of (group.values, [] (const auto& value) { return stepNumber (value) >= 0; });
     };
 
     const auto& groups = device.entry.controls;
-    const auto found = std::find_if (groups.begin(), groups.end(), isDial);
+    const auto found = std::ranges::find_if (groups, isDial);
     if (found != groups.end())
         dial = { found->name, found->sweep, std::max (1.0 * stepNumber (currentOptionName (*found)), 0.0) };
 }
