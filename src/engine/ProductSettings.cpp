@@ -30,21 +30,18 @@ int nearestChoice (std::span<const int> choices, double value)
     return best;
 }
 
+const Tuning* withKey (const juce::String& key, std::span<const Tuning> choices = tunings)
+{
+    const auto found = std::ranges::find_if (choices, [&] (const Tuning& tuning) { return key == tuning.key; });
+    return found == choices.end() ? nullptr : &*found;
+}
+
 /** The row of the edition's tuning with this key, else of its first one. */
 int findTuning (const Product& product, const juce::String& key)
 {
     const auto choices = tuningsFor (product.isBass());
-    const auto found =
-        std::find_if (choices.begin(), choices.end(), [&] (const Tuning& tuning) { return key == tuning.key; });
-    const auto& tuning = found == choices.end() ? choices.front() : *found;
-    return static_cast<int> (&tuning - tunings.data());
-}
-
-const Tuning* withKey (const juce::String& key)
-{
-    const auto found =
-        std::find_if (tunings.begin(), tunings.end(), [&] (const Tuning& tuning) { return key == tuning.key; });
-    return found == tunings.end() ? nullptr : &*found;
+    const auto* found = withKey (key, choices);
+    return static_cast<int> ((found == nullptr ? choices.data() : found) - tunings.data());
 }
 
 struct CachedSettings
