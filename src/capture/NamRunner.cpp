@@ -136,7 +136,7 @@ void NamStage::Runner::sizeBuffers()
         {
             channel.input.assign (static_cast<size_t> (modelBlockSize), 0.0f);
             channel.output.assign (static_cast<size_t> (modelBlockSize), 0.0f);
-            channel.pendingSilence = channel.dirty ? ringOutSamples : 0;
+            channel.pendingSilence = channel.pendingSilence > 0 || keepsState (channel) ? ringOutSamples : 0;
             if (rates.resample)
             {
                 channel.toModel.prepare (hostRate, rates.modelRate, blockSize);
@@ -165,8 +165,7 @@ void NamStage::Runner::flush() noexcept
     for (auto& channel : channels)
         if (channel.model != nullptr)
         {
-            // The state of a recurrent model fades but never empties, so it is given the full time again.
-            auto left = ! traits.recurrent ? channel.pendingSilence : channel.dirty ? ringOutSamples : 0;
+            auto left = keepsState (channel) ? ringOutSamples : channel.pendingSilence;
             for (; left > 0; left -= blockSize)
                 feedSilence (channel, std::min (left, blockSize));
 
@@ -176,7 +175,6 @@ void NamStage::Runner::flush() noexcept
                 channel.toHost.reset();
             }
             channel.pendingSilence = 0;
-            channel.dirty = channel.dirty && traits.recurrent;
         }
 }
 
@@ -195,7 +193,7 @@ void NamStage::Runner::process (
             {
                 run (channel, buffers[c] + start, count, gain);
                 channel.pendingSilence = ringOutSamples;
-                channel.dirty = true;
+                channel.hasPlayed = true;
             }
             else if (channel.pendingSilence > 0)
             {
@@ -203,8 +201,6 @@ void NamStage::Runner::process (
                 feedSilence (channel, silent);
                 drained.fetch_add (silent, std::memory_order_relaxed);
                 channel.pendingSilence -= silent;
-                if (channel.pendingSilence == 0 && ! traits.recurrent)
-                    channel.dirty = false;
             }
         }
     }

@@ -49,8 +49,11 @@ private:
         SincResampler toModel, toHost;
         std::vector<float> input, output; // at the model's rate
         int pendingSilence = 0;           // what is still to be fed until the model has rung out
-        bool dirty = false;               // has played since it was last silent throughout
+        bool hasPlayed = false;
     };
+
+    /** The state of a recurrent model fades but never empties, so it is given the full time of silence again. */
+    bool keepsState (const Channel& channel) const noexcept { return traits.recurrent && channel.hasPlayed; }
 
     void buildModels (int count);
     void sizeBuffers();
