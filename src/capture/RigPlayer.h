@@ -1,8 +1,15 @@
 #pragma once
 
+#include "capture/Alignment.h"
+#include "capture/CaptureLoad.h"
+#include "capture/DialPlan.h"
 #include "capture/RigAudio.h"
 #include "capture/RigModels.h"
+#include "capture/RigStatus.h"
 #include "capture/RigTone.h"
+#include "capture/ToneControls.h"
+#include "capture/ToneData.h"
+#include "dsp/Smoothing.h"
 #include "library/DeviceLibrary.h"
 
 #include <atomic>

@@ -1,5 +1,6 @@
 #include "engine/DeviceControls.h"
 
+#include "capture/ToneControls.h"
 #include "engine/ParameterLayout.h"
 #include "engine/Workspace.h"
 #include "tables/Options.h"

@@ -1,5 +1,6 @@
 #include "engine/DeviceSelection.h"
 
+#include "capture/ToneControls.h"
 #include "engine/ParameterLayout.h"
 #include "platform/Utf8.h"
 

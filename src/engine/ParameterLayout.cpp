@@ -245,7 +245,7 @@ void addEditionParameters (Layout& layout)
                                                              juce::AudioParameterFloatAttributes().withLabel ("dB")));
 }
 
-float liveValue (const juce::AudioProcessorValueTreeState& parameters, const juce::String& id)
+float liveValue (const juce::AudioProcessorValueTreeState& parameters, juce::StringRef id)
 {
     const auto* live = parameters.getRawParameterValue (id);
     return live == nullptr ? 0.0f : live->load (std::memory_order_relaxed);

@@ -47,7 +47,7 @@ buildParameterLayout (const juce::Array<device::DeviceLibrary::Pack>& devices, c
 void addEditionParameters (juce::AudioProcessorValueTreeState::ParameterLayout&);
 
 /** Where a parameter stands; 0 for one that the edition lacks. */
-float liveValue (const juce::AudioProcessorValueTreeState&, const juce::String& id);
+float liveValue (const juce::AudioProcessorValueTreeState&, juce::StringRef id);
 
 /** Reads the first captured device of a pack's chain; the device index stays 0. */
 DeviceDefaults deviceDefaultPositions (const std::vector<device::DeviceLibrary::Device>& chain);
