@@ -200,7 +200,7 @@ public:
             []
             {
                 if (auto* app = dynamic_cast<StandaloneApp*> (getInstance()))
-                    app->save (true);
+                    app->save (false);
             });
         mainWindow = std::make_unique<MainWindow> (platform::textOf (windowTitle (product)), *settingsFile, *keeper);
         mainWindow->setVisible (true);
@@ -226,7 +226,7 @@ public:
         // What still glides on the screen would otherwise outlive the connection to the display.
         juce::Desktop::getInstance().getAnimator().cancelAllAnimations (false);
         if (settingsFile != nullptr)
-            settingsFile->saveIfNeeded (platform::quitSignalArrived());
+            settingsFile->saveIfNeeded();
     }
 
     void systemRequestedQuit() override
@@ -264,7 +264,8 @@ public:
     }
 
 private:
-    bool save (bool isLogOut = platform::quitSignalArrived())
+    /** A log-out ends all windows in any order: the newest changes count, and not who comes last. */
+    bool save (bool isClosedByHand = ! platform::quitSignalArrived())
     {
         if (auto* holder = juce::StandalonePluginHolder::getInstance())
             holder->savePluginState();
@@ -273,7 +274,7 @@ private:
             settingsFile->setValue ("windowX", mainWindow->getX());
             settingsFile->setValue ("windowY", mainWindow->getY());
         }
-        return settingsFile->saveIfNeeded (isLogOut);
+        return settingsFile->saveIfNeeded (isClosedByHand);
     }
 
     void timerCallback() override

@@ -215,15 +215,13 @@ bool SafePropertiesFile::needsToBeSaved() const
     return changed;
 }
 
-bool SafePropertiesFile::saveIfNeeded (bool isLogOut)
+bool SafePropertiesFile::saveIfNeeded (bool hasLastWord)
 {
+    if (hasLastWord)
     {
         const juce::ScopedLock hold (getLock());
-        const auto& now = getAllProperties();
-        if (isLogOut)
-            own.strings.removeIf ([&] (const auto& name) { return now[name] == known[name]; });
-        else
-            changed = changed || (file.exists() && stampOf (file) != lastSeen);
+        unsaved.mergeArray (own);
+        changed = changed || (file.exists() && stampOf (file) != lastSeen);
     }
     return save (2000); // the window stands still meanwhile
 }
@@ -262,12 +260,12 @@ bool SafePropertiesFile::write()
             value->addChildElement (inner.release());
         }
 
-    // Once another copy of the program has written the file, what this one has never changed stays as it is there.
+    // Once another copy of the program has written the file, what this one has not changed since stays as it is there.
     isShared = isShared || stampOf (file) != lastSeen;
     if (isShared)
         if (auto theirs = readValues (file))
         {
-            for (const auto& name : own)
+            for (const auto& name : unsaved)
             {
                 theirs->removeChildElement (theirs->getChildByAttribute (nameKey, name), true);
                 if (const auto* value = xml->getChildByAttribute (nameKey, name))
@@ -280,6 +278,8 @@ bool SafePropertiesFile::write()
         return false;
     lastSeen = stampOf (file);
     known = getAllProperties();
+    own.mergeArray (unsaved);
+    unsaved.clear();
     return true;
 }
 
@@ -288,6 +288,7 @@ void SafePropertiesFile::disown()
     const juce::ScopedLock hold (getLock());
     known = getAllProperties();
     own.clear();
+    unsaved.clear();
 }
 
 void SafePropertiesFile::propertyChanged()
@@ -296,7 +297,7 @@ void SafePropertiesFile::propertyChanged()
     for (const auto& names : { now.getAllKeys(), known.getAllKeys() })
         for (const auto& name : names)
             if (now[name] != known[name])
-                own.addIfNotAlreadyThere (name);
+                unsaved.addIfNotAlreadyThere (name);
 
     changed = true;
     if (! isTimerRunning() || getTimerInterval() > msBetweenSaves)

@@ -38,9 +38,9 @@ public:
     explicit SafePropertiesFile (const juce::File&, juce::InterProcessLock* = nullptr);
     ~SafePropertiesFile() override;
 
-    /** Of several copies that the player closes, the last one has the last word. A log-out ends them in any order, and
-        the newest changes count. */
-    bool saveIfNeeded (bool isLogOut = false);
+    /** Stores what this copy has changed since the last time. With the last word, also what it had stored before and
+        another one has replaced: so the copy that the player closes last counts. */
+    bool saveIfNeeded (bool hasLastWord = false);
     bool needsToBeSaved() const;
 
     /** Takes over what other copies of the program have written, with the same care. */
@@ -62,7 +62,8 @@ private:
     juce::InterProcessLock* const processLock;
     bool changed = false;
     juce::StringPairArray known; // the values as this copy has last read or written them
-    juce::StringArray own;       // the names of those that it has changed, even if it has changed them back
+    juce::StringArray unsaved;   // the names of those that it has changed since, even if it has changed them back
+    juce::StringArray own;       // and of those that it had changed before
     std::optional<FileStamp> lastSeen;
     bool isShared = false;
     int msBetweenSaves = 3000; // more when they take long

@@ -225,17 +225,17 @@ TEST (SafePropertiesFile, LeavesToOtherCopiesWhatItNeverChanged)
     EXPECT_EQ (storedBy (first), "mute=1 sound=new") << "it was 1 at the start, and is the player's choice now";
     second.setValue ("mute", "0");
     EXPECT_EQ (storedBy (second), "mute=0 sound=new");
-    EXPECT_EQ (storedBy (first), "mute=1 sound=new") << "of the one that ends last";
-
-    second.reload();
-    EXPECT_EQ (valuesOf (second), "mute=1 sound=new");
-
-    second.setValue ("mute", "0");
-    EXPECT_TRUE (second.saveIfNeeded());
     first.setValue ("place", "2");
+    EXPECT_EQ (storedBy (first), "mute=0 place=2 sound=new") << "the newest of each";
+    first.setValue ("mute", "2");
+    first.setValue ("mute", "1");
+    EXPECT_EQ (storedBy (first), "mute=1 place=2 sound=new") << "taken back, and still the newest";
+
+    second.setValue ("place", "3");
+    EXPECT_EQ (storedBy (second), "mute=1 place=3 sound=new");
     EXPECT_TRUE (first.saveIfNeeded (true));
     second.reload();
-    EXPECT_EQ (valuesOf (second), "mute=0 place=2 sound=new") << "the newest of each at a log-out";
+    EXPECT_EQ (valuesOf (second), "mute=1 place=2 sound=new") << "of the one that is closed last";
 }
 
 TEST (SafePropertiesFile, LeavesToOtherCopiesWhatItHasMadeByItself)
