@@ -27,10 +27,12 @@ void SoundKeeper::disownDefaults (const AmpProcessor& amp)
     if (wasTouched)
         return;
 
+    auto& holder = *juce::StandalonePluginHolder::getInstance();
+    holder.saveAudioDeviceState(); // as it will at the end
     if (! isSoundReady && amp.isIdle())
     {
         isSoundReady = true;
-        juce::StandalonePluginHolder::getInstance()->savePluginState();
+        holder.savePluginState();
     }
     settings.disown();
 }

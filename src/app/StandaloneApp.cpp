@@ -269,17 +269,22 @@ private:
     {
         if (auto* holder = juce::StandalonePluginHolder::getInstance())
             holder->savePluginState();
-        if (mainWindow != nullptr && ! mainWindow->fillsDisplay())
-        {
-            settingsFile->setValue ("windowX", mainWindow->getX());
-            settingsFile->setValue ("windowY", mainWindow->getY());
-        }
+        keepPlace();
         return settingsFile->saveIfNeeded (isClosedByHand);
+    }
+
+    void keepPlace()
+    {
+        if (mainWindow == nullptr || mainWindow->fillsDisplay())
+            return;
+        settingsFile->setValue ("windowX", mainWindow->getX());
+        settingsFile->setValue ("windowY", mainWindow->getY());
     }
 
     void timerCallback() override
     {
         keepPictures();
+        keepPlace();
         keeper->disownDefaults (*findAmp());
 
         // A window that starts minimised is not drawn, and plays all the same.

@@ -73,11 +73,15 @@ start
 waitFor hasTwoWindows
 waitFor test -s "$settings" # both have had the time to store what they start with
 sleep 1
-xdotool mousemove --window "$(findWindow | tail -n 1)" 790 104 click 1 # LIMIT, below the bar
+upper=$(findWindow | tail -n 1)
+xdotool mousemove --window "$upper" 790 104 click 1 # LIMIT, below the bar
 waitFor isLimiterOff
-finish
+xdotool mousemove --window "$upper" 250 15 mousedown 1 mousemove_relative -- -50 0 sleep 0.1 mouseup 1
+finish windowX
+place=$(grep windowX "$settings")
 running=$untouched finish
 isLimiterOff
+grep -q "$place" "$settings"
 rm -r "$folder"
 
 echo "The first start, on a new account"
