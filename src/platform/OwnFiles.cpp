@@ -4,7 +4,9 @@
 #include "platform/Utf8.h"
 
 #include <algorithm>
+#include <array>
 #include <mutex>
+#include <string>
 #include <utility>
 
 namespace wrenamp::platform
@@ -20,22 +22,12 @@ std::string_view viewOf (const juce::String& text)
     return { text.toRawUTF8(), text.getNumBytesAsUTF8() };
 }
 
-std::string_view viewOf (const juce::MemoryBlock& bytes)
-{
-    return { static_cast<const char*> (bytes.getData()), bytes.getSize() };
-}
-
-juce::String toText (const juce::MemoryBlock& bytes)
-{
-    return juce::String::createStringFromData (bytes.getData(), static_cast<int> (bytes.getSize()));
-}
-
 constexpr auto rootTag = "PROPERTIES";
 constexpr auto nameKey = "name";
 constexpr auto valueKey = "val";
 
 /** A pipe would block its reader, and gigabytes fill the memory. */
-std::optional<juce::MemoryBlock> readBytes (const juce::File& file)
+std::optional<std::string> readBytes (const juce::File& file)
 {
     // Above all that a player can save: a state holds the responses that it plays.
     constexpr std::uint64_t maxBytes = 256 * 1024 * 1024;
@@ -43,10 +35,12 @@ std::optional<juce::MemoryBlock> readBytes (const juce::File& file)
     if (! stamp || stamp->size > maxBytes)
         return std::nullopt;
 
+    // By itself the framework stops at the size that this name has by then: another copy may have replaced the file.
     juce::FileInputStream stream (file);
-    juce::MemoryBlock bytes;
-    if (stream.openedOk())
-        stream.readIntoMemoryBlock (bytes);
+    std::string bytes;
+    std::array<char, 65536> part;
+    while (const auto count = stream.openedOk() ? stream.read (part.data(), static_cast<int> (part.size())) : 0)
+        bytes.append (part.data(), static_cast<std::size_t> (count));
     return stream.getStatus().wasOk() ? std::optional (std::move (bytes)) : std::nullopt;
 }
 
@@ -67,7 +61,7 @@ std::unique_ptr<juce::XmlElement> parse (std::string_view text)
 /** None when the file is damaged. */
 std::unique_ptr<juce::XmlElement> readValues (const juce::File& file)
 {
-    auto values = parse (viewOf (readBytes (file).value_or (juce::MemoryBlock())));
+    auto values = parse (readBytes (file).value_or (""));
     return values != nullptr && values->hasTagName (rootTag) ? std::move (values) : nullptr;
 }
 
@@ -127,7 +121,8 @@ bool isXmlHarmless (std::string_view text)
 std::optional<juce::String> readText (const juce::File& file)
 {
     const auto bytes = readBytes (file);
-    return bytes ? std::optional (toText (*bytes)) : std::nullopt;
+    return bytes ? std::optional (juce::String::createStringFromData (bytes->data(), static_cast<int> (bytes->size())))
+                 : std::nullopt;
 }
 
 bool replaceText (const juce::File& file, const juce::String& text)
@@ -186,9 +181,9 @@ void SafePropertiesFile::reload()
     auto content = readValues (file);
     if (content == nullptr)
     {
-        const auto damaged = readBytes (file).value_or (juce::MemoryBlock()); // first: on a full disk it makes way
+        const auto damaged = readBytes (file).value_or (""); // first: on a full disk it makes way
         setAside (file);
-        content = salvage (viewOf (damaged));
+        content = salvage (damaged);
         propertyChanged();
     }
 

@@ -6,12 +6,16 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <atomic>
 #include <csignal>
 #include <filesystem>
 #include <functional>
 #include <optional>
+#include <string>
 #include <sys/stat.h>
 #include <sys/wait.h>
+#include <thread>
 #include <unistd.h>
 
 namespace wrenamp::platform
@@ -26,6 +30,34 @@ juce::String valuesOf (juce::PropertySet& properties)
         values.add (key + "=" + properties.getValue (key));
     values.sort (false);
     return values.joinIntoString (" ");
+}
+
+TEST (OwnFiles, AreReadWholeWhileAnotherCopyReplacesThem)
+{
+    const TemporaryHome home;
+    const juce::String texts[] = { "short", juce::String::repeatedString ("long", 1000) };
+    const auto pathOf = [] (const juce::File& file) { return file.getFullPathName().toStdString(); };
+    const std::string versions[] = { pathOf (makeFile (home.folder, "short", texts[0])),
+                                     pathOf (makeFile (home.folder, "long", texts[1])) };
+    const auto file = makeFile (home.folder, "own.settings", texts[0]);
+    std::atomic<bool> isOver { false };
+    std::thread otherCopy (
+        [&]
+        {
+            const auto next = pathOf (home.folder.getChildFile ("next"));
+            while (! isOver)
+                for (const auto& version : versions)
+                {
+                    std::filesystem::create_hard_link (version, next);
+                    std::filesystem::rename (next, pathOf (file));
+                }
+        });
+    int damaged = 0;
+    for (int i = 0; i < 10000; ++i)
+        damaged += std::count (std::begin (texts), std::end (texts), readText (file).value_or ("")) == 0;
+    isOver = true;
+    otherCopy.join();
+    EXPECT_EQ (damaged, 0);
 }
 
 TEST (SafePropertiesFile, LosesOnlyWhatIsDamaged)
