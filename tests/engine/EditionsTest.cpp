@@ -14,19 +14,6 @@ struct BassEdition : PlayedAmp
     BassEdition() : PlayedAmp (editions::bass()) {}
 };
 
-/** A bass with a cabinet design of its own. */
-struct DrawnBassEdition : PlayedAmp
-{
-    static Product drawnBass()
-    {
-        auto bass = editions::bass();
-        bass.defaultCabDesign = defaultCabDesignToml;
-        return bass;
-    }
-
-    DrawnBassEdition() : PlayedAmp (drawnBass()) {}
-};
-
 struct PedalEdition : PlayedAmp
 {
     PedalEdition() : PlayedAmp (editions::guitarWithAllPedals()) {}
@@ -45,8 +32,8 @@ TEST_F (BassEdition, HasItsOwnStages)
 {
     start();
     set (ids::outBoost, 0.0f);
-    set (ids::gateOn, 0.0f);
-    set (ids::cabOn, 0.0f);
+    for (const auto* id : { ids::gateOn, ids::reverbOn, ids::cabOn })
+        set (id, 0.0f);
     settle();
     EXPECT_EQ (amp->getLatencySamples(), 63) << "no drive";
 
@@ -109,8 +96,9 @@ TEST_F (BassEdition, AResetTakesTheUsersResponseAway)
     EXPECT_EQ (amp->cabinetSync.readCabIrChoice().name, "half");
 }
 
-TEST_F (DrawnBassEdition, DrawsAgainWhatASessionNamesWithoutItsSound)
+TEST_F (BassEdition, DrawsAgainWhatASessionNamesWithoutItsSound)
 {
+    edition.defaultCabDesign = defaultCabDesignToml;
     makeResponse().copyFileTo (platform::irFolder (edition.codeName).getChildFile ("half.wav"));
     start();
     settle();

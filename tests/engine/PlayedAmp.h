@@ -99,7 +99,7 @@ protected:
     }
 
     const TemporaryHome home;
-    const Product edition;
+    Product edition; // what a test changes of it counts from the next start on
     std::unique_ptr<AmpProcessor> amp;
 };
 

@@ -14,7 +14,7 @@ using FaceplateViewTest = ShownPanel;
 class BassFaceplateTest : public ShownPanel
 {
 protected:
-    BassFaceplateTest() : ShownPanel (editions::bassWithAllBlocks()) {}
+    BassFaceplateTest() : ShownPanel (editions::bass()) {}
 };
 
 TEST_F (FaceplateViewTest, SharesTheRowsOutAmongTheBlocks)

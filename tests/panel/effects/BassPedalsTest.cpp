@@ -1,6 +1,5 @@
-#include "BassPedals.h"
-
 #include "../ShownPanel.h"
+#include "engine/Editions.h"
 #include "kit/ShownMenu.h"
 #include "panel/effects/ChorusBlock.h"
 #include "panel/effects/FilterBlock.h"
@@ -31,7 +30,7 @@ TEST (FilterResponse, SweepsALowPassOrABandPass)
 class BassPedalsTest : public ShownPanel
 {
 protected:
-    BassPedalsTest() : ShownPanel (editions::bassWithPedals()) {}
+    BassPedalsTest() : ShownPanel (editions::bass()) {}
 
     /** Clicks into the picture in the middle of a block. */
     void clickPicture (float x, float fromBottom)

@@ -1,7 +1,7 @@
 #include "panel/effects/GuardBlocks.h"
 
 #include "../ShownPanel.h"
-#include "BassPedals.h"
+#include "engine/Editions.h"
 #include "panel/block/GuardBlock.h"
 #include "panel/effects/OctaveWindow.h"
 #include "support/Playing.h"
@@ -32,7 +32,7 @@ struct Blocks final : juce::Component
 class GuardBlocksTest : public ShownPanel
 {
 protected:
-    GuardBlocksTest() : ShownPanel (editions::bassWithPedals()) {}
+    GuardBlocksTest() : ShownPanel (editions::bass()) {}
 };
 
 TEST_F (GuardBlocksTest, ShowWhatTheirStagesDo)

@@ -37,20 +37,6 @@ private:
     }
 };
 
-Product bassEdition()
-{
-    auto edition = editions::bass();
-    edition.addParameters = [] (auto& layout)
-    {
-        editions::bass().addParameters (layout);
-        editions::addNumber (layout, ids::bassHpf, 1.0f, 0.0f);
-        editions::addNumber (layout, ids::bassLpf, 1.0f, 0.0f);
-        editions::addNumber (layout, ids::bassHpfHz4, 100.0f, 30.0f);
-        editions::addNumber (layout, ids::bassLpfHzSlap, 10000.0f, 5000.0f);
-    };
-    return edition;
-}
-
 class EqSectionTest : public ShownPanel
 {
 protected:
@@ -287,7 +273,7 @@ TEST_F (EqSectionTest, AKnobThatVanishesUnderTheHandEndsItsEdit)
 class BassEqTest : public EqSectionTest
 {
 protected:
-    BassEqTest() : EqSectionTest (bassEdition()) {}
+    BassEqTest() : EqSectionTest (editions::bass()) {}
 };
 
 TEST_F (BassEqTest, CutsAreChosenByTheInstrument)
