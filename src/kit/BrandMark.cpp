@@ -2,6 +2,7 @@
 
 #include "kit/BrandLogo.h"
 #include "kit/Drawing.h"
+#include "kit/Shown.h"
 #include "kit/Tell.h"
 #include "platform/Platform.h"
 #include "platform/Utf8.h"
@@ -9,7 +10,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <utility>
 
 namespace mossgate::appkit::chrome
 {
@@ -120,8 +120,7 @@ void BrandMark::paint (juce::Graphics& g)
 
 void BrandMark::setHover (bool isOver)
 {
-    if (std::exchange (hover, isOver) != isOver)
-        repaint();
+    wrenamp::show (*this, hover, isOver);
 }
 
 void BrandMark::mouseUp (const juce::MouseEvent& event)

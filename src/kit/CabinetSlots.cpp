@@ -1,5 +1,6 @@
 #include "kit/CabinetSlots.h"
 
+#include "kit/Shown.h"
 #include "kit/Tell.h"
 #include "tables/Palette.h"
 
@@ -16,16 +17,12 @@ constexpr float edge = 6.0f;
 
 void CabinetSlots::setCount (int newCount)
 {
-    if (count != newCount)
-        repaint();
-    count = newCount;
+    show (*this, count, newCount);
 }
 
 void CabinetSlots::setSelected (int slot)
 {
-    if (selected != slot)
-        repaint();
-    selected = slot;
+    show (*this, selected, slot);
 }
 
 float CabinetSlots::innerWidth() const

@@ -3,6 +3,7 @@
 #include "kit/Drawing.h"
 #include "kit/Pill.h"
 #include "kit/Rails.h"
+#include "kit/Shown.h"
 #include "kit/Tell.h"
 #include "tables/Palette.h"
 
@@ -78,9 +79,7 @@ void ChannelLever::mouseMove (const juce::MouseEvent& event)
 {
     const auto slot = slotAt (event.position);
     setMouseCursor (slot >= 0 ? juce::MouseCursor::PointingHandCursor : juce::MouseCursor::UpDownResizeCursor);
-    if (hover != slot)
-        repaint();
-    hover = slot;
+    show (*this, hover, slot);
 }
 
 void ChannelLever::mouseExit (const juce::MouseEvent&)

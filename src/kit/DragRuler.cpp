@@ -1,6 +1,7 @@
 #include "kit/DragRuler.h"
 
 #include "kit/Drawing.h"
+#include "kit/Shown.h"
 #include "tables/Palette.h"
 
 namespace wrenamp
@@ -13,10 +14,7 @@ DragRuler::DragRuler() : valueColour (theme::orange)
 
 void DragRuler::follow()
 {
-    const auto value = currentValue ? std::optional (currentValue()) : std::nullopt;
-    if (value != drawnValue)
-        repaint();
-    drawnValue = value;
+    show (*this, drawnValue, currentValue ? std::optional (currentValue()) : std::nullopt);
 }
 
 juce::String DragRuler::labelOf (float value) const

@@ -2,6 +2,7 @@
 
 #include "kit/Drawing.h"
 #include "kit/Rails.h"
+#include "kit/Shown.h"
 #include "kit/ValueText.h"
 #include "tables/Palette.h"
 
@@ -69,9 +70,7 @@ void Knob::setTooltip (const juce::String& text)
 
 void Knob::setDetents (std::vector<double> newDetents)
 {
-    if (detents != newDetents)
-        repaint();
-    detents = std::move (newDetents);
+    show (*this, detents, std::move (newDetents));
 }
 
 /** Of two equally near ones the lower. */

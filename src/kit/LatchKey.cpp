@@ -2,6 +2,7 @@
 
 #include "kit/Drawing.h"
 #include "kit/Pill.h"
+#include "kit/Shown.h"
 #include "kit/Tell.h"
 #include "tables/Palette.h"
 
@@ -17,16 +18,12 @@ LatchKey::LatchKey (const juce::String& labelToShow) : label (labelToShow)
 
 void LatchKey::setLatched (bool shouldBeLatched)
 {
-    if (latched != shouldBeLatched)
-        repaint();
-    latched = shouldBeLatched;
+    show (*this, latched, shouldBeLatched);
 }
 
 void LatchKey::setSecondLabel (const juce::String& newLabel)
 {
-    if (secondLabel != newLabel)
-        repaint();
-    secondLabel = newLabel;
+    show (*this, secondLabel, newLabel);
 }
 
 int LatchKey::secondZoneWidth() const
@@ -46,10 +43,7 @@ juce::String LatchKey::getTooltip()
 
 void LatchKey::mouseMove (const juce::MouseEvent& event)
 {
-    const auto hover = isInSecondZone (event.position.x);
-    if (hover != hoverSecond)
-        repaint();
-    hoverSecond = hover;
+    show (*this, hoverSecond, isInSecondZone (event.position.x));
 }
 
 void LatchKey::mouseExit (const juce::MouseEvent&)

@@ -1,6 +1,7 @@
 #include "kit/RegisterButton.h"
 
 #include "kit/Drawing.h"
+#include "kit/Shown.h"
 #include "kit/Tell.h"
 
 #include <utility>
@@ -27,14 +28,12 @@ RegisterButton::RegisterButton (int slot, const ChromeTheme& look)
 
 void RegisterButton::setMarked (bool shouldBeMarked)
 {
-    if (std::exchange (marked, shouldBeMarked) != shouldBeMarked)
-        repaint();
+    wrenamp::show (*this, marked, shouldBeMarked);
 }
 
 void RegisterButton::setDragOver (bool isOver)
 {
-    if (std::exchange (dragOver, isOver) != isOver)
-        repaint();
+    wrenamp::show (*this, dragOver, isOver);
 }
 
 void RegisterButton::paintButton (juce::Graphics& g, bool highlighted, bool down)

@@ -1,6 +1,7 @@
 #include "kit/SettingsList.h"
 
 #include "kit/Drawing.h"
+#include "kit/Shown.h"
 #include "tables/Palette.h"
 
 #include <algorithm>
@@ -115,11 +116,7 @@ void SettingsList::resized()
 void SettingsList::redrawChangedRows()
 {
     for (size_t i = 0; i < rows.size(); ++i)
-    {
-        const auto value = currentValue (rows[i]);
-        if (std::exchange (shown[i], value) != value)
-            repaint (0, rowHeight * (int) i, getWidth(), rowHeight);
-    }
+        show (*this, shown[i], currentValue (rows[i]), { 0, rowHeight * (int) i, getWidth(), rowHeight });
 }
 
 void SettingsList::paint (juce::Graphics& g)
@@ -159,8 +156,7 @@ void SettingsList::paint (juce::Graphics& g)
 
 void SettingsList::setHoverRow (int row)
 {
-    if (std::exchange (hoverRow, row) != row)
-        repaint();
+    show (*this, hoverRow, row);
 }
 
 void SettingsList::mouseMove (const juce::MouseEvent& event)

@@ -2,6 +2,7 @@
 
 #include "kit/Drawing.h"
 #include "kit/Pill.h"
+#include "kit/Shown.h"
 #include "kit/Tell.h"
 #include "tables/Palette.h"
 
@@ -50,10 +51,7 @@ void ToggleSwitch::setCaption (const juce::String& newCaption)
 
 void ToggleSwitch::setIndex (int newIndex)
 {
-    newIndex = juce::jlimit (0, std::max (options.size() - 1, 0), newIndex);
-    if (index != newIndex)
-        repaint();
-    index = newIndex;
+    show (*this, index, juce::jlimit (0, std::max (options.size() - 1, 0), newIndex));
 }
 
 void ToggleSwitch::choose (int option)

@@ -1,6 +1,7 @@
 #include "kit/VSwitch.h"
 
 #include "kit/Drawing.h"
+#include "kit/Shown.h"
 #include "kit/Tell.h"
 #include "tables/Palette.h"
 
@@ -33,10 +34,7 @@ void VSwitch::setLabels (const juce::StringArray& newLabels)
 
 void VSwitch::setIndex (int newIndex)
 {
-    newIndex = juce::jlimit (0, std::max (labels.size() - 1, 0), newIndex);
-    if (index != newIndex)
-        repaint();
-    index = newIndex;
+    show (*this, index, juce::jlimit (0, std::max (labels.size() - 1, 0), newIndex));
 }
 
 void VSwitch::mouseDown (const juce::MouseEvent& event)

@@ -6,6 +6,7 @@
 #include "engine/ParameterIds.h"
 #include "kit/Drawing.h"
 #include "kit/Menu.h"
+#include "kit/Shown.h"
 #include "kit/ValueText.h"
 #include "tables/Options.h"
 #include "tables/Palette.h"
@@ -220,8 +221,7 @@ void FilterCurve::paintRangeTag (juce::Graphics& g) const
 
 void FilterCurve::setHover (bool isOver)
 {
-    if (std::exchange (hover, isOver) != isOver)
-        repaint();
+    show (*this, hover, isOver);
 }
 
 void FilterCurve::mouseMove (const juce::MouseEvent& event)
