@@ -1,9 +1,8 @@
 #include "panel/amp/PanelTags.h"
 
 #include "kit/Drawing.h"
+#include "kit/Pill.h"
 #include "tables/Palette.h"
-
-#include <algorithm>
 
 namespace wrenamp::tags
 {
@@ -133,12 +132,7 @@ void SmoothTag::paintButton (juce::Graphics& g, bool, bool)
     g.setColour (on ? theme::switchOff.overlaidWith (theme::orange.withAlpha (0.55f)) : theme::switchOff);
     g.fillRoundedRectangle (track, track.getHeight() / 2.0f);
 
-    const auto diameter = std::max (track.getHeight() - 3.0f, 0.0f);
-    g.setColour (on ? juce::Colours::white : theme::thumbOff);
-    g.fillEllipse (on ? track.getRight() - 1.5f - diameter : track.getX() + 1.5f,
-                   track.getCentreY() - diameter / 2.0f,
-                   diameter,
-                   diameter);
+    drawPillThumb (g, { pillThumbX (track, on ? 1.0f : 0.0f), track.getCentreY() }, track.getHeight() - 3.0f, on);
 
     g.setColour (on ? theme::orange : theme::txDim);
     drawTrackedText (
