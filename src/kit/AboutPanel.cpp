@@ -179,7 +179,7 @@ void AboutPanel::buildTable (const UpdateChecker::Config& checks)
         if (columnWidths[i] > 0)
             tableWidth += columnWidths[i] + 24;
     }
-    tableWidth = std::max (tableWidth - 14, 0);
+    tableWidth -= 14;
 }
 
 void AboutPanel::buildBrand()

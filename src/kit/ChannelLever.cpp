@@ -109,7 +109,7 @@ void ChannelLever::mouseUp (const juce::MouseEvent&)
 
 void ChannelLever::paint (juce::Graphics& g)
 {
-    const auto groove = getLocalBounds().toFloat().reduced (0.0f, 2.0f).withX (12.0f).withWidth (12.0f);
+    const auto groove = getLocalBounds().toFloat().reduced (12.0f, 2.0f).removeFromLeft (12.0f);
     g.setColour (theme::bezel);
     g.fillRoundedRectangle (groove, 6.0f);
     g.setColour (theme::violet.withAlpha (0.45f));

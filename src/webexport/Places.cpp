@@ -180,8 +180,6 @@ JsonObject PlacesWriter::switchEntry (juce::Component& control, const juce::Stri
 JsonObject PlacesWriter::columnEntry (VolumeColumn& column, bool isInput, const juce::String& spriteName)
 {
     const auto inner = designArea (column).reduced (2.0f);
-    const auto meterWidth = std::max (inner.getWidth() - 14.0f, 0.0f);
-
     addLive (column);
     return parameterPlace (column, isInput ? ids::inTrim : ids::outTrim)
         .add ("name", isInput ? "IN" : "OUT")
@@ -197,7 +195,7 @@ JsonObject PlacesWriter::columnEntry (VolumeColumn& column, bool isInput, const 
         .add ("grip", JsonObject { { "w", inner.getWidth() - 1.5f }, { "h", 22.0 } })
         .add ("meter",
               JsonObject { { "x", inner.getX() + (isInput ? 10.0f : 4.0f) },
-                           { "w", meterWidth },
+                           { "w", inner.getWidth() - 14.0f },
                            { "top", inner.getY() },
                            { "bottom", inner.getBottom() },
                            { "floorDb", -80.0 },

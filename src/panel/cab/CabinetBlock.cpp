@@ -202,8 +202,7 @@ void CabinetBlock::layoutBody (juce::Rectangle<int> area)
     lowPass.zone.setBounds (right.removeFromLeft (zoneWidth));
     lowPass.caption.setBounds (right.withTrimmedLeft (6));
 
-    trimCombo.setBounds (
-        strip.withSizeKeepingCentre (std::min (90, std::max (strip.getWidth() - 12, 0)), strip.getHeight()));
+    trimCombo.setBounds (strip.withSizeKeepingCentre (std::min (90, strip.getWidth() - 12), strip.getHeight()));
     if (! hasMix)
         strip.reduce (gap, 0);
     typicalRow.setBounds (strip);

@@ -506,12 +506,12 @@ void AmpEditor::resized()
 
     const auto stripLeft = chrome.brandEnd();
     const auto gear = chrome.settingsButtonBounds();
-    const auto gearCentre = gear.getX() + gear.getWidth() / 2 - stripLeft;
+    const auto gearCentre = gear.getCentreX() - stripLeft;
     place (chainStrip, stripLeft, 30, contentWidth - stripLeft + 2, 30);
     if (chainStrip.hasChecklist())
         chainStrip.setLimits (0, gearCentre - 16, gearCentre + 2);
     else
-        chainStrip.setLimits (0, gear.getX() + std::max (gear.getWidth() - 4, 0) + 4 - stripLeft, -1);
+        chainStrip.setLimits (0, gear.getRight() - stripLeft, -1);
 
     // Later: the window is still on its way to the size that it was given.
     if (const auto outgrown = formerSize.outgrownIn ({ getWidth(), getHeight() }, ! isOwnSize, ! isShapedByDesktop))

@@ -191,7 +191,7 @@ void Chrome::refreshPresetCell()
 {
     auto& cell = header.presetCell;
     const auto widthOf = [&cell] (const juce::String& name)
-    { return std::max (juce::roundToInt (cell.name.textWidth (name)), 0) + 4; };
+    { return juce::roundToInt (cell.name.textWidth (name)) + 4; };
 
     const auto model = presets.model();
     cell.model = model;
