@@ -5,10 +5,6 @@
 
 namespace wrenamp
 {
-namespace
-{
-
-}
 
 NumberField::NumberField (std::function<Target()> source) : target (std::move (source))
 {
