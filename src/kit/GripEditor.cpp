@@ -41,7 +41,7 @@ void GripEditor::open (juce::Component& parent,
     setBounds (area);
     setFont (makeUiFont (fontHeight));
     centreText (*this);
-    setText (decimals < 1 ? juce::String (juce::roundToInt (value)) : juce::String (value, decimals), false);
+    setText (decimals < 1 ? wholeText (value) : juce::String (value, decimals), false);
     typed = false;
     setVisible (true);
     selectAll();

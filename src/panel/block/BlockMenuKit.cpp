@@ -2,6 +2,7 @@
 
 #include "engine/ParameterIds.h"
 #include "kit/ParameterLinks.h"
+#include "kit/ValueText.h"
 
 #include <algorithm>
 #include <cmath>
@@ -60,25 +61,24 @@ void addCut (Menu& menu,
 
 juce::String formatShort (float value)
 {
-    return std::abs (value - std::round (value)) > 1e-4f ? juce::String (value, 1)
-                                                         : juce::String (juce::roundToInt (value));
+    return std::abs (value - std::round (value)) > 1e-4f ? juce::String (value, 1) : wholeText (value);
 }
 
 juce::String formatHz (float value)
 {
     if (value >= 1000.0f)
         return juce::String (value / 1000.0f, 1) + " kHz";
-    return (value < 10.0f ? juce::String (value, 1) : juce::String (juce::roundToInt (value))) + " Hz";
+    return (value < 10.0f ? juce::String (value, 1) : wholeText (value)) + " Hz";
 }
 
 juce::String formatMs (float value)
 {
-    return (value < 10.0f ? formatShort (value) : juce::String (juce::roundToInt (value))) + " ms";
+    return (value < 10.0f ? formatShort (value) : wholeText (value)) + " ms";
 }
 
 juce::String formatPercent (float value)
 {
-    return juce::String (juce::roundToInt (value)) + " %";
+    return wholeText (value) + " %";
 }
 
 void show (Menu menu, juce::Component* target)

@@ -127,7 +127,7 @@ void CabinetBlock::setUpMixRail()
 {
     mixRail = std::make_unique<GuardRail> (links[ids::cabMix], nullptr, 0.0f, 100.0f, false);
     mixRail->showAsFader ("MIX");
-    mixRail->valueToText = [] (float percent) { return percentText (percent); };
+    mixRail->valueToText = percentText;
     mixRail->setTooltip ("MIX: WET/DRY");
     mixRail->onMenu = [this] (juce::Point<int>) { openViewMenu ({}); };
     addAndMakeVisible (*mixRail);

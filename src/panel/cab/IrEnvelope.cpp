@@ -62,7 +62,7 @@ IrEnvelope::IrEnvelope (const juce::MemoryBlock& file)
     }
 
     milliseconds = 1000.0 * static_cast<double> (peaks.size()) / rate;
-    const auto lengthText = juce::String (juce::roundToInt (milliseconds)) + "ms";
+    const auto lengthText = wrenamp::wholeText (milliseconds) + "ms";
     const auto bits = juce::String (reader->bitsPerSample);
     longInfo = lengthText + "  |  " + juce::String (rate / 1000.0, 1) + "kHz  |  " + bits + "-bit  |  "
                + channelsText (static_cast<int> (reader->numChannels));

@@ -1,6 +1,7 @@
 #include "panel/cab/IrPicture.h"
 
 #include "kit/Drawing.h"
+#include "kit/ValueText.h"
 #include "panel/block/FrequencyScale.h"
 #include "tables/Palette.h"
 
@@ -150,7 +151,7 @@ void IrPicture::paintGround (juce::Graphics& g) const
         g.fillRect (x - 0.5f, 0.0f, 1.0f, height);
         g.setColour (juce::Colour (0xaab2b2ba));
         const auto isAtEdge = x + 22.0f > width; // the number would be cut off behind the line
-        g.drawText (juce::String (juce::roundToInt (mark)),
+        g.drawText (wrenamp::wholeText (mark),
                     juce::Rectangle<float> (isAtEdge ? x - 34.0f : x + 2.0f, 1.0f, 32.0f, 11.0f),
                     isAtEdge ? juce::Justification::topRight : juce::Justification::topLeft,
                     false);
@@ -253,11 +254,11 @@ void IrPicture::paintReadout (juce::Graphics& g) const
     case Handle::none:
         return;
     case Handle::trim:
-        text = juce::String (juce::roundToInt (trim.fraction * lengthMs)) + " ms";
+        text = wrenamp::wholeText (trim.fraction * lengthMs) + " ms";
         anchor = { juce::jlimit (4.0f, std::max (width - 4.0f, 4.0f), trimX()), height / 2.0f - 8.0f };
         break;
     case Handle::highPass:
-        text = juce::String (juce::roundToInt (highPass.hz)) + " Hz";
+        text = wrenamp::wholeText (highPass.hz) + " Hz";
         anchor = { xOfHz (highPass.hz), curveY (std::max (highPass.hz, lowestHz)) };
         break;
     case Handle::lowPass:

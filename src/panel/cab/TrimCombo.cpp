@@ -3,6 +3,7 @@
 #include "engine/ParameterIds.h"
 #include "kit/Drawing.h"
 #include "kit/Tell.h"
+#include "kit/ValueText.h"
 
 #include <algorithm>
 #include <cmath>
@@ -124,7 +125,7 @@ juce::String TrimCombo::text() const
     case Mode::manual:
         return "TRIM MAN";
     case Mode::fixed:
-        return "TRIM " + juce::String (juce::roundToInt (lengthMs));
+        return "TRIM " + wholeText (lengthMs);
     case Mode::off:
         break;
     }

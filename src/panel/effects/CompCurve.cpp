@@ -1,6 +1,7 @@
 #include "panel/effects/CompCurve.h"
 
 #include "dsp/Compressor.h"
+#include "kit/ValueText.h"
 
 #include <algorithm>
 #include <cmath>
@@ -37,7 +38,7 @@ float feedbackGain (float overDb, float ratio)
 juce::String compRatioText (float ratio)
 {
     const auto whole = std::abs (ratio - std::round (ratio)) < 0.01f;
-    return (whole ? juce::String (juce::roundToInt (ratio)) : juce::String (ratio, 1)) + ":1";
+    return (whole ? wholeText (ratio) : juce::String (ratio, 1)) + ":1";
 }
 
 float compTransferDb (int character, float inputDb, float thresholdDb, float ratio)

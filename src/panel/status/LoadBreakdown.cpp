@@ -6,6 +6,7 @@
 #include "engine/ParameterIds.h"
 #include "kit/Drawing.h"
 #include "kit/Tell.h"
+#include "kit/ValueText.h"
 #include "platform/Utf8.h"
 #include "tables/Options.h"
 #include "tables/Palette.h"
@@ -149,7 +150,7 @@ void LoadBreakdown::paintRow (juce::Graphics& g, Area area, const Row& row) cons
 
     write (g, row.name, colour, Justify::centredLeft, area.removeFromLeft (96.0f), 0.08f);
     write (g,
-           juce::String (juce::roundToInt (worst)) + "%",
+           percentText (worst),
            worst > 100.0f ? theme::orange : theme::txFaint,
            Justify::centredRight,
            area.removeFromRight (58.0f),

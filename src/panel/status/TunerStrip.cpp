@@ -7,6 +7,7 @@
 #include "kit/ShowingTimer.h"
 #include "kit/Shown.h"
 #include "kit/Tell.h"
+#include "kit/ValueText.h"
 #include "tables/Palette.h"
 
 #include <cmath>
@@ -110,7 +111,7 @@ juce::String TunerStrip::noteText() const
 
 juce::String TunerStrip::centsText() const
 {
-    return (shown.cents >= 0.5 ? "+" : "") + juce::String (juce::roundToInt (shown.cents)) + " C";
+    return (shown.cents >= 0.5 ? "+" : "") + wholeText (shown.cents) + " C";
 }
 
 /** Of needle and strobe: green in tune, and warmer with the distance. */
@@ -169,10 +170,9 @@ void TunerStrip::paintNote (juce::Graphics& g, Area area) const
     }
     else if (shown.heard)
     {
-        const auto note = noteText();
-        const auto name = note.trimCharactersAtEnd ("-0123456789");
+        const auto name = juce::MidiMessage::getMidiNoteName (shown.note, true, false, 4);
         const auto width = write (name, makeUiFont (20.0f), shown.inTune ? theme::inTune : theme::tx, area);
-        write (note.substring (name.length()),
+        write (juce::String (shown.note / 12 - 1),
                small,
                theme::txDim,
                area.withTrimmedLeft (width + 6.0f).withTrimmedTop (0.35f * area.getHeight()));
