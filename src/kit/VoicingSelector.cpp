@@ -3,6 +3,7 @@
 #include "kit/BlockFrame.h"
 #include "kit/Drawing.h"
 #include "kit/OnFirst.h"
+#include "kit/Shown.h"
 #include "kit/Tell.h"
 #include "kit/WhileAlive.h"
 #include "tables/Palette.h"
@@ -72,9 +73,7 @@ juce::String VoicingSelector::getTooltip()
 
 void VoicingSelector::setHover (bool isOver)
 {
-    if (hover != isOver)
-        repaint();
-    hover = isOver;
+    show (*this, hover, isOver);
 }
 
 void VoicingSelector::mouseMove (const juce::MouseEvent& event)

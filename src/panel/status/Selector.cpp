@@ -2,6 +2,7 @@
 
 #include "kit/Drawing.h"
 #include "kit/Menu.h"
+#include "kit/Shown.h"
 #include "kit/Tell.h"
 #include "tables/Palette.h"
 
@@ -45,10 +46,7 @@ void Selector::choose (int item)
 
 void Selector::setHovered (bool isOver)
 {
-    if (hovered == isOver)
-        return;
-    hovered = isOver;
-    repaint();
+    show (*this, hovered, isOver);
 }
 
 void Selector::mouseMove (const juce::MouseEvent& event)
