@@ -330,7 +330,7 @@ void CapturedBlockPanel::paintContent (juce::Graphics& g)
 
 void CapturedBlockPanel::paintEmptyBody (juce::Graphics& g) const
 {
-    auto area = bodyArea.withRight (std::max (dividers[1], bodyArea.getX()));
+    auto area = bodyArea.withRight (dividers[1]);
     if (missingContent.isNotEmpty())
     {
         g.setColour (theme::txDim);

@@ -170,9 +170,9 @@ void MissingFileBanner::place()
             slot.getWidth() >= 150 && slot.getHeight() >= 64)
             return setBounds (slot);
 
-    const auto inner = now.host.reduced (6);
+    auto inner = now.host.reduced (6);
     const auto slot = findFreeSlot (inner, now.obstacles);
-    setBounds (slot.isEmpty() ? inner.withTop (std::max (inner.getBottom() - 64, inner.getY())) : slot);
+    setBounds (slot.isEmpty() ? inner.removeFromBottom (64) : slot);
 }
 
 void MissingFileBanner::componentMovedOrResized (juce::Component&, bool, bool wasResized)
