@@ -6,7 +6,6 @@
 #include "support/Window.h"
 
 #include <gtest/gtest.h>
-#include <tuple>
 
 namespace wrenamp
 {

@@ -6,7 +6,6 @@
 
 #include <limits>
 #include <memory>
-#include <tuple>
 
 namespace wrenamp
 {
