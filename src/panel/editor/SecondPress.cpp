@@ -6,6 +6,7 @@ namespace wrenamp
 SecondPress::SecondPress()
 {
     setMouseClickGrabsKeyboardFocus (false);
+    setInterceptsMouseClicks (false, false); // not by itself: banners keep off what does
     juce::Desktop::getInstance().addGlobalMouseListener (this);
 }
 
@@ -17,10 +18,16 @@ SecondPress::~SecondPress()
 void SecondPress::mouseDown (const juce::MouseEvent& event)
 {
     auto& window = *getParentComponent();
-    const auto* part = event.eventComponent;
+    auto* part = event.eventComponent;
+    const auto isBesideMenu = part->isCurrentlyBlockedByAnotherModalComponent();
     while (part != nullptr && part != &window && part->getParentComponent() != &window)
         part = part->getParentComponent();
-    if (part != nullptr && window.getIndexOfChildComponent (part) < window.getIndexOfChildComponent (this))
+
+    if (part == nullptr || isBesideMenu)
+        toFront (false); // of an open page, too
+    else if (part->isKeyboardFocusContainer())
+        toBehind (part);
+    else
         return; // it stays
 
     setBounds (juce::Rectangle<int> (24, 24).withCentre (event.getEventRelativeTo (&window).getPosition()));

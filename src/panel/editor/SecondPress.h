@@ -6,7 +6,7 @@ namespace wrenamp
 {
 
 /** Takes the second press of a double click that closes a page, a menu or a question: it would work what lies behind.
-    All that can close lies above this part of the window, or has a window of its own. */
+    Pages are the focus containers among this component's neighbours. */
 class SecondPress final : public juce::Component, private juce::Timer
 {
 public:
@@ -15,6 +15,8 @@ public:
 
     /** Hears of every press in the program. */
     void mouseDown (const juce::MouseEvent&) override;
+
+    bool hitTest (int, int) override { return true; }
 
 private:
     void timerCallback() override;

@@ -426,6 +426,28 @@ TEST_F (AmpEditorTest, ADoubleClickThatClosesAPageWorksNothingBehindIt)
     EXPECT_EQ (get (ids::limiterOn), 1.0f);
 }
 
+TEST_F (AmpEditorTest, ADoubleClickThatClosesAMenuWorksNothingBehindIt)
+{
+    auto& editor = openEditor();
+    support::Window menu (editor.getWidth(), editor.getHeight());
+    auto& strip = find<LayoutStrip> (editor);
+    const auto limit = strip.stageBounds (static_cast<int> (Stage::limit)).getCentre().toFloat();
+    menu.enterModalState (false);
+    window->press (strip, limit); // beside it
+    window->lift();
+    menu.exitModalState (0);
+    window->press (strip, limit);
+    window->lift();
+    EXPECT_EQ (get (ids::limiterOn), 1.0f);
+
+    auto& page = find<DisclaimerPanel> (editor);
+    find<Footer> (editor).onDevices();
+    menu.click (menu, { 5.0f, 5.0f }); // on one of its items
+    window->press (page, { 5.0f, 5.0f });
+    window->lift();
+    EXPECT_TRUE (page.isVisible());
+}
+
 TEST_F (AmpEditorTest, AWindowThatClosesGivesTheKeyboardToTheButtonThatOpenedIt)
 {
     auto& editor = openEditor();
