@@ -62,10 +62,12 @@ struct NewKeys final : juce::KeyListener
             isAnswerHeld = true;
             return true;
         }
+        isAnswerHeld = pressed != nullptr;
+        if (! part->getTopLevelComponent()->isCurrentlyModal (false))
+            return false; // the amplifier's own controls know their keys
         auto* const button = pressed != nullptr ? pressed : findButton (*part, key);
         if (button != nullptr)
             button->triggerClick();
-        isAnswerHeld = pressed != nullptr;
         return button != nullptr;
     }
 
@@ -207,8 +209,11 @@ void BoxKeyboard::globalFocusChanged (juce::Component* focused)
     lastBox = box;
     if (open != nullptr && open == box && isNew)
         answerToNewKeys (*open);
-    if (open != nullptr && open == box && dynamic_cast<juce::Button*> (focused) != nullptr)
+    if (dynamic_cast<juce::Button*> (focused) != nullptr)
+    {
+        newKeys.begin();
         focused->addKeyListener (&newKeys); // it would take every repeated Return for itself
+    }
     const auto isControl =
         dynamic_cast<juce::Button*> (focused) != nullptr || dynamic_cast<juce::ComboBox*> (focused) != nullptr;
     const auto isQuestion = dynamic_cast<juce::AlertWindow*> (box) != nullptr; // Return answers it at once

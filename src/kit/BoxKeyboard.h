@@ -22,7 +22,7 @@ juce::FileBrowserComponent* settleFileDialog();
 void answerToNewKeys (juce::Component& box);
 
 /** Frames the part of a dialog that Tab has reached, and in a question the answer that Return gives. The amplifier's
-    window marks its own controls. */
+    window marks its own controls. Everywhere a held key presses a button once. */
 class BoxKeyboard final : private juce::FocusChangeListener
 {
 public:

@@ -52,6 +52,23 @@ TEST (BoxKeyboard, TabGoesThroughADialogAndShowsWhereItIs)
     serveMessages();
 }
 
+TEST (BoxKeyboard, AHeldReturnPressesAButtonOfTheAmplifierOnce)
+{
+    const BoxKeyboard keyboard;
+    support::Window window (100, 100);
+    juce::TextButton cross;
+    window.addAndMakeVisible (cross);
+    cross.setBounds (window.getLocalBounds());
+    cross.grabKeyboardFocus();
+    serveMessages();
+    auto rowsRemoved = 0;
+    cross.onClick = [&] { ++rowsRemoved; };
+    for (int repeat = 0; repeat < 3; ++repeat)
+        window.type (juce::KeyPress::returnKey);
+    serveMessages();
+    EXPECT_EQ (rowsRemoved, 1);
+}
+
 TEST (BoxKeyboard, ForgetsAltThatOnlyTheDesktopSawReleased)
 {
     const BoxKeyboard keyboard;
