@@ -41,7 +41,11 @@ public:
             std::round (((float) getHeight() - height * scale) / 2.0f)));
     }
 
-    void mouseDown (const juce::MouseEvent&) override { wrenamp::tell (panel->onClose); }
+    void mouseDown (const juce::MouseEvent& event) override
+    {
+        if (event.getNumberOfClicks() == 1) // the first press of a double click has only just opened it
+            wrenamp::tell (panel->onClose);
+    }
 
     bool keyPressed (const juce::KeyPress& key) override
     {

@@ -23,12 +23,12 @@ void SecondPress::mouseDown (const juce::MouseEvent& event)
     while (part != nullptr && part != &window && part->getParentComponent() != &window)
         part = part->getParentComponent();
 
-    if (part == nullptr || isBesideMenu)
-        toFront (false); // of an open page, too
-    else if (part->isKeyboardFocusContainer())
-        toBehind (part);
-    else
+    const auto isInFront = part == nullptr || isBesideMenu; // of pages, too, even of one that the press opens
+    if (! isInFront && ! part->isKeyboardFocusContainer())
         return; // it stays
+    setAlwaysOnTop (isInFront);
+    if (! isInFront)
+        toBehind (part);
 
     setBounds (juce::Rectangle<int> (24, 24).withCentre (event.getEventRelativeTo (&window).getPosition()));
     setVisible (true);

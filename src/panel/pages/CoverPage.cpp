@@ -24,7 +24,8 @@ void CoverPage::paintCard (juce::Graphics& g) const
 
 void CoverPage::mouseDown (const juce::MouseEvent& event)
 {
-    if (! card.contains (event.getPosition()))
+    // The first press of a double click has only just opened the page.
+    if (! card.contains (event.getPosition()) && event.getNumberOfClicks() == 1)
         setVisible (false);
 }
 

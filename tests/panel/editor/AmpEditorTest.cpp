@@ -415,6 +415,24 @@ TEST_F (AmpEditorTest, AnOpenPageHasTheKeyboard)
     EXPECT_FALSE (page.isVisible());
 }
 
+TEST_F (AmpEditorTest, ADoubleClickOpensAPageAndLeavesItOpen)
+{
+    auto& editor = openEditor();
+    auto& footer = find<Footer> (editor);
+    auto& page = find<DisclaimerPanel> (editor);
+    window->doubleClick (footer, { static_cast<float> (footer.getWidth()) - 20.0f, 13.0f });
+    EXPECT_TRUE (page.isVisible());
+    window->click (page, { 5.0f, 5.0f });
+    EXPECT_FALSE (page.isVisible());
+
+    support::Window menu (editor.getWidth(), editor.getHeight());
+    menu.click (menu, { 5.0f, 5.0f }); // on the item that opens it
+    find<Footer> (editor).onDevices();
+    window->press (page, { 5.0f, 5.0f });
+    window->lift();
+    EXPECT_TRUE (page.isVisible());
+}
+
 TEST_F (AmpEditorTest, ADoubleClickThatClosesAPageWorksNothingBehindIt)
 {
     auto& editor = openEditor();
@@ -439,13 +457,6 @@ TEST_F (AmpEditorTest, ADoubleClickThatClosesAMenuWorksNothingBehindIt)
     window->press (strip, limit);
     window->lift();
     EXPECT_EQ (get (ids::limiterOn), 1.0f);
-
-    auto& page = find<DisclaimerPanel> (editor);
-    find<Footer> (editor).onDevices();
-    menu.click (menu, { 5.0f, 5.0f }); // on one of its items
-    window->press (page, { 5.0f, 5.0f });
-    window->lift();
-    EXPECT_TRUE (page.isVisible());
 }
 
 TEST_F (AmpEditorTest, AWindowThatClosesGivesTheKeyboardToTheButtonThatOpenedIt)
