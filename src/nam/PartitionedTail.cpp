@@ -5,34 +5,21 @@
 namespace nam
 {
 
-namespace
-{
-
-void addProduct (const Spectrum& a, const Spectrum& b, Spectrum& sum)
-{
-    for (std::size_t i = 0; i < sum.re.size(); ++i)
-    {
-        sum.re[i] += a.re[i] * b.re[i] - a.im[i] * b.im[i];
-        sum.im[i] += a.re[i] * b.im[i] + a.im[i] * b.re[i];
-    }
-}
-
-} // namespace
-
 PartitionedTail::PartitionedTail (const float* taps, int count, int partition)
     : _partition (partition),
-      _transform (2 * partition),
       _input (2 * static_cast<std::size_t> (partition)),
       _output (_input),
-      _sum (partition + 1)
+      _sum (Spectrum::Zero (partition + 1))
 {
+    _fft.SetFlag (_fft.HalfSpectrum);
     for (int first = 0; first < count; first += partition)
     {
         std::vector<float> padded (_input.size());
         std::copy_n (taps + first, std::min (partition, count - first), padded.begin());
-        _transform.forward (padded.data(), _partition_spectra.emplace_back (partition + 1));
+        _fft.fwd (_partition_spectra.emplace_back (partition + 1).data(), padded.data(), 2 * partition);
     }
     _input_spectra.assign (_partition_spectra.size(), _sum);
+    _run_fft_block(); // right here, since the library makes its tables when they are first needed
 }
 
 void PartitionedTail::process (const float* input, float* output, int num_frames)
@@ -56,14 +43,13 @@ void PartitionedTail::_run_fft_block()
 {
     const auto size = _input_spectra.size();
     _latest = (_latest + size - 1) % size;
-    _transform.forward (_input.data(), _input_spectra[_latest]);
+    _fft.fwd (_input_spectra[_latest].data(), _input.data(), 2 * _partition);
 
-    std::fill (_sum.re.begin(), _sum.re.end(), 0.0f);
-    std::fill (_sum.im.begin(), _sum.im.end(), 0.0f);
+    _sum.setZero();
     for (std::size_t age = 0; age < size; ++age)
-        addProduct (_partition_spectra[age], _input_spectra[(_latest + age) % size], _sum);
+        _sum += _partition_spectra[age] * _input_spectra[(_latest + age) % size];
 
-    _transform.inverse (_sum, _output.data());
+    _fft.inv (_output.data(), _sum.data(), 2 * _partition);
     std::copy (_input.begin() + _partition, _input.end(), _input.begin());
     _collected = 0;
 }

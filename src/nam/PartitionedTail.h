@@ -1,6 +1,7 @@
 #pragma once
 
-#include "nam/RealTransform.h"
+#include <Eigen/Core>
+#include <unsupported/Eigen/FFT>
 
 #include <vector>
 
@@ -19,11 +20,14 @@ public:
     void process (const float* input, float* output, int num_frames);
 
 private:
+    /** The first half, and the bin in the middle. */
+    using Spectrum = Eigen::ArrayXcf;
+
     void _run_fft_block();
 
     int _partition;
     int _collected = 0;
-    RealTransform _transform;
+    Eigen::FFT<float> _fft;
     std::vector<float> _input;  // the last whole partition and the one being collected
     std::vector<float> _output; // the last transform back; its second half is being played
     std::vector<Spectrum> _partition_spectra;
