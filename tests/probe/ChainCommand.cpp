@@ -19,7 +19,8 @@ std::pair<int, Setting> parseChange (AmpProcessor& amp, const juce::String& text
              parseSetting (amp, text.fromFirstOccurrenceOf (":", false, false)) };
 }
 
-/** The processor with the clock of the sound: its timer runs thirty times in each second that is played. */
+/** The processor with the clock of the sound: its timer runs thirty times in each second that is played. Captures and
+    cabinets are made in no time, or the same sound would come out a little different each time. */
 class Player
 {
 public:
@@ -41,33 +42,21 @@ public:
             for (samplesToTick -= block.getNumSamples(); samplesToTick <= 0; samplesToTick += rate / 30.0)
             {
                 amp.tick();
-                if (hasChanged)
-                    finishJobs();
+                ticksWithoutJob = amp.isIdle() ? ticksWithoutJob + 1 : 0;
+                finishJobs();
             }
         }
     }
 
-    /** From here on captures and cabinets are made in no time: the sound is played much faster than it lasts. */
-    void change (const Setting& setting)
-    {
-        setting.apply();
-        hasChanged = true;
-    }
-
-    /** Silence and messages in turn, until nothing is being loaded or rendered. */
+    /** Silence, until nothing more is loaded or rendered. */
     void settle()
     {
+        finishJobs();
         juce::AudioBuffer<float> silence (2, static_cast<int> (rate / 30.0) + 1);
-        for (int calmRounds = 0; calmRounds < 3; ++calmRounds)
+        for (ticksWithoutJob = 0; ticksWithoutJob < 3;)
         {
             silence.clear();
             play (silence, 0, silence.getNumSamples());
-            serveMessages();
-            if (! amp.isIdle())
-            {
-                juce::Thread::sleep (1);
-                calmRounds = -1;
-            }
         }
     }
 
@@ -79,10 +68,10 @@ private:
     }
 
     AmpProcessor& amp;
-    bool hasChanged = false;
     double rate;
     int blockSize;
     double samplesToTick = 0.0;
+    int ticksWithoutJob = 0;
 };
 
 juce::var describe (const AmpProcessor& amp)
@@ -138,7 +127,7 @@ juce::var runChain (const Arguments& arguments)
         const auto until = juce::jlimit (position, sound.samples.getNumSamples(), sample);
         player.play (sound.samples, position, until - position);
         position = until;
-        player.change (setting);
+        setting.apply();
     }
     player.play (sound.samples, position, sound.samples.getNumSamples() - position);
 
