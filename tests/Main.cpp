@@ -1,6 +1,5 @@
 #include "platform/DataFolders.h"
 #include "platform/Platform.h"
-#include "support/QuickEnd.h"
 
 #include <gtest/gtest.h>
 #include <juce_gui_basics/juce_gui_basics.h>
@@ -31,5 +30,5 @@ int main (int argc, char** argv)
 
     // What still glides on the screen would otherwise outlive the connection to the display.
     juce::Desktop::getInstance().getAnimator().cancelAllAnimations (false);
-    return wrenamp::support::endQuickly (result);
+    return wrenamp::platform::endQuickly (result);
 }

@@ -3,8 +3,6 @@
 #include "platform/Platform.h"
 #include "standalone/InputPicker.h"
 
-#include <cstdio>
-#include <cstdlib>
 #include <iostream>
 
 int main (int argc, char** argv)
@@ -21,11 +19,5 @@ int main (int argc, char** argv)
     wrenamp::platform::settleLanguage();
     wrenamp::editorHooks().addInputs = [] (auto& menu) { std::ignore = wrenamp::standaloneInputs::addToMenu (menu); };
     juce::JUCEApplicationBase::createInstance = [] { return wrenamp::createStandaloneApp().release(); };
-    const auto status = juce::JUCEApplicationBase::main (argc, const_cast<const char**> (argv));
-#ifndef WREN_SANITIZED // they report what is left over at a normal end
-    // All is stored, and a thread may still be waiting for the network inside a library that exit() would clean up.
-    std::fflush (nullptr);
-    std::_Exit (status);
-#endif
-    return status;
+    return wrenamp::platform::endQuickly (juce::JUCEApplicationBase::main (argc, const_cast<const char**> (argv)));
 }

@@ -16,6 +16,7 @@
 #include <cerrno>
 #include <clocale>
 #include <csignal>
+#include <cstdio>
 #include <cstdlib>
 #include <dlfcn.h>
 #include <pthread.h>
@@ -377,6 +378,15 @@ void endWithin (std::chrono::milliseconds time, int exitCode)
             std::_Exit (exitCode);
         })
         .detach();
+}
+
+int endQuickly (int exitCode)
+{
+#ifndef WREN_SANITIZED
+    std::fflush (nullptr);
+    std::_Exit (exitCode);
+#endif
+    return exitCode;
 }
 
 void endWithDisplay ([[maybe_unused]] void (*saveAll)())

@@ -82,6 +82,10 @@ bool quitSignalArrived() noexcept;
  */
 void endWithin (std::chrono::milliseconds, int exitCode);
 
+/** Last thing in main, once all is stored. A normal end would clear away libraries that a thread may still be inside,
+    waiting for the network. It returns only under sanitizers, which report at a normal end what is left over. */
+int endQuickly (int exitCode);
+
 /** Once there is a display: when it goes, as at a log-out, all is saved and the process ends at once. The display's
    library would call exit(), which clears away what other threads still work with. */
 void endWithDisplay (void (*saveAll)());

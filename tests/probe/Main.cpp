@@ -1,7 +1,6 @@
 #include "platform/DataFolders.h"
 #include "platform/Platform.h"
 #include "probe/Probe.h"
-#include "support/QuickEnd.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
@@ -57,7 +56,7 @@ int main (int argc, char** argv)
             wrenamp::platform::useFactoryFolder (
                 juce::File::getCurrentWorkingDirectory().getChildFile (arguments.option ("factory", "/none")));
             std::cout << juce::JSON::toString (subcommand.run (arguments)) << std::endl;
-            return wrenamp::support::endQuickly (0);
+            return wrenamp::platform::endQuickly (0);
         }
         catch (const std::exception& refusal)
         {
