@@ -171,39 +171,14 @@ void multiply (const Product& product, int numFrames)
     constexpr int usual = SUMS / 4 < 3 ? SUMS / 4 : 3;
     const auto widest = product.numOutputs <= SUMS / 8 ? 8 : product.numOutputs <= SUMS / 4 ? 4 : usual;
 
+    using Strip = void (*) (const Product&, int frame);
+    constexpr Strip strips[] = { runStrip<1>, runStrip<2>, runStrip<3>, runStrip<4>,
+                                 runStrip<5>, runStrip<6>, runStrip<7>, runStrip<8> };
     const auto registers = (numFrames + LANES - 1) / LANES;
-    for (int done = 0; done < registers;)
+    for (int done = 0, width = 0; done < registers; done += width)
     {
-        const auto width = nextPiece (registers - done, widest);
-        const auto frame = done * LANES;
-        done += width;
-        switch (width)
-        {
-        case 1:
-            runStrip<1> (product, frame);
-            break;
-        case 2:
-            runStrip<2> (product, frame);
-            break;
-        case 3:
-            runStrip<3> (product, frame);
-            break;
-        case 4:
-            runStrip<4> (product, frame);
-            break;
-        case 5:
-            runStrip<5> (product, frame);
-            break;
-        case 6:
-            runStrip<6> (product, frame);
-            break;
-        case 7:
-            runStrip<7> (product, frame);
-            break;
-        default:
-            runStrip<8> (product, frame);
-            break;
-        }
+        width = nextPiece (registers - done, widest);
+        strips[width - 1](product, done * LANES);
     }
 }
 
