@@ -2,6 +2,7 @@
 
 #include "dsp/BadSamples.h"
 #include "dsp/FastMaths.h"
+#include "dsp/Peak.h"
 #include "dsp/Smoothing.h"
 #include "tables/Options.h"
 
@@ -36,15 +37,6 @@ static_assert (characters.size() == reverbTypes.size());
 const Character& characterOf (int type) noexcept
 {
     return characters[static_cast<size_t> (std::clamp (type, 0, static_cast<int> (characters.size()) - 1))];
-}
-
-float peakOf (const std::array<float*, 2>& channels, size_t numChannels, int numSamples) noexcept
-{
-    auto peak = 0.0f;
-    for (size_t channel = 0; channel < numChannels; ++channel)
-        for (int i = 0; i < numSamples; ++i)
-            peak = std::max (peak, std::abs (channels[channel][i]));
-    return peak;
 }
 
 constexpr auto longestPreDelayMs = 100.0;
@@ -209,7 +201,9 @@ void Reverb::processPart (float* const* channels, size_t numLanes, int numSample
             buffers[lane][i] *= inputGain;
     }
     tank.process (buffers.data(), numLanes, numSamples);
-    const auto isSilent = ! settings.enabled && peakOf (buffers, numLanes, numSamples) < 1e-9f;
+    const std::span inUse (buffers.data(), numLanes);
+    const auto isFaint = [=] (const float* buffer) { return dsp::peakOf (buffer, numSamples) < 1e-9f; };
+    const auto isSilent = ! settings.enabled && std::ranges::all_of (inUse, isFaint);
     silentSamples = isSilent ? silentSamples + numSamples : 0;
 
     if (isSteady())
@@ -220,9 +214,7 @@ void Reverb::processPart (float* const* channels, size_t numLanes, int numSample
         lanes[index].lowCut.tidy();
 
     wet = { buffers[0], static_cast<size_t> (numSamples) };
-    if (! std::all_of (buffers.begin(),
-                       buffers.begin() + static_cast<std::ptrdiff_t> (numLanes),
-                       [numSamples] (const float* buffer) { return dsp::areFinite (buffer, numSamples); }))
+    if (! std::ranges::all_of (inUse, [=] (const float* buffer) { return dsp::areFinite (buffer, numSamples); }))
     {
         std::fill_n (buffers[0], numSamples, 0.0f);
         reset();
