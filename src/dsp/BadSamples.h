@@ -31,9 +31,10 @@ inline void silenceBadSamples (float* samples, int numSamples) noexcept
 }
 
 /** Lets a fading tail end, before its numbers get so small that the processor slows down. */
-inline float withoutDenormals (float value) noexcept
+template <typename Number>
+Number withoutDenormals (Number value) noexcept
 {
-    return std::abs (value) < 1e-15f ? 0.0f : value;
+    return std::abs (value) < Number (1e-15) ? Number {} : value;
 }
 
 inline double finiteOr (double value, double fallback) noexcept

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "dsp/BadSamples.h"
+
 #include <cmath>
 #include <complex>
 
@@ -82,12 +84,9 @@ struct BiquadState
     /** To be called after each block: starts afresh after a non-finite sample, and lets a faded tail end. */
     void tidy() noexcept
     {
-        if (! std::isfinite (z1) || ! std::isfinite (z2))
-            z1 = z2 = State {};
-        if (std::abs (z1) < State (1e-15))
-            z1 = State {};
-        if (std::abs (z2) < State (1e-15))
-            z2 = State {};
+        const auto isSound = std::isfinite (z1) && std::isfinite (z2);
+        z1 = isSound ? withoutDenormals (z1) : State {};
+        z2 = isSound ? withoutDenormals (z2) : State {};
     }
 };
 

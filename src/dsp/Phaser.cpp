@@ -130,8 +130,7 @@ void Phaser::process (float* const* channels, int numChannels, int numSamples, c
     }
     for (auto& side : sides)
         for (auto& state : side)
-            if (! std::isfinite (state) || std::abs (state) < 1e-15)
-                state = 0.0;
+            state = std::isfinite (state) ? dsp::withoutDenormals (state) : 0.0;
 }
 
 } // namespace wrenamp::phaser

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "dsp/BadSamples.h"
+
 #include <cmath>
 
 namespace wrenamp::dsp
@@ -51,12 +53,9 @@ struct SvfState
     /** To be called after each block: starts afresh after a non-finite sample, and lets a faded tail end. */
     void tidy() noexcept
     {
-        if (! std::isfinite (ic1) || ! std::isfinite (ic2))
-            ic1 = ic2 = State {};
-        if (std::abs (ic1) < State (1e-15))
-            ic1 = State {};
-        if (std::abs (ic2) < State (1e-15))
-            ic2 = State {};
+        const auto isSound = std::isfinite (ic1) && std::isfinite (ic2);
+        ic1 = isSound ? withoutDenormals (ic1) : State {};
+        ic2 = isSound ? withoutDenormals (ic2) : State {};
     }
 };
 
