@@ -108,8 +108,9 @@ void Compressor::startWith (double newMix) noexcept
 
 void Compressor::jumpTo (const Settings& settings, double inputDb) noexcept
 {
-    if (! prepared)
-        return;
+    lastSettings.mix = settings.mix; // glides
+    if (! prepared || (active && inputDb == 0.0 && settings == lastSettings))
+        return; // the notes themselves tell more than a few samples of them
 
     startWith (settings.mix);
     const auto fullRate = rate;
@@ -152,6 +153,7 @@ void Compressor::play (float* samples, int numSamples, const OnOffRamp& ramp, co
 {
     const auto wasTapped = std::exchange (tapped, false);
     takeTargets (settings);
+    lastSettings = settings;
     if (mixTarget == 0.0 && mix == 0.0)
     {
         if (active)

@@ -30,6 +30,8 @@ struct Settings
     int attack = 1;  // slow, medium, fast
     int release = 0; // automatic, fast, slow
     Character character = Character::opto;
+
+    bool operator== (const Settings&) const = default;
 };
 
 /** Evens out the level of the instrument. One instance a channel. */
@@ -104,6 +106,7 @@ private:
     double makeupAttackShare = 1.0, makeupReleaseShare = 1.0;
     double inputPeak = 0.0;
     LastNotes lastNotes; // also while it rests: the next sound may need them
+    Settings lastSettings;
 
     int sinceTick = 0;      // samples
     std::int64_t clock = 0; // samples since the start; far more when there is nothing to wait for

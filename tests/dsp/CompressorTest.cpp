@@ -141,6 +141,17 @@ TEST (Compressor, StartsAnotherSoundAtItsOwnLevel)
             }
 }
 
+TEST (Compressor, GoesOnAsItWasWhenAnotherSoundHasTheSame)
+{
+    const auto before = test::plucked (samplesIn (1.1)), after = test::plucked (samplesIn (0.5));
+    const Settings settings { .mix = 1.0, .character = Character::fet };
+    PlayingCompressor always, compressor;
+    always.play (before, settings);
+    compressor.play (before, settings);
+    compressor.jumpTo (settings);
+    EXPECT_EQ (compressor.play (after, settings), always.play (after, settings));
+}
+
 TEST (Compressor, RemembersALongPassageButNotAShortBurst)
 {
     const auto recoveredAfterBurstOf = [] (double seconds)
