@@ -2,8 +2,6 @@
 
 #include "dsp/HarmonicShaper.h"
 
-#include <algorithm>
-
 namespace wrenamp::compressor
 {
 

@@ -2,7 +2,6 @@
 
 #include "dsp/DelayLine.h"
 
-#include <algorithm>
 #include <vector>
 
 namespace wrenamp::dsp
