@@ -100,15 +100,7 @@ void Delay::jumpTo (const Settings& newSettings, float gain) noexcept
 
     lastDelay = std::exchange (delay, timeMs * 0.001 * rate);
     lastShare = 1.0f;
-    linesGain *= std::max (gain, 0.001f);            // 0 after a sound without echoes
-    if (linesGain < 1.0e-15f || linesGain > 1.0e15f) // after very many changes
-    {
-        for (auto& lane : lanes)
-            for (auto* line : { &lane.loop, &lane.offsetLine })
-                line->scale (linesGain);
-        linesGain = 1.0f;
-    }
-
+    linesGain *= std::max (gain, 0.001f); // 0 after a sound without echoes
     for (auto& lane : lanes)
     {
         lane.tone *= gain;
@@ -277,6 +269,15 @@ bool Delay::rests() const noexcept
 
 void Delay::play (float* const* channels, size_t numLanes, int numSamples) noexcept
 {
+    // After very many changes of the sound, and not in the block of one, which has enough to do.
+    if (lastShare == 0.0f && (linesGain < 1.0e-15f || linesGain > 1.0e15f))
+    {
+        for (size_t i = 0; i < numLanes; ++i)
+            for (auto* line : { &lanes[i].loop, &lanes[i].offsetLine })
+                line->scale (linesGain);
+        linesGain = 1.0f;
+    }
+
     if (isSteady (numLanes))
         for (size_t i = 0; i < numLanes; ++i)
             playSteady (lanes[i], channels[i], static_cast<size_t> (numSamples));

@@ -101,7 +101,11 @@ TEST (Delay, EchoesTheSoundBeforeTheLastNoLouderThanItWas)
         Player player (1);
         player.echoesOf (std::vector<float> (64), quick);
         for (int change = 0; change < 100; ++change) // in a long evening
+        {
             player.delay.jumpTo (quick, earlierGain);
+            player.echoesOf (std::vector<float> (960), quick);
+            player.echoesOf (std::vector<float> (64), quick);
+        }
         player.echoesOf (test::sine (240.0, 0.1, 4800), quick);
         player.delay.jumpTo (quick, 0.1f); // it is turned up behind the delay
         player.echoesOf (std::vector<float> (1920), quick);
