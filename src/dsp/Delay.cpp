@@ -92,7 +92,15 @@ void Delay::reset() noexcept
 
 void Delay::jumpTo (const Settings& newSettings, float gain) noexcept
 {
+    const auto lastTimeMs = timeMs;
+    const auto lastMix = mix, lastFeedback = feedback;
     takeSettings (newSettings);
+    if (! settings.enabled) // what still sounds rings out in its own time, and no longer than it would have
+    {
+        timeMs = lastTimeMs;
+        mix = lastMix;
+        feedback = std::min (feedback, lastFeedback);
+    }
     const auto mixGain = dsp::jumpToMix (heardMix, mix);
     gain *= mixGain;
     if (! started || rests())
@@ -150,6 +158,7 @@ void Delay::startLanes (size_t numLanes) noexcept
 /** Puts all controls in full effect. */
 void Delay::arrive() noexcept
 {
+    takeSettings (settings);
     delay = timeMs * 0.001 * rate;
     lastShare = 0.0f;
     heardMix = mix;

@@ -72,6 +72,26 @@ TEST (Delay, KeepsItsEchoesThroughAnotherSoundAndNeverBurstsOutWithThem)
     }
 }
 
+TEST (Delay, RingsOutInItsOwnTimeWhereTheNextSoundHasNone)
+{
+    const Settings playing { .mix = 50.0f, .repeats = 60.0f, .synced = false, .timeMs = 100.0f };
+    auto switchedOff = playing;
+    switchedOff.enabled = false;
+    auto next = switchedOff;
+    next.mix = 10.0f;
+    next.repeats = 90.0f;
+    next.timeMs = 300.0f;
+
+    Player expected (1), player (1);
+    for (auto* each : { &expected, &player })
+        each->echoesOf (test::sine (240.0, 0.1, 4800), playing);
+    player.delay.jumpTo (next, 1.0f);
+    const std::vector<float> silence (24000);
+    const auto echoes = player.echoesOf (silence, next)[0], own = expected.echoesOf (silence, switchedOff)[0];
+    for (size_t i = 0; i < silence.size(); ++i)
+        ASSERT_NEAR (echoes[i], own[i], 1.0e-5f) << i;
+}
+
 TEST (Delay, EchoesTheEndOfTheLastSoundWithoutAClick)
 {
     const Settings soft { .mix = 5.0f, .repeats = 0.0f, .synced = false, .timeMs = 150.0f };
