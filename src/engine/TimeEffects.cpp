@@ -64,12 +64,14 @@ void TimeEffects::process (const Lanes& block, Place here, const ChainTurn& turn
     if (delayReady)
     {
         const auto timer = clock.measure (Stage::delay);
-        delaySide.process (block, spare, settings.delayAfterCab, here, [&] { runDelay (block, turn); });
+        const auto afterCab = delaySide.placeOf (settings.delay.enabled, settings.delayAfterCab);
+        delaySide.process (block, spare, afterCab, here, [&] { runDelay (block, turn); });
     }
     if (reverbReady)
     {
         const auto timer = clock.measure (Stage::reverb);
-        reverbSide.process (block, spare, settings.reverbAfterCab, here, [&] { runReverb (block, turn); });
+        const auto afterCab = reverbSide.placeOf (settings.reverb.enabled, settings.reverbAfterCab);
+        reverbSide.process (block, spare, afterCab, here, [&] { runReverb (block, turn); });
     }
 }
 

@@ -48,6 +48,8 @@ private:
         /** Runs the effect if this is its side. */
         template <typename Effect>
         void process (const Lanes& block, const LaneBuffer& room, bool wantsAfterCab, Place here, Effect&&) noexcept;
+        /** Where an effect belongs: what is switched off rings out where it is. */
+        bool placeOf (bool isOn, bool afterCab) const noexcept { return isOn ? afterCab : isAfter; }
         bool isThere (bool wantsAfterCab) const noexcept { return isAfter == wantsAfterCab; }
 
     private:

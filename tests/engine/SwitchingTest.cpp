@@ -439,6 +439,35 @@ TEST_F (TurningAControl, LetsTheLastSoundRingOutWithoutATick)
     }
 }
 
+TEST_F (TurningAControl, LeavesTheLastEchoesOnTheirSideOfTheCabinet)
+{
+    std::vector<float> deafTo240Hz (101);
+    deafTo240Hz.front() = deafTo240Hz.back() = 0.25f;
+    for (const auto& [on, mix, place] : { std::tuple (ids::delayOn, ids::delayMix, ids::delayPlace),
+                                          { ids::reverbOn, ids::reverbMix, ids::reverbPlace } })
+    {
+        start();
+        for (const auto* id : { ids::gateOn, ids::delayOn, ids::reverbOn })
+            set (id, 0.0f);
+        ASSERT_TRUE (amp->cabinetSync.loadUserIrFile (makeResponse (deafTo240Hz)));
+        amp->workspace.copySnapshot (0, 1);
+        set (on, 1.0f);
+        set (mix, 50.0f);
+        settle();
+        amp->workspace.selectSnapshot (1);
+        set (place, 1.0f);
+        settle();
+        amp->workspace.selectSnapshot (0);
+        peak = 0.2;
+        playOn (60);
+        peak = 0.0;
+        playOn (3); // the cabinet lets the end of the tone through
+        amp->workspace.selectSnapshot (1);
+        const auto echoes = playOn (8);
+        EXPECT_LT (std::abs (echoes[static_cast<std::size_t> (loudest (echoes))]), 0.02f) << on;
+    }
+}
+
 TEST_F (TurningAControl, IsHeard)
 {
     const auto devices = device::DeviceLibrary::devicesFolder (edition.codeName);
