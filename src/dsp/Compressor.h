@@ -41,7 +41,8 @@ public:
     /** The first block starts with its mix in full effect. */
     [[nodiscard]] bool prepare (double sampleRate, int maximumSamples);
 
-    /** Forgets the signal. The compressor listens for a moment before it fades back in. */
+    /** Forgets the signal, but for the last notes that jumpTo() needs. The compressor listens for a moment before it
+        fades back in. */
     void reset() noexcept;
 
     /** reset(), then straight in with this mix: for a channel that starts together with its sound. */

@@ -38,7 +38,8 @@ public:
     void process (float* const* channels, int numChannels, int numSamples, const Settings& settings) noexcept;
 
     /** Takes settings over at once, while nothing new is heard. The echoes stay as loud as they were, although a gain
-        behind the delay has changed by 1 / `gain`, and fade over to the new time without a glide. */
+        behind the delay has changed by 1 / `gain`, and fade over to the new time without a glide; where the delay is
+        off from now on, they keep their own. */
     void jumpTo (const Settings& settings, float gain) noexcept;
 
     /** Forgets the echoes. The next block starts with its settings in full effect. */
