@@ -65,6 +65,7 @@ void Tuner::feedPolyTuner (const Settings& settings, double sampleRate, const An
             polyTuner.prepare (sampleRate);
         polyPreparedRate = sampleRate;
         polyTuner.feed (ring, scratch, settings.floorDb);
+        polyFed = true;
     }
 
     polyTuner.showPoly = true;
@@ -76,18 +77,23 @@ void Tuner::feedPolyTuner (const Settings& settings, double sampleRate, const An
 void Tuner::chooseView()
 {
     const auto& reading = polyTuner.reading();
-    if (const auto numMeasured = reading.numMeasured(); numMeasured > 0)
+    const auto numMeasured = reading.numMeasured();
+    if (reading.durationMs > 0.0f && numMeasured > 0)
     {
-        autoTwoStrings = numMeasured >= 2 || (autoTwoStrings && reading.attack == autoAttack);
+        const auto isSameAttack = autoSeen && reading.attack == autoAttack;
+        autoTwoStrings = (isSameAttack && autoTwoStrings) || numMeasured >= 2;
         autoAttack = reading.attack;
+        autoSeen = true;
     }
     polyTuner.showPoly = autoTwoStrings;
 }
 
 void Tuner::resetPolyTuner()
 {
-    polyTuner.showPoly = autoTwoStrings = false;
-    polyTuner.reset();
+    polyTuner.showPoly = autoSeen = autoTwoStrings = false;
+    if (polyFed)
+        polyTuner.reset();
+    polyFed = false;
 }
 
 } // namespace wrenamp::analysis

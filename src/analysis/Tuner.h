@@ -55,8 +55,10 @@ private:
     const Tuning* targetTuning = nullptr; // what the poly tuner was set to
     float targetReferenceHz = 0.0f;
     double polyPreparedRate = 0.0;
+    bool polyFed = false;
 
     // Of the last reading that had a string
+    bool autoSeen = false;
     bool autoTwoStrings = false;
     int autoAttack = 0;
 };
