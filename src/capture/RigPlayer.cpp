@@ -89,7 +89,9 @@ void RigPlayer::findDial()
     const auto& groups = device.entry.controls;
     const auto found = std::ranges::find_if (groups, isDial);
     if (found != groups.end())
-        dial = { found->name, found->sweep, std::max (1.0 * stepNumber (currentOptionName (*found)), 0.0) };
+        dial = { found->name,
+                 found->sweep,
+                 static_cast<double> (std::max (stepNumber (currentOptionName (*found)), 0)) };
 }
 
 const wrenamp::device::PackControl* RigPlayer::findSelector (const std::string& name) const

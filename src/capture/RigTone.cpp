@@ -70,8 +70,9 @@ bool RigTone::apply (const std::string& name, double step)
 {
     const auto applyTo = [&] (const auto& control)
     {
-        return control.name == name && control.sweep > 0
-               && apply (name, std::to_string (std::lround (std::clamp (step, 0.0, 1.0 * control.sweep))));
+        const double last = control.sweep;
+        return control.name == name && last > 0.0
+               && apply (name, std::to_string (std::lround (std::clamp (step, 0.0, last))));
     };
     return std::any_of (device.tone.begin(), device.tone.end(), applyTo)
            || (! device.blend.empty() && applyTo (device.blend.front()));
