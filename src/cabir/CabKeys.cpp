@@ -9,8 +9,10 @@
 
 namespace cabir::synth
 {
+
 namespace
 {
+
 /** The number that the text begins with, 0 when it begins with none. */
 double numberIn (std::string_view text)
 {
@@ -312,6 +314,7 @@ void replaceBack (const Keys& keys, int back, Cab& cab)
             cab.fbHz = std::clamp (0.85 * cab.fsHz, 35.0, 55.0);
     }
 }
+
 } // namespace
 
 double readNumber (const Keys& keys, std::string_view key, double fallback)
@@ -410,4 +413,5 @@ Cab cabFromSections (const Sections& sections, std::string_view box, const Shot&
     replaceBack (keys, shot.back, cab);
     return cab;
 }
+
 } // namespace cabir::synth
