@@ -166,6 +166,7 @@ bool CabinetChoice::pick (int slot)
 
 void CabinetChoice::pickDesign (const cabir::State& picked, DesignPlace from)
 {
+    look (false, false); // the pick before may play by now, and would pass for this one
     pickedFrom = std::move (from);
     pickUnderWay = true;
     awaited = juce::String (cabir::toToml (picked));

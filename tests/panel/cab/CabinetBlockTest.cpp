@@ -71,7 +71,11 @@ TEST_F (CabinetBlockTest, ThreeQuickPressesMoveThreeCabinetsOn)
     const auto first = playing();
     ASSERT_GE (first, 0) << from();
     for (int i = 0; i < 3; ++i)
+    {
         press (block, "Next cabinet");
+        if (i == 0)
+            settle(); // it is rendered, which the panel has not seen yet
+    }
     follow();
     const auto count = static_cast<int> (typical().size());
     EXPECT_EQ (playing(), (first + 3) % count);
