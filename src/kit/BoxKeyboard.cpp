@@ -50,20 +50,22 @@ struct NewKeys final : juce::KeyListener
 
     bool keyPressed (const juce::KeyPress& key, juce::Component* part) override
     {
-        // A held key repeats, for which the display lets it go for a moment that is too short for a finger.
+        // While a box comes, a held key seems to be let go for a moment that is too short for a finger. Elsewhere two
+        // quick presses may have waited for a busy program, and both count.
         constexpr juce::uint32 msOfRepeat = 50;
+        const auto isBox = part->getTopLevelComponent()->isCurrentlyModal (false);
         const auto isReturn = key.isKeyCode (juce::KeyPress::returnKey);
         auto* const pressed = isReturn || key == juce::KeyPress (juce::KeyPress::spaceKey)
                                   ? dynamic_cast<juce::Button*> (juce::Component::getCurrentlyFocusedComponent())
                                   : nullptr;
         if ((isReturn || pressed != nullptr)
-            && (isAnswerHeld || juce::Time::getMillisecondCounter() - letGoAt < msOfRepeat))
+            && (isAnswerHeld || (isBox && juce::Time::getMillisecondCounter() - letGoAt < msOfRepeat)))
         {
             isAnswerHeld = true;
             return true;
         }
         isAnswerHeld = pressed != nullptr;
-        if (! part->getTopLevelComponent()->isCurrentlyModal (false))
+        if (! isBox)
             return false; // the amplifier's own controls know their keys
         auto* const button = pressed != nullptr ? pressed : findButton (*part, key);
         if (button != nullptr)

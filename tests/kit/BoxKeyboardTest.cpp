@@ -67,6 +67,11 @@ TEST (BoxKeyboard, AHeldReturnPressesAButtonOfTheAmplifierOnce)
         window.type (juce::KeyPress::returnKey);
     serveMessages();
     EXPECT_EQ (rowsRemoved, 1);
+
+    window.getPeer()->handleKeyUpOrDown (false);
+    window.type (juce::KeyPress::returnKey);
+    serveMessages();
+    EXPECT_EQ (rowsRemoved, 2) << "pressed again, while the program was busy";
 }
 
 TEST (BoxKeyboard, ForgetsAltThatOnlyTheDesktopSawReleased)
