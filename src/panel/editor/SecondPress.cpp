@@ -35,6 +35,12 @@ void SecondPress::mouseDown (const juce::MouseEvent& event)
     startTimer (juce::MouseEvent::getDoubleClickTimeout());
 }
 
+void SecondPress::mouseDrag (const juce::MouseEvent& event)
+{
+    if (! getScreenBounds().contains (event.getScreenPosition()))
+        timerCallback();
+}
+
 void SecondPress::timerCallback()
 {
     stopTimer();

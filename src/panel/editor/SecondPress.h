@@ -16,6 +16,10 @@ public:
     /** Hears of every press in the program. */
     void mouseDown (const juce::MouseEvent&) override;
 
+    /** Whoever drags or turns the wheel goes on with something new. */
+    void mouseDrag (const juce::MouseEvent&) override;
+    void mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails&) override { timerCallback(); }
+
     bool hitTest (int, int) override { return true; }
 
 private:

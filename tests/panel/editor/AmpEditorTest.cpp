@@ -457,6 +457,15 @@ TEST_F (AmpEditorTest, ADoubleClickThatClosesAMenuWorksNothingBehindIt)
     window->press (strip, limit);
     window->lift();
     EXPECT_EQ (get (ids::limiterOn), 1.0f);
+
+    menu.enterModalState (false);
+    window->press (strip, limit);
+    menu.exitModalState (0);
+    window->dragTo (strip, limit.translated (-40.0f, 0.0f));
+    window->lift();
+    window->press (strip, limit);
+    window->lift();
+    EXPECT_EQ (get (ids::limiterOn), 0.0f) << "whoever has dragged presses anew";
 }
 
 TEST_F (AmpEditorTest, AWindowThatClosesGivesTheKeyboardToTheButtonThatOpenedIt)
