@@ -87,8 +87,8 @@ TEST_F (JackDeviceTest, PlugsInAgainWhatAnInterfaceTookAlongAndNotWhatThePlayerP
     {
         SCOPED_TRACE (isOpen ? "it leaves while it plays" : "it leaves before it is opened");
         const auto found = server->look().get();
-        JackDevice device (server, { found.inputs.front(), {}, 48000.0, 64, [] {}, found.departures });
         Listener listener;
+        JackDevice device (server, { found.inputs.front(), {}, 48000.0, 64, [] {}, found.departures });
         if (! isOpen)
             fakejack::leave ("solo");
         ASSERT_EQ (device.open (1, 0, 0.0, 0), juce::String());
