@@ -381,7 +381,9 @@ std::vector<float> designCurveFilter (const Curve& curve, double sampleRate)
     for (size_t bin = 0; bin <= size / 2; ++bin)
     {
         const auto mirrored = (size - bin) % size;
-        const auto gain = std::pow (10.0, curve.at (static_cast<double> (bin) * sampleRate / size) / 20.0);
+        // In this order, so that the limit also holds for what is no number.
+        const auto db = std::min (loudestDb, curve.at (static_cast<double> (bin) * sampleRate / size));
+        const auto gain = std::pow (10.0, db / 20.0);
         magnitudes[bin] = magnitudes[mirrored] = gain;
         spectrum[bin] = spectrum[mirrored] = std::log (std::max (gain, 1e-5));
     }
@@ -405,8 +407,6 @@ std::vector<float> designCurveFilter (const Curve& curve, double sampleRate)
         const auto way = static_cast<double> (std::max (i, length - fadeLength) - (length - fadeLength)) / fadeLength;
         taps[i] = static_cast<float> (response[i].real() * (0.5 + 0.5 * std::cos (std::numbers::pi * way)));
     }
-    if (! std::ranges::all_of (taps, [] (float tap) { return std::isfinite (tap); }))
-        return {};
     return taps;
 }
 

@@ -209,12 +209,22 @@ TEST (RigPlayer, LimitsWhatADamagedPackAmplifies)
     auto control = bright();
     control.positions.back().sections = { { SectionType::Bell, 1000.0, 1.0, 7000.0, 0.5 } };
     amp.device.blend = { blendOf ({ { "0", "", 0.0, -120.0, 7000.0 }, { "10", "", 1.0, -120.0, 7000.0 } }) };
-    amp.device.tone = { control };
+    auto curve = depth();
+    curve.positions.back().db = { 600.0, 600.0, 600.0 };
+    amp.device.tone = { control, curve };
     amp.select();
     EXPECT_TRUE (amp.player.applyEntry ("blend", 5.0));
     EXPECT_NEAR (amp.settledGain(), 2.0f, 1e-4f) << "the most that a blend can do";
     EXPECT_TRUE (amp.player.applyEntryValues ("bright", "on"));
     EXPECT_NEAR (gainAt (amp, 1000.0), 46.0f, 0.1f);
+    EXPECT_TRUE (amp.player.applyEntryValues ("bright", "off"));
+    EXPECT_TRUE (amp.player.applyEntry ("depth", 10.0));
+    EXPECT_NEAR (gainAt (amp, 1000.0), 46.0f, 0.1f);
+    curve.positions.back().db = { 1e308, -1e308, 1e308 };
+    amp.device.tone = { curve };
+    amp.select();
+    EXPECT_TRUE (amp.player.applyEntry ("depth", 10.0));
+    EXPECT_LE (gainAt (amp, 1000.0), 46.1f);
 
     auto weight = std::numeric_limits<float>::quiet_NaN();
     mossgate::rigplayer::glide (weight, 0.5f, 0.9);
