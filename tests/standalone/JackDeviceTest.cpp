@@ -37,6 +37,17 @@ protected:
         server->look().wait(); // nothing of it stays for the tests that follow
     }
 
+    /** Until the device has taken in what the server told last, 100 ms after it has heard of it. A timer that starts
+        later and takes longer always ends later. */
+    void waitForDevice()
+    {
+        server->look().wait(); // first, whoever plugs in is done
+        serveMessages();
+        auto isOver = false;
+        juce::Timer::callAfterDelay (101, [&] { isOver = true; });
+        ASSERT_TRUE (serveMessagesUntil ([&] { return isOver; }));
+    }
+
     const std::shared_ptr<JackServer> server = std::make_shared<JackServer>();
 };
 
@@ -72,14 +83,6 @@ TEST_F (JackDeviceTest, HearsAnotherInputOnlyOnceTheServerHasItsPorts)
     EXPECT_EQ (listener.heard, 3);
 }
 
-/** Until the device has taken in what the server told last. */
-void waitForDevice()
-{
-    auto isOver = false;
-    juce::Timer::callAfterDelay (200, [&] { isOver = true; });
-    ASSERT_TRUE (serveMessagesUntil ([&] { return isOver; }));
-}
-
 TEST_F (JackDeviceTest, PlugsInAgainWhatAnInterfaceTookAlongAndNotWhatThePlayerPulls)
 {
     fakejack::run ({ "solo:1" });
@@ -93,6 +96,7 @@ TEST_F (JackDeviceTest, PlugsInAgainWhatAnInterfaceTookAlongAndNotWhatThePlayerP
             fakejack::leave ("solo");
         ASSERT_EQ (device.open (1, 0, 0.0, 0), juce::String());
         device.start (&listener);
+        ASSERT_TRUE (serveMessagesUntil ([&] { return ! device.isOpening(); }));
         if (isOpen)
         {
             EXPECT_EQ (device.bringBackCables(), juce::String());
