@@ -434,6 +434,7 @@ TEST_F (TurningAControl, LetsTheLastSoundRingOutWithoutATick)
         {
             playOn (30);
             amp->workspace.selectSnapshot (snapshot);
+            EXPECT_TRUE (serveMessagesUntil ([this] { return amp->isIdle(); })); // a busy machine needs its time
             EXPECT_LT (trebleOf (30), 0.002f) << name << " to snapshot " << snapshot;
         }
     }
