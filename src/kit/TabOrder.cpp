@@ -1,7 +1,5 @@
 #include "kit/TabOrder.h"
 
-#include <algorithm>
-
 namespace wrenamp
 {
 namespace
