@@ -91,7 +91,7 @@ TEST (PresetSlotCell, StepsAndGivesTheNameTheRoomItHas)
     PresetSlotCell cell ({});
     window.addAndMakeVisible (cell);
     cell.setBounds (window.getLocalBounds());
-    cell.model.stored = { "Blues" };
+    cell.model.stored = { "Blues", "Country" };
     cell.model.current = { presetmenu::Step::defaultState, -1 };
     window.click (cell.next, { 5, 5 }); // nobody listens
 
@@ -100,7 +100,7 @@ TEST (PresetSlotCell, StepsAndGivesTheNameTheRoomItHas)
     cell.onStep = [&] (auto target) { step = target; };
     cell.onNameClick = [&] (auto& item) { clicked = &item; };
     window.click (cell.previous, { 5, 5 });
-    EXPECT_EQ (step, (presetmenu::Step { presetmenu::Step::stored, 0 }));
+    EXPECT_EQ (step, (presetmenu::Step { presetmenu::Step::stored, 1 }));
 
     for (const auto& [wanted, most, width] : { std::tuple (60, 100, 60), { 160, 100, 100 }, { -5, 100, 0 } })
     {

@@ -82,6 +82,44 @@ TEST_F (FaceplateViewTest, EachPedalThatIsPutInIsSeenAndHeard)
     }
 }
 
+TEST_F (FaceplateViewTest, EachControlTurnsWhatItSays)
+{
+    start();
+    for (const auto* id :
+         { ids::compPresent, ids::drivePresent, ids::compOn, ids::driveOn, ids::delayOn, ids::reverbOn })
+        set (id, 1.0f);
+    auto& face = open<FaceplateView> (1400, 416);
+    const std::tuple<juce::Component*, const char*, juce::String> controls[] = {
+        { face.find (Stage::comp), "THRESHOLD", ids::compThreshold },
+        { face.find (Stage::comp), "MIX", ids::comp },
+        { face.find (Stage::drive), "GAIN", ids::driveGain },
+        { face.find (Stage::drive), "TONE", ids::driveTone },
+        { &face.ampPanel.eq.bands, "LO", ids::preampEqLoDb },
+        { &face.ampPanel.eq.bands, "L MID", bandDbId (0) },
+        { &face.ampPanel.eq.bands, "H MID", bandDbId (1) },
+        { &face.ampPanel.eq.bands, "HI", ids::preampEqHiDb },
+        { &face.delayBlock, "MIX", ids::delayMix },
+        { &face.delayBlock, "REPS", ids::delayRepeats },
+        { &face.delayBlock, "DARK", ids::delayDark },
+        { &face.delayBlock, "OFFSET", ids::delayOffset },
+        { &face.reverbBlock, "MIX", ids::reverbMix },
+        { &face.reverbBlock, "DECAY", ids::reverbDecay },
+        { &face.reverbBlock, "PRE", ids::reverbPredelay },
+        { &face.reverbBlock, "LOW CUT", ids::reverbHpfHz },
+    };
+    for (const auto& [block, name, id] : controls)
+    {
+        auto& parameter = *amp->parameters.getParameter (id);
+        parameter.setValueNotifyingHost (0.5f);
+        for (auto* control : block->getChildren())
+            if (auto* const help = dynamic_cast<juce::TooltipClient*> (control);
+                help != nullptr && help->getTooltip().startsWith (name))
+                control->grabKeyboardFocus();
+        window->type (juce::KeyPress::upKey);
+        EXPECT_GT (parameter.getValue(), 0.5f) << name << " of " << id;
+    }
+}
+
 TEST_F (FaceplateViewTest, EffectsBehindTheCabinetStandBehindIt)
 {
     start();

@@ -101,6 +101,10 @@ TEST_F (CompBlockTest, DragsItsThresholdInTheGraph)
     window->dragTo (graph, { 20.0f, levels.getCentreY() + 3.0f + levels.getHeight() / 4.0f });
     window->lift();
     EXPECT_NEAR (get (ids::compThreshold), -36.0f, 0.1f);
+
+    window->doubleClick (graph, { 20.0f, levels.getCentreY() });
+    const auto& threshold = *amp->parameters.getParameter (ids::compThreshold);
+    EXPECT_FLOAT_EQ (threshold.getValue(), threshold.getDefaultValue());
 }
 
 } // namespace

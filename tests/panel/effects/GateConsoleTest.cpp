@@ -136,11 +136,15 @@ TEST_F (GateConsoleTest, SwitchesOnWithTheProposedThreshold)
 TEST_F (GateConsoleTest, ResetsABassGateButLeavesItsSwitch)
 {
     console.bassEdition = true;
+    ShownMenu wholeMenu (true);
     console.showMenu ({}, {});
-    menu.choose ("HARD   -40");
+    wholeMenu.choose ("HARD   -40");
     EXPECT_FLOAT_EQ (get (ids::gateDecay), 1.0f);
+    wholeMenu.choose ("Start");
+    EXPECT_FLOAT_EQ (get (ids::gatePos), 0.0f);
     console.showMenu ({}, {});
-    menu.choose ("RESET");
+    wholeMenu.choose ("RESET");
+    EXPECT_FLOAT_EQ (get (ids::gatePos), 1.0f);
     const auto& threshold = *host.parameters.getParameter (ids::gateThreshold);
     EXPECT_FLOAT_EQ (threshold.getValue(), threshold.getDefaultValue());
     EXPECT_FLOAT_EQ (get (ids::gateDecay), 0.0f);

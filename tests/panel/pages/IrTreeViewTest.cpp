@@ -130,6 +130,17 @@ TEST_F (IrTreeViewTest, MakesAFolderOfTheTypedName)
     box->exitModalState (1);
     serveMessages();
     EXPECT_EQ (shown(), "Rooms");
+    for (const auto& [answer, expected] : { std::pair (0, false), { 1, true } })
+    {
+        ShownMenu menu;
+        window.click (row ("Rooms"), { 80.0f, 12.0f }, support::rightButton);
+        menu.choose (juce::String::fromUTF8 ("New folder inside…"));
+        auto& question = dynamic_cast<juce::AlertWindow&> (*juce::Component::getCurrentlyModalComponent());
+        question.getTextEditor ("v")->setText ("Near");
+        question.exitModalState (answer);
+        serveMessages();
+        EXPECT_EQ (library.getChildFile ("Rooms/Near").isDirectory(), expected) << answer;
+    }
 
     window.getPeer()->handleFocusGain();
     window.type (juce::KeyPress::returnKey);

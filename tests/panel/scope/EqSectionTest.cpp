@@ -167,6 +167,9 @@ TEST_F (EqSectionTest, CutLinesMoveSidewaysAndGetSteeperDownwards)
     EXPECT_EQ (get (ids::preampEqHpfSlope), 4.0f);
     watch (3);
     EXPECT_LT (eq.response.at (80.0), -40.0);
+
+    window->click (eq.lowPass.power, { 15.0f, 8.0f });
+    EXPECT_EQ (get (ids::preampEqLpfOn), 1.0f);
 }
 
 TEST_F (EqSectionTest, AClickWaitsUntilItCannotBecomeADoubleClick)
@@ -192,6 +195,9 @@ TEST_F (EqSectionTest, AClickWaitsUntilItCannotBecomeADoubleClick)
     EXPECT_EQ (clicks, 1);
     EXPECT_EQ (get (ids::preampEqB3On), 1.0f) << "a notch where the mouse was";
     EXPECT_NEAR (get (bandHzId (2)), 3000.0f, 30.0f);
+    watch (3);
+    window->doubleClick (eq.curve, place (eq, get (bandHzId (2)), get (bandDbId (2))));
+    EXPECT_EQ (get (ids::preampEqB3On), 0.0f);
 }
 
 TEST_F (EqSectionTest, TheDeviceBringsItsOwnControls)
