@@ -1,6 +1,7 @@
 #include "panel/cab/CabinetBlock.h"
 
 #include "cabir/DesignText.h"
+#include "dsp/TestSignals.h"
 #include "engine/CabinetSync.h"
 #include "engine/Editions.h"
 #include "engine/Workspace.h"
@@ -8,6 +9,7 @@
 #include "panel/ShownPanel.h"
 #include "panel/cab/MadeIr.h"
 #include "platform/DataFolders.h"
+#include "support/Playing.h"
 
 namespace wrenamp
 {
@@ -178,6 +180,14 @@ TEST_F (CabinetBlockTest, TakesDroppedFilesAndPlaysTheFirstNewOne)
     makeFile (library(), "Room 4.wav", "no sound");
     press (block, "Next impulse response");
     EXPECT_EQ (from(), "Room.wav") << "past the broken one, in the order of the library";
+    block.stepSlot (1);
+    EXPECT_EQ (from(), "Room 2.wav") << "the arrow keys stay in the row";
+    CabinetSlots* own = nullptr; // the second row
+    for (auto* part : block.getChildren())
+        if (auto* const slots = dynamic_cast<CabinetSlots*> (part))
+            own = slots;
+    own->pick (1);
+    EXPECT_EQ (from(), "Room 3.wav");
 
     block.filesDropped ({ room.getParentDirectory().getFullPathName() }, 0, 0);
     EXPECT_EQ (from(), "outside/Room.wav");
@@ -198,6 +208,8 @@ TEST_F (CabinetBlockTest, NamesAResponseThatIsMissing)
     EXPECT_EQ (shownName (block), "Lost Room");
     EXPECT_FALSE (block.irView.isVisible());
     savePicture ("cabinet missing", 2.0f);
+    const auto heard = play (test::sine (240.0, 0.2, 96000));
+    EXPECT_LT (dsp::rms (heard, 48000), 1.0e-4) << "and not the bare amplifier";
 
     press (block, "Next cabinet");
     follow();
@@ -209,6 +221,7 @@ TEST_F (CabinetBlockTest, OneDragOfAHandleIsOneUndoStep)
     auto& block = openBlock();
     set (ids::cabLpfOn, 1.0f);
     set (ids::cabLpfHz, 5000.0f);
+    const auto slope = get (ids::cabLpfSlope);
     follow();
     watch (18);
     follow();
@@ -218,12 +231,13 @@ TEST_F (CabinetBlockTest, OneDragOfAHandleIsOneUndoStep)
     window->press (block.irView, { x, 20.0f });
     for (int i = 0; i < 10; ++i)
     {
-        window->dragTo (block.irView, { x - 10.0f * static_cast<float> (i), 20.0f });
+        window->dragTo (block.irView, { x - 10.0f * static_cast<float> (i), 20.0f + 10.0f * static_cast<float> (i) });
         amp->tick();
     }
     window->lift();
     follow();
     EXPECT_LT (get (ids::cabLpfHz), 3000.0f);
+    EXPECT_GT (get (ids::cabLpfSlope), slope) << "downwards it gets steeper";
     amp->workspace.undo();
     EXPECT_NEAR (get (ids::cabLpfHz), 5000.0f, 10.0f);
 }

@@ -24,11 +24,12 @@ protected:
         return editor;
     }
 
+    /** The first one, or one of those behind it. */
     template <typename Kind>
-    static Kind& find (juce::Component& parent)
+    static Kind& find (juce::Component& parent, int numToPass = 0)
     {
         for (auto* child : parent.getChildren())
-            if (auto* found = dynamic_cast<Kind*> (child))
+            if (auto* found = dynamic_cast<Kind*> (child); found != nullptr && numToPass-- == 0)
                 return *found;
         throw std::runtime_error ("no such child");
     }
@@ -154,8 +155,11 @@ TEST_F (AmpEditorTest, KeysPlayTheAmplifier)
         window->click (editor.getFaceplate().delayBlock, { 90.0f, 40.0f }); // a knob
     }
     const auto delay = amp->parameters.copyState();
+    auto& cabinets = find<CabinetSlots> (editor.getFaceplate().cabinetBlock);
+    const auto cabinet = cabinets.getSelected();
     window->type (juce::KeyPress::rightKey);
     EXPECT_TRUE (amp->parameters.copyState().isEquivalentTo (delay)) << "the arrows are the cabinet's";
+    EXPECT_EQ (cabinets.getSelected(), cabinet + 1);
 
     const std::pair<int, float> gateKeys[] = { { 'g', 1.0f }, { 'G', 0.0f }, { 1087, 1.0f }, { 1055, 0.0f } };
     for (const auto& [key, expected] : gateKeys)
@@ -380,20 +384,25 @@ TEST_F (AmpEditorTest, FillsTheScreenWithAllOfItsWindowWhileABarComesAndGoes)
 TEST_F (AmpEditorTest, ARulerStandsBesideTheTrimWhileItIsDragged)
 {
     auto& editor = openEditor();
-    auto& column = find<VolumeColumn> (editor);
-    auto& ruler = find<DragRuler> (editor);
-    const auto middle = column.getLocalBounds().toFloat().getCentre();
-    EXPECT_FALSE (ruler.isVisible());
+    const std::tuple<VolumeColumn&, DragRuler&, const char*> sides[] = {
+        { find<VolumeColumn> (editor), find<DragRuler> (editor), ids::inTrim },
+        { find<VolumeColumn> (editor, 1), find<DragRuler> (editor, 1), ids::outTrim }
+    };
+    for (const auto& [column, ruler, trim] : sides)
+    {
+        const auto middle = column.getLocalBounds().toFloat().getCentre();
+        EXPECT_FALSE (ruler.isVisible());
 
-    window->press (column, middle);
-    window->dragTo (column, middle.translated (0.0f, -60.0f));
-    EXPECT_TRUE (ruler.isVisible());
-    EXPECT_FLOAT_EQ (ruler.currentValue(), get (ids::inTrim));
-    EXPECT_GT (get (ids::inTrim), 0.0f);
-    savePicture ("window-trim-dragged");
+        window->press (column, middle);
+        window->dragTo (column, middle.translated (0.0f, trim == ids::inTrim ? -60.0f : -70.0f));
+        EXPECT_TRUE (ruler.isVisible());
+        EXPECT_FLOAT_EQ (ruler.currentValue(), get (trim));
+        EXPECT_GT (get (trim), 0.0f);
+        savePicture ("window-trim-dragged");
 
-    window->lift();
-    EXPECT_FALSE (ruler.isVisible());
+        window->lift();
+        EXPECT_FALSE (ruler.isVisible());
+    }
 }
 
 TEST_F (AmpEditorTest, AnOpenPageHasTheKeyboard)
@@ -559,12 +568,14 @@ TEST_F (AmpEditorTest, TheKeyboardLeavesAPageBeforeTheWindowsPartsGo)
 TEST_F (AmpEditorTest, MenusSayWhatIsSet)
 {
     auto& editor = openEditor();
-    ShownMenu menu;
+    ShownMenu menu (true);
     editor.getFaceplate().limiterBlock->onMenu ({ 10, 10 });
     EXPECT_EQ (menu.texts.joinIntoString (", "), "ON, ---, LIMITER  -0.3 DB, SAFETY  -0.3, NORMAL  -1.0, TIGHT   -3.0");
     EXPECT_EQ (menu.ticked.joinIntoString (", "), "ON, SAFETY  -0.3");
+    set (ids::limiterOn, 0.0f);
     menu.choose ("TIGHT   -3.0");
     EXPECT_FLOAT_EQ (get (ids::limiterCeiling), -3.0f);
+    EXPECT_FLOAT_EQ (get (ids::limiterOn), 1.0f);
 
     set (ids::stereoMode, 0.0f);
     find<VolumeColumn> (editor).onMenu ({ 10, 10 });
@@ -575,13 +586,23 @@ TEST_F (AmpEditorTest, MenusSayWhatIsSet)
     find<TunerStrip> (editor).onMenu ({ 10, 10 });
     menu.choose ("MUTE");
     EXPECT_EQ (get (ids::tunerMute), 1.0f);
-    for (const auto* tuning : { "Guitar drop D", "Guitar standard" }) // the usual one for other tests
+    for (const auto& [display, tuning] :
+         { std::pair ("Strobe", "Guitar drop D"), { "Needle", "Guitar standard" } }) // the usual ones for other tests
     {
+        for (const auto* item : { display, tuning })
+        {
+            find<TunerStrip> (editor).onMenu ({ 10, 10 });
+            menu.choose (item);
+        }
         find<TunerStrip> (editor).onMenu ({ 10, 10 });
-        menu.choose (tuning);
-        find<TunerStrip> (editor).onMenu ({ 10, 10 });
-        EXPECT_EQ (menu.ticked.joinIntoString (", "), juce::String ("MUTE, ") + tuning);
+        EXPECT_EQ (menu.ticked.joinIntoString (", "), juce::String ("MUTE, ") + display + ", " + tuning);
     }
+
+    editor.screenArea = { 1920, 1080 };
+    auto& header = find<Chrome> (editor);
+    window->click (header, header.settingsButtonBounds().getCentre().toFloat());
+    menu.choose ("150 %");
+    EXPECT_EQ (editor.getHeight(), 795);
 }
 
 } // namespace

@@ -64,6 +64,10 @@ TEST_F (PresetsTest, ASavedSoundComesBackAndIsNotReplacedWithoutAQuestion)
     EXPECT_FALSE (presets.model().modified) << "what was turned just before is saved too";
 
     set (ids::inTrim, -6.0f);
+    choose ("Revert to \"Lead 1.5\"");
+    EXPECT_FLOAT_EQ (get (ids::inTrim), 6.0f);
+
+    set (ids::inTrim, -6.0f);
     saveAs ("Other");
     set (ids::inTrim, -12.0f);
     saveAs ("Lead 1.5");
@@ -80,7 +84,8 @@ TEST_F (PresetsTest, ASavedSoundComesBackAndIsNotReplacedWithoutAQuestion)
     set (ids::inTrim, 3.0f);
     presets.savePreset (false);
     EXPECT_EQ (question(), nullptr) << "under its own name it is silent";
-    presets.loadDefault();
+    choose ("Default");
+    EXPECT_EQ (current(), "Default");
     presets.loadPreset ("Lead 1.5");
     EXPECT_FLOAT_EQ (get (ids::inTrim), 3.0f);
 }
@@ -174,15 +179,24 @@ TEST_F (PresetsTest, ASessionThatIsLoadedComesFromNoPreset)
     }
 }
 
-TEST_F (PresetsTest, ARegisterIsCopiedToTheOneThatItsMenuNames)
+TEST_F (PresetsTest, ARegisterIsCopiedToTheOneThatIsNamedOrThatItIsDraggedTo)
 {
     Chrome chrome (*amp);
     ShownMenu menu;
     set (ids::inTrim, 6.0f);
     amp->workspace.selectSnapshot (1);
     set (ids::inTrim, -6.0f);
-    chrome.getParts().header.compareCell.onRegisterMenu (0);
+    auto& registers = chrome.getParts().header.compareCell;
+    registers.onRegisterMenu (0);
     menu.choose ("Copy A to B");
+    EXPECT_FLOAT_EQ (get (ids::inTrim), 6.0f);
+
+    set (ids::inTrim, -6.0f);
+    registers.onCopy (0, 1);
+    EXPECT_FLOAT_EQ (get (ids::inTrim), 6.0f);
+    registers.onUndo();
+    EXPECT_FLOAT_EQ (get (ids::inTrim), -6.0f);
+    registers.onRedo();
     EXPECT_FLOAT_EQ (get (ids::inTrim), 6.0f);
 }
 
