@@ -100,12 +100,16 @@ TEST_F (AmpProcessorTest, SpreadsOneGuitarOverBothSides)
     start();
     juce::AudioProcessor::setTypeOfNextNewPlugin (juce::AudioProcessor::wrapperType_Undefined);
     set (ids::reverbOn, 1.0f);
-    const auto guitar = test::plucked (24000);
-    for (const auto& [mode, isWide] : { std::pair (get (ids::stereoMode), true), { 0.0f, false } })
+    const auto usual = get (ids::stereoMode);
+    for (const auto& [mode, input, isWide] : { std::tuple (usual, 0, true), { usual, 1, true }, { 0.0f, 0, false } })
     {
         set (ids::stereoMode, mode);
+        amp->inputChoice = input;
         settle();
-        const auto [left, right] = playStereo ({ guitar, std::vector<float> (guitar.size()) });
+        Stereo sound { std::vector<float> (24000), std::vector<float> (24000) };
+        sound[static_cast<std::size_t> (input)] = test::plucked (24000);
+        const auto [left, right] = playStereo (sound);
+        EXPECT_GT (dsp::rms (left, 0), 0.01) << mode << " from " << input;
         EXPECT_NEAR (dsp::rms (right, 0), dsp::rms (left, 0), 0.1 * dsp::rms (left, 0)) << mode;
         EXPECT_EQ (left != right, isWide) << mode;
     }

@@ -141,6 +141,9 @@ protected:
         fullLevel = level();
         set (ids::preampGain, 4.0f); // drives the one capture
         EXPECT_NEAR (level(), fullLevel - 4.0, 0.1);
+        set (ids::preampBoost, 1.0f);
+        EXPECT_NEAR (level(), fullLevel + 2.0, 0.1);
+        set (ids::preampBoost, 0.0f);
         EXPECT_TRUE (amp->deviceSelection.choose (1));
         set (ids::preampGain, 5.0f);
         settle();

@@ -553,6 +553,11 @@ TEST_F (TurningAControl, IsHeard)
                "cab_trim_on cab_trim cab_ir "          // the cabinet is a click, and there is no other
                "delay_host_tempo delay_div delay_bpm " // the echoes follow no tempo
                "reverb_place");                        // such a cabinet sounds the same before and behind it
+
+    set (ids::preampBoost, 0.0f);
+    set (ids::preampSmooth, 1.0f);
+    auto& gain = *amp->parameters.getParameter (ids::preampGain);
+    EXPECT_FALSE (isAlike (soundAt (gain, 0.0f), soundAt (gain, 0.3f))) << "smooth mixes the captures beside the knob";
 }
 
 TEST_F (TurningAControl, FadesOutBeforeTheDeviceStops)

@@ -2,9 +2,11 @@
 
 #include "capture/CapturedBlock.h"
 #include "capture/Captures.h"
+#include "dsp/TestSignals.h"
 #include "kit/ChannelLever.h"
 #include "kit/ShownMenu.h"
 #include "panel/ShownPanel.h"
+#include "support/Playing.h"
 
 #include <nlohmann/json.hpp>
 
@@ -128,8 +130,12 @@ TEST_F (CapturedBlockPanelTest, ControlsReachTheirParameters)
     auto& voice = *column.getChildComponent (column.getNumChildComponents() - 1);
     const juce::Point<float> onText (60.0f, 9.0f);
 
+    const auto smoothInk = [&] { return support::inkOf (support::pictureOf (column.smoothTag), theme::orange); };
+    const auto inkOfSteps = smoothInk();
     click (column.smoothTag);
     EXPECT_EQ (get (ids::preampSmooth), 1.0f);
+    EXPECT_GT (smoothInk(), inkOfSteps);
+    EXPECT_FALSE (column.dial.stepped);
 
     window->click (opened.boostKey, { 20.0f, 12.0f });
     EXPECT_EQ (get (selectorId (0)), 1.0f) << "the device has a boost of its own";
@@ -152,6 +158,20 @@ TEST_F (CapturedBlockPanelTest, TheBoostMenuSetsHowMuchLouderTheAmpLeaves)
     EXPECT_EQ (menu.ticked.joinIntoString ("/"), "ON/+6 dB");
     menu.choose ("-3 dB");
     EXPECT_EQ (get (ids::outBoost), -3.0f);
+
+    for (const auto* stage : { ids::gateOn, ids::delayOn, ids::reverbOn, ids::cabOn })
+        set (stage, 0.0f);
+    const auto levelWith = [this] (float boost)
+    {
+        set (selectorId (0), boost); // the device's own
+        settle();
+        return juce::Decibels::gainToDecibels (dsp::rms (play (test::sine (480.0, 0.01, 9600)), 4800));
+    };
+    for (const auto& [isOn, louder] : { std::pair (1.0f, -3.0), { 0.0f, 0.0 } })
+    {
+        set (ids::preampOn, isOn);
+        EXPECT_NEAR (levelWith (1.0f) - levelWith (0.0f), louder, 0.1) << isOn;
+    }
 }
 
 TEST_F (CapturedBlockPanelTest, TheDeviceMenuEndsTheWaitForAMissingDevice)
@@ -200,6 +220,9 @@ TEST_F (CapturedBlockPanelTest, ClicksAndTheMenuChangeTheView)
 
     menu.choose ("EQ");
     EXPECT_EQ (get (ids::preampEqMode), 1.0f);
+    menu.choose ("EQ RIG");
+    EXPECT_EQ (get (ids::preampEqMode), 0.0f);
+    menu.choose ("EQ");
     EXPECT_EQ (views.pageTag.getButtonText(), "EQ");
 
     window->point (opened, { 5.0f, 5.0f });

@@ -47,6 +47,9 @@ TEST_F (StatusPanels, ADraggedTrimIsOneGestureAndATypedOneStaysAsItIs)
     window->doubleClick (column, { 19.0f, 227.5f });
     window->type (juce::KeyPress::returnKey);
     EXPECT_FLOAT_EQ (get (ids::inTrim), trim);
+    serveMessages();
+    window->doubleClick (column, { 19.0f, 60.0f });
+    EXPECT_FLOAT_EQ (get (ids::inTrim), 0.0f) << "beside the number";
 }
 
 TEST_F (StatusPanels, AClipStaysLitUntilItIsClicked)
@@ -65,6 +68,27 @@ TEST_F (StatusPanels, AClipStaysLitUntilItIsClicked)
     const auto isDark = [&] { return support::pictureOf (column).getPixelAt (14, 40).getBrightness() < 0.1f; };
     EXPECT_FALSE (isDark());
     EXPECT_TRUE (serveMessagesUntil (isDark));
+}
+
+TEST_F (StatusPanels, BothColumnsShowTheirClipAndTheirGuard)
+{
+    for (const auto& [side, clipped, guard] :
+         { std::tuple (VolumeColumn::Side::input, &ChainMeters::inputClipped, ids::gateOn),
+           { VolumeColumn::Side::output, &ChainMeters::outputClipped, ids::limiterOn } })
+    {
+        auto& column = openColumn (side);
+        const auto guardInk = [&] { return support::inkOf (support::pictureOf (column), theme::lilac); };
+        set (ids::gateOn, 1.0f);
+        set (ids::limiterOn, 1.0f);
+        const auto guarded = guardInk();
+        set (guard, 0.0f);
+        EXPECT_LT (guardInk(), guarded) << guard;
+
+        set (ids::outTrim, 24.0f);
+        pluck (0.2, 110.0, 3.0f);
+        EXPECT_TRUE (amp->meters.*clipped) << guard;
+        close();
+    }
 }
 
 TEST_F (StatusPanels, ThePeakIsTheLoudestSampleAndNotThatOfTheLastBlock)
@@ -114,6 +138,10 @@ TEST_F (StatusPanels, TheTunerNamesTheNoteAndHowFarItIsOff)
         EXPECT_EQ (strip.getTitle(), title) << hz;
         savePicture ("status-tuner-" + juce::String (juce::roundToInt (hz)), 2.0f);
     }
+
+    const auto rows = support::rowsOf (support::pictureOf (strip), theme::inTune);
+    const auto needle = std::ranges::max_element (rows, {}, [] (auto column) { return column.getLength(); });
+    EXPECT_LT (needle - rows.begin(), 210) << "a flat note stands left of the middle";
 
     tuner.strobeTuner.strobeShown = true;
     tuner.strobeTuner.heldNote = 40;
