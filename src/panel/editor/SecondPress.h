@@ -20,7 +20,8 @@ public:
     void mouseDrag (const juce::MouseEvent&) override;
     void mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails&) override { timerCallback(); }
 
-    bool hitTest (int, int) override { return true; }
+    /** While a menu is open, the pointer belongs to what has opened it. */
+    bool hitTest (int, int) override { return ! isCurrentlyBlockedByAnotherModalComponent(); }
 
 private:
     void timerCallback() override;

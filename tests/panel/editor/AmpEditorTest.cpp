@@ -462,6 +462,7 @@ TEST_F (AmpEditorTest, ADoubleClickThatClosesAMenuWorksNothingBehindIt)
     menu.enterModalState (false);
     window->press (strip, limit); // beside it
     window->lift();
+    EXPECT_TRUE (strip.reallyContains (limit, true)) << "it keeps the pointer, and looks like it";
     menu.exitModalState (0);
     window->press (strip, limit);
     window->lift();
