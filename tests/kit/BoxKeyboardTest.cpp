@@ -92,8 +92,7 @@ TEST (BoxKeyboard, StartsAtTheNameThatAQuestionAsksFor)
     question.addTextEditor ("name", {});
     question.addButton ("Create", 1);
     question.enterModalState (true);
-    serveMessages();
-    EXPECT_TRUE (question.getTextEditor ("name")->hasKeyboardFocus (false));
+    EXPECT_TRUE (serveMessagesUntil ([&] { return question.getTextEditor ("name")->hasKeyboardFocus (false); }));
     question.exitModalState (0);
     serveMessages();
 }
