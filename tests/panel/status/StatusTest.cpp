@@ -139,9 +139,9 @@ TEST_F (StatusPanels, TheTunerNamesTheNoteAndHowFarItIsOff)
         savePicture ("status-tuner-" + juce::String (juce::roundToInt (hz)), 2.0f);
     }
 
-    const auto rows = support::rowsOf (support::pictureOf (strip), theme::inTune);
-    const auto needle = std::ranges::max_element (rows, {}, [] (auto column) { return column.getLength(); });
-    EXPECT_LT (needle - rows.begin(), 210) << "a flat note stands left of the middle";
+    const auto picture = support::pictureOf (strip);
+    EXPECT_GT (picture.getPixelAt (200, 16).getBrightness(), picture.getPixelAt (240, 16).getBrightness() + 0.3f)
+        << "the needle of a flat note stands on the left";
 
     tuner.strobeTuner.strobeShown = true;
     tuner.strobeTuner.heldNote = 40;
