@@ -141,6 +141,14 @@ TEST_F (IrTreeViewTest, MakesAFolderOfTheTypedName)
         serveMessages();
         EXPECT_EQ (library.getChildFile ("Rooms/Near").isDirectory(), expected) << answer;
     }
+    window.click (row ("Rooms"), { 80.0f, 12.0f });
+    for (const auto& [key, names] :
+         { std::pair (juce::KeyPress::rightKey, "Rooms, Near"), { juce::KeyPress::leftKey, "Rooms" } })
+    {
+        window.type (key);
+        serveMessages();
+        EXPECT_EQ (shown(), names);
+    }
 
     window.getPeer()->handleFocusGain();
     window.type (juce::KeyPress::returnKey);
