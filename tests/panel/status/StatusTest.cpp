@@ -159,10 +159,21 @@ TEST_F (StatusPanels, TheTunerNamesTheNoteAndHowFarItIsOff)
     savePicture ("status-strobe", 2.0f);
 }
 
-TEST_F (StatusPanels, TheFooterGoesThroughTheStereoModes)
+TEST_F (StatusPanels, TheFooterOpensWhatItNamesAndGoesThroughTheStereoModes)
 {
     auto& footer = open<Footer> (400, 26);
     savePicture ("status-footer", 2.0f);
+    juce::String opened;
+    footer.onDevices = [&] { opened << "devices "; };
+    for (auto* target : footer.getChildren())
+        if (target->getTitle() == "DEVICES" || target->getTitle().startsWith ("DSP"))
+        {
+            window->click (*target, { 5.0f, 13.0f });
+            if (juce::ModalComponentManager::getInstance()->cancelAllModalComponents())
+                opened << "load ";
+            serveMessages();
+        }
+    EXPECT_EQ (opened, "load devices ");
     set (ids::stereoMode, 0.0f);
     for (const auto mode : { 1.0f, 2.0f, 0.0f })
     {
