@@ -65,6 +65,14 @@ TEST_F (About, FitsTheWindowAndClosesByItself)
     savePicture ("about");
     savePicture ("about-large", 2.0f);
 
+    for (auto* part : about.getChildren())
+        for (auto* control : part->getChildren())
+            if (dynamic_cast<juce::ToggleButton*> (control) != nullptr)
+                window->click (*control, { 10.0f, 10.0f });
+    const auto& updates = amp->updateChecker.getConfig();
+    EXPECT_EQ (updates.store()->getValue (updates.autoCheckKey), juce::String ("0"))
+        << "the daily check is on at first";
+
     window->type (juce::KeyPress::escapeKey);
     wrenamp::serveMessages();
     EXPECT_EQ (owner.getNumChildComponents(), 1);
