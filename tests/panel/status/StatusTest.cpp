@@ -85,6 +85,7 @@ TEST_F (StatusPanels, BothColumnsShowTheirClipAndTheirGuard)
         EXPECT_LT (guardInk(), guarded) << guard;
 
         set (ids::outTrim, 24.0f);
+        EXPECT_TRUE (serveMessagesUntil ([this] { return amp->isIdle(); })); // its cabinet is there
         pluck (0.2, 110.0, 3.0f);
         EXPECT_TRUE (amp->meters.*clipped) << guard;
         close();
