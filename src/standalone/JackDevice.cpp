@@ -1,6 +1,5 @@
 #include "standalone/JackDevice.h"
 
-#include <algorithm>
 #include <utility>
 
 namespace wrenamp
@@ -163,8 +162,7 @@ void JackDevice::timerCallback()
 /** As if a neighbour that has left had not taken its cables along. */
 JackServer::Shape JackDevice::withLostCables (JackServer::Shape now) const
 {
-    const auto hasCables = [] (const std::vector<bool>& connected)
-    { return std::find (connected.begin(), connected.end(), true) != connected.end(); };
+    const auto hasCables = [] (const auto& connected) { return ! channelsOf (connected).isZero(); };
     const auto hasLeft = [&] (const JackServer::Neighbour& neighbour, const auto& before, const auto& connected)
     { return hasCables (before) && ! hasCables (connected) && server->hasLeft (neighbour.name, departures); };
 
