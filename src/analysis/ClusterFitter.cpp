@@ -440,7 +440,7 @@ void ClusterFitter::estimateVariances (const Cluster& cluster)
     }
 }
 
-int ClusterFitter::leastExplainedBin (const Cluster& cluster, double omegaMin, double omegaMax)
+int ClusterFitter::leastExplainedBin (const Cluster& cluster, double omegaMin, double omegaMax) const
 {
     const auto numBins = cluster.numBins();
     int best = -1;

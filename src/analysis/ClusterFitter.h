@@ -69,8 +69,8 @@ public:
     /** The energy of a partial within the band of its cluster. */
     double energyOf (const Partial&, const Cluster&);
 
-    /** The bin where the last fit, with its partials as they are now, leaves most unexplained; -1 without one. */
-    int leastExplainedBin (const Cluster&, double omegaMin, double omegaMax);
+    /** The bin between these frequencies where the last fit left most unexplained; -1 without one. */
+    int leastExplainedBin (const Cluster&, double omegaMin, double omegaMax) const;
 
     double workDone = 0.0; // estimated operations, ever
 

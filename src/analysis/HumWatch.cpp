@@ -87,7 +87,7 @@ float HumWatch::slope (std::uint32_t windowMs) const noexcept
                                     : -std::numeric_limits<float>::infinity();
 }
 
-int HumWatch::updateWithoutLevel (float pitchHz) const noexcept
+int HumWatch::humOf (float pitchHz) const noexcept
 {
     return state == State::steady ? mainsOf (pitchHz) : 0;
 }
@@ -117,7 +117,7 @@ int HumWatch::update (float levelDb, float pitchHz, std::uint32_t nowMs) noexcep
         enter (State::idle, nowMs);
     }
 
-    const auto humHz = updateWithoutLevel (pitchHz);
+    const auto humHz = humOf (pitchHz);
     rememberHum (now, humHz);
     return humHz;
 }

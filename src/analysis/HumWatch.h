@@ -16,8 +16,8 @@ public:
        hum of such mains, otherwise 0. Times are values of a millisecond counter that may wrap. */
     int update (float levelDb, float pitchHz, std::uint32_t nowMs) noexcept;
 
-    /** For a tick that measured no level. */
-    int updateWithoutLevel (float pitchHz) const noexcept;
+    /** The same for the levels so far, when a tick measured none. */
+    int humOf (float pitchHz) const noexcept;
 
 private:
     enum class State
@@ -53,7 +53,7 @@ private:
     bool diesAway (float levelDb) const noexcept;
     void rememberHum (const Moment& now, int humHz) noexcept;
 
-    std::array<Moment, 256> history {};
+    std::array<Moment, 256> history {}; // a power of two, so that positions below 0 come round to the end
     int count = 0;
     int newest = 0;
     std::uint32_t newestBegan = 0; // the newest moment is rewritten for a while

@@ -21,7 +21,7 @@ void PitchTracker::listen (const AnalysisRing& ring, double lowestHz, double flo
     if (! isPrepared() || ring.written() == 0)
     {
         show (0.0f, nowMs);
-        humHz = humWatch.updateWithoutLevel (pitchHz);
+        humHz = humWatch.humOf (pitchHz);
         return;
     }
 

@@ -35,7 +35,7 @@ struct PolyReading
     int stringCount = 0;
     std::array<StringReading, mostStrings> readings {}; // in the tuning's order
     float durationMs = 0.0f;                            // of the stretch; 0 before the first one
-    double endSeconds = 0.0;                            // since the tuner was prepared
+    double endSeconds = 0.0;                            // since the tuner began to listen
     int attack = 0;                                     // plucks heard until then
     bool singleString = false;
 

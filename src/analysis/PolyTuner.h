@@ -25,10 +25,10 @@ public:
     PolyTuner();
     ~PolyTuner();
 
-    /** What the reading says until the next one; also drops the measurement that is under way. */
+    /** The strings to listen for. Their readings are empty until the next measurement; one under way is dropped. */
     void setTargets (const Tuning&, double referenceHz);
 
-    /** Makes the buffers, which take a few megabytes. */
+    /** Makes the buffers; until then feed() does nothing. */
     void prepare (double sampleRate);
 
     /** Forgets everything that was heard. */

@@ -119,7 +119,7 @@ void CabConvolver::drainTail (int numSamples) noexcept
         idle = false;
         tailLeft = getSwitchSamples();
     }
-    else if (tailLeft <= 0)
+    else if (tailLeft <= 0) // it has just been switched off
         tailLeft = static_cast<int> (std::ceil (longestSeconds * ir.getSampleRate())) + 4097;
     else if (changed)
         tailLeft = std::max (tailLeft, getSwitchSamples());

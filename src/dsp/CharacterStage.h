@@ -23,7 +23,7 @@ public:
         double ratio = 1.0;
     };
 
-    /** Goes on where it is, at another rate from the next configuration on. */
+    /** To be followed by configure(). The reduction goes on where it is, the harmonics begin anew. */
     void setRate (double sampleRate) noexcept;
 
     void configure (const Settings& newSettings) noexcept;

@@ -26,6 +26,7 @@ struct Sound
     CharacterStage::Settings stage; // what the character itself decides
 };
 
+/** In the order of Character. */
 constexpr Sound sounds[] = {
     { { 30.0, 15.0, 5.0 }, 80.0, 400.0, true, false, {} },
     { { 30.0, 15.0, 5.0 }, 80.0, 400.0, false, false, {} },
@@ -66,11 +67,11 @@ bool Compressor::prepare (double sampleRate, int maximumSamples)
     for (auto* buffer : { &buffers.dry,
                           &buffers.detector,
                           &buffers.clean,
-                          &buffers.cleanGainDb,
                           &buffers.character,
                           &buffers.characterGainDb,
                           &buffers.wet,
-                          &buffers.output })
+                          &buffers.output,
+                          &buffers.gainDb })
         buffer->assign (static_cast<size_t> (std::max (maximumBlock, LastNotes::count)), 0.0f);
 
     const auto rumbleHz = std::min (0.45 * rate, 30.0); // below the lowest string of any instrument
@@ -108,7 +109,7 @@ void Compressor::startWith (double newMix) noexcept
 
 void Compressor::jumpTo (const Settings& settings, double inputDb) noexcept
 {
-    lastSettings.mix = settings.mix; // glides
+    lastSettings.mix = settings.mix; // a change of the mix alone glides
     if (! prepared || (active && inputDb == 0.0 && settings == lastSettings))
         return; // the notes themselves tell more than a few samples of them
 
@@ -182,13 +183,13 @@ void Compressor::play (float* samples, int numSamples, const OnOffRamp& ramp, co
     }
     tidy();
 
-    gainReductionDb = ramp.isAudible() ? buffers.cleanGainDb[static_cast<size_t> (numSamples - 1)] : 0.0f;
+    gainReductionDb = ramp.isAudible() ? buffers.gainDb[static_cast<size_t> (numSamples - 1)] : 0.0f;
     tapped = tapsWanted && ramp.isAudible();
     if (tapped)
         taps = { .input = buffers.dry.data(),
                  .wet = buffers.wet.data(),
                  .output = buffers.output.data(),
-                 .gainDb = buffers.cleanGainDb.data(),
+                 .gainDb = buffers.gainDb.data(),
                  .numSamples = numSamples,
                  .rms = soundOf (settings.character).rms,
                  .restarted = ! wasTapped };
@@ -258,7 +259,7 @@ void Compressor::runGainStages (int from, int numSamples) noexcept
 {
     auto* detector = buffers.detector.data() + from;
     auto* clean = buffers.clean.data() + from;
-    auto* cleanGainDb = buffers.cleanGainDb.data() + from;
+    auto* cleanGainDb = buffers.gainDb.data() + from;
 
     std::copy_n (clean, numSamples, detector);
     rumbleState.process (rumbleFilter, detector, numSamples);
@@ -282,7 +283,8 @@ void Compressor::mixDown (float* samples, int from, int to, int blockLength, con
     const auto averageShare = dsp::sharePerSample (0.5, rate);
 
     constexpr int longestPart = 64;
-    std::array<double, longestPart> mixes, gains;
+    std::array<double, longestPart> mixes;
+    std::array<double, longestPart> makeups; // in dB, then as gains
     for (int start = from; start < to; start += longestPart)
     {
         const auto end = std::min (to, start + longestPart);
@@ -291,7 +293,7 @@ void Compressor::mixDown (float* samples, int from, int to, int blockLength, con
             const auto at = static_cast<size_t> (i);
             const double dry = buffers.dry[at];
             double wet = buffers.clean[at];
-            double gainDb = buffers.cleanGainDb[at];
+            double gainDb = buffers.gainDb[at];
 
             blend = dsp::moveTowards (blend, blendTarget, 1.0 / fadeLength);
             if (blend > 0.0)
@@ -299,7 +301,7 @@ void Compressor::mixDown (float* samples, int from, int to, int blockLength, con
                 wet += (buffers.character[at] - wet) * blend;
                 gainDb += (buffers.characterGainDb[at] - gainDb) * blend;
             }
-            buffers.cleanGainDb[at] = static_cast<float> (gainDb);
+            buffers.gainDb[at] = static_cast<float> (gainDb);
             buffers.wet[at] = static_cast<float> (wet);
 
             const auto reductionDb = std::max (-gainDb, 0.0);
@@ -312,12 +314,12 @@ void Compressor::mixDown (float* samples, int from, int to, int blockLength, con
 
             mix = dsp::moveTowards (mix, mixTarget, 1.0 / (glideSeconds * rate));
             mixes[static_cast<size_t> (i - start)] = mix;
-            gains[static_cast<size_t> (i - start)] = makeupDb;
+            makeups[static_cast<size_t> (i - start)] = makeupDb;
         }
         if (! audible)
             continue;
 
-        dsp::dbToGains (gains.data(), end - start);
+        dsp::dbToGains (makeups.data(), end - start);
         for (int i = start; i < end; ++i)
         {
             const auto at = static_cast<size_t> (i), inPart = static_cast<size_t> (i - start);
@@ -325,7 +327,7 @@ void Compressor::mixDown (float* samples, int from, int to, int blockLength, con
             const auto waited = static_cast<double> (clock + i - from) - fadeDelay;
             const auto share =
                 std::clamp (waited / fadeLength, 0.0, 1.0) * mixes[inPart] * ramp.weightAt (i, blockLength);
-            samples[i] = static_cast<float> (dry + (wet * gains[inPart] - dry) * share);
+            samples[i] = static_cast<float> (dry + (wet * makeups[inPart] - dry) * share);
             buffers.output[at] = static_cast<float> (dry + (wet - dry) * share);
         }
     }

@@ -67,7 +67,8 @@ private:
     /** The signals of one block. */
     struct Buffers
     {
-        std::vector<float> dry, detector, clean, cleanGainDb, character, characterGainDb, wet, output;
+        std::vector<float> dry, detector, clean, character, characterGainDb, wet, output;
+        std::vector<float> gainDb; // of the clean stage, then of the blend that is heard
     };
 
     void setRate (double newRate) noexcept;

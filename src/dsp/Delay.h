@@ -96,7 +96,7 @@ private:
     float linesGain = 1.0f; // of all that the lines hold, which is seconds long: too much to turn up in one block
     float gainStep = 1.0f;
     float heardMix = 0.25f, heardFeedback = 0.35f, heardToneShare = 1.0f;
-    float controlStep = 1.0f; // of these three
+    float controlStep = 1.0f; // of these three and lastShare
 
     std::atomic<float> tailSeconds { 0.0f };
     std::atomic<float> heardTimeMs { 350.0f };

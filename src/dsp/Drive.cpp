@@ -93,6 +93,7 @@ WREN_INLINE inline void limitSoftly (float* samples, int numSteps) noexcept
         loadSigned (samples + i, size, signs);
         V u = (size - start) * (1.0f / width);
         u = u < 3.0f ? u : V {} + 3.0f;
+        // Close to a hyperbolic tangent, and level at 3
         const V bent = start + width * u * (27.0f + u * u) / (27.0f + 9.0f * u * u);
         storeSigned<V> (samples + i, u > 0.0f ? bent : size, signs);
     }

@@ -39,8 +39,7 @@ public:
     /** Goes on where it is, at another rate from the next configuration on. */
     void setRate (double sampleRate) noexcept;
 
-    /** Keeps the running state. The first configuration after prepare() jumps to its make-up, later ones glide there.
-     */
+    /** Keeps the running state. The make-up jumps until the first sound after prepare(), later it glides. */
     void configure (const DynamicsConfig& newConfig) noexcept;
 
     /** Applies the gain in place; gainDb, when given, takes the gain change of every sample without the make-up. */
@@ -60,7 +59,7 @@ private:
     [[nodiscard]] double nextMakeup() noexcept;
 
     double rate = 48000.0;
-    DynamicsConfig config; // with every field in its valid range
+    DynamicsConfig config; // in valid ranges; attack, release and window are checked where they are used
 
     bool rmsInUse = false;
     double envelope = 0.0; // a mean square or a magnitude, as the detector has it

@@ -43,13 +43,11 @@ void EnvelopeFilter::Crossfade::advance (bool on, bool toBandPass) noexcept
     const auto lowPassTarget = on && (! toBandPass || lowPassStays) ? lowPassLength : 0;
     const auto bandPassTarget = on && toBandPass ? end() : 0;
 
-    const auto blendStart = turnLength + blendLength;
-    const auto isBlending = bandPass > blendStart && bandPass < end();
-    if (bandPass < bandPassTarget || lowPass == lowPassTarget || isBlending)
+    if (bandPass < bandPassTarget || lowPass == lowPassTarget || isBlending())
     {
         bandPass = dsp::moveTowards (bandPass, bandPassTarget, 1);
-        if (bandPass > blendStart && bandPass < end())
-            return;
+        if (isBlending())
+            return; // both are heard, and the low-pass stands still
     }
     lowPass = dsp::moveTowards (lowPass, lowPassTarget, 1);
 }

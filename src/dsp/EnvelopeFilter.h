@@ -69,6 +69,10 @@ private:
         int bandPass = 0;                                       // up to end()
 
         [[nodiscard]] int end() const noexcept { return turnLength + 2 * blendLength; }
+        [[nodiscard]] bool isBlending() const noexcept
+        {
+            return bandPass > turnLength + blendLength && bandPass < end();
+        }
         void place (bool on, bool toBandPass) noexcept;
         void advance (bool on, bool toBandPass) noexcept;
 

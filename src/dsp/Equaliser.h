@@ -54,8 +54,8 @@ struct Parameters
     Value mode = nullptr;
 };
 
-/** What the parameters ask for. `flat` silences the tone controls but not the cuts; a value that is not a number leaves
-    that of `last`. */
+/** What the parameters ask for. A value that is not a number leaves that of `last`. `flat` is for a device that shapes
+    the tone itself: the tone controls, but not the cuts, then do nothing unless the mode is "Universal EQ". */
 Settings snapshotSettings (const Parameters& live, bool bassEdition, bool flat, const Settings& last) noexcept;
 
 /** High-pass, low-pass, two shelves and three bands. The editor designs one too, to draw its curve. */
@@ -77,6 +77,7 @@ public:
     /** For every block: takes the settings over if they differ from the last ones, after silence without a fade. */
     void update (const Settings& newSettings, bool afterSilence = false) noexcept;
 
+    /** With `reset` the new curve is there at once, otherwise the next block begins to fade to it. */
     void designCurve (const Settings& newSettings, bool reset) noexcept;
 
     const Settings& getSettings() const noexcept { return settings; }

@@ -37,7 +37,7 @@ struct FadingDelay
             return;
 
         fadePosition = std::min (fadePosition + numSamples, fadeLength);
-        glideTo (target, fadeLength);
+        glideTo (target, fadeLength); // to one that has waited
     }
 
     /** What is heard of sample `i` when `tap` reads the signal that many samples ago. */

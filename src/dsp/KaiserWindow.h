@@ -5,7 +5,7 @@
 namespace wrenamp::dsp
 {
 
-/** The window that both resampling filters shape their sinc with. */
+/** The window that the resampling filters shape their sinc with. */
 class KaiserWindow
 {
 public:

@@ -54,7 +54,6 @@ bool LateConvolver::prepare (int blockLength, int maxLength, int numChannels)
         }
     window.assign (2 * size, 0.0f);
     loaderInput.assign (2 * size, 0.0f);
-    setSounding (responses[0], false);
     reset();
     return true;
 }
@@ -78,13 +77,12 @@ void LateConvolver::reset() noexcept
     }
 }
 
-void LateConvolver::setSounding (Response& response, bool shouldSound) noexcept
+bool LateConvolver::needsSpectra() const noexcept
 {
-    response.sounds = shouldSound && response.parts > 0;
-    needsSpectra = maxParts > 0 && (readiness == Readiness::always || responses[0].sounds || responses[1].sounds);
+    return maxParts > 0 && (readiness == Readiness::always || responses[0].sounds || responses[1].sounds);
 }
 
-/** Complete ones, except for the first. */
+/** Rounded up: start() may begin a block anywhere, so that only the end of the first one was heard. */
 int LateConvolver::countBlocksHeard() const noexcept
 {
     return (std::max (heard - position, 0) + block - 1) / block;
@@ -93,24 +91,25 @@ int LateConvolver::countBlocksHeard() const noexcept
 int LateConvolver::start (size_t index) noexcept
 {
     auto& response = responses[index];
-    const auto neededSpectra = needsSpectra;
-    setSounding (response, true);
+    const auto neededSpectra = needsSpectra();
+    response.sounds = response.parts > 0;
     if (! response.sounds)
         return 0;
 
     startSum (response);
     if (readiness == Readiness::onDemand && heard >= block)
     {
-        if (neededSpectra)
+        if (neededSpectra) // by the other response, which keeps its blocks
         {
             response.finished = channels; // the sums start with the next block
             return 2 * block - position;
         }
-        position = history.filled = 0;
+        position = history.filled = 0; // the next block begins right here
         startBlock();
         return block;
     }
 
+    // Makes up for what the block before would have done.
     while (awaiting > 0)
         transform (--awaiting, 0);
     for (int part = 0; part < std::min (response.parts, history.filled - 1); ++part)
@@ -123,7 +122,7 @@ int LateConvolver::start (size_t index) noexcept
 
 void LateConvolver::stop (size_t index) noexcept
 {
-    setSounding (responses[index], false);
+    responses[index].sounds = false;
 }
 
 const float* LateConvolver::soundOf (size_t index, int channel) const noexcept
@@ -132,11 +131,13 @@ const float* LateConvolver::soundOf (size_t index, int channel) const noexcept
     return response.sounds ? response.outputs[static_cast<size_t> (channel)].now.data() + position : nullptr;
 }
 
+/** In the course of each block the sound of the next one is made: first the spectrum of what was heard before, a
+    channel at a time, then the sums over all parts, evenly, and last their way back into sound. */
 void LateConvolver::advance (int numSamples) noexcept
 {
     position += numSamples;
     heard = std::min (heard + numSamples, (maxParts + 2) * block);
-    if (needsSpectra)
+    if (needsSpectra())
     {
         if (awaiting > 0 && position > margin)
             transform (--awaiting, 0);
@@ -161,7 +162,7 @@ void LateConvolver::advance (int numSamples) noexcept
 
 void LateConvolver::startBlock() noexcept
 {
-    if (! needsSpectra)
+    if (! needsSpectra())
     {
         history.filled = awaiting = 0;
         return;
@@ -182,7 +183,6 @@ void LateConvolver::workAhead (Response& response) noexcept
     if (response.finished == channels)
         return;
 
-    // The way to the spectra comes first, the way back from the sums last.
     const auto atEnds = margin + 2 * betweenTransforms;
     const auto summing = block - 2 * atEnds;
     const auto parts = std::min (response.parts, std::max (history.filled, countBlocksHeard()));

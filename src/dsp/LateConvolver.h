@@ -74,7 +74,7 @@ private:
         bool sounds = false;
     };
 
-    void setSounding (Response& response, bool shouldSound) noexcept;
+    bool needsSpectra() const noexcept;
     int countBlocksHeard() const noexcept;
     void startBlock() noexcept;
     void startSum (Response& response) const noexcept;
@@ -87,7 +87,6 @@ private:
     const Readiness readiness;
     const int margin;
     int block = 0, channels = 1, maxParts = 0;
-    bool needsSpectra = false;
     int position = 0; // in the block
     int heard = 0;    // samples since the reset, as far as they count
 

@@ -186,18 +186,19 @@ void Limiter::run (const float* const* inputs,
         upsample (inputs, numChannels, from, chunk);
         findPeaks (numChannels, highChunk, oversampling * from, readings);
 
-        std::array<double, highChunkLength> reductions {};
-        const auto reduces = findReductions (highChunk, reductions.data());
+        std::array<double, highChunkLength> reductionsDb {};
+        const auto reduces = findReductions (highChunk, reductionsDb.data());
         for (int i = 0; i < highChunk && readingsWanted; ++i)
-            write (readings.gainReductionDb, oversampling * from + i, reductions[static_cast<size_t> (i)]);
+            write (readings.gainReductionDb, oversampling * from + i, reductionsDb[static_cast<size_t> (i)]);
         if (reduces)
         {
-            dsp::dbToGains (reductions.data(), highChunk);
+            auto& gains = reductionsDb;
+            dsp::dbToGains (gains.data(), highChunk);
             for (int channel = 0; channel < numChannels; ++channel)
             {
                 auto* samples = sounds[static_cast<size_t> (channel)].data() + highTailLength;
                 for (int i = 0; i < highChunk; ++i)
-                    samples[i] *= static_cast<float> (reductions[static_cast<size_t> (i)]);
+                    samples[i] *= static_cast<float> (gains[static_cast<size_t> (i)]);
             }
         }
         if (outputs != nullptr)
@@ -271,14 +272,16 @@ bool Limiter::findReductions (int numSamples, double* reductionsDb) noexcept
 
     std::copy_n (peaks.begin(), inSight, loudest.begin());
     takeLargest (loudest.data(), numSamples, heldBack + 1);
-    for (int i = 0; i < numSamples; ++i)
-        reductionsDb[i] = std::max (loudest[static_cast<size_t> (i)], 1e-30f);
-    dsp::gainsToDb (reductionsDb, numSamples);
+    std::array<double, highChunkLength> levelsDb;
+    for (size_t i = 0; i < static_cast<size_t> (numSamples); ++i)
+        levelsDb[i] = std::max (loudest[i], 1e-30f);
+    dsp::gainsToDb (levelsDb.data(), numSamples);
 
     auto reduction = reductionDb;
     for (int i = 0; i < numSamples; ++i)
     {
-        const auto needed = std::min (thresholdsDb[static_cast<size_t> (i)] - reductionsDb[i], 0.0);
+        const auto at = static_cast<size_t> (i);
+        const auto needed = std::min (thresholdsDb[at] - levelsDb[at], 0.0);
         reduction = std::min (reduction * releaseDecay, needed);
         reductionsDb[i] = reduction;
     }

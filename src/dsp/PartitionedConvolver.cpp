@@ -162,7 +162,7 @@ void PartitionedConvolver::jumpToWaiting() noexcept
     ringPosition = 0;
 
     beginSwitch();
-    reset();
+    reset(); // which also ends the switch
 }
 
 int PartitionedConvolver::processSwitching (float* const* io, int numSamples) noexcept

@@ -12,7 +12,7 @@ namespace wrenamp::phaser
 
 namespace
 {
-// The notches sweep between 200 and 2500 Hz at full depth.
+// The corner of all stages sweeps between 200 and 2500 Hz at full depth. The notches lie to both sides of it.
 constexpr auto centreHz = 707.1067811865476;
 constexpr auto octavesToEachSide = 1.8219280948873624;
 

@@ -34,7 +34,7 @@ public:
     [[nodiscard]] bool isLocked() const noexcept;
 
 private:
-    /** Sees the unfiltered note swing to both sides, which hum and thumps don't do in time. */
+    /** Sees the unfiltered note swing to both sides. Until the note is certain, no cycle counts without that. */
     struct Swings
     {
         float average = 0.0f;
@@ -43,7 +43,7 @@ private:
         bool up = false, down = false; // seen, and not used yet
     };
 
-    /** The largest level of at least one whole cycle, however low the note. */
+    /** The largest level of at least half a cycle, however low the note. */
     struct CyclePeak
     {
         float running = 0.0f, latched = 0.0f;

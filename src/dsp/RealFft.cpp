@@ -22,6 +22,9 @@ std::mutex& planMutex()
     return mutex;
 }
 
+// A spectrum is all real parts, then all imaginary parts. Bin 0 has no imaginary part, so the last bin, which has none
+// either, takes its place.
+
 // Two neighbouring samples count as one complex number, so that a complex transform of half the length does the work.
 // Its bins k and half - k together hold the wanted bins k and half - k.
 
@@ -95,7 +98,7 @@ WREN_INLINE inline void addProducts (const float* a, const float* b, float* sums
         }
         store<V> (sums + i, sum + (reals - imaginaries));
         store<V> (sums + half + i, mixed + mixedToo);
-        if (i == 0)
+        if (i == 0) // the first and the last bin, whose products are real
         {
             sums[0] = first + reals[0];
             sums[half] = last + imaginaries[0];
@@ -155,8 +158,6 @@ void RealFft::release()
     size = 0;
 }
 
-// A spectrum is all real parts, then all imaginary parts. Bin 0 has no imaginary part, so the last bin, which has none
-// either, takes its place.
 void RealFft::forward (const float* input, float* spectrum) noexcept
 {
     if (size == 0)

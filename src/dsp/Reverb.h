@@ -83,7 +83,7 @@ private:
     double heardLowCutHz = 120.0, lowCutShare = 1.0;
     dsp::SvfCoefficients lowCut;
     float sweepPhase = 0.0f; // 0 to 1
-    float sweepHeard = 0.0f; // the same: the tail as it is, to the tail that wavers
+    float sweepHeard = 0.0f; // 0: the tail as it is, 1: the tail that wavers
 
     std::span<const float> wet;
     std::atomic<float> tailSeconds { 0.0f };

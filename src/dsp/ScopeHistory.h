@@ -23,7 +23,7 @@ public:
         float output = 0.0f;
         float gainDb = 0.0f;
         float wet = 0.0f;
-        bool continuous = false; // false: nothing was heard right before this point
+        bool continuous = false; // false: the first one since the last restart
     };
 
     struct Reading

@@ -30,7 +30,7 @@ inline int samplesIn (double seconds, double sampleRate) noexcept
     return std::max (static_cast<int> (std::lround (seconds * sampleRate)), 1);
 }
 
-/** What is left after one sample of a distance that shrinks by 1 / e in `seconds`. 0, meaning at once, when either
+/** What is left after one sample of a distance that shrinks to 1 / e in `seconds`. 0, meaning at once, when either
     value is not a positive number. */
 inline double decayPerSample (double seconds, double sampleRate) noexcept
 {

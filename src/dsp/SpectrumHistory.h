@@ -9,8 +9,8 @@
 namespace wrenamp::dsp
 {
 
-/** The spectra of the latest blocks of sound, each over a block and its predecessor. Age 0 is the latest. Older ones
-    follow newer ones, from the end on at the start. */
+/** The spectra of the latest blocks of sound, each over a block and its predecessor. Age 0 is the latest. Each lies in
+    front of the next older one, and the last slot in front of the first. */
 struct SpectrumHistory
 {
     RealFft fft;

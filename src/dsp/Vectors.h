@@ -112,13 +112,13 @@ WREN_INLINE inline void runVectorised (Work work) noexcept
     work();
 }
 
-/** The same for `work` that takes the type of its vectors, which are as long as the processor's registers, or as
-    `Widest`. */
+/** The same for `work` that takes the type of its vectors, which are as long as the processor's registers, but not
+    longer than `Widest`. */
 template <typename Widest = WideVector, typename Work>
 WREN_INLINE inline void runWidest (Work work) noexcept
 {
 #if defined(__x86_64__)
-    if constexpr (widthOf < Widest >> vectorWidth)
+    if constexpr (vectorWidth < widthOf<Widest>)
         if (hasWidestVectors)
             return runWider (work);
     if (hasWideVectors)

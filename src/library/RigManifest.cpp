@@ -181,7 +181,7 @@ bool isRigManifest (const Json& root)
 DeviceLibrary::Rig readRigJson (std::string_view text, bool& ok)
 {
     ok = false;
-    if (! nam::isJsonNestingSafe (text))
+    if (! nam::isJsonSafeToParse (text))
         return {};
 
     const auto root = Json::parse (text, nullptr, false);

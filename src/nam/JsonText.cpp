@@ -6,7 +6,7 @@
 namespace nam
 {
 
-bool isJsonNestingSafe (std::string_view text, std::ptrdiff_t mostValues) noexcept
+bool isJsonSafeToParse (std::string_view text, std::ptrdiff_t mostValues) noexcept
 {
     const auto isMark = [] (char c) { return c == '"' || c == '[' || c == ']' || c == '{' || c == '}'; };
     if (std::count_if (text.begin(), text.end(), isMark) > maxJsonMarks

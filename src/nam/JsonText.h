@@ -16,6 +16,6 @@ inline constexpr int maxJsonMarks = 500000;
 
 /** Whether a JSON text stays within these limits, and has no more commas than values are expected; ask before parsing.
  */
-[[nodiscard]] bool isJsonNestingSafe (std::string_view text, std::ptrdiff_t mostValues = maxJsonMarks) noexcept;
+[[nodiscard]] bool isJsonSafeToParse (std::string_view text, std::ptrdiff_t mostValues = maxJsonMarks) noexcept;
 
 } // namespace nam

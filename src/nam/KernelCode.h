@@ -1,9 +1,12 @@
-// The inner loops, compiled once for each kind of processor by a source that defines LANES and VERSION first. The
-// compiler may use instructions here that other processors lack, so nothing from outside may be instantiated: the
-// linker would hand that copy to the whole program.
+// The inner loops, compiled once for each kind of processor by a source that defines its NAME and VERSION first, the
+// LANES of a register and how many registers hold SUMS while others are loaded. The compiler may use instructions here
+// that other processors lack, so nothing from outside may be instantiated: the linker would hand that copy to the whole
+// program.
 
 #include "nam/Kernels.h"
 
+// The lower and the higher value of each place. A source brings its processor's own instructions for them where it can:
+// GCC does not find them by itself.
 #ifndef LOWER
 #define LOWER(a, b) ((a) < (b) ? (a) : (b))
 #define HIGHER(a, b) ((b) < (a) ? (a) : (b))

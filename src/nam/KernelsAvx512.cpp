@@ -4,7 +4,6 @@
 #define VERSION avx512Version
 #define LANES 16
 #define SUMS 24
-// The compiler finds these two by itself for the shorter registers only.
 #define LOWER(a, b) Vector (_mm512_min_ps (a, b))
 #define HIGHER(a, b) Vector (_mm512_max_ps (a, b))
 #include "nam/KernelCode.h"

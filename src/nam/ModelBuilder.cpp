@@ -127,7 +127,7 @@ int buildModels (const void* bytes, std::size_t size, int instanceCount, ModelPa
         text = unpacked;
     }
 
-    if (! ::nam::isJsonNestingSafe (text, mostValues))
+    if (! ::nam::isJsonSafeToParse (text, mostValues))
         throw std::runtime_error ("The capture's text is too large or nested too deeply");
     const auto document = json::parse (text);
     return buildInstances (document, instanceCount, models, traits, [&document] { return ::nam::get_dsp (document); });

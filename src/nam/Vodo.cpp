@@ -101,7 +101,7 @@ std::optional<Container> open (const std::uint8_t* bytes, std::size_t size, std:
         container.lengths.push_back (readInteger (lengths + 4 * i, 4));
         total += container.lengths.back();
     }
-    if (total != container.numValues || ! nam::isJsonNestingSafe (text))
+    if (total != container.numValues || ! nam::isJsonSafeToParse (text))
         return {};
 
     container.document = json::parse (text, nullptr, false);
@@ -281,7 +281,7 @@ try
         return {};
 
     const std::string_view text (reinterpret_cast<const char*> (bytes + metaHeaderBytes), length);
-    if (! nam::isJsonNestingSafe (text))
+    if (! nam::isJsonSafeToParse (text))
         return {};
     const auto meta = json::parse (text, nullptr, false);
     if (! meta.is_object())

@@ -137,6 +137,7 @@ void WaveNet::set_weights_ (const std::vector<float>& weights)
         _head->set_weights_ (cursor);
     _head_scale = cursor.next();
 
+    // Names the first weight that was left over, counted from 1.
     if (! cursor.isAtEnd())
         throw std::runtime_error ("Weight mismatch: assigned " + std::to_string (cursor.position() + 1)
                                   + " weights, but " + std::to_string (weights.size()) + " were provided.");
