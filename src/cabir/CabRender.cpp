@@ -1,6 +1,7 @@
 #include "cabir/CabRender.h"
 
 #include "cabir/Biquad.h"
+#include "cabir/Render.h"
 
 #include <algorithm>
 
@@ -134,7 +135,8 @@ juce::MemoryBlock wavOf (const std::vector<float>& samples)
 
 CabJobRefs renderCabIr (PairRenderer& renderer, const cabir::State& design, bool fast)
 {
-    auto response = renderer.mixed (sectionsFor (design.box), design.box, makePair (design), fast ? 8192 : 16384);
+    const auto fftSize = fast ? previewSize : 2 * previewSize;
+    auto response = renderer.mixed (sectionsFor (design.box), design.box, makePair (design), fftSize);
     equalise (response, equaliser (design.eq));
 
     CabJobRefs result;

@@ -27,7 +27,7 @@ struct CabJobRefs
 
 /**
  * Renders a design. The renderer keeps the last response of each microphone, so only what changed is computed again;
- * one thread at a time may use it. A fast render computes half as many frequencies.
+ * one thread at a time may use it. A fast render computes at most half as many frequencies.
  * Throws when memory or threads run out.
  */
 CabJobRefs renderCabIr (cabir::synth::PairRenderer&, const cabir::State&, bool fast);

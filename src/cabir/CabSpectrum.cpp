@@ -58,7 +58,7 @@ std::vector<Complex> coilResponse (const Cab& cab, std::size_t size)
     return values;
 }
 
-/** The earliest way from any cone. */
+/** How late the response begins, in seconds: with the first sound of any cone, unless the cabinet says otherwise. */
 double firstArrival (const Cab& cab)
 {
     return cab.arrivalS >= 0.0 ? cab.arrivalS : micGeometry (cab);

@@ -30,7 +30,7 @@ struct PairMix
 class PairRenderer
 {
 public:
-    /** The transform's size limits the length, and how finely the frequencies are computed. */
+    /** The transform's size counts as it does for `render`. */
     PairMix mixed (const Sections&, std::string_view box, const Pair&, std::size_t fftSize);
 
 private:

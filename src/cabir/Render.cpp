@@ -38,9 +38,8 @@ std::vector<double> render (const Cab& cab, std::size_t fftSize, unsigned numWor
     if (cab.driverXy.empty())
         return std::vector<double> (fftSize);
 
-    // The tail of a room needs its length; previews do without.
     auto size = fftSize;
-    if (fftSize > 8192 && cab.roomWidthM > 0.0)
+    if (fftSize > previewSize && cab.roomWidthM > 0.0)
         while (cab.lengthMs * 1.1 * cab.sampleRate / 1000.0 > static_cast<double> (size))
             size *= 2;
 

@@ -183,6 +183,7 @@ std::vector<Complex> reverbTail (const Cab& cab, double absorption, std::size_t 
     // As loud as the room makes a source in a wall, against the direct sound at the microphone.
     const auto direct = (apexOf (cab, cab.driverXy.front()) - mic).length();
     const auto constant = room.surface() * a / (1.0 - a);
+    // 6.9 here and 6.91 above both stand for ln 1000. To make them one would change the bytes of every room.
     const auto past = decayed (6.9 * (firstS + fullS) / decayS);
     const auto level =
         energy > 0.0 ? std::sqrt (cab.roomTail * 8.0 * pi * direct * direct / constant * past / energy) : 0.0;

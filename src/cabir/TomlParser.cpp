@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <optional>
 
 namespace cabir::toml
 {
@@ -467,6 +468,7 @@ private:
         const auto start = at;
         Array values;
         Tables tables;
+        std::optional<std::size_t> kind; // of all elements
         for (;;)
         {
             skipBlanksAndLines();
@@ -480,13 +482,11 @@ private:
             const auto elementStart = at;
             countItem (elementStart);
             auto content = parseValue (keyParts);
-            auto* table = std::get_if<Table> (&content);
-            if (table != nullptr
-                    ? ! values.empty()
-                    : ! tables.empty() || (! values.empty() && values.front().content.index() != content.index()))
+            if (kind.value_or (content.index()) != content.index())
                 fail (ErrorKind::mixedArray, elementStart);
+            kind = content.index();
 
-            if (table != nullptr)
+            if (auto* table = std::get_if<Table> (&content))
                 tables.push_back (std::move (*table));
             else
                 values.push_back ({ std::move (content), positions.at (elementStart) });

@@ -76,6 +76,7 @@ void BandEqualiser::prepare (double sampleRate, int numChannels) noexcept
 
 int BandEqualiser::glideLength (const BiquadCoefficients& a, const BiquadCoefficients& b) const noexcept
 {
+    // 64 and 2048 samples at 48 kHz
     const auto shortest = std::max (1.0, std::trunc (rate * 0.064 / 48.0));
     const auto longest = std::max (shortest, std::trunc (rate * 2.048 / 48.0));
     return static_cast<int> (

@@ -13,7 +13,7 @@ namespace mossgate::rigplayer
 /** Fetches the bytes of a capture file by its name in the pack; empty when there is none. Runs on the worker. */
 using Loader = std::function<std::vector<std::byte> (const std::string& fileName)>;
 
-/** A capture that the player wants. The worker needs nothing else. */
+/** A capture that the rig player wants. The worker needs nothing else. */
 struct LoadJob
 {
     int side = 0;

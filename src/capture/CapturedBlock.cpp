@@ -78,7 +78,7 @@ void CapturedBlock::select (int newIndex)
         rig.clear();
 
     // Only now, or the last device would still be heard with them.
-    for (auto& gain : siteGains)
+    for (auto& gain : sideGains)
         gain.store (1.0f, std::memory_order_relaxed);
 
     if (! rig.isActive() && missingDeviceId.isEmpty())
@@ -89,7 +89,7 @@ void CapturedBlock::select (int newIndex)
     fits.planFits (pack);
 
     const auto controls = rig.selectedControls();
-    audibleTone = std::any_of (controls.begin(), controls.end(), mossgate::rigplayer::changesSound);
+    audibleTone = std::any_of (controls.begin(), controls.end(), mossgate::rigplayer::shapesTone);
 }
 
 /** Takes the pack at the index over and returns its captured device, null when there is none. */
@@ -157,7 +157,7 @@ void CapturedBlock::applyEntryLevels()
     {
         // Until the wanted capture is here, the side keeps the level of the one that still plays.
         if (const auto file = rig.getLoadedFile (side); file >= 0)
-            siteGains[static_cast<size_t> (side)] =
+            sideGains[static_cast<size_t> (side)] =
                 mossgate::rigplayer::gainFromDb (files[static_cast<size_t> (file)].output_db);
     }
 }

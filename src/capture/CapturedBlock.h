@@ -27,7 +27,7 @@ using SelectorList = juce::Array<SelectorChoice>;
 /** The devices that the amplifier offers and the one that it plays: hands the device to the rig player and loads its
     captures on a worker thread.
 
-    Everything here belongs to the message thread, site gains aside.
+    Everything here belongs to the message thread, the gains of the two sides aside.
 */
 class CapturedBlock
 {
@@ -63,19 +63,19 @@ public:
 
     const std::shared_ptr<const Pack>& selectedPack() const { return pack; } // null without a device
 
-    /** Whether a tone control of the device can change its sound. */
+    /** Whether one of the device's controls shapes the tone, see `shapesTone`. */
     bool hasAudibleTone() const { return audibleTone; }
 
     SelectorList selectorChoices() const;
 
-    /** Sets every control of the device back to its default. */
+    /** Sets every tone control of the device back to its default. The dial, the selectors and the blend stay. */
     void reapplyRigEntries();
 
     /** Takes over the output levels of the captures that the two sides play. */
     void applyEntryLevels();
 
     /** What a side's capture is multiplied with after the stage. Any thread. */
-    float siteGain (int side) const { return siteGains[static_cast<size_t> (side)].load (std::memory_order_relaxed); }
+    float sideGain (int side) const { return sideGains[static_cast<size_t> (side)].load (std::memory_order_relaxed); }
 
     // Work in the background
 
@@ -99,7 +99,7 @@ private:
     std::shared_ptr<const Pack> pack;
     juce::String fingerprint; // of the device that plays
     bool audibleTone = false;
-    std::array<std::atomic<float>, 2> siteGains { 1.0f, 1.0f };
+    std::array<std::atomic<float>, 2> sideGains { 1.0f, 1.0f };
 
     CaptureFits fits { rig };
     platform::PoolWork loads;

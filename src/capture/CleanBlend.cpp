@@ -144,7 +144,7 @@ void CleanBlend::matchTo (const std::array<Side, 2>& sides, const Morph& morph, 
         const auto delay = std::clamp (side.match.delaySamples, 0, longestDelay);
         const auto sign = side.match.inverted ? -1.0f : 1.0f;
 
-        if (morph.mix.isConstant (s == 0 ? 1.0f : 0.0f) || morph.gain.isConstant (0.0f) || side.model != state.model)
+        if (isUnheard (s, morph.mix) || morph.gain.isConstant (0.0f) || side.model != state.model)
         {
             state.delay.jumpTo (delay);
             state.allpass = side.match.allpass;
@@ -210,7 +210,7 @@ void CleanBlend::mixInto (float* const* captured, int numSamples) noexcept
         active = false;
 }
 
-void CleanBlend::mixPiece (float* const* captured, int start, int numSamples, float target, float crossover) noexcept
+void CleanBlend::mixPiece (float* const* captured, int start, int numSamples, float target, float crossoverHz) noexcept
 {
     const auto left = glideLeft (numSamples, rate);
 
@@ -219,7 +219,7 @@ void CleanBlend::mixPiece (float* const* captured, int start, int numSamples, fl
     const auto fadeTarget = target > 0.0f ? 1.0f : cornerHz <= 1.5f * restingHz ? 0.0f : fade;
     const auto fadeRamp = glide (fade, fadeTarget, left);
     const auto cleanRamp = glide (cleanGain, target, left);
-    if (const auto corner = glide (cornerHz, isIn ? crossover : restingHz, left); corner.from != corner.to)
+    if (const auto corner = glide (cornerHz, isIn ? crossoverHz : restingHz, left); corner.from != corner.to)
         design (cornerHz);
 
     for (int c = 0; c < channelCount; ++c)

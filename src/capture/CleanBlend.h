@@ -82,7 +82,7 @@ private:
 
     void clear() noexcept;
     void design (float hz) noexcept;
-    void mixPiece (float* const* captured, int start, int numSamples, float target, float cornerHz) noexcept;
+    void mixPiece (float* const* captured, int start, int numSamples, float target, float crossoverHz) noexcept;
 
     std::atomic<float> shareSetting { 0.0f };
     std::atomic<float> crossoverSetting { 150.0f };

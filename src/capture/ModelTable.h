@@ -36,7 +36,7 @@ struct ModelTable
     }
 };
 
-/** The longest delay of a clean signal, 43 ms. */
+/** The longest delay of a clean signal: 2048 samples at 48 kHz. */
 int longestMatchDelay (double hostRate);
 
 /** Latencies that are only known against a reference model keep their place in time when another scan of the same

@@ -113,7 +113,8 @@ NamStage::RateMatch NamStage::rateMatch (double hostRate, double modelRate)
 
 int NamStage::maxLatencySamples (double hostRate)
 {
-    return static_cast<int> (std::lround (hostRate * 32.0 / 47999.5 + 32.0));
+    constexpr auto lowestRate = 47999.5; // half a hertz off still counts as 48 kHz
+    return static_cast<int> (std::lround (hostRate * 32.0 / lowestRate + 32.0));
 }
 
 double NamStage::modelSampleRate() const

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <cstddef>
 
 // Values that follow their targets without a jump, in steps of one chunk of samples.
 
@@ -80,6 +81,12 @@ private:
     float target;
     float current;
 };
+
+/** Whether a side is silent in the mix, from the first to the last sample of the chunk. */
+inline bool isUnheard (std::size_t side, Ramp mix) noexcept
+{
+    return mix.isConstant (side == 0 ? 1.0f : 0.0f);
+}
 
 /** How the sounds of the two sides are put together over a chunk. */
 struct Morph

@@ -204,7 +204,8 @@ void RigAudio::runCaptures (
         const auto& delay = sides.getDelay (static_cast<int> (side));
 
         sideLevels[side].apply (buffers.data(), sounding, numSamples, left);
-        if (settings.pace == Pace::stay && morph.mix.isConstant (side == 0 ? 1.0f : 0.0f))
+        // Unheard, the next capture warms up. It remembers, so it is given the guitar as loud as that will be.
+        if (settings.pace == Pace::stay && isUnheard (side, morph.mix))
             for (size_t i = 0; i < static_cast<size_t> (sounding); ++i)
                 applyRamp (buffers[i], numSamples, { nextInputGain, nextInputGain });
         if (auto* stage = playingStages[side])

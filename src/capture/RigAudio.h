@@ -59,7 +59,7 @@ public:
         bool muted = false;
         bool levelCompensation = false;
         wrenamp::dsp::Pace pace = wrenamp::dsp::Pace::glide; // at which it follows the message thread
-        float nextInputGain = 1.0f;                          // times this the next capture hears what plays now
+        float nextInputGain = 1.0f;                          // how much louder the next capture will hear the guitar
     };
 
     /** Call only while `process` is not running. Returns whether it can play at all. */

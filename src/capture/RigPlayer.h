@@ -28,8 +28,8 @@ namespace mossgate::rigplayer
     device's own filters and tone controls. Captures are loaded ahead by the owner, who asks for the next load, prepares
     it on a worker thread and hands the model back. Without a device the sound passes unchanged.
 
-    The message-thread half may be called from any thread but the audio thread: every call takes the same lock. What
-   comes back by reference is valid for as long as the caller holds it too.
+    The message-thread half may be called from any thread but the audio thread: what changes or works something out
+    takes the lock itself. What is merely handed out can change whenever the caller does not hold it.
 */
 class RigPlayer
 {
@@ -42,7 +42,7 @@ public:
 
     // Message thread: the device
 
-    /** What every call of this half holds. Take it to make several calls as one. */
+    /** Take it to make several calls as one. */
     std::recursive_mutex& getLock() const { return lock; }
 
     /** Takes a device over and sets its controls to their defaults. One without captures is the same as none. */

@@ -7,8 +7,9 @@
 namespace mossgate::rigplayer
 {
 
-/** What the amplifier stage is doing. The program shows the first two; the others are there for whoever looks for the
-    cause of a gap or a jump in the sound. The audio thread alone writes them, a plain store each.
+/** What the amplifier stage is doing. The chain goes by `mix`, `audible` and `chunksWarmingUp`; the others are there
+    for whoever looks for the cause of a gap or a jump in the sound. The audio thread alone writes them, a plain store
+    each.
 */
 struct RigStatus
 {

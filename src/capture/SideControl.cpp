@@ -27,12 +27,6 @@ Ramp stepTowards (float& value, float target, float step) noexcept
     return { from, value };
 }
 
-/** Whether a side is silent in the mix, from the first to the last sample of the chunk. */
-bool isUnheard (size_t side, Ramp mix) noexcept
-{
-    return mix.isConstant (side == 0 ? 1.0f : 0.0f);
-}
-
 } // namespace
 
 void SideControl::wantDelay (int side, int model, int delay) noexcept
@@ -275,6 +269,8 @@ Morph SideControl::advance (int numSamples, Source source, Pace pace, float next
     planned = { lastWanted.models[0], lastWanted.models[1] };
     if (pace != Pace::stay)
     {
+        // Both sides may hold this capture now. The one that has heard the louder guitar counts as cold, or the sound
+        // could stay with it.
         if (pace == Pace::jump && needsFresh && isReadyForWanted())
             sides[1 - freeSide()].warmed = 0;
         needsFresh = isFresh = false;

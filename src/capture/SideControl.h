@@ -108,9 +108,9 @@ public:
         OldDevice    // it fades out
     };
 
-    /** Whether any of them is heard. */
+    /** Whether anything is heard at all. */
     bool isHeard() const noexcept { return gain > 0.0f; }
-    /** And it is one of the last device. */
+    /** Whether a capture of the last device is still heard. */
     bool isLastDeviceHeard() const noexcept;
 
     /** Moves on by one chunk. While the sound is to stay, the capture that will be heard most is made ready beside it.

@@ -151,7 +151,7 @@ double offsetFromReference (const ToneControl& control, const std::string& value
 BiquadCoefficients designSection (SectionType type, double hz, double q, double gainDb, double pivot, double sampleRate)
 {
     const auto omega = 2.0 * std::numbers::pi * std::min (std::max (hz, 10.0), 0.49 * sampleRate) / sampleRate;
-    const auto alpha = std::sin (omega) / (q < 0.05 ? 0.1 : 2.0 * std::min (q, 20.0));
+    const auto alpha = std::sin (omega) / (2.0 * std::clamp (q, 0.05, 20.0));
     const auto cosine = std::cos (omega);
     gainDb = std::clamp (gainDb, -loudestDb, loudestDb);
     const auto a = std::pow (10.0, gainDb / 40.0);
@@ -250,7 +250,7 @@ bool hasCurves (const ToneControl& control)
     return ! control.positions.empty() && ! hasBands (control) && ! control.setsFrequency();
 }
 
-bool changesSound (const ToneControl& control)
+bool shapesTone (const ToneControl& control)
 {
     if (control.sweep <= 0)
         return hasBands (control);

@@ -51,7 +51,7 @@ bool hasCurves (const ToneControl& control);
 /** Whether the control makes its device one that shapes the tone itself. A switch between measured curves does not, so
     the player keeps the equaliser.
 */
-bool changesSound (const ToneControl& control);
+bool shapesTone (const ToneControl& control);
 
 /** The sections of a control at a value. `frequencyOf` says what the frequency control of that name is set to. */
 std::vector<wrenamp::dsp::BiquadCoefficients>

@@ -48,7 +48,7 @@ public:
 private:
     juce::AudioParameterBool& bypass; // the host's, outside the parameter tree
     struct Engine;
-    std::unique_ptr<Engine> engine;
+    std::unique_ptr<Engine> engine; // made before what follows, which are its parts
 
 public:
     core::CapturedBlock& captures;

@@ -16,7 +16,7 @@ void AmpSection::prepare (double sampleRate, int maximumSamples, int numLanes, c
     const auto longestLatency = std::max (maximumSamples, captures.rig.latencySamples());
     power.prepare (sampleRate, maximumSamples, settings.stages.isEnabled (Stage::amp), longestLatency, settlingSeconds);
     gainBefore.prepare (sampleRate, 1.0 / 30.0); // as often as the knob is read, so that a turn has no steps
-    for (auto& gain : siteGains)
+    for (auto& gain : sideGains)
         gain.reset (sampleRate, 0.01);
     mix = captures.rig.getMix();
 }
@@ -60,7 +60,7 @@ void AmpSection::play (Lanes block, const ChainTurn& turn) noexcept
         gainBefore.process (block, settings.amp.inputGain);
         captures.rig.levelCompensation.store (settings.amp.levelsCaptures, std::memory_order_relaxed);
         captures.rig.process (block.channels, block.count, block.numSamples, block.pace, settings.amp.nextInputGain);
-        levelSites (block, settings.amp.siteGains);
+        levelSides (block, settings.amp.sideGains);
 
         meters.transferScope.write (beforeAmp.data(), block[0], block.numSamples);
         meters.levelHistory.write (beforeAmp.data(), block[0], block.numSamples);
@@ -90,7 +90,7 @@ void AmpSection::rest (const Lanes& block, StageClock& clock) noexcept
 }
 
 /** Makes up for captures of different loudness, for each side as far as it is heard at that moment. */
-void AmpSection::levelSites (const Lanes& block, const std::array<float, 2>& gains) noexcept
+void AmpSection::levelSides (const Lanes& block, const std::array<float, 2>& gains) noexcept
 {
     const auto mixBefore = std::exchange (mix, captures.rig.getMix());
     const std::array<float, 2> heard { 1.0f - mixBefore, mixBefore };
@@ -98,19 +98,19 @@ void AmpSection::levelSites (const Lanes& block, const std::array<float, 2>& gai
     {
         // A new capture comes in on the side that is not heard, and comes in at its own level.
         if (heard[side] == 0.0f || block.pace == dsp::Pace::jump)
-            siteGains[side].setCurrentAndTargetValue (gains[side]);
+            sideGains[side].setCurrentAndTargetValue (gains[side]);
         else
-            siteGains[side].setTargetValue (gains[side]);
+            sideGains[side].setTargetValue (gains[side]);
     }
 
-    const auto steady = ! siteGains[0].isSmoothing() && ! siteGains[1].isSmoothing();
-    if (steady && siteGains[0].getTargetValue() == 1.0f && siteGains[1].getTargetValue() == 1.0f)
+    const auto steady = ! sideGains[0].isSmoothing() && ! sideGains[1].isSmoothing();
+    if (steady && sideGains[0].getTargetValue() == 1.0f && sideGains[1].getTargetValue() == 1.0f)
         return;
 
     const auto step = (mix - mixBefore) / static_cast<float> (block.numSamples);
     for (int i = 0; i < block.numSamples; ++i)
     {
-        const auto first = siteGains[0].getNextValue(), second = siteGains[1].getNextValue();
+        const auto first = sideGains[0].getNextValue(), second = sideGains[1].getNextValue();
         const auto gain = first + (mixBefore + static_cast<float> (i) * step) * (second - first);
         for (int lane = 0; lane < block.count; ++lane)
             block[lane][i] *= gain;

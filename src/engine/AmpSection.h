@@ -24,7 +24,7 @@ public:
 private:
     void play (Lanes block, const ChainTurn& turn) noexcept;
     void rest (const Lanes& block, StageClock& clock) noexcept;
-    void levelSites (const Lanes& block, const std::array<float, 2>& gains) noexcept;
+    void levelSides (const Lanes& block, const std::array<float, 2>& gains) noexcept;
 
     core::CapturedBlock& captures;
     EffectSwitch power;
@@ -32,7 +32,7 @@ private:
     double rate = 48000.0;
     std::vector<float> beforeAmp;
     BlockGain gainBefore;
-    std::array<juce::LinearSmoothedValue<float>, 2> siteGains { 1.0f, 1.0f };
+    std::array<juce::LinearSmoothedValue<float>, 2> sideGains { 1.0f, 1.0f };
     float mix = 0.0f;         // of the second side, at the end of the last block
     bool isWarmingUp = false; // a capture, in the last block without sound
 };

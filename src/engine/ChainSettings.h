@@ -62,8 +62,8 @@ struct ChainSettings
         // From the device that is chosen
         int boostSelector = -1;
         float inputGain = 1.0f;
-        float nextInputGain = 1.0f; // of a sound that is about to take over: times all that is in front of the captures
-        std::array<float, 2> siteGains { 1.0f, 1.0f };
+        float nextInputGain = 1.0f; // how much louder the next sound's captures will hear the guitar
+        std::array<float, 2> sideGains { 1.0f, 1.0f };
     } amp;
 
     eq::Settings equaliser;

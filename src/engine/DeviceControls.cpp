@@ -14,40 +14,40 @@ namespace wrenamp
 namespace
 {
 
-/** Where a level lies among the captured ones, counted in their places: 1.5 is half way between the second and third.
- */
-double placeAmong (const std::vector<double>& levels, double level)
+/** Where a step lies among the captured ones, counted in their places: 1.5 is half way between the second and third. */
+double placeAmong (const std::vector<double>& captured, double step)
 {
-    const auto next = std::upper_bound (levels.begin() + 1, levels.end() - 1, level);
+    const auto next = std::upper_bound (captured.begin() + 1, captured.end() - 1, step);
     const auto from = *(next - 1);
-    return static_cast<double> (next - 1 - levels.begin()) + (level - from) / (*next - from);
+    return static_cast<double> (next - 1 - captured.begin()) + (step - from) / (*next - from);
 }
 
-struct BoostedLevel
+struct BoostedStep
 {
-    double level;
+    double step;
     float boostDb; // what the captures cannot give
 };
 
-/** Two captured steps further up the dial; from its end on the input is boosted instead. */
-BoostedLevel boostLevel (const std::vector<double>& levels, double level)
+/** Two captured steps further up the gain; from its end on the input is boosted instead. */
+BoostedStep boostStep (const std::vector<double>& captured, double step)
 {
-    if (levels.size() < 2)
-        return { levels.empty() ? level : levels.front(), 6.0f };
+    if (captured.size() < 2)
+        return { captured.empty() ? step : captured.front(), 6.0f };
 
-    const auto place = placeAmong (levels, level) + 2.0;
-    const auto last = static_cast<double> (levels.size() - 1);
+    const auto place = placeAmong (captured, step) + 2.0;
+    const auto last = static_cast<double> (captured.size() - 1);
     if (place >= last)
-        return { levels.back(), static_cast<float> (3.0 * (place - last)) };
+        return { captured.back(), static_cast<float> (3.0 * (place - last)) };
 
     const auto below = static_cast<std::size_t> (std::max (0.0, std::floor (place)));
-    return { levels[below] + (place - static_cast<double> (below)) * (levels[below + 1] - levels[below]), 0.0f };
+    const auto way = place - static_cast<double> (below);
+    return { captured[below] + way * (captured[below + 1] - captured[below]), 0.0f };
 }
 
-double nearest (const std::vector<double>& levels, double level)
+double nearest (const std::vector<double>& captured, double step)
 {
-    const auto closer = [level] (double a, double b) { return std::abs (a - level) < std::abs (b - level); };
-    return levels.empty() ? level : *std::min_element (levels.begin(), levels.end(), closer);
+    const auto closer = [step] (double a, double b) { return std::abs (a - step) < std::abs (b - step); };
+    return captured.empty() ? step : *std::min_element (captured.begin(), captured.end(), closer);
 }
 
 } // namespace
@@ -82,9 +82,9 @@ void DeviceControls::applyParameters (juce::ThreadPool& capturePool)
     if (universalEq && ! eqWasUniversal)
         captures.reapplyRigEntries();
     else if (eqWasUniversal && ! universalEq)
-        applied.tone.fill (-1.0f);
+        applied.dials.fill (-1.0f);
 
-    applyLevel (! deviceBoosts && ! product.isBass() && value (ids::preampBoost) > 0.5f);
+    applyGain (! deviceBoosts && ! product.isBass() && value (ids::preampBoost) > 0.5f);
     if (! universalEq)
         applyDials();
     applyBlend();
@@ -127,7 +127,7 @@ bool DeviceControls::applySelectors()
     if (numChanged > 0)
     {
         captures.rig.applySelectors (wanted, numChanged == 1 ? turned : std::string());
-        applied.dial = -1.0f; // these captures may have steps of their own
+        applied.gain = -1.0f; // these captures may have steps of their own
     }
 
     chain.device.boostSelector.store (boostSelector, std::memory_order_relaxed);
@@ -160,7 +160,7 @@ void DeviceControls::showWhatPlays (Workspace& workspace)
             });
 }
 
-void DeviceControls::applyLevel (bool shouldBoost)
+void DeviceControls::applyGain (bool shouldBoost)
 {
     const auto shouldBeSmooth = value (ids::preampSmooth) > 0.5f;
     if (shouldBeSmooth != smooth || shouldBoost != boosted)
@@ -168,7 +168,7 @@ void DeviceControls::applyLevel (bool shouldBoost)
         smooth = shouldBeSmooth;
         boosted = shouldBoost;
         captures.rig.setCrossfade (0.5, smooth ? 1.0 : 0.0); // between two captures, or a switch in the middle
-        applied.dial = -1.0f;
+        applied.gain = -1.0f;
     }
 
     const auto setInput = [this] (float gain, float boostDb)
@@ -176,24 +176,24 @@ void DeviceControls::applyLevel (bool shouldBoost)
         chain.device.inputGain.store (gain, std::memory_order_relaxed);
         chain.device.inputBoostDb.store (boostDb, std::memory_order_relaxed);
     };
-    const auto level = value (ids::preampGain);
+    const auto knob = value (ids::preampGain);
     auto& rig = captures.rig;
     if (! rig.isActive())
         return setInput (1.0f, 0.0f);
     if (rig.getDialName().empty()) // the knob drives the one capture there is
-        return setInput (juce::Decibels::decibelsToGain ((level - 5.0f) * 4.0f), boosted ? 6.0f : 0.0f);
-    if (level == applied.dial)
+        return setInput (juce::Decibels::decibelsToGain ((knob - 5.0f) * 4.0f), boosted ? 6.0f : 0.0f);
+    if (knob == applied.gain)
         return;
 
-    applied.dial = level;
-    const auto steps = rig.getCapturedSteps();
-    auto step = rig.getDialSteps() * juce::jlimit (0.0, 1.0, level / 10.0);
+    applied.gain = knob;
+    const auto captured = rig.getCapturedSteps();
+    auto step = rig.getDialSteps() * juce::jlimit (0.0, 1.0, knob / 10.0);
     if (! smooth)
-        step = nearest (steps, step);
+        step = nearest (captured, step);
 
-    const auto reached = boosted ? boostLevel (steps, step) : BoostedLevel { step, 0.0f };
+    const auto reached = boosted ? boostStep (captured, step) : BoostedStep { step, 0.0f };
     setInput (1.0f, reached.boostDb);
-    rig.applyEntry (rig.getDialName(), reached.level);
+    rig.applyEntry (rig.getDialName(), reached.step);
 }
 
 void DeviceControls::applyDials()
@@ -203,13 +203,13 @@ void DeviceControls::applyDials()
         return;
 
     const auto controls = rig.selectedControls();
-    for (std::size_t i = 0; i < std::min (controls.size(), applied.tone.size()); ++i)
+    for (std::size_t i = 0; i < std::min (controls.size(), applied.dials.size()); ++i)
     {
         const auto dial = value (dialId (static_cast<int> (i)));
-        if (applied.tone[i] == dial)
+        if (applied.dials[i] == dial)
             continue;
 
-        applied.tone[i] = dial;
+        applied.dials[i] = dial;
         const auto& control = controls[i];
         if (control.sweep > 0)
             rig.applyEntry (control.name, static_cast<double> (control.sweep) * dial);

@@ -28,7 +28,7 @@ private:
     float value (const juce::String& id) const;
     int optionOf (int selector, const core::SelectorChoice&) const;
     bool applySelectors();
-    void applyLevel (bool shouldBoost);
+    void applyGain (bool shouldBoost);
     void applyDials();
     void applyBlend();
 
@@ -40,8 +40,8 @@ private:
     /** What was passed on last. */
     struct Applied
     {
-        float dial = -1.0f;
-        std::array<float, dialCount> tone { -1.0f, -1.0f, -1.0f, -1.0f, -1.0f, -1.0f };
+        float gain = -1.0f;
+        std::array<float, dialCount> dials { -1.0f, -1.0f, -1.0f, -1.0f, -1.0f, -1.0f };
         std::array<int, selectorCount> selectors { -1, -1 };
     };
 

@@ -7,7 +7,7 @@
 namespace wrenamp
 {
 
-/** Routes up to 64 inputs to at most three output lanes and meters all of them. A new routing fades in within 20 ms. */
+/** Routes up to 64 inputs to any number of output lanes and meters each input. A new routing fades in within 20 ms. */
 class InputMixer
 {
 public:
@@ -34,7 +34,7 @@ public:
     float takeLevel (int input) noexcept;
 
 private:
-    static constexpr int laneCount = 3;
+    static constexpr int laneCount = 3; // the last one stands for all behind it
     using Gains = std::array<std::array<float, maxInputs>, laneCount>;
 
     void setRouting (std::uint32_t word) noexcept;

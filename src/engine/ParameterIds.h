@@ -91,7 +91,7 @@ inline constexpr auto driveGain = "drive_gain";
 inline constexpr auto driveTone = "drive_tone";
 inline constexpr auto driveVolume = "drive_volume";
 
-// Stages that only other editions have: a look-up finds nothing here and the stage counts as absent.
+// What only other editions have. A switch that an edition lacks counts as on: its Product says which stages it has.
 inline constexpr auto octaveOn = "octave_on";
 inline constexpr auto octavePresent = "octave_present";
 inline constexpr auto octave = "octave";

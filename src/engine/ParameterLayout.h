@@ -52,7 +52,8 @@ float liveValue (const juce::AudioProcessorValueTreeState&, juce::StringRef id);
 /** Reads the first captured device of a pack's chain; the device index stays 0. */
 DeviceDefaults deviceDefaultPositions (const std::vector<device::DeviceLibrary::Device>& chain);
 
-/** The normalised value that a reset gives the parameter: its default, except where that depends on the host. */
+/** The normalised value that a reset gives the parameter: its default, except where that depends on edition, host or
+    library. */
 float parameterResetValue (const juce::RangedAudioParameter&, int defaultDeviceIndex);
 
 } // namespace wrenamp

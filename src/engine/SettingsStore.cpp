@@ -75,7 +75,8 @@ bool save (const juce::File& file, juce::DynamicObject& settings)
     return wrenamp::platform::replaceText (file, juce::JSON::toString (&settings).replace ("\r\n", "\n"));
 }
 
-/** The file's settings: none when it is missing, null when it exists and cannot be read. */
+/** The file's settings: none when it is missing, null when it exists and cannot be read. A damaged file is replaced by
+    what is left of it. */
 juce::DynamicObject::Ptr load (const juce::File& file)
 {
     const auto text = file.exists() ? wrenamp::platform::readText (file) : juce::String();

@@ -114,7 +114,7 @@ const ChainSettings& SignalChain::readSettings (double hostBpm) noexcept
     now.amp.boostSelector = device.boostSelector.load (std::memory_order_relaxed);
     now.amp.inputGain = device.inputGain.load (std::memory_order_relaxed)
                         * gainOf (device.inputBoostDb.load (std::memory_order_relaxed));
-    now.amp.siteGains = { captures.siteGain (0), captures.siteGain (1) };
+    now.amp.sideGains = { captures.sideGain (0), captures.sideGain (1) };
     now.cab.isMissing = cab.isMissing.load (std::memory_order_relaxed);
     return now;
 }

@@ -41,7 +41,7 @@ public:
     {
         std::atomic<float> inputGain { 1.0f };
         std::atomic<float> inputBoostDb { 0.0f };
-        std::atomic<bool> shapesTone { false }; // the equaliser's tone controls then stay flat
+        std::atomic<bool> shapesTone { false }; // the equaliser's tone controls are then flat, unless universal
         std::atomic<int> boostSelector { -1 };  // which of its first two selectors boosts; -1: the chain's own switch
     } device;
     /** From here on the chain falls silent. */

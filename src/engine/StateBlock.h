@@ -29,7 +29,7 @@ public:
     /** Whether it has changed since the last call. */
     bool takeNews() noexcept { return std::exchange (hasNews, false); }
 
-    /** The state as presets store it. Message thread. */
+    /** The text of the whole state, as sessions store it in their block. Message thread. */
     std::string writeText() { return writer.write (makeTree()).join(); }
 
     /** The state as sessions store it. Any thread. */

@@ -37,8 +37,8 @@ void extractEmbeddedIrs (UserIrStore&, juce::ValueTree& tree);
 void readInputTrimAndGate (juce::ValueTree tree, const Product&);
 void readCabinetState (juce::ValueTree tree);
 
-/** Whatever lies below: what each state remembers of devices stays for the 200 that were left last. Without an end a
-    session would one day be too long to be read again. */
+/** Cuts what each state in the tree remembers of devices down to the 200 that were left last. Without an end a session
+    would one day be too long to be read again. */
 void forgetOldDevices (juce::ValueTree tree);
 
 /** A parameter state as preset files store it, with the response that it names. */

@@ -184,7 +184,7 @@ void SafePropertiesFile::reload()
         const auto damaged = readBytes (file).value_or (""); // first: on a full disk it makes way
         setAside (file);
         content = salvage (damaged);
-        propertyChanged();
+        propertyChanged(); // so that what is left of it is written soon
     }
 
     const juce::ScopedLock hold (getLock());
@@ -308,7 +308,7 @@ void SafePropertiesFile::setAsideAndRemove (const juce::String& key)
 {
     setAside (file);
     removeValue (key);
-    propertyChanged();
+    propertyChanged(); // also when it was found while the file was read, and has never been a property
 }
 
 } // namespace wrenamp::platform

@@ -78,7 +78,7 @@ void handleWaitingInput();
 void catchQuitSignals();
 bool quitSignalArrived() noexcept;
 
-/** The process is gone by then, with this exit code, whoever still holds up its end. Nothing may be left to be saved.
+/** The process is gone by then, with this exit code, whoever still holds up its end. What is not saved by then is lost.
  */
 void endWithin (std::chrono::milliseconds, int exitCode);
 

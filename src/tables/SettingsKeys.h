@@ -2,7 +2,7 @@
 
 #include <juce_core/juce_core.h>
 
-/** Names of the values in settings.json, and the help of the two selectors that sit beside them. */
+/** Names of the values in settings.json, and the help of a bass's two selectors. */
 namespace wrenamp
 {
 

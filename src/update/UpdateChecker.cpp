@@ -207,7 +207,7 @@ void UpdateChecker::handleAsyncUpdate()
         waiting (Result (result));
 }
 
-/** The body of a good answer, else nothing. */
+/** The body of an answer with status 200, as far as it came: `complete` says whether that was all. */
 std::string UpdateChecker::fetch (const juce::URL& url, const juce::String& accepted, bool& reached, bool& complete)
 {
     const auto agent = config.product.removeCharacters (" ") + "-UpdateChecker";

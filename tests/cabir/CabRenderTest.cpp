@@ -18,8 +18,6 @@ namespace
 
 using namespace synth;
 
-constexpr std::size_t previewSize = 8192;
-
 State designOf (const char* box)
 {
     State design;

@@ -156,11 +156,11 @@ TEST (CapturedBlock, TakesTheOutputLevelOfTheCaptureThatPlays)
     block.devices.add (pack);
     block.select (0);
     player.settle();
-    EXPECT_FLOAT_EQ (block.siteGain (0), 1.0f);
+    EXPECT_FLOAT_EQ (block.sideGain (0), 1.0f);
 
     ASSERT_TRUE (block.rig.applyEntryValues ("channel", "1"));
     player.settle();
-    EXPECT_FLOAT_EQ (block.siteGain (0), 0.1f);
+    EXPECT_FLOAT_EQ (block.sideGain (0), 0.1f);
 }
 
 TEST (CapturedBlock, ListsSelectorsThatOfferAChoice)
@@ -183,7 +183,7 @@ TEST (CapturedBlock, ListsSelectorsThatOfferAChoice)
     EXPECT_EQ (choices[0].current, 2);
 }
 
-TEST (CapturedBlock, KnowsWhetherTheToneControlsDoAnything)
+TEST (CapturedBlock, KnowsWhetherItsDeviceShapesTheTone)
 {
     DeviceLibrary::ToneControl untrusted;
     untrusted.sweep = 10;

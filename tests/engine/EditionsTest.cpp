@@ -19,7 +19,7 @@ struct PedalEdition : PlayedAmp
     PedalEdition() : PlayedAmp (editions::guitarWithAllPedals()) {}
 };
 
-/** Two notes of a bass with a tone of the pick. */
+/** A note of a bass with a tone of the pick. */
 std::vector<float> note (double hz)
 {
     auto sound = test::sine (hz, 0.2, 48000);

@@ -74,7 +74,7 @@ std::vector<EqBand> deviceBands (const std::vector<ToneControl>& controls)
     for (int i = 0; i < std::min (static_cast<int> (controls.size()), dialCount); ++i)
     {
         const auto& control = controls[static_cast<std::size_t> (i)];
-        if (control.sweep <= 0 || ! mossgate::rigplayer::changesSound (control))
+        if (control.sweep <= 0 || ! mossgate::rigplayer::shapesTone (control))
             continue;
 
         EqBand band { .label = platform::textOf (control.name).toUpperCase(),
