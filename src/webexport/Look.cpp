@@ -7,9 +7,10 @@ namespace wrenamp
 namespace
 {
 
+// Measures are written as the program holds them, in single precision.
+
 using juce::Colour;
 
-/** Measures are written as the program holds them, in single precision. */
 juce::var colour (Colour value)
 {
     return hexColour (value);

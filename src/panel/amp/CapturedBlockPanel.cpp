@@ -163,7 +163,7 @@ void CapturedBlockPanel::mouseDown (const juce::MouseEvent& event)
 
 void CapturedBlockPanel::tick()
 {
-    // However it came about: the parameter stands still while undo goes from one device to another beyond its reach.
+    // Whoever chose it. The parameter does not tell of all: it stands still between two devices beyond its last number.
     if (shownSelection != amp.captures.getSelections())
         rebuildFace();
     showCapturedPositions();

@@ -30,7 +30,7 @@ public:
     explicit CapturedBlockPanel (AmpProcessor&);
     ~CapturedBlockPanel() override;
 
-    /** Builds the controls anew, after devices were added or removed. */
+    /** Builds the controls anew, after another device was chosen or the library has changed. */
     void rebuildFace();
 
     // The device
@@ -63,7 +63,7 @@ public:
     void setEqRowOnTop (bool);
     bool isEqRowOnTop() const noexcept { return eqRowOnTop; }
 
-    /** Closes the enlarged view. False when there was none. */
+    /** Closes the view over the whole screen, or else the one over the whole block. False when there was neither. */
     bool closeTheater();
 
     /** Whether the title row tells how loud the capture is tagged. */
@@ -110,7 +110,7 @@ private:
     void showSelectors (const Group* channels);
     juce::ParameterAttachment& followBoost (const juce::String& id);
     void showBoost (int selector, const juce::String& name, const juce::StringArray& options);
-    void showBesideDial (int selector, const juce::String& name, const juce::StringArray& options);
+    void showBelowDial (int selector, const juce::String& name, const juce::StringArray& options);
     void showOnStrip (const juce::String& id,
                       const juce::String& name,
                       const juce::StringArray& options,

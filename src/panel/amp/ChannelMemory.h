@@ -4,8 +4,7 @@
 
 #include <juce_audio_processors/juce_audio_processors.h>
 
-/** What the state remembers of every device that was played: how its dials stood when it was left, and when that was.
- */
+/** What the state remembers of the devices that were left last: how the dials of each stood, and when that was. */
 namespace wrenamp
 {
 
@@ -25,7 +24,8 @@ void rememberDials (juce::AudioProcessorValueTreeState&, const device::DeviceLib
 /** Puts the dials where a device was left; where it never was, its own dials stand at their defaults. */
 void recallDials (juce::AudioProcessorValueTreeState&, const device::DeviceLibrary::Pack& chosen);
 
-/** The device that was left last, and the first one while none was. -1 without devices. */
+/** The device that was left last; while none was, the one that its family prefers, or else the first. -1 without
+    devices. */
 int lastPlayed (const juce::ValueTree& state,
                 const device::DeviceLibrary::Group&,
                 const juce::Array<device::DeviceLibrary::Pack>& devices);

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <array>
 #include <map>
+#include <optional>
 
 namespace wrenamp
 {
@@ -23,23 +24,23 @@ juce::String capitals (const std::string& utf8)
     return platform::textOf (utf8).trim().toUpperCase();
 }
 
-int partKind (const juce::String& name)
+std::optional<PartKind> partKind (const juce::String& name)
 {
-    constexpr std::array<std::pair<const char*, int>, 10> kinds { { { "tube", 1 },
-                                                                    { "bjt", 2 },
-                                                                    { "pnp", 2 },
-                                                                    { "npn", 2 },
-                                                                    { "fet", 3 },
-                                                                    { "dsp", 4 },
-                                                                    { "diode", 5 },
-                                                                    { "ic", 6 },
-                                                                    { "transformer", 7 },
-                                                                    { "tape", 8 } } };
+    constexpr std::array<std::pair<const char*, PartKind>, 10> kinds { { { "tube", PartKind::tube },
+                                                                         { "bjt", PartKind::bipolarTransistor },
+                                                                         { "pnp", PartKind::bipolarTransistor },
+                                                                         { "npn", PartKind::bipolarTransistor },
+                                                                         { "fet", PartKind::fieldEffectTransistor },
+                                                                         { "dsp", PartKind::signalProcessor },
+                                                                         { "diode", PartKind::diode },
+                                                                         { "ic", PartKind::amplifierChip },
+                                                                         { "transformer", PartKind::transformer },
+                                                                         { "tape", PartKind::tape } } };
     const auto known = std::find_if (kinds.begin(), kinds.end(), [&] (const auto& kind) { return name == kind.first; });
-    return known == kinds.end() ? 0 : known->second;
+    return known == kinds.end() ? std::nullopt : std::optional (known->second);
 }
 
-/** "tube:3, diode" is three tubes and a diode. */
+/** "tube:3, diode" is three tubes and a diode. Unknown parts are left out. */
 std::vector<CircuitPart> readParts (const juce::String& circuit)
 {
     std::vector<CircuitPart> parts;
@@ -47,8 +48,8 @@ std::vector<CircuitPart> readParts (const juce::String& circuit)
     {
         const auto kind = partKind (token.upToFirstOccurrenceOf (":", false, false).trim().toLowerCase());
         const auto count = token.containsChar (':') ? token.fromFirstOccurrenceOf (":", false, false).getIntValue() : 1;
-        if (kind != 0 && count > 0)
-            parts.push_back ({ kind, std::min (count, 12) });
+        if (kind && count > 0)
+            parts.push_back ({ *kind, std::min (count, 12) });
     }
     return parts;
 }

@@ -10,7 +10,7 @@
 namespace wrenamp
 {
 
-/** The device's own dial with what belongs to it: whether it glides, and the selectors beside it. */
+/** The device's own dial, and below it whether it glides, and the device's selectors. */
 class GainColumn final : public juce::Component
 {
 public:

@@ -153,10 +153,10 @@ void CapturedBlockPanel::showSelectors (const Group* channels)
     const auto boost = findBoost (selectors);
     const auto hasChannels = channels != nullptr && channels->members.size() > 1;
 
-    // Where a bass amplifier has no channels, the lever is free for a selector.
+    // Where a bass amplifier has no channels, the lever is free for the first selector that fits on it.
     int lever = -1;
     if (isBass && ! hasChannels)
-        for (int i = selectors.size(); --i >= 0;)
+        for (int i = 0; i < selectors.size() && lever < 0; ++i)
             if (i != boost && selectors.getReference (i).options.size() <= 4)
                 lever = i;
 
@@ -185,7 +185,7 @@ void CapturedBlockPanel::showSelectors (const Group* channels)
         else if (isBass)
             showOnStrip (selectorId (i), name, options, selectorHelp (name, options), 1.0f);
         else
-            showBesideDial (i, name, options);
+            showBelowDial (i, name, options);
     }
 }
 
@@ -207,7 +207,7 @@ void CapturedBlockPanel::showBoost (int selector, const juce::String& name, cons
     boostLink = &followBoost (selectorId (selector));
 }
 
-void CapturedBlockPanel::showBesideDial (int selector, const juce::String& name, const juce::StringArray& options)
+void CapturedBlockPanel::showBelowDial (int selector, const juce::String& name, const juce::StringArray& options)
 {
     auto& row = gainColumn.addSelector (name, options);
     auto& link = follow (faceLinks,

@@ -10,7 +10,7 @@ namespace wrenamp
 namespace
 {
 
-/** Where the widest caption ends. */
+/** Where all tracks begin: behind the widest caption with its first option. */
 float trackStart (const std::vector<ToggleSwitch*>& toggles)
 {
     auto start = 0.0f;

@@ -19,7 +19,7 @@ public:
     virtual void openBlockMenu (Stage) = 0;
 };
 
-/** The settings of a stage's block that have no control of their own. The menu of a block that has none is empty. */
+/** A block's switch, its settings and their reset. Empty for a stage whose block has another menu, or none. */
 Menu buildBlockMenu (Parameters&, Stage);
 
 /** Asks the opener above the block; without one the menu opens at the block. */

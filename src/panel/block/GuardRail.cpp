@@ -72,23 +72,24 @@ void GuardRail::refresh()
 GuardRail::Areas GuardRail::areas() const
 {
     Areas found;
-    auto left = getLocalBounds();
+    auto rest = getLocalBounds();
+    juce::Rectangle<int> travel; // of the handle's middle
     if (faderStyle)
     {
         if (label.isNotEmpty())
-            found.caption = left.removeFromTop (stripHeight);
+            found.caption = rest.removeFromTop (stripHeight);
         if (valueBox)
-            found.value = left.removeFromBottom (stripHeight);
-        found.track = left.reduced (0, 4);
-        left = found.track.reduced (0, 6);
+            found.value = rest.removeFromBottom (stripHeight);
+        found.track = rest.reduced (0, 4);
+        travel = found.track.reduced (0, 6);
     }
     else
     {
-        found.track = left.reduced (2);
-        left = found.track.withTrimmedTop (tagReach).withTrimmedBottom (tagReach);
+        found.track = rest.reduced (2);
+        travel = found.track.withTrimmedTop (tagReach).withTrimmedBottom (tagReach);
     }
-    found.lowestY = static_cast<float> (left.getBottom());
-    found.travel = static_cast<float> (left.getHeight());
+    found.lowestY = static_cast<float> (travel.getBottom());
+    found.travel = static_cast<float> (travel.getHeight());
     return found;
 }
 

@@ -67,7 +67,7 @@ void collectRooms (const juce::Component& parent, const juce::Component& host, A
             collectRooms (*child, host, found);
 }
 
-/** The tall band below the top, or nothing when an obstacle crosses it. */
+/** The band from the top down to the next obstacle; nothing when one lies across the top. */
 Area bandBelow (int left, int right, int top, int bottom, const Areas& obstacles)
 {
     for (const auto& obstacle : obstacles)

@@ -8,7 +8,7 @@
 namespace wrenamp
 {
 
-/** What the player reads when a project needs a file that is not here. The kind is "channel", "device" or "cabinet". */
+/** What the player reads when a project needs a file that is not here. The kind is "device" or "cabinet". */
 juce::String missingFileMessage (const juce::String& name, const juce::String& kind);
 
 } // namespace wrenamp

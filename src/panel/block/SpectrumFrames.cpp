@@ -82,8 +82,8 @@ void SpectrumFrames::setFftOrder (int order)
 {
     idleTicks = 0;
     const auto size = 1 << std::clamp (order, 10, 14);
-    const auto isFirst = size != fft.getSize();
-    if (isFirst)
+    const auto isNewSize = size != fft.getSize();
+    if (isNewSize)
         setSize (size);
 
     // One bad sample would otherwise stay in the averages for good.
@@ -102,8 +102,8 @@ void SpectrumFrames::setFftOrder (int order)
     for (std::size_t k = 0; k < average.size(); ++k)
     {
         const auto level = std::clamp (static_cast<float> (0.5 * levels[k] - fullScaleDb), silence, -silence);
-        average[k] = isFirst ? level : average[k] + (level - average[k]) * smoothing;
-        peak[k] = isFirst ? level : std::max (average[k], peak[k] - fallStep);
+        average[k] = isNewSize ? level : average[k] + (level - average[k]) * smoothing;
+        peak[k] = isNewSize ? level : std::max (average[k], peak[k] - fallStep);
     }
 }
 

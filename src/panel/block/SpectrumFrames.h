@@ -24,7 +24,7 @@ public:
         or of a stage that is off are dropped. Each tap has one reader. True when the picture has to be drawn anew. */
     bool poll (SpectrumTap& tap, bool isOn = true);
 
-    /** Analyses the samples in `input`, 2^order of them. */
+    /** Analyses the samples in `input`, 2^order of them. The first frame of another order counts at once. */
     void setFftOrder (int order);
 
     /** A tick without a frame. */

@@ -41,7 +41,8 @@ CabinetChoice::CabinetChoice (AmpProcessor& amp)
     links.follow ({ ids::cabIr },
                   [this]
                   {
-                      // Presets and undo steps bring a trim of their own.
+                      // A factory response comes from nowhere. Presets and undo steps bring a trim of their own, so
+                      // what they choose is not taken here.
                       if (! processor.workspace.isBusy())
                           awaited = juce::String();
                   });
@@ -84,7 +85,7 @@ void CabinetChoice::look (bool force, bool wasTaken)
     }
     playing = std::move (now);
 
-    // The default cabinet has no response yet while it is rendered for the first time.
+    // What the state says, and not the response: while the default cabinet is rendered first, there is none yet.
     const auto [drawn, isDesign] = cabir::stateFromToml (playing.from);
     design = isDesign && choice.missing.isEmpty() ? std::optional (drawn) : std::nullopt;
     place = {};

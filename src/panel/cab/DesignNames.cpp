@@ -43,7 +43,7 @@ describeCabinet (const cabir::State& design, const CabSketchEntry& cabinet, cons
 
     static const juce::StringArray backs { " CLOSED", " PORTED", " OPEN", " HALF" };
     if (design.back != boxStyleOf (catalogue, cabinet.id))
-        text << backs[design.back]; // none for the cabinet's own
+        text << backs[design.back]; // nothing for -1, which is the cabinet's own
     if (design.speaker != cabinet.speaker)
         text << labelOf (design.speaker, catalogue.speakers, catalogue.speakerLabels);
     if (design.wall)

@@ -66,7 +66,7 @@ float IrPicture::hzAt (float x) const
 float IrPicture::curveY (float hz) const
 {
     const auto gain = cutGain (highPass, highPass.hz / hz) * cutGain (lowPass, hz / std::max (lowPass.hz, lowestHz));
-    return area.getHeight() * (1.3f - 0.68f * gain);
+    return area.getHeight() * (1.3f - 0.68f * gain); // what is cut sinks below the picture
 }
 
 bool IrPicture::has (Handle handle) const

@@ -50,20 +50,20 @@ int latinLetter (int keyCode)
 {
     switch (keyCode)
     {
-    case 1055:
-    case 1087:
+    case U'П':
+    case U'п':
         return 'G';
-    case 1060:
-    case 1092:
+    case U'Ф':
+    case U'ф':
         return 'A';
-    case 1048:
-    case 1080:
+    case U'И':
+    case U'и':
         return 'B';
-    case 1057:
-    case 1089:
+    case U'С':
+    case U'с':
         return 'C';
-    case 1042:
-    case 1074:
+    case U'В':
+    case U'в':
         return 'D';
     default:
         return keyCode >= 'a' && keyCode <= 'z' ? keyCode - 'a' + 'A' : keyCode;
@@ -220,13 +220,10 @@ void AmpEditor::toggleStage (int stage, bool on) const
 
 void AmpEditor::refreshStrip()
 {
-    for (int i = 0; i < static_cast<int> (chainStages.size()); ++i)
-    {
-        const auto stage = static_cast<Stage> (i);
-        const auto* const id = rowOf (stage).on;
-        chainStrip.setState (
-            i, id == nullptr || links.isOn (id, true), standsInStrip (stage) && isStagePresent (amp, stage));
-    }
+    for (const auto& row : chainStages)
+        chainStrip.setState (static_cast<int> (row.stage),
+                             row.on == nullptr || links.isOn (row.on, true),
+                             standsInStrip (row.stage) && isStagePresent (amp, row.stage));
 }
 
 void AmpEditor::orderChain()
@@ -236,15 +233,14 @@ void AmpEditor::orderChain()
 
     std::vector<int> order;
     const auto add = [&order] (Stage stage) { order.push_back (static_cast<int> (stage)); };
-    for (int i = 0; i < static_cast<int> (chainStages.size()); ++i)
+    for (const auto& row : chainStages)
     {
-        const auto stage = static_cast<Stage> (i);
-        if ((stage == Stage::delay && delayIsPost) || (stage == Stage::reverb && reverbIsPost))
+        if ((row.stage == Stage::delay && delayIsPost) || (row.stage == Stage::reverb && reverbIsPost))
             continue;
-        add (stage);
-        if (stage == Stage::cabIr && delayIsPost)
+        add (row.stage);
+        if (row.stage == Stage::cabIr && delayIsPost)
             add (Stage::delay);
-        if (stage == Stage::cabIr && reverbIsPost)
+        if (row.stage == Stage::cabIr && reverbIsPost)
             add (Stage::reverb);
     }
     chainStrip.setOrder (std::move (order));
@@ -280,9 +276,8 @@ juce::Point<int> AmpEditor::roomOnScreen() const
 {
     const auto area = availableArea();
     // A bar may stand below the title. The window's size tells nothing while it follows ours.
-    const auto inside = getTopLevelComponent()->getLocalPoint (this, juce::Point<int>());
-    return { area.getWidth() - 2 * inside.x,
-             area.getHeight() - std::max (inside.x + inside.y - WindowShape::titleBar, 0) };
+    const auto [border, above] = getTopLevelComponent()->getLocalPoint (this, juce::Point<int>());
+    return { area.getWidth() - 2 * border, area.getHeight() - std::max (above + border - WindowShape::titleBar, 0) };
 }
 
 void AmpEditor::updateLimits()
@@ -315,15 +310,14 @@ void AmpEditor::contentChanged()
         return fillScreen();
 
     const auto design = shape();
+    const auto size = sizeOfContent();
     const auto heightBefore = getHeight();
-    const auto fits = juce::isPositiveAndNotGreaterThan (contentWidth - design.contentWidth,
-                                                         design.widestContent() - design.contentWidth)
-                      && std::abs (juce::roundToInt (static_cast<float> (design.height) * scale) - heightBefore) <= 1;
-    if (fits || isShapedByDesktop)
+    const auto keepsWidth = contentWidth >= design.contentWidth && contentWidth <= design.widestContent();
+    const auto keepsHeight = std::abs (size.y - heightBefore) <= 1;
+    if ((keepsWidth && keepsHeight) || isShapedByDesktop)
         return resized();
 
     const auto room = roomOnScreen();
-    const auto size = sizeOfContent();
     const auto isTooHigh = size.y > heightBefore && size.y > room.y - WindowShape::titleBar;
     if (room.x > 0 && (size.x > room.x || isTooHigh))
         return zoomTo (scale);

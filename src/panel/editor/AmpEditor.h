@@ -126,7 +126,8 @@ private:
     EditorHooks hooks;
     AspectRange aspectRange;
 
-    int narrowestContent; // of the window's content, in design units as all sizes below
+    // In design units, of which the scale makes pixels
+    int narrowestContent; // that has room for all present blocks
     int contentWidth;
     float scale = 1.0f;
     bool showDemoStrip = false;

@@ -18,8 +18,8 @@ namespace
 {
 
 constexpr int gap = 14, rowGap = 12;
-constexpr int rowHeight = 200; // the bass's upper and lower rows are lower
-constexpr int bassRowHeight = 180;
+constexpr int rowHeight = 200;
+constexpr int bassRowHeight = 180; // of the upper and the lower of its three rows
 constexpr int narrowestFaceplate = 784;
 constexpr int guardWidth = 80;
 constexpr int compWidth = 320;
@@ -74,7 +74,7 @@ int roomFor (const AmpProcessor& amp, Stage stage, int width)
 /** What the cabinet needs beside its neighbours. */
 int cabinetMinWidth()
 {
-    // Its widest line of text, with the controls beside it.
+    // As wide as all that a response's file says of itself, though the picture shows a shorter line.
     static const auto width = static_cast<int> (
         std::ceil (trackedTextWidth ("5000ms  |  192.0kHz  |  32-bit  |  stereo", makePlainFont (13.0f), 0.0f)));
     return std::max (226, width + 94);
@@ -230,11 +230,11 @@ void FaceplateView::layoutBottomRow (juce::Rectangle<int> row)
                                                           { links.isOn (ids::reverbPlace) ? 4 : 1, &reverbBlock },
                                                           { 2, &cabinetBlock } } };
     std::sort (places.begin(), places.end());
-    auto left = static_cast<int> (places.size());
+    auto remaining = static_cast<int> (places.size());
     for (const auto& [order, block] : places)
     {
-        block->setBounds (takeLeft (row, (row.getWidth() - gap * (left - 1)) / left));
-        --left;
+        block->setBounds (takeLeft (row, (row.getWidth() - gap * (remaining - 1)) / remaining));
+        --remaining;
     }
 }
 

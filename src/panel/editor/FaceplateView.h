@@ -14,7 +14,7 @@
 namespace wrenamp
 {
 
-/** Whether the stage stands on the faceplate: the player may leave some of them out. */
+/** Whether the edition has the stage and the player has not left it out. */
 bool isStagePresent (const AmpProcessor&, Stage);
 
 /** What the window's content has at the sides of the faceplate. */

@@ -23,9 +23,10 @@ void SecondPress::mouseDown (const juce::MouseEvent& event)
     while (part != nullptr && part != &window && part->getParentComponent() != &window)
         part = part->getParentComponent();
 
-    const auto isInFront = part == nullptr || isBesideMenu; // of pages, too, even of one that the press opens
+    // For menus and questions, which are windows of their own, it stands before the pages too: the press may open one.
+    const auto isInFront = part == nullptr || isBesideMenu;
     if (! isInFront && ! part->isKeyboardFocusContainer())
-        return; // it stays
+        return; // no page: what was pressed stays
     setAlwaysOnTop (isInFront);
     if (! isInFront)
         toBehind (part);
@@ -38,10 +39,10 @@ void SecondPress::mouseDown (const juce::MouseEvent& event)
 void SecondPress::mouseDrag (const juce::MouseEvent& event)
 {
     if (! getScreenBounds().contains (event.getScreenPosition()))
-        timerCallback();
+        stepAside();
 }
 
-void SecondPress::timerCallback()
+void SecondPress::stepAside()
 {
     stopTimer();
     setVisible (false);

@@ -18,13 +18,14 @@ public:
 
     /** Whoever drags or turns the wheel goes on with something new. */
     void mouseDrag (const juce::MouseEvent&) override;
-    void mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails&) override { timerCallback(); }
+    void mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails&) override { stepAside(); }
 
     /** While a menu is open, the pointer belongs to what has opened it. */
     bool hitTest (int, int) override { return ! isCurrentlyBlockedByAnotherModalComponent(); }
 
 private:
-    void timerCallback() override;
+    void timerCallback() override { stepAside(); }
+    void stepAside();
 };
 
 } // namespace wrenamp

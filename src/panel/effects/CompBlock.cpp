@@ -65,7 +65,7 @@ void CompBlock::followSound()
     const auto rests = amp.meters.compReductionDb.load (std::memory_order_relaxed) >= 0.0f;
     if (history.follow (amp.meters.compressorHistory, rests))
         graph.repaint();
-    reduction.follow (history.deepestGainDb (7));
+    reduction.follow (history.deepestGainDb (7)); // since the last tick: the points come every 5 ms
 }
 
 void CompBlock::layoutBody (juce::Rectangle<int> body)

@@ -11,6 +11,7 @@ namespace
 {
 
 constexpr int mostEchoes = 24;
+constexpr float ticksPerMs = 0.03f;
 
 float glowOf (float level)
 {
@@ -57,7 +58,7 @@ void drawEchoes (juce::Graphics& g, juce::Rectangle<float> area, const Echoes& e
         if (share < 0.02f || x > inside.getRight())
             break;
 
-        const auto glow = strength * glowOf (levels.ago (juce::roundToInt (passed * 0.03f)));
+        const auto glow = strength * glowOf (levels.ago (juce::roundToInt (passed * ticksPerMs)));
         const auto height = (0.18f * glow + 1.0f) * share * inside.getHeight();
         if (std::abs (echoes.offsetMs) > 0.05f)
         {

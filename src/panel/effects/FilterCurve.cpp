@@ -173,7 +173,8 @@ void FilterCurve::paintGrid (juce::Graphics& g) const
         drawTrackedText (g, text, panelFont(), juce::Justification::centred, label, tagTracking);
     }
     g.setColour (theme::hair2);
-    g.fillRect (area.getX(), area.getY() + 2.0f / 7.0f * area.getHeight(), area.getWidth(), 1.0f);
+    constexpr auto zeroDb = static_cast<float> (topDb / (topDb - footDb));
+    g.fillRect (area.getX(), area.getY() + zeroDb * area.getHeight(), area.getWidth(), 1.0f);
 }
 
 void FilterCurve::paintSweep (juce::Graphics& g) const

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-/** The blocks of the faceplate that are one rail and a lamp, set up and ready to place. */
+/** The blocks of the faceplate that are made of rails, set up and ready to place. */
 namespace wrenamp
 {
 

@@ -15,7 +15,7 @@ class AmpProcessor;
 class Presets
 {
 public:
-    /** What has changed since is told to the owner, who shows the model anew. */
+    /** Tells of every change, so that the owner shows the model anew. */
     Presets (AmpProcessor&, std::function<void()> changed);
 
     mossgate::appkit::presetmenu::Model model() const;

@@ -26,7 +26,7 @@ juce::StringArray DeviceFace::allLines() const
 
 int DeviceFace::countParts() const
 {
-    const auto add = [] (int sum, const CircuitPart& part) { return part.kind == 0 ? sum : sum + part.count; };
+    const auto add = [] (int sum, const CircuitPart& part) { return sum + part.count; };
     return std::min (std::accumulate (parts.begin(), parts.end(), 0, add), mostParts);
 }
 
@@ -48,8 +48,7 @@ float DeviceFace::partsColumnWidth (float height) const
     if (numParts == 0)
         return 0.0f;
     const auto largest = blockHeight (tallRow, allLines()) > height ? 23.0f : 46.0f;
-    const auto size = std::min (0.8f * height / static_cast<float> (numParts), largest);
-    return size < 9.0f ? 23.0f : size + gap;
+    return std::max (9.0f, std::min (0.8f * height / static_cast<float> (numParts), largest)) + gap;
 }
 
 bool DeviceFace::fits (float width, float height) const

@@ -7,11 +7,23 @@
 namespace wrenamp
 {
 
+enum class PartKind
+{
+    tube,
+    bipolarTransistor,
+    fieldEffectTransistor,
+    signalProcessor,
+    diode,
+    amplifierChip,
+    transformer,
+    tape
+};
+
 /** A kind of part in a device's circuit, and how many of them there are. */
 struct CircuitPart
 {
-    int kind = 0; // as PartIcons counts them
-    int count = 0;
+    PartKind kind;
+    int count;
 
     bool operator== (const CircuitPart&) const = default;
 };

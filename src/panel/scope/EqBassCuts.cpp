@@ -7,8 +7,13 @@
 #include "panel/scope/EqSection.h"
 #include "tables/SettingsKeys.h"
 
+#include <array>
+
 namespace wrenamp
 {
+
+using params::BassHpf;
+using params::BassLpf;
 
 void EqSection::linkBassCuts (BlockFrame& owner)
 {
@@ -16,7 +21,7 @@ void EqSection::linkBassCuts (BlockFrame& owner)
                            ToggleSwitch& choice,
                            const char* onId,
                            const char* choiceId,
-                           bool firstIsOne, // the parameter counts the other way round
+                           const auto& choices, // as the switch has them
                            const std::function<void (juce::Component&)>& showMenu)
     {
         owner.keepLit (group);
@@ -28,11 +33,11 @@ void EqSection::linkBassCuts (BlockFrame& owner)
         choice.colour = theme::orange;
         choice.captionLeft = choice.slideStyle = true;
         choice.onRightClick = [showMenu, &choice] { showMenu (choice); };
-        choice.onChange = [this, onId, choiceId, firstIsOne] (int option)
+        choice.onChange = [this, onId, choiceId, choices] (int option)
         {
             if (! links.isOn (onId))
                 links.set (onId, 1.0f);
-            links.set (choiceId, (option == 0) == firstIsOne ? 1.0f : 0.0f);
+            links.set (choiceId, static_cast<float> (choices[static_cast<std::size_t> (option)]));
         };
     };
 
@@ -43,7 +48,7 @@ void EqSection::linkBassCuts (BlockFrame& owner)
           stringSwitch,
           ids::bassHpfOn,
           ids::bassHpf,
-          true,
+          std::array { BassHpf::fourString, BassHpf::fiveString },
           [this] (juce::Component& target) { showBassMenu (target, ids::bassHpfOn, bass::addHpf, ids::bassHpf); });
 
     styleSwitch.setCaption ("STYL");
@@ -53,14 +58,14 @@ void EqSection::linkBassCuts (BlockFrame& owner)
           styleSwitch,
           ids::bassLpfOn,
           ids::bassLpf,
-          false,
+          std::array { BassLpf::fingers, BassLpf::slap },
           [this] (juce::Component& target) { showBassMenu (target, ids::bassLpfOn, bass::addLpf, ids::bassLpf); });
 }
 
 void EqSection::showBassCuts()
 {
-    const auto fourStrings = juce::roundToInt (links.value (ids::bassHpf)) == 1;
-    const auto slap = juce::roundToInt (links.value (ids::bassLpf)) == 1;
+    const auto fourStrings = juce::roundToInt (links.value (ids::bassHpf)) == static_cast<int> (BassHpf::fourString);
+    const auto slap = juce::roundToInt (links.value (ids::bassLpf)) == static_cast<int> (BassLpf::slap);
     highPass.slope.setText (fourStrings ? "4 STR" : "5 STR");
     lowPass.slope.setText (slap ? "SLAP" : "FINGERS");
     stringSwitch.setIndex (fourStrings ? 0 : 1);

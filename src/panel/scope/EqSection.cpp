@@ -20,7 +20,7 @@ namespace wrenamp
 namespace
 {
 
-// The handles of the curve, from its left edge
+// The handles of the curve: the bands from its left edge, then the cuts
 enum
 {
     lowShelf,

@@ -19,7 +19,7 @@ class BlockFrame;
 struct Menu;
 
 /** The amplifier's equaliser: its curve, its knobs and its cuts, which become children of the block that owns it. The
-    block places them. */
+    block places them, or hands them on as the amplifier's panel does with the curve. */
 class EqSection
 {
 public:

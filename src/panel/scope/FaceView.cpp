@@ -92,9 +92,9 @@ private:
 
     void drawParts (juce::Graphics& g, juce::Rectangle<float> area, float side, bool inARow) const
     {
-        auto left = face.countParts();
+        auto remaining = face.countParts();
         for (const auto& part : face.parts)
-            for (int i = 0; part.kind != 0 && i < part.count && left > 0; ++i, --left)
+            for (int i = 0; i < part.count && remaining > 0; ++i, --remaining)
             {
                 const auto square = inARow ? area.removeFromLeft (side) : area.removeFromTop (side);
                 drawPartIcon (g, square.withSizeKeepingCentre (0.76f * side, 0.76f * side), part.kind);

@@ -1,12 +1,10 @@
 #pragma once
 
-#include <juce_graphics/juce_graphics.h>
+#include "panel/scope/DeviceFace.h"
 
 namespace wrenamp
 {
 
-/** Draws a circuit part: 1 tube, 2 bipolar transistor, 3 field-effect transistor, 4 signal processor, 5 diode,
-    6 amplifier chip, 7 transformer, 8 tape. Others are left out. */
-void drawPartIcon (juce::Graphics&, juce::Rectangle<float> square, int kind);
+void drawPartIcon (juce::Graphics&, juce::Rectangle<float> square, PartKind);
 
 } // namespace wrenamp

@@ -31,7 +31,8 @@ public:
     /** Sixty times a second while it can be seen. True when there is something new to draw. */
     virtual bool tick (juce::Rectangle<float>) { return false; }
 
-    /** What stands still behind the picture. Nothing else may change it. */
+    /** What stands still behind the picture. It is painted once for each size and half view, and may depend on nothing
+        else. */
     virtual void paintGround (juce::Graphics&, juce::Rectangle<float>, [[maybe_unused]] bool halfView) const {}
 
     virtual void paint (juce::Graphics&, juce::Rectangle<float>) const = 0;

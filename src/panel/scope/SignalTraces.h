@@ -14,7 +14,7 @@ struct SignalTraces
     /** True when there are new samples. */
     bool update (const TransferScope&);
 
-    /** The largest sample from there on, at least that of a whisper. */
+    /** The largest sample of a part, at least that of a whisper. */
     float peak (std::size_t from, std::size_t to) const;
 
     bool isEmpty() const noexcept { return written == 0; }

@@ -85,7 +85,7 @@ public:
         g.setColour (theme::orange);
         const auto heightOf = [&] (float db)
         {
-            const auto share = db < -responseDb ? -1.0f : std::min (db / responseDb, 1.0f);
+            const auto share = std::clamp (db / responseDb, -1.0f, 1.0f);
             return area.getCentreY() - share * area.getHeight() / 2.0f;
         };
         g.strokePath (pathOf (response.getLevels(), area.getX(), heightOf), juce::PathStrokeType (1.6f));

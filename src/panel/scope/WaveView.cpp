@@ -24,15 +24,15 @@ public:
         auto& history = source.amp.meters.levelHistory;
         history.request (static_cast<int> (area.getWidth()));
 
-        const auto before = std::exchange (scrolled, 0.0f);
-        if (! history.read (latest, scrolled))
-            latest.clear();
-        std::swap (columns, latest);
+        const auto scrolledBefore = std::exchange (scrolled, 0.0f);
+        std::swap (columns, columnsBefore);
+        if (! history.read (columns, scrolled))
+            columns.clear();
 
         const auto wasFlat = std::exchange (flat, std::all_of (columns.begin(), columns.end(), isFlat));
-        if (flat && wasFlat && columns.size() == latest.size())
+        if (flat && wasFlat && columns.size() == columnsBefore.size())
             return false; // a straight line does not seem to scroll
-        return scrolled != before || columns != latest;
+        return scrolled != scrolledBefore || columns != columnsBefore;
     }
 
     void paintGround (juce::Graphics& g, juce::Rectangle<float> area, bool halfView) const override
@@ -108,8 +108,8 @@ private:
     }
 
     const ScopeSource& source;
-    std::vector<LevelHistory::Column> columns, latest; // oldest first
-    float scrolled = 0.0f;                             // how far the next column is filled
+    std::vector<LevelHistory::Column> columns, columnsBefore; // oldest first
+    float scrolled = 0.0f;                                    // how far the next column is filled
     bool flat = false;
 };
 

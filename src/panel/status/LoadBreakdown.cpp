@@ -126,7 +126,7 @@ void LoadBreakdown::paintHistory (juce::Graphics& g, Area area) const
     g.setColour (theme::bezel);
     g.fillRoundedRectangle (area, 3.0f);
     g.setColour (theme::hair2);
-    g.fillRect (area.getX(), area.getBottom() - 0.4f * area.getHeight(), area.getWidth(), 1.0f);
+    g.fillRect (area.getX(), area.getBottom() - 100.0f / topOfGraph * area.getHeight(), area.getWidth(), 1.0f);
 
     const auto column = area.getWidth() / static_cast<float> (LoadMeter::historySize);
     auto x = area.getX();

@@ -21,6 +21,7 @@ using Area = juce::Rectangle<float>;
 
 constexpr float inTuneCents = 2.5f;
 constexpr float columnWidth = 52.0f;
+constexpr float strobeTurn = 32.0f; // how far the bands move in a whole turn
 
 void drawBar (juce::Graphics& g, float centreX, float centreY, float width, float height)
 {
@@ -261,8 +262,8 @@ void TunerStrip::paintLane (juce::Graphics& g, Area area, const Reading::Lane& l
     if (share <= 0.0f)
         return;
 
-    const auto period = 32.0f / static_cast<float> (harmonic);
-    const auto offset = std::fmod (static_cast<float> (lane.position) * 32.0f, period);
+    const auto period = strobeTurn / static_cast<float> (harmonic);
+    const auto offset = std::fmod (static_cast<float> (lane.position) * strobeTurn, period);
     const auto width = std::min (std::max (2.0f, share * period), period / 2.0f);
     const auto inset = (period / 2.0f - width) / 2.0f;
 

@@ -15,7 +15,7 @@ namespace analysis
 class Tuner;
 }
 
-/** The tuner under the faceplate: the note, a needle or a strobe, and the cents beside the note. */
+/** The tuner under the faceplate: the note, a needle or a strobe, and the cents at the other end. */
 class TunerStrip final : public juce::Component
 {
 public:

@@ -81,9 +81,9 @@ void VolumeColumn::showLevel (float newShownDb, float newPeakDb)
     peakDb = newPeakDb;
 
     // Half a pixel is not seen.
-    const juce::Point<float> marks (levelY (shownDb), levelY (peakDb));
+    const auto newLevelY = levelY (shownDb), newPeakY = levelY (peakDb);
     const auto isOver = clipped.load (std::memory_order_relaxed);
-    if (isOver == clipShown && std::abs (marks.x - drawnMarks.x) <= 0.5f && std::abs (marks.y - drawnMarks.y) <= 0.5f)
+    if (isOver == clipShown && std::abs (newLevelY - drawnLevelY) <= 0.5f && std::abs (newPeakY - drawnPeakY) <= 0.5f)
         return;
 
     const auto repaintRows = [this] (float from, float to)
@@ -92,11 +92,12 @@ void VolumeColumn::showLevel (float newShownDb, float newPeakDb)
         const auto rows = barArea().withTop (std::min (from, to)).withBottom (std::max (from, to));
         repaint (rows.expanded (0.0f, halfMark).getSmallestIntegerContainer());
     };
-    repaintRows (drawnMarks.x, marks.x);
-    repaintRows (drawnMarks.y, marks.y);
+    repaintRows (drawnLevelY, newLevelY);
+    repaintRows (drawnPeakY, newPeakY);
     if (isOver != clipShown)
         repaintRows (barArea().getY(), barArea().getY() + clipHeight);
-    drawnMarks = marks;
+    drawnLevelY = newLevelY;
+    drawnPeakY = newPeakY;
     clipShown = isOver;
 }
 

@@ -64,7 +64,7 @@ private:
     float shownDb = -90.0f;
     float peakDb = -90.0f;
     int ticksSincePeak = 0;
-    juce::Point<float> drawnMarks; // the heights of both
+    float drawnLevelY = 0.0f, drawnPeakY = 0.0f;
     bool clipShown = false;
 
     bool dragging = false;

@@ -61,8 +61,8 @@ TEST (DescribeDevice, CountsTheCapturesThatTheDialReaches)
 TEST (DescribeDevice, ReadsTheCircuit)
 {
     const std::pair<const char*, std::vector<CircuitPart>> cases[] = {
-        { "tube:3, diode", { { 1, 3 }, { 5, 1 } } },
-        { "TUBE:14,,valve,fet:0", { { 1, 12 } } },
+        { "tube:3, diode", { { PartKind::tube, 3 }, { PartKind::diode, 1 } } },
+        { "TUBE:14,,valve,fet:0", { { PartKind::tube, 12 } } },
         { " : ", {} },
     };
     for (const auto& [circuit, parts] : cases)

@@ -41,7 +41,7 @@ TEST (MissingFileBanner, FollowsItsTextAndLeavesWithItsHost)
     auto* const banner = host->getChildComponent (0);
     EXPECT_FALSE (banner->isVisible());
 
-    text = missingFileMessage ("Old Lead", "channel");
+    text = missingFileMessage ("Old Lead", "device");
     EXPECT_TRUE (serveMessagesUntil ([&] { return banner->isVisible(); }));
     EXPECT_EQ (host->getComponentAt (300, 150), host.get()) << "clicks go through";
 

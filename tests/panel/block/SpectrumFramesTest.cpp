@@ -17,18 +17,25 @@ constexpr double rate = 48000.0;
 struct SpectrumFramesTest : testing::Test
 {
     /** A full sine at a bin's centre. */
-    void fill (int order, int bin, float peak = 1.0f)
+    void fill (int order, int bin)
     {
         const auto size = 1 << order;
         for (int i = 0; i < size; ++i)
             frames->input.samples[static_cast<std::size_t> (i)] =
-                peak * static_cast<float> (std::sin (juce::MathConstants<double>::twoPi * i * bin / size));
+                static_cast<float> (std::sin (juce::MathConstants<double>::twoPi * i * bin / size));
     }
 
-    void analyse (int order, int bin, float peak = 1.0f)
+    void analyse (int bin)
     {
-        fill (order, bin, peak);
-        frames->setFftOrder (order);
+        fill (11, bin);
+        frames->setFftOrder (11);
+    }
+
+    /** At its own level, since the first frame of another order is not smoothed. */
+    void showAtOnce (int bin)
+    {
+        frames->setFftOrder (12);
+        analyse (bin);
     }
 
     float average (int bin) const { return frames->getAverage()[static_cast<std::size_t> (bin)]; }
@@ -53,8 +60,7 @@ TEST_F (SpectrumFramesTest, ShowsAFullSineAtZeroDecibelsInEveryResolution)
 
 TEST_F (SpectrumFramesTest, FallsSlowlyWhileNothingPlays)
 {
-    analyse (12, 100);
-    analyse (11, 100);
+    showAtOnce (100);
     for (int tick = 0; tick < 15; ++tick)
         frames->idle();
     EXPECT_NEAR (average (100), 0.0f, 0.05f);
@@ -74,7 +80,7 @@ TEST_F (SpectrumFramesTest, OneBadSampleLeavesNoTrace)
     frames->input.samples[7] = std::numeric_limits<float>::quiet_NaN();
     frames->setFftOrder (11);
     for (int i = 0; i < 40; ++i)
-        analyse (11, 100);
+        analyse (100);
     EXPECT_NEAR (average (100), 0.0f, 0.1f);
 }
 
@@ -95,8 +101,7 @@ TEST_F (SpectrumFramesTest, DropsFramesOfAnotherOrder)
 TEST_F (SpectrumFramesTest, AsksForNoPictureOnceAllIsQuiet)
 {
     const auto tap = std::make_unique<SpectrumTap>();
-    analyse (12, 100);
-    analyse (11, 100);
+    showAtOnce (100);
     auto pictures = 0;
     while (frames->poll (*tap) || pictures == 0)
         ASSERT_LT (++pictures, 1000);
@@ -105,8 +110,7 @@ TEST_F (SpectrumFramesTest, AsksForNoPictureOnceAllIsQuiet)
 
 TEST_F (SpectrumFramesTest, LiesAtTheRightPlaceInThePicture)
 {
-    analyse (12, 1);
-    analyse (11, 427); // 10 kHz
+    showAtOnce (427); // 10 kHz
     const SpectrumColumns columns (600.0f, *frames, rate);
     const auto end = columns.average.begin() + columns.count;
     const auto loudest = static_cast<int> (std::max_element (columns.average.begin(), end) - columns.average.begin());

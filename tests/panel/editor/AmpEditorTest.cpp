@@ -154,21 +154,21 @@ TEST_F (AmpEditorTest, KeysPlayTheAmplifier)
         menu.dismiss();
         window->click (editor.getFaceplate().delayBlock, { 90.0f, 40.0f }); // a knob
     }
-    const auto delay = amp->parameters.copyState();
+    const auto state = amp->parameters.copyState();
     auto& cabinets = find<CabinetSlots> (editor.getFaceplate().cabinetBlock);
     const auto cabinet = cabinets.getSelected();
     window->type (juce::KeyPress::rightKey);
-    EXPECT_TRUE (amp->parameters.copyState().isEquivalentTo (delay)) << "the arrows are the cabinet's";
+    EXPECT_TRUE (amp->parameters.copyState().isEquivalentTo (state)) << "the arrows are the cabinet's";
     EXPECT_EQ (cabinets.getSelected(), cabinet + 1);
 
-    const std::pair<int, float> gateKeys[] = { { 'g', 1.0f }, { 'G', 0.0f }, { 1087, 1.0f }, { 1055, 0.0f } };
+    const std::pair<int, float> gateKeys[] = { { 'g', 1.0f }, { 'G', 0.0f }, { U'п', 1.0f }, { U'П', 0.0f } };
     for (const auto& [key, expected] : gateKeys)
     {
         window->type (key);
         EXPECT_EQ (get (ids::gateOn), expected) << key;
     }
 
-    const std::pair<int, int> slotKeys[] = { { 'b', 1 }, { '4', 3 }, { 1057, 2 }, { '1', 0 } };
+    const std::pair<int, int> slotKeys[] = { { 'b', 1 }, { '4', 3 }, { U'С', 2 }, { '1', 0 } };
     for (const auto& [key, slot] : slotKeys)
     {
         window->type (key);

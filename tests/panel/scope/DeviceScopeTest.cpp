@@ -21,7 +21,14 @@ DeviceFace rook (int photoWidth = 300, int photoHeight = 200)
     DeviceFace face;
     face.titleLines = { "ROOK 50", "MAGPIE", "TUBE:4 / TRANSFORMER", "5 CAPTURES ON THE DIAL" };
     face.infoLines = { "1965 / S/N A123", "MADE IN LAPLAND" };
-    face.parts = { { 1, 2 }, { 2, 1 }, { 3, 1 }, { 4, 1 }, { 5, 1 }, { 6, 1 }, { 7, 1 }, { 8, 1 } };
+    face.parts = { { PartKind::tube, 2 },
+                   { PartKind::bipolarTransistor, 1 },
+                   { PartKind::fieldEffectTransistor, 1 },
+                   { PartKind::signalProcessor, 1 },
+                   { PartKind::diode, 1 },
+                   { PartKind::amplifierChip, 1 },
+                   { PartKind::transformer, 1 },
+                   { PartKind::tape, 1 } };
     if (photoWidth > 0)
     {
         face.photo = juce::Image (juce::Image::RGB, photoWidth, photoHeight, true);
@@ -208,7 +215,7 @@ TEST_F (DeviceScopeTest, TheFineSpectrumHasFullSinesAtTheirPlaces)
     }
 }
 
-TEST_F (DeviceScopeTest, TheEnlargedViewClosesByKeyAndByClick)
+TEST_F (DeviceScopeTest, TheViewOverTheWholeScreenClosesByKeyAndByClick)
 {
     auto& scope = openScope (DeviceScope::tone);
     amp->meters.equaliserOrder = ToneAnalyser::order;
