@@ -7,7 +7,7 @@
 namespace wrenamp::dsp
 {
 
-/** Hands out storage that starts on a cache line, as wide vector loads like it. */
+/** Aligns storage to a cache line: vector loads that cross two cache lines are slower. */
 template <typename Element>
 struct AlignedAllocator
 {

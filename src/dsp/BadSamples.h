@@ -8,7 +8,7 @@
 namespace wrenamp::dsp
 {
 
-/** As std::isfinite, but the compiler can do it for several samples at once. */
+/** Like std::isfinite, but the compiler can vectorise it. */
 inline bool isFinite (float x) noexcept
 {
     constexpr std::uint32_t exponent = 0x7f800000;
@@ -23,14 +23,14 @@ inline bool areFinite (const float* samples, int numSamples) noexcept
     return numBad == 0;
 }
 
-/** Turns samples that are not numbers into silence, before a filter remembers them. */
+/** Replaces NaN and infinity by 0. They would otherwise stay in the state of a recursive filter. */
 inline void silenceBadSamples (float* samples, int numSamples) noexcept
 {
     for (int i = 0; i < numSamples; ++i)
         samples[i] = isFinite (samples[i]) ? samples[i] : 0.0f;
 }
 
-/** Lets a fading tail end, before its numbers get so small that the processor slows down. */
+/** Returns 0 for magnitudes below 1e-15. Decaying filter states would otherwise become denormal, which is slow. */
 template <typename Number>
 Number withoutDenormals (Number value) noexcept
 {
@@ -42,7 +42,7 @@ inline double finiteOr (double value, double fallback) noexcept
     return std::isfinite (value) ? value : fallback;
 }
 
-/** Takes a new value for a setting, within its limits. One that is not a number leaves the setting as it is. */
+/** Assigns the value to the setting, clamped to the limits. NaN and infinity leave the setting unchanged. */
 template <typename Number>
 void takeIfFinite (Number& setting, double value, double lowest, double highest) noexcept
 {

@@ -8,14 +8,14 @@
 namespace wrenamp::dsp
 {
 
-/** A second-order section, a0 being 1. The default passes everything. */
+/** Coefficients of a second-order section, normalised to a0 = 1. The default leaves the signal unchanged. */
 struct BiquadCoefficients
 {
     double b0 = 1.0, b1 = 0.0, b2 = 0.0, a1 = 0.0, a2 = 0.0;
 
     bool operator== (const BiquadCoefficients&) const = default;
 
-    /** `omega` is the corner in radians per sample. A Q of 1 / sqrt 2 makes these the Butterworth filters. */
+    // `omega` is the corner frequency in radians per sample. A Q of 1 / sqrt (2) gives a Butterworth filter.
     static BiquadCoefficients highPass (double omega, double q) noexcept
     {
         const auto cosine = std::cos (omega), alpha = std::sin (omega) / (2.0 * q), a0 = 1.0 + alpha;
@@ -30,7 +30,7 @@ struct BiquadCoefficients
         return { edge, 2.0 * edge, edge, -2.0 * cosine / a0, (1.0 - alpha) / a0 };
     }
 
-    /** A filter on the way from one to another, `share` being 0 to 1. All of them are stable when both ends are. */
+    /** Interpolates linearly from `a` to `b`; `share` is 0 to 1. The result is stable when both filters are. */
     static BiquadCoefficients between (const BiquadCoefficients& a, const BiquadCoefficients& b, double share) noexcept
     {
         return { a.b0 + (b.b0 - a.b0) * share,
@@ -48,9 +48,8 @@ struct BiquadCoefficients
     }
 };
 
-/** What one channel remembers of a section (transposed direct form II). The arithmetic is double whatever `State` is;
-    filters with corners far below the sample rate want double states too.
-*/
+/** State of a second-order section for one channel (transposed direct form II). Calculates in double precision,
+    whatever `State` is. Use a double state for corner frequencies far below the sample rate. */
 template <typename State>
 struct BiquadState
 {
@@ -66,7 +65,7 @@ struct BiquadState
 
     void process (const BiquadCoefficients& coefficients, float* samples, int numSamples) noexcept
     {
-        // Local copies: a float state could otherwise be changed by every store to the samples.
+        // Local copies: otherwise the compiler must assume that writing to `samples` changes a float state.
         const auto c = coefficients;
         auto local = *this;
         for (int i = 0; i < numSamples; ++i)
@@ -74,14 +73,14 @@ struct BiquadState
         *this = local;
     }
 
-    /** Turns up what it holds. */
+    /** Scales the state, as if the past input had been louder by this gain. */
     void scale (double gain) noexcept
     {
         z1 = static_cast<State> (z1 * gain);
         z2 = static_cast<State> (z2 * gain);
     }
 
-    /** To be called after each block: starts afresh after a non-finite sample, and lets a faded tail end. */
+    /** Call after each block. Resets a state that is not finite, and sets a faded one to 0 to avoid denormals. */
     void tidy() noexcept
     {
         const auto isSound = std::isfinite (z1) && std::isfinite (z2);

@@ -10,9 +10,9 @@ namespace wrenamp::dsp
 namespace
 {
 using Wholes = WholeOf<Doubles>;
-using Bits = std::uint64_t __attribute__ ((vector_size (sizeof (Doubles)))); // may overflow
+using Bits = std::uint64_t __attribute__ ((vector_size (sizeof (Doubles)))); // unsigned: toGain() relies on wrap-around
 
-/** Calls the function for vector after vector, and for one more with what is left in its first places. */
+/** Applies the function to one vector of values after the other. The last vector may be only partly filled. */
 template <typename Values, typename Number, typename Function>
 WREN_INLINE inline void transform (Number* values, int count, const Function& function) noexcept
 {
@@ -36,7 +36,8 @@ WREN_INLINE inline void transform (Number* values, int count, const Function& fu
 
 WREN_INLINE inline void toDb (Doubles& x) noexcept
 {
-    // x is 2 to the power of `octaves` times m, which is close to 1.
+    // Split x into m * 2^octaves, with m between sqrt (0.5) and sqrt (2). The exponent becomes a double when its bits
+    // are placed in the mantissa of 2^52.
     const Wholes bits = (Wholes) x;
     Doubles m = (Doubles) ((bits & 0x000fffffffffffff) | 0x3fe0000000000000);
     Doubles octaves = (Doubles) ((bits >> 52) | 0x4330000000000000) - (4503599627370496.0 + 1022.0);
@@ -44,7 +45,7 @@ WREN_INLINE inline void toDb (Doubles& x) noexcept
     m = isLow ? m * 2.0 : m;
     octaves = isLow ? octaves - 1.0 : octaves;
 
-    // The logarithm of (1 + s) / (1 - s)
+    // ln m = 2 artanh (s), as a power series
     const Doubles s = (m - 1.0) / (m + 1.0), t = s * s, t2 = t * t, t4 = t2 * t2;
     const Doubles first = (1.0 / 3.0 + t * (1.0 / 5.0)) + t2 * (1.0 / 7.0 + t * (1.0 / 9.0));
     const Doubles second = (1.0 / 11.0 + t * (1.0 / 13.0)) + t2 * (1.0 / 15.0 + t * (1.0 / 17.0));
@@ -53,7 +54,7 @@ WREN_INLINE inline void toDb (Doubles& x) noexcept
 
 WREN_INLINE inline void toGain (Doubles& x) noexcept
 {
-    constexpr auto roundingShift = 6755399441055744.0; // leaves the nearest whole number in the lowest bits
+    constexpr auto roundingShift = 6755399441055744.0; // 1.5 * 2^52: leaves the nearest integer in the lowest bits
     const Doubles octaves = x * 0.16609640474436813, shifted = octaves + roundingShift;
     const Doubles r = (octaves - (shifted - roundingShift)) * 0.6931471805599453, r2 = r * r, r4 = r2 * r2;
     const Doubles first = (1.0 + r) + r2 * (0.5 + r * (1.0 / 6.0));
@@ -62,7 +63,8 @@ WREN_INLINE inline void toGain (Doubles& x) noexcept
     x = (Doubles) ((Bits) (first + r4 * (second + r4 * third)) + ((Bits) shifted << 52));
 }
 
-/** x P(x^2) / Q(x^2), the smallest relative error (1.7e-8) up to 8.8, where the result has become 1. */
+/** Rational approximation x P(x^2) / Q(x^2) with a relative error of at most 1.7e-8. The input is clamped to 8.8, where
+    the result is 1. */
 WREN_INLINE inline void toTanh (Vector& x) noexcept
 {
     constexpr auto limit = 8.8f;

@@ -3,19 +3,19 @@
 namespace wrenamp::dsp
 {
 
-// For many values at once, in a version for the processor at hand. No buffer needs an alignment.
+// Vectorised functions for whole buffers. They use AVX2 if the processor has it. Buffers need no alignment.
 
-// In place
+// These three work in place.
 
-/** 20 log10 of normal positive numbers, to fifteen digits. */
+/** Converts gains to dB, accurate to 15 digits. The gains must be positive and not denormal. */
 void gainsToDb (double* values, int count) noexcept;
-/** For values within a few hundred dB. */
+/** Converts dB to gains. There is no range check: only for values within a few hundred dB. */
 void dbToGains (double* values, int count) noexcept;
-/** To seven digits. */
+/** Replaces each value by its hyperbolic tangent, accurate to 7 digits. */
 void tanhOf (float* values, int count) noexcept;
 
-/** output[i] = taps[t] * input[i - t], added up over t: `numTaps - 1` older samples lie in front of `input`. The output
-    is another buffer. */
+/** FIR filter: output[i] is the sum of taps[t] * input[i - t] over all t. The `numTaps - 1` samples before `input` must
+    be readable: they are the past of the signal. `output` must not overlap `input`. */
 void convolveBlock (const float* input, const float* taps, int numTaps, float* output, int numSamples) noexcept;
 
 } // namespace wrenamp::dsp

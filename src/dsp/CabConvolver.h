@@ -9,38 +9,38 @@
 namespace wrenamp::dsp
 {
 
-/** The loudspeaker cabinet of the chain. While it is off its last sound still dies away, and responses are exchanged,
-   so that it comes back as if it had been on.
-*/
+/** The loudspeaker cabinet in the signal chain. While it is switched off, it processes silence: its tail dies away and
+    new responses take over, so that it is up to date when it is switched on again. */
 class CabConvolver
 {
 public:
-    /** To be called while nothing plays; the response has to be set again. Without success the cabinet is silent. */
+    /** Call only while audio is stopped, and set the response again afterwards. If this returns false, the cabinet is
+        silent. */
     [[nodiscard]] bool prepare (double newSampleRate, int numChannels, int maximumSamples);
 
     // For the audio thread
 
-    /** Works in place; does nothing while `enabled` is false. While the sound is to stay, a new response waits. */
+    /** Works in place; does nothing while `enabled` is false. With Pace::stay a new response has to wait. */
     void process (float* const* io, int numChannels, int numSamples, bool enabled, Pace pace = Pace::glide) noexcept;
 
-    /** To be called instead of `process` while the cabinet is off. */
+    /** Call instead of process() while the cabinet is switched off. */
     void drainTail (int numSamples) noexcept;
 
     void reset() noexcept;
 
-    // For the thread that prepares responses. The cabinet may be prepared meanwhile.
+    // For the thread that prepares responses. prepare() may run at the same time.
 
     void setImpulse (const float* samples, int length, double impulseRate);
     void commitPending();
     double getSampleRate() const;
-    /** A response waits, and commitPending() would take it. Never waits itself. */
+    /** Returns whether a response is pending that commitPending() can load now. Never blocks. */
     bool canCommit() const;
     bool isPending() const;
 
-    /** A response that was chosen is still on its way here. Kept by whoever prepares it, for any thread. */
+    /** True while a chosen response is still being loaded or prepared. Set by the thread that does it, read by any. */
     std::atomic<bool> isAwaited { false };
 
-    /** How long the sound of a sample lasts. May be asked from any thread. */
+    /** Length of the impulse response. Thread-safe. */
     float getLengthSeconds() const noexcept { return lengthSeconds.load (std::memory_order_relaxed); }
     void setLengthSeconds (float seconds) noexcept { lengthSeconds.store (seconds, std::memory_order_relaxed); }
 
@@ -58,7 +58,7 @@ private:
 
     bool idle = true;
     int tailLeft = 0; // samples of silence to run before the cabinet is idle
-    int muteLeft = 0; // after an overflow, until the convolver has forgotten it
+    int muteLeft = 0; // samples to mute after an overflow, until it has left the convolver
 };
 
 } // namespace wrenamp::dsp

@@ -21,7 +21,7 @@ void filterImpulse (std::vector<float>& samples, double sampleRate, bool highPas
             cut.sections[static_cast<size_t> (i)], samples.data(), static_cast<int> (samples.size()));
 }
 
-/** Takes away what nobody hears at either end, but never everything. */
+/** Removes samples below -80 dBFS at both ends, but keeps at least one sample. */
 void dropSilentEnds (std::vector<float>& samples)
 {
     const auto isAudible = [] (float sample) { return std::abs (sample) >= 1e-4f; };
@@ -114,7 +114,7 @@ void CabResponse::prepareCabIr()
         response = resampled;
         trimImpulse (settings, response, deviceRate);
 
-        // More samples for the same response would add up to more sound.
+        // The output is a sum over all taps, so its level grows with their number. Compensate for the resampling.
         gain *= rawRate / deviceRate;
     }
 

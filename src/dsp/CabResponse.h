@@ -7,7 +7,7 @@
 namespace wrenamp::dsp
 {
 
-/** How the player shapes the cabinet's response. Slopes are in dB per octave. */
+/** The player's settings for the impulse response of the cabinet. Slopes are in dB per octave. */
 struct CabSettings
 {
     bool trimOn = false;
@@ -26,13 +26,14 @@ struct CabSettings
     bool operator== (const CabSettings&) const = default;
 };
 
-/** Shortens, filters and turns over a response as the settings say. */
+/** Trims, filters and inverts an impulse response according to the settings. */
 void trimImpulse (const CabSettings& settings, std::vector<float>& samples, double sampleRate);
 
-/** Keeps the recorded response of the chosen cabinet and makes from it what the cabinet plays: at the device's rate,
-   shaped by the player, at the standard level and without its silent ends.
+/** Prepares the impulse response of the chosen cabinet and passes it to the CabConvolver. Applies the player's
+    settings, converts the response to the device's sample rate, brings it to the standard level and removes silence at
+    both ends.
 
-    One thread at a time; the cabinet may play meanwhile.
+    Not thread-safe, but the audio thread may play the cabinet meanwhile.
 */
 class CabResponse
 {
@@ -43,7 +44,7 @@ public:
     void setSettings (const CabSettings& newSettings);
     void setBassWeighting (bool isBass);
 
-    /** To be called again after the cabinet was prepared. Does nothing before a response was loaded. */
+    /** Call again after CabConvolver::prepare(). Does nothing before a response was loaded. */
     void prepareCabIr();
 
 private:
@@ -53,7 +54,7 @@ private:
 
     std::vector<float> raw;
     double rawRate = 48000.0;
-    std::vector<float> resampled; // the same at `resampledRate`; made when needed
+    std::vector<float> resampled; // `raw` at `resampledRate`; computed when needed
     double resampledRate = 0.0;
 
     ImpulseLevel level;

@@ -35,7 +35,7 @@ void CharacterStage::setRate (double sampleRate) noexcept
 void CharacterStage::configure (const Settings& newSettings) noexcept
 {
     if (newSettings.harmonics > 0.0 && harmonics == 0.0)
-        shaper.reset(); // it did not listen meanwhile
+        shaper.reset(); // it holds old samples: it did not run meanwhile
 
     settings = newSettings;
     attackShare = dsp::sharePerSample (settings.attackMs * 0.001, rate);

@@ -5,7 +5,8 @@
 namespace wrenamp::compressor
 {
 
-/** The gain stage with a sound of its own: feedback detection, a release that remembers, added harmonics. */
+/** Gain stage for the characters that colour the sound: feedback detection, a release that depends on the past level,
+    added harmonics and less treble. */
 class CharacterStage
 {
 public:
@@ -13,7 +14,7 @@ public:
     {
         bool rms = false;
         bool feedback = false;
-        bool remembers = false; // a long passage leaves a reduction that goes at the slow release
+        bool remembers = false; // after a long passage, part of the reduction has the slow release
         double attackMs = 1.0;
         double releaseMs = 100.0;
         double slowReleaseMs = 400.0;
@@ -23,15 +24,15 @@ public:
         double ratio = 1.0;
     };
 
-    /** To be followed by configure(). The reduction goes on where it is, the harmonics begin anew. */
+    /** Call configure() next. Keeps the gain reduction and resets the harmonics. */
     void setRate (double sampleRate) noexcept;
 
     void configure (const Settings& newSettings) noexcept;
 
-    /** Forgets the signal and takes over from a stage that reduces by this much. */
+    /** Clears the running state and starts with this gain reduction, which continues that of another stage. */
     void start (double currentReductionDb) noexcept;
 
-    /** Compresses in place; gainDb takes the gain of every sample, 0 or negative. */
+    /** Compresses in place. `gainDb` receives the gain of every sample, 0 or negative. */
     void process (const float* detector, float* samples, float* gainDb, int numSamples) noexcept;
 
 private:
@@ -45,7 +46,7 @@ private:
     double attackShare = 1.0, releaseShare = 1.0, slowReleaseShare = 0.0;
     double chargeShare = 0.0, meanSquareShare = 0.0, darkeningShare = 0.0, colourShare = 1.0;
 
-    // What is heard of the colours: another character brings its own in softly.
+    // The current amounts. They glide to the settings when the character changes.
     double harmonics = 0.0;
     double darkness = 0.0; // 0 to 1
 

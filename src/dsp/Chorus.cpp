@@ -16,7 +16,7 @@ namespace
 constexpr auto longestDepthMs = 10.0;
 constexpr auto longestDelayMs = 25.0;
 
-/** The smaller value, with a rounded corner where the two meet. */
+/** Returns the smaller value, with a smooth transition where both are close to each other. */
 double softMinimum (double a, double b, double width) noexcept
 {
     const auto overlap = std::max (0.0, width - std::abs (a - b)) / width;
@@ -155,10 +155,10 @@ void Chorus::process (float* const* channels, int numChannels, int numSamples, c
     {
         advance();
         const auto wet = mix.getNextValue();
-        const auto swing = softMinimum (depth.value, delay.value - oneMs, oneMs); // never closer than 1 ms to now
+        const auto swing = softMinimum (depth.value, delay.value - oneMs, oneMs); // keeps the delay above 1 ms
         for (size_t index = 0; index < numLanes; ++index)
         {
-            // The right side is a quarter of a turn ahead.
+            // The modulation of the right side is 90 degrees ahead.
             const auto turns = phase + 0.25 * static_cast<double> (index);
             const auto delaySamples = delay.value + swing * dsp::polySin (2.0 * std::numbers::pi * turns);
             auto& sample = channels[index][i];

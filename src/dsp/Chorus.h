@@ -14,7 +14,7 @@ namespace wrenamp::chorus
 
 struct Settings
 {
-    float mix = 0.5f;     // 0 puts the chorus to rest
+    float mix = 0.5f;     // 0 switches the chorus off
     float depthMs = 1.5f; // to each side of the delay
     float delayMs = 8.0f;
     float rateHz = 0.7f;
@@ -23,20 +23,20 @@ struct Settings
     bool operator== (const Settings&) const = default;
 };
 
-/** Adds a second voice that wavers in time, each side in its own way. */
+/** Chorus: adds a copy of the signal with a modulated delay. The modulation of the right side is 90 degrees ahead. */
 class Chorus
 {
 public:
     /** For one or two channels. */
     [[nodiscard]] bool prepare (double sampleRate, int numChannels);
 
-    /** Works in place. More channels than prepared are left as they are. */
+    /** Works in place. Does nothing if there are more channels than prepared. */
     void process (float* const* channels, int numChannels, int numSamples, const Settings& settings) noexcept;
 
-    /** Forgets the signal. The next block starts with its settings in full effect. */
+    /** Clears the state. The next block applies its settings at once. */
     void reset() noexcept;
 
-    /** The place in the sweep, 0 to 1, for its picture. */
+    /** Phase of the LFO, 0 to 1, for the display. */
     dsp::SweepTrail trail;
 
 private:
@@ -44,11 +44,12 @@ private:
     {
         dsp::FractionalDelayLine line;
         std::array<dsp::SvfState<float>, 2> highPass;
-        float inputGain = 0.0f; // softens the start
+        float inputGain = 0.0f; // fades the input in
         bool inUse = false;
     };
 
-    /** Two glides in a row: the speed changes softly too, and with it the pitch. */
+    /** Two exponential smoothers in series. The speed of the change is then smooth too, so that the pitch does not
+        jump. */
     struct SoftGlide
     {
         double first = 0.0, value = 0.0;

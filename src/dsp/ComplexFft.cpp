@@ -26,7 +26,7 @@ void fftInPlace (std::complex<float>* data, int size, bool inverse) noexcept
             std::complex<double> twiddle = 1.0;
             for (int i = 0; i < half; ++i, twiddle *= step)
             {
-                // Written out: the library's product would look for infinities every time.
+                // Written out: the multiplication of std::complex also checks for NaN and infinity, which is slow.
                 const auto c = static_cast<float> (twiddle.real()), s = static_cast<float> (twiddle.imag());
                 const auto odd = group[half + i];
                 const std::complex<float> turned { c * odd.real() - s * odd.imag(), c * odd.imag() + s * odd.real() };

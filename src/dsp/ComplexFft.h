@@ -5,8 +5,8 @@
 namespace wrenamp::dsp
 {
 
-/** Transforms `size` complex values, a power of two; the inverse is not scaled. For a measurement now and then: it
-   needs no preparation. Whatever transforms regularly has RealFft, which is far faster. */
+/** FFT of `size` complex values, a power of two; the inverse is not scaled. Needs no preparation, for an occasional
+    measurement. For regular transforms use RealFft, which is much faster. */
 void fftInPlace (std::complex<float>* data, int size, bool inverse) noexcept;
 
 } // namespace wrenamp::dsp

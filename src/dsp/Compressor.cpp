@@ -23,7 +23,7 @@ struct Sound
     double fastReleaseMs, slowReleaseMs;
     bool rms;
     bool throughCharacterStage;
-    CharacterStage::Settings stage; // what the character itself decides
+    CharacterStage::Settings stage; // values that depend only on the character
 };
 
 /** In the order of Character. */
@@ -46,7 +46,7 @@ constexpr double lowestThresholdDb = -48.0;
 constexpr double lowestRatio = 1.5, highestRatio = 10.0;
 constexpr double glideSeconds = 0.02; // for a control to cross its whole range
 constexpr double fadeSeconds = 0.015;
-constexpr double learningGate = 0.0031622776601683794; // -50 dBFS: noise teaches the make-up nothing
+constexpr double learningGate = 0.0031622776601683794; // -50 dBFS: noise must not change the make-up gain
 constexpr std::int64_t longAgo = std::int64_t { 1 } << 40;
 
 const Sound& soundOf (Character character) noexcept
@@ -111,18 +111,18 @@ void Compressor::jumpTo (const Settings& settings, double inputDb) noexcept
 {
     lastSettings.mix = settings.mix; // a change of the mix alone glides
     if (! prepared || (active && inputDb == 0.0 && settings == lastSettings))
-        return; // the notes themselves tell more than a few samples of them
+        return; // the running state is more accurate than a replay of the last notes
 
     startWith (settings.mix);
     const auto fullRate = rate;
     setRate (LastNotes::rate);
     const auto notes = lastNotes.turnedUp (static_cast<float> (dsp::dbToGain (inputDb)));
-    play (notes.data(), LastNotes::count, { .start = 0.0f, .end = 0.0f }, settings); // unheard
+    play (notes.data(), LastNotes::count, { .start = 0.0f, .end = 0.0f }, settings); // no output, only the state
     setRate (fullRate);
     rumbleState = {};
 }
 
-/** From the next tick on, which comes at once. */
+/** The next sample starts a new tick, which applies the rate. */
 void Compressor::setRate (double newRate) noexcept
 {
     rate = newRate;

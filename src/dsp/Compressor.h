@@ -24,7 +24,7 @@ enum class Character
 
 struct Settings
 {
-    double mix = 0.5; // 0 puts the compressor to rest
+    double mix = 0.5; // 0 switches the compressor off
     double thresholdDb = -24.0;
     double ratio = 4.0;
     int attack = 1;  // slow, medium, fast
@@ -34,25 +34,25 @@ struct Settings
     bool operator== (const Settings&) const = default;
 };
 
-/** Evens out the level of the instrument. One instance a channel. */
+/** Compressor for one channel, with automatic make-up gain and a dry/wet mix. */
 class Compressor
 {
 public:
-    /** The first block starts with its mix in full effect. */
+    /** The first block applies its mix at once, without a fade-in. */
     [[nodiscard]] bool prepare (double sampleRate, int maximumSamples);
 
-    /** Forgets the signal, but for the last notes that jumpTo() needs. The compressor listens for a moment before it
-        fades back in. */
+    /** Clears the running state, except the last notes that jumpTo() needs. The detector then settles for a moment
+        before the compressor fades in. */
     void reset() noexcept;
 
-    /** reset(), then straight in with this mix: for a channel that starts together with its sound. */
+    /** Like reset(), but the next block applies this mix at once, without settling and fade-in. */
     void startWith (double mix) noexcept;
 
-    /** Another sound takes over, and the guitar arrives louder by `inputDb`. It goes on as if it had played the last
-        notes too. */
+    /** Applies the settings of another preset at once. `inputDb` is the change of the input level that comes with it.
+        Replays the last notes with the new settings, so that the gain reduction starts at the right level. */
     void jumpTo (const Settings& settings, double inputDb = 0.0) noexcept;
 
-    /** Works in place. A block longer than prepared is left as it is. */
+    /** Works in place. Blocks longer than prepared are left unchanged. */
     void process (float* samples, int numSamples, const OnOffRamp& ramp, const Settings& settings) noexcept;
 
     /** At the end of the last block, in dB: 0 or negative. */
@@ -60,7 +60,7 @@ public:
 
     void setTapsWanted (bool wanted) noexcept { tapsWanted = wanted; }
 
-    /** The signals of the last block, or null when it was not tapped. They hold until the next call. */
+    /** Returns the signals of the last block, valid until the next one, or nullptr when it was not tapped. */
     [[nodiscard]] const SignalTaps* getTaps() const noexcept { return tapped ? &taps : nullptr; }
 
 private:
@@ -68,7 +68,7 @@ private:
     struct Buffers
     {
         std::vector<float> dry, detector, clean, character, characterGainDb, wet, output;
-        std::vector<float> gainDb; // of the clean stage, then of the blend that is heard
+        std::vector<float> gainDb; // of the clean stage, then of the blend of both stages
     };
 
     void setRate (double newRate) noexcept;
@@ -84,7 +84,7 @@ private:
     int maximumBlock = 0;
     int controlPeriod = 48;
     bool prepared = false;
-    bool active = false; // there is something to forget
+    bool active = false; // has processed a block since reset()
     bool fresh = false;  // nothing was played since prepare()
     Buffers buffers;
 
@@ -95,23 +95,23 @@ private:
     CharacterStage characterStage;
     bool characterRuns = false;
 
-    // The controls glide from tick to tick, the levels from sample to sample.
+    // Threshold and ratio glide once per tick, blend and mix once per sample.
     double thresholdTargetDb = -24.0, thresholdDb = -24.0;
     double ratioTarget = 4.0, ratio = 4.0;
     bool gliding = false;                  // false: the next tick takes the targets at once
     double blendTarget = 0.0, blend = 0.0; // 0: the clean stage is heard, 1: the character stage
     double mixTarget = 0.0, mix = 0.0;
 
-    double averageReductionDb = 0.0; // chooses the automatic release
-    double learnedReductionDb = 0.0; // what the make-up gives back
+    double averageReductionDb = 0.0; // controls the automatic release
+    double learnedReductionDb = 0.0; // slow average, which the make-up gain compensates
     double makeupDb = 0.0;
     double makeupAttackShare = 1.0, makeupReleaseShare = 1.0;
     double inputPeak = 0.0;
-    LastNotes lastNotes; // also while it rests: the next sound may need them
+    LastNotes lastNotes; // recorded even while the compressor is off, for jumpTo()
     Settings lastSettings;
 
     int sinceTick = 0;      // samples
-    std::int64_t clock = 0; // samples since the start; far more when there is nothing to wait for
+    std::int64_t clock = 0; // samples since reset(), or a huge value to skip the fade-in
     double fadeDelay = 0.0;
 
     float gainReductionDb = 0.0f;

@@ -14,7 +14,7 @@ void CutFilter::prepare (double newSampleRate) noexcept
     sampleRate = newSampleRate;
     mixStep = static_cast<float> (1000.0 / (15.0 * sampleRate));
 
-    // 1 % of the way is left after 30 ms: 4.6 is the logarithm of 100.
+    // 1 % of the distance is left after 30 ms: 4.6 is ln 100.
     glideFactor = std::exp (-chunk / (0.03 * sampleRate / 4.6));
     started = false;
 }
@@ -40,7 +40,7 @@ void CutFilter::process (float* const* channels, int numChannels, int numSamples
         startStage (lowPass, settings.lowPassOn, settings.lowPassHz);
         started = true;
     }
-    // A channel that rests would come back with its old sound.
+    // Clear channels that are not in use: they would otherwise come back with old sound.
     for (auto resting = static_cast<size_t> (std::max (numChannels, 0)); resting < 2; ++resting)
         highPass.states[resting] = lowPass.states[resting] = {};
 

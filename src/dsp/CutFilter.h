@@ -7,7 +7,7 @@
 namespace wrenamp::dsp
 {
 
-/** A high-pass and a low-pass of 12 dB per octave. Switches fade, corners glide. */
+/** A high-pass and a low-pass of 12 dB per octave. Each fades in and out when switched; corner frequencies glide. */
 class CutFilter
 {
 public:
@@ -19,7 +19,7 @@ public:
         double lowPassHz = 4500.0;
     };
 
-    /** The filter starts with its first settings in full effect. */
+    /** The first block applies its settings at once, without a fade. */
     void prepare (double newSampleRate) noexcept;
 
     /** Works in place on the first two channels at most. */
@@ -27,11 +27,11 @@ public:
 
     void reset() noexcept;
 
-    /** For a sound that has just changed by this gain: the filter goes on as if it had always been so loud. */
+    /** Call when the level of the input jumps by this gain. Scales the filter state to match, which avoids a click. */
     void scale (double gain) noexcept;
 
 private:
-    static constexpr int chunk = 32; // the corner moves once for so many samples
+    static constexpr int chunk = 32; // samples between two new designs while the corner glides
 
     struct Stage
     {

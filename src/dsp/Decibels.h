@@ -5,7 +5,7 @@
 namespace wrenamp::dsp
 {
 
-/** Minus infinity for 0. */
+/** Returns minus infinity for a gain of 0. */
 inline double gainToDb (double gain) noexcept
 {
     return fastLog2 (gain) * 6.020599913279624; // 20 log10 2

@@ -30,13 +30,13 @@ double timeOf (const Settings& settings) noexcept
     return quarters * 60000.0 / bpm;
 }
 
-/** Until the echoes have fallen by 60 dB. */
+/** Returns the time in seconds until the echoes have fallen by 60 dB. */
 double tailOf (double timeSeconds, double feedback) noexcept
 {
     if (feedback <= 0.0)
         return timeSeconds;
     if (feedback >= 1.0)
-        return 1e6; // they never do
+        return 1e6; // they never fall
 
     return timeSeconds * (std::log (0.001) / std::log (feedback) + 1.0);
 }
@@ -95,7 +95,7 @@ void Delay::jumpTo (const Settings& newSettings, float gain) noexcept
     const auto lastTimeMs = timeMs;
     const auto lastMix = mix, lastFeedback = feedback;
     takeSettings (newSettings);
-    if (! settings.enabled) // what still sounds rings out in its own time, and no longer than it would have
+    if (! settings.enabled) // the remaining echoes keep their delay time and do not get longer
     {
         timeMs = lastTimeMs;
         mix = lastMix;
@@ -108,11 +108,11 @@ void Delay::jumpTo (const Settings& newSettings, float gain) noexcept
 
     lastDelay = std::exchange (delay, timeMs * 0.001 * rate);
     lastShare = 1.0f;
-    linesGain *= std::max (gain, 0.001f); // 0 after a sound without echoes
+    linesGain *= std::max (gain, 0.001f); // `gain` is 0 if the old mix was 0, but linesGain is also a divisor
     for (auto& lane : lanes)
     {
         lane.tone *= gain;
-        lane.inputGain *= mixGain; // the end of the last sound still comes out of the cabinet
+        lane.inputGain *= mixGain; // the input still contains the end of the old sound
     }
 }
 
@@ -149,13 +149,13 @@ void Delay::startLanes (size_t numLanes) noexcept
         if (i < numLanes && ! lane.inUse)
         {
             lane.offset = offsetTarget (i);
-            lane.inputGain = isNew ? inputGainTarget() : 0.0f; // a lane that joins the others comes in softly
+            lane.inputGain = isNew ? inputGainTarget() : 0.0f; // a lane that is added later fades in
             lane.inUse = true;
         }
     }
 }
 
-/** Puts all controls in full effect. */
+/** Ends all glides: every control takes its target value. */
 void Delay::arrive() noexcept
 {
     takeSettings (settings);
@@ -171,7 +171,7 @@ void Delay::arrive() noexcept
 
 float Delay::echo (Lane& lane, float input) const noexcept
 {
-    // The sample that belongs to now has not been written yet.
+    // Minus 1, since the current sample has not been pushed yet.
     auto repeat = lane.loop.read (delay - 1.0);
     if (lastShare > 0.0f)
         repeat += lastShare * (lane.loop.read (lastDelay - 1.0) - repeat);
@@ -193,10 +193,10 @@ bool Delay::isSteady (size_t numLanes) const noexcept
            && heardToneShare == toneShare;
 }
 
-/** Does what playMoving() does while nothing moves, many samples at a time. */
+/** Does the same as playMoving() while no control glides, but in blocks, which is faster. */
 void Delay::playSteady (Lane& lane, float* samples, size_t numSamples) const noexcept
 {
-    // An echo cannot be read before it is written.
+    // Parts must not be longer than the delay, since an echo cannot be read before it is written.
     const auto longest = std::min (longestPart, static_cast<size_t> (delay));
     const auto feedbackGain = linesGain * heardFeedback, mixGain = linesGain * heardMix;
     for (size_t count = 0; numSamples > 0; numSamples -= count, samples += count)
@@ -270,7 +270,7 @@ void Delay::process (float* const* channels, int numChannels, int numSamples, co
     publishTimes();
 }
 
-/** Once all that the lines hold has become silent, they wait for new sound. */
+/** Returns whether the delay is off and its lines contain only silence, so that there is nothing to process. */
 bool Delay::rests() const noexcept
 {
     return ! settings.enabled && silentSamples > (longestTimeMs + longestOffsetMs) * 0.001 * rate;
@@ -278,7 +278,8 @@ bool Delay::rests() const noexcept
 
 void Delay::play (float* const* channels, size_t numLanes, int numSamples) noexcept
 {
-    // After very many changes of the sound, and not in the block of one, which has enough to do.
+    // After many jumps in a row linesGain may get extreme: apply it to the stored samples. Not in the block of a jump,
+    // which has enough work already.
     if (lastShare == 0.0f && (linesGain < 1.0e-15f || linesGain > 1.0e15f))
     {
         for (size_t i = 0; i < numLanes; ++i)
@@ -298,7 +299,7 @@ void Delay::play (float* const* channels, size_t numLanes, int numSamples) noexc
         reset();
 }
 
-/** Whether it is switched off and put nothing into its lines that anybody could hear. */
+/** Returns whether the delay is off and the last `numSamples` that its lines received are inaudible. */
 bool Delay::hasTakenSilence (int numSamples) const noexcept
 {
     if (settings.enabled)

@@ -10,7 +10,7 @@ namespace wrenamp::delay
 
 struct Settings
 {
-    bool enabled = true;   // off: nothing new goes in, and the echoes ring out
+    bool enabled = true;   // off: the input is muted, and the echoes ring out
     float mix = 25.0f;     // percent, on top of the dry sound
     float repeats = 35.0f; // percent of an echo that comes back as the next one
     float dark = 45.0f;    // 0 to 100: how much of the treble each repeat loses
@@ -26,41 +26,41 @@ struct Settings
     bool operator== (const Settings&) const = default;
 };
 
-/** Echoes that get darker and softer with every repeat. A new time is reached in a glide that bends their pitch, as on
-    a tape machine. */
+/** Delay whose echoes get darker and quieter with every repeat. The delay time glides to a new value, which bends the
+    pitch of the echoes as on a tape machine. */
 class Delay
 {
 public:
     /** For one or two channels. */
     [[nodiscard]] bool prepare (double sampleRate, int numChannels);
 
-    /** Works in place. More channels than prepared are left as they are. */
+    /** Works in place. Does nothing if there are more channels than prepared. */
     void process (float* const* channels, int numChannels, int numSamples, const Settings& settings) noexcept;
 
-    /** Takes settings over at once, while nothing new is heard. The echoes stay as loud as they were, although a gain
-        behind the delay has changed by 1 / `gain`, and fade over to the new time without a glide; where the delay is
-        off from now on, they keep their own. */
+    /** Applies the settings of another preset at once. Call while the input is muted. Multiplies the remaining echoes
+        by `gain`, to make up for a gain behind the delay that has changed by 1 / `gain`. The echoes are crossfaded to
+        the new delay time, or keep the old one if the new settings switch the delay off. */
     void jumpTo (const Settings& settings, float gain) noexcept;
 
-    /** Forgets the echoes. The next block starts with its settings in full effect. */
+    /** Clears the echoes. The next block applies its settings at once. */
     void reset() noexcept;
 
-    // On any thread
+    // Thread-safe
     [[nodiscard]] float getTailSeconds() const noexcept { return tailSeconds.load (std::memory_order_relaxed); }
-    /** What is heard right now, also while it glides. */
+    /** Returns the current delay time, also during a glide. */
     [[nodiscard]] float getTimeMs() const noexcept { return heardTimeMs.load (std::memory_order_relaxed); }
     [[nodiscard]] float getOffsetMs() const noexcept { return heardOffsetMs.load (std::memory_order_relaxed); }
-    /** Of the first channel in the last block. */
+    /** Returns the input peak of the first channel in the last block. */
     [[nodiscard]] float getInputPeak() const noexcept { return inputPeak.load (std::memory_order_relaxed); }
 
 private:
     struct Lane
     {
         dsp::FractionalDelayLine loop;
-        dsp::FractionalDelayLine offsetLine; // behind the loop: all echoes are held back alike
+        dsp::FractionalDelayLine offsetLine; // behind the feedback loop, so that it delays all echoes equally
         float tone = 0.0f;                   // state of the filter in the loop
         double offset = 0.0;                 // samples
-        float inputGain = 0.0f;              // 0: nothing goes in, 1: everything
+        float inputGain = 0.0f;              // fades the input in and out
         bool inUse = false;
 
         void clear() noexcept;
@@ -86,17 +86,17 @@ private:
 
     double timeMs = 350.0, offsetMs = 0.0, toneHz = 4000.0;
     float feedback = 0.35f, toneShare = 1.0f, mix = 0.25f;
-    double timeShare = 1.0, offsetShare = 1.0; // how much of a glide one sample covers
+    double timeShare = 1.0, offsetShare = 1.0; // smoothing coefficients
 
     bool started = false;
-    int silentSamples = 0;  // for so long the lines of a switched-off delay have taken in nothing
+    int silentSamples = 0;  // written to the delay lines since the delay was switched off
     double delay = 0.0;     // samples
-    double lastDelay = 0.0; // of the last sound,
-    float lastShare = 0.0f; // and how much of it is still heard
-    float linesGain = 1.0f; // of all that the lines hold, which is seconds long: too much to turn up in one block
+    double lastDelay = 0.0; // before the last jumpTo()
+    float lastShare = 0.0f; // weight of lastDelay in the crossfade, falls to 0
+    float linesGain = 1.0f; // applied to all reads: scaling seconds of stored samples takes too long for one block
     float gainStep = 1.0f;
     float heardMix = 0.25f, heardFeedback = 0.35f, heardToneShare = 1.0f;
-    float controlStep = 1.0f; // of these three and lastShare
+    float controlStep = 1.0f; // per sample, for these three and lastShare
 
     std::atomic<float> tailSeconds { 0.0f };
     std::atomic<float> heardTimeMs { 350.0f };

@@ -31,7 +31,7 @@ struct DelayLine
     }
 };
 
-/** One empty line a channel, with a delay of 0 for now. */
+/** Allocates one empty line per channel, with a delay of 0. */
 inline void prepareLines (std::vector<DelayLine>& lines, int numChannels, int maximumDelay)
 {
     const DelayLine line { std::vector<float> (static_cast<size_t> (maximumDelay) + 1), maximumDelay, 0, 0 };

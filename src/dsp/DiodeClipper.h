@@ -8,14 +8,16 @@ namespace wrenamp::drive
 inline constexpr double saturationAmperes = 2.52e-9;
 inline constexpr double thermalVolts = 0.0452892; // times the emission coefficient
 
-/** The voltage across a resistor and a diode each way, for a current through all of them. All is positive and in the
-    diodes' own units: current = conductance * voltage + e^voltage - e^-voltage. */
+/** Solves for the voltage across a resistor and two antiparallel diodes, all in parallel, when `current` flows through
+    them: current = conductance * voltage + e^voltage - e^-voltage. All values are positive, and normalised to the
+    saturation current and the thermal voltage of the diodes. */
 template <typename V>
 WREN_INLINE inline void clip (const V& current, const V& conductance, V& voltage) noexcept
 {
-    const V within = current < 1e12f ? current : V {} + 1e12f; // the powers below stay finite
+    const V within = current < 1e12f ? current : V {} + 1e12f; // keeps the exponentials finite
 
-    // From above: the diodes alone, or the resistor alone. A logarithm of two digits is enough to start from.
+    // Start from an upper bound: the voltage across the diodes alone or the resistor alone, whichever is smaller. A
+    // logarithm with two correct digits is enough for that.
     const V alone = 1.0f + within;
     const V mantissa = (V) (((dsp::WholeOf<V>) alone & 0x007fffff) | 0x3f800000);
     const V exponent = __builtin_convertvector(((dsp::WholeOf<V>) alone >> 23) - 127, V);
@@ -25,7 +27,7 @@ WREN_INLINE inline void clip (const V& current, const V& conductance, V& voltage
 
     for (int step = 0; step < 2; ++step)
     {
-        constexpr auto roundingShift = 12582912.0f; // leaves the nearest whole number in the lowest bits
+        constexpr auto roundingShift = 12582912.0f; // 1.5 * 2^23: leaves the nearest integer in the lowest bits
         const V octaves = voltage * 1.442695041f, shifted = octaves + roundingShift;
         const V r = octaves - (shifted - roundingShift), r2 = r * r;
         const V even = 1.0f + r2 * (0.2402265f + r2 * 9.618129e-3f);
@@ -34,7 +36,7 @@ WREN_INLINE inline void clip (const V& current, const V& conductance, V& voltage
         const V growing = (V) ((dsp::WholeOf<V>) (even + odd) + power);
         const V falling = (V) ((dsp::WholeOf<V>) (even - odd) - power);
 
-        // Householder's method of the third order: the derivatives cost nothing here.
+        // Householder's method of the third order: the derivatives are sums of the same exponentials.
         const V difference = growing - falling, sum = growing + falling;
         const V error = conductance * voltage + difference - within, slope = conductance + sum;
         const V bent = error * difference;

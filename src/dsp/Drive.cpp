@@ -31,7 +31,7 @@ constexpr float ceiling = 0.8912509f; // -1 dBFS
 constexpr KnobTable makeupTableDb { -11.47, -12.7,  -13.77, -14.76, -15.59, -16.33,
                                     -16.97, -17.53, -18.01, -18.42, -18.76 };
 
-/** A smooth curve through the points (Catmull-Rom). */
+/** Interpolates in the table with a Catmull-Rom spline. */
 double makeupFor (double gainKnob) noexcept
 {
     const KnobPosition position (gainKnob);
@@ -93,7 +93,7 @@ WREN_INLINE inline void limitSoftly (float* samples, int numSteps) noexcept
         loadSigned (samples + i, size, signs);
         V u = (size - start) * (1.0f / width);
         u = u < 3.0f ? u : V {} + 3.0f;
-        // Close to a hyperbolic tangent, and level at 3
+        // Approximation of tanh (u), which reaches 1 with a slope of 0 at u = 3
         const V bent = start + width * u * (27.0f + u * u) / (27.0f + 9.0f * u * u);
         storeSigned<V> (samples + i, u > 0.0f ? bent : size, signs);
     }
@@ -139,7 +139,7 @@ void Drive::designGain() noexcept
 void Drive::moveKnobs (const Knobs& wanted, int numSamples) noexcept
 {
     const auto chunks = static_cast<double> (numSamples) / chunkLength;
-    const auto largestStep = 32000.0 / rate * chunks; // 20 ms from end to end
+    const auto largestStep = 32000.0 / rate * chunks; // 20 ms for the whole range of a knob
     const auto move = [largestStep] (double& knob, double target)
     {
         if (std::abs (target - knob) < 1e-6)
@@ -242,7 +242,7 @@ void Drive::tidy() noexcept
 {
     const auto isSound = inputLows.tidy() && feedback.tidy() && toneStack.tidy();
 
-    // One bad sample would otherwise go round in the filters for good.
+    // Otherwise one bad sample would stay in the recursive filters for good.
     if (broken || ! isSound)
         reset();
 }

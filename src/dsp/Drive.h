@@ -11,7 +11,7 @@
 namespace wrenamp::drive
 {
 
-/** The knobs as the player sees them. A value that is not a number stands for the default. */
+/** The knob positions as shown to the player. Values that are not finite count as the default. */
 struct Knobs
 {
     double gain = 5.0;     // 0 to 10
@@ -19,22 +19,22 @@ struct Knobs
     double volumeDb = 0.0; // -12 to 12
 };
 
-/** An overdrive pedal: an operational amplifier with clipping diodes in its feedback loop. One instance a channel. */
+/** An overdrive pedal: an operational amplifier with clipping diodes in its feedback loop. One instance per channel. */
 class Drive
 {
 public:
     static constexpr int latencySamples = 63; // at every rate
 
-    /** Without an oversampling factor (2 to 8) the rate decides. */
+    /** `oversamplingFactor` is 2 to 8; 0 chooses it by the sample rate. */
     [[nodiscard]] bool prepare (double sampleRate, int oversamplingFactor = 0);
 
-    /** In place, blocks of any length. After prepare() the knobs are taken as they are, later they glide. */
+    /** Works in place on blocks of any length. Changed knobs glide, except in the first block after prepare(). */
     void process (float* samples, int numSamples, const Knobs& knobs) noexcept;
-    /** The next block takes the knobs as they are, too. */
+    /** The next block applies its knobs at once, without a glide. */
     void forgetKnobs() noexcept { knobsKnown = false; }
     void reset() noexcept;
 
-    /** Samples that hit the ceiling. */
+    /** Returns the number of output samples that were clipped at the ceiling. */
     [[nodiscard]] std::int64_t getClipCount() const noexcept { return clipCount; }
 
 private:
@@ -57,7 +57,7 @@ private:
     int oversampling = 8;
     bool prepared = false;
     dsp::PolyphaseFir oversampler;
-    std::array<std::vector<float>, 2> upsampled; // the clean signal and what drives the diodes
+    std::array<std::vector<float>, 2> upsampled; // the clean signal and the input of the diodes
 
     Knobs inEffect;
     bool knobsKnown = false;
@@ -67,7 +67,7 @@ private:
 
     OnePole inputLows, feedback; // at the base rate
     ToneStack toneStack;
-    bool broken = false; // something that is no number came out
+    bool broken = false; // the output contained NaN or infinity
     std::int64_t clipCount = 0;
 };
 

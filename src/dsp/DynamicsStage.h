@@ -21,8 +21,8 @@ struct DynamicsConfig
     GainMode gainMode = GainMode::compressDownward;
     double thresholdDb = 0.0;
     double ratio = 1.0;
-    double kneeDb = 0.0;  // from end to end
-    double rangeDb = 0.0; // the largest gain change, either way
+    double kneeDb = 0.0;  // total width
+    double rangeDb = 0.0; // the largest gain change, up or down
     double attackMs = 0.0;
     double releaseMs = 0.0;
     double makeupDb = 0.0;
@@ -30,26 +30,27 @@ struct DynamicsConfig
     double lookAheadMs = 0.0;
 };
 
-/** Turns the level of a side chain into gain, in decibels from end to end. */
+/** Compressor or expander that is controlled by the level of a side chain. Attack and release smooth the gain in dB. */
 class DynamicsStage
 {
 public:
     void prepare (double sampleRate, int numChannels, int maximumLookAheadSamples);
 
-    /** Goes on where it is, at another rate from the next configuration on. */
+    /** Changes the sample rate and keeps the running state. Call configure() next, to compute the new coefficients. */
     void setRate (double sampleRate) noexcept;
 
-    /** Keeps the running state. The make-up jumps until the first sound after prepare(), later it glides. */
+    /** Keeps the running state. Make-up gain changes at once until the first block after prepare(), later it glides. */
     void configure (const DynamicsConfig& newConfig) noexcept;
 
-    /** Applies the gain in place; gainDb, when given, takes the gain change of every sample without the make-up. */
+    /** Applies the gain in place. `gainDb` receives the gain change of every sample without make-up gain, or is
+        nullptr. */
     void
     process (const float* sideChain, float* const* channels, int numChannels, int numSamples, float* gainDb) noexcept;
 
-    /** Forgets the signal and keeps the settings. */
+    /** Clears the running state and keeps the settings. */
     void reset() noexcept;
 
-    /** The static curve: level in, gain change out. */
+    /** The static curve: returns the gain change in dB for a level. */
     [[nodiscard]] double gainChange (double levelDb) const noexcept;
 
 private:
@@ -62,7 +63,7 @@ private:
     DynamicsConfig config; // in valid ranges; attack, release and window are checked where they are used
 
     bool rmsInUse = false;
-    double envelope = 0.0; // a mean square or a magnitude, as the detector has it
+    double envelope = 0.0; // mean square with the RMS detector, otherwise magnitude
     double smoothedDb = 0.0;
     double windowCoefficient = 0.0;
     double attackCoefficient = 0.0;

@@ -12,12 +12,12 @@
 namespace wrenamp::dsp
 {
 
-/** The place of a delay or a reverb in the chain of a bass: what it adds has no lows, which would blur the notes. The
-    effect fades when it is put into the chain or taken out, and rests while it is out. */
+/** Runs a delay or a reverb in the signal chain of a bass. Removes the lows from the wet signal, which would blur the
+    notes. Fades the effect in when it is added to the chain, and out when it is removed. */
 class EffectSlot
 {
 public:
-    /** For one or two channels and a rate that the effect works at. Longer blocks are worked on in parts. */
+    /** Blocks longer than `usualSamples` are processed in parts. */
     void prepare (double sampleRate, int usualSamples)
     {
         for (auto& channel : dry)
@@ -48,7 +48,7 @@ public:
             return;
         }
 
-        // The first block only wakes the effect, so that its input is faded in with the next one.
+        // In its first block the effect runs disabled. It is enabled in the second one, and so fades its input in.
         settings.enabled = settings.enabled && present && active;
         active = true;
 

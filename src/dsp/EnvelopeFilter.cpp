@@ -17,7 +17,7 @@ namespace
 /** In the order of filterRangeNames. */
 constexpr std::array<Range, 3> ranges { { { 100.0, 1500.0 }, { 150.0, 3000.0 }, { 300.0, 6000.0 } } };
 
-constexpr auto windowDb = 30.0; // the levels from one end of the sweep to the other
+constexpr auto windowDb = 30.0; // range of input levels that covers the whole sweep
 
 double part (int position, int length) noexcept
 {
@@ -38,7 +38,7 @@ void EnvelopeFilter::Crossfade::place (bool on, bool toBandPass) noexcept
 
 void EnvelopeFilter::Crossfade::advance (bool on, bool toBandPass) noexcept
 {
-    // The low-pass stays until the band-pass has taken over, and is back before that leaves.
+    // The low-pass stays on until the band-pass has taken over, and is on again before the band-pass fades out.
     const auto lowPassStays = toBandPass && bandPass < end() && lowPass == lowPassLength;
     const auto lowPassTarget = on && (! toBandPass || lowPassStays) ? lowPassLength : 0;
     const auto bandPassTarget = on && toBandPass ? end() : 0;
@@ -47,7 +47,7 @@ void EnvelopeFilter::Crossfade::advance (bool on, bool toBandPass) noexcept
     {
         bandPass = dsp::moveTowards (bandPass, bandPassTarget, 1);
         if (isBlending())
-            return; // both are heard, and the low-pass stands still
+            return; // both are audible: the low-pass keeps its weight
     }
     lowPass = dsp::moveTowards (lowPass, lowPassTarget, 1);
 }
@@ -152,7 +152,7 @@ void EnvelopeFilter::tuneCrossover() noexcept
 
 void EnvelopeFilter::tuneTurn() noexcept
 {
-    // From the top down to the crossover, fast at first
+    // The all-pass moves from the highest frequency down to the crossover, fast at first.
     const auto way = (1.0 - std::exp (-4.0 * crossfade.turned())) / (1.0 - std::exp (-4.0));
     const auto log2Hz = highestLog2 + way * (controls.keep - highestLog2);
     turn = dsp::SvfCoefficients::allPass (warped (dsp::fastPow2 (log2Hz)), std::numbers::sqrt2);
@@ -204,7 +204,7 @@ void EnvelopeFilter::follow (float keyLevel) noexcept
     if (cutoff != lastCutoff || controls.resonance != lastResonance)
         tuneCutoff();
 
-    // The picture keeps its last curves while the filter stands still.
+    // While the filter stands still, the display keeps its last curve.
     if (std::abs (cutoff - trailCutoff) >= 0.001)
     {
         trailCutoff = cutoff;
@@ -261,7 +261,7 @@ void EnvelopeFilter::process (float* samples, const float* key, int numSamples, 
     if (resting)
     {
         envelope = 0.0f;
-        cutoffHz = dsp::fastPow2 (sweepTarget()); // where the next note will find it
+        cutoffHz = dsp::fastPow2 (sweepTarget()); // where the next note will start
     }
 
     for (auto* state : { &states.split, &states.lowPass, &states.turn, &states.bandPass })

@@ -11,7 +11,7 @@ namespace wrenamp::envfilter
 
 struct Settings
 {
-    float amount = 0.5f;   // 0 to 1; 0 puts the filter to rest
+    float amount = 0.5f;   // 0 to 1; 0 switches the filter off
     bool bandPass = false; // not a low-pass
     bool down = false;     // louder notes close the filter
     float resonance = 4.0f;
@@ -28,30 +28,30 @@ struct Range
     double lowestHz, highestHz;
 };
 
-/** How far the filter sweeps, for a position in filterRangeNames. */
+/** Returns the range of the filter sweep for a position in filterRangeNames. */
 [[nodiscard]] Range rangeAt (int position) noexcept;
 
-/** An automatic wah: how hard a note is played moves a resonant filter. */
+/** Auto-wah: the level of the input controls the cutoff of a resonant filter. */
 class EnvelopeFilter
 {
 public:
     [[nodiscard]] bool prepare (double sampleRate);
 
-    /** Works in place on one channel. `key` is the sound whose level moves the filter; without one it is the channel
+    /** Works in place on one channel. `key` is the signal whose level controls the filter; nullptr means the channel
         itself. */
     void process (float* samples, const float* key, int numSamples, const Settings& settings) noexcept;
 
-    /** Forgets the signal. The next block starts with its settings in full effect. */
+    /** Clears the state. The next block applies its settings at once. */
     void reset() noexcept;
 
-    /** On any thread: where the filter stands. */
+    /** Returns the current cutoff frequency. Thread-safe. */
     [[nodiscard]] float getCutoffHz() const noexcept { return shownHz.load (std::memory_order_relaxed); }
 
-    /** The same over the last second, for the picture. It rests with the filter. */
+    /** The cutoff frequency over the last second, for the display. Gets no new points while the filter stands still. */
     dsp::SweepTrail trail;
 
 private:
-    /** What moves towards the settings from sample to sample. Frequencies are logarithms to base 2. */
+    /** Values that glide to the settings, sample by sample. Frequencies are logarithms to base 2. */
     struct Controls
     {
         double mix = 1.0, sensitivityDb = 6.0, resonance = 4.0;
@@ -60,8 +60,9 @@ private:
         double lowest = 7.2, highest = 11.6, keep = 7.2;
     };
 
-    /** The way from the low-pass to the band-pass and back. The band-pass splits the sound, which turns its phase. So
-       the low-pass path is turned slowly by as much before the two are blended. */
+    /** Crossfade between the low-pass and the band-pass mode. The crossover of the band-pass path shifts the phase of
+        the signal. So an all-pass first shifts the phase of the low-pass path slowly by as much, then the two paths are
+        blended. */
     struct Crossfade
     {
         int lowPassLength = 1, blendLength = 1, turnLength = 1; // samples
@@ -103,17 +104,17 @@ private:
     double rate = 0.0; // 0: not prepared
     Settings settings;
     double highestLog2 = 14.0;
-    double controlShare = 1.0, cutoffShare = 1.0; // how much of a glide one sample covers
+    double controlShare = 1.0, cutoffShare = 1.0; // smoothing coefficients
     double releaseMs = 120.0;
     float attack = 0.0f, release = 0.0f;
 
-    bool fresh = true; // nothing was played yet: there is no need to fade in
+    bool fresh = true; // nothing was processed since reset(): no fade-in needed
     bool resting = true;
     Controls targets, controls;
     Crossfade crossfade;
     float envelope = 0.0f;
     double cutoff = 7.2, cutoffHz = 150.0;
-    double makeup = 1.0; // a resonant filter is louder
+    double makeup = 1.0; // compensates for the gain of the resonance
 
     dsp::SvfCoefficients split, lowPass, bandPass, turn, lows, highs;
     States states;

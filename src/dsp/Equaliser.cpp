@@ -156,7 +156,7 @@ void Equaliser::process (float* const* io, int numChannels, int numSamples) noex
 {
     for (int start = 0, length = 0; start < numSamples; start += length)
     {
-        // A knob that moves on during the fade has to wait for the next one.
+        // Settings that change during a crossfade wait until it has ended.
         if (redesigned && fadePosition == fadeLength)
             startFade();
         if (numActive == 0)
@@ -173,7 +173,7 @@ void Equaliser::process (float* const* io, int numChannels, int numSamples) noex
             else
                 run (samples, c, length);
         }
-        // A channel that rests would come back with its old sound.
+        // Clear channels that are not in use: they would otherwise come back with old sound.
         for (auto c = static_cast<size_t> (std::max (numChannels, 0)); c < static_cast<size_t> (channels); ++c)
             for (size_t i = 0; i < numActive; ++i)
                 before[active[i]].states[c] = voices[active[i]].states[c] = {};
@@ -184,7 +184,8 @@ void Equaliser::process (float* const* io, int numChannels, int numSamples) noex
     }
 }
 
-// Both go sample by sample through all sections: a section has to wait for its own last result, but not for the others.
+// Both functions pass each sample through all sections before the next sample. A section only has to wait for its own
+// last output, so the processor can work on several sections at the same time.
 
 void Equaliser::run (float* samples, size_t channel, int numSamples) noexcept
 {

@@ -40,7 +40,7 @@ struct Settings
     bool operator== (const Settings&) const = default;
 };
 
-/** The live values that settings are read from. An edition lacks some of them: null leaves the setting as it is. */
+/** The live parameter values that settings are read from. nullptr leaves a setting unchanged. */
 struct Parameters
 {
     using Value = const std::atomic<float>*;
@@ -54,11 +54,12 @@ struct Parameters
     Value mode = nullptr;
 };
 
-/** What the parameters ask for. A value that is not a number leaves that of `last`. `flat` is for a device that shapes
-    the tone itself: the tone controls, but not the cuts, then do nothing unless the mode is "Universal EQ". */
+/** Reads the settings from the parameters. Values that are not finite are taken from `last`. `flat` switches off the
+    shelves and bands, for a device with tone controls of its own. In the guitar edition it has no effect when the mode
+    is "Universal EQ". */
 Settings snapshotSettings (const Parameters& live, bool bassEdition, bool flat, const Settings& last) noexcept;
 
-/** High-pass, low-pass, two shelves and three bands. The editor designs one too, to draw its curve. */
+/** Equaliser with a high-pass, a low-pass, two shelves and three bands. The editor also uses one to draw the curve. */
 class Equaliser
 {
 public:
@@ -74,24 +75,24 @@ public:
 
     void prepare (double newSampleRate, int numChannels) noexcept;
 
-    /** For every block: takes the settings over if they differ from the last ones, after silence without a fade. */
+    /** Call before every block. Applies changed settings: at once after silence, otherwise with a crossfade. */
     void update (const Settings& newSettings, bool afterSilence = false) noexcept;
 
-    /** With `reset` the new curve is there at once, otherwise the next block begins to fade to it. */
+    /** Designs all filters. With `reset` they are used at once, otherwise the next block starts a crossfade to them. */
     void designCurve (const Settings& newSettings, bool reset) noexcept;
 
     const Settings& getSettings() const noexcept { return settings; }
     const std::array<Section, numSections>& getSections() const noexcept { return sections; }
     double getSampleRate() const noexcept { return sampleRate; }
 
-    /** Works in place on the prepared channels at most. New settings fade in over 20 ms. */
+    /** Works in place on the prepared channels at most. New settings are crossfaded in over 20 ms. */
     void process (float* const* channels, int numChannels, int numSamples) noexcept;
 
-    /** Forgets the signal and ends the fade. */
+    /** Clears the filter states and ends the crossfade. */
     void reset() noexcept;
 
 private:
-    /** One way a section has sounded or will sound. A section that is off passes everything. */
+    /** A section as it is played. One that is off has coefficients that leave the signal unchanged. */
     struct Voice
     {
         dsp::BiquadCoefficients coefficients;
@@ -105,11 +106,11 @@ private:
     void runFading (float* samples, size_t channel, int numSamples) noexcept;
 
     std::array<Section, numSections> sections;
-    std::array<Voice, numSections> before, voices; // what is heard moves from the former to the latter
-    std::array<size_t, numSections> active {};     // the sections that change the sound
+    std::array<Voice, numSections> before, voices; // the crossfade goes from `before` to `voices`
+    std::array<size_t, numSections> active {};     // indices of the sections that change the signal
     size_t numActive = 0;
-    int fadeLength = 1, fadePosition = 1; // samples; they are equal when nothing fades
-    bool redesigned = false;              // since the last fade began
+    int fadeLength = 1, fadePosition = 1; // samples; equal when no crossfade is running
+    bool redesigned = false;              // since the last crossfade began
     Settings settings;
     double sampleRate = 48000.0;
     int channels = 2;

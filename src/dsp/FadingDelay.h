@@ -6,7 +6,7 @@
 namespace wrenamp::dsp
 {
 
-/** A delay in whole samples. A new one is crossfaded in; one that comes during a fade waits for its end. */
+/** A delay time in whole samples that changes by a crossfade. A change during a crossfade waits for its end. */
 struct FadingDelay
 {
     int current = 0;
@@ -37,10 +37,10 @@ struct FadingDelay
             return;
 
         fadePosition = std::min (fadePosition + numSamples, fadeLength);
-        glideTo (target, fadeLength); // to one that has waited
+        glideTo (target, fadeLength); // if another delay has been set meanwhile
     }
 
-    /** What is heard of sample `i` when `tap` reads the signal that many samples ago. */
+    /** Returns the output for sample `i` of the block. `tap (n)` must return the input n samples before it. */
     template <typename Tap>
     float read (int i, Tap&& tap) const noexcept
     {
@@ -53,7 +53,7 @@ struct FadingDelay
     }
 };
 
-/** What one channel needs for a delay of up to 128 samples in place. */
+/** Delays one channel in place by up to 128 samples. Keeps the end of the last block. */
 class DelayHistory
 {
 public:

@@ -6,7 +6,7 @@
 #include <initializer_list>
 #include <limits>
 
-// The results depend on every product and sum being rounded on its own: this file is compiled without contraction.
+// Compiled with -ffp-contract=off: fused multiply-add would round differently and change the last bits of the results.
 namespace wrenamp::dsp
 {
 
@@ -23,7 +23,7 @@ double polynomial (double x, std::initializer_list<double> highestFirst) noexcep
     return sum;
 }
 
-/** An angle as a whole number of quarter turns and a rest of at most an eighth of a turn. */
+/** Range reduction: splits an angle into a whole number of quarter turns and a remainder of at most pi / 4. */
 struct ReducedAngle
 {
     std::int32_t quarter;
@@ -34,7 +34,7 @@ struct ReducedAngle
         const auto q = x * 0.6366197723675814;
         quarter = static_cast<std::int32_t> (q >= 0.0 ? q + 0.5 : q - 0.5);
         const auto k = static_cast<double> (quarter);
-        // A quarter turn in three parts, so that nothing is lost where the difference is small.
+        // pi / 2 is split into three constants, so that the difference keeps its precision when it is small.
         rest = x - k * 1.5707963267341256 - k * 6.077100506303966e-11 - k * 2.0222662487959506e-21;
     }
 

@@ -3,9 +3,9 @@
 namespace wrenamp::dsp
 {
 
-// Cheap enough to call for every sample, and the same to the last bit on every machine.
+// Fast enough to call for every sample. The results are identical to the last bit on every machine.
 
-/** Not a number from 2^24 on. */
+// Both return NaN when |x| is 2^24 or more.
 double polySin (double x) noexcept;
 double polyTan (double x) noexcept;
 

@@ -8,7 +8,7 @@
 namespace wrenamp::dsp
 {
 
-/** A delay that may lie between two samples, and move. */
+/** Delay line for fractional delays, which may change while it plays. */
 class FractionalDelayLine
 {
 public:
@@ -20,7 +20,7 @@ public:
 
     void clear() noexcept { std::fill (buffer.begin(), buffer.end(), 0.0f); }
 
-    /** Forgets only the latest samples: much less work for a long line. */
+    /** Clears only the latest samples, which is much faster for a long line. */
     void clearLatest (size_t count) noexcept
     {
         const auto untilNewest = std::min (count, newest + 1);
@@ -29,7 +29,7 @@ public:
         std::fill_n (buffer.rbegin(), beforeThem, 0.0f);
     }
 
-    /** Turns up what it holds. */
+    /** Multiplies the stored samples by the gain. */
     void scale (float gain) noexcept
     {
         for (auto& sample : buffer)
@@ -42,7 +42,7 @@ public:
         buffer[newest] = sample;
     }
 
-    /** The sound of `delay` samples before the newest one: 0 to the longest delay. */
+    /** Returns the signal `delay` samples before the newest one, with linear interpolation. From 0 on. */
     [[nodiscard]] float read (double delay) const noexcept
     {
         const auto whole = static_cast<size_t> (delay);
@@ -51,7 +51,7 @@ public:
         return later + share * (earlier - later);
     }
 
-    /** The same along a curve, which keeps the treble while the delay moves. From 1 sample on. */
+    /** Like read(), but with cubic interpolation, which keeps more of the treble. From 1 sample on. */
     [[nodiscard]] float readSmooth (double delay) const noexcept
     {
         const auto whole = static_cast<size_t> (delay);
@@ -64,7 +64,7 @@ public:
         return ((twist * share + bend) * share + slope) * share + b;
     }
 
-    /** A whole block, no longer than the line. */
+    /** Pushes a block, which must not be longer than the line. */
     void push (const float* samples, size_t count) noexcept
     {
         const auto start = newest + 1 == buffer.size() ? 0 : newest + 1;
@@ -74,7 +74,7 @@ public:
         newest = untilEnd < count ? count - untilEnd - 1 : start + count - 1;
     }
 
-    /** What read() gives for this delay, then for one sample less and so on. Writes one sample more than that. */
+    /** Reads a block: samples[i] is read (delay - i). `samples` must have room for `count` + 1 values. */
     void readOn (double delay, float* samples, size_t count) const noexcept
     {
         const auto whole = static_cast<size_t> (delay);
@@ -84,7 +84,7 @@ public:
             samples[i] = samples[i + 1] + share * (samples[i] - samples[i + 1]);
     }
 
-    /** The samples from `ago` before the newest one on. */
+    /** Copies a block that starts `ago` samples before the newest one. */
     void copy (size_t ago, float* samples, size_t count) const noexcept
     {
         const auto start = newest >= ago ? newest - ago : newest + buffer.size() - ago;

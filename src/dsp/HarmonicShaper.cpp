@@ -30,7 +30,7 @@ HarmonicShaper::HarmonicShaper()
 
 void HarmonicShaper::prepare (double sampleRate) noexcept
 {
-    // Two steps are taken for each sample, so the envelope falls twice as fast as this says.
+    // shape() runs twice per sample, so the envelope falls twice as fast as this time constant.
     releaseShare = dsp::sharePerSample (0.1, sampleRate);
     reset();
 }
@@ -70,6 +70,7 @@ double HarmonicShaper::shape (double sample, double amount) noexcept
     if (envelope <= 1e-9 || amount == 0.0)
         return 0.0;
 
+    // A quarter of the Chebyshev polynomial T3, which turns a sine into its third harmonic.
     const auto v = sample / envelope;
     return -amount * envelope * (v * v * v - 0.75 * v);
 }

@@ -6,7 +6,7 @@
 namespace wrenamp::compressor
 {
 
-/** Makes the third harmonic of a signal, at twice the sample rate so that less of it folds back. */
+/** Generates the third harmonic of a signal, with 2x oversampling to reduce aliasing. */
 class HarmonicShaper
 {
 public:
@@ -15,19 +15,19 @@ public:
     void prepare (double sampleRate) noexcept;
     void reset() noexcept;
 
-    /** Takes the next sample and returns the harmonic alone, 14.5 samples late. */
+    /** Returns the harmonic without the signal itself, delayed by 14.5 samples. */
     [[nodiscard]] double process (double sample, double amount) noexcept;
 
 private:
     static constexpr int numTaps = 31; // of a half-band filter, whose odd taps are 0 but for the centre
     static constexpr size_t numEvenTaps = 16;
-    static constexpr size_t onSample = 7; // the sample beside the centre of the even taps
+    static constexpr size_t onSample = 7; // the input sample next to the centre of the even taps
 
     [[nodiscard]] double shape (double sample, double amount) noexcept;
 
     std::array<float, numEvenTaps> evenTaps {};
 
-    // Newest first. At twice the rate, values between two samples take turns with values on a sample.
+    // Newest first. The oversampled signal alternates between interpolated values ("between") and input samples ("on").
     std::array<float, numEvenTaps> inputs {};
     std::array<float, numEvenTaps> shapedBetween {};
     std::array<float, numEvenTaps> shapedOn {};

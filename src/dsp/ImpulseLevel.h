@@ -5,7 +5,7 @@
 namespace wrenamp::dsp
 {
 
-/** Measures how loud a response makes an instrument, so that all responses can play equally loud. */
+/** Measures the loudness of an impulse response for a guitar or a bass, so that all responses can be equally loud. */
 class ImpulseLevel
 {
 public:
@@ -15,12 +15,12 @@ public:
         bass
     };
 
-    /** The factor that brings the first second of the response to the standard level, by 30 dB up or down at most. 1
-       for silence. */
+    /** Returns the gain that brings the first second of the response to the standard level, limited to 30 dB up or
+        down. Returns 1 for silence. */
     [[nodiscard]] double gainFor (const float* samples, int length, double sampleRate, Weighting weighting);
 
 private:
-    RealFft fft; // kept, since a knob that moves asks again and again
+    RealFft fft; // reused: a moving knob causes many measurements
     AlignedVector<float> padded, spectrum;
 };
 

@@ -34,7 +34,7 @@ void IrConvolver::setImpulse (const float* samples, int length, double impulseRa
     if (impulse.empty())
         return;
 
-    // More samples for the same response would add up to more sound.
+    // The output is a sum over all taps, so its level grows with their number. Compensate for the resampling.
     auto factor = converts ? impulseRate / sampleRate : 1.0;
     if (normalise)
         factor = level.gainFor (

@@ -8,25 +8,28 @@
 namespace wrenamp::dsp
 {
 
-/** A convolver with a waiting place: a response that cannot be taken yet is kept until it can.
+/** Convolver that converts impulse responses to its sample rate. A response that cannot be loaded yet stays pending.
 
-    Responses come from one thread at a time; the audio thread only plays.
+    Call the functions for responses from one thread at a time; the audio thread may play meanwhile.
 */
 class IrConvolver
 {
 public:
-    /** To be called while nothing plays. It leaves the convolver silent, but a waiting response stays. */
+    /** Call only while audio is stopped. Unloads the response, which leaves the convolver silent. Keeps a pending
+        one. */
     [[nodiscard]] bool prepare (double newSampleRate, int numChannels, double longestSeconds);
 
-    /** All channels play the same response. It is converted to the own rate; below 8 kHz it counts as made for it. */
+    /** Loads a response for all channels, or keeps it as pending. An `impulseRate` below 8 kHz is taken as invalid, and
+        the response is not converted. */
     void setImpulse (const float* samples, int length, double impulseRate);
 
-    /** True when nothing waits any more. To be called from time to time while `isPending`. */
+    /** Tries to load the pending response: call regularly while isPending(). Returns true when none is pending any
+        more. */
     bool commitPending();
     bool isPending() const noexcept { return ! pending.empty(); }
     bool canCommit() const noexcept { return isPending() && convolver.canLoad(); }
 
-    /** Whether `setImpulse` brings responses to the standard level. */
+    /** Sets whether setImpulse() brings responses to the standard level. */
     void setNormalise (bool shouldNormalise) noexcept { normalise = shouldNormalise; }
 
     double getSampleRate() const noexcept { return sampleRate; }
@@ -42,7 +45,7 @@ private:
     PartitionedConvolver convolver;
 };
 
-/** Rates closer than one part in a million count as one. */
+/** Compares sample rates with a tolerance of one part in a million. */
 bool isSameRate (double a, double b) noexcept;
 
 } // namespace wrenamp::dsp

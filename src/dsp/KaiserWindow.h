@@ -5,7 +5,7 @@
 namespace wrenamp::dsp
 {
 
-/** The window that the resampling filters shape their sinc with. */
+/** Kaiser window for the windowed-sinc filters of the resamplers. */
 class KaiserWindow
 {
 public:

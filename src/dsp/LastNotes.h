@@ -13,8 +13,7 @@
 namespace wrenamp::compressor
 {
 
-/** What was played in the last two seconds that were not silent, in so few samples that they only tell how loud it was.
- */
+/** Stores the last two seconds of the input that were not silent, at 250 Hz: enough to measure its level. */
 class LastNotes
 {
 public:
@@ -23,7 +22,7 @@ public:
 
     void add (const float* played, int numSamples, double sampleRate, double silence) noexcept
     {
-        // At random moments: a string might keep in step with regular ones.
+        // Sample at random intervals: regular ones could hit every cycle of a note at the same phase.
         const auto longestWait = static_cast<unsigned> (dsp::samplesIn (2.0 / rate, sampleRate));
         for (; untilNext < numSamples; untilNext += 1 + static_cast<int> (moments() % longestWait))
         {
@@ -35,7 +34,7 @@ public:
         untilNext -= numSamples;
     }
 
-    /** The oldest first, after the input was turned up by this gain. */
+    /** Multiplies the stored samples by the gain and returns them, oldest first. */
     std::span<float> turnedUp (float gain) noexcept
     {
         std::rotate (samples.begin(), samples.begin() + static_cast<std::ptrdiff_t> (oldest), samples.end());

@@ -8,7 +8,7 @@ namespace wrenamp::dsp
 
 namespace
 {
-// Other work is done between two transforms, so that no callback of ordinary length makes two of them.
+// Distance between two transforms in samples, so that a callback of usual length computes only one.
 constexpr int betweenTransforms = 64;
 } // namespace
 
@@ -38,7 +38,8 @@ bool LateConvolver::prepare (int blockLength, int maxLength, int numChannels)
     maxParts = partsFor (maxLength, 2 * block, block);
     responses = {};
 
-    // One spectrum more than there are parts: a response that starts at once also needs the sum of the block before.
+    // One spectrum more than there are parts: a response that starts at once also needs the output of the current
+    // block, whose input is one block older.
     const auto usedChannels = maxParts > 0 ? channels : 0;
     if (! history.prepare (block, maxParts + 1, usedChannels) || ! loader.setSize (2 * block))
         return false;
@@ -82,7 +83,8 @@ bool LateConvolver::needsSpectra() const noexcept
     return maxParts > 0 && (readiness == Readiness::always || responses[0].sounds || responses[1].sounds);
 }
 
-/** Rounded up: start() may begin a block anywhere, so that only the end of the first one was heard. */
+/** Returns the number of past blocks with input since the reset. Rounded up, since start() may begin a block anywhere:
+    the oldest block may then have input only at its end. */
 int LateConvolver::countBlocksHeard() const noexcept
 {
     return (std::max (heard - position, 0) + block - 1) / block;
@@ -99,9 +101,9 @@ int LateConvolver::start (size_t index) noexcept
     startSum (response);
     if (readiness == Readiness::onDemand && heard >= block)
     {
-        if (neededSpectra) // by the other response, which keeps its blocks
+        if (neededSpectra) // the other response is running: keep its blocks
         {
-            response.finished = channels; // the sums start with the next block
+            response.finished = channels; // nothing to compute before the next block
             return 2 * block - position;
         }
         position = history.filled = 0; // the next block begins right here
@@ -109,7 +111,7 @@ int LateConvolver::start (size_t index) noexcept
         return block;
     }
 
-    // Makes up for what the block before would have done.
+    // Compute the output of the current block, which is otherwise done during the block before.
     while (awaiting > 0)
         transform (--awaiting, 0);
     for (int part = 0; part < std::min (response.parts, history.filled - 1); ++part)
@@ -131,8 +133,8 @@ const float* LateConvolver::soundOf (size_t index, int channel) const noexcept
     return response.sounds ? response.outputs[static_cast<size_t> (channel)].now.data() + position : nullptr;
 }
 
-/** In the course of each block the sound of the next one is made: first the spectrum of what was heard before, a
-    channel at a time, then the sums over all parts, evenly, and last their way back into sound. */
+/** Computes the output of the next block in the course of the current one: first the spectrum of the latest input, one
+    channel at a time, then the sums over all parts, spread evenly, and last the inverse transforms. */
 void LateConvolver::advance (int numSamples) noexcept
 {
     position += numSamples;

@@ -9,52 +9,53 @@
 namespace wrenamp::dsp
 {
 
-/** Convolves with the taps of a response that lie at least two blocks behind the newest sound. So the work for a block
-    can be done while the one before it plays: a little in every callback.
+/** Convolves with the taps of an impulse response after its first two blocks. The output of a block then depends only
+    on input that is at least a block old, so it is computed during the block before, a little in every callback.
 
-    There is room for two responses, 0 and 1, which start and stop on their own.
+    Holds two responses, 0 and 1, which start and stop independently.
 */
 class LateConvolver
 {
 public:
     enum class Readiness
     {
-        always,  // a response is heard at once
-        onDemand // costs nothing while no response reaches this far; the next one has to wait
+        always,  // keep spectra of the input at all times: a response can start at once
+        onDemand // only while a response needs them: saves CPU time, but the next response starts later
     };
 
-    /** What was heard, a line for each channel. The owner keeps it. */
+    /** The past input, one delay line per channel. Filled by the owner. */
     using Past = std::array<FractionalDelayLine, 2>;
 
-    /** The long transforms leave `margin` samples at both ends of each block to those of another convolver. */
+    /** Computes no transforms in the first and last `marginSamples` of a block, where another convolver has its own. */
     LateConvolver (const Past& input, Readiness whenAsked, int marginSamples) noexcept
         : past (input), readiness (whenAsked), margin (marginSamples)
     {
     }
 
-    /** To be called while nothing plays. The block is a power of two; responses may be shorter than its double. */
+    /** Call only while audio is stopped. `blockLength` is a power of two. `maxLength` may be less than two blocks,
+        which leaves nothing to do. */
     [[nodiscard]] bool prepare (int blockLength, int maxLength, int numChannels);
 
-    /** For the loading thread, while this response does not run. */
+    /** Loading thread. Call only while this response is stopped. */
     void load (size_t index, const float* response, int length);
 
     // For the audio thread
 
     void reset() noexcept;
 
-    /** Gives the samples until the response can be heard. */
+    /** Returns the number of samples until the response has an output. */
     int start (size_t index) noexcept;
     void stop (size_t index) noexcept;
 
-    /** A piece of sound must not be longer. */
+    /** The longest piece that advance() takes. */
     int samplesLeftInBlock() const noexcept { return block - position; }
 
-    /** How much of the past it asks for. */
+    /** The number of past input samples that are read. */
     int getLongestMemory() const noexcept { return ((readiness == Readiness::always ? 1 : maxParts) + 2) * block; }
 
-    /** What the response adds to the next piece, or null. */
+    /** Returns the output of the response for the next piece, or nullptr while it is stopped. */
     const float* soundOf (size_t index, int channel) const noexcept;
-    /** Once the input of the piece belongs to the past. */
+    /** Call after the input of the piece has been added to `Past`. */
     void advance (int numSamples) noexcept;
 
 private:
@@ -65,12 +66,12 @@ private:
 
         struct Output
         {
-            AlignedVector<float> now, next; // the sound of this block and of the one after
-            AlignedVector<float> sum;       // the spectrum of the latter
+            AlignedVector<float> now, next; // output of this block and of the next one
+            AlignedVector<float> sum;       // spectrum of `next`, summed up so far
         };
         std::array<Output, 2> outputs;
-        int summed = 0;   // parts that the sum contains
-        int finished = 0; // channels whose sum has become sound
+        int summed = 0;   // parts that `sum` contains
+        int finished = 0; // channels whose `next` is complete
         bool sounds = false;
     };
 
@@ -88,23 +89,23 @@ private:
     const int margin;
     int block = 0, channels = 1, maxParts = 0;
     int position = 0; // in the block
-    int heard = 0;    // samples since the reset, as far as they count
+    int heard = 0;    // input samples since the reset, up to the most that are needed
 
     SpectrumHistory history;
-    int awaiting = 0; // channels whose latest spectrum is still to come
+    int awaiting = 0; // channels whose latest input is not transformed yet
 
     std::array<Response, 2> responses;
-    AlignedVector<float> window; // of the past
+    AlignedVector<float> window; // past input to transform
 
     RealFft loader;
     AlignedVector<float> loaderInput;
 };
 
-/** As many parts of this length do the taps from `start` on fill. */
+/** Returns how many parts of this length the taps from `start` on fill. */
 int partsFor (int length, int start, int partLength) noexcept;
 
-/** Cuts the response from `start` on into parts and transforms each, padded to twice its length. `input` has room for
-    one. */
+/** Splits the response from `start` on into parts and transforms each, zero-padded to twice its length. `input` is a
+    scratch buffer for one padded part. */
 void transformParts (
     const float* response, int length, int start, int numParts, RealFft& fft, float* input, float* spectra);
 

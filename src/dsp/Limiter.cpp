@@ -20,8 +20,8 @@ float usable (float sample) noexcept
     return dsp::isFinite (sample) ? std::clamp (sample, -1e6f, 1e6f) : 0.0f;
 }
 
-/** Replaces each of `count` values by the largest of the `window` values that start with it: first by that of two, then
-    of four and so on. */
+/** Replaces each of `count` values by the maximum of the `window` values that start with it. Each pass doubles the
+    range that the maxima cover. */
 void takeLargest (float* values, int count, int window) noexcept
 {
     dsp::runVectorised (
@@ -101,7 +101,7 @@ void Limiter::restartSlowRelease() noexcept
 {
     slowReductionDb = 0.0;
     lightestReduction.reset();
-    lightestReduction.push (0.0f); // or the first reduction would pass for one that has lasted
+    lightestReduction.push (0.0f); // otherwise the first reduction would count as a lasting one
     deepestReduction.reset();
 }
 
@@ -293,7 +293,7 @@ bool Limiter::findReductions (int numSamples, double* reductionsDb) noexcept
 
 double Limiter::withSlowRelease (double fastReductionDb) noexcept
 {
-    // Only a reduction that never let go within the first window counts, and it is held for the second.
+    // `lasting` is the part of the reduction that was there during the whole first window. The second window holds it.
     const auto lasting = lightestReduction.push (static_cast<float> (fastReductionDb));
     const double held = -deepestReduction.push (-lasting);
     slowReductionDb = std::min (slowReductionDb * slowReleaseDecay, held);
@@ -306,7 +306,7 @@ void Limiter::downsample (float* const* outputs, int numChannels, int from, int 
     std::array<float*, largestChannelCount> low {};
     if (! heard)
     {
-        // The filter has to know what left while nobody listened.
+        // After listen() the downsampling filter lacks the latest samples: pass them through it first.
         std::array<float, tapsPerPhase> unheard;
         for (size_t channel = 0; channel < static_cast<size_t> (numChannels); ++channel)
         {

@@ -14,14 +14,14 @@ struct Settings
 {
     double thresholdDb = -1.0;
     double releaseMs = 100.0;
-    bool adaptive = false; // a reduction that lasts goes at the slow release
+    bool adaptive = false; // release a lasting gain reduction with slowReleaseMs
     double slowReleaseMs = 200.0;
-    bool guard = false;         // clips ahead of the look-ahead
+    bool guard = false;         // clip the largest peaks in front of the look-ahead
     double guardOffsetDb = 1.0; // above the threshold, 0 to 12
     double guardKnee = 0.0;     // 0 to 1 dB
 };
 
-/** For one value each of Limiter::oversampling times the samples; null when not wanted. */
+/** Buffers that receive measured values, Limiter::oversampling of them for each sample. nullptr where not wanted. */
 struct Readings
 {
     float* gainReductionDb = nullptr;
@@ -30,22 +30,24 @@ struct Readings
     int capacity = 0;
 };
 
-/** The last stage of the chain: keeps the true peaks of all channels under the threshold with one common gain. */
+/** True-peak limiter with look-ahead, the last stage of the chain. Applies the same gain to all channels. */
 class Limiter
 {
 public:
     static constexpr int oversampling = 4;
 
-    /** Rates of up to 3 MHz and 16 channels; otherwise the limiter stays out of work and its latency is 0. */
+    /** Returns false for sample rates above 3 MHz or more than 16 channels. The limiter then does nothing, and its
+        latency is 0. */
     [[nodiscard]] bool prepare (double sampleRate, int numChannels);
     [[nodiscard]] int getLatencySamples() const noexcept { return prepared ? tapsPerPhase - 1 + lookAhead : 0; }
 
-    /** A higher threshold holds at once, a lower one is reached softly. */
+    /** A higher threshold applies at once, a lower one is reached in a glide. */
     void configure (const Settings& newSettings) noexcept;
 
-    /** Works in place, late by the latency. Blocks of any length. Without channels only the threshold moves on. */
+    /** Works in place on blocks of any length, and delays the signal by the latency. With 0 channels only the threshold
+        glides on. */
     void process (float* const* channels, int numChannels, int numSamples, const Readings& readings = {}) noexcept;
-    /** Follows the sound and leaves it as it is, so that process() can take over at any time. */
+    /** Runs the limiter without output while it is bypassed, so that process() can continue without a gap. */
     void listen (const float* const* channels, int numChannels, int numSamples) noexcept;
     void reset() noexcept;
 
@@ -58,7 +60,7 @@ private:
     static constexpr int largestChannelCount = 16;
     static constexpr int chunkLength = 64;
     static constexpr int highChunkLength = oversampling * chunkLength;
-    static constexpr int highTailLength = oversampling * tapsPerPhase; // what a sample at the base rate is made of
+    static constexpr int highTailLength = oversampling * tapsPerPhase; // samples that the downsampling filter reads
 
     void setThreshold (double newThresholdDb) noexcept;
     void glideThreshold (int numSteps) noexcept;
@@ -70,7 +72,7 @@ private:
               const Readings& readings) noexcept;
     void upsample (const float* const* inputs, int numChannels, int from, int numSamples) noexcept;
     void findPeaks (int numChannels, int numSamples, int readingsFrom, const Readings& readings) noexcept;
-    /** False, with nothing written, when no sample needs to be softer. */
+    /** Returns false, and writes nothing, when no sample needs gain reduction. */
     [[nodiscard]] bool findReductions (int numSamples, double* reductionsDb) noexcept;
     [[nodiscard]] double withSlowRelease (double fastReductionDb) noexcept;
     void downsample (float* const* outputs, int numChannels, int from, int numSamples) noexcept;
@@ -82,20 +84,20 @@ private:
     Settings settings;
 
     dsp::PolyphaseFir oversampler;
-    // All at the high rate, oldest first. A chunk is written behind the `heldBack` samples that wait, and as many leave
-    // in front of them.
+    // Buffers at the oversampled rate, oldest sample first. They hold the look-ahead of `heldBack` samples. Each chunk
+    // is appended behind it, and then as many samples are removed from the front.
     int heldBack = 0;
-    std::vector<std::vector<float>> sounds; // one a channel; they begin with what has left last
+    std::vector<std::vector<float>> sounds; // one per channel; they start with the last samples that were removed
     std::vector<float> peaks;
-    std::vector<float> loudest;                          // of the peaks within the look-ahead
+    std::vector<float> loudest;                          // maximum of `peaks` over the look-ahead of each sample
     std::array<double, highChunkLength> thresholdsDb {}; // for each sample of the chunk
-    bool heard = true;                                   // the last chunk was
+    bool heard = true;                                   // the last chunk was downsampled and played
     int channelsInUse = 0;
 
     double thresholdDb = -1.0, thresholdTargetDb = -1.0;
     double threshold = 1.0; // as a gain
     double thresholdDecay = 0.0;
-    bool mayJump = true; // nothing has sounded yet
+    bool mayJump = true; // nothing was processed since reset()
 
     double releaseDecay = 0.0, slowReleaseDecay = 0.0;
     double reductionDb = 0.0, slowReductionDb = 0.0; // 0 or negative

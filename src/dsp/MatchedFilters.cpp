@@ -20,7 +20,8 @@ double rootOrZero (double x) noexcept
     return std::sqrt (std::max (x, 0.0));
 }
 
-/** The resonance of the analogue model, carried over by its ringing. */
+/** Denominator of the digital filter. The poles s of the analogue model are mapped to e^(s / sampleRate) (impulse
+    invariance), which keeps their decay and frequency. */
 struct Poles
 {
     double a1, a2;
@@ -43,6 +44,8 @@ BiquadCoefficients secondOrderCut (bool highPass, double omega, double q) noexce
     const auto a0 = square (atZero), a1 = square (1.0 - poles.a1 + poles.a2), a2 = -4.0 * poles.a2;
     const auto atCorner = a0 * (1.0 - s) + a1 * s + a2 * 4.0 * (1.0 - s) * s;
 
+    // The numerator sets the gain at the corner to `q`, as in the analogue model. The low-pass also has a gain of 1 at
+    // 0 Hz.
     if (highPass)
     {
         const auto b = rootOrZero (atCorner) * q / (4.0 * s);
@@ -60,7 +63,7 @@ BiquadCoefficients firstOrderCut (bool highPass, double cornerHz, double sampleR
         return { 1.0 / (1.0 + k), -1.0 / (1.0 + k), 0.0, (k - 1.0) / (k + 1.0), 0.0 };
     }
 
-    // The pole that meets the analogue slope at the corner, once the top of the spectrum has its analogue level.
+    // The numerator gives the analogue gain at the Nyquist frequency (`top`), the pole -3 dB at the corner.
     const auto cosine = std::cos (2.0 * pi * cornerHz / sampleRate);
     const auto top = 1.0 / std::sqrt (square (sampleRate / 2.0 / cornerHz) + 1.0);
     const auto w = square (top) / 2.0, c0 = (cosine + 1.0) / 2.0;
@@ -84,7 +87,7 @@ CutSections designCut (bool highPass, int slope, double cornerHz, double sampleR
     if (slope == 6 || slope == 18)
         cut.sections[static_cast<size_t> (cut.count++)] = firstOrderCut (highPass, corner, sampleRate);
 
-    // The resonances that add up to a Butterworth filter of the whole order.
+    // The Q of each second-order section of a Butterworth filter.
     switch (slope)
     {
     case 6:
@@ -125,7 +128,7 @@ BiquadCoefficients designPeak (double centreHz, double sampleRate, double q, dou
     const auto s = square (std::sin (omega / 2.0)), c = 1.0 - s, power = square (gain);
     const auto a0 = square (1.0 + poles.a1 + poles.a2), a1 = square (1.0 - poles.a1 + poles.a2), a2 = -4.0 * poles.a2;
 
-    // The numerator meets the analogue model at the centre, in height and in slope, and at 0 Hz.
+    // The numerator matches the analogue model at the centre frequency, in gain and slope, and at 0 Hz.
     const auto slopeAtCentre = power * (4.0 * (c - s) * a2 + a1 - a0);
     const auto b2 = ((4.0 * c * s * a2 + a0 * c + a1 * s) * power - slopeAtCentre * s - a0) / (4.0 * square (s));
     const auto b1 = std::max (4.0 * (s - c) * b2 + slopeAtCentre + a0, 0.0);
@@ -142,8 +145,8 @@ BiquadCoefficients designShelf (bool high, double cornerHz, double sampleRate, d
     const auto g = std::abs (1.0 - gain) < 1e-6 ? 1.00001 : (high ? gain : 1.0 / gain);
     const auto scale = high ? 1.0 : 1.0 / g;
 
-    // The analogue shelf, as a power ratio, at two places and at the top of the spectrum; the digital one meets all
-    // three.
+    // The power gain of the analogue shelf at two frequencies and at the Nyquist frequency. The digital shelf matches
+    // all three. Frequencies are relative to the Nyquist frequency.
     const auto x4 = square (square (x));
     const auto shelfAt = [&] (double place)
     {

@@ -7,24 +7,24 @@
 namespace wrenamp::dsp
 {
 
-// Filters that keep the shape of their analogue models up to the top of the spectrum, where the usual digital designs
-// are squeezed together.
+// Filter designs that match the response of their analogue models up to the Nyquist frequency. A bilinear transform
+// would compress the response there.
 
-/** A high-pass or low-pass of up to 48 dB per octave. Run the first `count` sections one after the other. */
+/** A high-pass or low-pass of up to 48 dB per octave. Run the first `count` sections in series. */
 struct CutSections
 {
     std::array<BiquadCoefficients, 4> sections;
     int count = 0;
 };
 
-/** Slopes other than 6, 18, 24 and 48 dB per octave count as 12. The corner is held between 10 Hz and the top of the
-    spectrum; without a number for it nothing is cut. */
+/** Designs a Butterworth filter. Slopes other than 6, 18, 24 and 48 dB per octave count as 12. The corner frequency is
+    clamped to between 10 Hz and 0.49 times the sample rate. If it is not finite, the result has no sections. */
 CutSections designCut (bool highPass, int slope, double cornerHz, double sampleRate) noexcept;
 
-/** The slope for a value of one of the "slope" choices. */
+/** Converts the value of a "slope" parameter, an index from 0 to 4, to dB per octave. */
 int cutSlope (float choice) noexcept;
 
-/** `gain` is linear. A cut is the exact inverse of the boost by as much. */
+/** `gain` is linear. A cut is the exact inverse of the boost with the reciprocal gain. */
 BiquadCoefficients designPeak (double centreHz, double sampleRate, double q, double gain) noexcept;
 
 BiquadCoefficients designShelf (bool high, double cornerHz, double sampleRate, double gain) noexcept;

@@ -114,7 +114,7 @@ void NoiseGate::process (
     }
     else
     {
-        // Local copies: each store to the curve could otherwise change them.
+        // Local copies: otherwise the compiler must assume that writing to the curve changes them.
         auto now = state;
         auto filters = highPasses;
         for (int i = 0; i < numSamples; ++i)

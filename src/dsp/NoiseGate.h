@@ -23,23 +23,24 @@ struct Settings
     int stereoRms = 0; // two channels: 0 takes the louder one, 1 their root mean square
 };
 
-/** Mutes the instrument between notes. It leaves the sound alone and writes a gain curve, which its owner multiplies in
-    where the gate is to be heard: right here or behind the amplifier. */
+/** Mutes the instrument between notes. Does not change the signal itself, but writes a gain curve, which the caller
+    applies either directly or behind the amplifier. */
 class NoiseGate
 {
 public:
-    /** Leaves the gate closed, and faded in or out as `enabled` says. */
+    /** Starts with a closed gate, which is switched on or off by `enabled` without a fade. */
     [[nodiscard]] bool prepare (double sampleRate, int numChannels, int maximumSamples, bool enabled);
 
-    /** Keeps the gate as open or closed as it is. */
+    /** Does not open or close the gate. */
     void configure (const Settings& newSettings) noexcept;
 
-    /** Listens to the first two channels. Sizes the gate was not prepared for change nothing, the curve included:
-       compare its length before you use it. Without channels the gate hears silence and the curve is empty. */
+    /** Detects the level of the first two channels. Ignores blocks with more samples or channels than prepared, and
+        keeps the old gain curve: check its length before you use it. With 0 channels the input counts as silence, and
+        the curve is empty. */
     void
     process (const float* const* channels, int numChannels, int numSamples, bool enabled, float thresholdDb) noexcept;
 
-    /** Closes the gate and forgets the signal. */
+    /** Closes the gate and clears the detector. */
     void reset() noexcept;
 
     /** One gain for every sample of the last block. */
@@ -60,7 +61,7 @@ private:
     struct State
     {
         float envelope = 0.0f;
-        float gateGain = 0.0f; // the floor to 1
+        float gateGain = 0.0f; // from floorGain to 1
         float fade = 0.0f;     // 0: switched off, 1: switched on
         int holdLeft = 0;
         bool open = false;

@@ -12,7 +12,7 @@ namespace wrenamp::octave
 
 namespace
 {
-/** Finer at the quiet end. */
+/** Returns the level of the voice. The curve gives finer control at the quiet end. */
 float levelOf (float amount) noexcept
 {
     return 1.25f * 0.5f * (amount * amount + amount);
@@ -84,7 +84,7 @@ float Octave::nextVoiceSample (float input) noexcept
         return 0.0f;
     }
 
-    if (voiceCleared) // as if the square had stood there for long: no thump
+    if (voiceCleared) // start with settled filters, which avoids a thump
     {
         toneState = rumbleState = { 0.0f, voice.before };
         voiceCleared = false;

@@ -12,26 +12,27 @@ namespace wrenamp::octave
 
 struct Settings
 {
-    float amount = 0.5f; // 0 to 1; 0 puts the octave to rest
+    float amount = 0.5f; // 0 to 1; 0 switches the effect off
     float toneHz = 120.0f;
     float thresholdDb = -50.0f; // quieter notes get no octave
 
     bool operator== (const Settings&) const = default;
 };
 
-/** Adds a voice an octave below single notes. It is made anew from their cycles, as in an analogue pedal. */
+/** Octaver: adds a voice one octave below single notes. As in an analogue pedal, the voice is a filtered square wave
+    that follows the cycles of the note. */
 class Octave
 {
 public:
     [[nodiscard]] bool prepare (double sampleRate);
 
-    /** Hears the mean of one or two channels, and adds the same voice to each. */
+    /** Tracks the mean of one or two channels and adds the same voice to each. */
     void process (float* const* channels, int numChannels, int numSamples, const Settings& settings) noexcept;
 
-    /** Forgets the signal. The next block starts with its settings in full effect. */
+    /** Clears the state. The next block applies its settings at once. */
     void reset() noexcept;
 
-    /** On any thread: the voice followed a note at the end of the last block. */
+    /** Returns whether a note was tracked at the end of the last block. Thread-safe. */
     [[nodiscard]] bool isTracking() const noexcept { return tracking.load (std::memory_order_relaxed); }
 
 private:

@@ -5,7 +5,8 @@
 namespace wrenamp::compressor
 {
 
-/** How far a stage is faded in during one block: a line from `start` to `end` over the first `length` samples. */
+/** Fade-in or fade-out of a stage during one block. The weight of the stage's output (0: bypassed, 1: fully on) moves
+    linearly from `start` to `end` over the first `length` samples. */
 struct OnOffRamp
 {
     float start = 1.0f;

@@ -10,10 +10,10 @@
 namespace wrenamp::drive
 {
 
-/** A trapezoidal one-pole low-pass; the input less its output is the high-pass. */
+/** One-pole low-pass with trapezoidal integration. Input minus output is the high-pass. */
 struct OnePole
 {
-    double take = 0.0; // what a sample adds to the state; the rest of the old state stays
+    double take = 0.0; // weight of the input in the new state; the old state has the weight 1 - take
     double state = 0.0;
 
     static double takeFor (double cornerHz, double sampleRate) noexcept
@@ -24,12 +24,12 @@ struct OnePole
 
     double process (double input) noexcept
     {
-        // The next sample waits for nothing but this.
+        // Only this line forms a dependency chain from sample to sample, so it is as short as possible.
         const auto before = std::exchange (state, state * (1.0 - take) + input * take);
         return 0.5 * (before + state);
     }
 
-    /** Lets a faded tail end. False when what it remembers is no number. */
+    /** Sets a faded state to 0 to avoid denormals. Returns false when the state is not finite. */
     [[nodiscard]] bool tidy() noexcept
     {
         if (std::abs (state) < 1e-25)

@@ -16,7 +16,7 @@ bool PartitionedConvolver::prepare (int maxLength, int crossfadeSamples, int num
     channels = numChannels;
     maximumLength = maxLength;
     crossfadeLength = std::max (1, crossfadeSamples);
-    for (tailBlock = 2048; tailBlock < 8192 && maxLength > 128 * tailBlock;) // 8192: for 5 s at 192 kHz
+    for (tailBlock = 2048; tailBlock < 8192 && maxLength > 128 * tailBlock;) // 8192 suffices for 5 s at 192 kHz
         tailBlock *= 2;
 
     const auto hasTail = maxLength > longestWithoutTail;
@@ -51,7 +51,7 @@ void PartitionedConvolver::reset() noexcept
     nearWindows = {};
     sets[active].nearOutputs = {};
     for (auto& line : past)
-        line.clearLatest (static_cast<size_t> (2 * tailBlock)); // no spectrum from now on reaches further back
+        line.clearLatest (static_cast<size_t> (2 * tailBlock)); // later transforms read nothing older
     far.reset();
     tail.reset();
 }
@@ -63,7 +63,7 @@ bool PartitionedConvolver::canLoad() const noexcept
 
 bool PartitionedConvolver::load (const float* response, int length)
 {
-    // The audio thread must not take the last one while this one is put in its place.
+    // Withdraw a response that is still waiting: the audio thread must not start it while it is being overwritten.
     auto state = SwitchState::waiting;
     const auto isFree = switchState.compare_exchange_strong (state, SwitchState::steady, std::memory_order_acq_rel)
                         || state == SwitchState::steady;

@@ -10,45 +10,46 @@
 namespace wrenamp::dsp
 {
 
-/** Convolves one or two channels with a response of any length, without latency and at an even cost.
+/** Partitioned convolution of one or two channels with an impulse response, without latency and with an even CPU load.
 
-    The first taps are summed up directly. The near part follows in short blocks, each transformed when it is complete.
-    The far part goes in longer blocks and is worked on ahead, and so does the tail of a long response, in blocks that
-    are longer still.
+    The first taps are convolved directly. The near part follows by FFT in short blocks, each computed as soon as its
+    input is complete. The far part uses longer blocks, which are computed one block ahead, a little in every callback.
+    The tail of a long response does the same in blocks that are longer still.
 
-    One thread may load a response while another one plays. The new response is faded in; until that has begun, the next
-    one can still take its place.
+    One thread may load a response while another one plays. The new response is crossfaded in; until the crossfade has
+    begun, another load() can still replace it.
 */
 class PartitionedConvolver
 {
 public:
     static constexpr int longestResponse = 1 << 24;
 
-    /** To be called while nothing plays. It leaves the convolver silent. Takes one or two channels. */
+    /** Call only while audio is stopped. Unloads the response, which leaves the convolver silent. Takes one or two
+        channels. */
     [[nodiscard]] bool prepare (int maxLength, int crossfadeSamples, int numChannels);
 
     bool isPrepared() const noexcept { return prepared; }
 
-    // For the loading thread: false while an earlier response is being faded in.
+    // Loading thread. Both return false while an earlier response is being crossfaded in.
     [[nodiscard]] bool load (const float* response, int length);
     [[nodiscard]] bool canLoad() const noexcept;
 
-    /** For the audio thread; works in place. In a jump the new response starts as if it had heard nothing before, while
-        the old one rings out quickly. */
+    /** Audio thread; works in place. With Pace::jump the new response starts with an empty past, while the tail of the
+        old one fades out quickly. */
     void process (float* const* io, int numSamples, Pace pace = Pace::glide) noexcept;
 
-    /** Forgets the signal and keeps the response; one that waits or is being faded in takes over at once. */
+    /** Clears the past signal and keeps the response. One that is waiting or being crossfaded in takes over at once. */
     void reset() noexcept;
 
-    /** The samples to process until a loaded response has certainly replaced the old one. */
+    /** Returns the largest number of samples until a loaded response has replaced the old one. */
     int getLongestSwitch() const noexcept;
 
 private:
     static constexpr int nearBlock = 64, farBlock = 512;
     static constexpr int nearParts = 2 * farBlock / nearBlock - 1;
 
-    // Up to here, beyond all usual cabinets, the far part takes it all: a tail would save little, and its transforms
-    // would make single callbacks longer.
+    // Up to this length the far part covers the whole rest of the response. A tail would save little there, and its
+    // long transforms would cause peaks in the CPU load. Usual cabinets are shorter than this.
     static constexpr int longestWithoutTail = 32768;
 
     enum class SwitchState
@@ -58,7 +59,7 @@ private:
         switching
     };
 
-    /** The start of a response and what it currently sounds like. */
+    /** The first taps and the near part of a response, with the output of the near part for the current block. */
     struct IrSet
     {
         std::array<float, nearBlock> head {};
@@ -97,7 +98,7 @@ private:
     size_t active = 0;
     std::atomic<SwitchState> switchState { SwitchState::steady };
     int preRollLeft = 0, crossfadePosition = 0;
-    std::array<std::vector<float>, 2> ringingOut; // of the response before the last jump
+    std::array<std::vector<float>, 2> ringingOut; // fading tail of the response before the last jump
     size_t ringPosition = 0;
 
     RealFft nearLoader;

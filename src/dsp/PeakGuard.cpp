@@ -28,7 +28,7 @@ double PeakGuard::gainFor (double peak) noexcept
         return 1.0;
     }
 
-    // The parabola leaves the straight line where the knee starts and arrives level at the ceiling.
+    // The knee is a parabola: its slope falls from 1 at the start of the knee to 0 at the ceiling.
     const auto allowed = intoKnee < 2.0 * kneeWidth ? peak - intoKnee * intoKnee * 0.25 / kneeWidth : ceiling;
     const auto gain = allowed / peak;
     count (gain);

@@ -6,7 +6,8 @@
 namespace wrenamp::limiter
 {
 
-/** Clips at once what even a look-ahead should not have to carry, softly when it has a knee, and keeps count of it. */
+/** Clipper in front of the limiter's look-ahead. Takes the largest peaks, which would otherwise cause deep gain
+    reduction around them. The clipping may have a soft knee, and is counted. */
 class PeakGuard
 {
 public:
@@ -16,13 +17,13 @@ public:
         std::int64_t events = 0; // runs of limited samples
         std::int64_t longestRun = 0;
         double largestReductionDb = 0.0;
-        std::array<std::int64_t, 128> histogram {}; // of reductions, 0.1 dB a bin; the last bin takes all beyond
+        std::array<std::int64_t, 128> histogram {}; // of gain reductions, 0.1 dB per bin; the last bin is open-ended
     };
 
     /** The ceiling in dB, and how far below it the knee starts. */
     void configure (double newCeilingDb, double newKneeDb) noexcept;
 
-    /** What a sample with this peak is to be multiplied by. */
+    /** Returns the gain for a sample whose largest magnitude over all channels is `peak`, and counts it. */
     [[nodiscard]] double gainFor (double peak) noexcept;
 
     void reset() noexcept;

@@ -63,10 +63,11 @@ double Phaser::filter (Stages& stages, double input, double turns) const noexcep
     const auto g = std::tan (std::numbers::pi * hz / rate);
     const auto share = g / (1.0 + g);
 
-    // A stage turns its input x into through * x + kept * state. So the end of the chain is known before it runs, and
-    // the feedback needs no delay of a sample.
+    // The output of a stage for the input x is through * x + kept * state. This is linear, so the output of the whole
+    // chain can be solved for before it runs, and the feedback needs no delay of a sample.
     const auto through = 2.0 * share - 1.0, kept = 2.0 * (1.0 - share);
     const auto heard = [this] (double four, double six) { return four + controls.sixStages * (six - four); };
+    // This limits the gain of the peaks to 6 dB at any mix.
     const auto feedback =
         controls.mix > 0.5 ? std::min (controls.feedback, 1.0 / (2.0 * controls.mix + 1.0)) : controls.feedback;
 

@@ -15,7 +15,8 @@ struct Settings
     bool sixStages = false; // three notches instead of two
 };
 
-/** Sweeps notches through the sound, on the right a quarter of a turn ahead. Fades in and out when it is switched. */
+/** Phaser with four or six all-pass stages. The modulation of the right side is 90 degrees ahead. Fades in and out when
+    it is switched. */
 class Phaser
 {
 public:
@@ -24,11 +25,11 @@ public:
     /** Works in place on the first two channels at most. */
     void process (float* const* channels, int numChannels, int numSamples, const Settings& settings) noexcept;
 
-    /** Forgets the signal. The next block starts with its settings in full effect. */
+    /** Clears the state. The next block applies its settings at once. */
     void reset() noexcept;
 
 private:
-    /** What moves towards the settings from sample to sample. */
+    /** Values that glide to the settings, sample by sample. */
     struct Controls
     {
         double mix = 0.0, rateHz = 0.0, depth = 0.0, feedback = 0.0;
@@ -42,10 +43,10 @@ private:
     [[nodiscard]] double filter (Stages& stages, double input, double turns) const noexcept;
 
     double rate = 48000.0;
-    double controlShare = 1.0, rateShare = 1.0; // how much of a glide one sample covers
+    double controlShare = 1.0, rateShare = 1.0; // smoothing coefficients
     double fadeStep = 1.0;
 
-    bool fresh = true; // nothing was played yet: there is no need to fade in
+    bool fresh = true; // nothing was processed since reset(): no fade-in needed
     double fade = 0.0; // 0: switched off, 1: switched on
     bool sweeping = false;
     double phase = 0.0; // 0 to 1

@@ -180,6 +180,7 @@ void PitchCycles::measurePeriod() noexcept
         note.certainty = Note::certain;
     }
 
+    // Without two similar periods allow the longest pause, otherwise adapt it to the period.
     const auto [shorter, longer] = std::minmax (periods[0], periods[1]);
     if (shorter < 1 || longer < 4 * (longer - shorter))
     {
@@ -212,7 +213,7 @@ PitchCycles::Voice PitchCycles::process (float input) noexcept
     followTroughs (lowest);
 
     auto square = sign;
-    auto jumps = fade == 0; // an amplitude that nobody hears needs no glide
+    auto jumps = fade == 0; // no smoothing needed while the voice is inaudible
     if (const auto sinceCrossing = findCycle (lowest))
     {
         jumps = jumps || sinceCycle >= voiceEnds;

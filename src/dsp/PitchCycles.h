@@ -9,41 +9,43 @@
 namespace wrenamp::octave
 {
 
-/** Finds the cycles of a single low note, and turns over once in each: a square wave an octave below. */
+/** Detects the cycles of a single low note and generates a square wave one octave below, which changes its sign once
+    per cycle. */
 class PitchCycles
 {
 public:
     struct Voice
     {
         float square = 0.0f;   // as loud as the note
-        float before = 0.0f;   // where the square stood in the half-wave before
+        float before = 0.0f;   // value of the square wave in its previous half-wave
         float presence = 0.0f; // 0 to 1: fades in once the note is certain
         bool sounding = false;
     };
 
     void prepare (double sampleRate) noexcept;
 
-    /** Notes below this level are left alone. */
+    /** Notes below this level are ignored. */
     void setThreshold (double db) noexcept;
 
     void reset() noexcept;
 
     [[nodiscard]] Voice process (float input) noexcept;
 
-    /** The note is certain at the moment. */
+    /** Returns whether a note is being tracked with certainty. */
     [[nodiscard]] bool isLocked() const noexcept;
 
 private:
-    /** Sees the unfiltered note swing to both sides. Until the note is certain, no cycle counts without that. */
+    /** Detects when the unfiltered input swings to the positive and to the negative side. Until the note is certain, a
+        cycle only counts if it comes with such swings. */
     struct Swings
     {
         float average = 0.0f;
         float peak = 0.0f;
         int side = 0;
-        bool up = false, down = false; // seen, and not used yet
+        bool up = false, down = false; // detected, but not yet used for a cycle
     };
 
-    /** The largest level of at least half a cycle, however low the note. */
+    /** Peak level of at least half a cycle of the lowest note. */
     struct CyclePeak
     {
         float running = 0.0f, latched = 0.0f;
@@ -52,7 +54,7 @@ private:
         [[nodiscard]] float largest() const noexcept { return std::max (running, latched); }
     };
 
-    /** What is known about the note; a pause that is too long ends it. */
+    /** The note that is being tracked. It ends when no new cycle follows for too long. */
     struct Note
     {
         enum Certainty
@@ -62,7 +64,7 @@ private:
             certain
         };
         Certainty certainty = none;
-        int troughs = 0; // the first two must be seen in the unfiltered note as well
+        int troughs = 0; // the first two must also be found in the unfiltered input
         std::array<int, 3> periods {};
     };
 
@@ -71,7 +73,7 @@ private:
     void followPeaks (float level) noexcept;
     void followTime (float level) noexcept;
     void followTroughs (float lowest) noexcept;
-    /** At the start of a cycle: how long ago it was, in samples from 0 to 1. */
+    /** If a cycle has started since the last sample, returns how long ago, as a fraction of a sample. */
     [[nodiscard]] std::optional<float> findCycle (float lowest) noexcept;
     void measurePeriod() noexcept;
 
@@ -91,20 +93,20 @@ private:
     bool gateOpen = false;
     int holdLeft = 0;
 
-    float wave = 0.0f, lastWave = 0.0f; // little more than the fundamental
-    float crest = 0.0f, trough = 0.0f;  // how far it goes to each side
+    float wave = 0.0f, lastWave = 0.0f; // filtered input, mostly the fundamental
+    float crest = 0.0f, trough = 0.0f;  // its positive and negative peak level
     bool aboveZero = false, troughSeen = false;
     CyclePeak cyclePeak;
 
     Note note;
     int sinceCycle = 0;
-    int noteEnds = 0;  // samples after a cycle at which the note is over
-    int voiceEnds = 0; // and at which it is no longer certain
+    int noteEnds = 0;  // samples without a new cycle until the note is over
+    int voiceEnds = 0; // samples without a new cycle until the note is no longer certain
 
     float sign = -1.0f;
     float loudest = 0.0f;        // in this cycle so far
     float cycleAmplitude = 0.0f; // of the last whole cycle
-    float amplitude = 0.0f;      // the same, without its steps
+    float amplitude = 0.0f;      // cycleAmplitude, smoothed
     int fade = 0;
 };
 

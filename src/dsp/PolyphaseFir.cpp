@@ -17,13 +17,13 @@ namespace
 constexpr int blockLength = 64;
 constexpr int mostPhases = 64;
 
-/** These have loops of their own. The others do the same with more work. */
+/** Returns whether the vectorised loops below support this design. Others use a slower, general loop. */
 constexpr bool isFast (int phases, int numTaps) noexcept
 {
     return (phases == 2 || phases == 4 || phases == 8) && numTaps % 2 == 0;
 }
 
-/** A low-pass at nine tenths of the lower rate's half, with a gain of 1. */
+/** Designs a low-pass at 0.9 times the Nyquist frequency of the base rate, with a gain of 1. */
 std::vector<float> designPrototype (int phases, int numTaps)
 {
     constexpr auto pi = std::numbers::pi;
@@ -47,13 +47,13 @@ std::vector<float> designPrototype (int phases, int numTaps)
     return taps;
 }
 
-/** The last phase has the taps of the first backwards, and so on inwards. What two such phases have in common and what
-    sets them apart takes half the multiplications: x is added to its mirror image for the one, taken from it for the
-    other. */
+/** The prototype filter is symmetric, so the last phase has the taps of the first one in reverse, and so on inwards.
+    Two such phases share their multiplications: the sums of mirrored input samples give the part that both outputs have
+    in common, the differences give the part that is added to one output and subtracted from the other. */
 template <typename V, int phases>
 WREN_INLINE inline void raise (const float* x, int numSamples, const float* taps, int numTaps, float* output) noexcept
 {
-    constexpr int together = phases == 2 ? 1 : 2; // pairs of phases whose sums fit into the registers
+    constexpr int together = phases == 2 ? 1 : 2; // pairs of phases at once: their sums must fit into the registers
     for (int i = 0; i < numSamples; i += 2 * widthOf<V>, x += 2 * widthOf<V>)
     {
         V rows[2][std::size_t { phases }];
@@ -120,7 +120,7 @@ WREN_INLINE inline void lower (const float* input,
             store (rows + p * rowLength + i, part[p]);
     }
 
-    constexpr int together = phases == 2 ? 2 : 4; // phases whose sums fit into the registers
+    constexpr int together = phases == 2 ? 2 : 4; // phases at once: their sums must fit into the registers
     for (int i = 0; i < numSamples; i += 2 * widthOf<V>)
     {
         V sums[std::size_t { together }][2] = {};
@@ -157,7 +157,7 @@ bool PolyphaseFir::design (int newPhases, int newChannels, int newTapsPerPhase)
     numTaps = newTapsPerPhase;
     prototype = designPrototype (phases, phases * numTaps);
 
-    // What the zeros between the samples cost in level is made up for.
+    // Upsampling inserts zeros between the samples, which divides the level by the factor: the taps compensate for it.
     const auto tapOf = [this] (int phase, int k) { return prototype[static_cast<size_t> (phase + k * phases)]; };
     const auto gain = static_cast<float> (phases);
     upTaps.clear();
@@ -226,7 +226,7 @@ void PolyphaseFir::raiseBlock (const float* x, int numSamples, float* output) co
         return;
     }
 
-    alignas (WideVector) std::array<float, 8 * blockLength> raised; // whole vectors
+    alignas (WideVector) std::array<float, 8 * blockLength> raised; // has room for whole vectors
     runWidest (
         [&, this]<typename V>() WREN_INLINE
         {
@@ -258,7 +258,7 @@ void PolyphaseFir::downsample (const float* const* input,
 
 void PolyphaseFir::lowerBlock (const float* input, int numSamples, float* rows, float* output) const noexcept
 {
-    std::array<float, blockLength> lowered; // whole vectors
+    std::array<float, blockLength> lowered; // has room for whole vectors
     if (! isFast (phases, numTaps))
     {
         std::fill_n (output, numSamples, 0.0f);

@@ -5,15 +5,17 @@
 namespace wrenamp::dsp
 {
 
-/** Takes a signal to a multiple of its sample rate and back, for the stages that would alias otherwise.
+/** Oversampling by a whole factor and back, with polyphase FIR filters. For stages that would otherwise cause aliasing.
 
-    There and back takes `tapsPerPhase - 1` samples of the lower rate, whatever the factor.
+    Upsampling and downsampling together delay the signal by `tapsPerPhase - 1` samples of the base rate, whatever the
+    factor.
 */
 class PolyphaseFir
 {
 public:
-    /** Takes factors from 2 to 64 and 4 to 1024 taps a phase; on others nothing changes. At most 16 channels are kept.
-        Factors of 2, 4 and 8 with an even number of taps are the fast ones. */
+    /** `newPhases` is the oversampling factor, 2 to 64. Each phase has 4 to 1024 taps. Returns false for other values
+        and keeps the last design. More than 16 channels count as 16. Factors of 2, 4 and 8 with an even number of taps
+        are the fastest. */
     [[nodiscard]] bool design (int newPhases, int newChannels, int newTapsPerPhase);
     void reset() noexcept;
 
@@ -28,7 +30,7 @@ public:
     void downsample (const float* const* input, int numChannels, int numSamples, float* const* output) noexcept;
 
 private:
-    /** Signals at the lower rate, each with its past in front of the samples that are worked on. */
+    /** Signals at the base rate. Each consists of the past samples that the filter reads and the current block. */
     using Rows = std::vector<float>;
 
     void raiseBlock (const float* x, int numSamples, float* output) const noexcept;
@@ -37,7 +39,7 @@ private:
     int phases = 0, channels = 0, numTaps = 0, rowLength = 0;
     std::vector<float> prototype;
     std::vector<float> upTaps, downTaps;
-    std::vector<Rows> upRows, downRows; // one signal a channel; as many as there are phases
+    std::vector<Rows> upRows, downRows; // one per channel; downRows with a signal per phase
 };
 
 } // namespace wrenamp::dsp

@@ -15,20 +15,20 @@ namespace wrenamp::dsp
 
 namespace
 {
-// Making and destroying plans is the one thing the transform library does not allow from two threads at once.
+// FFTW plans must not be created or destroyed on two threads at once.
 std::mutex& planMutex()
 {
     static std::mutex mutex;
     return mutex;
 }
 
-// A spectrum is all real parts, then all imaginary parts. Bin 0 has no imaginary part, so the last bin, which has none
-// either, takes its place.
+// Layout of a spectrum: all real parts, then all imaginary parts. Bin 0 and the Nyquist bin are real numbers, so the
+// Nyquist bin is stored where the imaginary part of bin 0 would be.
 
-// Two neighbouring samples count as one complex number, so that a complex transform of half the length does the work.
-// Its bins k and half - k together hold the wanted bins k and half - k.
+// The real transform is computed by a complex one of half the length, which takes each pair of neighbouring samples as
+// one complex number. Its bins k and half - k are then converted to the bins k and half - k of the real transform.
 
-/** `scratch` has room for all of it. */
+/** `scratch` must have room for 2 * `half` values. */
 WREN_INLINE inline void separateBins (const float* __restrict pairs,
                                       const float* __restrict cosines,
                                       const float* __restrict sines,
@@ -98,7 +98,7 @@ WREN_INLINE inline void addProducts (const float* a, const float* b, float* sums
         }
         store<V> (sums + i, sum + (reals - imaginaries));
         store<V> (sums + half + i, mixed + mixedToo);
-        if (i == 0) // the first and the last bin, whose products are real
+        if (i == 0) // bin 0 and the Nyquist bin are real numbers
         {
             sums[0] = first + reals[0];
             sums[half] = last + imaginaries[0];
@@ -196,7 +196,8 @@ void RealFft::convolveAccumulate (const float* a, const float* b, float* accumul
                 pair += count;
             };
 
-            // Several at once save loads and stores of the sums. Long spectra would push each other out of the cache.
+            // Adding several products at once saves loads and stores of the sums. Long spectra would evict each other
+            // from the cache.
             if (half <= 256)
             {
                 while (numPairs - pair >= 8)

@@ -14,9 +14,8 @@ namespace wrenamp::dsp
 
 namespace
 {
-/** The filter for each place between two input samples. Common pairs of rates share few such places, so the filters are
-    kept.
-*/
+/** Windowed-sinc filters, one for each fractional position between two input samples. Between common sample rates only
+    a few positions occur, so the filters are cached. */
 class SincKernel
 {
 public:
@@ -25,8 +24,8 @@ public:
     {
     }
 
-    /** The taps for the input samples from `halfWidth - 1` before to `halfWidth` after the place, which is given in
-        steps of `resolution` from 0 to 1. */
+    /** Returns the taps for the input samples from `halfWidth - 1` before to `halfWidth` after the position. `place` is
+        its fractional part, in steps of `resolution`. */
     const double* at (std::uint32_t place)
     {
         const auto found = kept.find (place);
@@ -38,7 +37,7 @@ public:
         return kept.size() * taps.size() < mostValues ? kept.emplace (place, taps).first->second.data() : taps.data();
     }
 
-    // Finer than anyone hears, and coarse enough for the rounding of long positions to vanish.
+    // Inaudibly fine, but coarser than the rounding errors of large positions: equal positions get the same filter.
     static constexpr double resolution = 0x1p-31;
 
 private:
@@ -68,7 +67,7 @@ private:
 
 double dotProduct (const double* taps, const float* samples, int count) noexcept
 {
-    double sums[4] = {}; // several sums at once, since each addition has to wait for the one before
+    double sums[4] = {}; // four independent sums: in a single one, each addition waits for the last
     int i = 0;
     for (; i + 4 <= count; i += 4)
         for (int k = 0; k < 4; ++k)

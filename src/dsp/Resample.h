@@ -7,14 +7,13 @@ namespace wrenamp::dsp
 
 struct ResampleQuality
 {
-    int halfWidth = 32; // samples that are heard on each side
+    int halfWidth = 32; // input samples on each side that the filter uses
     double kaiserBeta = 8.0;
-    double cutoff = 0.95; // of half the lower rate
+    double cutoff = 0.95; // relative to the Nyquist frequency of the lower rate
 };
 
-/** Converts a whole recording between any two rates. Takes its time: for impulse responses, not for live sound. The
-    result is empty when there is nothing to convert or it would be longer than 2^24 samples.
-*/
+/** Converts a recording to another sample rate. Slow: for impulse responses, not for live audio. Returns an empty
+    vector when an argument is invalid or the result would be longer than 2^24 samples. */
 std::vector<float>
 resample (const float* input, int count, double fromRate, double toRate, const ResampleQuality& quality = {});
 

@@ -20,7 +20,7 @@ namespace
 struct Character
 {
     Tank::Room room;
-    bool sweeps = false; // the tail wavers in pitch
+    bool sweeps = false; // the pitch of the tail is modulated
 };
 
 /** In the order of reverbTypeNames. */
@@ -87,7 +87,7 @@ void Reverb::jumpTo (const Settings& newSettings, float gain) noexcept
     if (! started || gain == 1.0f)
         return;
 
-    inputGain *= mixGain; // a cabinet in front of it still rings
+    inputGain *= mixGain; // the input still contains the tail of a cabinet in front
     tank.scale (gain);
     for (auto& lane : lanes)
     {
@@ -154,7 +154,7 @@ void Reverb::process (float* const* channels, int numChannels, int numSamples, c
         return reset();
 
     const auto longest = static_cast<int> (lanes[0].buffer.size()) - 1;
-    if (! settings.enabled && silentSamples > 0.25 * rate) // longer than the tank and the lines behind it hold a sound
+    if (! settings.enabled && silentSamples > 0.25 * rate) // longer than the delay lines in the tank and behind it
     {
         wet = { lanes[0].buffer.data(), static_cast<size_t> (std::min (longest, numSamples)) };
         std::fill_n (lanes[0].buffer.begin(), wet.size(), 0.0f);
@@ -231,7 +231,7 @@ bool Reverb::isSteady() const noexcept
            && sweepHeard == 0.0f && ! characterOf (settings.type).sweeps;
 }
 
-/** Does what shapeTail() does while nothing moves, a block at a time. */
+/** Does the same as shapeTail() while no control moves, but in blocks, which is faster. */
 void Reverb::passTail (size_t numLanes, int numSamples) noexcept
 {
     const auto length = static_cast<size_t> (numSamples);
@@ -275,10 +275,10 @@ void Reverb::shapeTail (size_t numLanes, int numSamples) noexcept
         {
             auto& lane = lanes[index];
             auto& sample = lane.buffer[static_cast<size_t> (i)];
-            lane.sweep.push (sample); // always: the sweep finds a tail when it is switched on
+            lane.sweep.push (sample); // always, so that the line is filled when the modulation is switched on
             if (sweepHeard > 0.0f)
             {
-                // The right side is a quarter of a turn ahead.
+                // The modulation of the right side is 90 degrees ahead.
                 const auto turns = sweepPhase + 0.25f * static_cast<float> (index);
                 const auto seconds =
                     sweepCentreSeconds + sweepDepthSeconds * dsp::polySin (2.0 * std::numbers::pi * turns);

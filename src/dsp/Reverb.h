@@ -13,37 +13,38 @@ namespace wrenamp::reverb
 
 struct Settings
 {
-    bool enabled = true;     // off: nothing new goes in, and the tail rings out
+    bool enabled = true;     // off: the input is muted, and the tail rings out
     int type = 1;            // a position in reverbTypeNames
     float mix = 20.0f;       // percent, on top of the dry sound
-    float decay = 1.0f;      // 0.5 to 2: how long the room rings, compared with its own character
+    float decay = 1.0f;      // 0.5 to 2: shorter or longer than usual for the type
     float preDelayMs = 0.0f; // up to 100
     float lowCutHz = 120.0f;
 
     bool operator== (const Settings&) const = default;
 };
 
-/** Puts the sound into a room, a plate or a spring. */
+/** Reverb with rooms, a plate and a spring to choose from. */
 class Reverb
 {
 public:
-    /** For one or two channels. Longer blocks than this are possible, and are worked on in parts. */
+    /** For one or two channels. Blocks longer than `usualSamples` are processed in parts. */
     [[nodiscard]] bool prepare (double sampleRate, int numChannels, int usualSamples);
 
-    /** Works in place. More channels than prepared are left as they are. */
+    /** Works in place. Does nothing if there are more channels than prepared. */
     void process (float* const* channels, int numChannels, int numSamples, const Settings& settings) noexcept;
 
-    /** Takes settings over at once, while nothing new is heard. The tail stays as loud as it was, although a gain
-       behind the reverb has changed by 1 / `gain`. */
+    /** Applies the settings of another preset at once. Call while the input is muted. Multiplies the remaining tail by
+        `gain`, to make up for a gain behind the reverb that has changed by 1 / `gain`. */
     void jumpTo (const Settings& settings, float gain) noexcept;
 
-    /** Forgets the tail. The next block starts with its settings in full effect. */
+    /** Clears the tail. The next block applies its settings at once. */
     void reset() noexcept;
 
-    /** On any thread. */
+    /** Thread-safe. */
     [[nodiscard]] float getTailSeconds() const noexcept { return tailSeconds.load (std::memory_order_relaxed); }
 
-    /** What the last block added to the first channel; only the last part of a longer block than prepared for. */
+    /** Returns the wet signal of the first channel in the last block. If that was processed in parts, only the last
+        one. */
     [[nodiscard]] std::span<const float> getWet() const noexcept { return wet; }
 
 private:
@@ -77,13 +78,13 @@ private:
     float inputGain = 0.0f; // 0: switched off, 1: switched on
     float gainStep = 1.0f;
     float heardMix = 0.2f;
-    float fadeStep = 1.0f;                     // of all that is heard
+    float fadeStep = 1.0f;                     // per sample, for heardMix, preDelayHeard and sweepHeard
     double lastPreDelay = 0.0, preDelay = 0.0; // samples
-    float preDelayHeard = 1.0f;                // 0: still the last one, 1: the new one
+    float preDelayHeard = 1.0f;                // crossfade from lastPreDelay (0) to preDelay (1)
     double heardLowCutHz = 120.0, lowCutShare = 1.0;
     dsp::SvfCoefficients lowCut;
     float sweepPhase = 0.0f; // 0 to 1
-    float sweepHeard = 0.0f; // 0: the tail as it is, 1: the tail that wavers
+    float sweepHeard = 0.0f; // 0: plain tail, 1: modulated tail
 
     std::span<const float> wet;
     std::atomic<float> tailSeconds { 0.0f };

@@ -10,14 +10,14 @@ namespace wrenamp::reverb
 
 namespace
 {
-// In samples at 44.1 kHz; the right side has a little more.
+// In samples at 44.1 kHz; the right side adds `rightExtra`.
 constexpr std::array loopLengths { 1116, 1188, 1277, 1356, 1422, 1491, 1557, 1617 };
 constexpr std::array scattererLengths { 556, 441, 341, 225 };
 constexpr int rightExtra = 23;
 
 constexpr auto inputGain = 0.015f;
 
-/** As withoutDenormals. */
+/** Like withoutDenormals(), for a vector. */
 template <typename V>
 WREN_INLINE inline void storeWithoutDenormals (float* target, const V& values) noexcept
 {
@@ -75,7 +75,8 @@ void Tank::Side::process (
     dsp::runWidest<dsp::Vector> (
         [&, this]<typename V>() WREN_INLINE
         {
-            // Each sample of a loop needs the one before, but no other loop: as many go side by side as fit.
+            // Within a loop each sample depends on the one before, so the vectors run across the loops: one loop per
+            // element.
             constexpr size_t width = dsp::widthOf<V>;
             for (size_t first = 0; first < loops.size(); first += width)
             {
@@ -216,7 +217,7 @@ void Tank::processPart (float* const* channels, size_t numChannels, size_t from,
 {
     const auto hasTwo = numChannels == 2 || secondChannel.isSmoothing();
 
-    // Behind the last sample nothing goes in and the damping stands still.
+    // The loops run on to a whole vector. Behind the last sample there is no input, and a damping of 1 keeps the state.
     Part input {}, dampings, feedbacks {}, own, other, second, left, right {};
     dampings.fill (1.0f);
     takeNext (damping, dampings.data(), count);
@@ -225,7 +226,7 @@ void Tank::processPart (float* const* channels, size_t numChannels, size_t from,
     takeNext (otherGain, other.data(), count);
     takeNext (secondChannel, second.data(), count);
 
-    // A channel that has just gone sounded like the first in the end.
+    // While a removed second channel fades out, the first one takes its place: both had the same sound in the end.
     auto* const first = channels[0] + from;
     auto* const last = channels[numChannels - 1] + from;
     for (size_t i = 0; i < count; ++i)

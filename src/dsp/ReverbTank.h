@@ -9,7 +9,7 @@
 namespace wrenamp::reverb
 {
 
-/** The dense echoes of a room: for each side eight damped loops at once, and four filters that scatter their sum. */
+/** Core of the reverb: for each side eight parallel comb filters with damping, followed by four all-pass filters. */
 class Tank
 {
 public:
@@ -17,43 +17,43 @@ public:
     {
         float size = 0.5f;
         float damping = 0.5f;
-        float width = 1.0f; // 0: both sides hear the same
+        float width = 1.0f; // 0: both sides sound the same
     };
 
-    /** How much of the sound is left after a round through a loop. */
+    /** Returns the feedback gain of the comb filters. */
     [[nodiscard]] static float feedbackOf (const Room& room) noexcept { return room.size * 0.28f + 0.7f; }
     static constexpr double longestLoopSeconds = 1640.0 / 44100.0;
 
     void prepare (double sampleRate);
 
-    /** Glides there within 10 ms. */
+    /** Glides to the new values within 10 ms. */
     void setRoom (const Room& room) noexcept;
 
-    /** Ends all glides at once, to play for so many channels. */
+    /** Ends all glides at once. `numChannels` is the number of channels that will play. */
     void settle (size_t numChannels) noexcept;
 
     void clear() noexcept;
 
-    /** Turns up what it holds. */
+    /** Multiplies the stored samples by the gain. */
     void scale (float gain) noexcept;
 
-    /** Replaces the sound of one or two channels by what the room answers. A second channel joins and leaves softly:
-        both are heard on both sides. */
+    /** Replaces the signal of one or two channels by its reverb. Each channel is heard on both sides, so a second one
+        fades in and out when it is added or removed. */
     void process (float* const* channels, size_t numChannels, int numSamples) noexcept;
 
 private:
-    // A whole part is worked on at once, for which every echo must come later than that.
+    // Each part is processed as a whole, so it must not be longer than the shortest delay line.
     static constexpr size_t longestPart = 64;
     using Part = std::array<float, longestPart>;
 
-    /** A ring of the latest samples. */
+    /** Delay line: a ring buffer whose length is the delay. */
     struct Echo
     {
         std::vector<float> buffer;
         size_t position = 0;
-        Part split {}; // stands in for samples that lie at both ends of the ring, or fill no whole vector
+        Part split {}; // used for samples that wrap around the end of the buffer or fill no whole vector
 
-        /** The oldest samples, in place of which the newest are to be written before close(). */
+        /** Returns the oldest samples. The caller replaces them by the newest ones and then calls close(). */
         [[nodiscard]] float* open (size_t count) noexcept;
         void close (size_t count) noexcept;
         void clear() noexcept;
@@ -76,7 +76,7 @@ private:
     std::array<Side, 2> sides;
     size_t partLength = longestPart;
     juce::SmoothedValue<float> damping, feedback, ownGain, otherGain;
-    juce::SmoothedValue<float> secondChannel; // 0: there is none, 1: it plays like the first
+    juce::SmoothedValue<float> secondChannel; // 0: not in use, 1: in use
 };
 
 } // namespace wrenamp::reverb

@@ -10,8 +10,8 @@
 namespace mossgate::analysis
 {
 
-/** Hands the latest stretch of a signal from the audio thread to the interface, thirty times a second. The frames hold
-    plain samples, oldest first: their spectrum is the reader's business. */
+/** Passes the latest samples of a signal from the audio thread to the interface, 30 times a second. The frames hold
+    plain samples, oldest first; the interface computes the spectrum. */
 template <int MaxOrder>
 class RollingSpectrumTapT
 {
@@ -23,10 +23,10 @@ public:
         std::array<float, capacity> samples {};
         int count = 0;
         int order = 0;     // count is 2 to this power
-        int sinceLast = 0; // samples that arrived after the frame before this one, at most `capacity`
+        int sinceLast = 0; // new samples since the previous frame, at most `capacity`
     };
 
-    /** While no block runs. The signal starts anew; a frame that waits goes on waiting. */
+    /** Call only while audio is stopped. Discards the samples so far, but not a frame that has not been taken yet. */
     void resetPositions() noexcept
     {
         written = writtenAtFrame = 0;
@@ -47,7 +47,7 @@ public:
             ring[written++ % capacity] = 0.0f;
     }
 
-    /** After each append. A frame that nobody has taken yet is never overwritten. */
+    /** Call after each append. Never overwrites a frame that has not been taken yet. */
     void publishWhenDue (int order, double sampleRate) noexcept
     {
         const auto size = std::uint64_t { 1 } << std::clamp (order, 0, MaxOrder);
@@ -75,7 +75,7 @@ public:
 
     // Interface
 
-    /** Copies the frame that waits, if there is one, and makes room for the next. */
+    /** Copies the latest frame and makes room for the next. Returns false when there is no new one. */
     bool take (Frame& copy) noexcept
     {
         if (! ready.load (std::memory_order_acquire))
@@ -95,7 +95,7 @@ private:
     std::uint64_t writtenAtFrame = 0;
     int lastOrder = -1;
 
-    // On cache lines of their own: the interface asks for them while the ring is being written.
+    // On cache lines of their own: the interface polls them while the audio thread writes to the ring.
     alignas (64) std::atomic<bool> ready { false };
     alignas (64) Frame frame;
 };
@@ -107,7 +107,7 @@ namespace wrenamp
 
 using SpectrumTap = mossgate::analysis::RollingSpectrumTapT<14>;
 
-/** The order of the spectra behind pictures that have none of their own. */
+/** The default FFT order for displays: 2^11 samples. */
 inline constexpr int quickSpectrum = 11;
 
 } // namespace wrenamp

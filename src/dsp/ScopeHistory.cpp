@@ -72,7 +72,7 @@ void ScopeHistory::write() noexcept
 {
     const auto number = written.load (std::memory_order_relaxed);
     auto& slot = slots[number % capacity];
-    // Release, so that whoever sees one of these values also sees all points before it as written.
+    // Release order: a reader that sees one of these values also sees that all points before it are written.
     slot.input.store (input.loudest, std::memory_order_release);
     slot.output.store (output.loudest, std::memory_order_release);
     slot.gainDb.store (lowestGainDb, std::memory_order_release);
@@ -98,7 +98,7 @@ ScopeHistory::Reading ScopeHistory::read (std::span<Point> points) const noexcep
                       .continuous = slot.continuous.load (std::memory_order_acquire) };
     }
 
-    // What was overwritten during the copy goes. One more point than those written may be changing right now.
+    // Drop the points that were overwritten during the copy. The + 1 is for a point that is being written right now.
     const auto sinceFirst = written.load (std::memory_order_acquire) + 1 - first;
     const auto torn = std::min (wanted, sinceFirst > capacity ? sinceFirst - capacity : 0);
     std::shift_left (points.begin(), points.begin() + wanted, static_cast<std::ptrdiff_t> (torn));

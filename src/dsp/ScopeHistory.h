@@ -10,34 +10,35 @@
 namespace wrenamp::compressor
 {
 
-/** The last seconds of the compressor's levels, a point every 5 ms. The audio thread writes, the interface reads. */
+/** The levels of the compressor during the last seconds, with a point every 5 ms. The audio thread writes, the
+    interface reads. */
 class ScopeHistory
 {
 public:
     static constexpr int capacity = 1024;
 
-    /** Levels are linear and the largest of the point; the gain is the lowest. */
+    /** The largest levels (linear) and the lowest gain within 5 ms. */
     struct Point
     {
         float input = 0.0f;
         float output = 0.0f;
         float gainDb = 0.0f;
         float wet = 0.0f;
-        bool continuous = false; // false: the first one since the last restart
+        bool continuous = false; // false: the first point after the taps have restarted
     };
 
     struct Reading
     {
         int numPoints = 0;
-        std::uint32_t written = 0; // points since the program started: tells an old picture from a new one
+        std::uint32_t written = 0; // points since the program started; unchanged if there is nothing new to draw
     };
 
     void prepare (double sampleRate) noexcept;
 
-    /** Audio thread. Long silences leave no points, so that the picture stays during a pause. */
+    /** Audio thread. Adds no points during long silence, so that the display stands still in a pause. */
     void push (const SignalTaps& taps) noexcept;
 
-    /** Any other thread: copies the newest points, the oldest of them first. */
+    /** Any other thread: copies the newest points, oldest first. */
     [[nodiscard]] Reading read (std::span<Point> points) const noexcept;
 
 private:

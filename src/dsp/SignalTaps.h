@@ -3,16 +3,16 @@
 namespace wrenamp::compressor
 {
 
-/** What a compressor heard and did during one block, sample by sample. */
+/** The signals inside a compressor during one block, for its level display. */
 struct SignalTaps
 {
     const float* input = nullptr;
-    const float* wet = nullptr;    // before the make-up
-    const float* output = nullptr; // before the make-up
-    const float* gainDb = nullptr; // 0 or negative; may be missing
+    const float* wet = nullptr;    // compressed, without make-up gain
+    const float* output = nullptr; // dry/wet mix, without make-up gain
+    const float* gainDb = nullptr; // 0 or negative; may be nullptr
     int numSamples = 0;
-    bool rms = false;       // levels are root mean squares, as the detector has them, and not peaks
-    bool restarted = false; // the block before this one was not tapped
+    bool rms = false;       // the detector measures RMS levels, not peaks: show the same
+    bool restarted = false; // the previous block was not tapped
 };
 
 } // namespace wrenamp::compressor

@@ -8,7 +8,7 @@
 namespace wrenamp::dsp
 {
 
-/** The largest of the last `length` values, at a cost that does not grow with the length. */
+/** Maximum of the last `windowLength` values. The CPU load does not depend on the length. */
 class SlidingMaximum
 {
 public:
@@ -56,7 +56,7 @@ private:
     [[nodiscard]] size_t next (size_t index) const noexcept { return index + 1 == ring.size() ? 0 : index + 1; }
     [[nodiscard]] size_t previous (size_t index) const noexcept { return (index == 0 ? ring.size() : index) - 1; }
 
-    std::vector<Entry> ring { 1 }; // values fall from head to tail
+    std::vector<Entry> ring { 1 }; // values decrease from head to tail
     size_t head = 0, tail = 0;
     int count = 0;
     std::int64_t length = 1;

@@ -8,67 +8,68 @@
 namespace wrenamp::dsp
 {
 
-/** How a block follows the controls. */
+/** How a block applies changed settings. */
 enum class Pace
 {
     glide,
-    stay, // not at all
-    jump  // at once, while nothing old is heard but echoes
+    stay, // keep the old settings
+    jump  // at once: the amplifier is muted, and only the tails of delay and reverb are still audible
 };
 
-/** For an effect whose mix jumps: gives the gain at which what it still holds stays as loud as it was. Above 6 dB that
-    would burst out as soon as the player turned the mix up, so from there on the mix is left to glide. */
+/** Sets the mix of an effect at once. Returns the gain by which the effect must scale its stored tail, so that the tail
+    stays as loud as it was. The gain is limited to 6 dB, or the tail would be far too loud once the player turned the
+    mix up again. `heardMix` then stops at half its old value, and the effect glides the rest of the way. */
 inline float jumpToMix (float& heardMix, float mix) noexcept
 {
     const auto before = std::exchange (heardMix, std::max (mix, 0.5f * heardMix));
     return heardMix > 0.0f ? before / heardMix : 1.0f;
 }
 
-/** At least 1. */
+/** Converts a time to samples, at least 1. */
 inline int samplesIn (double seconds, double sampleRate) noexcept
 {
     return std::max (static_cast<int> (std::lround (seconds * sampleRate)), 1);
 }
 
-/** What is left after one sample of a distance that shrinks to 1 / e in `seconds`. 0, meaning at once, when either
-    value is not a positive number. */
+/** Coefficient of an exponential smoother with the time constant `seconds`: the share of the distance to the target
+    that remains after one sample. Returns 0 (no smoothing) when an argument is not positive and finite. */
 inline double decayPerSample (double seconds, double sampleRate) noexcept
 {
     const auto samples = seconds * sampleRate;
     if (! (seconds > 0.0 && sampleRate > 0.0 && std::isfinite (samples)))
         return 0.0;
 
-    constexpr auto slowest = 0.99999994; // a time that is too long must still end
+    constexpr auto slowest = 0.99999994; // the largest float below 1: a coefficient of 1 would never move
     const auto decay = std::exp (-1.0 / samples);
     return decay < 1e-15 ? 0.0 : std::min (decay, slowest);
 }
 
-/** The other half of decayPerSample(): how much of the distance one sample covers. */
+/** 1 - decayPerSample(): the share of the distance to the target that one sample covers. */
 inline double sharePerSample (double seconds, double sampleRate) noexcept
 {
     return 1.0 - decayPerSample (seconds, sampleRate);
 }
 
-/** The same for a low-pass of one pole. */
+/** sharePerSample() for a one-pole low-pass with this corner frequency. */
 inline double onePoleShare (double cornerHz, double sampleRate) noexcept
 {
     return sharePerSample (0.5 / (std::numbers::pi * cornerHz), sampleRate);
 }
 
-/** One sample of a glide that covers this share of the distance, and arrives in the end. */
+/** One sample of exponential smoothing, which covers `share` of the distance. Ends exactly on the target. */
 inline double glideTowards (double value, double target, double share) noexcept
 {
     const auto next = value + (target - value) * share;
     return next == value || std::abs (target - next) < 1e-9 ? target : next;
 }
 
-/** The step that crosses a range of 1 in `seconds`, for moveTowards(). */
+/** Step size with which moveTowards() crosses a range of 1 in `seconds`. */
 inline double stepPerSample (double seconds, double sampleRate) noexcept
 {
     return 1.0 / std::max (seconds * sampleRate, 1.0);
 }
 
-/** One step towards the target, which is never passed. */
+/** One step of a linear ramp that ends at the target. */
 template <typename Number>
 Number moveTowards (Number value, Number target, Number largestStep) noexcept
 {

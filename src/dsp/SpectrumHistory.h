@@ -9,14 +9,14 @@
 namespace wrenamp::dsp
 {
 
-/** The spectra of the latest blocks of sound, each over a block and its predecessor. Age 0 is the latest. Each lies in
-    front of the next older one, and the last slot in front of the first. */
+/** Ring buffer with the spectra of the latest input blocks, for overlap-save convolution: each spectrum covers a block
+    and the one before it. Age 0 is the latest. In memory, each spectrum is followed by the next older one. */
 struct SpectrumHistory
 {
     RealFft fft;
     std::array<AlignedVector<float>, 2> spectra; // one row a channel
     int slots = 0, newest = 0;
-    int filled = 0; // as many of the latest ones are there
+    int filled = 0; // valid spectra, counted from the latest
 
     [[nodiscard]] bool prepare (int block, int numSlots, int numChannels)
     {

@@ -7,13 +7,13 @@
 namespace wrenamp::dsp
 {
 
-/** A second-order filter whose corner may move while it sounds. */
+/** Coefficients of a second-order state-variable filter. Its corner frequency may be modulated. */
 struct SvfCoefficients
 {
-    double a1 = 1.0, a2 = 0.0, a3 = 0.0; // the filter
-    double m0 = 1.0, m1 = 0.0, m2 = 0.0; // what it lets out: input, band and low
+    double a1 = 1.0, a2 = 0.0, a3 = 0.0; // integrators
+    double m0 = 1.0, m1 = 0.0, m2 = 0.0; // shares of input, band-pass and low-pass in the output
 
-    // `g` is the tangent of half the corner in radians per sample, `k` is 1 / Q.
+    // `g` is tan (pi * cornerHz / sampleRate), `k` is 1 / Q.
     static SvfCoefficients lowPass (double g, double k) noexcept { return make (g, k, 0.0, 0.0, 1.0); }
     static SvfCoefficients highPass (double g, double k) noexcept { return make (g, k, 1.0, -k, -1.0); }
     static SvfCoefficients bandPass (double g, double k) noexcept { return make (g, k, 0.0, 1.0, 0.0); }
@@ -27,7 +27,7 @@ private:
     }
 };
 
-/** What one channel remembers of a state-variable filter. The arithmetic is double whatever `State` is. */
+/** State of a state-variable filter for one channel. Calculates in double precision, whatever `State` is. */
 template <typename State>
 struct SvfState
 {
@@ -43,14 +43,14 @@ struct SvfState
         return c.m0 * x + c.m1 * band + c.m2 * low;
     }
 
-    /** Turns up what it holds. */
+    /** Scales the state, as if the past input had been louder by this gain. */
     void scale (float gain) noexcept
     {
         ic1 *= static_cast<State> (gain);
         ic2 *= static_cast<State> (gain);
     }
 
-    /** To be called after each block: starts afresh after a non-finite sample, and lets a faded tail end. */
+    /** Call after each block. Resets a state that is not finite, and sets a faded one to 0 to avoid denormals. */
     void tidy() noexcept
     {
         const auto isSound = std::isfinite (ic1) && std::isfinite (ic2);

@@ -11,8 +11,8 @@
 namespace wrenamp::dsp
 {
 
-/** Where the sweep of an effect went during the last second, a point every 5 ms. The audio thread writes while a
-   picture wants it, the interface reads. */
+/** History of an effect's modulation over the last second, with a point every 5 ms. The audio thread writes it while a
+    display needs it, the interface reads it. */
 class SweepTrail
 {
 public:
@@ -21,10 +21,10 @@ public:
     struct Point
     {
         float value = 0.0f;
-        bool continuous = false; // false: the sweep was not followed right before this point
+        bool continuous = false; // false: there is a gap before this point
     };
 
-    /** Set by the picture while it shows. */
+    /** Set by the display while it is visible. */
     std::atomic<bool> wanted { false };
 
     // Audio thread
@@ -35,14 +35,14 @@ public:
         restart();
     }
 
-    /** The sweep begins anew. */
+    /** Marks a gap: the modulation starts again. */
     void restart() noexcept
     {
         sinceLast = 0;
         continuous = false;
     }
 
-    /** For every sample. */
+    /** Call for every sample. */
     void follow (double value) noexcept
     {
         if (++sinceLast < samplesPerPoint)
@@ -61,11 +61,11 @@ public:
 
     // Interface
 
-    /** Points since the program started. */
+    /** Returns the number of points since the program started. */
     std::uint32_t getWritten() const noexcept { return written.load (std::memory_order_acquire); }
 
-    /** Copies the newest points, the oldest of them first, and tells how many there are. A second passes before a point
-        is written over: ask for less than all of them. */
+    /** Copies the newest points, oldest first, and returns their number. Ask for fewer than `capacity`: the audio
+        thread may overwrite the oldest points during the copy. */
     int read (std::span<Point> newest) const noexcept
     {
         const auto end = written.load (std::memory_order_acquire);

@@ -14,7 +14,7 @@ namespace
 {
 constexpr KnobTable toneShelfDb { -4.6, -3.7, -2.3, -1.2, -0.5, 0.0, 0.6, 2.1, 4.9, 10.2, 13.5 };
 constexpr KnobTable toneCornerHz { 497, 403, 326, 100, 109, 300, 114, 420, 1063, 3187, 5289 };
-constexpr auto presenceShelf = 1.8183829312644537; // 9 dB, less the sound itself
+constexpr auto presenceShelf = 1.8183829312644537; // 9 dB, minus 1 for the signal itself
 } // namespace
 
 void ToneStack::prepare (double sampleRate) noexcept
@@ -108,8 +108,8 @@ void ToneStack::tabulate() noexcept
     tabulated = true;
 }
 
-/** Each filter waits for its own last result. So eight samples are taken at once: what comes out is a sum of what went
-    in and of what the filters remember. */
+/** A recursive filter depends on its own last output, which makes it slow to compute sample by sample. The filters are
+    linear, so eight outputs can be computed at once, as weighted sums of eight inputs and the filter states. */
 template <typename V>
 WREN_INLINE inline void ToneStack::processSteps (float* samples, int numSteps) noexcept
 {

@@ -8,24 +8,24 @@
 namespace wrenamp::drive
 {
 
-/** What the sound of the drive passes behind its diodes. */
+/** The filters of the drive pedal that follow its clipping diodes. */
 class ToneStack
 {
 public:
     void prepare (double sampleRate) noexcept;
 
-    // The position of the knob, 0 to 10
+    // `position` of the tone knob: 0 to 10
     void setKnob (double position) noexcept;
-    /** The next block arrives there evenly. */
+    /** Moves linearly to the new position during the next block. */
     void moveKnob (double position) noexcept;
 
     void process (float* samples, int numSamples) noexcept;
     void reset() noexcept;
-    /** To be called from time to time. False when a filter remembers what is no number. */
+    /** Call regularly. Sets faded filter states to 0. Returns false when a state is not finite. */
     [[nodiscard]] bool tidy() noexcept;
 
 private:
-    /** What the knob changes. */
+    /** Filter values that depend on the knob: the coefficient of the tone filter and the gain above its corner. */
     struct Tone
     {
         double take = 0.0, shelf = 1.0;
@@ -33,8 +33,10 @@ private:
         bool operator== (const Tone&) const = default;
     };
 
-    /** What a value of 1 adds to the next outputs, and to the states behind them. */
-    static constexpr size_t step = 8;
+    static constexpr size_t step = 8; // samples that processSteps() computes at once
+
+    /** Response of all filters to a value of 1 in one state or input: the next `step` outputs and the states after
+        them. */
     struct Effect
     {
         std::array<double, step> outputs {}, states {};
@@ -50,7 +52,7 @@ private:
     std::array<OnePole, 5> poles; // DC blocker, body, presence, tone and smoothing
     Tone tone, toneWanted;
 
-    std::array<Effect, 5 + step> effects; // of the states, then of the inputs
+    std::array<Effect, 5 + step> effects; // first for the 5 states, then for the inputs
     bool tabulated = false;
 };
 

@@ -4,30 +4,31 @@
 #include <cstring>
 #include <type_traits>
 
-// For the inner loops. The compiler may not reorder a sum of floats, so those write their vectors out.
+// SIMD vectors for inner loops. The compiler may not reorder floating-point additions, so it does not vectorise sums by
+// itself.
 
 #define WREN_INLINE __attribute__ ((always_inline))
 
 namespace wrenamp::dsp
 {
 
-/** Eight floats at once. A processor with shorter registers works on them in pieces. Pass them by reference only: as
-    values their calling convention depends on the processor. */
+/** A vector of eight floats; the compiler splits it for processors with shorter registers. Pass vectors by reference
+    only: by value, the calling convention depends on the instruction set that a function is compiled for. */
 constexpr int vectorWidth = 8;
 using Vector = float __attribute__ ((vector_size (vectorWidth * sizeof (float))));
-// For runWidest
+// For runWidest()
 using ShortVector = float __attribute__ ((vector_size (sizeof (Vector) / 2)));
 using WideVector = float __attribute__ ((vector_size (sizeof (Vector) * 2)));
 
 template <typename V>
 constexpr int widthOf = sizeof (V) / sizeof (float);
 template <typename V>
-using WholeOf = decltype (V {} < V {}); // as many whole numbers
+using WholeOf = decltype (V {} < V {}); // integers of the same size and number
 
 using ShortDoubles = double __attribute__ ((vector_size (sizeof (ShortVector))));
 using Doubles = double __attribute__ ((vector_size (sizeof (Vector))));
 using WideDoubles = double __attribute__ ((vector_size (sizeof (WideVector))));
-template <typename V> // in as long a vector
+template <typename V> // a vector of doubles with the same size in bytes
 using DoublesOf =
     std::conditional_t<widthOf<V> == 4, ShortDoubles, std::conditional_t<widthOf<V> == 8, Doubles, WideDoubles>>;
 
@@ -42,7 +43,7 @@ WREN_INLINE inline void store (float* target, const V& v) noexcept
     std::memcpy (target, &v, sizeof (v));
 }
 
-/** Shuffles all samples of the vectors like a pack of cards: one of the first half, one of the second, and so on. */
+/** Interleaves the first half of all elements with the second half (perfect shuffle). */
 template <typename V, std::size_t count>
 WREN_INLINE inline void riffle (V (&pack)[count]) noexcept
 {
@@ -73,8 +74,8 @@ WREN_INLINE inline void riffle (V (&pack)[count]) noexcept
         pack[i] = shuffled[i];
 }
 
-/** Deals all samples out in turns: the first vector gets the first one, the second the next. With as many vectors as
-    each has places, rows become columns. */
+/** Deinterleaves: vector i gets element i and every `count`-th element after it. With as many vectors as each has
+    elements, this transposes the matrix. */
 template <typename V, std::size_t count>
 WREN_INLINE inline void deal (V (&pack)[count]) noexcept
 {
@@ -101,7 +102,8 @@ __attribute__ ((target ("avx2,fma,avx512f,avx512vl,avx512dq"), noinline)) void r
 }
 #endif
 
-/** Runs `work` in the version for the processor at hand. It and all that it calls must be WREN_INLINE. */
+/** Runs `work` in a version compiled for AVX2 if the processor has it. `work` and every function that it calls must be
+    WREN_INLINE, or they are compiled for the basic instruction set. */
 template <typename Work>
 WREN_INLINE inline void runVectorised (Work work) noexcept
 {
@@ -112,8 +114,8 @@ WREN_INLINE inline void runVectorised (Work work) noexcept
     work();
 }
 
-/** The same for `work` that takes the type of its vectors, which are as long as the processor's registers, but not
-    longer than `Widest`. */
+/** Like runVectorised(), but passes a vector type to `work` as its template argument: the one that fills the
+    processor's registers, at most `Widest`. */
 template <typename Widest = WideVector, typename Work>
 WREN_INLINE inline void runWidest (Work work) noexcept
 {
