@@ -39,7 +39,7 @@ struct Cabinet
         return samples;
     }
 
-    /** What the player hears of a cabinet: its response, taken after it has been faded in. */
+    /** Measures the response of the cabinet after it has been crossfaded in. */
     std::vector<float> impulse (int length)
     {
         play (std::vector<float> (6400, 0.0f));
@@ -49,7 +49,7 @@ struct Cabinet
     }
 };
 
-/** A short resonance, as a recording at the rate would show it. */
+/** A short, decaying sine, sampled at this rate. */
 std::vector<float> recording (double rate, double hz = 400.0, double amplitude = 0.01)
 {
     std::vector<float> samples (static_cast<size_t> (rate / 10.0));
@@ -62,7 +62,7 @@ std::vector<float> recording (double rate, double hz = 400.0, double amplitude =
     return samples;
 }
 
-/** The level of a tone behind the cabinet. */
+/** The gain of the cabinet for a tone. */
 double levelOf (Cabinet& cabinet, double hz)
 {
     const auto tone = test::sine (hz, 1.0, static_cast<int> (cabinet.rate / 2.0), cabinet.rate);
@@ -81,9 +81,9 @@ TEST (CabResponse, OneCabinetIsEquallyLoudAtEveryRate)
             {
                 Cabinet cabinet (deviceRate);
                 cabinet.response.setBassWeighting (bass);
-                for (const auto hz : { 4000.0, 400.0 }) // another cabinet before
+                for (const auto hz : { 4000.0, 400.0 }) // replaces another cabinet
                     cabinet.response.load (recording (fileRate, hz), fileRate);
-                for (const auto rate : { deviceRate, 88200.0 }) // another device
+                for (const auto rate : { deviceRate, 88200.0 }) // then the device changes
                 {
                     cabinet.rate = rate;
                     EXPECT_TRUE (cabinet.stage.prepare (rate, 1, block));
@@ -114,7 +114,7 @@ TEST (CabResponse, LevelIsEvenedOutByThirtyDecibelsAtMost)
         0.01 * ImpulseLevel().gainFor (samples.data(), 4800, 48000.0, ImpulseLevel::Weighting::guitar);
     EXPECT_NEAR (levelWith (amplitude * 100.0), standard + 10.0, 0.1);
 
-    // Such samples count as silence, or no sound would ever come out.
+    // NaN and infinity count as silence. They would otherwise mute the cabinet for good.
     auto broken = samples;
     broken[1000] = std::numeric_limits<float>::quiet_NaN();
     broken[1001] = std::numeric_limits<float>::infinity();
@@ -214,11 +214,11 @@ TEST (CabConvolver, ChangesResponsesWhileItIsOff)
     cabinet.response.load (recording (48000.0, 400.0), 48000.0);
     cabinet.play (noise (9600, 1));
 
-    // The sound that was in it is gone when it comes back.
+    // When the cabinet is switched on again, its old tail is gone.
     cabinet.play (std::vector<float> (5 * 48000 + 4097 + block), false);
     EXPECT_EQ (cabinet.play (std::vector<float> (block, 0.0f)), std::vector<float> (block, 0.0f));
 
-    // As soon as it is back the new response is all there is.
+    // When the cabinet is switched on again, only the new response is audible.
     cabinet.play (std::vector<float> (5 * 48000 + 4097 + block), false);
     cabinet.response.load (recording (48000.0, 3000.0), 48000.0);
     cabinet.play (std::vector<float> (block + 2400 + 2048 + block), false);

@@ -46,7 +46,7 @@ double peakPositionMs (const std::vector<float>& samples, int clickAt)
 
 TEST (Chorus, SwingsAroundItsDelayEachSideInItsOwnWay)
 {
-    // A quarter of a turn after the start
+    // A quarter of an LFO period after the start
     const auto clickAt = static_cast<int> (0.25 / 0.7 * rate);
     std::vector<float> click (static_cast<size_t> (clickAt) + 2400);
     click[static_cast<size_t> (clickAt)] = 1.0f;

@@ -46,7 +46,7 @@ double levelDb (const std::vector<float>& sound, int from, int length)
 
 TEST (Compressor, ReducesASteadyNoteAsItsCharacterDoes)
 {
-    // The detectors that average hear a sine 3 dB below its peak; feedback softens the knee.
+    // RMS detectors measure a sine 3 dB below its peak; feedback detection softens the knee.
     const std::tuple<Character, double, double> notes[] = {
         { Character::opto, -18.0, 3.0 }, { Character::opto, -12.0, 6.9 },   { Character::opto, -6.0, 11.3 },
         { Character::opto, -40.0, 0.0 }, { Character::smooth, -18.0, 2.3 }, { Character::smooth, -6.0, 11.25 }
@@ -63,7 +63,7 @@ TEST (Compressor, ReducesASteadyNoteAsItsCharacterDoes)
 
 TEST (Compressor, ColoursWhatItReduces)
 {
-    // With 12 dB of reduction and more, in parts of the note itself.
+    // The third harmonic relative to the note, with at least 12 dB of gain reduction
     const std::tuple<Character, double, double> sounds[] = { { Character::smooth, 0.0, 0.0005 },
                                                              { Character::opto, 0.0, 0.0005 },
                                                              { Character::fet, 0.04, 0.002 },
@@ -88,7 +88,7 @@ TEST (Compressor, GivesBackOnAverageWhatItTakes)
         const auto note = compressor.play (test::sine (1000.0, 0.25, samplesIn (4.0)), settings);
         EXPECT_NEAR (levelDb (note, samplesIn (3.9), 4000), 20.0 * std::log10 (0.25), 0.2);
 
-        // Noise in a pause teaches it nothing: it is lifted by what was learned, and by no more.
+        // Noise in a pause must not change the make-up gain.
         const auto noise = compressor.play (test::sine (1000.0, 0.001, samplesIn (5.0)), settings);
         const auto makeupDb = levelDb (noise, samplesIn (2.0), 4000) + 60.0;
         EXPECT_GT (makeupDb, 1.0);

@@ -50,7 +50,7 @@ TEST (CutFilter, FadesInAndOutOverFifteenMilliseconds)
     filter.prepare (rate);
     CutFilter::Settings settings { false, 2000.0, false, 0.0 };
 
-    // Direct current, which the high-pass takes away, shows the dry share alone once the filter has settled.
+    // The high-pass removes a constant signal. Once it has settled, the output shows the share of the dry signal.
     std::vector<float> samples (1000, 1.0f);
     process (filter, samples, settings);
     EXPECT_EQ (samples, std::vector<float> (1000, 1.0f)) << "switched off from the start";

@@ -97,11 +97,11 @@ TEST (Delay, EchoesTheEndOfTheLastSoundWithoutAClick)
     const Settings soft { .mix = 5.0f, .repeats = 0.0f, .synced = false, .timeMs = 150.0f };
     auto loud = soft, quick = soft;
     loud.mix = 50.0f;
-    quick.timeMs = 20.05f; // no whole number of waves, or a hard cut would be smooth
-    for (const auto& [second, hz] : { std::pair (loud, 100.0), { quick, 2500.0 } }) // a glide would bend it up
+    quick.timeMs = 20.05f; // not a whole number of periods, or a hard cut would not click
+    for (const auto& [second, hz] : { std::pair (loud, 100.0), { quick, 2500.0 } }) // a glide would raise the pitch
     {
         Player player (1);
-        const auto sound = test::sine (hz, 0.01, 9600, rate); // goes on where it stops
+        const auto sound = test::sine (hz, 0.01, 9600, rate); // whole periods: repeats without a click
         player.echoesOf (sound, soft);
         auto echoes = player.echoesOf (sound, soft)[0];
         player.delay.jumpTo (second, 1.0f);
@@ -120,14 +120,14 @@ TEST (Delay, EchoesTheSoundBeforeTheLastNoLouderThanItWas)
     {
         Player player (1);
         player.echoesOf (std::vector<float> (64), quick);
-        for (int change = 0; change < 100; ++change) // in a long evening
+        for (int change = 0; change < 100; ++change) // many presets in a row
         {
             player.delay.jumpTo (quick, earlierGain);
             player.echoesOf (std::vector<float> (960), quick);
             player.echoesOf (std::vector<float> (64), quick);
         }
         player.echoesOf (test::sine (240.0, 0.1, 4800), quick);
-        player.delay.jumpTo (quick, 0.1f); // it is turned up behind the delay
+        player.delay.jumpTo (quick, 0.1f); // the gain behind the delay rises by 20 dB
         player.echoesOf (std::vector<float> (1920), quick);
         player.delay.jumpTo (slow, 1.0f);
         const auto echoes = player.echoesOf (std::vector<float> (4800), slow)[0];
@@ -166,7 +166,7 @@ TEST (Delay, PutsTheFirstEchoWhereTheTempoOrTheTimeSays)
 
 TEST (Delay, RepeatsGetQuieterAndDarker)
 {
-    // A tone that lasts for less than the delay: each echo stands alone.
+    // The tone is as long as the delay, so that the echoes do not overlap.
     const auto levels = [] (double hz, const Settings& settings)
     {
         auto sound = test::sine (hz, 0.05, 4800);
@@ -215,7 +215,7 @@ TEST (Delay, WakesAfterALongRest)
     EXPECT_EQ (dsp::firstSound (whileOff), 9600);
 
     for (auto* player : { &rested, &fresh })
-        player->echoesOf (std::vector<float> (480), on); // it fades in
+        player->echoesOf (std::vector<float> (480), on); // until the input has faded in
     EXPECT_EQ (rested.echoesOf (click (9600), on), fresh.echoesOf (click (9600), on));
 }
 

@@ -29,10 +29,10 @@ std::vector<float> playFresh (std::vector<float> sound, const Knobs& knobs, doub
     return play (drive, std::move (sound), knobs);
 }
 
-/** The circuit on paper, for signals that leave the diodes alone. */
+/** Frequency response of the circuit for signals that are too small to be clipped by the diodes. */
 Complex circuitResponse (double hz, double rate, double feedbackOhms, double shelfDb, double shelfHz, double makeupDb)
 {
-    // Every filter is a bilinear one, exact at its corner.
+    // All filters use a bilinear transform that is exact at the corner frequency.
     const auto lowAt = [hz] (double corner, double filterRate)
     {
         const auto warped = [filterRate] (double f) { return std::tan (std::numbers::pi * f / filterRate); };
@@ -42,7 +42,7 @@ Complex circuitResponse (double hz, double rate, double feedbackOhms, double she
     const auto gain = [] (double db) { return std::pow (10.0, db / 20.0); };
 
     const auto feedbackHz = 1.0 / (2.0 * std::numbers::pi * feedbackOhms * 5.1e-11);
-    const auto leakage = 2.0 * 2.52e-9 / 0.0452892; // what the diodes conduct around 0 V
+    const auto leakage = 2.0 * 2.52e-9 / 0.0452892; // conductance of the diodes around 0 V
     const auto feedback = (1.0 - lowAt (720.0, rate)) * lowAt (feedbackHz, rate) / (1.0 / feedbackOhms + leakage);
     const auto body = low (600.0) * (1.0 + (1.0 - low (1500.0)) * (gain (9.0) - 1.0));
     const auto tone = low (shelfHz) + (1.0 - low (shelfHz)) * gain (shelfDb);
@@ -89,7 +89,7 @@ TEST (Drive, NeverLeavesItsCeiling)
 
 TEST (Drive, AddsHarmonicsAndHardlyAnythingElse)
 {
-    // 2900 Hz: what folds back at 48 kHz lies on other multiples of 100 Hz.
+    // 2900 Hz: aliases at 48 kHz lie on multiples of 100 Hz that are no harmonics.
     const auto heard = playFresh (test::sine (2900.0, 0.5, 24000), { .gain = 10.0, .tone = 10.0 });
     const auto note = std::abs (partial (heard, 2900.0, 48000.0));
     EXPECT_GT (std::abs (partial (heard, 8700.0, 48000.0)), 0.02 * note);

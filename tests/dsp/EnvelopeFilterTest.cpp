@@ -31,7 +31,7 @@ struct Player
     EnvelopeFilter filter;
 };
 
-/** How much of a steady tone is left while the key holds this level. */
+/** The gain for a steady tone while the key signal has this level. */
 double gainAt (double hz, const Settings& settings, float keyLevel = 0.0f)
 {
     return std::abs (test::partial (Player().play (test::sine (hz, 0.5, 48000), settings, keyLevel), hz)) / 0.5;
@@ -40,7 +40,7 @@ double gainAt (double hz, const Settings& settings, float keyLevel = 0.0f)
 
 TEST (EnvelopeFilter, OpensOverThirtyDecibels)
 {
-    // An amount of 0.25 puts the far end at full scale.
+    // With an amount of 0.25 the sweep reaches its far end at full scale.
     struct Row
     {
         Settings settings;
@@ -67,7 +67,7 @@ TEST (EnvelopeFilter, OpensOverThirtyDecibels)
 
 TEST (EnvelopeFilter, FiltersAsItsModeSays)
 {
-    const auto halfWay = std::pow (10.0f, -1.35f); // to 670 Hz, with the 12 dB of this amount
+    const auto halfWay = std::pow (10.0f, -1.35f); // -27 dB, plus 12 dB for this amount: 670 Hz
     const Settings lowPass { .amount = 0.75f, .keepLows = false };
     EXPECT_NEAR (gainAt (50.0, lowPass, halfWay), 0.5, 0.02) << "the resonance is levelled out";
     EXPECT_NEAR (gainAt (670.0, lowPass, halfWay), 2.0, 0.02);

@@ -135,7 +135,7 @@ TEST (Equaliser, TurnsWithoutAClick)
         auto tone = test::sine (100.0, 1.0, 19200, rate);
         for (size_t i = 0; i < tone.size(); i += 64)
         {
-            equaliser.update (i < 9600 || (i >= 9984 && i < 12800) ? from : to); // and back before it has arrived
+            equaliser.update (i < 9600 || (i >= 9984 && i < 12800) ? from : to); // and back during the crossfade
             auto* const channel = tone.data() + i;
             equaliser.process (&channel, 1, 64);
         }

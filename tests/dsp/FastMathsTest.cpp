@@ -24,7 +24,7 @@ TEST (FastMaths, FollowsTheMathsLibrary)
 
 TEST (BlockMaths, FollowsTheMathsLibrary)
 {
-    constexpr auto count = 4003; // no whole number of vectors
+    constexpr auto count = 4003; // not a multiple of the vector length
     std::vector<double> gains, levelsDb;
     std::vector<float> sounds;
     for (int i = 0; i < count; ++i)

@@ -61,7 +61,7 @@ TEST (Limiter, HoldsPeaksUnderTheThreshold)
     PreparedLimiter steady;
     EXPECT_NEAR (peakDb (play (steady, test::sine (997.0, 2.0, 48000)).sound, 24000), -1.30f, 0.01f);
 
-    // Peaks between two samples count too: this tone never shows more than 0.71 of its height.
+    // Peaks between two samples count too: the samples of this tone only reach 0.71 of its amplitude.
     PreparedLimiter between;
     auto tone = test::sine (12000.0, 0.0, 4800);
     for (size_t i = 0; i < tone.size(); ++i)
@@ -125,7 +125,7 @@ TEST (Limiter, DucksBeforeAClickAndRecoversAfterIt)
     const auto loudest = std::max_element (sound.begin(), sound.end()) - sound.begin();
     EXPECT_NEAR (static_cast<double> (loudest - ducked), 48.0 + 7.5, 2.0) << "1 ms, and the way back to the lower rate";
 
-    // The window lets go 1 ms after the peak has passed; then the reduction shrinks by e every 60 ms.
+    // The release starts 1 ms after the peak has passed. Then the gain reduction falls to 1 / e every 60 ms.
     const auto released = static_cast<size_t> (deepest - gainDb.begin()) + 4 * 60;
     EXPECT_NEAR (gainDb[released + 4 * 2880] / gainDb[released], std::exp (-1.0f), 0.01f);
 }

@@ -48,7 +48,7 @@ TEST (NoiseGate, OpensAtOnceAndClosesSoftlyAfterItsHold)
         PreparedGate gate;
         gate.configure ({ .closeMs = closeMs });
 
-        const auto opening = gainsFor (gate, note (-49.0, 0.1)); // so soft that only the hold keeps it open
+        const auto opening = gainsFor (gate, note (-49.0, 0.1)); // so quiet that only the hold time keeps it open
         const auto starts =
             std::find_if (opening.begin(), opening.end(), [] (float g) { return g > floorGain + rounding; });
         EXPECT_NEAR (*starts, 1.0f / 14.4f, 1e-4f);

@@ -47,7 +47,7 @@ TEST (Octave, AddsASquareWaveAnOctaveBelowTheNote)
         const auto voice = player.voiceFor (test::sine (hz, 0.2, 96000), full);
         EXPECT_TRUE (player.octave.isTracking()) << hz;
 
-        // A square wave has 4 / pi of its height in the fundamental, and nothing at twice its frequency.
+        // The fundamental of a square wave is 4 / pi times its amplitude, and there is no second harmonic.
         const auto fundamental = std::abs (test::partial (voice, hz / 2.0));
         EXPECT_GT (fundamental, 0.2) << hz;
         EXPECT_LT (fundamental, 1.25 * 0.2 * 4.0 / 3.1416 * 1.02) << hz;

@@ -13,7 +13,7 @@ namespace
 {
 constexpr int fade = 2400;
 
-/** Noise that dies away and keeps the convolved noise within full scale. */
+/** Decaying noise as an impulse response, scaled to keep its output for noise within full scale. */
 std::vector<float> response (int length, unsigned int seed)
 {
     auto samples = noise (length, seed);
@@ -28,7 +28,7 @@ std::vector<float> response (int length, unsigned int seed)
     return samples;
 }
 
-/** One sample of the plain convolution. */
+/** One sample of the direct convolution. */
 double convolvedAt (const std::vector<float>& input, const std::vector<float>& taps, int position)
 {
     auto sum = 0.0;
@@ -162,7 +162,7 @@ TEST (PartitionedConvolver, HearsNothingFromBeforeAJumpOrAReset)
     };
     for (const auto& [name, maxLength, length, nextLength, wait] :
          { Case { "long", 140000, 70000, 0, 0 },
-           { "long after short", 140000, 50, 70000, 2049 }, // when it looks back the furthest
+           { "long after short", 140000, 50, 70000, 2049 }, // when it reads the oldest input
            { "in longer blocks", 300000, 50, 70000, 4097 } })
         for (const auto jumps : { true, false })
         {
@@ -184,7 +184,7 @@ TEST (PartitionedConvolver, HearsNothingFromBeforeAJumpOrAReset)
             }
             else
             {
-                convolve (convolver, signal, start, start + 1000); // the response is on its way in
+                convolve (convolver, signal, start, start + 1000); // the response is being crossfaded in
                 start += 1000;
                 convolver.reset();
             }

@@ -21,7 +21,7 @@ void play (Phaser& phaser, std::vector<float>& sound, const Settings& settings)
     phaser.process (channels, 1, static_cast<int> (sound.size()), settings);
 }
 
-/** How much of a steady tone is left. */
+/** The gain for a steady tone. */
 double gainAt (double hz, const Settings& settings)
 {
     Phaser phaser;
@@ -47,15 +47,15 @@ TEST (Phaser, CutsANotchForEveryTwoStages)
 
 TEST (Phaser, KeepsItsFeedbackInHandWhenNothingIsDry)
 {
-    // In phase after a round, the feedback f gives (1 + f) / (1 - f).
+    // Where the feedback f is in phase, it causes a gain of (1 + f) / (1 - f).
     EXPECT_NEAR (gainAt (710.0, { .mix = 100.0f, .depth = 0.0f, .feedback = 0.5f }), 2.0, 0.01);
     EXPECT_NEAR (gainAt (710.0, { .mix = 50.0f, .depth = 0.0f, .feedback = 0.5f }), 0.5 + 0.5 * 3.0, 0.01);
 }
 
 TEST (Phaser, SweepsBothSidesAQuarterOfATurnApart)
 {
-    // After a quarter of a turn the notches of the left side are highest, while those on the right are back in the
-    // middle.
+    // After a quarter of the LFO period the notches of the left side are highest. Those of the right side are back in
+    // the middle.
     Phaser phaser;
     phaser.prepare (rate);
     const Settings settings { .rateHz = 0.5f, .depth = 1.0f, .feedback = 0.0f };

@@ -54,7 +54,7 @@ struct Player
     Reverb reverb;
 };
 
-/** The rate of decay between two moments, in seconds for 60 dB. */
+/** Decay time between two moments, in seconds per 60 dB. */
 double ringTime (const std::vector<float>& tail, double from, double to)
 {
     const auto length = static_cast<int> (0.2 * rate);
@@ -72,7 +72,7 @@ TEST (Reverb, AnswersAfterTheShortestLoopAndThePreDelay)
         Settings settings;
         int left, right;
     };
-    // The right side has loops of its own, and hears the left one too unless the room is as wide as it gets.
+    // The right side has longer delay lines. Below the full width it also contains the left side, which answers first.
     const Row rows[] = {
         { { .type = plate }, 1214, 1239 },
         { { .type = room }, 1214, 1214 },
@@ -91,7 +91,7 @@ TEST (Reverb, ItsKnobsTurnWithoutAClick)
     Player player;
     const auto sound = test::sine (110.0, 1.0, 24000, rate);
     auto tail = player.tailOf ({ sound, sound }, { .type = hall, .mix = 100.0f })[0];
-    tail.erase (tail.begin(), tail.begin() + 12000); // the note starts suddenly
+    tail.erase (tail.begin(), tail.begin() + 12000); // skip the click at the start of the note
     const auto calm = dsp::steepestStep (tail);
     for (const auto& turned : { Settings { .type = hall, .mix = 10.0f },
                                 Settings { .type = hall, .mix = 100.0f },
@@ -169,7 +169,7 @@ TEST (Reverb, WakesAfterALongRest)
 
     const Sound silence { std::vector<float> (480), std::vector<float> (480) };
     for (auto* player : { &rested, &fresh })
-        player->tailOf (silence, on); // it fades in
+        player->tailOf (silence, on); // until the input has faded in
     const auto heard = rested.tailOf (click (9600), on)[0], expected = fresh.tailOf (click (9600), on)[0];
     EXPECT_LT (dsp::firstSound (expected), 9600);
     for (size_t i = 0; i < heard.size(); ++i)
@@ -178,7 +178,7 @@ TEST (Reverb, WakesAfterALongRest)
 
 TEST (Reverb, WaversInPitchOnlyWhenModulated)
 {
-    // What is left when the tone itself is taken away.
+    // The level of the tail relative to the tone's own frequency: above 1 if the pitch is modulated
     const auto wavering = [] (int type)
     {
         const auto tone = test::sine (3000.0, 0.3, 192000);

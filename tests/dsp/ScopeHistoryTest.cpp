@@ -14,7 +14,7 @@ namespace
 {
 constexpr auto pointLength = 240; // 5 ms
 
-/** A few points of one level. */
+/** Pushes points of a constant level. */
 void push (ScopeHistory& history, float level, int numPoints, bool restarted = false, bool rms = false)
 {
     const std::vector<float> input (pointLength, level), wet (pointLength, level / 2.0f),
@@ -76,7 +76,7 @@ TEST (ScopeHistory, ShowsTheRootMeanSquareWhereTheDetectorHasIt)
 TEST (ScopeHistory, HandsOutOnlyWholePointsWhileItIsWritten)
 {
     ScopeHistory history;
-    history.prepare (200.0); // a point a sample
+    history.prepare (200.0); // one point per sample
     std::atomic<bool> stop { false };
     std::thread audio (
         [&]

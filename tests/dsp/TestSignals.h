@@ -20,7 +20,7 @@ inline std::vector<float> noise (int length, unsigned int seed)
     return result;
 }
 
-/** The level from one sample on, up to another one or to the end. */
+/** RMS level from sample `from` up to `to`, or to the end. */
 inline double rms (const std::vector<float>& samples, int from, int to = -1)
 {
     const auto end = to < 0 ? samples.size() : static_cast<size_t> (to);
@@ -36,7 +36,7 @@ inline std::ptrdiff_t firstSound (const std::vector<float>& samples)
     return std::find_if (samples.begin(), samples.end(), [] (float x) { return x != 0.0f; }) - samples.begin();
 }
 
-/** The largest change between two neighbouring samples: what a click has more of than the sound around it. */
+/** The largest difference between two neighbouring samples. A click raises it. */
 inline float steepestStep (const std::vector<float>& samples)
 {
     auto steepest = 0.0f;
