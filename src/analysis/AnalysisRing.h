@@ -10,13 +10,14 @@
 namespace wrenamp::analysis
 {
 
-/** The newest input of the guitar, for the tuner. The audio thread writes and never waits; the message thread reads. A
-    sample that is no number reads as 0. */
+/** Lock-free ring buffer that passes the guitar signal from the audio thread to the tuner on the message thread.
+    Non-finite samples are stored as 0. */
 class AnalysisRing
 {
 public:
     static constexpr std::size_t size = 32768;
-    /** The most that one call of takeNew hands over: the rest of the ring is room for what is written meanwhile. */
+    /** Maximum number of samples that one call of takeNew() returns. The rest of the ring is headroom for samples that
+        the audio thread writes during the call. */
     static constexpr std::size_t longestTake = 24576;
 
     using Snapshot = std::array<float, size>;
@@ -24,9 +25,9 @@ public:
 
     struct Taken
     {
-        const float* samples; // within the scratch
+        const float* samples; // points into the scratch buffer
         std::size_t count;
-        std::uint64_t skipped; // older samples that were lost before these
+        std::uint64_t skipped; // unread samples before these that were dropped
     };
 
     void write (const float* newest, int numSamples) noexcept
@@ -34,7 +35,7 @@ public:
         const auto count = static_cast<std::uint64_t> (std::max (numSamples, 0));
         const auto start = published.load (std::memory_order_relaxed);
 
-        // A reader that sees one of the new samples also sees that its place was reserved.
+        // Announce the range first: a reader that sees any of the new samples then also sees the new `reserved`.
         reserved.store (start + count, std::memory_order_relaxed);
         std::atomic_thread_fence (std::memory_order_release);
 
@@ -44,10 +45,10 @@ public:
         published.store (start + count, std::memory_order_release);
     }
 
-    /** How many samples were ever written. */
+    /** Returns the total number of samples written so far. */
     std::uint64_t written() const noexcept { return published.load (std::memory_order_acquire); }
 
-    /** Copies everything, oldest sample first. A block that is being written may be there in part. */
+    /** Copies the whole ring, oldest sample first. May include part of a block that is being written. */
     void copy (Snapshot& snapshot) const noexcept
     {
         const auto oldest = written();
@@ -55,7 +56,8 @@ public:
             snapshot[i] = sampleAt (oldest + i);
     }
 
-    /** Takes what was written since `readCount`, which is a value of written(), and moves that on. */
+    /** Copies the samples written since position `readCount` to `scratch`, but only the latest longestTake if there are
+        more. Moves `readCount` to the end. */
     Taken takeNew (std::uint64_t& readCount, Scratch& scratch) const noexcept
     {
         const auto end = written();
@@ -66,6 +68,7 @@ public:
             scratch[i] = sampleAt (first + i);
 
         std::atomic_thread_fence (std::memory_order_acquire);
+        // Drop the samples that the audio thread may have overwritten during the copy.
         const auto writing = reserved.load (std::memory_order_relaxed);
         const auto torn = static_cast<std::size_t> (
             std::min<std::uint64_t> (writing > first + size ? writing - first - size : 0, count));
@@ -83,7 +86,7 @@ private:
 
     std::array<std::atomic<float>, size> samples {};
     std::atomic<std::uint64_t> published { 0 };
-    std::atomic<std::uint64_t> reserved { 0 }; // published, and what is being written
+    std::atomic<std::uint64_t> reserved { 0 }; // `published` plus the block that is being written
 };
 
 } // namespace wrenamp::analysis

@@ -11,7 +11,7 @@ namespace
 
 using Complex = std::complex<double>;
 
-/** The library's product would look for infinities every time. */
+/** Complex product without the checks for infinities that the standard library's operator does. */
 Complex times (Complex a, Complex b) noexcept
 {
     return { a.real() * b.real() - a.imag() * b.imag(), a.real() * b.imag() + a.imag() * b.real() };
@@ -29,7 +29,7 @@ GeometricSums geometricSums (Complex z, Complex zToLength, double length) noexce
 
     if (distance * length * length < 1e-6)
     {
-        // The quotients below are made of differences that vanish here: the first terms of their power series.
+        // Near z = 1 the formulas below divide vanishing differences: use the first terms of their power series.
         const auto pairs = length * (length - 1.0) / 2.0;
         const auto triples = pairs * (length - 2.0) / 3.0;
         const auto fours = triples * (length - 3.0) / 4.0;
@@ -46,7 +46,7 @@ GeometricSums geometricSums (Complex z, Complex zToLength, double length) noexce
     return { sum, times (length * zToLength - times (z, sum), inverse) };
 }
 
-/** The same sums under a Hann window, whose cosine turns z by one bin to either side. */
+/** The same sums with a Hann window, whose cosine shifts z by one bin up and down. */
 GeometricSums hannGeometricSums (Complex z, Complex zToLength, double length, Complex binRotation) noexcept
 {
     const auto centre = geometricSums (z, zToLength, length);
@@ -56,7 +56,7 @@ GeometricSums hannGeometricSums (Complex z, Complex zToLength, double length, Co
              0.5 * centre.slope - 0.25 * (above.slope + below.slope) };
 }
 
-/** Solves a symmetric, positive definite system in place; false when it is none. */
+/** Solves a linear system in place. Returns false when the matrix is not symmetric and positive definite. */
 template <typename Matrix, typename Vector>
 bool choleskySolve (const Matrix& matrix, Vector& rightHandSide)
 {
@@ -81,7 +81,7 @@ double Partial::level (int segmentLength) const noexcept
 
 double Partial::withinBounds (double wantedOmega) const noexcept
 {
-    // Not std::clamp: bounds that were narrowed may cross.
+    // Not std::clamp(), which needs omegaMin <= omegaMax: bounds that were narrowed may cross.
     return std::min (std::max (wantedOmega, omegaMin), omegaMax);
 }
 
@@ -120,7 +120,7 @@ void ClusterFitter::partialModelSpectrum (const Cluster& cluster, double omega, 
 
     fill (omega, model.sums, model.slopes);
 
-    // Far from 0 Hz the mirrored frequency no longer reaches into the band.
+    // The negative frequency leaks into the band only when the partial is close to 0 Hz.
     if (omega < 40.0 * segment.binStep)
     {
         fill (-omega, model.mirrorSums, model.mirrorSlopes);
@@ -268,7 +268,7 @@ void ClusterFitter::fitCluster (Cluster& cluster, int maxIterations, bool amplit
         estimateVariances (cluster);
 }
 
-/** The model is linear in the amplitudes, so that one step finds the best ones. */
+/** The model is linear in the amplitudes, so one least-squares step finds the best ones. */
 void ClusterFitter::fitAmplitudes (const Cluster& cluster, Parameters& parameters)
 {
     const auto numMembers = static_cast<Eigen::Index> (members.size());
@@ -293,7 +293,7 @@ void ClusterFitter::addAmplitudePriors (Information& information) const noexcept
         information.diagonal().segment<2> (m).array() += amplitudeWeight;
 }
 
-/** Levenberg and Marquardt's method. */
+/** Fits all parameters with the Levenberg-Marquardt algorithm. */
 void ClusterFitter::minimise (const Cluster& cluster, Parameters& parameters, int maxIterations)
 {
     auto lowest = cost (parameters, current);
@@ -370,7 +370,7 @@ void ClusterFitter::limit (Parameters& parameters) const noexcept
     }
 }
 
-/** Neighbours may have taken each other's place. */
+/** Exchanges partials where that lowers the cost of their priors: the fit may have mixed up neighbours. */
 void ClusterFitter::swapPartials (const Cluster& cluster, Parameters& parameters)
 {
     const auto isWithin = [] (double omega, const Partial& p) { return omega >= p.omegaMin && omega <= p.omegaMax; };
@@ -429,7 +429,7 @@ void ClusterFitter::estimateVariances (const Cluster& cluster)
         if (partial.owner < 0)
             continue;
 
-        // What was expected of a partial must not make its own measurement look better.
+        // Leave out the prior of the partial's own frequency: its variance should only reflect the measurement.
         const auto i = static_cast<Eigen::Index> (4 * m + 2);
         auto information = expected;
         information (i, i) = measured (i, i);

@@ -11,50 +11,50 @@
 namespace wrenamp::analysis
 {
 
-/** One partial of a string or one harmonic of the hum: a sine that dies away. Over the samples n of the segment it is
-    amplitude * exp ((i * omega - decay) * n) and the same with the sign of i reversed. */
+/** A decaying sine: one partial of a string or one harmonic of the hum. At sample n of the segment it is
+    amplitude * exp ((i * omega - decay) * n) plus the complex conjugate. */
 struct Partial
 {
-    int owner = -1;          // the string; -1 is hum
+    int owner = -1;          // index of the string; -1: hum
     int harmonic = 1;        // its number, from 1
-    bool fromShared = false; // the string was only found where another one sounds, too
-    bool aboveLimit = false; // too high to tell about its string
+    bool fromShared = false; // its string was only found at a frequency that hum or another string occupies, too
+    bool aboveLimit = false; // too high to be used to measure its string
     bool active = true;      // takes part in fits
 
     double omega = 0.0; // radians per sample
     double decay = 0.0;
     std::complex<double> amplitude;
 
-    // What is known beforehand; a deviation of 0 means nothing is.
+    // Priors for the fit; a sigma of 0 means that there is none.
     double omegaPrior = 0.0, omegaPriorSigma = 0.0;
     double decayPrior = 0.0, decayPriorSigma = 0.0;
     double omegaMin = 0.0, omegaMax = std::numbers::pi;
 
-    double omegaVariance = unknown; // after the fit
+    double omegaVariance = unknown; // set by the fit
 
     static constexpr double unknown = std::numeric_limits<double>::infinity();
 
-    /** In the middle of the segment. */
+    /** Returns the amplitude of the sine in the middle of the segment. */
     double level (int segmentLength) const noexcept;
 
-    /** The nearest frequency that its bounds allow. */
+    /** Limits a frequency to the range from omegaMin to omegaMax. */
     double withinBounds (double wantedOmega) const noexcept;
 };
 
 /** Partials so close to each other that they can only be measured together. */
 struct Cluster
 {
-    int firstPartial = 0; // consecutive ones in the table, which is sorted by frequency
+    int firstPartial = 0; // index of the first one; they are consecutive in the table, which is sorted by frequency
     int clusterPartials = 0;
     int firstBin = 0, lastBin = 0;
 
-    double residualEnergy = 0.0; // what the partials leave unexplained
+    double residualEnergy = 0.0; // of the spectrum minus the fitted partials
     double cost = 0.0;
 
     int numBins() const noexcept { return lastBin - firstBin + 1; }
 };
 
-/** Finds the sines that explain a piece of the spectrum best. */
+/** Fits the partials of a cluster to the spectrum. */
 class ClusterFitter
 {
 public:
@@ -63,35 +63,35 @@ public:
 
     ClusterFitter (const SegmentSpectrum&, std::vector<Partial>& table);
 
-    /** Changes the cluster's active partials; the others in the table only matter where they reach into the band. */
+    /** Fits the cluster's active partials. Those outside the cluster are subtracted from the spectrum first. */
     void fitCluster (Cluster&, int maxIterations, bool amplitudesOnly);
 
     /** The energy of a partial within the band of its cluster. */
     double energyOf (const Partial&, const Cluster&);
 
-    /** The bin between these frequencies where the last fit left most unexplained; -1 without one. */
+    /** Returns the bin between the two frequencies with the largest residual after the last fit, or -1. */
     int leastExplainedBin (const Cluster&, double omegaMin, double omegaMax) const;
 
-    double workDone = 0.0; // estimated operations, ever
+    double workDone = 0.0; // estimated operations so far
 
 private:
     static constexpr int mostParameters = 4 * mostPartials;
 
-    /** For each partial the parts of its amplitude, its omega and its decay. */
+    /** Four values per partial: real and imaginary part of the amplitude, omega, decay. */
     using Parameters = Eigen::Matrix<double, Eigen::Dynamic, 1, 0, mostParameters, 1>;
     using Information = Eigen::Matrix<double, Eigen::Dynamic, Eigen::Dynamic, 0, mostParameters, mostParameters>;
     using Band = Eigen::ArrayXcd;
 
-    /** Each bin twice: first the real parts, then the imaginary ones. */
+    /** Spectrum minus model: the real parts of all bins, then the imaginary parts. */
     struct Residual
     {
         Eigen::VectorXd values;
-        Eigen::MatrixXd jacobian; // of the model, which is the residual's with the sign reversed
+        Eigen::MatrixXd jacobian; // of the model; that of the residual has the opposite sign
         double energy = 0.0;
     };
 
-    /** A partial of amplitude 1 as the spectrum shows it, the same with every sample multiplied by its number, and both
-        for the mirrored frequency. */
+    /** Spectrum of a partial with amplitude 1 (`sums`) and its derivative with respect to i * omega - decay (`slopes`).
+        The mirror arrays hold the same for the negative frequency. */
     struct Model
     {
         Band sums, slopes, mirrorSums, mirrorSlopes;
@@ -114,10 +114,10 @@ private:
     const SegmentSpectrum& segment;
     std::vector<Partial>& table;
 
-    // During a fit
+    // Valid during a fit
     std::vector<Partial*> members;
-    double amplitudeWeight = 0.0;
-    Band band; // without the partials outside the cluster
+    double amplitudeWeight = 0.0; // of the prior that keeps amplitudes small
+    Band band;                    // spectrum of the cluster without the partials outside it
     Model model;
     Residual current, next;
 };

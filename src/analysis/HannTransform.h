@@ -8,24 +8,24 @@
 namespace wrenamp::analysis
 {
 
-/** Spectra in double precision, for partials that differ by ten thousand to one. */
+/** FFT with a Hann window, in double precision: the amplitudes of partials can differ by a factor of 10,000. */
 class HannTransform
 {
 public:
     static constexpr int largestSize = 8192;
 
-    /** Windows the samples and transforms them, followed by silence up to `size`, a power of two. Returns the estimated
-        number of operations. */
+    /** Applies the window, pads the samples with zeros to `size`, a power of two, and transforms them. Returns the
+        estimated number of operations. */
     double transform (const float* samples, int length, int size);
 
-    std::vector<std::complex<double>> spectrum; // of the first half, and the one in the middle
+    std::vector<std::complex<double>> spectrum; // bins from DC to Nyquist
     std::vector<double> magnitude;              // of the same bins
 };
 
-/** The spectrum at one frequency that need not be that of a bin. */
+/** Returns the windowed spectrum at a single frequency, which may lie between two FFT bins. */
 std::complex<double> hannBinAt (double hz, const float* samples, int length, double sampleRate);
 
-/** The top of a peak in a spectrum, between the bins. */
+/** A spectral peak, interpolated between the FFT bins. */
 struct SpectralPeak
 {
     double bin, magnitude;

@@ -82,7 +82,8 @@ HumAnalysis::Family HumAnalysis::findFamily (double mainsHz)
     for (const auto& harmonic : harmonics)
         add (harmonic.number, harmonic.amplitude);
 
-    // Weak ones hide beside the strong, but now it is known where to look.
+    // Weak harmonics are easily missed in the FFT. The fundamental is known now, so check the missing ones at their
+    // exact frequencies.
     for (int m = 1; m <= HumModel::mostHarmonics && m * humHz <= conditions.bandTopHz; ++m)
     {
         if (family.model.hasHarmonic (m))
@@ -107,7 +108,7 @@ std::vector<HumAnalysis::Harmonic> HumAnalysis::findHarmonics (double mainsHz)
 
     for (int j = 1; j <= HumModel::mostHarmonics && j * mainsHz <= conditions.bandTopHz; ++j)
     {
-        // Mains frequencies wander a little.
+        // The mains frequency varies by up to 0.3 Hz.
         const auto first = std::max (1, static_cast<int> (std::ceil (j * (mainsHz - 0.3) / binHz)));
         const auto last = std::min (lastBin, static_cast<int> (std::floor (j * (mainsHz + 0.3) / binHz)));
 
@@ -129,7 +130,7 @@ std::vector<HumAnalysis::Harmonic> HumAnalysis::findHarmonics (double mainsHz)
     return harmonics;
 }
 
-/** Leaves out, one by one, the harmonics that do not belong to the others. */
+/** Returns the fundamental that fits the harmonics best, after removing outliers one by one. */
 double HumAnalysis::fitFundamental (std::vector<Harmonic>& harmonics) const
 {
     while (! harmonics.empty())
@@ -160,7 +161,7 @@ double HumAnalysis::magnitudeAt (double hz) const noexcept
     return hann.magnitude[static_cast<std::size_t> (std::clamp (std::round (hz / binHz), 0.0, last))];
 }
 
-/** Hum stands out from its surroundings and keeps its level from one half of the stretch to the other. */
+/** Returns whether a peak can be hum: well above the noise around it, and equally strong in both halves. */
 bool HumAnalysis::acceptHumPeak (double hz, double amplitude)
 {
     std::array around { magnitudeAt (hz - 4.0 / seconds),

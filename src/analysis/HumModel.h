@@ -9,27 +9,27 @@
 namespace wrenamp::analysis
 {
 
-/** The hum of the mains as it was last heard between the notes. */
+/** Mains hum, as last measured between notes. */
 struct HumModel
 {
     static constexpr int mostHarmonics = 20;
 
-    double humHz = 0.0;             // its fundamental; 0 is no hum
-    std::uint32_t humHarmonics = 0; // bit k is set when harmonic k was there
+    double humHz = 0.0;             // fundamental; 0: no hum
+    std::uint32_t humHarmonics = 0; // bit k is set when harmonic k was found
 
     bool hasHarmonic (int k) const noexcept
     {
         return humHz > 0.0 && k >= 1 && k <= mostHarmonics && (humHarmonics >> k & 1) != 0;
     }
 
-    /** Whether the frequency is one of those harmonics. */
+    /** Returns whether the frequency belongs to one of the measured harmonics. */
     bool isMeasuredHum (double hz, double toleranceHz) const noexcept;
 };
 
-/** Whether a hum of 50 or 60 Hz might have a harmonic there. */
+/** Returns whether the frequency is close to any harmonic of 50 or 60 Hz. */
 bool isNearMainsHarmonic (double hz, double toleranceHz) noexcept;
 
-/** Looks for hum in a quiet and steady stretch of sound. */
+/** Measures the mains hum in a quiet, steady section of the signal. */
 class HumAnalysis
 {
 public:
@@ -38,13 +38,13 @@ public:
         double sampleRate;
         double bandTopHz;
         double floorAmplitude;
-        double loudestPower; // above this there are still notes
+        double loudestPower; // a section with more power than this still contains notes
     };
 
-    /** Nothing when the stretch says nothing about hum: it is too loud, or something dies away in it. */
+    /** Returns nullopt when the section is unsuitable: it is too loud, or its level changes. */
     std::optional<HumModel> analyse (const std::vector<float>& samples, const Conditions&);
 
-    double workDone = 0.0; // estimated operations, ever
+    double workDone = 0.0; // estimated operations so far
 
 private:
     struct Harmonic
@@ -53,6 +53,7 @@ private:
         double hz, amplitude;
     };
 
+    /** The harmonics that were found for one mains frequency. */
     struct Family
     {
         HumModel model;
@@ -67,7 +68,7 @@ private:
     double magnitudeAt (double hz) const noexcept;
 
     HannTransform hann;
-    const std::vector<float>* sound = nullptr; // during analyse
+    const std::vector<float>* sound = nullptr; // valid during analyse()
     Conditions conditions {};
     double seconds = 0.0, binHz = 0.0;
 };

@@ -67,7 +67,7 @@ HumWatch::Range HumWatch::levelsBetween (std::uint32_t firstMs, std::uint32_t la
     return range;
 }
 
-/** How the level moved in the last while, in dB per second; minus infinity while there is too little to tell. */
+/** Returns the slope of the level over the last `windowMs` in dB per second; minus infinity for too few values. */
 float HumWatch::slope (std::uint32_t windowMs) const noexcept
 {
     const auto nowMs = recent (0).atMs;
@@ -128,7 +128,7 @@ void HumWatch::enter (State next, std::uint32_t nowMs) noexcept
     stateSince = nowMs;
 }
 
-/** Attacks and sudden changes. The newest moment is not part of the history yet. */
+/** Detects attacks and sudden changes. `now` is not part of the history yet. */
 void HumWatch::followLevel (const Moment& now) noexcept
 {
     const auto* before = near (now.atMs - 100);
@@ -145,7 +145,7 @@ void HumWatch::followLevel (const Moment& now) noexcept
 
     if (rises)
     {
-        // Hum that comes back, say when the volume is turned up again, is no attack.
+        // A rise to the level of known hum is no attack: the volume was probably turned up again.
         const auto knownHum =
             state == State::steady && humLevelDb > noHum && ! belowHum && now.levelDb < humLevelDb + 3.0f;
         enter (knownHum ? State::idle : State::note, now.atMs);
@@ -162,7 +162,7 @@ void HumWatch::followLevel (const Moment& now) noexcept
     }
 }
 
-/** The level or the pitch left where it had been for a while. */
+/** Returns whether the level or the pitch has changed after a steady period. */
 bool HumWatch::hasChanged (const Moment& now) const noexcept
 {
     const auto* before = near (now.atMs - 300);
@@ -196,7 +196,7 @@ bool HumWatch::isSteady (std::uint32_t nowMs) const noexcept
     return age >= (isNote ? 2650u : longWindowMs) && slope (longWindowMs) > -0.1f;
 }
 
-/** A slow note that was taken for hum gives itself away by falling, and by never rising meanwhile. */
+/** Returns whether supposed hum is in fact a slowly decaying note: its level falls all the time and never rises. */
 bool HumWatch::diesAway (float levelDb) const noexcept
 {
     const auto nowMs = recent (0).atMs;
@@ -217,7 +217,7 @@ bool HumWatch::diesAway (float levelDb) const noexcept
             return false;
         lowest = std::min (lowest, moment.levelDb);
 
-        // A sudden fall: somebody turned the hum down.
+        // A sudden drop is no decay: the volume of the hum was turned down.
         while (older > i + 1 && moment.atMs - recent (older - 1).atMs >= 100)
             --older;
         if (moment.atMs - recent (older).atMs >= 100 && recent (older).levelDb - moment.levelDb >= 3.0f)

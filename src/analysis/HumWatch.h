@@ -6,17 +6,17 @@
 namespace wrenamp::analysis
 {
 
-/** Tells the hum of the mains from a note: a note has an attack and dies away, hum just stays. */
+/** Distinguishes mains hum from notes by the level: a note has an attack and decays, hum stays constant. */
 class HumWatch
 {
 public:
     void reset() noexcept;
 
-    /** Once per tick, with the level in dB and the pitch that is shown (0: none). Returns 50 or 60 while the input is
-       hum of such mains, otherwise 0. Times are values of a millisecond counter that may wrap. */
+    /** Call once per tick with the level and the displayed pitch (0: none). Returns the mains frequency, 50 or 60,
+        while the input is hum, otherwise 0. `nowMs` is a millisecond counter that may wrap around. */
     int update (float levelDb, float pitchHz, std::uint32_t nowMs) noexcept;
 
-    /** The same for the levels so far, when a tick measured none. */
+    /** As update(), for a tick without a new level. */
     int humOf (float pitchHz) const noexcept;
 
 private:
@@ -37,11 +37,11 @@ private:
     struct Range
     {
         float lowest, highest;
-        float width() const noexcept { return highest - lowest; } // negative when there is nothing in it
+        float width() const noexcept { return highest - lowest; } // negative when the range is empty
     };
 
-    const Moment& recent (int age) const noexcept; // 0 is the newest
-    const Moment* near (std::uint32_t timeMs) const noexcept;
+    const Moment& recent (int age) const noexcept;            // 0 is the newest
+    const Moment* near (std::uint32_t timeMs) const noexcept; // nullptr when no entry lies within 30 ms
     Range levelsBetween (std::uint32_t firstMs, std::uint32_t lastMs) const noexcept;
     float slope (std::uint32_t windowMs) const noexcept;
 
@@ -53,16 +53,16 @@ private:
     bool diesAway (float levelDb) const noexcept;
     void rememberHum (const Moment& now, int humHz) noexcept;
 
-    std::array<Moment, 256> history {}; // a power of two, so that positions below 0 come round to the end
+    std::array<Moment, 256> history {}; // the size must be a power of two, so that negative indices wrap around
     int count = 0;
     int newest = 0;
-    std::uint32_t newestBegan = 0; // the newest moment is rewritten for a while
+    std::uint32_t newestBegan = 0; // the newest entry is overwritten until it is 20 ms old
 
     State state = State::idle;
     std::uint32_t stateSince = 0;
 
     static constexpr float noHum = -1000.0f;
-    float humLevelDb = noHum; // of the hum that was recognised last
+    float humLevelDb = noHum; // highest level of the last recognised hum
     bool belowHum = false;
     std::uint32_t belowHumSince = 0;
 };

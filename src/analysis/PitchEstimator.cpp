@@ -17,13 +17,13 @@ constexpr double rateForOneNote = 12000.0;
 constexpr double highestHz = 1600.0;
 constexpr double cornerHz = 1500.0;
 constexpr std::size_t longestSignal = 3072;
-constexpr std::size_t settling = 128; // decimated samples, until the filter has forgotten how it began
+constexpr std::size_t settling = 128; // decimated samples until the start-up transient of the low-pass is over
 constexpr int mostPeriods = 8;
 constexpr double leastClarity = 0.85;
 
 double productSum (const double* a, const double* b, int length) noexcept
 {
-    // Eight sums at once, because the additions of a single one would wait for each other.
+    // Eight independent sums: with a single one, each addition would have to wait for the previous one.
     std::array<double, 8> sums {};
     int i = 0;
     for (; i + 8 <= length; i += 8)
@@ -34,8 +34,8 @@ double productSum (const double* a, const double* b, int length) noexcept
     return std::accumulate (sums.begin(), sums.end(), 0.0);
 }
 
-/** Where a cosine through three samples peaks, from the middle one. On the highest notes, whose periods are ten samples
-    long, a parabola would be a fifth of a cent off. */
+/** Returns the position of the peak of a cosine through three samples, relative to the middle one. On the highest
+    notes, whose periods are only ten samples long, a parabola would be 0.2 cents off. */
 double cosineOffset (double before, double at, double after) noexcept
 {
     const auto omega = std::acos (std::clamp ((before + after) / (2.0 * at), -1.0, 1.0));
@@ -51,11 +51,11 @@ void PitchEstimator::prepare (double sampleRate)
     decimation = factor <= 128.0 ? static_cast<int> (factor) : 0;
     rate = analysisRate / factor;
 
-    // Together a Butterworth filter of the fourth order.
+    // Two biquads in series make a fourth-order Butterworth low-pass.
     const auto omega = fullTurn * cornerHz / analysisRate;
     lowPass = { dsp::BiquadCoefficients::lowPass (omega, 0.5411961),
                 dsp::BiquadCoefficients::lowPass (omega, 1.30656296) };
-    if (fft.getSize() == 0 && ! fft.setSize (8192)) // for the longest signal and its mirror image
+    if (fft.getSize() == 0 && ! fft.setSize (8192)) // room for the convolution of two signals of the maximum length
         decimation = 0;
 }
 
@@ -65,7 +65,7 @@ void PitchEstimator::decimate (const AnalysisRing::Snapshot& snapshot)
     std::array<dsp::BiquadState<double>, 2> states;
     int phase = 0;
 
-    // What is older would only be dropped again.
+    // Filter only the newest samples: older ones would be dropped below.
     const auto step = static_cast<std::size_t> (decimation), most = snapshot.size() / step;
     const auto older = most - std::min (most, longestSignal + settling);
     for (const auto sample : std::span (snapshot).subspan (older * step))
@@ -87,7 +87,7 @@ float PitchEstimator::estimate (const AnalysisRing::Snapshot& snapshot, double l
     if (decimation == 0)
         return 0.0f;
 
-    // The filter passes silence on as silence: no need to listen closer.
+    // Skip the analysis of near silence: filtering cannot raise it above the floor.
     if (dsp::peakOf (snapshot.data(), static_cast<int> (snapshot.size())) < 0.5 * floorAmplitude)
         return 0.0f;
 
@@ -115,7 +115,7 @@ float PitchEstimator::estimate (const AnalysisRing::Snapshot& snapshot, double l
     for (int lag = 0; lag <= longest; ++lag)
         likenesses.push_back (likeness (lag, products[static_cast<std::size_t> (length - 1 + lag)]));
 
-    // Every signal is like itself until it first turns against itself; what follows counts.
+    // Skip the main lobe around lag 0: search for peaks only after the autocorrelation has first turned negative.
     const auto turn = std::find_if (likenesses.begin(), likenesses.end(), [] (double value) { return value <= 0.0; });
     const auto start = std::max (shortest, static_cast<int> (turn - likenesses.begin()));
 
@@ -129,7 +129,7 @@ float PitchEstimator::estimate (const AnalysisRing::Snapshot& snapshot, double l
     if (highest <= 0.0)
         return 0.0f;
 
-    // Multiples of the period are as good a match; the first good one is the period.
+    // Multiples of the period match just as well, so take the first peak that is nearly as high as the highest.
     auto lag = start;
     while (! isPeak (lag) || at (lag) < 0.9 * highest)
         ++lag;
@@ -138,7 +138,7 @@ float PitchEstimator::estimate (const AnalysisRing::Snapshot& snapshot, double l
     return peak.height < leastClarity ? 0.0f : static_cast<float> (rate / refine (peak));
 }
 
-/** For all lags at once: convolved with its mirror image, the signal meets itself at every distance. */
+/** Computes the autocorrelation for all lags at once, by convolving the signal with its time reversal. */
 void PitchEstimator::correlate()
 {
     const auto size = static_cast<std::size_t> (fft.getSize());
@@ -155,7 +155,8 @@ void PitchEstimator::correlate()
     fft.inverse (products.data(), products.data());
 }
 
-/** 1 when the signal repeats itself after this many samples, -1 when it comes back upside down. */
+/** Normalises an autocorrelation value by the energy of the two parts that overlap at this lag. The result is 1 for an
+    exact repetition and -1 for an inverted one. */
 double PitchEstimator::likeness (int lag, double product) const
 {
     const auto length = static_cast<int> (signal.size());
@@ -171,7 +172,7 @@ PitchEstimator::Peak PitchEstimator::interpolate (int lag, double before, double
     return { lag + offset, std::min (1.0, at - 0.25 * (before - after) * offset) };
 }
 
-/** The same peak several periods further on tells the period that much more exactly. */
+/** Returns a more precise period: the lag of several periods, divided by their number. */
 double PitchEstimator::refine (Peak peak)
 {
     const auto length = static_cast<int> (signal.size());
@@ -184,7 +185,7 @@ double PitchEstimator::refine (Peak peak)
     if (centre + reach >= length - 1 || centre - reach < 2)
         return peak.lag;
 
-    // With one more on either side, to interpolate.
+    // One extra lag on each side for the interpolation.
     const auto first = centre - reach - 1;
     likenesses.clear();
     for (int lag = first; lag <= centre + reach + 1; ++lag)

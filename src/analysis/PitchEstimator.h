@@ -10,13 +10,13 @@
 namespace wrenamp::analysis
 {
 
-/** Finds the period of a single note by comparing the signal with itself, first over one period, then over several. */
+/** Estimates the pitch of a single note by autocorrelation: first from the lag of one period, then of several. */
 class PitchEstimator
 {
 public:
     void prepare (double sampleRate);
 
-    /** In Hz; 0 when the signal is quieter than `floorAmplitude` (RMS) or has no clear period. */
+    /** Returns the pitch in Hz, or 0 when the RMS of the signal is below `floorAmplitude` or it has no clear period. */
     float estimate (const AnalysisRing::Snapshot&, double lowestHz, double floorAmplitude);
 
 private:
@@ -31,17 +31,17 @@ private:
     Peak interpolate (int lag, double before, double at, double after) const;
     double refine (Peak);
 
-    double rate = 0.0;  // of the decimated signal
-    int decimation = 0; // 0: the device rate is beyond all use
+    double rate = 0.0;  // sample rate after decimation
+    int decimation = 0; // 0: disabled, because the sample rate is too high or there is no FFT
     std::array<dsp::BiquadCoefficients, 2> lowPass;
 
-    std::vector<double> signal;       // decimated, without its mean
-    std::vector<double> energyBefore; // sums of squares
-    std::vector<double> likenesses;   // by lag
+    std::vector<double> signal;       // decimated, DC offset removed
+    std::vector<double> energyBefore; // element i is the sum of the first i squared samples
+    std::vector<double> likenesses;   // normalised, by lag
 
     dsp::RealFft fft;
-    std::vector<float> forwards, backwards; // the spectra of the signal and its mirror image
-    std::vector<float> products;            // of the signal with itself; lag 0 is where it ends
+    std::vector<float> forwards, backwards; // spectra of the signal and of its time reversal
+    std::vector<float> products;            // not normalised; lag 0 is at signal.size() - 1
 };
 
 } // namespace wrenamp::analysis

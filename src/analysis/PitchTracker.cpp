@@ -32,7 +32,7 @@ void PitchTracker::listen (const AnalysisRing& ring, double lowestHz, double flo
     humHz = humWatch.update (static_cast<float> (levelDb), pitchHz, nowMs);
 }
 
-/** Of the last tenth of a second, without its mean. */
+/** Returns the RMS of the last 100 ms, without the DC offset. */
 double PitchTracker::measureLevel() const noexcept
 {
     const auto length = std::clamp (std::round (rate * 0.1), 1.0, static_cast<double> (snapshot.size()));
@@ -71,7 +71,7 @@ void PitchTracker::show (float estimate, std::uint32_t nowMs)
         return;
     }
 
-    // The middle one: a single slip does not show.
+    // Take the median, so that a single wrong estimate does not reach the display.
     auto sorted = estimates;
     std::sort (sorted.begin(), sorted.end());
     pitchHz = sorted[sorted.size() / 2];

@@ -10,14 +10,14 @@
 namespace wrenamp::analysis
 {
 
-/** What the needle shows: the one note that is played. */
+/** Tracks the pitch of a single note for the needle display. */
 class PitchTracker
 {
 public:
     float referenceHz = 440.0f; // of A4
     float pitchHz = 0.0f;       // 0: none
     float cents = 0.0f;         // from the nearest note, smoothed
-    int humHz = 0;              // 50 or 60 while the input is the hum of such mains
+    int humHz = 0;              // 50 or 60 while the input is mains hum, otherwise 0
 
     void prepare (double sampleRate);
     bool isPrepared() const noexcept { return rate > 0.0; }

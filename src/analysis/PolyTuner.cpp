@@ -40,7 +40,7 @@ void PolyTuner::prepare (double sampleRate)
     decimation = std::max (1, static_cast<int> (std::lround (inputRate / rateForStrums)));
     decimatedRate = inputRate / decimation;
 
-    // Together a Butterworth filter of the eighth order.
+    // Four biquads in series make an eighth-order Butterworth low-pass.
     const auto corner = fullTurn * 0.36 * decimatedRate / inputRate;
     antiAlias = { dsp::BiquadCoefficients::lowPass (corner, 0.50979558),
                   dsp::BiquadCoefficients::lowPass (corner, 0.60134489),
@@ -75,7 +75,7 @@ double PolyTuner::workDone() const noexcept
     return humAnalysis->workDone + tracker->workDone();
 }
 
-/** A copy of the decimated signal. */
+/** Returns a copy of the decimated signal between two positions. */
 std::vector<float> PolyTuner::latest (std::uint64_t from, std::uint64_t to) const
 {
     std::vector<float> samples;
@@ -99,7 +99,7 @@ void PolyTuner::feed (const AnalysisRing& ring, AnalysisRing::Scratch& scratch, 
     const auto taken = ring.takeNew (heard.ringReadCount, scratch);
     if (wasPrimed && taken.skipped > 0)
     {
-        // Whatever was missed may have been a pluck.
+        // The dropped samples may have contained a pluck, so start over as after one.
         heard.attackSeen = true;
         heard.lastAttackAt = heard.position;
         heard.jobRunning = false;
@@ -161,16 +161,16 @@ void PolyTuner::detectAttack()
     std::rotate (envelope.begin(), envelope.end() - 1, envelope.end());
     envelope.front() = heard.highBandSlow;
 
-    const auto quietest = 0.03 * floorAmplitude; // of a sine
+    const auto quietest = 0.03 * floorAmplitude; // amplitude of a sine, whose power is half its square
     if (heard.highBandSlow <= 2.0 * loudest || heard.highBandSlow <= 0.5 * quietest * quietest)
         return;
 
-    // A strum is one attack, however many strings it has.
+    // All onsets of a strum count as one attack: they are less than 150 ms apart.
     const auto shortest = static_cast<std::uint64_t> (0.15 * decimatedRate);
     if (! heard.attackSeen || heard.position - heard.lastAttackAt > shortest)
     {
         ++heard.attackCount;
-        analyseHum(); // of the pause before the pluck
+        analyseHum(); // in the pause before the pluck
         if (heard.position > shortest)
         {
             heard.peakValid = true;
@@ -192,7 +192,7 @@ void PolyTuner::analyseHum()
     if (start >= end || end - start < samplesIn (0.35))
         return;
 
-    // 35 dB below the last note
+    // 35 dB below the peak of the last note
     const auto loudestPower =
         heard.peakValid ? heard.peakPower * std::pow (10.0, -3.5) : std::numeric_limits<double>::infinity();
     const auto hum = humAnalysis->analyse (
@@ -201,7 +201,7 @@ void PolyTuner::analyseHum()
         heard.hum = *hum;
 }
 
-/** A newer pluck makes the measurement worthless, and so does taking too long. */
+/** Returns false when the running measurement is obsolete: there was a new pluck, or it has taken too long. */
 bool PolyTuner::mayContinueJob() const noexcept
 {
     return heard.jobRunning && heard.lastJobAttack == heard.attackCount

@@ -16,31 +16,31 @@ namespace wrenamp::analysis
 
 class StringTracker;
 
-/** Reads all strings of a strum at once. It listens for plucks, and measures what rings on after each. */
+/** Polyphonic tuner: detects plucks and then measures all strings that are ringing. */
 class PolyTuner
 {
 public:
-    bool showPoly = false; // set by the owner: the interface shows the strings instead of one note
+    bool showPoly = false; // set by the owner: display all strings instead of a single note
 
     PolyTuner();
     ~PolyTuner();
 
-    /** The strings to listen for. Their readings are empty until the next measurement; one under way is dropped. */
+    /** Sets the strings to measure, clears their readings and cancels a running measurement. */
     void setTargets (const Tuning&, double referenceHz);
 
-    /** Makes the buffers; until then feed() does nothing. */
+    /** Allocates the buffers. Before the first call, feed() does nothing. */
     void prepare (double sampleRate);
 
-    /** Forgets everything that was heard. */
+    /** Clears the signal history and all readings. */
     void reset();
 
-    /** Once per tick: takes the new samples and spends a bounded time on measuring. */
+    /** Call once per tick. Reads the new samples and continues the measurement for a limited time. */
     void feed (const AnalysisRing&, AnalysisRing::Scratch&, double floorDb);
 
     const PolyReading& reading() const noexcept { return published; }
 
 private:
-    /** What was heard since the last reset. Positions count samples at the lower rate. */
+    /** State since the last reset. Positions count decimated samples. */
     struct Listening
     {
         std::array<dsp::BiquadState<double>, 4> antiAlias;
@@ -49,7 +49,7 @@ private:
         int decimationPhase = 0;
         std::uint64_t position = 0;
 
-        // Plucks show in what lies above 1 kHz.
+        // Plucks are detected by their power above 1 kHz.
         double highBandFast = 0.0, highBandSlow = 0.0;
         int envelopePhase = 0;
         std::array<double, 15> envelope {}; // newest first
@@ -97,7 +97,7 @@ private:
     double floorAmplitude = 0.0;
 
     Listening heard;
-    std::vector<float> history; // of the decimated signal, at its position modulo the size
+    std::vector<float> history; // ring buffer of the decimated signal
     std::unique_ptr<HumAnalysis> humAnalysis;
     std::unique_ptr<StringTracker> tracker;
 };

@@ -50,7 +50,8 @@ void SegmentSpectrum::estimateNoise (double bandTopHz)
     for (int k = std::max (1, binAt (lowestHz)); k <= last; ++k)
         powers.push_back (std::norm (hann.spectrum[static_cast<std::size_t> (k)]));
 
-    // Most bins hold no string. The powers of pure noise have their 30th percentile at 0.357 of their mean.
+    // Most bins contain only noise, so a low percentile is a good measure of it. The 30th percentile of the power of
+    // noise is 0.357 times its mean.
     const auto largest = *std::max_element (powers.begin(), powers.end());
     const auto percentile = powers.begin() + static_cast<std::ptrdiff_t> (0.3 * static_cast<double> (powers.size()));
     std::nth_element (powers.begin(), percentile, powers.end());
@@ -78,10 +79,11 @@ void SegmentSpectrum::findPeaks (double bandTopHz)
     double strongest = 0.0;
     for (const auto& peak : peaks)
         strongest = std::max (strongest, peak.amplitude);
-    peakThreshold = std::max (strongest * 0.0031622776601683794, noiseAmplitude * 5.6); // 50 dB
+    // 50 dB below the strongest peak, but at least 15 dB above the noise.
+    peakThreshold = std::max (strongest * 0.0031622776601683794, noiseAmplitude * 5.6);
 }
 
-/** The window spreads a strong sine over small peaks to either side. */
+/** Removes the side lobes that the window creates on both sides of a strong peak. */
 void SegmentSpectrum::dropSideLobes()
 {
     const auto all = peaks;

@@ -7,7 +7,7 @@
 namespace wrenamp::analysis
 {
 
-/** The spectrum of the stretch of sound in which strings are looked for. */
+/** Spectrum, noise level and peaks of the segment of sound in which strings are measured. */
 class SegmentSpectrum
 {
 public:
@@ -18,7 +18,7 @@ public:
         double freqHz, amplitude;
     };
 
-    /** False, and no spectrum, when the sound is quieter than `floorAmplitude` (RMS). */
+    /** Returns false, without a spectrum, when the RMS of the samples is below `floorAmplitude`. */
     bool analyse (const float* samples, int length, double sampleRate, double floorAmplitude, double bandTopHz);
 
     double seconds() const noexcept { return segmentLength / rate; }
@@ -28,17 +28,17 @@ public:
     int segmentLength = 0;
     int fftSize = 0;
     double rate = 0.0;
-    double binStep = 0.0; // one bin of the sound without its silence, in radians per sample
+    double binStep = 0.0; // bin width without zero-padding, in radians per sample
 
     HannTransform hann;
     double noisePower = 0.0; // per bin
     double noiseAmplitude = 0.0;
-    double noiseVariance = 0.0; // how much the bins may deviate from a model
+    double noiseVariance = 0.0; // per bin, to weight the residual of a fit
 
     std::vector<Peak> peaks;    // lowest first
-    double peakThreshold = 0.0; // a string's fundamental is at least this strong
+    double peakThreshold = 0.0; // minimum amplitude of a string's fundamental
 
-    double workDone = 0.0; // estimated operations, ever
+    double workDone = 0.0; // estimated operations so far
 
 private:
     void estimateNoise (double bandTopHz);
@@ -46,7 +46,7 @@ private:
     void dropSideLobes();
     int binAt (double hz) const noexcept;
 
-    std::vector<double> powers; // to sort
+    std::vector<double> powers; // scratch buffer of estimateNoise()
 };
 
 } // namespace wrenamp::analysis

@@ -9,9 +9,10 @@ namespace
 {
 
 constexpr double usualStiffness = 1e-4;
-constexpr double stiffnessWeight = 2.5e7; // one over the square of 0.0002
+constexpr double stiffnessWeight = 2.5e7; // 1 / sigma^2 with a sigma of 0.0002
 constexpr double stiffest = 0.003;
 
+/** Returns the logarithm of the factor by which the stiffness raises a partial. */
 double bend (double stiffness, double square) noexcept
 {
     return 0.5 * std::log1p (stiffness * square);
@@ -59,6 +60,7 @@ StiffStringFit fitStiffString (const StiffStringPoints& points) noexcept
     fit.inharmonicity = usualStiffness;
     fit.logF0 = meanLogF0 (points, usualStiffness);
 
+    // Gauss-Newton steps. The normal equations are a * dLogF0 + h * dStiffness = e and h * dLogF0 + p * dStiffness = q.
     for (int step = 0; step < 4; ++step)
     {
         double a = 0.0, h = 0.0, e = 0.0;

@@ -7,14 +7,14 @@ namespace wrenamp::analysis
 
 constexpr double centsPerLog = 1731.2340490667561; // 1200 / ln 2
 
-/** As the variance of a logarithm. */
+/** Converts a standard deviation in cents to the variance of the logarithm of a frequency. */
 constexpr double squareOfCents (double cents) noexcept
 {
     return cents * cents / (centsPerLog * centsPerLog);
 }
 
-/** What the partials of a string say about it. They lie at k * f0 * sqrt (1 + B * k * k): B is the string's stiffness.
- */
+/** Fundamental and stiffness of a string, fitted to its partials. Partial k lies at k * f0 * sqrt (1 + B * k * k),
+    where B is the inharmonicity. Frequencies are in radians per sample. */
 struct StiffStringFit
 {
     bool valid = false;
@@ -22,27 +22,28 @@ struct StiffStringFit
     double inharmonicity = 0.0; // B
     double varLogF0 = 0.0, covariance = 0.0, varInharmonicity = 0.0;
 
-    /** The logarithm of partial k divided by k, and how uncertain that is. */
+    /** Returns log (f / k) for the predicted frequency f of partial k, and the variance of that logarithm. */
     double logOfPartial (int k) const noexcept;
     double varianceOfPartial (int k) const noexcept;
 };
 
+/** A measured partial. */
 struct StiffStringPoint
 {
     StiffStringPoint (int harmonic, double omega, double omegaVariance, bool isProtected = false) noexcept;
 
-    double square;   // of the harmonic's number
-    double log;      // of its frequency, divided by the number
-    double variance; // of the logarithm
-    bool isProtected;
+    double square;    // harmonic number squared
+    double log;       // logarithm of the frequency divided by the harmonic number
+    double variance;  // variance of `log`
+    bool isProtected; // never removed as an outlier
 };
 
 using StiffStringPoints = std::vector<StiffStringPoint>;
 
-/** Not valid without points. Real strings are stiff by about 0.0001, which counts as one more measurement. */
+/** Returns an invalid fit without points. The typical inharmonicity, 0.0001, counts as one more measurement. */
 StiffStringFit fitStiffString (const StiffStringPoints&) noexcept;
 
-/** Leaves out, one by one, up to four points that lie far beside the string that the others describe. */
+/** As fitStiffString(), but removes up to four outliers first. */
 StiffStringFit fitWithoutOutliers (StiffStringPoints);
 
 } // namespace wrenamp::analysis

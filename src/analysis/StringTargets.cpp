@@ -22,7 +22,7 @@ StringTargets tunerStringTargets (const Tuning& tuning, double referenceHz)
                       targets.order.begin() + targets.count,
                       [&] (int a, int b) { return hzOf (a) < hzOf (b); });
 
-    // Twice the highest target, with room for a string that is more than a whole tone sharp.
+    // Second harmonic of the highest string, which may be up to 2.2 semitones sharp.
     const auto highest = hzOf (targets.order[static_cast<std::size_t> (targets.count - 1)]);
     targets.harmonicLimitHz = 2.0 * highest * std::exp2 (2.2 / 12.0);
     return targets;

@@ -8,18 +8,18 @@
 namespace wrenamp::analysis
 {
 
-/** What the open strings of a tuning should sound like. */
+/** Target frequencies of the open strings of a tuning. */
 struct StringTargets
 {
     int count = 0;
     std::array<double, mostStrings> hz {};
     std::array<int, mostStrings> order {}; // string indices, lowest target first
-    double harmonicLimitHz = 0.0;          // above it, partials say too little about their strings
+    double harmonicLimitHz = 0.0;          // partials above it are not used to measure strings
 
-    /** The highest frequency that is worth looking at in a signal of this rate. */
+    /** Returns the highest frequency to analyse at this sample rate. */
     double bandTopHz (double sampleRate) const noexcept;
 
-    /** A reading that has heard nothing yet. */
+    /** Returns a reading that holds only the targets. */
     PolyReading emptyReading() const noexcept;
 };
 

@@ -21,7 +21,7 @@ StringTracker::Progress StringTracker::stepStringTracking()
     switch (stage)
     {
     case Stage::spectrum:
-        passReadings[pass] = {}; // and nothing more where it is too quiet
+        passReadings[pass] = {}; // stays empty if this half is too quiet
         if (findStrings())
         {
             fitSweep = 0;
@@ -84,7 +84,7 @@ StringTracker::Progress StringTracker::stepStringTracking()
 
 void StringTracker::finishPass()
 {
-    // A steady tone that was taken for a string hides the string itself: look again without it.
+    // A steady tone was mistaken for a string and hides the real one: repeat the pass without that tone.
     if (redoRequested)
     {
         ++redoCount;
@@ -96,7 +96,7 @@ void StringTracker::finishPass()
         crossCheck();
 }
 
-/** What the two halves do not confirm was no string, or not one alone. */
+/** Discards the readings that the two halves do not confirm, and completes the result. */
 void StringTracker::crossCheck()
 {
     auto& whole = passReadings[wholePass];
@@ -117,7 +117,7 @@ void StringTracker::crossCheck()
     whole.singleString = whole.numMeasured() == 1;
 }
 
-/** Also replaces the uncertainty of the whole by what the comparison shows. */
+/** Returns whether the halves confirm the whole segment's reading. If so, adds their deviations to `sigmaCents`. */
 bool StringTracker::halvesAgree (int string, float& sigmaCents) const noexcept
 {
     const auto i = static_cast<std::size_t> (string);
@@ -130,7 +130,7 @@ bool StringTracker::halvesAgree (int string, float& sigmaCents) const noexcept
     const auto drift = early.cents - late.cents;
     const auto offset = passReadings[wholePass].readings[i].cents - 0.5f * (early.cents + late.cents);
 
-    // A string fades ever more slowly; what fades ever faster is the beating of two tones.
+    // The decay of a string slows down over time. A decay that speeds up comes from the beating of two tones.
     const auto dampingRise = passDamping[lateHalf][i] - passDamping[earlyHalf][i];
 
     const auto total = std::sqrt (offset * offset + sigmaCents * sigmaCents + drift * drift);

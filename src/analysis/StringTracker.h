@@ -12,12 +12,12 @@
 namespace wrenamp::analysis
 {
 
-/** Measures every string of a tuning in one stretch of sound: the whole of it, then each half, which have to agree. It
-    works in small steps, because a strum takes longer than the message thread can wait. */
+/** Measures every string of a tuning in one segment of sound: first in the whole segment, then in each half as a
+    cross-check. A measurement takes too long for a single tick, so it is divided into small steps. */
 class StringTracker
 {
 public:
-    /** The samples that a job can have at most. */
+    /** Maximum number of samples of a job. */
     static constexpr int longestSegment = SegmentSpectrum::longestSegment;
 
     struct Job
@@ -27,7 +27,7 @@ public:
         double floorAmplitude = 0.0;
         StringTargets targets;
         HumModel hum;
-        double endSeconds = 0.0; // this and the attack are only passed on to the reading
+        double endSeconds = 0.0; // endSeconds and attack are only copied to the reading
         int attack = 0;
 
         double seconds() const noexcept { return static_cast<double> (samples.size()) / sampleRate; }
@@ -41,16 +41,16 @@ public:
     };
 
     StringTracker() = default;
-    StringTracker (const StringTracker&) = delete; // the fitter refers to the members
+    StringTracker (const StringTracker&) = delete; // the fitter holds references to members
     StringTracker& operator= (const StringTracker&) = delete;
 
     void start (Job);
     Progress stepStringTracking();
 
-    /** Once the job is finished. */
+    /** Valid once the job is finished. */
     const PolyReading& reading() const noexcept { return passReadings[wholePass]; }
 
-    /** Estimated operations, ever. */
+    /** Returns the estimated number of operations so far. */
     double workDone() const noexcept { return segment.workDone + fitter.workDone; }
 
 private:
@@ -74,16 +74,16 @@ private:
     enum class CandidateKind
     {
         None,
-        Own,   // a fundamental that is nobody else's
-        Shared // one where a lower string has a partial, too
+        Own,   // a fundamental at a frequency of its own
+        Shared // a fundamental that coincides with hum or with a lower string's partial
     };
 
     struct StringTrack
     {
         CandidateKind kind = CandidateKind::None;
-        bool humOnly = false; // what a shared one coincides with is hum
-        double lowHz = 0.0, highHz = 0.0;
-        std::vector<double> seriesHz; // of its partials, the fundamental first
+        bool humOnly = false;             // Shared with hum, not with another string
+        double lowHz = 0.0, highHz = 0.0; // search range of the fundamental
+        std::vector<double> seriesHz;     // frequencies of its partials, the fundamental first
     };
 
     enum class Claim
@@ -93,11 +93,11 @@ private:
         byString
     };
 
-    /** A frequency that is taken. */
+    /** A frequency that is already accounted for. */
     struct Exclusion
     {
         double hz;
-        bool fixed; // by hum or another steady tone, not by a string
+        bool fixed; // accounted for by hum or another steady tone, not by a string
     };
 
     using StringValues = std::array<double, mostStrings>;
@@ -112,12 +112,12 @@ private:
     double levelOf (const Partial& partial) const noexcept { return partial.level (segment.segmentLength); }
     static double sigmaCentsOf (const Partial&) noexcept;
 
-    // The job as a whole
+    // The whole job
     void finishPass();
     void crossCheck();
     bool halvesAgree (int string, float& sigmaCents) const noexcept;
 
-    // Stage 1: where the strings might be
+    // Stage 1: find candidates for the strings
     bool findStrings();
     void listExclusions();
     void exclude (double hz, bool fixed);
@@ -127,19 +127,19 @@ private:
     void followSeries (StringTrack&, double fundamentalHz) const;
     void fillPartials();
 
-    // Stage 2: partials that are measured together
+    // Stage 2: group neighbouring partials into clusters
     void buildClusters();
     void adoptStrayPartials();
     void reseedStrayPartials();
     void groupPartials();
 
-    // Stage 3: what the partials are exactly
+    // Stage 3: fit the partials of each cluster
     void fitNextCluster();
     void fitContested (Cluster&, int maxIterations);
     void finishFits();
     bool suspectHum() const;
 
-    // Stage 4: which strings sound
+    // Stage 4: decide which strings are ringing, and measure them
     StringReading judge (int string);
     bool isPresent (int string);
     const Partial* findFundamentalPartial (int string) const;
@@ -147,7 +147,7 @@ private:
     bool rejectSteadyTone (int string, const Partial& fundamental, double hz);
     bool isOffItsSeries (int string, const Partial& fundamental) const;
 
-    // Questions about a string's partials
+    // Helpers for the partials of a string
     bool counts (const Partial&, int string) const noexcept;
     bool isRival (const Partial&, int string) const noexcept;
     StiffStringFit fitStringPartials (int string, const Partial& leftOut) const;
@@ -166,10 +166,10 @@ private:
     // The whole job
     std::size_t pass = wholePass;
     std::array<PolyReading, numPasses> passReadings;
-    std::array<StringValues, numPasses> passDamping {}; // of the fundamentals, per second
+    std::array<StringValues, numPasses> passDamping {}; // decay of the fundamentals, per second
     int redoCount = 0;
     bool redoRequested = false;
-    StringValues rememberedHz {}; // steady tones that were taken for a string; 0 is none
+    StringValues rememberedHz {}; // steady tones that were mistaken for a string; 0: none
 
     // One pass
     Stage stage = Stage::spectrum;
@@ -185,10 +185,10 @@ private:
     StringValues stringLevel {};
     bool humSuspected = false;
 
-    // Found in the whole pass, used in all three
+    // Determined in the pass over the whole segment, used in all three
     std::array<std::array<double, longestSeries + 1>, mostStrings> harmonicPower {};
     std::array<std::array<bool, longestSeries + 1>, mostStrings> harmonicShared {};
-    std::array<bool, mostStrings> maskedPitchFit {}; // shared harmonics were replaced by what the others predict
+    std::array<bool, mostStrings> maskedPitchFit {}; // shared harmonics were replaced by a prediction from the others
 };
 
 } // namespace wrenamp::analysis

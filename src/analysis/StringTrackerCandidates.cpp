@@ -8,7 +8,7 @@ namespace wrenamp::analysis
 namespace
 {
 
-/** A string's stiffness as its partials appear, one after the other. */
+/** Fit of the fundamental and stiffness of a string that is updated with each new partial. */
 class SeriesFit
 {
 public:
@@ -21,7 +21,7 @@ public:
         sy += weight * y;
         sxy += weight * x * y;
 
-        // What is usual for strings is as good as another measurement.
+        // The typical inharmonicity of strings, 0.0001, counts as one more measurement.
         const auto squares = sxx + 2.5e7, products = sxy + 2500.0, determinant = s * squares - sx * sx;
         stiffness = std::clamp ((s * products - sx * sy) / determinant, 0.0, 0.003);
         logF0 = (squares * sy - sx * products) / determinant;
@@ -48,7 +48,7 @@ private:
 
 } // namespace
 
-/** False when this pass's part of the sound is too quiet. */
+/** Returns false when this pass's part of the segment is too quiet. */
 bool StringTracker::findStrings()
 {
     const auto total = static_cast<int> (job.samples.size());
@@ -99,7 +99,7 @@ StringTracker::Claim StringTracker::claimOn (double hz) const noexcept
     return claim;
 }
 
-/** Strings are placed from the lowest upwards, since a string's partials may lie on higher strings. */
+/** Call this for the strings from low to high, because the partials of a string may coincide with higher strings. */
 bool StringTracker::findFundamental (int position)
 {
     const auto& order = job.targets.order;
@@ -111,7 +111,7 @@ bool StringTracker::findFundamental (int position)
     found.humOnly = false;
     found.seriesHz.clear();
 
-    // More than a whole tone to either side, but no further than halfway to the next string.
+    // Search 2.2 semitones to each side, but no further than halfway to the next string.
     found.lowHz = target * std::exp2 (-2.2 / 12.0);
     found.highHz = target * std::exp2 (2.2 / 12.0);
     if (position > 0)
@@ -152,7 +152,7 @@ bool StringTracker::findFundamental (int position)
     else if (const auto secondHz = findSecondHarmonic (string); secondHz > 0.0)
     {
         found.kind = CandidateKind::Own;
-        followSeries (found, 0.5 * secondHz * std::sqrt (1.0001 / 1.0004)); // of a string as stiff as usual
+        followSeries (found, 0.5 * secondHz * std::sqrt (1.0001 / 1.0004)); // for the typical stiffness of 0.0001
     }
     else if (shared != nullptr)
     {
@@ -163,7 +163,7 @@ bool StringTracker::findFundamental (int position)
     return found.kind != CandidateKind::None;
 }
 
-/** The strongest peak an octave above the string, where nothing else explains it; 0 without one. */
+/** Returns the strongest unexplained peak about an octave above the string's target, or 0. */
 double StringTracker::findSecondHarmonic (int string) const
 {
     const auto octave = 2.0 * targetOf (string);
@@ -184,6 +184,7 @@ double StringTracker::findSecondHarmonic (int string) const
     return strongest != nullptr ? strongest->freqHz : 0.0;
 }
 
+/** Lists the partials of the string: the peak nearest to each prediction, or else the prediction itself. */
 void StringTracker::followSeries (StringTrack& found, double fundamentalHz) const
 {
     const auto bandTopHz = job.targets.bandTopHz (job.sampleRate);
@@ -235,7 +236,7 @@ void StringTracker::fillPartials()
         if (! job.hum.hasHarmonic (k) || k * job.hum.humHz > job.targets.bandTopHz (job.sampleRate))
             continue;
 
-        // Hum stays where it was heard, and does not fade.
+        // Hum keeps its measured frequency and does not decay, hence the narrow priors.
         Partial partial;
         partial.harmonic = k;
         partial.omega = partial.omegaPrior = segment.toOmega (k * job.hum.humHz);

@@ -18,7 +18,8 @@ void StringTracker::buildClusters()
     groupPartials();
 }
 
-/** A string that was only found where another has a partial may be what drew that partial off its place. */
+/** A string whose fundamental coincides with another string's partial may have pulled that partial off its expected
+    frequency. If so, restarts the string's own partials from there. */
 void StringTracker::adoptStrayPartials()
 {
     for (int string = 0; string < job.targets.count; ++string)
@@ -27,7 +28,7 @@ void StringTracker::adoptStrayPartials()
             continue;
 
         const Partial* stray = nullptr;
-        auto furthest = 25.0; // five standard deviations
+        auto furthest = 25.0; // square of five standard deviations
         auto ownLevel = 0.0;
         for (const auto& partial : partials)
         {
@@ -59,7 +60,7 @@ void StringTracker::adoptStrayPartials()
     }
 }
 
-/** Puts partials that strayed from their string back where the others expect them. */
+/** Moves partials that have drifted off their string's series back to where the other partials predict them. */
 void StringTracker::reseedStrayPartials()
 {
     for (auto& partial : partials)
@@ -148,8 +149,8 @@ void StringTracker::fitNextCluster()
         fitter.fitCluster (cluster, iterations, false);
 }
 
-/** Where strings compete for the same energy, a fit may settle on the wrong share: tries two starts, keeps the better.
- */
+/** Fits a cluster that several strings share. Such a fit can end in a local minimum, so it is run from the previous
+    result and from scratch, and the better one is kept. */
 void StringTracker::fitContested (Cluster& cluster, int iterations)
 {
     const auto first = partials.begin() + cluster.firstPartial, end = first + cluster.clusterPartials;
@@ -164,7 +165,7 @@ void StringTracker::fitContested (Cluster& cluster, int iterations)
         std::swap_ranges (first, end, kept.begin());
     }
 
-    // First without the strings that may not be there at all.
+    // Start without the strings that may not be ringing at all.
     for (auto member = first; member != end; ++member)
     {
         member->amplitude = 0.0;
@@ -175,7 +176,7 @@ void StringTracker::fitContested (Cluster& cluster, int iterations)
     }
     fitter.fitCluster (cluster, 0, true);
 
-    // Then with them, where most is left to explain.
+    // Then add them where the residual is largest.
     for (auto member = first; member != end; ++member)
     {
         if (! member->fromShared)
@@ -213,7 +214,7 @@ void StringTracker::finishFits()
     humSuspected = suspectHum();
 }
 
-/** Whether more than two peaks look like harmonics of a hum that was never measured. */
+/** Returns whether more than two unexplained peaks lie at harmonics of 50 or 60 Hz: unmeasured hum. */
 bool StringTracker::suspectHum() const
 {
     const auto tolerance = 1.0 / job.seconds();

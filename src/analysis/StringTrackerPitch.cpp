@@ -6,19 +6,19 @@
 namespace wrenamp::analysis
 {
 
-/** How uncertain the partial's frequency is. */
+/** Returns the standard deviation of the partial's frequency. */
 double StringTracker::sigmaCentsOf (const Partial& partial) noexcept
 {
     return std::sqrt (partial.omegaVariance) / partial.omega * centsPerLog;
 }
 
-/** Whether a partial tells something about the string. */
+/** Returns whether a partial can be used to measure the string. */
 bool StringTracker::counts (const Partial& partial, int string) const noexcept
 {
     return partial.owner == string && partial.active && ! partial.aboveLimit && std::isfinite (partial.omegaVariance);
 }
 
-/** Whether it belongs to another string that may sound. */
+/** Returns whether a partial belongs to another string that may be ringing. */
 bool StringTracker::isRival (const Partial& partial, int string) const noexcept
 {
     return partial.active && partial.owner >= 0 && partial.owner != string
@@ -36,7 +36,7 @@ StiffStringFit StringTracker::fitStringPartials (int string, const Partial& left
     return fitWithoutOutliers (std::move (points));
 }
 
-/** Whether the higher partials are exact multiples of this one and do not fade: strings are never like that. */
+/** Returns whether the higher partials are exact, undamped multiples of the candidate: then it is no string. */
 bool StringTracker::harmonicsConfirm (int string, const Partial& candidate) const
 {
     int numSteady = 0;
@@ -54,7 +54,7 @@ bool StringTracker::harmonicsConfirm (int string, const Partial& candidate) cons
     return numSteady >= 2;
 }
 
-/** Whether the frequency is the second or third harmonic of a lower note, whose other harmonics are there, too. */
+/** Returns whether the frequency is the second or third harmonic of a lower note that has other harmonics, too. */
 bool StringTracker::isOvertoneOfLower (int string, double hz, double toleranceHz) const
 {
     const auto isHeard = [&] (double wantedHz)
@@ -77,7 +77,7 @@ bool StringTracker::isOvertoneOfLower (int string, double hz, double toleranceHz
     return heardOf (hz / 2.0, { 1, 3, 5 }) >= 2 || heardOf (hz / 3.0, { 1, 2, 4, 5, 7 }) >= 2;
 }
 
-/** Whether another string sounds at the partial's frequency, so that its measurement may be off. */
+/** Returns whether another string may have a partial at the same frequency, which would distort the measurement. */
 bool StringTracker::isSharedHarmonic (int string, const Partial& partial) const
 {
     const auto reach = 3.5 * segment.binStep;
@@ -90,8 +90,8 @@ bool StringTracker::isSharedHarmonic (int string, const Partial& partial) const
                             if (! other.active || other.owner < 0)
                                 return false;
 
-                            // A string may hide behind this one: its partials would be multiples of the one that covers
-                            // it.
+                            // The fundamental of another string may be hidden behind `other`. All its partials would
+                            // then be multiples of that frequency.
                             const auto nearest = std::max (1.0, std::round (partial.omega / other.omega)) * other.omega;
                             if (std::abs (nearest - partial.omega) > reach)
                                 return false;
@@ -106,8 +106,8 @@ bool StringTracker::isSharedHarmonic (int string, const Partial& partial) const
                         });
 }
 
-/** The mean of what the partials say, each as loud as it is. Partials that other strings cover are replaced by what the
-    uncovered ones predict. */
+/** Returns the mean of the pitches that the string's partials give, weighted by loudness. Partials that coincide with
+    those of other strings are replaced by a prediction from the rest. */
 StringTracker::Pitch StringTracker::stringPitch (int string, const Partial& fallback)
 {
     const auto i = static_cast<std::size_t> (string);

@@ -46,7 +46,7 @@ StringReading StringTracker::judge (int string)
     if (isOffItsSeries (string, *fundamental))
         return rejected;
 
-    // Only near the target is it sure that the partials were followed by their right numbers.
+    // The harmonic numbers of the partials are only reliable near the target. Elsewhere, use the fundamental alone.
     auto sigmaCents = sigmaCentsOf (*fundamental);
     if (std::abs (centsBetween (hz, target)) <= 3.0 * sigmaCents + 100.0)
     {
@@ -67,7 +67,7 @@ StringReading StringTracker::judge (int string)
     return reading;
 }
 
-/** Whether the spectrum is clearly worse explained without the string. Everything is left as it was. */
+/** Returns whether the fit is clearly worse without the string. Leaves partials and clusters unchanged. */
 bool StringTracker::isPresent (int string)
 {
     const auto partialsBefore = partials;
@@ -96,7 +96,7 @@ bool StringTracker::isPresent (int string)
         if (std::none_of (first, end, isOwn))
             continue;
 
-        // The others may not take its place.
+        // Keep the other partials near their expected frequencies, so that they cannot take over the string's energy.
         for (auto member = first; member != end; ++member)
         {
             if (! member->active || member->owner < 0 || member->omegaPriorSigma <= 0.0)
@@ -115,7 +115,7 @@ bool StringTracker::isPresent (int string)
     return without - with > std::max (50.0 * segment.noiseVariance, 0.01 * ownEnergy);
 }
 
-/** Null when it is not to be measured, or not where the string was looked for. */
+/** Returns nullptr when the fundamental could not be measured or lies outside the string's search range. */
 const Partial* StringTracker::findFundamentalPartial (int string) const
 {
     const auto found = std::find_if (partials.rbegin(),
@@ -128,7 +128,7 @@ const Partial* StringTracker::findFundamentalPartial (int string) const
     return &*found;
 }
 
-/** Whether another string has a partial at this frequency, or should have one. */
+/** Returns whether another string has a partial at this frequency or is expected to have one. */
 bool StringTracker::isCovered (int string, double hz) const
 {
     const auto tolerance = 1.0 / job.seconds();
@@ -145,7 +145,8 @@ bool StringTracker::isCovered (int string, double hz) const
                         });
 }
 
-/** True for hum, or another tone that no string makes. One that hides a string is remembered for the next look. */
+/** Returns true for hum and other steady tones, which no string produces. If the tone may hide the string, requests
+    another pass without the tone. */
 bool StringTracker::rejectSteadyTone (int string, const Partial& fundamental, double hz)
 {
     const auto tolerance = 1.0 / job.seconds();
@@ -162,7 +163,7 @@ bool StringTracker::rejectSteadyTone (int string, const Partial& fundamental, do
     return rejectedSteady || isHum || (isNearMains && humSuspected);
 }
 
-/** Whether the string's other partials expect the fundamental elsewhere. */
+/** Returns whether the fundamental is too far from the frequency that the string's other partials predict. */
 bool StringTracker::isOffItsSeries (int string, const Partial& fundamental) const
 {
     const auto fit = fitStringPartials (string, fundamental);

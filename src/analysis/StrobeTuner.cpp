@@ -15,7 +15,7 @@ constexpr int blockLength = 16;
 double fraction (double x) noexcept
 {
     const auto rest = x - std::floor (x);
-    return rest < 1.0 ? rest : 0.0; // just below a whole number, the rest rounds to 1
+    return rest < 1.0 ? rest : 0.0; // for x just below an integer, the difference is rounded to 1
 }
 
 } // namespace
@@ -60,7 +60,7 @@ void StrobeTuner::Harmonic::forget() noexcept
     valid = false;
 }
 
-/** At the end of a block whose level was high enough. */
+/** Moves the band. Call at the end of each block whose level was high enough. */
 void StrobeTuner::Harmonic::follow (double driftScale, int length, int number) noexcept
 {
     if (settled < length)
@@ -70,7 +70,7 @@ void StrobeTuner::Harmonic::follow (double driftScale, int length, int number) n
         return;
     }
 
-    // The first phase after settling has nothing to be compared with.
+    // There is no previous phase to compare with right after settling.
     if (valid)
     {
         const auto turned = std::arg (stages.back() * std::conj (previous)) / fullTurn / number;
@@ -83,7 +83,7 @@ void StrobeTuner::Harmonic::follow (double driftScale, int length, int number) n
 void StrobeTuner::prepare (double sampleRate)
 {
     rate = sampleRate;
-    decay = std::pow (10.0, -24.0 / rate); // 30 dB per second
+    decay = std::pow (10.0, -24.0 / rate); // 30 dB per second, applied once per block
     fastCoefficient = 1.0 - std::exp (-blockLength / (0.005 * rate));
     slowCoefficient = 1.0 - std::exp (-blockLength / (0.02 * rate));
     waitLength = static_cast<int> (std::lround (0.1 * rate));
@@ -134,7 +134,8 @@ void StrobeTuner::run (
 void StrobeTuner::holdNote (float pitchHz, float newReferenceHz) noexcept
 {
     auto note = static_cast<int> (std::lround (12.0f * std::log2 (pitchHz / newReferenceHz) + 69.0f));
-    // `running` still tells of the last tick: a note that sounded then is left only for a clear step.
+    // `running` is still the value of the last tick. Hysteresis: a note that is already held is left only when the
+    // pitch is more than 65 cents away.
     if (running && std::abs (centsBetween (pitchHz, noteToHz (heldNote, newReferenceHz))) <= 65.0)
         note = heldNote;
 
@@ -171,7 +172,7 @@ void StrobeTuner::forgetBands() noexcept
         harmonic.forget();
 }
 
-/** Passes over samples as if they had been heard, so that the bands go on where they would be. */
+/** Skips samples but advances the demodulators, so that the bands continue at the right phase. */
 void StrobeTuner::skip (std::uint64_t numSamples) noexcept
 {
     sampleCount += numSamples;
@@ -240,7 +241,7 @@ void StrobeTuner::updateGate (double power) noexcept
     gate.slowPower += (power - gate.slowPower) * slowCoefficient;
     gate.peakPower = std::max (gate.fastPower, decay * decay * gate.peakPower);
 
-    if (gate.fastPower < 0.004 * gate.peakPower) // 24 dB
+    if (gate.fastPower < 0.004 * gate.peakPower) // 24 dB below the peak
     {
         forgetBands();
         gate.peakPower = gate.fastPower;

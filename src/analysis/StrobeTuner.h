@@ -10,16 +10,16 @@
 namespace wrenamp::analysis
 {
 
-/** What the strobe shows: bands that stand still while the string is in tune with the note that is held. */
+/** Computes the strobe display, whose bands stand still while the string is in tune with the held note. */
 class StrobeTuner
 {
 public:
     struct Harmonic
     {
-        bool enabled = false;   // it lies within reach of the device rate
-        double position = 0.0;  // of the band, from 0 to 1
-        double driftRate = 0.0; // about a quarter per second for every cent, at any note
-        float weight = 0.0f;    // against the strongest one
+        bool enabled = false;   // false when it is too high for the sample rate
+        double position = 0.0;  // of its band, from 0 to 1
+        double driftRate = 0.0; // speed of the band: about 0.25 per second for each cent, at any note
+        float weight = 0.0f;    // level relative to the strongest harmonic
 
     private:
         friend class StrobeTuner;
@@ -31,36 +31,36 @@ public:
 
         double phase = 0.0, step = 0.0; // of the demodulator, in cycles
         std::complex<double> phasor { 1.0 }, rotation { 1.0 };
-        std::array<std::complex<double>, 4> stages {};
+        std::array<std::complex<double>, 4> stages {}; // one-pole low-pass filters in series
         std::complex<double> previous;
         double magnitude = 0.0;
-        int settled = 0; // samples above the gate
+        int settled = 0; // samples since it became strong enough
         bool valid = false;
-        double drift = 0.0; // during this run, in cycles of the fundamental
+        double drift = 0.0; // phase drift during this run(), in cycles of the fundamental
     };
 
     static constexpr std::array harmonicNumbers { 1, 2, 4 };
 
-    bool strobeShown = false; // set by the owner: the strobe is the display
+    bool strobeShown = false; // set by the owner: the strobe is the selected display
     int heldNote = -1;        // a MIDI note number; -1 is none
-    double targetHz = 0.0;    // of that note
-    bool running = false;     // the bands move with the string
+    double targetHz = 0.0;    // frequency of that note
+    bool running = false;     // a pitch is detected, so the bands move
     std::array<Harmonic, 3> harmonics;
 
     void prepare (double sampleRate);
 
-    /** The next run starts afresh with the newest samples. */
+    /** Makes the next run() start from the initial state, with the newest samples. */
     void startAfresh() noexcept { resetPending = true; }
 
-    /** Once per tick while the strobe is the display. `pitchHz` is 0 while there is none. */
+    /** Call once per tick while the strobe is displayed. `pitchHz` is 0 while no pitch is detected. */
     void run (const AnalysisRing&, AnalysisRing::Scratch&, float pitchHz, float referenceHz, double floorDb);
 
 private:
-    /** Whether there is a signal worth showing. Powers are means over blocks of 16 samples. */
+    /** Noise gate. Powers are means over blocks of 16 samples. */
     struct Gate
     {
         bool isOpen = false;
-        bool isWaiting = false; // the note died away: only a new one opens the gate
+        bool isWaiting = false; // closed after a decay, until the level rises or stays above the floor for 100 ms
         double fastPower = 0.0, slowPower = 0.0, peakPower = 0.0, quietPower = 0.0;
         int settled = 0;
     };
@@ -84,7 +84,7 @@ private:
     double smoothing = 0.0;
     int settleLength = 0;
 
-    std::uint64_t readCount = 0; // of the ring
+    std::uint64_t readCount = 0; // read position in the ring
     std::uint64_t sampleCount = 0;
     double blockSum = 0.0;
     double peakMagnitude = 0.0;

@@ -73,7 +73,7 @@ void Tuner::feedPolyTuner (const Settings& settings, double sampleRate, const An
         chooseView();
 }
 
-/** Two strings of one pluck show all strings, until another pluck has only one. */
+/** For the Auto display: shows all strings once a pluck has two measured ones, until a later pluck has only one. */
 void Tuner::chooseView()
 {
     const auto& reading = polyTuner.reading();

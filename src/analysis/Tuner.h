@@ -11,7 +11,7 @@
 namespace wrenamp::analysis
 {
 
-/** Everything that the tuner knows. The interface reads the records on the message thread, where tick() renews them. */
+/** The tuner with all its displays. Message thread only: the interface reads the members that tick() updates. */
 class Tuner
 {
 public:
@@ -20,7 +20,7 @@ public:
         Needle,
         Strobe,
         Poly,
-        Auto // the strings of a strum, one note otherwise
+        Auto // Poly after a strum, Needle otherwise
     };
 
     struct Settings
@@ -36,12 +36,12 @@ public:
     StrobeTuner strobeTuner;
     PolyTuner polyTuner;
 
-    /** Told of each new reading by whoever calls tick(). */
+    /** Called by the owner after each tick(). */
     std::function<void()> onReading;
 
     Tuner();
 
-    /** Thirty times a second. An inactive tuner keeps its last pitch; `nowMs` is a counter that may wrap. */
+    /** Call 30 times a second. While `isActive` is false, the last pitch is kept. `nowMs` may wrap around. */
     void tick (const Settings&, bool isActive, double sampleRate, std::uint32_t nowMs, const AnalysisRing&);
 
 private:
@@ -52,12 +52,12 @@ private:
     double preparedRate = 0.0;
     AnalysisRing::Scratch scratch {};
 
-    const Tuning* targetTuning = nullptr; // what the poly tuner was set to
+    const Tuning* targetTuning = nullptr; // last targets of the poly tuner
     float targetReferenceHz = 0.0f;
     double polyPreparedRate = 0.0;
     bool polyFed = false;
 
-    // Of the last reading that had a string
+    // For the Auto display: state of the last reading with a measured string.
     bool autoSeen = false;
     bool autoTwoStrings = false;
     int autoAttack = 0;
