@@ -61,7 +61,6 @@ private:
     const kernels::Version& kernels = kernels::best();
 };
 
-/** A function of one value. */
 template <float (*function) (float)>
 class ActivationOf final : public Activation
 {
@@ -111,7 +110,7 @@ private:
     float slope;
 };
 
-/** Leaky, with a slope for each channel; channels beyond the list start it over, as gated layers may have them. */
+/** Leaky ReLU with a slope for each channel. The slopes repeat if there are more channels, as in gated layers. */
 class ActivationPReLU final : public Activation
 {
 public:

@@ -6,7 +6,6 @@
 #include <optional>
 #include <vector>
 
-/** The element-wise functions between the layers of a model. */
 namespace nam::activations
 {
 
@@ -25,49 +24,49 @@ enum class ActivationType
     Softsign
 };
 
-/** Of the leaky functions below 0, unless a capture says otherwise. */
+/** Slope of the leaky functions outside their linear range, unless a capture gives another. */
 inline constexpr float defaultSlope = 0.01f;
 
-/** An activation as a capture names it; what it leaves out takes the function's default. */
+/** An activation as given in a capture. Missing values take the function's defaults. */
 struct ActivationConfig
 {
     ActivationType type = ActivationType::Tanh;
     std::optional<float> negative_slope;
-    std::shared_ptr<const std::vector<float>> negative_slopes; // shared, since each layer has a copy of its array's
+    std::shared_ptr<const std::vector<float>> negative_slopes; // shared, because every layer copies the configuration
     std::optional<float> min_val;
     std::optional<float> max_val;
     std::optional<float> min_slope;
     std::optional<float> max_slope;
 
     static ActivationConfig simple (ActivationType type);
-    /** From a name or an object with a "type"; throws for anything else. */
+    /** Reads a name or an object with a "type". Throws for anything else. */
     static ActivationConfig from_json (const nlohmann::json& json);
 
-    /** Throws when it has slopes for some of these channels only; a single slope serves them all. */
+    /** Throws when there are several slopes but fewer than channels. A single slope applies to all channels. */
     void require_slopes (int channels) const;
 };
 
-/** Holds constants only, so that models and threads may share it. */
+/** An activation function. Immutable, so models and threads can share it. */
 class Activation
 {
 public:
     virtual ~Activation() = default;
 
-    /** In place, over values that lie side by side. */
+    /** Applies the function in place. The values are the channels of one frame. */
     virtual void apply (float* values, std::ptrdiff_t count) const = 0;
-    /** For samples with all their channels side by side. */
+    /** As apply(), for several frames one after the other. */
     virtual void applyToFrames (float* values, std::ptrdiff_t numChannels, std::ptrdiff_t numFrames) const;
-    /** For the samples of one channel side by side. */
+    /** As apply(), for consecutive samples of one channel. */
     virtual void applyToChannel (float* values, std::ptrdiff_t numFrames, int channel) const;
 
-    /** Null for a type that is none of the above. */
+    /** Returns nullptr for an unknown type. */
     static std::shared_ptr<const Activation> get_activation (const ActivationConfig& config);
 
-    /** Lets recurrent models trade precision for speed. Set it before any of them runs. */
+    /** Makes recurrent models use fast_tanh(), which is faster but less precise. Set it before any model runs. */
     static bool using_fast_tanh;
 };
 
-/** A rational function near tanh. */
+/** Rational approximation of tanh. */
 float fast_tanh (float x);
 
 } // namespace nam::activations

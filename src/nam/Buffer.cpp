@@ -13,7 +13,7 @@ namespace nam
 namespace
 {
 
-/** About how many blocks lie between two rewinds. */
+/** The history has room for about this many blocks before it is rewound. */
 constexpr std::size_t spareBlocks = 32;
 
 int checkedReceptiveField (int receptive_field, int in_channels)

@@ -29,14 +29,14 @@ class Total
 public:
     void add (std::int64_t samples) { value = std::clamp (value + samples, std::int64_t { 0 }, most); }
     std::int64_t samples() const { return value; }
-    /** With the current sample, unless there is nothing to add it to. */
+    /** Returns the sum plus one for the current sample, or 0 if the sum is 0. */
     std::int64_t withCurrent() const { return value == 0 ? 0 : std::min (value, most - 1) + 1; }
 
 private:
     std::int64_t value = 0;
 };
 
-/** Reads the numbers of a configuration and remembers whether one was none. */
+/** Reads numbers from a configuration. Sets a flag when a value is not a valid number. */
 class Reader
 {
 public:
@@ -56,7 +56,7 @@ public:
         return {};
     }
 
-    /** How far a convolution looks back. */
+    /** Adds the number of past samples that a convolution reads. */
     void addTaps (Total& total, const json& kernelSize, const json& dilation) const
     {
         const auto kernel = integer (kernelSize);
@@ -185,7 +185,7 @@ bool isLstmArchitecture (const json& model)
     return hasArchitecture (model, "LSTM");
 }
 
-/** Offers the models that stand in places where the estimate does not look. */
+/** Calls the visitor for models under keys that estimateWarmup() does not read. */
 void visitUnreadModels (const json& configuration, const ModelVisitor& visitor)
 {
     const auto offerElements = [&] (const char* list, bool (*isRead) (const std::string&))
@@ -200,8 +200,8 @@ void visitUnreadModels (const json& configuration, const ModelVisitor& visitor)
     offerElements ("submodels", isReadSubmodelKey);
 }
 
-/** The silence that the model of a "config" object needs. Sets uncertain when the object holds something that this does
-    not account for. */
+/** Returns the number of warm-up samples for the model of a "config" object. Sets `uncertain` when the object contains
+    something that the estimate does not cover. */
 std::int64_t estimateWarmup (const json& configuration, bool& uncertain)
 {
     const Reader read (uncertain);
@@ -229,7 +229,7 @@ std::int64_t estimateWarmup (const json& configuration, bool& uncertain)
     return std::max (total.samples(), largestSubmodel);
 }
 
-/** Whether a model inside the configuration passes the test. */
+/** Returns whether any model inside the configuration passes the test. */
 bool containsArchitecture (const json& configuration, ArchitectureTest test, int depth)
 {
     constexpr int deepest = 32;

@@ -5,19 +5,19 @@
 namespace mossgate::nam::detail
 {
 
-/** What a host must know of a capture to start and to stop it cleanly. */
+/** What a host needs to know to start and stop a capture cleanly. */
 struct CaptureTraits
 {
-    /** Silence that the model needs before its output is valid. */
+    /** Number of samples of silence that the model needs before its output is valid. */
     int warmupSamples = 0;
-    /** Extra silence to feed once the signal has stopped. */
+    /** Number of additional samples of silence to feed once the signal has stopped. */
     int settleSamples = 0;
-    /** The capture holds an LSTM, whose state never runs empty; it always comes as two instances. */
+    /** The capture contains an LSTM, whose state depends on all earlier input. It is always built as two instances. */
     bool recurrent = false;
 };
 
-/** Judges a capture by its document, before any model exists. Never throws: what it cannot account for makes it
-    cautious. */
+/** Estimates the traits from the capture document, without building a model. Never throws: content that it does not
+    understand leads to more silence. */
 CaptureTraits readTraits (const nlohmann::json& document);
 
 } // namespace mossgate::nam::detail

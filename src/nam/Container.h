@@ -6,13 +6,13 @@
 #include <atomic>
 #include <mutex>
 
-/** Several captures of one device in different sizes, one of which plays. */
+/** A model that contains several sizes of the same capture and runs one of them. */
 namespace nam::container
 {
 
 struct Submodel
 {
-    /** Serves sizes below this one. */
+    /** This submodel is selected for sizes below this value. */
     double max_value;
     std::unique_ptr<DSP> model;
 };
@@ -20,7 +20,7 @@ struct Submodel
 class ContainerModel final : public DSP, public SlimmableModel
 {
 public:
-    /** Sorted by size, the last one for 1.0; throws otherwise. Starts with the last. */
+    /** Throws unless the submodels are sorted by max_value and the last one reaches 1.0. Starts with the last one. */
     ContainerModel (std::vector<Submodel> submodels, double expected_sample_rate);
 
     void prewarm() override;
@@ -38,7 +38,7 @@ private:
 
     std::vector<Submodel> _submodels;
     std::atomic<std::size_t> _active_index;
-    std::mutex _mutex; // of those who reset models, never of process
+    std::mutex _mutex; // held while a model is reset or selected, never by process()
 };
 
 std::unique_ptr<ModelConfig> create_config (const nlohmann::json& config, double sampleRate);

@@ -12,7 +12,7 @@ namespace
 
 constexpr int kernelSize = 2;
 
-/** Checks what the file says, before anything is allocated for it. */
+/** Checks the values from the file before any memory is allocated for them. */
 const ConvNetConfig& checked (const ConvNetConfig& config, const std::vector<float>& weights)
 {
     if (config.dilations.empty())

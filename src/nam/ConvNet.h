@@ -5,11 +5,11 @@
 #include "nam/Convolution.h"
 #include "nam/ModelConfig.h"
 
-/** A chain of dilated convolutions over two samples each, then a mix of their channels. */
+/** The ConvNet architecture: dilated convolutions with two taps in series, then a mix of their channels. */
 namespace nam::convnet
 {
 
-/** A normalisation that training left behind, folded into a scale and an offset for each channel. */
+/** Batch normalisation with the statistics of the training, reduced to a scale and an offset for each channel. */
 class BatchNorm
 {
 public:

@@ -27,7 +27,7 @@ bool isDepthwise (int in_channels, int out_channels, int groups)
     return in_channels == groups && out_channels == groups;
 }
 
-/** Visits the entries of a weight matrix that the file holds, in its order. */
+/** Calls visit (output, input) for each entry of a weight matrix that the file contains, in the order of the file. */
 template <typename Visitor>
 void forEachWeight (long in_channels, long out_channels, int groups, const Visitor& visit)
 {
@@ -112,7 +112,7 @@ void Conv1D::Process (const Eigen::Ref<const Eigen::MatrixXf>& input, int num_fr
     {
         const auto block = _history.Read (num_frames, _dilation * (taps - 1 - tap));
         const auto index = static_cast<std::size_t> (tap);
-        // Lazy products need no memory for packing, and their sums do not depend on the block's length.
+        // Use lazy products: Eigen's normal ones allocate memory, and their rounding depends on the block length.
         if (_is_depthwise)
             output.noalias() += _depthwise[index].asDiagonal() * block;
         else

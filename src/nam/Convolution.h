@@ -9,12 +9,12 @@
 #include <vector>
 
 /** The linear layers of the convolutional architectures. Signals are matrices with a row for each channel and a column
-    for each sample; a layer's result lies in a matrix of its own until it runs again. */
+    for each sample. The output of a layer stays valid until the layer runs again. */
 namespace nam
 {
 
-/** A causal, dilated convolution that remembers its past input. With several groups, each group of outputs sees only
-    its own group of inputs. */
+/** A causal, dilated convolution with a history of its input. With several groups, each group of outputs depends only
+    on its own group of inputs. */
 class Conv1D
 {
 public:
@@ -29,11 +29,11 @@ public:
                                 int groups,
                                 WeightCursor& weights);
 
-    /** Checks the numbers, which come from a file, and adds what set_size_ would need. */
+    /** Throws for invalid arguments, which come from a file. Adds the layer's weights and memory to `size`. */
     static void measure (
         ModelSize& size, int in_channels, int out_channels, int kernel_size, bool do_bias, int dilation, int groups);
 
-    /** Also forgets the past. */
+    /** Also clears the history. */
     void SetMaxBufferSize (int maxBufferSize);
     void Process (const Eigen::Ref<const Eigen::MatrixXf>& input, int num_frames);
     Eigen::MatrixXf& GetOutput() { return _output; }
@@ -42,13 +42,13 @@ public:
     long get_kernel_size() const;
     long get_in_channels() const;
     long get_out_channels() const;
-    /** Tap 0 meets the oldest sample. */
+    /** Tap 0 is the weight of the oldest sample. */
     float get_weight (long tap, long out_channel, long in_channel) const;
     float get_bias (long out_channel) const { return _bias.size() == 0 ? 0.0f : _bias[out_channel]; }
 
 private:
-    std::vector<Eigen::MatrixXf> _weight;    // one a tap, unless each channel sees only itself:
-    std::vector<Eigen::VectorXf> _depthwise; // then one vector a tap
+    std::vector<Eigen::MatrixXf> _weight;    // one matrix per tap; empty if the convolution is depthwise
+    std::vector<Eigen::VectorXf> _depthwise; // one vector per tap; empty unless it is depthwise
     bool _is_depthwise = false;
     Eigen::VectorXf _bias; // empty for none
     long _dilation = 1;
@@ -57,7 +57,7 @@ private:
     Eigen::MatrixXf _output;
 };
 
-/** Mixes the channels of each sample. */
+/** A convolution with a single tap, which mixes the channels of each sample. */
 class Conv1x1
 {
 public:

@@ -3,28 +3,28 @@
 namespace nam
 {
 
-/** A neural capture that turns blocks of samples into blocks of samples.
+/** Base class of all neural models.
 
-    Reset it with the rate and the largest block before the first process; process itself never allocates. One thread
-    at a time may use a model. */
+    Call Reset() with the sample rate and the largest block size before the first process(). process() never allocates.
+    Only one thread at a time may use a model. */
 class DSP
 {
 public:
-    /** The rate is the one the capture was made for, -1 when unknown. */
+    /** `expected_sample_rate` is the rate that the capture was trained at, -1 when unknown. */
     DSP (int in_channels, int out_channels, double expected_sample_rate);
     virtual ~DSP() = default;
 
     DSP (const DSP&) = delete;
     DSP& operator= (const DSP&) = delete;
 
-    /** Runs silence until nothing that the model still remembers was there before. */
+    /** Processes at least GetPrewarmSamples() samples of silence, so that the model settles. */
     virtual void prewarm();
-    /** Reads NumInputChannels() and writes NumOutputChannels() channels, each no longer than the largest block. */
+    /** Reads NumInputChannels() and writes NumOutputChannels() channels of at most the largest block size. */
     virtual void process (float** input, float** output, int num_frames);
-    /** How many samples of silence prewarm needs. */
+    /** Returns the number of samples of silence that prewarm() needs. */
     virtual int GetPrewarmSamples() { return 0; }
     virtual void Reset (double sampleRate, int maxBufferSize);
-    /** Whether Reset ends with prewarm. */
+    /** Sets whether Reset() ends with prewarm(). */
     virtual void SetPrewarmOnReset (bool prewarmOnReset);
     virtual void SetMaxBufferSize (int maxBufferSize);
 
@@ -35,7 +35,7 @@ public:
 
     // What the capture file says about levels: loudness in dB, input and output level in dBu.
     bool HasLoudness() const { return _has_loudness; }
-    /** Throws when the capture names none. */
+    /** Throws when the capture file gives no loudness. */
     double GetLoudness() const;
     void SetLoudness (double loudness);
     bool HasInputLevel() const { return _has_input_level; }
@@ -61,7 +61,7 @@ protected:
     float _output_level = 0.0f;
 };
 
-/** While it lives, models that this thread makes take the given prewarm-on-reset setting. */
+/** During its lifetime, models that are created on this thread start with the given prewarm-on-reset setting. */
 class ScopedPrewarmOnResetDefault
 {
 public:

@@ -8,10 +8,10 @@ namespace nam::wavenet::detail
 namespace
 {
 
-/** So many frames go through all layers at a time: what passes between the layers then stays in the nearest cache. */
+/** Number of frames that go through all layers at a time. The signals between the layers then fit into the L1 cache. */
 constexpr int blockFrames = 64;
 
-/** Lays weights out for a product: the biases, then for each input the weights of all outputs. */
+/** Arranges weights as kernels::Product expects them: the biases, then for each input the weights of all outputs. */
 template <typename Weight>
 std::vector<float> pack (long numInputs, long numOutputs, const Weight& weight, const auto& layer)
 {
@@ -43,7 +43,7 @@ std::vector<float> pack (const Conv1D& convolution)
         convolution);
 }
 
-/** The rows that a convolution sees, oldest first. */
+/** Writes the delayed inputs of a convolution to `taps`, oldest first. Returns the new end. */
 kernels::Rows* addTaps (kernels::Rows* taps, RowHistory& signal, int kernel_size, int dilation)
 {
     for (int tap = kernel_size - 1; tap >= 0; --tap)
@@ -68,7 +68,7 @@ float slopeOf (const activations::ActivationConfig& config)
                : config.negative_slope.value_or (activations::defaultSlope);
 }
 
-/** From the rows between inputs and end into a signal's current block. */
+/** Prepares a product of the rows between `inputs` and `end` that writes to the current block of `output`. */
 kernels::Product
 product (const std::vector<float>& weights, const kernels::Rows* inputs, const kernels::Rows* end, RowHistory& output)
 {
@@ -90,7 +90,7 @@ bool FastStack::supports (const std::vector<LayerArrayParams>& params)
         const auto hasFilm = a.conv_pre_film.active || a.conv_post_film.active || a.input_mixin_pre_film.active
                              || a.input_mixin_post_film.active || a.activation_pre_film.active
                              || a.activation_post_film.active || a.layer1x1_post_film.active;
-        // With groups most of a product's weights would be zeros.
+        // With groups, most weights of a product would be zero.
         const auto hasGroups = a.groups_input != 1 || a.groups_input_mixin != 1 || a.layer1x1.groups != 1;
         return ! hasFilm && ! hasGroups && ! a.head1x1.active;
     };
@@ -192,7 +192,7 @@ void FastStack::processBlock (int num_frames)
 
         for (std::size_t j = 0; j + 1 < array.layers.size(); ++j)
             processLayer (array, array.layers[j], &array.layers[j + 1].input, num_frames);
-        // Nobody reads what the very last layer would pass on.
+        // The last layer's output to a next layer is not needed.
         processLayer (array, array.layers.back(), isLast ? nullptr : &array.output, num_frames);
         arrayInput = array.output.before (0);
 

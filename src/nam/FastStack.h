@@ -6,12 +6,12 @@
 namespace nam::wavenet::detail
 {
 
-/** Runs the layer arrays that nearly every capture consists of. It does what LayerArray does, but holds channels as
-    rows of samples, so that each step is a product that fills the processor's registers. */
+/** Fast version of LayerArray for the features that nearly all captures use. It stores the samples of each channel next
+    to each other, so that SIMD registers are full whatever the number of channels. */
 class FastStack
 {
 public:
-    /** Whether the arrays ask for nothing that only LayerArray knows. */
+    /** Returns whether the arrays only use features that this class implements. */
     static bool supports (const std::vector<LayerArrayParams>& params);
 
     /** Copies its weights from the arrays. */
@@ -19,9 +19,9 @@ public:
                const std::vector<LayerArray>& arrays,
                const kernels::Version& version = kernels::best());
 
-    /** Forgets the past. */
+    /** Clears the history of all layers. */
     void reset();
-    /** Writes the last array's head, times the scale. */
+    /** Writes the head output of the last array, multiplied by `scale`. */
     void process (
         const float* const* input, const float* const* condition, float* const* output, float scale, int num_frames);
 
@@ -33,10 +33,10 @@ private:
         RowHistory input;
         int kernel_size;
         int dilation;
-        std::vector<float> conv_weights;     // followed by those of the input mixer
+        std::vector<float> conv_weights;     // of the convolution, then of the input mixer
         std::vector<float> layer1x1_weights; // empty for none
         GatingMode gating_mode;
-        /** The activation where it is part of the product, which the most common ones are. */
+        /** The activation, if the kernel can apply it together with the convolution; otherwise `activation` is used. */
         std::optional<kernels::Curve> curve;
         float slope;
         std::shared_ptr<const activations::Activation> activation;
@@ -49,9 +49,9 @@ private:
 
         std::vector<float> rechannel_weights;
         std::vector<FastLayer> layers;
-        RowHistory z;      // a layer's values around its activation
+        RowHistory z;      // a layer's values before and after its activation
         RowHistory output; // of the last layer
-        RowHistory head;   // the sum of all layers' values
+        RowHistory head;   // sum of the activated values of all layers
         int head_kernel_size;
         std::vector<float> head_weights;
     };
@@ -65,7 +65,7 @@ private:
     RowHistory _input;
     RowHistory _condition;
     RowHistory _output;
-    std::vector<kernels::Rows> _taps;
+    std::vector<kernels::Rows> _taps; // scratch list of the inputs of a convolution
 };
 
 } // namespace nam::wavenet::detail

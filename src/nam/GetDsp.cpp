@@ -14,8 +14,8 @@ using nlohmann::json;
 namespace
 {
 
-/** Counts the models that are being built inside each other. Each keeps a copy of all that is inside it, so that a
-   small file of many levels would fill the memory. */
+/** Limits how deeply models can be nested. Each model keeps a copy of all the models inside it, so a small file with
+    many levels could exhaust the memory. */
 class ModelNesting
 {
 public:
@@ -112,7 +112,7 @@ std::unique_ptr<DSP> get_dsp (dspData& data, DspLoadOptions options)
 {
     const ModelNesting nesting;
 
-    // For the models inside the model as well.
+    // Applies to the nested models as well.
     std::optional<ScopedPrewarmOnResetDefault> prewarmDefault;
     if (options.prewarm_on_reset)
         prewarmDefault.emplace (*options.prewarm_on_reset);

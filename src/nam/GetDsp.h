@@ -4,11 +4,11 @@
 
 #include <optional>
 
-/** From a parsed capture document to a running model. Everything here throws what is wrong with the document. */
+/** Builds models from parsed capture documents. Errors in a document are thrown as exceptions. */
 namespace nam
 {
 
-/** What a capture document holds. */
+/** The contents of a capture document. */
 struct dspData
 {
     std::string version;
@@ -19,7 +19,7 @@ struct dspData
     double expected_sample_rate = -1.0;
 };
 
-/** What a model is told after it was made. */
+/** Values that are set on a model after its construction. */
 struct ModelMetadata
 {
     std::string version;
@@ -31,21 +31,21 @@ struct ModelMetadata
 
 struct DspLoadOptions
 {
-    /** Empty: each model keeps its own setting. */
+    /** Applies to nested models as well. Empty: keep the default. */
     std::optional<bool> prewarm_on_reset;
 };
 
 std::unique_ptr<DSP> get_dsp (const nlohmann::json& document, DspLoadOptions options = {});
-/** Also hands the document's content back. */
+/** Also returns the contents of the document. */
 std::unique_ptr<DSP> get_dsp (const nlohmann::json& document, dspData& returned, DspLoadOptions options = {});
-/** Takes the weights out of the data. */
+/** Moves the weights out of `data`. */
 std::unique_ptr<DSP> get_dsp (dspData& data, DspLoadOptions options = {});
 
 void populate_dsp_data (const nlohmann::json& document, dspData& out);
 std::vector<float> GetWeights (const nlohmann::json& document);
-/** -1 when the document names no rate. */
+/** Returns -1 when the document gives no sample rate. */
 double get_sample_rate_from_nam_file (const nlohmann::json& document);
-/** The levels that a document's "metadata" holds; null counts as absent. */
+/** Reads the levels from the "metadata" of a document. A null value counts as missing. */
 ModelMetadata read_model_metadata (const std::string& version, double sampleRate, const nlohmann::json& metadata);
 
 void apply_metadata (DSP& model, const ModelMetadata& metadata);

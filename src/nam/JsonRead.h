@@ -8,18 +8,18 @@
 namespace nam::json_read
 {
 
-/** The object's member, or null when there is none (or no object). */
+/** Returns the member, or a null value when it is missing or `object` is not an object. */
 const nlohmann::json& member (const nlohmann::json& object, const char* key);
 /** As member, but throws when there is none. */
 const nlohmann::json& required (const nlohmann::json& object, const char* key);
 
-/** A number or a boolean as an int; throws for anything else and for a number that does not fit. */
+/** Returns a number or a boolean as an int. Throws for any other type and for numbers out of range. */
 int integer (const nlohmann::json& value);
-/** The fallback when there is no such member. */
+/** Returns `fallback` when the member is missing. */
 int integer (const nlohmann::json& object, const char* key, int fallback);
 /** Throws for anything that is not an array of numbers. */
 std::vector<int> integers (const nlohmann::json& value);
-/** Throws for anything but a boolean; the fallback when there is no such member. */
+/** Returns `fallback` when the member is missing. Throws when it is not a boolean. */
 bool boolean (const nlohmann::json& object, const char* key, bool fallback);
 
 void requireArray (const nlohmann::json& value);

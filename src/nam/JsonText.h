@@ -6,16 +6,15 @@
 namespace nam
 {
 
-/** How deep a document from outside may nest. The parser and everything that walks its result recurse, so a text of
-    brackets alone would exhaust the stack. */
+/** Maximum nesting depth of a document from outside. The parser and all code that walks the result are recursive, so
+    deeper nesting could exhaust the stack. */
 inline constexpr int maxJsonDepth = 128;
 
-/** How many brackets and quotation marks a document from outside may have: twice those of a pack of 5,000 captures.
-   Each pair becomes an object of many times its size, and a parser that runs out of memory ends the program. */
+/** Maximum number of brackets and quotation marks in a document from outside, twice as many as a pack of 5,000 captures
+    has. Each pair becomes a much larger object, and running out of memory while parsing would terminate the program. */
 inline constexpr int maxJsonMarks = 500000;
 
-/** Whether a JSON text stays within these limits, and has no more commas than values are expected; ask before parsing.
- */
+/** Returns whether a JSON text stays within these limits and has at most `mostValues` commas. Call before parsing. */
 [[nodiscard]] bool isJsonSafeToParse (std::string_view text, std::ptrdiff_t mostValues = maxJsonMarks) noexcept;
 
 } // namespace nam

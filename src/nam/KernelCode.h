@@ -1,12 +1,12 @@
-// The inner loops, compiled once for each kind of processor by a source that defines its NAME and VERSION first, the
-// LANES of a register and how many registers hold SUMS while others are loaded. The compiler may use instructions here
-// that other processors lack, so nothing from outside may be instantiated: the linker would hand that copy to the whole
-// program.
+// The kernels. A source file for each instruction set includes this file after defining NAME, VERSION, LANES (samples
+// per SIMD register) and SUMS (how many registers hold sums).
+// Do not use inline functions or templates from other headers here. They would be compiled for this instruction set,
+// and the linker may choose that copy for the whole program, which would then crash on other processors.
 
 #include "nam/Kernels.h"
 
-// The lower and the higher value of each place. A source brings its processor's own instructions for them where it can:
-// GCC does not find them by itself.
+// Element-wise minimum and maximum. The source files define them with intrinsics where they can, because GCC does not
+// recognise these expressions.
 #ifndef LOWER
 #define LOWER(a, b) ((a) < (b) ? (a) : (b))
 #define HIGHER(a, b) ((b) < (a) ? (a) : (b))
@@ -19,7 +19,7 @@ namespace
 {
 
 using Vector = float __attribute__ ((vector_size (LANES * sizeof (float))));
-// As it lies in rows. Not every compiler keeps the alignment of a type that is named by `using`.
+// Unaligned vector in memory. This is a typedef because some compilers ignore the alignment in a `using` declaration.
 typedef float LooseVector __attribute__ ((vector_size (LANES * sizeof (float)), aligned (4)));
 
 inline Vector load (const float* from)
@@ -37,11 +37,11 @@ inline Vector splat (float value)
     return value - Vector {};
 }
 
-/** x P(x^2) / Q(x^2), the smallest relative error (1.7e-8) up to 8.8, where tanh has become 1. */
+/** Approximates tanh by x * P (x^2) / Q (x^2) with a relative error of 1.7e-8. Beyond 8.8, tanh is nearly 1. */
 inline Vector tanhOf (Vector x)
 {
     constexpr float limit = 8.8f;
-    x = HIGHER (splat (-limit), LOWER (splat (limit), x)); // in this order not-a-number stays what it is
+    x = HIGHER (splat (-limit), LOWER (splat (limit), x)); // this order of the operands preserves NaN
 
     const auto u = x * x;
     auto p = u * 1.37147395402e-8f + 2.08654382297e-5f;
@@ -60,8 +60,8 @@ inline Vector sigmoidOf (Vector x)
     return 0.5f + 0.5f * tanhOf (0.5f * x);
 }
 
-/** Calls work for each sum of a tile. Unrolled by hand, so to speak: where the compiler leaves such a loop as a loop,
-   it keeps the sums in memory. */
+/** Calls `work` for each accumulator of a tile. The loops must be unrolled: otherwise the compiler keeps the
+    accumulators in memory instead of registers. */
 template <int Outputs, int Width, typename Work>
 inline __attribute__ ((always_inline)) void forEachSum (const Work& work)
 {
@@ -72,14 +72,14 @@ inline __attribute__ ((always_inline)) void forEachSum (const Work& work)
             work (output, part);
 }
 
-/** Some outputs over neighbouring registers of samples, with all their sums in registers. */
+/** Computes `Outputs` outputs for `Width` registers of consecutive samples, with all accumulators in registers. */
 template <int Outputs, int Width>
 void runTile (const Product& product, int firstOutput, int frame)
 {
     const float* weights = product.weights + firstOutput;
     Vector sums[std::size_t { Outputs }][std::size_t { Width }];
     const auto forEach = [] (const auto& work) { forEachSum<Outputs, Width> (work); };
-    // The place of a sum in rows that lie some way apart.
+    // The address in `rows` that belongs to an accumulator.
     const auto place = [firstOutput, frame] (auto* rows, std::ptrdiff_t stride, int output, int part)
     { return rows + (firstOutput + output) * stride + frame + part * LANES; };
 
@@ -129,7 +129,7 @@ void runTile (const Product& product, int firstOutput, int frame)
         write (product.output + product.copyDistance);
 }
 
-/** The tiles of one width, by their number of outputs. */
+/** The versions of runTile() for one width, indexed by the number of outputs. */
 template <int Width>
 struct Tiles
 {
@@ -149,13 +149,13 @@ struct Tiles
     }
 };
 
-/** The next piece of a length that is cut into pieces of at most `most`, the last two of about the same size. */
+/** Returns the next piece when `left` is split into pieces of at most `most`, the last two about equally long. */
 constexpr int nextPiece (int left, int most)
 {
     return left <= most ? left : left < 2 * most ? (left + 1) / 2 : most;
 }
 
-/** Runs all outputs over neighbouring registers. */
+/** Computes all outputs for `Width` registers of consecutive samples. */
 template <int Width>
 void runStrip (const Product& product, int frame)
 {
@@ -170,7 +170,8 @@ void runStrip (const Product& product, int frame)
 
 void multiply (const Product& product, int numFrames)
 {
-    // Each weight and each sample that is loaded should serve several sums; few outputs need wide strips for that.
+    // Each weight and each sample that is loaded should be used for several accumulators. With few outputs, this takes
+    // more samples at a time.
     constexpr int usual = SUMS / 4 < 3 ? SUMS / 4 : 3;
     const auto widest = product.numOutputs <= SUMS / 8 ? 8 : product.numOutputs <= SUMS / 4 ? 4 : usual;
 

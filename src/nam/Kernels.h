@@ -2,10 +2,10 @@
 
 #include <cstddef>
 
-/** The inner loops of the models, in one version for each kind of processor.
+/** The inner loops of the models, with a version for each SIMD instruction set.
 
-    Signals lie in rows here: one channel after the other, its samples side by side. So a vector register holds
-    neighbouring samples of one channel, and any number of channels fills it. */
+    Signals consist of rows here: all samples of a channel are next to each other. A SIMD register holds consecutive
+    samples of one channel, so registers are full whatever the number of channels. */
 namespace nam::kernels
 {
 
@@ -20,10 +20,11 @@ struct Rows
 enum class Curve
 {
     tanh,
-    leaky // times the slope below 0
+    leaky // multiplies negative values by the slope
 };
 
-/** output[o] = bias[o] + the sum of weight[o][i] * input[i], for whole rows; then perhaps more. */
+/** A matrix product over rows of samples: output[o] = bias[o] + the sum of weight[o][i] * input[i]. The members from
+    `copyDistance` on are optional. */
 struct Product
 {
     const float* weights; // the biases of all outputs, then for each input row the weights of all outputs
@@ -32,20 +33,21 @@ struct Product
     float* output;
     std::ptrdiff_t outputStride;
     int numOutputs;
-    /** Where the output is written once more, as a distance from its first place; 0 for nowhere. */
+    /** A copy of the output is written this many samples away; 0: no copy. */
     std::ptrdiff_t copyDistance = 0;
 
-    /** Rows that are added to the output; null for none. */
+    /** Rows that are added to the output; nullptr for none. */
     const float* addend = nullptr;
     std::ptrdiff_t addendStride = 0;
 
-    /** Rows to which the output is added once the curve has bent it; null for neither. */
+    /** If not nullptr, the activation `curve` is applied to the output, and the result is also added to these rows. */
     float* bentSums = nullptr;
     std::ptrdiff_t bentSumsStride = 0;
     Curve curve = Curve::tanh;
     float slope = 0.0f;
 };
 
+/** The kernels for one instruction set. */
 struct Version
 {
     const char* name;
@@ -55,10 +57,11 @@ struct Version
     void (*sigmoid) (float* values, std::size_t count);
 };
 
-/** Whole registers are read and written, so rows need room for this many samples behind the last frame. */
+/** Number of samples in the largest SIMD register. Rows need this much room after the last frame, because the kernels
+    read and write whole registers. */
 inline constexpr int maxLanes = 16;
 
-/** All versions that this processor runs, from the plainest to the fastest; a null pointer ends them. */
+/** Returns all versions that this processor supports, from the slowest to the fastest, followed by nullptr. */
 const Version* const* available();
 const Version& best();
 

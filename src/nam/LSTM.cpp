@@ -67,7 +67,7 @@ void checkSizes (int in_channels,
         addCells (size, num_layers - 1.0, hidden_size);
     }
     size.addWeights (out_channels, hidden_size + 1.0);
-    size.addMemory (input_size, 1.0, 1.0); // also without a cell
+    size.addMemory (input_size, 1.0, 1.0); // _input is needed even without layers
     size.requireWeights (weights.size());
     size.requireSane();
 }
@@ -176,7 +176,7 @@ void LSTM::_process_sample()
 
 int LSTM::GetPrewarmSamples()
 {
-    // Half a second of the capture's own rate; no real one is beyond this, and a file may claim anything.
+    // Half a second at the capture's own sample rate, which comes from a file and is therefore limited.
     constexpr auto highestRate = 384000.0;
     return static_cast<int> (std::clamp (0.5 * _expected_sample_rate, 1.0, 0.5 * highestRate));
 }

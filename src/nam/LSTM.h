@@ -6,7 +6,7 @@
 
 #include <Eigen/Core>
 
-/** The recurrent architecture: cells that run one sample at a time, then a linear output layer. */
+/** The LSTM architecture: recurrent layers that process one sample at a time, then a linear output layer. */
 namespace nam::lstm
 {
 
@@ -16,9 +16,9 @@ public:
     /** Order: gate weights row by row, gate biases, initial hidden state, initial cell state. */
     LSTMCell (int input_size, int hidden_size, WeightCursor& weights);
 
-    /** Advances by one sample; reads input_size values. */
+    /** Processes one sample, which consists of input_size values. */
     void process_ (const float* x);
-    /** hidden_size values. */
+    /** Returns the hidden state, which consists of hidden_size values. */
     const float* hidden() const { return _input_and_hidden.data() + 1 + _input_size; }
 
 private:
@@ -26,11 +26,11 @@ private:
     int _hidden_size;
     const kernels::Version& _kernels = kernels::best();
 
-    // The gates stand as "samples" side by side, in the order input, forget, candidate, output.
+    // The kernel computes all gates as one row of "samples", in the order input, forget, candidate, output.
     Eigen::MatrixXf _gate_weights; // a column for each value of _input_and_hidden, a row for each gate value
     Eigen::VectorXf _gate_bias;
     Eigen::VectorXf _gate_values;
-    Eigen::VectorXf _input_and_hidden; // starts with a 0, the place where a product expects its bias
+    Eigen::VectorXf _input_and_hidden; // starts with a 0, where the kernel expects a bias
     Eigen::VectorXf _cell_state;
     Eigen::VectorXf _cell_output;
 };

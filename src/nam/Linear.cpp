@@ -73,7 +73,7 @@ void Linear::process (float** input, float** output, int num_frames)
             continue;
         }
 
-        // Each tap sees the input one sample later than the tap before.
+        // A stride of -1 delays each row by one more sample, as the taps need it.
         const auto index = static_cast<std::size_t> (channel);
         const kernels::Rows delayed { _input_buffers[index].data() + _input_buffer_offset, -1, _direct_taps };
         _kernels.multiply ({ .weights = _weight.data(),

@@ -17,8 +17,8 @@ enum class LinearImplementation
     partitionedFft
 };
 
-/** One finite impulse response and a constant. Long responses run their first taps directly and the rest through
-    spectra, so that they cost little and still answer at once. */
+/** The Linear architecture: an FIR filter and a constant offset. The first taps of a long filter run directly and the
+    rest by FFT convolution, which saves time without adding latency. */
 class Linear final : public Buffer
 {
 public:
@@ -36,9 +36,9 @@ public:
 private:
     void _configure_fft_state();
 
-    std::vector<float> _weight;          // a response's taps behind its bias
-    int _direct_taps;                    // how many of them run directly
-    std::vector<PartitionedTail> _tails; // one a channel, or none
+    std::vector<float> _weight;          // the bias, then the taps
+    int _direct_taps;                    // number of taps that run directly
+    std::vector<PartitionedTail> _tails; // one per channel; empty if all taps run directly
     std::vector<float> _direct_output;
     const kernels::Version& _kernels = kernels::best();
 };
@@ -46,7 +46,7 @@ private:
 namespace linear
 {
 
-/** From a name in any case; throws for an unknown one. */
+/** Reads a name, ignoring upper and lower case. Throws for an unknown one. */
 LinearImplementation parse_implementation (const std::string& name);
 
 std::unique_ptr<ModelConfig> create_config (const nlohmann::json& config, double sampleRate);

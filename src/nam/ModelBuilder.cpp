@@ -33,7 +33,7 @@ bool holdsWeights (const json& node)
     return node.is_structured() && std::any_of (node.begin(), node.end(), holdsWeights);
 }
 
-/** A model whose only weights are its document's own. */
+/** Returns whether this is a WaveNet or Linear model without further weights in its configuration. */
 bool isPlainModel (const json& document)
 {
     const auto& architecture = member (document, "architecture");
@@ -46,7 +46,7 @@ bool isContainer (const json& document)
     return member (document, "architecture") == "SlimmableContainer";
 }
 
-/** Whether the tensors can go straight into the models, without the detour through text. */
+/** Returns whether the models can be built directly from the tensors, without converting the capture to text first. */
 bool directBuildable (const json& document)
 {
     if (isPlainModel (document))

@@ -12,7 +12,7 @@
 namespace nam
 {
 
-// By name and not by static objects beside each architecture: a linker drops those from a static library.
+// No registration through static objects in each architecture: the linker drops those from a static library.
 ConfigParserRegistry::ConfigParserRegistry()
 {
     registerParser ("ConvNet", convnet::create_config);

@@ -13,7 +13,7 @@
 namespace nam
 {
 
-/** An architecture's settings, read and checked, waiting for the weights. */
+/** The validated settings of a model. create() adds the weights. */
 class ModelConfig
 {
 public:
@@ -27,10 +27,10 @@ class ConfigParserRegistry
 public:
     using Parser = std::function<std::unique_ptr<ModelConfig> (const nlohmann::json& config, double sampleRate)>;
 
-    /** Holds the built-in architectures from the start. */
+    /** The built-in architectures are registered from the start. */
     static ConfigParserRegistry& instance();
 
-    /** Throws when the name is taken. Not while other threads load models. */
+    /** Throws when the name is already registered. Do not call while other threads load models. */
     void registerParser (const std::string& architecture, Parser parser);
     /** Throws when the name is unknown. */
     std::unique_ptr<ModelConfig>

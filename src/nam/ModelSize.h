@@ -9,16 +9,16 @@
 namespace nam
 {
 
-/** Adds up what a model will need before any of it is allocated, since the sizes come from a file. In doubles, which
-    count exactly as far as any real model goes and do not wrap around beyond. */
+/** Adds up the weights and the memory that a model needs, before anything is allocated, because all sizes come from a
+    file. Doubles are exact for any realistic size and do not overflow. */
 class ModelSize
 {
 public:
-    /** Values that are read from the file. */
+    /** Adds weights that are read from the file. */
     void addWeights (double rows, double columns = 1.0, double taps = 1.0) { _weights += rows * columns * taps; }
-    /** Weights as the model keeps them, which may take more room than in the file. */
+    /** Adds weights as they are stored in the model, which can take more room than in the file. */
     void addMemory (double rows, double columns, double taps) { _memory += rows * columns * taps; }
-    /** Channels with their past and about one block. */
+    /** Adds the buffers of a signal: its history and about one block for each channel. */
     void addSignal (double channels, double lookback) { _memory += channels * (2.0 * lookback + 1024.0); }
 
     void requireSane() const

@@ -19,7 +19,7 @@ PartitionedTail::PartitionedTail (const float* taps, int count, int partition)
         _fft.fwd (_partition_spectra.emplace_back (partition + 1).data(), padded.data(), 2 * partition);
     }
     _input_spectra.assign (_partition_spectra.size(), _sum);
-    _run_fft_block(); // right here, since the library makes its tables when they are first needed
+    _run_fft_block(); // Eigen allocates its FFT tables on first use, which must not happen in process()
 }
 
 void PartitionedTail::process (const float* input, float* output, int num_frames)

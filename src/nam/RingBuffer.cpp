@@ -5,7 +5,7 @@ namespace nam
 
 void RingBuffer::Reset (int channels, int max_buffer_size)
 {
-    // Two lookbacks: what a rewind copies then never overlaps itself, and rewinds stay rare.
+    // Room for two lookbacks: the history that Write() moves back to the start then never overlaps itself.
     _storage.setZero (channels, max_buffer_size + 2 * _max_lookback);
     _write_position = _max_lookback;
 }

@@ -5,17 +5,17 @@
 namespace nam
 {
 
-/** The latest columns of a signal, always in one piece. */
+/** History of a signal. Each block that can be read from it is contiguous in memory. */
 class RingBuffer
 {
 public:
-    /** How many columns before the current block can be read; takes effect with the next Reset. */
+    /** Sets how many columns before the current block can be read. Takes effect with the next Reset(). */
     void SetMaxLookback (long columns) { _max_lookback = columns; }
-    /** Forgets everything. */
+    /** Allocates and clears the history. */
     void Reset (int channels, int max_buffer_size);
 
     void Write (const Eigen::Ref<const Eigen::MatrixXf>& input, int num_frames);
-    /** Columns that start `lookback` before the block just written. */
+    /** Returns the columns that start `lookback` columns before the block just written. */
     auto Read (int num_frames, long lookback) const
     {
         return _storage.middleCols (_write_position - lookback, num_frames);

@@ -15,7 +15,7 @@ std::ptrdiff_t toWholeLines (std::ptrdiff_t samples)
     return (samples + lineSamples - 1) / lineSamples * lineSamples;
 }
 
-/** An odd number of lines: otherwise all rows would compete for a few places in the cache. */
+/** Rounds up to an odd number of cache lines. With an even one, the rows would compete for a few cache sets. */
 std::ptrdiff_t toOddLines (std::ptrdiff_t samples)
 {
     return (toWholeLines (samples) / lineSamples | 1) * lineSamples;
@@ -27,8 +27,8 @@ RowHistory::RowHistory (int numRows, int lookback, int longestBlock)
     : _num_rows (numRows),
       _lookback (lookback),
       _longest_block (toWholeLines (longestBlock)),
-      // Whole blocks, so that those of the usual length never lie across the end; and a few, so that the second place
-      // is seldom needed.
+      // A multiple of the longest block, so that blocks of that length never cross the end of the ring. Several of
+      // them, so that the second position is rarely needed.
       _length (_longest_block * std::max<std::ptrdiff_t> (4, (lookback + kernels::maxLanes) / _longest_block + 2)),
       _stride (toOddLines (_length + 3 * _longest_block + kernels::maxLanes)),
       _storage (static_cast<std::size_t> (_stride / lineSamples * numRows))

@@ -7,36 +7,35 @@
 namespace nam
 {
 
-/** Channels as rows of samples, which go round in a ring with their past behind them.
+/** Ring buffer with the history of a signal, one row of samples for each channel.
 
-    A block that lies across the end of the ring, or at its start, is written in a second place too. So any stretch as
-    long as a block lies in one piece, wherever it begins. */
+    A block at the start of the ring or across its end is written twice, one ring length apart. So any section up to the
+    length of a block is contiguous in memory. */
 class RowHistory
 {
 public:
     RowHistory (int numRows, int lookback, int longestBlock);
 
-    /** Forgets everything. */
     void clear();
 
-    /** Where the current block starts in the first row. */
+    /** Returns the start of the current block in the first row. */
     float* block() { return reinterpret_cast<float*> (_storage.data()) + _longest_block + _position; }
     std::ptrdiff_t stride() const { return _stride; }
     float* row (int index) { return block() + index * _stride; }
     int numRows() const { return _num_rows; }
-    /** All rows, at most the lookback's samples back. */
+    /** Returns all rows, delayed by the given number of samples, which is at most the lookback. */
     kernels::Rows before (int samples);
 
-    /** How far from the block its second place is; 0 when it needs none. */
+    /** Returns the distance from the current block to its second position, or 0 when it needs none. */
     std::ptrdiff_t copyDistance() const;
-    /** For blocks that were not written in both places. */
+    /** Copies the current block to its second position. Only for blocks that were not written to both positions. */
     void copyBlock (int num_frames);
 
-    /** Turns the block into past. Without a lookback the next block takes its place. */
+    /** Ends the current block. Without a lookback, the next block overwrites it. */
     void advance (int num_frames);
 
 private:
-    // Blocks of a usual length then always start with a cache line, which saves the processor many a second access.
+    // With this alignment, blocks of the usual length start at a cache line, so their SIMD accesses never span two.
     struct alignas (64) Line
     {
         float samples[16];
@@ -45,7 +44,7 @@ private:
     int _num_rows;
     int _lookback;
     std::ptrdiff_t _longest_block;
-    std::ptrdiff_t _length; // of the ring, which starts one block after the row
+    std::ptrdiff_t _length; // of the ring, which starts one block after the start of a row
     std::ptrdiff_t _stride;
     std::ptrdiff_t _position = 0;
     std::vector<Line> _storage;

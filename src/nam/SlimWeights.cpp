@@ -14,7 +14,7 @@ using wavenet::FiLMParams;
 using wavenet::GatingMode;
 using wavenet::LayerArrayParams;
 
-/** A length before and after the cut. */
+/** The size of a matrix dimension before and after slimming. */
 struct Cut
 {
     int full;
@@ -28,7 +28,7 @@ class Slicer
 public:
     explicit Slicer (const std::vector<float>& weights) : source (weights) {}
 
-    /** A matrix, a row for each output, and its biases; each entry is a run of taps. */
+    /** Copies the kept part of a weight matrix and its biases. Rows are outputs; each entry has `taps` weights. */
     void slice (Cut rows, Cut columns, bool bias, int taps = 1)
     {
         for (int row = 0; row < rows.full; ++row)

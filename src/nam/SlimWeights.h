@@ -11,8 +11,8 @@ struct SlimmedWavenet
     std::vector<float> weights;
 };
 
-/** Cuts each layer array down to the given number of channels: the first rows and columns of its matrices stay. Throws
-    for the shapes whose weights cannot be cut that way. */
+/** Reduces each layer array to the given number of channels by keeping only the first rows and columns of its matrices.
+    Throws for layer arrays that do not support this. */
 SlimmedWavenet slim (const std::vector<wavenet::LayerArrayParams>& full,
                      const std::vector<float>& weights,
                      const std::vector<int>& channels);

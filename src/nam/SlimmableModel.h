@@ -5,15 +5,15 @@
 namespace nam
 {
 
-/** A model that can trade likeness for speed. This program plays it whole; others may play many at once. */
+/** A model that can run at a smaller size: faster, but less accurate. This program always uses the full size. */
 class SlimmableModel
 {
 public:
     virtual ~SlimmableModel() = default;
 
-    /** From 0, the smallest, to 1, the whole model. Not on the audio thread. */
+    /** Sets the size, from 0 (smallest) to 1 (full model). Do not call on the audio thread. */
     virtual void SetSlimmableSize (double size) = 0;
-    /** The sizes at which the choice changes, ascending. */
+    /** Returns the sizes at which another model is selected, in ascending order. */
     virtual std::vector<double> GetSlimmableSizeBreakpoints() const = 0;
 };
 

@@ -53,7 +53,7 @@ void checkAllowedChannels (const std::vector<LayerArrayParams>& arrays, const st
     }
 }
 
-/** The channel counts that a layer array of the document may be cut down to. */
+/** Returns the channel counts that a layer array of the document can be reduced to. */
 std::vector<int> allowedChannels (const json& layerArray, int channels)
 {
     if (! json_read::member (layerArray, "slimmable").is_object())
@@ -82,7 +82,7 @@ public:
         const auto& config = _config.contains ("model") ? _config["model"] : _config;
         auto parsed = wavenet::parse_config_json (config, sampleRate);
 
-        // Each channel has weights of its own. The lists below are as long as what the file claims.
+        // Every channel has a weight. Check this first, because the lists below are as long as the file claims.
         ModelSize size;
         for (const auto& array : parsed.layer_array_params)
             size.addWeights (array.channels);
@@ -168,7 +168,7 @@ void SlimmableWavenet::process (float** input, float** output, int num_frames)
 {
     if (auto* staged = _pending.exchange (nullptr, std::memory_order_acquire))
     {
-        // The replaced model goes back the same way, since freeing takes time that this thread has not got.
+        // Hand the replaced model back to be deleted on another thread: the audio thread must not free memory.
         std::swap (_active_model, staged->model);
         staged->next = _retired.load (std::memory_order_relaxed);
         while (! _retired.compare_exchange_weak (staged->next, staged, std::memory_order_release))
@@ -229,7 +229,7 @@ void SlimmableWavenet::SetSlimmableSize (double size)
     {
         const auto& allowed = _per_array_allowed_channels[i];
         const auto count = static_cast<double> (allowed.size());
-        // Sizes below 0 count as 0; what is not a number counts as the whole model.
+        // Sizes below 0 count as 0, and NaN selects the full model.
         const auto index = size < 1.0 ? std::floor (count * std::max (0.0, size)) : count - 1.0;
         channels.push_back (allowed.empty() ? _layer_array_params[i].channels
                                             : allowed[static_cast<std::size_t> (std::min (index, count - 1.0))]);
@@ -242,7 +242,7 @@ void SlimmableWavenet::_stage_rebuild_model (std::vector<int> channels)
     const std::lock_guard lock (_mutex);
     _free_retired();
 
-    // While the slot is empty process cannot replace its model, so what it runs is certain.
+    // While _pending is empty, process() cannot switch models, so it is certain which one is active.
     std::unique_ptr<StagedSlimModel> waiting (_pending.exchange (nullptr, std::memory_order_acquire));
     if (waiting == nullptr)
         _current_channels = _staged_channels.empty() ? _current_channels : _staged_channels;

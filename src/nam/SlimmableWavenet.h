@@ -7,15 +7,16 @@
 #include <atomic>
 #include <mutex>
 
-/** A convolutional capture whose layer arrays also work with fewer channels than they were trained with. */
+/** A WaveNet that can also run with fewer channels than it was trained with. */
 namespace nam::slimmable_wavenet
 {
 
 class SlimmableWavenet final : public DSP, public SlimmableModel
 {
 public:
-    /** For each array the channel counts that it may be cut down to, ascending and ending with its own; an empty list
-        leaves the array whole. Starts at full size, with the given condition model; smaller ones get a new one each. */
+    /** `per_array_allowed_channels` lists the channel counts that each array can be reduced to, in ascending order and
+        ending with its full count. An array with an empty list is never reduced. The model starts at full size with
+        `condition_dsp`; later sizes build a new one from `condition_dsp_json`. */
     SlimmableWavenet (std::vector<wavenet::LayerArrayParams> layer_array_params,
                       std::vector<std::vector<int>> per_array_allowed_channels,
                       int in_channels,
@@ -33,7 +34,7 @@ public:
     void SetPrewarmOnReset (bool prewarmOnReset) override;
     void SetMaxBufferSize (int maxBufferSize) override;
 
-    /** Builds the smaller model on the calling thread; process takes it over with its next block. */
+    /** Builds a model of that size on the calling thread. process() switches to it with its next block. */
     void SetSlimmableSize (double size) override;
     std::vector<double> GetSlimmableSizeBreakpoints() const override;
 
@@ -49,7 +50,7 @@ private:
                                                        std::unique_ptr<DSP> condition_dsp) const;
     void _stage_rebuild_model (std::vector<int> channels);
     void _free_retired();
-    /** Runs a function on the model that plays and on the one that waits, while process does not run. */
+    /** Calls a function for the active and the pending model. Call only while process() does not run. */
     template <typename Function>
     void _for_each_model (const Function& function);
 
@@ -58,16 +59,16 @@ private:
     const nlohmann::json _condition_dsp_json;
     const std::vector<float> _weights;
 
-    std::unique_ptr<DSP> _active_model;               // of process
-    std::atomic<StagedSlimModel*> _pending = nullptr; // for process to take
-    std::atomic<StagedSlimModel*> _retired = nullptr; // a list of what process has replaced
+    std::unique_ptr<DSP> _active_model;               // used by process()
+    std::atomic<StagedSlimModel*> _pending = nullptr; // the next model for process()
+    std::atomic<StagedSlimModel*> _retired = nullptr; // linked list of the models that process() has replaced
 
-    std::mutex _mutex;                  // of all but process
-    std::vector<int> _current_channels; // of the active model, unless process has taken a newer one since
-    std::vector<int> _staged_channels;  // of the last model given to process
+    std::mutex _mutex;                  // held by all functions that change models, except process()
+    std::vector<int> _current_channels; // of the active model, unless process() has switched to a newer one
+    std::vector<int> _staged_channels;  // of the last model that was handed to process()
 };
 
-/** Whether a layer array asks for this kind of model; throws when it asks for one that nobody knows. */
+/** Returns whether a layer array is marked as slimmable. Throws for an unknown method. */
 bool is_slimmable (const nlohmann::json& layer_array);
 
 std::unique_ptr<ModelConfig> create_config (const nlohmann::json& config);

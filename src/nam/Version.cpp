@@ -14,8 +14,8 @@ namespace
 constexpr Version oldestSupported { 0, 5, 0 };
 constexpr Version newestSupported { 0, 7, 0 };
 
-/** Three runs of digits with dots between them and nothing else. By hand, because a regular expression recurses with
-    every character and the text comes from a file. */
+/** Returns whether the text consists of three numbers separated by dots. A std::regex would recurse for every
+    character, so a long text from a file could exhaust the stack. */
 bool isPlainVersion (const std::string& text)
 {
     int dots = 0;

@@ -3,7 +3,7 @@
 #include <compare>
 #include <string>
 
-/** How well this program knows the format version that a capture document names. */
+/** Checks the format version of capture documents. */
 namespace nam
 {
 
@@ -23,7 +23,7 @@ enum class SupportLevel
     full
 };
 
-/** Throws std::invalid_argument or std::out_of_range for a text that holds no version. */
+/** Throws std::invalid_argument or std::out_of_range if the text is not a version. */
 Version ParseVersion (const std::string& text);
 
 SupportLevel is_version_supported (const std::string& version);

@@ -34,7 +34,7 @@ bool hasMagic (const std::uint8_t* bytes, std::size_t size)
     return bytes != nullptr && size >= fixedHeaderBytes && std::memcmp (bytes, "VODO", 4) == 0;
 }
 
-/** A file whose sizes add up and whose document is parsed; the values still lie in the file. */
+/** A file whose sizes have been checked and whose document has been parsed. The weights are not decoded yet. */
 struct Container
 {
     json document;
@@ -45,7 +45,7 @@ struct Container
     bool isShuffled = false;
 };
 
-/** Where the part after header and metadata starts; nothing for a header that is not ours. */
+/** Returns the offset of the data after the header and the metadata, or nullopt when the header is invalid. */
 std::optional<std::size_t> findBody (const std::uint8_t* bytes, std::size_t size)
 {
     if (! hasMagic (bytes, size) || bytes[4] < 1 || bytes[4] > 2 || bytes[5] != 0 || bytes[6] > 1)
@@ -121,12 +121,12 @@ float halfToFloat (std::uint32_t half)
     return std::bit_cast<float> (sign | ((exponent + 112) << 23) | (mantissa << 13));
 }
 
-/** All values in file order; nothing when one of them is not finite. */
+/** Returns all weights in the order of the file, or nullopt when one of them is not finite. */
 std::optional<std::vector<float>> readValues (const Container& container)
 {
     const auto count = container.numValues;
     const auto* bytes = container.payload;
-    // A value's bytes lie side by side, or in planes that are as long as the number of values.
+    // The bytes of a value are either adjacent or, if the file is shuffled, `count` bytes apart.
     const auto valueStep = container.isShuffled ? 1 : std::size_t { container.isHalf ? 2u : 4u };
     const auto byteStep = container.isShuffled ? count : std::size_t { 1 };
 
@@ -169,14 +169,14 @@ bool forEachWeights (Node& node, const Visitor& visit)
 
 std::optional<std::size_t> tensorIndex (const json& value, std::size_t numTensors)
 {
-    // A negative index becomes a huge one.
+    // A negative index wraps around to a huge one.
     if (! value.is_number_integer() || value.get<std::uint64_t>() >= numTensors)
         return {};
     return value.get<std::size_t>();
 }
 
-/** Whether every index names a tensor and all that is named, each time it is named, stays below the limit: a small file
-    could otherwise name one large tensor a million times. */
+/** Returns whether every index refers to an existing tensor and all references together stay within the limit. A small
+    file could otherwise refer to one large tensor a million times. */
 bool areReferencesSound (const Container& container, std::uint64_t maxValues)
 {
     std::uint64_t total = 0;
@@ -249,7 +249,7 @@ try
     if (! body || size - *body > mostBodyBytes)
         return {};
 
-    // A value takes at least two characters, its digit and its comma.
+    // In the text, each value takes at least two characters: a digit and a comma. More values cannot fit.
     auto decoded = decode (data, size, mostBodyBytes / 2);
     if (! decoded.ok)
         return {};

@@ -18,17 +18,17 @@ struct Decoded
     std::vector<std::vector<float>> tensors;
     bool ok = false;
 
-    /** The tensor that the node's "weights" member names, or null. */
+    /** Returns the tensor that the "weights" member of the node refers to, or nullptr. */
     const std::vector<float>* weightsOf (const nlohmann::json& node) const;
 };
 
 [[nodiscard]] Decoded decode (const void* data, std::size_t size, std::size_t maxValues);
 
-/** The same capture as .nam text, weights included; empty on any failure. */
+/** Returns the capture as the text of a .nam file, weights included. Returns an empty string on any failure. */
 [[nodiscard]] std::string unpack (const void* data, std::size_t size, std::size_t maxBytes);
 
-/** The file's small metadata block as texts, without touching the weights; empty when there is none. The first few
-    bytes of a file are enough: 10, and as many again as the 16-bit number at offset 8 says. */
+/** Returns the file's metadata as text, or an empty map when there is none. The start of a file is enough: 10 bytes
+    plus the number that the 16-bit integer at offset 8 gives. */
 [[nodiscard]] std::map<std::string, std::string> readMeta (const void* data, std::size_t size);
 
 } // namespace vodo

@@ -13,7 +13,7 @@ std::string text (int number)
     return std::to_string (number);
 }
 
-/** Checks that the parts fit together and that the weights suffice, before anything is allocated for them. */
+/** Checks that the sizes match and that there are enough weights, before any memory is allocated. */
 void check (int in_channels,
             const std::vector<LayerArrayParams>& arrays,
             const std::optional<HeadParams>& head,
@@ -137,7 +137,7 @@ void WaveNet::set_weights_ (const std::vector<float>& weights)
         _head->set_weights_ (cursor);
     _head_scale = cursor.next();
 
-    // Names the first weight that was left over, counted from 1.
+    // The message gives the position of the first unused weight, counted from 1.
     if (! cursor.isAtEnd())
         throw std::runtime_error ("Weight mismatch: assigned " + std::to_string (cursor.position() + 1)
                                   + " weights, but " + std::to_string (weights.size()) + " were provided.");

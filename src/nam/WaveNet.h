@@ -6,12 +6,12 @@
 namespace nam::wavenet
 {
 
-/** The architecture of most captures: stacks of dilated convolutions that a condition signal, usually the input itself,
-    steers. */
+/** The WaveNet architecture, which most captures use: stacks of dilated convolutions that are controlled by a condition
+    signal, usually the input itself. */
 class WaveNet final : public DSP
 {
 public:
-    /** Throws when the parts do not fit together. The condition model may be null. */
+    /** Throws when the sizes do not match. Without a condition model (nullptr), the input is the condition. */
     WaveNet (int in_channels,
              const std::vector<LayerArrayParams>& layer_array_params,
              const std::optional<HeadParams>& head_params,
@@ -29,9 +29,9 @@ private:
     void _process_layer_arrays (float** input, float** condition, int num_frames);
 
     std::unique_ptr<DSP> _condition_dsp;
-    std::vector<std::vector<float>> _condition_buffers; // one a channel of the condition model
+    std::vector<std::vector<float>> _condition_buffers; // one per output channel of the condition model
     std::vector<float*> _condition_pointers;
-    std::vector<detail::LayerArray> _layer_arrays; // empty when the fast stack runs them
+    std::vector<detail::LayerArray> _layer_arrays; // empty when _fast_stack is used instead
     std::optional<detail::FastStack> _fast_stack;
     std::optional<detail::Head> _head;
     detail::Matrix _input;

@@ -52,7 +52,7 @@ FiLMParams parseFiLM (const json& layer, const char* key)
              integer (film, "groups", 1) };
 }
 
-/** Reads one layer array; what is wrong with the relation of its members is reported under the array's index. */
+/** Reads one layer array. Errors in its structure are reported with its index. */
 class LayerArrayParser
 {
 public:
@@ -267,7 +267,7 @@ WaveNetConfig parse_config_json (const json& config, double sampleRate)
     for (const auto& layer : layers)
         result.layer_array_params.push_back (LayerArrayParser (layer, result.layer_array_params.size()).parse());
 
-    // Only its presence counts: the last weight is the scale that plays.
+    // The value is not used, since the last weight is the head scale, but it has to be present.
     if (! member (config, "head_scale").is_number())
         throw std::runtime_error ("WaveNet config: head_scale must be a number");
     result.in_channels = integer (config, "in_channels", 1);

@@ -15,13 +15,13 @@ struct WaveNetConfig final : ModelConfig
     std::optional<HeadParams> head_params;
     std::unique_ptr<DSP> condition_dsp;
 
-    /** Once only: the condition model goes into the new one. */
+    /** Call only once, because the condition model is moved into the new model. */
     std::unique_ptr<DSP> create (std::vector<float> weights, double sampleRate) override;
 };
 
 WaveNetConfig parse_config_json (const nlohmann::json& config, double sampleRate);
 
-/** For the plain model or, when a layer array says so, for the one that can be made smaller. */
+/** Returns the settings of a SlimmableWavenet if a layer array is marked as slimmable, otherwise of a WaveNet. */
 std::unique_ptr<ModelConfig> create_config (const nlohmann::json& config, double sampleRate);
 
 } // namespace nam::wavenet

@@ -7,14 +7,15 @@
 #include <memory>
 #include <optional>
 
-/** The building blocks of the convolutional architecture, for every shape that a capture may ask for. */
+/** The building blocks of the WaveNet architecture, with every feature that a capture can use. */
 namespace nam::wavenet::detail
 {
 
 using Matrix = Eigen::MatrixXf;
 using ConstSignal = Eigen::Ref<const Matrix>;
 
-/** Scales a signal, and perhaps shifts it, by what a mixer makes of the condition. */
+/** Feature-wise linear modulation: scales a signal, and optionally adds an offset, by values that a 1x1 convolution
+    computes from the condition. */
 class FiLM
 {
 public:
@@ -25,7 +26,7 @@ public:
     void set_weights_ (WeightCursor& weights) { _mixer.set_weights_ (weights); }
     void SetMaxBufferSize (int maxBufferSize);
 
-    /** Leaves the signal alone; the result lies in GetOutput. */
+    /** Leaves `signal` unchanged and writes the result to GetOutput(). */
     void Process (const ConstSignal& signal, const ConstSignal& condition, int num_frames);
     void ProcessInPlace (Eigen::Ref<Matrix> signal, const ConstSignal& condition, int num_frames);
     const Matrix& GetOutput() const { return _output; }
@@ -36,7 +37,7 @@ private:
     bool _shift;
 };
 
-/** Turns the two halves of a layer's rows into one, which replaces the upper half. */
+/** Gate of a gated or blended layer: combines both halves of the rows and writes the result to the upper half. */
 class Gate
 {
 public:
@@ -56,7 +57,7 @@ class Layer
 public:
     Layer (const LayerArrayParams& params, std::size_t index);
 
-    /** Checks what construction relies on and adds what it needs. */
+    /** Throws for invalid parameters. Adds the layer's weights and memory to `size`. */
     static void measure (ModelSize& size, const LayerArrayParams& params, std::size_t index);
 
     void set_weights_ (WeightCursor& weights);
@@ -64,7 +65,7 @@ public:
     void Process (const ConstSignal& input, const ConstSignal& condition, int num_frames);
 
     const Matrix& GetOutputNextLayer() const { return _residual_output; }
-    /** What the layer adds to the head: the first num_frames columns of its head rows. */
+    /** Returns the `num_frames` columns that the layer adds to the head. */
     ConstSignal GetOutputHead (int num_frames) const;
 
     const Conv1D& conv() const { return _conv; }
@@ -91,7 +92,7 @@ private:
         int channels;
     };
 
-    /** The points of a layer in their order, inactive ones included. */
+    /** Returns the FiLM points of a layer in the order of FiLMPoint, inactive ones included. */
     static std::array<PointParams, numFiLMPoints> points (const LayerArrayParams& params, std::size_t index);
 
     void modulate (FiLMPoint point, Eigen::Ref<Matrix> signal, const ConstSignal& condition, int num_frames);
@@ -118,7 +119,8 @@ public:
     void set_weights_ (WeightCursor& weights);
     void SetMaxBufferSize (int maxBufferSize);
 
-    /** Adds each layer's share to the accumulator, which the caller has filled with what was there before. */
+    /** Adds the output of each layer to HeadAccumulator(). The caller sets its initial values first: zeros, or the head
+        output of the previous array. */
     void ProcessInner (const ConstSignal& layer_inputs, const ConstSignal& condition, int num_frames);
 
     Matrix& HeadAccumulator() { return _head_accumulator; }
@@ -136,7 +138,7 @@ private:
     Conv1D _head_rechannel;
 };
 
-/** Activations and convolutions in turn, behind the last layer array. */
+/** The post-stack head: activations and convolutions in turn, after the last layer array. */
 class Head
 {
 public:
@@ -146,7 +148,7 @@ public:
 
     void set_weights_ (WeightCursor& weights);
     void SetMaxBufferSize (int maxBufferSize);
-    /** Changes its input. */
+    /** Overwrites `input`. */
     void process (Matrix& input, int num_frames);
     const Matrix& GetOutput() const { return _convolutions.back().GetOutput(); }
 

@@ -14,7 +14,7 @@ void LayerArrayParams::validate() const
     if (kernel_sizes.empty())
         throw std::invalid_argument ("LayerArrayParams: kernel_sizes must not be empty");
 
-    // Gates and modulations work on up to four times as many rows.
+    // Gates and FiLM use up to four times as many rows, which must not overflow an int.
     constexpr int mostRows = 1 << 24;
     if (std::max ({ channels, bottleneck, condition_size, head1x1.out_channels }) > mostRows)
         throw std::invalid_argument ("The model is too large");

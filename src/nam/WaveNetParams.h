@@ -14,7 +14,7 @@ enum class GatingMode
     blended
 };
 
-/** A point where the condition scales, and perhaps shifts, a signal inside a layer. */
+/** Feature-wise linear modulation (FiLM): the condition scales a signal and, with `shift`, also adds an offset. */
 struct FiLMParams
 {
     bool active = false;
@@ -44,7 +44,7 @@ struct LayerArrayParams
     int head_kernel_size;
     int channels;
     int bottleneck;
-    // One entry a layer.
+    // One entry per layer.
     std::vector<int> kernel_sizes;
     std::vector<int> dilations;
     std::vector<activations::ActivationConfig> activation_configs;
@@ -68,16 +68,16 @@ struct LayerArrayParams
     void validate() const;
 
     std::size_t num_layers() const { return dilations.size(); }
-    /** Rows that a layer's convolution gives: gated and blended layers need two for each that goes on. */
+    /** Returns the rows of a layer's convolution. With gating they are twice as many: the second half is the gate. */
     int gate_rows (std::size_t layer) const
     {
         return gating_modes[layer] == GatingMode::none ? bottleneck : 2 * bottleneck;
     }
-    /** Rows that each layer adds to the head. */
+    /** Returns the number of rows that each layer adds to the head. */
     int head_rows() const { return head1x1.active ? head1x1.out_channels : bottleneck; }
 };
 
-/** Convolutions behind the last layer array. */
+/** The post-stack head: convolutions after the last layer array. */
 struct HeadParams
 {
     int in_channels;

@@ -14,7 +14,7 @@ namespace nam
                               + " weights, but the model expects more.");
 }
 
-/** Hands out a capture's flat list of weights from front to back. */
+/** Reads a capture's flat list of weights from front to back. */
 class WeightCursor
 {
 public:
@@ -27,7 +27,6 @@ public:
         return _weights[_position++];
     }
 
-    /** Fills anything that can be walked, in its order. */
     template <typename Range>
     void fill (Range&& range)
     {
@@ -36,7 +35,7 @@ public:
     }
 
     bool isAtEnd() const { return _position == _weights.size(); }
-    /** How many were handed out. */
+    /** Returns the number of weights read so far. */
     std::size_t position() const { return _position; }
 
 private:
