@@ -13,7 +13,7 @@ namespace wrenamp::analysis
 namespace
 {
 
-/** Samples that say when they were written; floats count exactly this far. */
+/** Returns samples whose values are their positions in the stream. Floats represent all positions used here exactly. */
 std::vector<float> countedFrom (std::uint64_t start, int length)
 {
     std::vector<float> samples (static_cast<std::size_t> (length));

@@ -12,7 +12,7 @@
 #include <numbers>
 #include <vector>
 
-/** Sounds for the tuner, and a clock that lets it hear them as it would hear a guitar. */
+/** Test signals for the tuner, and a test bench that plays them to it as an audio device would. */
 namespace wrenamp::analysis::test
 {
 
@@ -27,11 +27,11 @@ struct Pluck
     double startSeconds = 0.0;
     double level = 0.1;
     double inharmonicity = 0.0;    // real strings: about 0.0001
-    double dampingPerSecond = 0.6; // of the fundamental, in nepers; higher partials die faster
-    double position = 0.14;        // along the string
+    double dampingPerSecond = 0.6; // of the fundamental, in nepers; higher partials decay faster
+    double position = 0.14;        // where the string is plucked, as a fraction of its length
 };
 
-/** Adds the string to the sound: stiff, plucked, and ringing until the end. */
+/** Adds a plucked string to the sound. It rings until the end. */
 inline void pluck (std::vector<float>& sound, double sampleRate, const Pluck& string)
 {
     for (int k = 1; k <= 40; ++k)
@@ -61,7 +61,7 @@ inline std::vector<float> sine (double hz, double level, double seconds, double 
     return wrenamp::test::sine (hz, level, static_cast<int> (seconds * sampleRate), sampleRate);
 }
 
-/** Plays a sound to the tuner in the blocks of an audio device, with a tick every thirtieth of a second. */
+/** Feeds the tuner with blocks, as an audio device does, and calls tick() 30 times per second of sound. */
 struct TunerBench
 {
     explicit TunerBench (double rate = 48000.0) : sampleRate (rate) {}
@@ -89,7 +89,7 @@ struct TunerBench
 
     double sampleRate;
     bool isActive = true;
-    std::uint32_t startMs = 0xffffff00u; // the counter wraps soon
+    std::uint32_t startMs = 0xffffff00u; // lets the counter wrap around after 0.26 s
     std::uint64_t numTicks = 0;
     analysis::Tuner::Settings settings;
     analysis::AnalysisRing ring;

@@ -37,8 +37,8 @@ TEST (ClusterFitter, FindsPartialsThatHideEachOther)
 {
     const std::vector<std::vector<Partial>> sounds {
         { partialAt (110.0, 0.5, { 0.02, 0.01 }) },
-        { partialAt (100.0 * rate / length, 0.0, { 0.02, 0.0 }) }, // on a bin and steady, where the sums need care
-        { partialAt (12.0, 0.3, { 0.02, 0.01 }) },                 // its mirror image reaches in
+        { partialAt (100.0 * rate / length, 0.0, { 0.02, 0.0 }) }, // on a bin, no decay: uses the power series
+        { partialAt (12.0, 0.3, { 0.02, 0.01 }) },                 // so low that its negative frequency matters
         { partialAt (246.4, 0.5, { 0.02, 0.01 }), partialAt (247.3, 0.9, { -0.01, 0.005 }) },
     };
 

@@ -11,7 +11,7 @@ namespace wrenamp::analysis::test
 namespace
 {
 
-/** A bench that shows all strings, with a second of a quiet room behind it. */
+/** Test bench with the Poly display that starts with one second of background noise. */
 struct PolyBench : TunerBench
 {
     explicit PolyBench (int display = Tuner::Poly, double rate = 48000.0) : TunerBench (rate)
@@ -28,7 +28,7 @@ struct PolyBench : TunerBench
         return sound;
     }
 
-    /** Plucks some strings of the tuning, each by so many cents off, and listens for three seconds. */
+    /** Plucks strings of the tuning, each detuned by the given cents, and plays three seconds of sound. */
     void strum (const std::vector<std::pair<int, double>>& strings, double inharmonicity = 0.0)
     {
         auto sound = room (3.0);
@@ -96,7 +96,7 @@ TEST (PolyTuner, HearsAStiffStringAsItsPartialsSound)
 TEST (PolyTuner, FollowsTheTuningAndTheReference)
 {
     PolyBench bench;
-    bench.settings.tuning = &tunings[5]; // a bass of five strings
+    bench.settings.tuning = &tunings[5]; // five-string bass
     bench.settings.referenceHz = 432;
     bench.strum ({ { 1, 10.0 }, { 4, -10.0 } });
     EXPECT_EQ (bench.reading().stringCount, 5);
@@ -111,7 +111,7 @@ TEST (PolyTuner, FollowsTheTuningAndTheReference)
 
 TEST (PolyTuner, TakesHumForNoString)
 {
-    // The fifth harmonic lies 21 cents from the b string. Four seconds of it, then an a string.
+    // Hum of 50 Hz, whose fifth harmonic lies 21 cents above the B string. The A string is plucked after four seconds.
     auto sound = silence (7.0, 48000.0);
     for (const auto harmonic : { 1, 2, 3, 5 })
     {

@@ -63,11 +63,11 @@ TEST (Needle, MeasuresAgainstTheReferencePitch)
     bench.settings.referenceHz = 432;
     bench.hear (sine (432.0, 0.1, 0.5));
     EXPECT_NEAR (bench.tuner.pitchTracker.cents, 0.0, 0.01);
-    bench.settings.referenceHz = 0; // none: 440
+    bench.settings.referenceHz = 0; // invalid: falls back to 440
     bench.hear (sine (432.0, 0.1, 1.0));
     EXPECT_NEAR (bench.tuner.pitchTracker.cents, centsBetween (432.0, 440.0), 0.01);
 
-    bench.sampleRate = 96000.0; // of another device
+    bench.sampleRate = 96000.0; // another device
     bench.hear (sine (432.0, 0.1, 1.0, 96000.0));
     EXPECT_NEAR (bench.tuner.pitchTracker.pitchHz, 432.0, 0.01);
 }
