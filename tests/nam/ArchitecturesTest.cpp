@@ -113,7 +113,8 @@ TEST (Architectures, PlayTheSameInBlocksOfAnyLengthWithoutTheHeap)
 
 TEST (Architectures, LstmFollowsItsEquations)
 {
-    // One unit; the weights are the gates' (input, forget, candidate, output), their biases, both states, the head's.
+    // One hidden unit. Order of the weights: gates (input, forget, candidate, output), gate biases, initial hidden and
+    // cell state, head.
     const std::vector<float> weights { 0.5f, 0.1f, -0.4f, 0.2f, 0.9f, -0.3f, 0.7f, 0.6f,
                                        0.1f, 0.2f, 0.3f,  0.4f, 0.5f, -0.6f, 2.0f, 0.25f };
     const auto model = nam::get_dsp (captureDocument ("LSTM", lstmConfig (1, 1), weights));

@@ -25,7 +25,7 @@ std::uint32_t toHalf (float value)
     return value == 0.0f ? sign : sign | (((bits >> 23 & 0xffu) - 112u) << 10) | (bits >> 13 & 0x3ffu);
 }
 
-/** Moves all weights out of a document, as the container stores them. */
+/** Moves all weights of a document into `tensors` and replaces them by indices, as .vodo files store them. */
 void takeWeights (json& node, std::vector<std::vector<float>>& tensors)
 {
     if (! node.is_structured())

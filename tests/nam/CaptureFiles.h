@@ -6,15 +6,15 @@
 #include <string>
 #include <vector>
 
-/** Small captures for tests; the program itself only reads them. */
+/** Writes small captures for tests. The program itself only reads them. */
 namespace wrenamp::test
 {
 
-/** A capture document as a .nam file holds it. */
+/** Returns the document of a .nam file. */
 nlohmann::json
 captureDocument (const std::string& architecture, const nlohmann::json& config, const std::vector<float>& weights);
 
-/** One convolution of one tap in one channel: its output is 0.5 * tanh (2 * input). */
+/** A WaveNet with one channel and one tap. Its output is 0.5 * tanh (2 * input). */
 nlohmann::json exactCapture();
 
 struct VodoForm
@@ -25,10 +25,10 @@ struct VodoForm
     std::string metadata = "{}"; // version 2 only
 };
 
-/** The same document as a .vodo file. */
+/** Returns the document as the bytes of a .vodo file. */
 std::string vodoFile (nlohmann::json document, const VodoForm& form = {});
 
-/** The parts of a .vodo file put together as they are, right or wrong. */
+/** Joins the parts of a .vodo file without checking them, so that tests can create invalid files. */
 std::string vodoBytes (const VodoForm& form,
                        const std::string& documentText,
                        const std::vector<std::uint32_t>& lengths,

@@ -61,7 +61,7 @@ TEST (ModelBuilder, EveryKindOfFileGivesTheSameModel)
 {
     auto capture = exactCapture();
     capture["metadata"] = { { "loudness", -18.5 }, { "input_level_dbu", nullptr }, { "output_level_dbu", 4 } };
-    // A condition model holds weights inside the configuration, which only the longer road can read.
+    // The weights of a condition model lie in the configuration, which only the conversion to text supports.
     auto conditioned = capture;
     conditioned["config"]["condition_dsp"] =
         captureDocument ("Linear", { { "receptive_field", 1 }, { "bias", false } }, { 1.0f });
@@ -111,7 +111,7 @@ TEST (ModelBuilder, HostileFilesEndInAMessage)
     const auto capture = exactCapture();
     const auto text = capture.dump();
     const auto deep = R"({"config":)" + std::string (200000, '[') + std::string (200000, ']') + "}";
-    const auto values = std::string (32, '\0'); // of eight weights
+    const auto values = std::string (32, '\0'); // eight weights
     const auto infinity = std::string (28, '\0') + std::string ("\0\0\x80\x7f", 4);
     const auto document = changed (capture, "/weights", 0).dump();
     const char* notACapture = "vodo: not a capture";

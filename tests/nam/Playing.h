@@ -5,20 +5,20 @@
 #include <string>
 #include <vector>
 
-/** Runs models the way a host does. */
+/** Helpers that load models and run them in blocks. */
 namespace wrenamp::test
 {
 
-/** The same numbers for the same seed, between -scale and scale. */
+/** Returns pseudo-random values between -scale and scale, always the same ones for the same seed. */
 std::vector<float> noise (std::size_t count, float scale = 1.0f, unsigned seed = 1);
 
-/** What the first channel gives for an input in the first, in blocks of the given lengths in turn. */
+/** Runs `input` through the first channel of the model, in blocks of the given lengths in turn. */
 std::vector<float> play (nam::DSP& model, std::vector<float> input, const std::vector<int>& blocks);
 
-/** A capture with as many small random weights as the model wants. */
+/** Returns a capture with small random weights, exactly as many as the model needs. */
 nlohmann::json randomCapture (const std::string& architecture, const nlohmann::json& config);
 
-/** The message of the refusal, or nothing when the document makes a model. */
+/** Returns the error message for an invalid document, or an empty string for a valid one. */
 std::string refusalOf (const nlohmann::json& document);
 
 } // namespace wrenamp::test

@@ -12,7 +12,7 @@ namespace
 using nlohmann::json;
 using namespace wrenamp::test;
 
-/** Two stacks of which some channels may go. */
+/** Two slimmable layer arrays with the given numbers of channels. */
 json slimmableConfig (int first, int second)
 {
     const auto stack = [] (int inputs, int channels, int outputs)
@@ -35,7 +35,7 @@ nam::SlimmableModel& slimming (nam::DSP& model)
     return dynamic_cast<nam::SlimmableModel&> (model);
 }
 
-/** Where the first rows and columns of a matrix go when it is part of a larger one. */
+/** Appends a weight matrix, enlarged to the full size with zeros. */
 void widen (std::vector<float>& to, const float*& from, int rows, int columns, int fullRows, int fullColumns, bool bias)
 {
     for (int row = 0; row < fullRows; ++row)
@@ -47,7 +47,7 @@ void widen (std::vector<float>& to, const float*& from, int rows, int columns, i
 
 TEST (Slimming, TheSmallerModelKeepsTheFirstChannels)
 {
-    // A large model whose further channels are silent sounds like the small one, and is cut down to exactly that.
+    // A large model whose additional channels are all zero sounds like the small one, which slimming must restore.
     const auto small = randomCapture ("WaveNet", slimmableConfig (2, 1));
     const std::vector<float> weights = small["weights"];
     std::vector<float> wide;
@@ -85,7 +85,7 @@ TEST (Slimming, TheSmallerModelKeepsTheFirstChannels)
 
 TEST (Slimming, EachSizeSelectsItsModel)
 {
-    // Three filters that only scale.
+    // Three submodels that only apply a gain.
     json submodels = json::array();
     for (const auto& [maxValue, gain] : { std::pair { 0.25, 1.0f }, { 0.5, 2.0f }, { 1.0, 3.0f } })
         submodels.push_back (

@@ -11,10 +11,10 @@ namespace
 {
 
 using nlohmann::json;
-using Signal = std::vector<std::vector<double>>; // by channel, then by sample
+using Signal = std::vector<std::vector<double>>; // indexed by channel, then by sample
 using Step = std::function<Signal (const Signal&)>;
 
-/** What a convolution does, with its weights taken from the list. */
+/** Returns a convolution whose weights are read from `next`, which is advanced. */
 Step convolution (const float*& next, int inputs, int outputs, int taps, int dilation, bool hasBias, int groups)
 {
     const auto perGroup = inputs / groups;

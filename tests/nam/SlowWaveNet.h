@@ -7,8 +7,8 @@
 namespace wrenamp::test
 {
 
-/** The convolutional architecture for one input channel and with tanh only, sample by sample and in double precision.
-    Expects every member of a layer array to be there, save for the points of modulation. */
+/** Simple reference implementation of WaveNet in double precision, for one input channel and tanh activations. A layer
+    array must have all its members; only the FiLM points are optional. */
 std::vector<float>
 slowWaveNet (const nlohmann::json& config, const std::vector<float>& weights, const std::vector<float>& input);
 

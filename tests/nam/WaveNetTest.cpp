@@ -10,7 +10,7 @@ namespace
 using nlohmann::json;
 using namespace wrenamp::test;
 
-/** A layer array that needs nothing special, with some of its members changed. */
+/** Returns a plain layer array with the given members changed. */
 json layerArray (const json& changes = json::object())
 {
     json array = {
