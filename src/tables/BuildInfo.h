@@ -3,7 +3,7 @@
 #include <array>
 #include <cstdint>
 
-/** What this build is made of. A release sets all of it here. */
+/** Version information of this build, to be updated for each release. */
 namespace wrenamp::build
 {
 
@@ -17,7 +17,7 @@ struct Component
     const char* version;
 };
 
-/** The makers' own libraries. */
+/** The vendor's own libraries. */
 inline constexpr std::array<Component, 5> components { { { "mossgate-core", "v0.70.0" },
                                                          { "mossgate-guitar-core", "v0.19.0" },
                                                          { "mossgate-appkit", "v0.32.2" },

@@ -28,7 +28,7 @@ struct StereoMode
 };
 
 inline const juce::StringArray inputChannelNames { "Left", "Right", "L+R" };
-/** What the saved state calls the entries of inputChannelNames. */
+/** The keys of the entries of inputChannelNames in saved states. */
 inline const juce::StringArray inputChannelKeys { "left", "right", "both" };
 
 struct DelayDivision
@@ -63,10 +63,10 @@ inline const juce::StringArray compCharacterNames { compCharacters.data(), stati
 inline const juce::StringArray driveModelNames { "TS" };
 inline const juce::StringArray filterRangeNames { "Low", "Mid", "High" };
 
-/** The position that a choice parameter's plain value stands for; a value past either end reads the entry there. */
+/** Returns the index for the value of a choice parameter, limited to the range of the list. */
 inline int optionIndex (const juce::StringArray& names, float value)
 {
-    // Clamped before it is rounded: a huge value has no integer.
+    // Clamp before rounding: a huge value does not fit into an int.
     return juce::roundToInt (juce::jlimit (0.0f, static_cast<float> (names.size() - 1), value));
 }
 

@@ -12,7 +12,7 @@ namespace wrenamp::theme
 inline const juce::Colour violet { 0xff9778ff };
 inline const juce::Colour lilac { 0xffb9a6ff };
 inline const juce::Colour orange { 0xffff8a3d };
-inline const juce::Colour warning { 0xffe06a6a }; // what is missing, or is about to go
+inline const juce::Colour warning { 0xffe06a6a }; // missing files, and buttons that delete
 inline const juce::Colour clip { 0xffff3b30 };
 
 // Text: values and titles, labels, hints
@@ -20,13 +20,13 @@ inline const juce::Colour tx { 0xffece9f6 };
 inline const juce::Colour txDim { 0xffa6a2bd };
 inline const juce::Colour txFaint { 0xff6f6b86 };
 
-// Grounds, from the window's fill to the wells cut into the panels
+// Backgrounds, from the window to the recessed areas of the panels
 inline const juce::Colour ground { 0xff08080d };
 inline const juce::Colour panel { 0xff111119 };
 inline const juce::Colour panel2 { 0xff15151f };
 inline const juce::Colour bezel { 0xff050509 };
 inline const juce::Colour selectorGround { 0xff0d0d14 };
-inline const juce::Colour inset { 0xff101016 }; // pictures of the effects, number fields
+inline const juce::Colour inset { 0xff101016 }; // graphs of the effects, number fields
 
 // Hairlines
 inline const juce::Colour hair = violet.withAlpha (0.12f);
@@ -37,7 +37,7 @@ inline const juce::Colour guide { 0x14ffffff };
 inline const juce::Colour faintGuide { 0x12ffffff };
 inline const juce::Colour guideText { 0x55b0b0b0 };
 
-// Knobs, and what is switched off
+// Knobs, and controls that are switched off
 inline const juce::Colour knobTop { 0xff23222d };
 inline const juce::Colour knobBottom { 0xff0e0e14 };
 inline const juce::Colour knobValue { 0xfff6f4fd };
@@ -70,7 +70,7 @@ inline const juce::Colour driveGreen { 0xff4fae6a };
 inline const juce::Colour chromeAccent { 0xffac93ff };
 inline const juce::Colour inTune { 0xff5fc97a };
 
-// Plot grounds and curves that belong to single graphs
+// Backgrounds and curves of single graphs
 inline const juce::Colour compGraphGround { 0xff121218 };
 inline const juce::Colour compGraphNeutral { 0xff8e8e9c };
 inline const juce::Colour filterCurveGround { 0xff121218 };

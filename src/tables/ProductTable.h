@@ -7,7 +7,7 @@
 namespace wrenamp
 {
 
-/** What the makers publish about one edition. */
+/** Published data of one edition. */
 struct ProductInfo
 {
     std::string_view codeName;
@@ -21,16 +21,16 @@ struct ProductInfo
     std::uint32_t accentColour; // ARGB
 };
 
-/** The row of the edition with exactly this code name, or null. */
+/** Returns the row of the edition with exactly this code name, or nullptr. */
 const ProductInfo* findProduct (std::string_view codeName) noexcept;
 
-/** The edition's name as shown, in UTF-8; its code name when the makers do not list it. */
+/** Returns the edition's display name in UTF-8, or its code name when it is not in the table. */
 std::string displayNameOf (std::string_view codeName);
 
-/** The edition's name as a window shows it, in UTF-8 and with a typographic apostrophe. */
+/** Returns vendor and edition for a window's title, in UTF-8 and with a typographic apostrophe. */
 std::string windowTitle (const ProductInfo&);
 
-/** The first row: the edition that this program runs. */
+/** Returns the first row, which is the edition that this program runs. */
 const ProductInfo& firstProduct() noexcept;
 
 } // namespace wrenamp

@@ -1,14 +1,14 @@
 #pragma once
 
-/** The hosts the program talks to or links to. Whoever publishes a build sets them here. */
+/** The hosts that the program contacts or links to. Set them here before publishing a build. */
 namespace wrenamp::services
 {
 
-/** The makers' web site: product pages. */
+/** The vendor's web site with the product pages. */
 inline constexpr const char* siteHost = "wrenamp.example";
 /** Answers "/api/latest?product=" with the newest release. */
 inline constexpr const char* releaseHost = "wrenamp.example";
-/** The code-hosting service's interface and its pages. */
+/** The API and the pages of the code-hosting service. */
 inline constexpr const char* codeHostApi = "api.code.example";
 inline constexpr const char* codeHostPages = "code.example";
 

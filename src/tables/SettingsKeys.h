@@ -2,7 +2,7 @@
 
 #include <juce_core/juce_core.h>
 
-/** Names of the values in settings.json, and the help of a bass's two selectors. */
+/** Keys in settings.json, and the help texts for the two selectors of bass editions. */
 namespace wrenamp
 {
 

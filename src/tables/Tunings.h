@@ -29,7 +29,6 @@ inline constexpr std::array<Tuning, 9> tunings { {
     { "bass-half-down", "Bass half step down", "Half step down", "HALF DOWN", 4, { 27, 32, 37, 42 } },
 } };
 
-/** Those of the instrument. */
 inline std::span<const Tuning> tuningsFor (bool isBass)
 {
     constexpr std::size_t firstForBass = 4;
@@ -37,7 +36,7 @@ inline std::span<const Tuning> tuningsFor (bool isBass)
     return isBass ? all.subspan (firstForBass) : all.first (firstForBass);
 }
 
-/** In dB: what the tuner may be told not to listen below. */
+/** The choices in dB for the level below which the tuner ignores the input. */
 inline constexpr std::array tunerFloors { -80, -70, -60, -50 };
 
 } // namespace wrenamp
