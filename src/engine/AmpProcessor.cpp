@@ -27,7 +27,7 @@ using device::DeviceLibrary;
 
 using Packs = juce::Array<DeviceLibrary::Pack>;
 
-/** The identifier of the pack that the installed content lists first; empty when there is none. */
+/** Returns the rig id of the first pack in the installed set list, or an empty string. */
 juce::String firstFactoryDevice (const Product& product, const Packs& devices)
 {
     for (const auto& path : platform::loadFactorySet (platform::factoryFolder (product.codeName), product.codeName))
@@ -58,8 +58,9 @@ juce::AudioParameterBool& addBypass (juce::AudioProcessor& processor)
     return parameter;
 }
 
-/** More than one thing differs, be it controls or the player's own cabinet. A single control glides there, as under
-    the player's hand, and so does an edit that is undone or redone, unless it chose another device. */
+/** Returns whether a new state counts as another sound, see SoundChange. That is so when more than one control differs;
+    the user's own cabinet response counts as a control. Otherwise the control glides to its new value. Undo and redo of
+    an edit glide as well, unless the edit chose another device. */
 bool isOtherSound (const juce::AudioProcessorValueTreeState& live, const juce::ValueTree& state, bool isEdit)
 {
     const auto differs = [&live] (const juce::ValueTree& stored)
@@ -80,7 +81,7 @@ bool isMessageThread()
 
 } // namespace
 
-/** What the library holds now. */
+/** The devices that a scan of the library has found. */
 struct AmpProcessor::Devices
 {
     explicit Devices (const Product& edition)
@@ -93,7 +94,7 @@ struct AmpProcessor::Devices
     juce::String factoryDevice;
 };
 
-/** What the processor is made of. */
+/** The parts of the processor. */
 struct AmpProcessor::Engine
 {
     explicit Engine (AmpProcessor& owner)
@@ -120,7 +121,7 @@ struct AmpProcessor::Engine
     {
     }
 
-    platform::PatientPool capturePool; // goes after the captures, which tell their jobs to stop
+    platform::PatientPool capturePool; // destroyed after the captures, which tell their jobs to stop
     core::CapturedBlock captures;
     SignalChain chain;
     analysis::Tuner tuner;
@@ -161,7 +162,7 @@ AmpProcessor::AmpProcessor (const Product& edition, Devices&& found)
       chain (engine->chain),
       lastAutomaticStereoMode (automaticStereoMode())
 {
-    // The first reference makes what all others share, which only one thread may do.
+    // The first WeakReference allocates the pointer that all later ones share, which is not thread-safe.
     const juce::WeakReference<AmpProcessor> first (this);
 
     captures.onModelInstalled = [this] { reportLatency(); };
@@ -189,11 +190,11 @@ AmpProcessor::~AmpProcessor()
     DeviceLibrary::remember (product.codeName);
 }
 
-// Sound
+// Audio
 
 void AmpProcessor::prepareToPlay (double newSampleRate, int maximumBlockSize)
 {
-    // A device may start on a thread of its own, while the message thread follows the latency.
+    // A sound device may call this on its own thread while the message thread updates the latency.
     const std::lock_guard hold (captures.rig.getLock());
     const auto rate = newSampleRate > 0.0 ? newSampleRate : 48000.0;
     preparedSamples = std::max (1, maximumBlockSize);
@@ -225,7 +226,7 @@ void AmpProcessor::processBlock (juce::AudioBuffer<float>& buffer, juce::MidiBuf
     const auto numChannels = buffer.getNumChannels();
     for (int start = 0, length = 0; start < buffer.getNumSamples(); start += length)
     {
-        // One sound takes the place of another in short blocks, or the silence between them would be longer.
+        // Process short blocks during a change of sound: the silence in between lasts for whole blocks.
         const auto longest = chain.soundChange.isUnderWay() ? std::min (64, preparedSamples) : preparedSamples;
         length = std::min (longest, buffer.getNumSamples() - start);
         std::array<float*, Lanes::most> part {};
@@ -247,7 +248,8 @@ void AmpProcessor::playChunk (float* const* channels, int numChannels, int numSa
         return;
     }
 
-    // The last lane stands for those that the device does not send. Without any the stages ring out unheard.
+    // Copy the last channel into those that the device does not send. Without any input, process silence: the tails of
+    // the stages then die away.
     const auto all = engine->missingLanes.like ({ nullptr, preparedLanes, numSamples });
     for (int lane = 0; lane < preparedLanes; ++lane)
         if (numChannels > 0)
@@ -323,7 +325,7 @@ void AmpProcessor::tick()
 
 void AmpProcessor::syncChainFromState()
 {
-    // A device that starts on a thread of its own finds everything else in place with the next tick.
+    // When a sound device starts on its own thread, the next tick does this.
     if (isMessageThread())
     {
         engine->deviceControls.applyParameters (engine->capturePool);
@@ -337,7 +339,7 @@ void AmpProcessor::afterStateReplaced()
     deviceSelection.followState();
     engine->deviceControls.followState();
     cabinetSync.afterStateReplaced();
-    // Not with the next tick: until then the old amplifier and cabinet would play on.
+    // Do not wait for the next tick: the old amplifier and cabinet would play until then.
     if (deviceSelection.isInPlace())
         engine->deviceControls.applyParameters (engine->capturePool);
     cabinetSync.applyParameters();
@@ -404,7 +406,8 @@ void AmpProcessor::setStateInformation (const void* data, int size)
             });
 }
 
-/** What sessions and presets have to go through alike. */
+/** Prepares the tree of a session or preset for loading: takes out the embedded impulse responses and converts states
+    of older versions. */
 void AmpProcessor::bringUpToDate (juce::ValueTree& tree)
 {
     extractEmbeddedIrs (cabinetSync.userIrs, tree);
@@ -413,7 +416,7 @@ void AmpProcessor::bringUpToDate (juce::ValueTree& tree)
     readCabinetState (tree);
     forgetOldDevices (tree);
 
-    // With a design of its own the edition draws again what the state names.
+    // Editions with a default cabinet design do not need this: they render the design that the state names.
     if (product.defaultCabDesign == nullptr)
         cabinetSync.applyCabIrFromState (tree);
 }
@@ -421,7 +424,7 @@ void AmpProcessor::bringUpToDate (juce::ValueTree& tree)
 void AmpProcessor::applyLoadedState (juce::ValueTree tree)
 {
     bringUpToDate (tree);
-    juce::ignoreUnused (workspace.load (tree)); // what holds no sound changes nothing
+    juce::ignoreUnused (workspace.load (tree)); // a tree without a live state changes nothing
     deviceSelection.syncDeviceParameters();
 }
 
@@ -445,14 +448,16 @@ AmpProcessor::PresetAnswer AmpProcessor::loadPreset (juce::ValueTree tree, const
     return PresetAnswer::loaded;
 }
 
-/** The chain follows the parameters, and the state names what they select. */
+/** Does at once what the next tick would do: applies the parameters to the chain and writes the names of the selected
+    device, dial positions and options into the state. */
 void AmpProcessor::followNow()
 {
     syncChainFromState();
     noteSelection();
 }
 
-/** The state says what plays. */
+/** Writes the names of the selected device and dial positions into the state, and corrects selectors that do not match
+    the capture that plays. */
 void AmpProcessor::noteSelection()
 {
     deviceSelection.readDeviceSelection();
@@ -481,7 +486,7 @@ void AmpProcessor::resetToDefault()
 
     cabinetSync.applyDefaultCabinet (state);
 
-    // What already plays the default keeps its names too, so that nothing has changed and there is nothing to undo.
+    // If the default device already plays and nothing else changes, keep the names too. The reset is then no undo step.
     if (captures.missingDeviceId.isEmpty() && captures.currentIndex() == defaultIndex
         && state.isEquivalentTo (nameless))
         state = present;
@@ -491,7 +496,7 @@ void AmpProcessor::resetToDefault()
     followNow();
 }
 
-// What the host asks
+// Queries by the host
 
 const juce::String AmpProcessor::getName() const
 {
@@ -519,7 +524,7 @@ int AmpProcessor::automaticStereoMode() const
     return getTotalNumInputChannels() >= 2 ? StereoMode::stereo : StereoMode::mono;
 }
 
-/** Follows the host's layout for as long as neither the player nor a saved state has chosen. */
+/** Sets the stereo mode by the host's channel layout, until the player or a saved state has chosen a mode. */
 void AmpProcessor::processorLayoutsChanged()
 {
     auto* parameter = dynamic_cast<juce::AudioParameterChoice*> (parameters.getParameter (ids::stereoMode));

@@ -32,29 +32,29 @@ class DemoRiff;
 class SignalChain;
 struct ChainMeters;
 
-/** The whole amplifier without its window: parameters, sound, state. Who works with one of its members includes that
-    member's own header. */
+/** The complete amplifier without its window: parameters, audio processing and state. To use one of the members below,
+    include that member's own header. */
 class AmpProcessor final : public juce::AudioProcessor, private juce::Timer
 {
 public:
     explicit AmpProcessor (const Product&);
     ~AmpProcessor() override;
 
-    // What the window works with, on the message thread
+    // For the window, on the message thread
 
     const Product& product;
     juce::AudioProcessorValueTreeState parameters;
 
 private:
-    juce::AudioParameterBool& bypass; // the host's, outside the parameter tree
+    juce::AudioParameterBool& bypass; // the host's bypass parameter, not in the parameter tree
     struct Engine;
-    std::unique_ptr<Engine> engine; // made before what follows, which are its parts
+    std::unique_ptr<Engine> engine; // declared before the references below, which refer to its parts
 
 public:
     core::CapturedBlock& captures;
     ChainMeters& meters;
     DemoRiff& demoRiff;
-    std::atomic<int>& inputChoice; // a position in inputChannelKeys
+    std::atomic<int>& inputChoice; // index into inputChannelKeys
     analysis::Tuner& tuner;
     Workspace& workspace;
     DeviceSelection& deviceSelection;
@@ -67,13 +67,13 @@ public:
     /** Applies parameters and state to the stages now instead of at the next tick. */
     void syncChainFromState();
 
-    /** The whole state as sessions store it, with the responses that it needs. */
+    /** Returns the complete state as sessions store it, including the impulse responses that it names. */
     std::string writeState();
 
-    /** Takes such a state over. False when it is none, or one of the other kind of edition. */
+    /** Loads such a state. Returns false when the tree is no state, or is from an edition of another Product::Kind. */
     [[nodiscard]] bool readState (const juce::ValueTree&);
 
-    /** The live sound as a preset file stores it. */
+    /** Returns the live state as the text of a preset file. */
     juce::String writePreset();
 
     enum class PresetAnswer
@@ -83,29 +83,29 @@ public:
         otherKindOfAmp
     };
 
-    /** Plays such a preset, as one undoable step after which the sound counts as saved. `readStateText` makes the tree
-        from a file. */
+    /** Loads a preset as one undo step and marks the state as saved. `readStateText` reads the tree from a file. */
     [[nodiscard]] PresetAnswer loadPreset (juce::ValueTree, const juce::String& name);
 
-    /** Every parameter back to its reset value and the default cabinet, as one undoable step. */
+    /** Resets all parameters and the cabinet to their defaults, as one undo step. */
     void resetToDefault();
 
-    /** What the host plays at, in beats per minute; 0 when it does not say. Any thread. */
+    /** Returns the host's tempo in beats per minute, or 0 when it reports none. Thread-safe. */
     double getHostTempo() const noexcept { return hostTempo.load (std::memory_order_relaxed); }
 
-    /** How much louder the captures hear the guitar than the pedals hand it on. */
+    /** Returns the gain that the chosen device adds between the pedals and its captures. */
     double ampInputOffsetDb() const;
 
-    /** Fades the sound out for good. A device that stops in the middle of a note ends it with a click. */
+    /** Fades the output out for good. Call before the sound device stops, which would click in the middle of a note. */
     void fadeOut() noexcept;
 
-    /** What happens thirty times a second. */
+    /** The regular work on the message thread, 30 times a second. */
     void tick();
 
-    /** For tools that play faster than time: from now on they call tick() by the clock of the sound. */
+    /** Stops the timer that calls tick(). For tools that process audio faster than real time: they call tick()
+        themselves, in step with the audio. */
     void stopClock() { stopTimer(); }
 
-    /** Nothing is being loaded, measured or rendered any more. */
+    /** True when no capture or cabinet is being loaded, measured or rendered. */
     bool isIdle() const;
 
     // For the host

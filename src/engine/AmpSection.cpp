@@ -12,10 +12,10 @@ void AmpSection::prepare (double sampleRate, int maximumSamples, int numLanes, c
     equaliser.designCurve (settings.equaliser, true);
 
     beforeAmp.assign (static_cast<std::size_t> (maximumSamples), 0.0f);
-    constexpr auto settlingSeconds = 0.02; // the captures hear the start of the sound for at least so long
+    constexpr auto settlingSeconds = 0.02; // the captures settle for at least this long before they fade in
     const auto longestLatency = std::max (maximumSamples, captures.rig.latencySamples());
     power.prepare (sampleRate, maximumSamples, settings.stages.isEnabled (Stage::amp), longestLatency, settlingSeconds);
-    gainBefore.prepare (sampleRate, 1.0 / 30.0); // as often as the knob is read, so that a turn has no steps
+    gainBefore.prepare (sampleRate, 1.0 / 30.0); // the interval at which the knob is read, to avoid steps
     for (auto& gain : sideGains)
         gain.reset (sampleRate, 0.01);
     mix = captures.rig.getMix();
@@ -55,7 +55,7 @@ void AmpSection::play (Lanes block, const ChainTurn& turn) noexcept
         juce::FloatVectorOperations::copy (beforeAmp.data(), block[0], block.numSamples);
 
         if (! captures.rig.isAudible())
-            block.pace = dsp::Pace::jump; // what comes in after silence finds its levels in place
+            block.pace = dsp::Pace::jump; // after silence the gains need no ramp
 
         gainBefore.process (block, settings.amp.inputGain);
         captures.rig.levelCompensation.store (settings.amp.levelsCaptures, std::memory_order_relaxed);
@@ -72,14 +72,15 @@ void AmpSection::play (Lanes block, const ChainTurn& turn) noexcept
     equaliser.process (block.channels, block.count, block.numSamples);
 }
 
-/** Leaves nothing of the last notes in the captures and the equaliser, or they would come back with it. */
+/** Lets the tails of the captures and the equaliser die away while the amplifier is off, so that no old notes are heard
+    when it is switched on again. */
 void AmpSection::rest (const Lanes& block, StageClock& clock) noexcept
 {
     const auto timer = clock.measure (Stage::amp);
     const auto& chunksWarmingUp = captures.rig.getStatus().chunksWarmingUp;
     const auto before = chunksWarmingUp.load (std::memory_order_relaxed);
 
-    // Without sound the captures ring out and rest, but new ones have to hear silence first.
+    // With 0 channels the captures play their tails and then idle. But a new capture needs silent input to warm up.
     const auto silence = block.first (isWarmingUp ? block.count : 0);
     for (int lane = 0; lane < silence.count; ++lane)
         juce::FloatVectorOperations::clear (silence[lane], silence.numSamples);
@@ -89,14 +90,14 @@ void AmpSection::rest (const Lanes& block, StageClock& clock) noexcept
     equaliser.process (block.channels, 0, block.numSamples);
 }
 
-/** Makes up for captures of different loudness, for each side as far as it is heard at that moment. */
+/** Applies the make-up gains of the captures on the two sides of the rig player, in proportion to their current mix. */
 void AmpSection::levelSides (const Lanes& block, const std::array<float, 2>& gains) noexcept
 {
     const auto mixBefore = std::exchange (mix, captures.rig.getMix());
     const std::array<float, 2> heard { 1.0f - mixBefore, mixBefore };
     for (std::size_t side = 0; side < 2; ++side)
     {
-        // A new capture comes in on the side that is not heard, and comes in at its own level.
+        // A new capture is loaded on the inaudible side, so its gain may jump.
         if (heard[side] == 0.0f || block.pace == dsp::Pace::jump)
             sideGains[side].setCurrentAndTargetValue (gains[side]);
         else

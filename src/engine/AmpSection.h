@@ -18,7 +18,7 @@ public:
 
     void process (const Lanes& block, const ChainTurn& turn) noexcept;
 
-    /** Message thread, whenever a capture may have landed: the delay that the captures bring. */
+    /** Call whenever a capture may have been loaded, not on the audio thread. Returns the captures' latency. */
     int followLatency();
 
 private:
@@ -33,8 +33,8 @@ private:
     std::vector<float> beforeAmp;
     BlockGain gainBefore;
     std::array<juce::LinearSmoothedValue<float>, 2> sideGains { 1.0f, 1.0f };
-    float mix = 0.0f;         // of the second side, at the end of the last block
-    bool isWarmingUp = false; // a capture, in the last block without sound
+    float mix = 0.0f;         // weight of the rig player's second side at the end of the last block
+    bool isWarmingUp = false; // a capture was warming up in the last block with the amplifier off
 };
 
 } // namespace wrenamp

@@ -11,10 +11,10 @@ class SignalChain;
 namespace wrenamp::analysis
 {
 
-/** What the player has chosen for the tuner of this edition. */
+/** Returns the player's settings for the tuner of this edition. */
 Tuner::Settings readTunerSettings (const Product&);
 
-/** Lets the processor's tuner hear the newest input. To be called at every tick; without a window it only rests. */
+/** Passes the newest input to the processor's tuner. Call at every tick. The tuner is idle while no window is open. */
 void pump (AmpProcessor&, const SignalChain&);
 
 } // namespace wrenamp::analysis

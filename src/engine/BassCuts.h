@@ -11,13 +11,14 @@ inline double bassLowCutHz (const ChainSettings& settings) noexcept
     return settings.bass.strings > 0 ? settings.bass.fourStringsHz : settings.bass.fiveStringsHz;
 }
 
-/** Between the stages of a bass: far below its lowest string, for what the stages themselves bring up. */
+/** Rumble filter between the stages of a bass edition. Its corner is a third of the player's low cut, so that it
+    removes only what the stages themselves add below the notes. */
 inline dsp::CutFilter::Settings bassRumbleCut (const ChainSettings& settings) noexcept
 {
     return { .highPassOn = settings.bass.highPassOn, .highPassHz = bassLowCutHz (settings) / 3.0 };
 }
 
-/** Behind the cabinet of a bass: the cuts that the player sets. */
+/** The player's low and high cut, applied after the cabinet of a bass edition. */
 inline dsp::CutFilter::Settings bassOutputCuts (const ChainSettings& settings) noexcept
 {
     return { .highPassOn = settings.bass.highPassOn,

@@ -9,9 +9,9 @@ namespace wrenamp
 namespace
 {
 
-// Each character stands for six bits, the lowest ones first. The size stands in front, with a full stop behind it.
+// The text consists of the size in bytes, a full stop, and one character for every six bits, lowest bits first.
 constexpr std::string_view characters = ".ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+";
-constexpr std::uint8_t wrong = 64;
+constexpr std::uint8_t wrong = 64; // a bit that no valid value has
 
 constexpr auto valueOf = []
 {

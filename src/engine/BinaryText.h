@@ -9,10 +9,10 @@
 namespace wrenamp
 {
 
-// Binary data as the framework writes it into XML, at a speed that suits megabytes.
+// Converts binary data to and from the text that JUCE stores in XML, fast enough for megabytes.
 
 std::string binaryToText (const juce::MemoryBlock&);
-/** Nothing when a single character is wrong. */
+/** Returns nullopt when the size or any character is wrong. */
 std::optional<juce::MemoryBlock> binaryFromText (std::string_view);
 
 } // namespace wrenamp

@@ -69,7 +69,7 @@ void CabPlayer::install (InstalledIr now, DecodedIr decoded)
 void CabPlayer::queueWork()
 {
     {
-        // While a control turns, the pool does its latest position only.
+        // One waiting job is enough: it applies the latest request, however many there were.
         const juce::ScopedLock hold (requestLock);
         convolver.isAwaited.store (true, std::memory_order_release);
         if (std::exchange (request.queued, true))

@@ -13,50 +13,50 @@
 namespace wrenamp
 {
 
-/** What the cabinet plays, for the interface. */
+/** The impulse response that the cabinet plays. */
 struct InstalledIr
 {
     std::shared_ptr<const juce::MemoryBlock> bytes; // null for silence
-    std::shared_ptr<const CabParts> parts;          // what each microphone adds, for a drawn cabinet of two
+    std::shared_ptr<const CabParts> parts;          // each microphone's share, for a cabinet rendered with two
     juce::String label;
-    bool fromState = false; // false: a preview that the state does not know
-    int changes = 0;
+    bool fromState = false; // false: a preview, which is not in the state
+    int changes = 0;        // counts the installed responses
 };
 
-/** Hands impulse responses to the cabinet's convolver and keeps account of them. Long ones take their time to prepare,
-    which a pool does. Message thread, but for prepare(). */
+/** Loads impulse responses into the cabinet's convolver and keeps track of the one that plays. A thread pool prepares
+    them, because long ones take time. Message thread only, except prepare(). */
 class CabPlayer
 {
 public:
-    /** The pool finishes its jobs before this goes. */
+    /** The pool must finish its jobs before the CabPlayer is destroyed. */
     CabPlayer (dsp::CabConvolver&, juce::ThreadPool&, bool isBass);
 
-    /** While no block runs, after the convolver was prepared; any thread. */
+    /** Call only while audio is stopped, after the convolver was prepared. Any thread. */
     void prepare (const dsp::CabSettings&);
 
     void setSettings (const dsp::CabSettings&);
 
-    /** Plays the response in a file's bytes. Nothing changes when they hold none. */
+    /** Plays the impulse response in a file's bytes. No-op when they hold none. */
     void play (std::shared_ptr<const juce::MemoryBlock> bytes,
                std::shared_ptr<const CabParts> parts,
                const juce::String& label,
                bool fromState);
     void playSilence (const juce::String& label);
 
-    /** Regularly: the convolver takes over what was prepared for it, as soon as it can. */
+    /** Call regularly: lets the convolver take over a pending response as soon as it can. */
     void commit();
 
     const InstalledIr& getInstalled() const noexcept { return installed; }
-    /** The convolver does not have the installed response yet. */
+    /** True until the convolver has received the installed response. */
     bool isBusy() const noexcept { return work.isBusy(); }
 
 private:
-    /** What the response is to become. */
+    /** The response and the settings that the pool has to apply next. */
     struct Request
     {
-        std::optional<DecodedIr> response; // nothing: it stays as it is
+        std::optional<DecodedIr> response; // empty: keep the present one
         dsp::CabSettings settings;
-        bool queued = false; // the pool will look at it
+        bool queued = false; // a pool job that will apply this request is waiting
     };
 
     void install (InstalledIr, DecodedIr);
@@ -70,7 +70,7 @@ private:
     juce::CriticalSection requestLock; // never held for long
     Request request;
 
-    juce::CriticalSection responseLock; // the pool's work and prepare(), which may come from the device's thread
+    juce::CriticalSection responseLock; // for the pool job and prepare(), which may run on the sound device's thread
     dsp::CabResponse response;
     platform::PoolWork work;
 };

@@ -8,7 +8,7 @@ namespace wrenamp
 namespace
 {
 
-/** A guitar has no mix: it hears the cabinet alone. */
+/** Guitar editions have no mix control: the cabinet plays alone. */
 float directShareOf (const Product& product, const ChainSettings& settings) noexcept
 {
     return product.isBass() ? std::clamp ((100.0f - settings.cab.mix) / 100.0f, 0.0f, 1.0f) : 0.0f;
@@ -55,14 +55,14 @@ void CabSection::play (const Lanes& block, const ChainTurn& turn) noexcept
     convolve (block);
     if (mixed)
         addDirect (direct, block, wantedShare);
-    // Better nothing than the bare amplifier.
+    // Mute while the chosen response is missing: the amplifier would sound harsh without a cabinet.
     audible.process (block.gliding(), turn.settings.cab.isMissing ? 0.0f : 1.0f);
 }
 
-/** Only what was in the cabinet before the gain behind it jumped is heard with another level. */
+/** Divides the input by `tailGain` and multiplies the output by it, so that only the level of the old tail changes. */
 void CabSection::convolve (const Lanes& block) noexcept
 {
-    // So slow that the new sound keeps its level, however long the cabinet rings.
+    // `tailGain` returns to 1 so slowly that it is nearly constant over the length of the response.
     const auto glideSeconds = 30.0 * convolver.getLengthSeconds();
     const auto left = std::exp (-block.numSamples / (glideSeconds * rate));
     const auto gain = mossgate::rigplayer::glide (tailGain, 1.0f, left);

@@ -10,7 +10,7 @@
 namespace wrenamp
 {
 
-/** The cabinet in the chain. A bass hears some of its amplifier directly beside it. */
+/** The cabinet in the chain. In bass editions the player can mix in the direct signal of the amplifier. */
 class CabSection
 {
 public:
@@ -20,12 +20,12 @@ public:
 
     void process (const Lanes& block, const ChainTurn& turn) noexcept;
 
-    /** What still rings in it stays as loud as it was, although a gain behind it has changed by 1 / `gain`. */
+    /** Keeps the level of the cabinet's tail when a later gain jumps. `gain` is the old gain divided by the new one. */
     void keepTail (float gain) noexcept { tailGain *= gain; }
 
     dsp::CabConvolver convolver;
 
-    std::atomic<bool> isMissing { false }; // the chosen response
+    std::atomic<bool> isMissing { false }; // the chosen impulse response was not found
 
 private:
     void play (const Lanes& block, const ChainTurn& turn) noexcept;
@@ -37,7 +37,7 @@ private:
     LaneBuffer dry;
     double rate = 48000.0;
     BlockGain audible;
-    float tailGain = 1.0f; // behind the response; in front of it the sound is divided by the same
+    float tailGain = 1.0f; // multiplies the output; the input is divided by it, so that only the old tail changes
     float directShare = 0.0f;
     float directStep = 1.0f;
 };

@@ -78,7 +78,7 @@ CabinetSync::CabinetSync (const Product& edition,
 
 CabinetSync::~CabinetSync()
 {
-    turns.endAll(); // what has not begun yet need not begin
+    turns.endAll(); // skips the renders that have not started yet
 }
 
 void CabinetSync::prepare()
@@ -96,7 +96,7 @@ dsp::CabSettings CabinetSync::readSettings() const
     const auto slope = [this] (const char* id)
     { return filterSlopeNames[optionIndex (filterSlopeNames, value (id))].getIntValue(); };
 
-    // The cabinet of a bass edition has its cuts in the chain.
+    // Bass editions have their cuts in the chain, after the cabinet.
     const auto guitar = ! product.isBass();
     dsp::CabSettings settings;
     settings.trimOn = guitar && value (ids::cabTrimOn) > 0.5f;
@@ -111,11 +111,11 @@ dsp::CabSettings CabinetSync::readSettings() const
     return settings;
 }
 
-// The choice
+// Reading the choice
 
 bool CabinetSync::namesDesign (const juce::String& text) const
 {
-    // Asked thirty times a second, nearly always for the same text.
+    // Called 30 times a second, nearly always with the same text.
     if (lastDesignTest.first != text)
         lastDesignTest = { text, cabir::stateFromToml (text).ok };
     return lastDesignTest.second;
@@ -144,7 +144,7 @@ CabIrChoice CabinetSync::readCabIrChoice() const
         return choice;
     }
 
-    // While a drawn cabinet is still being rendered nothing is missing.
+    // If the state names a cabinet design, its response is still being rendered and not missing.
     const auto file = factoryIrBytes (product, choice.factoryIndex);
     if (! product.isBass() && file.bytes == nullptr && file.listed
         && ! namesDesign (state[properties::cabIrFrom].toString()))
@@ -165,7 +165,7 @@ void CabinetSync::applyParameters()
     const auto cabIr = juce::roundToInt (value (ids::cabIr));
     if (! keepUserIr && cabIr != lastCabIr)
     {
-        // A row of the factory table takes the place of the user's own response, also of one still being rendered.
+        // The player has chosen a factory response. It replaces the user's own one and any render under way.
         turns.endAll();
         workspace.amend (
             [this]
@@ -190,7 +190,7 @@ void CabinetSync::afterStateReplaced()
     ++restoreEpoch;
     keepUserIr = true;
     if (! player.getInstalled().fromState)
-        reinstall = true; // a preview belongs to the state before
+        reinstall = true; // the preview belongs to the previous state
 
     drawNamedCabinet();
     findMissingFactoryIr();
@@ -203,7 +203,7 @@ void CabinetSync::findMissingFactoryIr()
         retryFactoryIr (product, choice.factoryIndex);
 }
 
-// What the cabinet plays
+// Loading impulse responses
 
 void CabinetSync::install (const CabIrChoice& choice)
 {
@@ -230,7 +230,7 @@ bool CabinetSync::loadUserIrFile (const juce::File& file)
         return false;
 
     turns.endAll();
-    reinstall = true; // a preview may play in place of the same file
+    reinstall = true; // needed if the state had this file already and a preview plays
     setUserIrFileKeys (parameters.state, file, platform::irFolder (product.codeName), key);
     onStateChanged();
     return true;
@@ -260,7 +260,7 @@ void CabinetSync::applyCabIrFromState (juce::ValueTree state)
         }
 }
 
-// Drawn cabinets
+// Rendered cabinets
 
 void CabinetSync::applyDefaultCabinet (juce::ValueTree state)
 {
@@ -272,7 +272,7 @@ void CabinetSync::applyDefaultCabinet (juce::ValueTree state)
         storeCabIrResult (state, *design, drawn);
 }
 
-/** The live state may name a drawn cabinet whose sound did not come with it. */
+/** Renders the cabinet design that the live state names, if its impulse response is not in the store. */
 void CabinetSync::drawNamedCabinet()
 {
     const auto text = parameters.state[properties::cabIrFrom].toString();
@@ -335,7 +335,7 @@ void CabinetSync::render (platform::PoolWork& work,
                           juce::String cacheKey,
                           Reply reply)
 {
-    // The pool goes before everything that a job uses.
+    // The job may use any member: the pool is declared last, so it is destroyed first.
     work.start (
         pool,
         [this, stillWanted = std::move (stillWanted), design, fast, cacheKey]
@@ -377,7 +377,7 @@ void CabinetSync::storeCabIrResult (juce::ValueTree state, const cabir::State& d
     state.setProperty (properties::cabIrFrom, juce::String (cabir::toToml (design)), nullptr);
 }
 
-/** Fills in what was missing from the live state, which does not count as a change. */
+/** Adds a missing response to the live state. This is no undo step and does not mark the state as modified. */
 void CabinetSync::storeRepair (const cabir::State& design, const CabJobRefs& result)
 {
     workspace.beginEdit();

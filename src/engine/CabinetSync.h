@@ -14,47 +14,46 @@
 namespace wrenamp
 {
 
-/** What the state says the cabinet is to play. */
+/** The impulse response that the state selects for the cabinet. */
 struct CabIrChoice
 {
     int factoryIndex = 0;
-    const juce::MemoryBlock* userBytes = nullptr; // the user's own response; it wins
+    const juce::MemoryBlock* userBytes = nullptr; // the user's own response; used instead of the factory one
     juce::String userKey, name, from;             // of the user's own response
-    juce::String missing;                         // the name of what cannot be had
-    bool userIrMissing = false;                   // and that is the user's own response
+    juce::String missing;                         // name of the selected response if it was not found
+    bool userIrMissing = false;                   // `missing` is the user's own response
 
-    /** Two choices with one label sound the same. */
+    /** Identifies the response. Choices with the same label sound the same. */
     juce::String label() const;
 };
 
-/** Keeps the cabinet in step with the state: finds the chosen response, renders drawn cabinets in the background.
-    Message thread, but for prepare().
-*/
+/** Keeps the cabinet up to date with the state: loads the selected impulse response and renders cabinet designs in the
+    background. Message thread only, except prepare(). */
 class CabinetSync
 {
 public:
     CabinetSync (const Product&, juce::AudioProcessorValueTreeState&, Workspace&, CabSection&);
     ~CabinetSync();
 
-    /** While no block runs, after the cabinet was prepared; any thread. */
+    /** Call only while audio is stopped, after the cabinet was prepared. Any thread. */
     void prepare();
 
-    /** Thirty times a second. */
+    /** Call 30 times a second. */
     void applyParameters();
 
-    /** A state has become the live one. */
+    /** Call after another state has become the live one. */
     void afterStateReplaced();
 
     /** Looks again for a factory response that was not installed when the state asked for it. */
     void findMissingFactoryIr();
 
-    /** Renders a design. A live one is a preview; another one becomes the state's response. */
+    /** Renders a design in the background. With `live` it plays as a preview, otherwise the state takes it over. */
     void requestCabSynth (const cabir::State& design, bool live);
 
-    /** Makes a file the state's response. False when it holds none. */
+    /** Loads an impulse response from a file into the state. Returns false when the file holds none. */
     bool loadUserIrFile (const juce::File&);
 
-    /** Gives a state the edition's default cabinet; its response follows when it has to be rendered first. */
+    /** Selects the edition's default cabinet in a state. Its response follows later if it has to be rendered first. */
     void applyDefaultCabinet (juce::ValueTree state);
 
     /** For bass editions: a state without a response takes the first one of the user's library. */
@@ -63,12 +62,12 @@ public:
     CabIrChoice readCabIrChoice() const;
     const InstalledIr& getInstalledIr() const noexcept { return player.getInstalled(); }
     bool isRendering() const { return isChoosing() || renders.isBusy() || player.isBusy(); }
-    /** The state does not hold the chosen cabinet yet. */
+    /** True while a chosen design is still being rendered, and so is not in the state yet. */
     bool isChoosing() const { return choices.isBusy(); }
 
     UserIrStore userIrs;
 
-    /** Told after something other than a parameter has changed by itself. */
+    /** Called after the cabinet has changed in the state without a change of a parameter. */
     std::function<void()> onStateChanged;
 
 private:
@@ -96,17 +95,17 @@ private:
     CabSection& cab;
 
     CabPlayer player;
-    juce::String loadedLabel;   // of the state's choice that was installed last
-    juce::String lastStoredKey; // the drawn cabinet that was stored last, and its parts
+    juce::String loadedLabel;   // label of the state's choice that was installed last
+    juce::String lastStoredKey; // key of the rendered cabinet that was stored last; its parts are below
     std::shared_ptr<const CabParts> storedParts;
     int lastCabIr = -1;
-    bool keepUserIr = true; // the next change of cab_ir came with the state
+    bool keepUserIr = true; // the next change of cab_ir comes from a loaded state, not from the player
     bool reinstall = true;
     mutable std::pair<juce::String, bool> lastDesignTest;
 
     RenderTurns turns;
-    int restoreEpoch = 0;                // a render belongs to the state that was live when it was asked for
-    cabir::synth::PairRenderer renderer; // the pool thread's
+    int restoreEpoch = 0;                // counts the loaded states, to discard renders for earlier ones
+    cabir::synth::PairRenderer renderer; // only for the pool thread
     platform::PoolWork choices, renders;
     platform::PatientPool pool;
 };

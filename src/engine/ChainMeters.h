@@ -14,17 +14,17 @@
 namespace wrenamp
 {
 
-/** All that the audio thread tells the interface. Levels hold the last block; peaks and flags wait until a reader takes
-    them with an exchange. */
+/** Everything that the audio thread reports to the interface. Levels are those of the last block. Peaks and flags are
+    held until a reader resets them with an exchange. */
 struct ChainMeters
 {
-    /** Each effect keeps the trail of its sweep itself. */
+    /** The sweep trails belong to the effects. */
     ChainMeters (dsp::SweepTrail& chorus, dsp::SweepTrail& envelopeFilter)
         : chorusTrail (chorus), filterTrail (envelopeFilter)
     {
     }
 
-    /** While no block runs. */
+    /** Call only while audio is stopped. */
     void prepare (double sampleRate) noexcept
     {
         levelHistory.prepare (sampleRate);
@@ -37,21 +37,21 @@ struct ChainMeters
     LoadMeter load;
 
     std::atomic<float> inputDb { silenceDb };
-    std::atomic<float> inputPeak { 0.0f }; // for the column beside the faceplate, as is the one below
+    std::atomic<float> inputPeak { 0.0f }; // for the level columns beside the faceplate, like `outputPeak`
     std::atomic<float> outputPeak { 0.0f };
     std::atomic<bool> inputClipped { false };
     std::atomic<bool> outputClipped { false };
 
-    // Without it the peaks of these columns and of the drive's are those of the last block: nobody sees them.
+    // Set while the level columns are visible. Otherwise these and the drive's peaks are reset before each block.
     std::atomic<bool> peaksWanted { true };
 
-    // Behind the amplifier and behind the cabinet, for a meter that sets `stageLevelsWanted` while it shows them
+    // Levels after the amplifier and after the cabinet, measured only while `stageLevelsWanted` is set
     std::atomic<float> ampDb { silenceDb };
     std::atomic<float> cabDb { silenceDb };
     std::atomic<bool> stageLevelsWanted { false };
 
     std::atomic<float> gateGainDb { 0.0f };
-    std::atomic<bool> gateClosedOnSignal { false }; // the gate cuts something louder than its threshold
+    std::atomic<bool> gateClosedOnSignal { false }; // the gate attenuated a signal above its threshold
     std::atomic<float> limiterReductionDb { 0.0f };
     std::atomic<bool> limiterActed { false };
 
@@ -63,16 +63,16 @@ struct ChainMeters
     std::atomic<float> drivePeakOut { 0.0f };
 
     OctaveFeed octaveFeed;
-    std::atomic<bool> octaveFollows { false }; // a note
+    std::atomic<bool> octaveFollows { false }; // the octave is tracking a note
 
-    dsp::SweepTrail& chorusTrail; // the place in the sweep, 0 to 1
-    dsp::SweepTrail& filterTrail; // Hz
+    dsp::SweepTrail& chorusTrail; // phase of the modulation, 0 to 1
+    dsp::SweepTrail& filterTrail; // cutoff in Hz
     std::atomic<float> filterHz { 150.0f };
 
-    // What the echoes are like right now, also while they glide
+    // Current settings of the delay, including the values in between while they glide
     std::atomic<float> delayTimeMs { 350.0f };
     std::atomic<float> delayOffsetMs { 0.0f };
-    std::atomic<float> delayPeakIn { 0.0f }; // of the last block
+    std::atomic<float> delayPeakIn { 0.0f }; // in the last block
 
     TransferScope transferScope;
     LevelHistory levelHistory;
@@ -82,9 +82,9 @@ struct ChainMeters
     SpectrumTap beforeCab, afterCab;
     SpectrumTap beforeReverb, reverbTail;
 
-    // For a faceplate that glows with the guitar, while the setting "view_lit_by_guitar" is on
+    // For a faceplate that glows with the playing. Measured only while the setting "view_lit_by_guitar" is on.
     std::atomic<float> guitarPeak { 0.0f };
-    std::atomic<float> guitarTransient { 0.0f }; // how far the attack stands out, 1 for none
+    std::atomic<float> guitarTransient { 0.0f }; // see GuitarGlow::process()
 };
 
 } // namespace wrenamp

@@ -7,7 +7,7 @@ namespace wrenamp
 namespace
 {
 
-/** Numbers as they are, choices rounded, switches compared with one half. */
+/** Copies numbers, rounds choices, and sets switches when the value is above one half. */
 template <typename Field>
 void assign (Field& field, float value) noexcept
 {
@@ -121,7 +121,7 @@ ChainSettings& ChainSettingsReader::read (double hostBpm) noexcept
     settings.delay.hostBpm = hostBpm;
     settings.reverb.enabled = stages.isEnabled (Stage::reverb);
 
-    // These rest when there is nothing of them.
+    // These effects have no `enabled` flag. They are idle when their amount is 0.
     if (! stages.isEnabled (Stage::octave))
         settings.octave.amount = 0.0f;
     if (! stages.isEnabled (Stage::envelope))

@@ -17,7 +17,7 @@
 namespace wrenamp
 {
 
-/** The controls of the stages as they stand at one moment. What the edition lacks keeps its value from here. */
+/** Snapshot of the controls of all stages. A control that the edition lacks keeps the default given here. */
 struct ChainSettings
 {
     StageStates stages;
@@ -36,7 +36,7 @@ struct ChainSettings
         bool decaysFast = false;
     } gate;
 
-    // Each as its effect takes it
+    // The effects' own settings
     compressor::Settings comp { .mix = 0.0 };
     octave::Settings octave { .amount = 0.0f };
     envfilter::Settings filter { .amount = 0.0f };
@@ -46,23 +46,23 @@ struct ChainSettings
     delay::Settings delay { .mix = 0.0f };
     reverb::Settings reverb { .type = 3, .mix = 30.0f };
 
-    // Where they play; otherwise in front of the cabinet
+    // Position of these effects: after the cabinet, or before it
     bool phaserAfterCab = false;
     bool delayAfterCab = false;
     bool reverbAfterCab = false;
 
     struct
     {
-        bool levelsCaptures = false; // makes up for the levels at which they were made
+        bool levelsCaptures = false; // compensate for the input levels of the captures
         bool boosted = false;
         bool selector1On = false; // one of the device's selectors may be its boost switch
         bool selector2On = false;
         float boostDb = 0.0f;
 
-        // From the device that is chosen
+        // Set by the chosen device
         int boostSelector = -1;
         float inputGain = 1.0f;
-        float nextInputGain = 1.0f; // how much louder the next sound's captures will hear the guitar
+        float nextInputGain = 1.0f; // input gain of the next preset's captures, relative to the present one
         std::array<float, 2> sideGains { 1.0f, 1.0f };
     } amp;
 
@@ -70,11 +70,11 @@ struct ChainSettings
 
     struct
     {
-        float mix = 70.0f;      // of a bass
-        bool isMissing = false; // the chosen response
+        float mix = 70.0f;      // share of the cabinet in percent; only in bass editions
+        bool isMissing = false; // the chosen impulse response was not found
     } cab;
 
-    /** The cuts of a bass. */
+    /** The output cuts of a bass edition. */
     struct
     {
         bool highPassOn = false;
@@ -98,7 +98,7 @@ struct ChainSettings
     } out;
 };
 
-/** Keeps ChainSettings up to date with the live parameters. */
+/** Reads the live parameters into a ChainSettings. */
 class ChainSettingsReader
 {
 public:
@@ -106,7 +106,7 @@ public:
     ChainSettingsReader (const ChainSettingsReader&) = delete;
     ChainSettingsReader& operator= (const ChainSettingsReader&) = delete;
 
-    /** One thread at a time. What comes from elsewhere is left as it is. */
+    /** Updates and returns the settings. Not thread-safe. Leaves fields alone that no parameter controls. */
     ChainSettings& read (double hostBpm) noexcept;
 
     const StageSwitches switches;

@@ -30,7 +30,7 @@ enum class Stage
     out
 };
 
-/** Its place in whatever has one for each stage. */
+/** Index of a stage in arrays that have one element for each stage. */
 constexpr std::size_t indexOf (Stage stage) noexcept
 {
     return static_cast<std::size_t> (stage);
@@ -43,13 +43,14 @@ enum class Editions
     some // those that name it in Product::extraStages
 };
 
-/** What there is to know of a stage from outside. Its place in the sound and on the faceplate is written out there. */
+/** Static description of a stage. Its place in the signal path is defined in SignalChain::process(), its place on the
+    faceplate by the interface. */
 struct ChainStage
 {
     Stage stage;
     const char* label;
-    const char* on;       // its switch; null: always on
-    const char* presence; // takes it out of the chain; null: it stays
+    const char* on;       // parameter of its switch; null: always on
+    const char* presence; // parameter that puts it into the chain; null: always there
     Editions editions;
 
     bool isIn (const Product& product) const noexcept
@@ -92,20 +93,20 @@ constexpr const ChainStage& rowOf (Stage stage) noexcept
     return chainStages[indexOf (stage)];
 }
 
-/** The switches of all stages at one moment. One that the edition lacks is on. */
+/** Snapshot of the switches of all stages. A switch that the edition lacks counts as on. */
 struct StageStates
 {
-    /** The edition has it. */
+    /** True when the edition has the stage. */
     bool isOffered (Stage stage) const noexcept { return offered[indexOf (stage)]; }
     bool isOn (Stage stage) const noexcept { return on[indexOf (stage)]; }
-    /** The edition has it and the player did not take it out. */
+    /** True when the edition has the stage and the player has not taken it out of the chain. */
     bool isPresent (Stage stage) const noexcept { return present[indexOf (stage)]; }
     bool isEnabled (Stage stage) const noexcept { return isOn (stage) && isPresent (stage); }
 
     std::array<bool, chainStages.size()> offered {}, on {}, present {};
 };
 
-/** The live switches, for any thread. */
+/** Reads the live switches of all stages. Thread-safe. */
 class StageSwitches
 {
 public:

@@ -7,7 +7,7 @@
 namespace wrenamp
 {
 
-/** What goes through the chain with the sound of each block. */
+/** Passed to each stage together with a block of audio. */
 struct ChainTurn
 {
     const ChainSettings& settings;

@@ -8,8 +8,8 @@
 namespace wrenamp
 {
 
-/** Gives a parameter state the edition's default cabinet in place of the user's own response. The design returned is
-    still to be rendered; none when the edition has no sound design, and then the state is as it was. */
+/** Replaces the user's own response in a state by the edition's default cabinet design, and returns that design, which
+    the caller has to render. Returns nullopt and leaves the state alone when the edition has no valid design. */
 [[nodiscard]] std::optional<cabir::State> applyDefaultCabDesign (juce::ValueTree state, const Product&);
 
 } // namespace wrenamp

@@ -12,11 +12,11 @@ namespace wrenamp
 class DemoRiff
 {
 public:
-    /** Message thread. An empty buffer takes the riff away. */
+    /** Message thread only. An empty buffer removes the riff. */
     void set (juce::AudioBuffer<float> newSamples, double newSampleRate)
     {
         while (busy.exchange (true, std::memory_order_acquire))
-            juce::Thread::yield(); // the audio thread holds it for a part of one block
+            juce::Thread::yield(); // the audio thread holds the lock for less than a block
 
         std::swap (samples, newSamples);
         sampleRate = newSampleRate;
@@ -26,10 +26,10 @@ public:
 
     std::atomic<bool> playing { false };
 
-    /** The next block that plays begins at the riff's start. Any thread. */
+    /** Restarts the riff with the next block. Thread-safe. */
     void rewind() noexcept { rewound.store (true, std::memory_order_relaxed); }
 
-    /** Audio thread. Leaves the block alone while nothing plays, or while the riff is being exchanged. */
+    /** Audio thread only. Leaves the block unchanged while no riff plays, or while set() replaces it. */
     void process (const Lanes& block, double deviceRate) noexcept
     {
         if (! playing.load (std::memory_order_relaxed) || busy.exchange (true, std::memory_order_acquire))

@@ -7,7 +7,7 @@ namespace wrenamp
 
 class AmpProcessor;
 
-/** The recordings that an edition's demo player offers, if somebody put them on this machine. */
+/** The recordings that an edition's demo player looks for. They do not come with the program. */
 struct DemoRiffList
 {
     juce::StringArray titles;
@@ -17,10 +17,10 @@ struct DemoRiffList
 
 const DemoRiffList& devLoopFolders (bool isBass);
 
-/** Whether at least one of them is there. */
+/** Returns whether at least one of the recordings exists. */
 bool devLoopsPresent (bool isBass);
 
-/** Hands a riff to the demo player, from its beginning. False, and the player keeps what it has: it cannot be read. */
+/** Loads a riff into the demo player. Returns false, and keeps the present riff, when the file cannot be read. */
 [[nodiscard]] bool loadDemoRiff (AmpProcessor&, int index);
 
 } // namespace wrenamp

@@ -14,7 +14,7 @@ namespace wrenamp
 namespace
 {
 
-/** Where a step lies among the captured ones, counted in their places: 1.5 is half way between the second and third. */
+/** Returns the position of a step as a fractional index: 1.5 is half way between the second and third captured step. */
 double placeAmong (const std::vector<double>& captured, double step)
 {
     const auto next = std::upper_bound (captured.begin() + 1, captured.end() - 1, step);
@@ -25,10 +25,10 @@ double placeAmong (const std::vector<double>& captured, double step)
 struct BoostedStep
 {
     double step;
-    float boostDb; // what the captures cannot give
+    float boostDb; // input gain in place of captures that do not exist
 };
 
-/** Two captured steps further up the gain; from its end on the input is boosted instead. */
+/** Boosts by two captured gain steps. Each step beyond the last capture becomes 3 dB of input gain instead. */
 BoostedStep boostStep (const std::vector<double>& captured, double step)
 {
     if (captured.size() < 2)
@@ -96,13 +96,13 @@ void DeviceControls::applyParameters (juce::ThreadPool& capturePool)
     chain.device.shapesTone.store (captures.hasAudibleTone(), std::memory_order_relaxed);
 }
 
-/** Another device may have had more options. */
+/** Returns the option that a selector stands on. The value may come from a device with more options, so clamp it. */
 int DeviceControls::optionOf (int selector, const core::SelectorChoice& group) const
 {
     return juce::jlimit (0, group.options.size() - 1, juce::roundToInt (value (selectorId (selector))));
 }
 
-/** True when one of the selectors is the device's own boost switch. */
+/** Passes on the selectors. Returns true when one of them is the device's own boost switch. */
 bool DeviceControls::applySelectors()
 {
     const auto groups = captures.selectorChoices();
@@ -127,7 +127,7 @@ bool DeviceControls::applySelectors()
     if (numChanged > 0)
     {
         captures.rig.applySelectors (wanted, numChanged == 1 ? turned : std::string());
-        applied.gain = -1.0f; // these captures may have steps of their own
+        applied.gain = -1.0f; // these captures may have other gain steps
     }
 
     chain.device.boostSelector.store (boostSelector, std::memory_order_relaxed);
@@ -146,7 +146,7 @@ void DeviceControls::showWhatPlays (Workspace& workspace)
         const auto& group = groups.getReference (i);
         const auto passedOn = applied.selectors[static_cast<std::size_t> (i)];
         if (optionOf (i, group) != passedOn)
-            return; // turned a moment ago, so that something else is about to play
+            return; // turned just now: another capture will play soon
         if (group.isCaptured && group.current != passedOn)
             corrections.emplace_back (parameters.getParameter (selectorId (i)), group.current);
     }
@@ -167,7 +167,7 @@ void DeviceControls::applyGain (bool shouldBoost)
     {
         smooth = shouldBeSmooth;
         boosted = shouldBoost;
-        captures.rig.setCrossfade (0.5, smooth ? 1.0 : 0.0); // between two captures, or a switch in the middle
+        captures.rig.setCrossfade (0.5, smooth ? 1.0 : 0.0); // crossfade between two captures, or switch half way
         applied.gain = -1.0f;
     }
 
@@ -180,7 +180,7 @@ void DeviceControls::applyGain (bool shouldBoost)
     auto& rig = captures.rig;
     if (! rig.isActive())
         return setInput (1.0f, 0.0f);
-    if (rig.getDialName().empty()) // the knob drives the one capture there is
+    if (rig.getDialName().empty()) // the only capture: the knob sets its input gain
         return setInput (juce::Decibels::decibelsToGain ((knob - 5.0f) * 4.0f), boosted ? 6.0f : 0.0f);
     if (knob == applied.gain)
         return;

@@ -14,14 +14,14 @@ class DeviceControls
 public:
     DeviceControls (const Product&, const juce::AudioProcessorValueTreeState&, core::CapturedBlock&, SignalChain&);
 
-    /** Thirty times a second: whatever has moved goes to the device, and the captures that it now needs are loaded. */
+    /** Call 30 times a second. Passes changed parameters on to the device and loads the captures that it now needs. */
     void applyParameters (juce::ThreadPool& capturePool);
 
-    /** Another state became the live one: nobody has turned the selectors that differ. */
+    /** Call after another state has become the live one. Selectors that it has changed then do not count as turned. */
     void followState() { applied.selectors.fill (-1); }
 
-    /** Once the device is the one that the state means: a selector on an option that was never captured with the others
-        goes to the one that plays. That belongs to the edit which led there. */
+    /** Call once the state's device plays. If no capture has the chosen combination of options, moves the selectors to
+        the options of the capture that plays. This belongs to the edit that led there. */
     void showWhatPlays (Workspace&);
 
 private:
@@ -37,7 +37,7 @@ private:
     core::CapturedBlock& captures;
     SignalChain& chain;
 
-    /** What was passed on last. */
+    /** The values that were last passed on to the device. A negative one is passed on again. */
     struct Applied
     {
         float gain = -1.0f;
@@ -46,7 +46,7 @@ private:
     };
 
     Applied applied;
-    int selection = 0; // that it was passed on to
+    int selection = 0; // CapturedBlock::getSelections() when `applied` was passed on
     bool universalEq = false;
     bool smooth = true;
     bool boosted = false;

@@ -39,7 +39,7 @@ int findDevice (const juce::Array<Pack>& devices, const juce::String& name, cons
 
     if (! namesakes.empty())
     {
-        // Files are looked into only where the name leaves a choice.
+        // Checking the identity may read the file, so do it only when several devices have the name.
         const auto isMeant = [id = identity.toStdString()] (const auto* pack) { return pack->hasIdentity (id); };
         const auto meant = namesakes.size() > 1 && identity.isNotEmpty()
                                ? std::find_if (namesakes.begin(), namesakes.end(), isMeant)
@@ -109,7 +109,8 @@ bool DeviceSelection::choose (int index, const std::function<void()>& setDials)
     return true;
 }
 
-/** Whoever chooses another device, in whatever way, no longer waits for one that is missing. */
+/** Handles a change of the device parameter by the player or the host, which also ends the wait for a missing device.
+    Returns false when there was none. */
 bool DeviceSelection::followChoice()
 {
     if (same (liveValue (parameters, ids::preampDevice), stampedDevice))
@@ -123,7 +124,7 @@ bool DeviceSelection::followChoice()
     return true;
 }
 
-/** Silence until the library has the device, rather than the sound of another one. */
+/** Mutes the amplifier until the library has the device, instead of playing another one. */
 void DeviceSelection::await (const juce::String& missingDevice)
 {
     if (block.missingDeviceId == missingDevice && block.currentIndex() == deviceIndex())
@@ -171,7 +172,7 @@ bool DeviceSelection::stampDeviceSelection (bool moveToEnd)
 
     if (block.missingDeviceId.isNotEmpty())
     {
-        // Only the device itself could tell what its dials stand on.
+        // The names of its dial positions are unknown while the device is missing.
         stamp (properties::deviceName, block.missingDeviceId);
         takeNumbers();
         return true;
@@ -203,7 +204,7 @@ void DeviceSelection::apply (const std::vector<Repair>& repairs)
 
 bool DeviceSelection::rescanDevices (juce::Array<Pack> devices)
 {
-    followChoice(); // it was made from the old list
+    followChoice(); // a choice made since the last tick belongs to the old list
 
     const auto wasMissing = block.missingDeviceId.isNotEmpty();
     const auto name = wasMissing ? block.missingDeviceId : block.deviceName();
@@ -214,7 +215,7 @@ bool DeviceSelection::rescanDevices (juce::Array<Pack> devices)
     block.devices = std::move (devices);
     const auto found = name.isEmpty() ? -1 : findDevice (block.devices, name, identity);
 
-    block.missingDeviceId = found >= 0 ? juce::String() : name; // it plays again when it reappears
+    block.missingDeviceId = found >= 0 ? juce::String() : name; // the device plays again when it reappears
     block.selectAgain (found >= 0 ? found : index);
 
     if (found >= 0 && deviceNumber (found) != index)
@@ -250,7 +251,7 @@ bool DeviceSelection::isInPlace() const
     return deviceNumber (block.currentIndex()) == deviceIndex();
 }
 
-/** True unless the device that the state names is missing. */
+/** Selects the device that the state names. Returns false when it is missing. */
 bool DeviceSelection::resolveDevice (std::vector<Repair>& repairs)
 {
     const auto name = parameters.state[properties::deviceName].toString();
@@ -274,7 +275,7 @@ bool DeviceSelection::resolveDevice (std::vector<Repair>& repairs)
     return true;
 }
 
-/** True unless the device that could tell is still to come. */
+/** Compares the dial with the name of its position in the state. Returns false while the device is not there yet. */
 bool DeviceSelection::resolveDial (int dial, std::vector<Repair>& repairs)
 {
     const auto name = parameters.state[properties::dialPosition (dial)].toString();
@@ -300,7 +301,7 @@ void DeviceSelection::syncDeviceParameters()
     std::vector<Repair> repairs;
     auto resolved = resolveDevice (repairs);
 
-    // Until then nobody knows what the dials' positions are called.
+    // The names of the dial positions are unknown until the device is there.
     for (int i = 0; i < dialCount && resolved; ++i)
     {
         if (! same (dialValue (i), stampedDials[static_cast<std::size_t> (i)]))
@@ -322,15 +323,15 @@ void DeviceSelection::syncDeviceParameters()
 
 void DeviceSelection::readDeviceSelection()
 {
-    // Until a new state has settled, a difference means that somebody has turned something since.
+    // Until a new state has settled, syncDeviceParameters() handles changes.
     if (followChoice() || settleTicks > 0)
         return;
 
-    // A number alone would mean another device as soon as the library changes.
+    // The parameter's number alone would mean another device as soon as the library changes.
     if (! parameters.state.hasProperty (properties::deviceName) && block.deviceName().isNotEmpty())
         workspace.amend ([this] { stampDeviceSelection (false); });
 
-    // States of older versions say no more than the name, which another device may share tomorrow.
+    // States of older versions hold only the name. Add the identity: another device may get the same name later.
     if (std::exchange (isNewState, false) && ! parameters.state.hasProperty (properties::deviceIdentity))
         workspace.amend ([this] { stampIdentity(); });
 

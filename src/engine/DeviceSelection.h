@@ -12,57 +12,58 @@
 namespace wrenamp
 {
 
-/** Of the devices shown by this name the one with this identity, else the first of them. Without any: the one whose rig
-    id the name is, else -1. */
+/** Returns the index of the device with this name. If there are several, the identity decides, else the first one
+    counts. If there is none, returns the device with `name` as its rig id, else -1. */
 int findDevice (const juce::Array<device::DeviceLibrary::Pack>&,
                 const juce::String& name,
                 const juce::String& identity);
 
-/** Keeps the device and the positions of its dials by name in the state, beside the numbers that the parameters hold,
-    and finds them again when the library has changed. Message thread only. */
+/** Stores the names of the device and of its dial positions in the state, because the parameters hold only numbers.
+    Sets the parameters from these names when the library has changed. Message thread only. */
 class DeviceSelection
 {
 public:
     DeviceSelection (juce::AudioProcessorValueTreeState&, core::CapturedBlock&, Workspace&);
 
-    /** Makes a device the player's choice, as one undo step that ends the wait for a missing one. In between the caller
-        sets the new device's dials. False when it plays already or is not there. */
+    /** Selects a device for the player as one undo step, which includes `setDials`. Ends the wait for a missing device.
+        Returns false when the device already plays or does not exist. */
     bool choose (int index, const std::function<void()>& setDials = {});
 
-    /** Has the chain follow the parameters at once. */
+    /** Hook that applies the parameters to the chain at once. */
     std::function<void()> applyParameters;
 
-    /** Takes over a new list of devices and stays with the one that plays. True: the state names a device that could
-        not be had before, so the state has to be applied again. */
+    /** Replaces the list of devices; the present device goes on playing. Returns true when the state names a device
+        that was missing before: then apply the state again. */
     [[nodiscard]] bool rescanDevices (juce::Array<device::DeviceLibrary::Pack> devices);
 
-    /** Another state became the live one: its names are valid and its numbers may be old. */
+    /** Call after another state has become the live one. Its names are valid, its numbers may be out of date. */
     void followState();
 
-    /** On each tick, before the chain follows the parameters: turns the names of a new state into numbers. */
+    /** Call at each tick, before the parameters are applied to the chain. Sets them from the names in a new state. */
     void syncDeviceParameters();
-    /** On each tick, after the chain has followed: notes what the user or the host has turned. */
+    /** Call at each tick, after the parameters were applied. Updates the names in the state when the player or the host
+        has changed a parameter. */
     void readDeviceSelection();
-    /** The device is the one that the parameter says. */
+    /** True when the current device is the one that the parameter selects. */
     bool isInPlace() const;
-    /** The names of the last new state have become numbers, as far as the library allows. */
+    /** True when the parameters were set from the names in the last new state, as far as the library allows. */
     bool isSettled() const { return settleTicks == 0; }
 
 private:
-    /** Writes the names of what the parameters select. False while the device is still on its way. Moving to the end
-        gives the dials' names a new place in the state's list. */
+    /** Writes the names of the selected device and dial positions into the state. Returns false while the device has
+        not been selected yet. `moveToEnd` moves the dials' names to the end of the state's properties. */
     bool stampDeviceSelection (bool moveToEnd);
     void stampDialPosition (int dial);
     void stamp (const juce::Identifier& property, const juce::String& text);
     void stampIdentity();
     juce::String dialPositionName (int dial, float value) const;
     void await (const juce::String& missingDevice);
-    /** The device that the state names; -1 when the library lacks it. */
+    /** Returns the device that the state names, or -1 when the library lacks it. */
     int storedDevice() const;
     void takeNumbers();
     bool followChoice();
 
-    /** What a parameter has to become so that it means what the state says by name. */
+    /** The value that a parameter needs to match the name in the state. */
     struct Repair
     {
         juce::String parameter;
@@ -81,10 +82,10 @@ private:
     core::CapturedBlock& block;
     Workspace& workspace;
 
-    // The numbers that go with the names in the state. Others are the user's or the host's doing.
+    // The parameter values that match the names in the state. A different value was set by the player or the host.
     float stampedDevice = -1.0f;
     std::array<float, dialCount> stampedDials {};
-    int settleTicks = 0; // how much longer names may still be turned into numbers
+    int settleTicks = 0; // ticks left for setting the parameters from the names
     bool isNewState = false;
 };
 

@@ -5,8 +5,8 @@
 namespace wrenamp
 {
 
-/** Cabinets that were drawn since the program started, by the text of their design. Any thread. */
-CabJobRefs findDrawnCab (const juce::String& designText); // without a response when it is unknown
+/** Cache of the cabinets that were rendered since the program started, by the text of their design. Thread-safe. */
+CabJobRefs findDrawnCab (const juce::String& designText); // without a response when it is not in the cache
 void keepDrawnCab (const juce::String& designText, const CabJobRefs&);
 
 } // namespace wrenamp

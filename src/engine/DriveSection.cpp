@@ -7,9 +7,9 @@ void DriveSection::prepare (double sampleRate, int maximumSamples, bool present,
 {
     for (auto& circuit : drives)
         if (! circuit.prepare (sampleRate))
-            jassertfalse; // it then leaves the sound alone
+            jassertfalse; // the drive then passes the signal unchanged
 
-    constexpr auto settlingSeconds = 0.005; // the circuit's filters hear the start of the sound for 3 ms
+    constexpr auto settlingSeconds = 0.005; // the circuit's start-up transient lasts 3 ms
     presence.prepare (sampleRate, maximumSamples, present);
     power.prepare (sampleRate, maximumSamples, on, drive::Drive::latencySamples, settlingSeconds);
     lanesInUse = 0;
@@ -22,7 +22,7 @@ void DriveSection::process (
     if (isInChain)
         raisePeak (meters.drivePeakIn, peakOf (block));
 
-    // Outside the chain it listens on, so that it can come back without a gap.
+    // Called even while the pedal is out of the chain: the delay line must be full when the pedal returns.
     const auto isHeard = power.begin (block, on && isInChain, drive::Drive::latencySamples);
     const auto lanesToPlay = isHeard ? block.count : 0;
     for (int lane = 0; lane < lanesToPlay; ++lane)

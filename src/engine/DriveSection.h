@@ -7,7 +7,7 @@
 namespace wrenamp
 {
 
-/** The drive pedal in the chain. Switched off it still takes its time; taken out of the chain it takes none. */
+/** The drive pedal in the chain. It adds its latency even while switched off, but not while taken out of the chain. */
 class DriveSection
 {
 public:
@@ -20,7 +20,7 @@ public:
 private:
     std::array<drive::Drive, Lanes::most> drives;
     EffectSwitch presence, power;
-    int lanesInUse = 0; // 0: what the circuits remember is out of date
+    int lanesInUse = 0; // channels that played in the last block; the others are reset before they play again
 };
 
 } // namespace wrenamp

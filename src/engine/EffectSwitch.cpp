@@ -36,7 +36,7 @@ void EffectSwitch::end (const Lanes& block) noexcept
 
 void EffectSwitch::makeRoomFor (int latencySamples)
 {
-    constexpr int most = 262144; // more than any capture takes
+    constexpr int most = 262144; // samples, more than the latency of any capture
     delay.lengthen (std::min (latencySamples, most));
 
     if (shortfallReported || ! delay.hasFallenShort())

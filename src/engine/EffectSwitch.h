@@ -6,29 +6,29 @@
 namespace wrenamp
 {
 
-/** Takes an effect in and out of the sound while it plays, without a click:
+/** Switches an effect on and off during playback, without a click:
 
         if (power.begin (block, isOn))
             effect.process (block);
         else
-            effect.reset(); // or it would come back with the end of an old note
+            effect.reset(); // otherwise old notes would be heard when it is switched on again
         power.end (block);
 
-    The dry sound comes as late as the effect makes its own, and each fades into the other. */
+    Crossfades between the effect's output and the dry signal, which is delayed by the effect's latency. */
 class EffectSwitch
 {
 public:
-    /** While no block runs. An effect that starts with a tick of its own settles unheard. */
+    /** Call only while audio is stopped. `longestLatency` is in samples; for `settlingSeconds` see StageFader. */
     void prepare (double sampleRate, int maximumSamples, bool on, int longestLatency = 0, double settlingSeconds = 0.0);
 
-    /** In front of the effect. False: nobody hears it, so it may rest. */
+    /** Call before the effect. Returns false when the effect is inaudible and need not run. */
     bool begin (const Lanes& block, bool on, int latencySamples = 0) noexcept;
 
-    /** Behind the effect: leaves what is to be heard. */
+    /** Call after the effect. Crossfades the block between the effect's output and the delayed dry signal. */
     void end (const Lanes& block) noexcept;
 
-    /** Message thread, while blocks run: makes room for an effect whose latency has grown. Once writes a line to the
-       log if blocks played before there was room. */
+    /** Message thread only, while audio runs. Extends the delay line for an effect whose latency has grown. If blocks
+        were played before it was long enough, writes that to the log, once. */
     void makeRoomFor (int latencySamples);
 
 private:

@@ -7,7 +7,7 @@
 namespace wrenamp::eq
 {
 
-/** The live values of the player's equaliser. */
+/** Returns pointers to the live values of the equaliser's parameters. */
 Parameters liveParameters (const juce::AudioProcessorValueTreeState&);
 
 } // namespace wrenamp::eq

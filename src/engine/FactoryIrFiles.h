@@ -7,19 +7,18 @@
 namespace wrenamp
 {
 
-/** A factory impulse response as far as it is installed. */
+/** A factory impulse response, if it is installed. */
 struct FactoryIrFile
 {
-    std::shared_ptr<const juce::MemoryBlock> bytes; // null when it is missing
+    std::shared_ptr<const juce::MemoryBlock> bytes; // null when it is not installed
     bool listed = false;                            // this edition may use it
 };
 
-/** The bytes for a row of the factory table. A row that the edition does not list gives its opening response instead.
-    Files are read once for each edition, so this is cheap afterwards.
-*/
+/** Returns the response for a row of factoryIrTable, or the default response when the edition may not use that row.
+    Files are cached for each edition. */
 FactoryIrFile factoryIrBytes (const Product&, int index);
 
-/** Looks again for a file that was not there the first time. */
+/** Looks again for a file that was missing before. */
 void retryFactoryIr (const Product&, int index);
 
 } // namespace wrenamp

@@ -30,7 +30,7 @@ void GestureSteps::audioProcessorParameterChangeGestureEnd (juce::AudioProcessor
 
 void GestureSteps::finish()
 {
-    // A window that closes under the hand never tells that it let go.
+    // A window that closes during a gesture never reports its end.
     const auto hasWindow = processor.getActiveEditor() != nullptr;
     if (std::exchange (hadWindow, hasWindow) && ! hasWindow)
         held.clear();

@@ -10,20 +10,19 @@
 namespace wrenamp
 {
 
-/** Makes one undo step of each gesture on a parameter, however long the hand rests in it. Gestures that follow each
-    other at once are one step too: a choice in a menu may set several parameters. Also tells the workspace when there
-    is nothing new to look at. */
+/** Makes each gesture on a parameter one undo step, however long it lasts. Gestures between two ticks form a single
+    step, because a menu item may set several parameters. Also tells the workspace about changes of the live state. */
 class GestureSteps final : private juce::AudioProcessorListener
 {
 public:
     GestureSteps (juce::AudioProcessorValueTreeState&, Workspace&);
     ~GestureSteps() override;
 
-    /** On each tick, when everything has followed the parameters: what was let go becomes a step. */
+    /** Call at each tick, after the parameters were applied. Completes the undo step when all gestures have ended. */
     void finish();
 
 private:
-    // A parameter reaches the tree only when somebody copies it, and may change on any thread.
+    // Any thread. The tree's listener is not enough: JUCE updates the tree only when it is copied.
     void audioProcessorParameterChanged (juce::AudioProcessor*, int, float) override { live.changed = true; }
     void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails&) override {}
     void audioProcessorParameterChangeGestureBegin (juce::AudioProcessor*, int index) override;
@@ -31,7 +30,7 @@ private:
 
     juce::AudioProcessor& processor;
     Workspace& workspace;
-    std::set<int> held; // the parameters that are in somebody's hand
+    std::set<int> held; // parameters with a gesture under way
     bool open = false;
     bool hadWindow = false;
     TreeWatch live;

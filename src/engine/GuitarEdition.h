@@ -5,10 +5,10 @@
 namespace wrenamp
 {
 
-/** This program's edition. The application adds its editor; without that the processor runs without a window. */
+/** Returns the edition that this program runs, without its editor, which the application adds. */
 Product guitarEdition();
 
-/** The cabinet that a new session plays through, as a design text; empty when none ships with the program. */
+/** Returns the text of the cabinet design for new sessions, or an empty string when the program has none. */
 juce::String defaultCabDesignToml();
 
 } // namespace wrenamp

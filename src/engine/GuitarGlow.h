@@ -3,17 +3,17 @@
 namespace wrenamp
 {
 
-/** Hears the pick attack, which a faceplate that is lit by the guitar glows with. Off unless the settings say so. */
+/** Detects pick attacks, for a faceplate that glows with the playing. */
 class GuitarGlow
 {
 public:
     void prepare (double sampleRate) noexcept;
 
-    /** How far the strongest attack of the block stands out from what was heard before it; 1 for an even sound. */
+    /** Returns the highest ratio of a fast to a slow envelope in the block: 1 for a steady sound, more in an attack. */
     float process (const float* samples, int numSamples) noexcept;
 
 private:
-    // Only what lies above 3 kHz tells an attack from a ringing string.
+    // Coefficients. The high-pass is at 3 kHz, because only the treble tells an attack from a ringing string.
     float highPass = 0.0f;
     float fastShare = 0.0f;
     float slowShare = 0.0f;

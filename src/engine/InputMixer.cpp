@@ -14,7 +14,7 @@ namespace
 
 constexpr double fadeSeconds = 0.02;
 
-// The routing is one word, so that a block never sees half of a change.
+// The routing is a single word, so that a block never reads half of a change.
 constexpr std::uint32_t pack (InputMixer::Mode mode, std::uint32_t first, std::uint32_t second) noexcept
 {
     return static_cast<std::uint32_t> (mode) << 16 | first << 8 | second;
@@ -26,7 +26,7 @@ void InputMixer::route (Mode mode, int firstInput, int secondInput) noexcept
 {
     const auto slot = [] (int input)
     { return static_cast<std::uint32_t> (juce::isPositiveAndBelow (input, maxInputs) ? input : maxInputs); };
-    // The second input does not matter for one: leaving it out avoids a fade from a sound to itself.
+    // Mode::Single does not use the second input. Leave it out, or a change of it would start a needless crossfade.
     routing.store (pack (mode, slot (firstInput), mode == Mode::Single ? 0 : slot (secondInput)),
                    std::memory_order_relaxed);
 }
@@ -133,7 +133,7 @@ void InputMixer::renderLane (
 
         if (output == nullptr || input == nullptr)
         {
-            // The fade goes on unheard, so that a lane that comes back does not click.
+            // Move the gain even without a signal, so that an input or output that comes back does not click.
             gains[i] = dsp::moveTowards (gains[i], targets[i], step * static_cast<float> (numSamples));
             continue;
         }

@@ -7,7 +7,8 @@
 namespace wrenamp
 {
 
-/** Routes up to 64 inputs to any number of output lanes and meters each input. A new routing fades in within 20 ms. */
+/** Routes up to 64 inputs to any number of outputs and measures the level of each input. Crossfades to a new routing
+    within 20 ms. */
 class InputMixer
 {
 public:
@@ -15,26 +16,27 @@ public:
 
     enum class Mode : std::uint8_t
     {
-        Single, // the first input on every lane
-        Sum,    // both at half level on every lane
-        Stereo  // the first on lane 0, the second on lane 1
+        Single, // the first input on every output
+        Sum,    // both inputs at half level on every output
+        Stereo  // the first input on output 0, the second on output 1
     };
 
-    /** Any thread may choose; the next block follows. An input beyond the last one is silent. */
+    /** Takes effect with the next block. An input that does not exist is silent. Thread-safe. */
     void route (Mode, int firstInput, int secondInput = 0) noexcept;
 
-    /** While no block runs. Bit i of the mask says that input i arrives; those that do arrive without gaps. */
+    /** Call only while audio is stopped. Bit i of the mask is set if the device's input i is active. process() gets the
+        active inputs only. */
     void prepare (std::uint64_t activeInputs, double sampleRate) noexcept;
 
-    /** Lanes may be null. Inputs and outputs must not overlap. */
+    /** Outputs may be null. Inputs and outputs must not overlap. */
     void
     process (const float* const* inputs, int numInputs, float* const* outputs, int numOutputs, int numSamples) noexcept;
 
-    /** The input's peak since this was last asked. */
+    /** Returns the input's peak since the last call. */
     float takeLevel (int input) noexcept;
 
 private:
-    static constexpr int laneCount = 3; // the last one stands for all behind it
+    static constexpr int laneCount = 3; // the last one is for all outputs from the third on
     using Gains = std::array<std::array<float, maxInputs>, laneCount>;
 
     void setRouting (std::uint32_t word) noexcept;
@@ -44,7 +46,7 @@ private:
     std::atomic<std::uint32_t> routing { 0 };
     std::uint32_t applied = 0;
 
-    std::array<int, maxInputs> inputMap {}; // where in the array of inputs each one arrives, or -1
+    std::array<int, maxInputs> inputMap {}; // index of each input in the arrays for process(), or -1
     std::array<std::atomic<float>, maxInputs> levels {};
 
     Gains current {};

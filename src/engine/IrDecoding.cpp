@@ -12,17 +12,17 @@ namespace wrenamp
 namespace
 {
 
-// 60 dB above full scale. Cabinets lie far below, and more would overflow what follows.
+// 60 dB above full scale, far more than any cabinet has. Larger values could overflow in later calculations.
 constexpr float loudestSample = 1000.0f;
 
-constexpr int headSize = 12; // the kind of the file, its size, and what it holds
+constexpr int headSize = 12; // RIFF or FORM, the size, and WAVE or AIFF
 
-/** What counts in a file. */
+/** The parts of a file that are needed to play it. */
 struct Sound
 {
     char head[headSize] = {};
     juce::MemoryBlock format;
-    juce::Range<juce::int64> samples; // where they lie
+    juce::Range<juce::int64> samples; // their bytes in the file
 
     std::string_view kind() const { return { head, 4 }; }
     bool isAiff() const { return kind() == "FORM"; }
@@ -35,15 +35,16 @@ struct Sound
 
 Sound findSound (juce::InputStream& file)
 {
-    constexpr int mostChunks = 1000;          // a file has a dozen, and each costs a visit to the disk
-    constexpr juce::int64 longestFormat = 40; // the framework reads no further
+    constexpr int mostChunks = 1000;          // usual files have a dozen, and each costs a disk access
+    constexpr juce::int64 longestFormat = 40; // JUCE reads no further
 
     Sound sound;
     file.read (sound.head, headSize);
     const auto isAiff = sound.isAiff();
-    const auto isLarge = sound.kind() == "RF64"; // with the true lengths in a chunk of their own
+    const auto isLarge = sound.kind() == "RF64"; // more than 4 GB: the real lengths are in a "ds64" chunk
     const auto size = file.getTotalLength();
-    // Whatever begins inside the outer size belongs to the file: recorders that were cut off leave it too small.
+    // Read all chunks that begin within the size in the header, even if they end beyond it: after an interrupted
+    // recording that size is too small.
     const auto end = isLarge ? size : std::min (size, 8 + sound.intAt (sound.head + 4));
 
     juce::int64 largeLength = 0;
@@ -70,7 +71,7 @@ Sound findSound (juce::InputStream& file)
         {
             if (largeLength > 0)
                 length = largeLength;
-            // In an AIFF file a number says how far behind it and its neighbour they begin.
+            // In an AIFF file two 4-byte numbers come first. The first is the gap between them and the samples.
             file.read (chunk, 4);
             const auto gap = isAiff ? 8 + sound.intAt (chunk) : 0;
             sound.samples = { place + gap, std::max (place + gap, std::min (place + length, size)) };
@@ -80,11 +81,11 @@ Sound findSound (juce::InputStream& file)
     return sound;
 }
 
-/** The start of a file that goes on with these samples and ends with them; empty when they can't be played. */
+/** Creates the header of a file that holds only these samples. Returns an empty block when they are not playable. */
 juce::MemoryBlock headFor (Sound sound)
 {
-    // The framework reads in small pieces and would wait for ever for a frame that is larger than one. When it names
-    // the channels, it counts them all again for each.
+    // JUCE reads the samples in small pieces, and would loop forever if a frame were larger than one piece. Its time
+    // for naming the channels also grows with the square of their number.
     constexpr int maxChannels = 64;
 
     const auto isAiff = sound.isAiff();
@@ -96,7 +97,7 @@ juce::MemoryBlock headFor (Sound sound)
         isAiff ? juce::ByteOrder::bigEndianShort (format) : juce::ByteOrder::littleEndianShort (format + 2);
     const auto bits =
         isAiff ? juce::ByteOrder::bigEndianShort (format + 6) : juce::ByteOrder::littleEndianShort (format + 14);
-    // Of other depths the framework reads nothing, and what lay in memory would play.
+    // With other bit depths JUCE reads nothing, and the buffer would play uninitialised memory.
     if (channels < 1 || channels > maxChannels || (bits != 8 && bits != 16 && bits != 24 && bits != 32))
         return {};
 
@@ -117,7 +118,7 @@ juce::MemoryBlock headFor (Sound sound)
     writeInt (formatSize);
     if (isAiff)
     {
-        // It says how many frames there are as well.
+        // This chunk also holds the number of frames.
         head.write (format, 2);
         writeInt (std::min (frames, sound.intAt (format + 2)));
         head.write (format + 6, sound.format.getSize() - 6);
@@ -130,8 +131,8 @@ juce::MemoryBlock headFor (Sound sound)
     return head.getMemoryBlock();
 }
 
-/** A file with nothing but its format and its samples, in this order. The framework believes what other chunks claim: a
-    few bytes can announce thousands of markers or gigabytes of text. */
+/** Presents a file as if it held only its format and its samples, in this order. JUCE trusts the sizes in other chunks:
+    a few bytes can announce thousands of markers or gigabytes of text. */
 class PlainFile final : public juce::InputStream
 {
 public:

@@ -9,18 +9,18 @@
 namespace wrenamp
 {
 
-/** Opens a WAV or AIFF file that anybody may have made; null when there is no sound in it that can be played. The
-   reader offers the frames that the file really holds, of up to 64 channels. */
+/** Opens a WAV or AIFF file from an untrusted source. Returns null when the file holds no playable audio. The reader
+    has up to 64 channels, and only the frames that the file really contains. */
 std::unique_ptr<juce::AudioFormatReader> openSound (std::unique_ptr<juce::InputStream> file);
 
-/** The sound of an impulse-response file: its first channel. */
+/** The first channel of an impulse-response file. */
 struct DecodedIr
 {
     std::vector<float> samples;
     double sampleRate = 48000.0;
 };
 
-// WAV and AIFF files of up to five seconds at 8 to 768 kHz; nothing else is a cabinet.
+/** Decodes a WAV or AIFF file of up to five seconds at 8 to 768 kHz. Returns nullopt for anything else. */
 std::optional<DecodedIr> decodeIr (const void* bytes, std::size_t size);
 
 } // namespace wrenamp

@@ -15,7 +15,7 @@
 namespace wrenamp
 {
 
-/** The sound of one block, worked on in place. The chain has one or two lanes whatever the device sends. */
+/** One block of audio, processed in place. It has one or two channels, whatever number the sound device sends. */
 struct Lanes
 {
     static constexpr int most = 2;
@@ -27,7 +27,8 @@ struct Lanes
 
     float* operator[] (int lane) const noexcept { return channels[lane]; }
     Lanes first (int lanes) const noexcept { return { channels, std::min (lanes, count), numSamples, pace }; }
-    /** Behind what still rings between two sounds: a jump would tick there. */
+    /** The same block with gliding controls. For gains behind a stage whose tail still sounds while the preset changes:
+        a jump would click. */
     Lanes gliding() const noexcept { return { channels, count, numSamples }; }
 };
 
@@ -39,14 +40,14 @@ inline float peakOf (const Lanes& block) noexcept
     return peak;
 }
 
-/** Leaves the wet sound in place, mixed with the dry one by the ramp. */
+/** Crossfades from dry (0) to wet (1) along the ramp, in place in `wet`. */
 inline void crossfade (const Lanes& dry, const Lanes& wet, const compressor::OnOffRamp& ramp) noexcept
 {
     for (int lane = 0; lane < wet.count; ++lane)
         crossfade (dry[lane], wet[lane], wet.numSamples, ramp);
 }
 
-/** Leaves in the second lane its own sound by the ramp, and otherwise that of the first. */
+/** Crossfades the second channel from a copy of the first one (0) to its own signal (1) along the ramp. */
 inline void spread (const Lanes& block, const compressor::OnOffRamp& ramp) noexcept
 {
     if (block.count < 2 || (! ramp.ramping && ramp.end == 1.0f))
@@ -58,18 +59,18 @@ inline void spread (const Lanes& block, const compressor::OnOffRamp& ramp) noexc
         juce::FloatVectorOperations::copy (block[1], block[0], block.numSamples);
 }
 
-/** Shows the first lane to whoever draws its spectrum. */
+/** Passes the first channel to the spectrum display that reads this tap. */
 inline void feed (SpectrumTap& tap, const Lanes& block, int order, double sampleRate) noexcept
 {
     tap.append (block[0], block.numSamples);
     tap.publishWhenDue (order, sampleRate);
 }
 
-/** Room for a second version of a block, such as the dry sound beside a stage that fades. */
+/** Buffer for a copy of a block, such as the dry signal for a crossfade. */
 class LaneBuffer
 {
 public:
-    /** While no block runs. */
+    /** Call only while audio is stopped. */
     void prepare (int maximumSamples)
     {
         for (auto& lane : samples)
@@ -77,6 +78,7 @@ public:
         pointers = { samples[0].data(), samples[1].data() };
     }
 
+    /** Returns the buffer as a block of this size, with the samples that were last written to it. */
     Lanes like (const Lanes& block) const noexcept { return { pointers.data(), block.count, block.numSamples }; }
 
     Lanes copyOf (const Lanes& block) const noexcept
@@ -92,12 +94,12 @@ private:
     std::array<float*, Lanes::most> pointers {};
 };
 
-/** A gain that reaches a new value in the course of one block, or of a set time where blocks are shorter: a faster
-    change would tick. */
+/** A gain that moves to each new value in a linear ramp, over one block or `rampSeconds`, whichever is longer: a faster
+    change would click. */
 class BlockGain
 {
 public:
-    /** While no block runs. The next one finds its gain in place. */
+    /** Call only while audio is stopped. The next block starts at its target gain, without a ramp. */
     void prepare (double sampleRate, double rampSeconds = 0.01) noexcept
     {
         shortestRamp = static_cast<int> (rampSeconds * sampleRate);
@@ -131,7 +133,7 @@ public:
         gain = samplesLeft == 0 ? target : gain + static_cast<float> (ramp) * step;
     }
 
-    /** At the end of the last block. */
+    /** The gain at the end of the last block. */
     float get() const noexcept { return gain; }
 
 private:

@@ -8,7 +8,7 @@ namespace wrenamp
 
 namespace
 {
-// A piece is written before what is to be heard is read, so the rings have room for one more.
+// Samples are written before the delayed ones are read, in pieces. So the ring buffers are longer by one piece.
 constexpr int pieceLength = 64;
 
 constexpr int fadeLength = 2048; // samples
@@ -86,7 +86,7 @@ void LatencyDelay::process (
         for (int i = 0; i < laneCount; ++i)
         {
             auto* const ring = history[static_cast<std::size_t> (i)].data();
-            // A lane that is not played remembers silence, or it would come back with an old sound.
+            // Record silence for an unused channel, or old audio would be heard when it comes back.
             if (i >= numLanes)
                 std::fill_n (ring + position, count, 0.0f);
             else

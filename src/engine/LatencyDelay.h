@@ -9,40 +9,40 @@
 namespace wrenamp
 {
 
-/** Delays the dry sound of up to two lanes by as much as the stage beside it takes. Where it is heard it fades from one
-    delay to the next. */
+/** Delays the dry signal of up to two channels by the latency of the stage that it bypasses. Crossfades from one delay
+    to the next while the signal is audible. */
 class LatencyDelay
 {
 public:
-    /** While no block runs: makes room for delays of up to this many samples and forgets the signal. */
+    /** Call only while audio is stopped. Clears the delay lines and sets their maximum length in samples. */
     void prepare (int newLongest);
 
-    /** Longer delays than there is room for are cut short. Works in place too; lanes from the third on pass as they
-        are. Without outputs the signal is only remembered. */
+    /** `wantedDelay` is limited to the maximum length. Inputs and outputs may be the same. Channels from the third on
+        pass without a delay. Without `outputs`, only records the signal. */
     void
     process (const float* const* inputs, float* const* outputs, int numLanes, int numSamples, int wantedDelay) noexcept;
 
-    /** Message thread, while blocks run: makes room for longer delays without losing the signal. The audio thread takes
-        it with its next block. */
+    /** Message thread only, while audio runs. Allocates longer delay lines; the audio thread switches to them with its
+        next block and keeps the recorded signal. */
     void lengthen (int newLongest);
 
     int getLongest() const noexcept { return longest.load (std::memory_order_relaxed); }
-    /** A delay was cut short since the last prepare. */
+    /** True when a delay had to be limited since the last prepare(). */
     bool hasFallenShort() const noexcept { return fellShort.load (std::memory_order_relaxed); }
 
 private:
-    using Lanes = std::array<std::vector<float>, 2>; // the newest samples, a ring each
+    using Lanes = std::array<std::vector<float>, 2>; // a ring buffer for each channel
 
     void adopt() noexcept;
 
     Lanes history;
     int position = 0; // of the oldest sample
     dsp::FadingDelay delay;
-    bool isNew = true; // nothing was heard yet
+    bool isNew = true; // no block was processed yet
     std::atomic<int> longest { 0 };
 
-    Lanes spare; // the message thread's while nothing is pending, else the audio thread's
-    std::atomic<int> pending { 0 };
+    Lanes spare;                    // for the message thread while `pending` is 0, else for the audio thread
+    std::atomic<int> pending { 0 }; // maximum length of the spare delay lines
     std::atomic<bool> fellShort { false };
 };
 

@@ -12,7 +12,7 @@ namespace
 {
 
 constexpr double pictureSeconds = 3.0;
-constexpr double levelSeconds = 1.75; // how long a loud note is remembered
+constexpr double levelSeconds = 1.75; // time constant of the energies
 constexpr auto relaxed = std::memory_order_relaxed;
 
 /** Widens the range from `low` to `high` to hold the samples, or starts it with them. */
@@ -102,7 +102,7 @@ void LevelHistory::write (const float* input, const float* output, int numSample
     }
 }
 
-/** Scales the column that is complete. */
+/** Scales the output of the complete column to the energy of the input. Then lets both energies decay. */
 void LevelHistory::matchOutput() noexcept
 {
     if (inputEnergy > 1e-12 && outputEnergy > 1e-12)

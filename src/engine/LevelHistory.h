@@ -7,14 +7,14 @@
 namespace wrenamp
 {
 
-/** Three seconds of what went into the amplifier and came out of it, as columns of a scrolling picture. The output is
-    drawn as loud as the input was lately, so that both are seen at any setting of the gain. */
+/** The last three seconds of the amplifier's input and output, as columns of a scrolling waveform display. The output
+    is scaled to the recent loudness of the input, so that both are visible at any gain. */
 class LevelHistory
 {
 public:
     static constexpr int maxColumns = 4096;
 
-    /** The range that each signal covered. */
+    /** The lowest and highest sample of each signal. */
     struct Column
     {
         float outputMin = 0.0f;
@@ -25,17 +25,17 @@ public:
         bool operator== (const Column&) const = default;
     };
 
-    /** While no block runs. */
+    /** Call only while audio is stopped. */
     void prepare (double newSampleRate) noexcept;
 
-    /** Audio thread. */
+    /** Audio thread only. */
     void write (const float* input, const float* output, int numSamples) noexcept;
 
-    /** Interface: how many columns the picture has. The next block starts anew with them. */
+    /** For the interface: sets the number of columns. The next block then starts a new history. */
     void request (int numColumns) noexcept;
 
-    /** Copies the finished columns, oldest first, and tells how far the next one is filled, 0 to 1. False while there
-        is none, or while a request waits for its first block. */
+    /** Copies the complete columns, oldest first. `nextFilled` is the filled part of the next column, 0 to 1. Returns
+        false while no column is complete, and after request() until the next block. */
     [[nodiscard]] bool read (std::vector<Column>& columns, float& nextFilled) const;
 
 private:
@@ -51,14 +51,14 @@ private:
     void matchOutput() noexcept;
 
     std::array<SharedColumn, maxColumns> columns {};
-    std::atomic<int> wanted { 0 }; // 0: nobody looks
+    std::atomic<int> wanted { 0 }; // number of columns; 0 before the first request
     std::atomic<int> count { 0 };
-    std::atomic<int> finished { 0 }; // since the start, kept below twice the count
+    std::atomic<int> finished { 0 }; // complete columns since the start, kept below 2 * `count`
     std::atomic<int> gathered { 0 }; // samples in the column being filled
     std::atomic<int> samplesPerColumn { 1 };
 
     Column current;
-    double inputEnergy = 0.0, outputEnergy = 0.0; // of the last seconds, older samples counting less
+    double inputEnergy = 0.0, outputEnergy = 0.0; // of the last seconds, with exponential decay
     double sampleRate = 48000.0;
 };
 

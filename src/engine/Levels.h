@@ -11,7 +11,7 @@ namespace wrenamp
 
 using dsp::peakOf;
 
-/** What meters call silence. */
+/** The lowest level that the meters show. */
 inline constexpr float silenceDb = -90.0f;
 
 inline float levelDb (float peak) noexcept
@@ -19,7 +19,7 @@ inline float levelDb (float peak) noexcept
     return peak > 0.0f ? std::max (silenceDb, 20.0f * std::log10 (peak)) : silenceDb;
 }
 
-/** Raises a published peak; a reader that takes it meanwhile loses nothing. */
+/** Atomic maximum: raises `published` to `peak` if that is higher. A reader may reset it at any time. */
 inline void raisePeak (std::atomic<float>& published, float peak) noexcept
 {
     auto highest = published.load (std::memory_order_relaxed);

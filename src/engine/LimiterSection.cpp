@@ -24,7 +24,7 @@ void LimiterSection::process (const Lanes& block, bool on, float ceilingDb, Chai
     if (power.begin (block, on, latencySamples()))
         limiter.process (block.channels, block.count, block.numSamples);
     else
-        limiter.listen (block.channels, block.count, block.numSamples); // so that it can come in without a gap
+        limiter.listen (block.channels, block.count, block.numSamples); // so that it can be switched on without a gap
     power.end (block);
 
     const auto reductionDb = on ? static_cast<float> (limiter.getGainReductionDb()) : 0.0f;

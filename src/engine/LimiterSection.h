@@ -7,7 +7,7 @@
 namespace wrenamp
 {
 
-/** The limiter in the chain. It takes its time whether it is on or off. */
+/** The limiter in the chain. Its latency is the same whether it is on or off. */
 class LimiterSection
 {
 public:

@@ -9,11 +9,11 @@
 namespace wrenamp
 {
 
-/** How much of each block's real time the processing takes, in percent, as a whole and stage by stage. */
+/** Measures the processing time of each block and its stages, in percent of the block's duration. */
 class LoadMeter
 {
 public:
-    /** What is measured beside the stages, which have the slots of their own index. */
+    /** Slots for further values. The slot of a stage is its index. */
     enum Slot : std::size_t
     {
         ampEq = chainStages.size(),
@@ -21,24 +21,24 @@ public:
         slotCount
     };
 
-    /** One point for each thirtieth of a second. */
+    /** The number of points in the history, 30 for each second. */
     static constexpr int historySize = 360;
 
     using Nanoseconds = std::array<std::int64_t, slotCount>;
 
-    /** Audio thread, at the end of each block. */
+    /** Audio thread only. Call at the end of each block. */
     void report (const Nanoseconds& times, int numSamples, double sampleRate) noexcept;
 
-    /** Forgets the worst values, the overruns and the history. */
+    /** Resets the worst values, the overruns and the history. */
     void reset() noexcept;
 
     float getMean (std::size_t slot) const noexcept { return read (mean[slot]); }
     float getWorst (std::size_t slot) const noexcept { return read (worst[slot]); }
-    /** The calm figure for the status line. */
+    /** Smoothed total for the status line. */
     float getSmoothed() const noexcept { return read (smoothed); }
-    /** Blocks that took longer than they last. */
+    /** Number of blocks whose processing took longer than their duration. */
     int getOverruns() const noexcept { return overruns.load (std::memory_order_relaxed); }
-    /** The worst whole blocks of the last twelve seconds, oldest first. */
+    /** The highest totals of the last twelve seconds, oldest first. */
     std::array<float, historySize> getHistory() const noexcept;
 
 private:

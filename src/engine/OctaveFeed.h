@@ -8,16 +8,17 @@
 namespace wrenamp
 {
 
-/** What the octave heard and what it added, for its picture. The picture stays during pauses. */
+/** The octave's input and the voice that it adds, for its scope. Recording stops during silence, so that the scope
+    keeps showing the last note. */
 class OctaveFeed
 {
 public:
     using Ring = ScopeRing<16384>;
 
-    /** Set by the picture while it shows. */
+    /** Set by the scope while it is visible. */
     std::atomic<bool> wanted { false };
 
-    /** While no block runs. */
+    /** Call only while audio is stopped. */
     void prepare (double sampleRate) noexcept
     {
         silenceLimit = static_cast<int> (sampleRate / 4.0);

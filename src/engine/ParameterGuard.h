@@ -8,14 +8,14 @@
 namespace wrenamp
 {
 
-/** Keeps values that are no numbers away from the stages, whoever sent them. */
+/** Replaces parameter values that are NaN or infinite before the stages read them. */
 class ParameterGuard
 {
 public:
-    /** Watches the parameters of the processor that the tree holds. */
+    /** Guards all parameters of the processor that are in the parameter tree. */
     ParameterGuard (const juce::AudioProcessor&, juce::AudioProcessorValueTreeState&, int defaultDeviceIndex);
 
-    /** Audio thread, at the head of each block. */
+    /** Audio thread only. Call at the start of each block. */
     void check() noexcept;
 
 private:
@@ -23,7 +23,7 @@ private:
     {
         std::atomic<float>* value;
         float fallback;
-        bool keepsLast; // a jump to the fallback would be heard
+        bool keepsLast; // fall back to the last good value, because a jump to the default would be audible
     };
 
     std::vector<Entry> entries;

@@ -19,7 +19,7 @@ inline constexpr auto gateThreshold = "gate_threshold";
 inline constexpr auto gatePos = "gate_pos";
 inline constexpr auto gateDecay = "gate_decay";
 inline constexpr auto stereoMode = "stereo_mode";
-inline constexpr auto bypass = "bypass"; // the host's, outside the parameter tree
+inline constexpr auto bypass = "bypass"; // the host's bypass parameter, not in the parameter tree
 
 // Amplifier
 inline constexpr auto preampOn = "preamp_on";
@@ -91,7 +91,7 @@ inline constexpr auto driveGain = "drive_gain";
 inline constexpr auto driveTone = "drive_tone";
 inline constexpr auto driveVolume = "drive_volume";
 
-// What only other editions have. A switch that an edition lacks counts as on: its Product says which stages it has.
+// Parameters of other editions. A missing switch counts as on: Product::extraStages says which stages there are.
 inline constexpr auto octaveOn = "octave_on";
 inline constexpr auto octavePresent = "octave_present";
 inline constexpr auto octave = "octave";
@@ -142,8 +142,8 @@ inline constexpr int eqBandCount = 3;
 inline constexpr int dialCount = 6;
 inline constexpr int selectorCount = 2;
 
-/** The parameter of the device reaches no further: it holds this for all devices from here on, and the state's names
-    tell which one is meant. */
+/** The highest value of the device parameter. All devices from this index on share it, and the device's name in the
+    state tells them apart. */
 inline constexpr int lastDeviceNumber = 127;
 inline constexpr int deviceNumber (int index)
 {
@@ -180,26 +180,26 @@ inline juce::String selectorId (int selector)
 
 } // namespace wrenamp
 
-/** What the parameter tree stores beside the parameters. */
+/** Properties that the state tree stores beside the parameters. */
 namespace wrenamp::properties
 {
 
 inline const juce::Identifier deviceName { "preamp_device_dev" };
-/** Which of the devices of that name. */
+/** Tells devices of the same name apart. */
 inline const juce::Identifier deviceIdentity { "preamp_device_id" };
-/** Which view the amplifier's panel shows, and what it remembers of each device. Write them in Workspace::amend. */
+/** The view that the amplifier panel shows, and its settings for each device. Write both inside Workspace::amend(). */
 inline const juce::Identifier ampView { "preamp_viz" };
 inline const juce::Identifier ampChannels { "AmpChannels" };
-/** Of a device among those: the higher, the later it was left. */
+/** Order in which the devices in AmpChannels were last used: the highest number is the latest. */
 inline const juce::Identifier channelTurn { "turn" };
-/** Which factory response new sessions opened with when the tree was written. */
+/** The factory response that new sessions started with in the version that wrote the tree. */
 inline const juce::Identifier cabOpening { "cab_opening" };
-/** The key of the user's own response, its name, and the file or design it came from. */
+/** The user's own impulse response: its key in the UserIrStore, its name, and the file or design that it came from. */
 inline const juce::Identifier cabIrUser { "cab_ir_user" };
 inline const juce::Identifier cabIrName { "cab_ir_name" };
 inline const juce::Identifier cabIrFrom { "cab_ir_from" };
 
-/** The name of the position that a dial stands on. */
+/** The name of a dial's current position. */
 inline juce::Identifier dialPosition (int dial)
 {
     return dialId (dial) + "_pos";

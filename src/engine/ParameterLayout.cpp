@@ -18,7 +18,7 @@ namespace
 using Layout = juce::AudioProcessorValueTreeState::ParameterLayout;
 using Range = juce::NormalisableRange<float>;
 
-/** How far a frequency, ratio or time knob bends towards its low end. */
+/** Skew factor with which the value follows the square of the knob's position: finer steps at the low end. */
 constexpr float squared = 0.5f;
 
 juce::ParameterID versioned (const juce::String& id)
@@ -266,7 +266,7 @@ DeviceDefaults deviceDefaultPositions (const std::vector<device::DeviceLibrary::
     std::size_t taken = 0;
     for (const auto& selector : captured->entry.controls)
     {
-        // Gain steps are played by the gain knob.
+        // A selector of gain steps belongs to the gain knob.
         if (taken == defaults.selections.size() || selector.role == device::ControlRole::Gain
             || selector.values.size() < 2)
             continue;

@@ -10,16 +10,16 @@
 namespace wrenamp
 {
 
-/** The device that a new session plays when the library holds it and no installed content names another. */
+/** Default device of a new session, if the library has it and the installed factory content names no other. */
 inline const juce::String defaultDeviceName { "Soldano X88-IR Crunch" };
 
-/** The factory response that a new session starts with. */
+/** Row in factoryIrTable of the impulse response that a new session starts with. */
 inline constexpr int openingCabIr = 29;
 
-/** What a new session starts with where that is not the same for every edition and host. */
+/** Defaults of a new session that depend on the edition or the host. */
 struct LayoutOptions
 {
-    juce::String defaultDeviceKey; // identifier of a pack that takes the place of the default device
+    juce::String defaultDeviceKey; // rig id of the pack to use instead of the default device
     juce::String reverbType { "Plate" };
     float reverbMix = 30.0f;
     float delayMix = 0.0f;
@@ -28,10 +28,10 @@ struct LayoutOptions
     bool reverbOn = true;
     float band1Hz = 400.0f;
     float boostDb = 3.0f;
-    bool useKeyDevicePositions = false; // dials from the key's device, not from the default one
+    bool useKeyDevicePositions = false; // take the dial positions from the device of that key, too
 };
 
-/** Where a device's dials and selectors stand before anybody touched them. */
+/** Default positions of a device's dials and selectors. */
 struct DeviceDefaults
 {
     int deviceIndex = 0;
@@ -39,21 +39,21 @@ struct DeviceDefaults
     std::array<int, 2> selections {};
 };
 
-/** The parameters that all editions share, in the order that hosts number them by. */
+/** Creates the parameters that all editions share. Hosts number parameters by their order, so it must not change. */
 juce::AudioProcessorValueTreeState::ParameterLayout
 buildParameterLayout (const juce::Array<device::DeviceLibrary::Pack>& devices, const LayoutOptions&);
 
-/** The compressor and the drive of the guitar edition, numbered after the shared parameters. */
+/** Adds the compressor and drive parameters of the guitar edition. Call after the shared parameters were added. */
 void addEditionParameters (juce::AudioProcessorValueTreeState::ParameterLayout&);
 
-/** Where a parameter stands; 0 for one that the edition lacks. */
+/** Returns the current value of a parameter, or 0 when the edition lacks it. */
 float liveValue (const juce::AudioProcessorValueTreeState&, juce::StringRef id);
 
-/** Reads the first captured device of a pack's chain; the device index stays 0. */
+/** Returns the defaults of the first captured device in a pack's chain. `deviceIndex` stays 0. */
 DeviceDefaults deviceDefaultPositions (const std::vector<device::DeviceLibrary::Device>& chain);
 
-/** The normalised value that a reset gives the parameter: its default, except where that depends on edition, host or
-    library. */
+/** Returns the normalised value that a reset gives the parameter: its default, unless that depends on the edition, the
+    host or the library. */
 float parameterResetValue (const juce::RangedAudioParameter&, int defaultDeviceIndex);
 
 } // namespace wrenamp

@@ -81,7 +81,7 @@ void PedalSection::runCompressor (const Lanes& block, const ChainTurn& turn) noe
     const auto isOn = turn.settings.stages.isEnabled (Stage::comp) && settings.mix > 0.0;
     const auto ramp = compressorFader.next (isOn, block.numSamples, block.pace);
 
-    // A lane that joins goes on from what the first has heard: afresh, it would listen for a moment before it plays.
+    // When the second channel starts, copy the state of the first: a new compressor would have to settle.
     if (block.count > compressorsRunning && compressorsRunning > 0)
         compressors[1] = compressors[0];
     compressorsRunning = block.count;

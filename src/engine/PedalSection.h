@@ -18,14 +18,14 @@ public:
 
     void prepare (double sampleRate, int maximumSamples, const ChainSettings& settings);
 
-    /** Any thread. */
+    /** Thread-safe. */
     int latencySamples (const StageStates& stages) const noexcept
     {
         return drive.latencySamples (stages.isPresent (Stage::drive));
     }
 
-    /** `lateGate` is the gate's gain where that is only heard behind the amplifier: the envelope filter must not follow
-        what nobody will hear. */
+    /** `lateGate` is the gate's gain curve if the gate mutes after the amplifier, otherwise empty. With it the envelope
+        filter ignores what the gate will mute. */
     void process (const Lanes& block, std::span<const float> lateGate, const ChainTurn& turn) noexcept;
 
     dsp::SweepTrail& getFilterTrail() noexcept { return envelopeFilter.trail; }
@@ -47,9 +47,9 @@ private:
     envfilter::EnvelopeFilter envelopeFilter;
     DriveSection drive;
 
-    std::array<dsp::CutFilter, 2> rumbleCuts; // behind the compressor and behind the octave of a bass
-    std::vector<float> before;                // the octave added its voice, for its picture
-    std::vector<float> envelopeKey;
+    std::array<dsp::CutFilter, 2> rumbleCuts; // after the compressor and after the octave of a bass edition
+    std::vector<float> before;                // the octave's input, for its scope
+    std::vector<float> envelopeKey;           // sidechain input of the envelope filter
 };
 
 } // namespace wrenamp

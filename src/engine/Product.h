@@ -16,14 +16,14 @@ class EditionExtension
 {
 public:
     virtual ~EditionExtension() = default;
-    /** Thirty times a second, before the processor does anything else. */
+    /** Called 30 times a second, before the processor's own work. */
     virtual void tick() = 0;
-    /** A saved state, a preset or a snapshot became the live state. */
+    /** Called after a saved state, a preset or a snapshot has become the live state. */
     virtual void stateApplied() = 0;
 };
 
-/** One edition of the amplifier. They share the engine and the panels; this program runs the first of the product
-   table. The processor keeps a reference to its edition for life. */
+/** One edition of the amplifier. All editions share the engine and the panels; this program runs the first one in the
+    product table. Must outlive the processor, which keeps a reference. */
 struct Product
 {
     enum class Kind
@@ -35,20 +35,20 @@ struct Product
     using ParameterLayout = juce::AudioProcessorValueTreeState::ParameterLayout;
 
     const char* codeName; // key of the product table, of the settings and of the device library
-    juce::AudioProcessorEditor* (*createEditor) (AmpProcessor&) = nullptr; // none: it runs without a window
+    juce::AudioProcessorEditor* (*createEditor) (AmpProcessor&) = nullptr; // null: no window
     void (*addParameters) (ParameterLayout&) = nullptr;
     std::unique_ptr<EditionExtension> (*createExtension) (AmpProcessor&) = nullptr;
     const char* legacyInputOffsetKey = nullptr; // older states kept an input offset in dB under this name
-    bool tunerHasSwitch = false;                // otherwise the tuner listens whatever tuner_on says
+    bool tunerHasSwitch = false;                // false: the tuner always runs, whatever tuner_on says
     Kind kind = Kind::guitar;
 
-    std::vector<Stage> extraStages {}; // those of the chain that only some editions have, as far as this one has them
+    std::vector<Stage> extraStages {}; // the stages with Editions::some that this edition has
 
     bool fullBandBlend = false; // the amplifier blend ignores its crossover frequency
     double lowestPitchHz = 40.0;
-    bool litByGuitar = false; // what view_lit_by_guitar means while the settings do not say
+    bool litByGuitar = false; // default of the setting view_lit_by_guitar
     juce::String (*defaultCabDesign)() = nullptr;
-    const char* version = nullptr; // none: updates are not checked
+    const char* version = nullptr; // null: no update check
 
     bool isBass() const noexcept { return kind == Kind::bass; }
 };

@@ -20,7 +20,7 @@ using mossgate::appkit::SettingsStore;
 
 constexpr std::array referencePitches { 432, 436, 437, 438, 439, 440, 441, 442, 443, 444, 445 }; // Hz
 
-/** The nearest choice; of two that are equally near, the first. */
+/** Returns the choice that is nearest to the value, or the first of two that are equally near. */
 int nearestChoice (std::span<const int> choices, double value)
 {
     auto best = choices.front();
@@ -36,7 +36,7 @@ const Tuning* withKey (const juce::String& key, std::span<const Tuning> choices 
     return found == choices.end() ? nullptr : &*found;
 }
 
-/** The row of the edition's tuning with this key, else of its first one. */
+/** Returns the index in `tunings` of the edition's tuning with this key, or else of its first tuning. */
 int findTuning (const Product& product, const juce::String& key)
 {
     const auto choices = tuningsFor (product.isBass());
@@ -50,7 +50,7 @@ struct CachedSettings
     {
         const auto& store = SettingsStore::forProduct (product);
 
-        // The displays for whole chords last for one run of the program.
+        // The displays for whole chords are not restored after a restart.
         display = store.getValue (tunerDisplayKey, 0).equals (1) ? 1 : 0;
         take (tunerTuningKey, store.getValue (tunerTuningKey, {}));
         take (tunerReferenceHzKey, store.getValue (tunerReferenceHzKey, 440));
@@ -59,7 +59,7 @@ struct CachedSettings
         take (viewLitByGuitarKey, store.getValue (viewLitByGuitarKey, product.litByGuitar));
     }
 
-    /** Takes the nearest sound value. Settings that are not kept here are left to the file. */
+    /** Caches a setting, corrected to the nearest valid value. Ignores settings that are not cached. */
     void take (const juce::Identifier& key, const juce::var& value)
     {
         if (key == tunerDisplayKey)

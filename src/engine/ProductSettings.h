@@ -7,35 +7,33 @@
 namespace wrenamp
 {
 
-/** Saves a setting in the edition's file. Only once it is saved it counts; false when it could not be. */
+/** Saves a setting in the edition's file. Returns false, and the old value stays in use, when that fails. */
 [[nodiscard]] bool saveSetting (const Product&, const juce::Identifier& key, const juce::var& value);
 
-/** Chooses and saves the tuning with this key; the edition's first one when it has no such tuning. True when it was
-    saved. */
+/** Saves the tuning with this key, or else the edition's first tuning. Returns false when that fails. */
 [[nodiscard]] bool setTunerTuning (const Product&, const juce::String& key);
 
-// What is read many times a second is read from the file once. Whoever changes one of these directly changes it for
-// this run of the program only. References stay valid until the process ends.
+// Cached settings, which are read many times a second. Writing to one of these references changes the setting until the
+// program ends, without saving it. The references stay valid until then.
 
 /** The tuner's display: 0 needle, 1 strobe, 2 poly, 3 auto. */
 std::atomic<int>& productSettingInt (const Product&);
-/** A row of the tuning table. */
+/** Index into `tunings`. */
 std::atomic<int>& productSettingTuning (const Product&);
 std::atomic<int>& productSettingReferenceHz (const Product&);
-/** The level below which the tuner does not listen. */
+/** The level below which the tuner ignores the input. */
 std::atomic<int>& productSettingFloorDb (const Product&);
 /** Whether panels draw spectra. */
 std::atomic<bool>& cachedSettingsFlag (const Product&);
 /** Whether the faceplate glows with the playing. */
 std::atomic<bool>& productSettingLitByGuitar (const Product&);
 
-/** What a tuning is called. */
 struct TuningNames
 {
     juce::String menu, brief;
 };
 
-/** The fallback stands for a key that no tuning has. */
+/** Both return `fallback` when there is no tuning with this key. */
 TuningNames tunerTunings (const juce::String& key, const juce::String& fallback);
 juce::String tuningLabel (const juce::String& key, const juce::String& fallback);
 

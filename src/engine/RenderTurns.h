@@ -5,8 +5,8 @@
 namespace wrenamp
 {
 
-/** Decides which of the renders that were asked for still count when they are done: another choice may have been made
-    meanwhile. */
+/** Numbers the requests for a render and decides whether a finished one may still be used, because the player may have
+    made another choice in the meantime. */
 class RenderTurns
 {
 public:
@@ -16,7 +16,7 @@ public:
         choice
     };
 
-    /** Message thread: something is to be rendered. */
+    /** Message thread only. Starts a request and returns its number. */
     int begin (Purpose purpose) noexcept
     {
         const auto turn = ++newest;
@@ -25,13 +25,14 @@ public:
         return turn;
     }
 
-    /** Message thread: something was chosen that needs no rendering. */
+    /** Message thread only. Call when something was chosen that needs no render. Makes all requests so far obsolete. */
     void endAll() noexcept { chosen = ++newest; }
 
-    /** Any thread: nothing was asked for since, so the render is worth its time. */
+    /** Returns whether there was no later request, so that the render is still worth starting. Thread-safe. */
     bool isNewest (int turn) const noexcept { return newest.load() == turn; }
 
-    /** Message thread. While the next preview is being rendered an older one is better than none. */
+    /** Message thread only. Returns whether a finished render may be used. That includes an older preview while the
+        next one is still being rendered. */
     bool counts (int turn, Purpose purpose) const noexcept
     {
         return purpose == Purpose::preview ? turn > chosen : isNewest (turn);
@@ -39,7 +40,7 @@ public:
 
 private:
     std::atomic<int> newest { 0 };
-    int chosen = 0; // the last turn that was no preview
+    int chosen = 0; // the last request that was no preview
 };
 
 } // namespace wrenamp

@@ -8,7 +8,7 @@
 namespace wrenamp
 {
 
-/** The newest samples of two signals that belong together. The audio thread writes, the interface copies. */
+/** Lock-free ring buffer for the newest samples of two signals. The audio thread writes, the interface reads. */
 template <std::size_t size>
 class ScopeRing
 {
@@ -42,12 +42,12 @@ public:
         endWrite();
     }
 
-    /** Copies both signals, oldest sample first, and returns how many samples were ever written. */
+    /** Copies both signals, oldest sample first. Returns the number of samples written since the start. */
     std::uint64_t read (Trace& first, Trace& second) const noexcept
     {
         std::uint64_t count = 0;
 
-        // A picture may be torn when blocks follow each other faster than it can be copied.
+        // Copy again if a block was written meanwhile. After four attempts accept a mixture of old and new samples.
         for (int attempt = 0; attempt < 4; ++attempt)
         {
             const auto before = sequence.load (std::memory_order_acquire);
@@ -76,7 +76,7 @@ private:
     std::atomic<std::uint32_t> sequence { 0 }; // odd during a write
 };
 
-/** What went into the amplifier and what came out. */
+/** The input and output of the amplifier. */
 using TransferScope = ScopeRing<2048>;
 
 } // namespace wrenamp

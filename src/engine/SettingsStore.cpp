@@ -17,7 +17,7 @@ namespace
 
 constexpr int lockTimeoutMs = 2000;
 
-/** All stores share it: the framework's file locks do not keep threads of one process apart. */
+/** One lock for all stores: JUCE's InterProcessLock does not exclude other threads of the same process. */
 juce::CriticalSection& processLock()
 {
     static juce::CriticalSection lock;
@@ -32,14 +32,14 @@ juce::String lockNameOf (const juce::File& file)
 
 juce::DynamicObject::Ptr parse (const juce::String& text)
 {
-    // The parser calls itself for each bracket, and settings need few.
+    // JUCE's parser calls itself for each bracket, and too many would overflow the stack. Settings need few.
     const auto* bytes = text.toRawUTF8();
     const auto numBrackets =
         std::count_if (bytes, bytes + text.getNumBytesAsUTF8(), [] (char c) { return c == '[' || c == '{'; });
     return numBrackets <= 1000 ? juce::JSON::parse (text).getDynamicObject() : nullptr;
 }
 
-/** Of a damaged text, every setting that can still be read. */
+/** Returns the settings that can still be read in a damaged text. */
 juce::DynamicObject::Ptr salvage (const juce::String& text)
 {
     juce::DynamicObject::Ptr found = new juce::DynamicObject();
@@ -47,7 +47,7 @@ juce::DynamicObject::Ptr salvage (const juce::String& text)
 
     for (auto next = text.getCharPointer(); ! next.isEmpty();)
     {
-        // A name in quotes, a colon, and a value up to what separates settings.
+        // A setting is a name in quotes, a colon, and a value that ends with a comma, a brace or the line.
         const auto start = next;
         if (next.getAndAdvance() != quote)
             continue;
@@ -75,8 +75,8 @@ bool save (const juce::File& file, juce::DynamicObject& settings)
     return wrenamp::platform::replaceText (file, juce::JSON::toString (&settings).replace ("\r\n", "\n"));
 }
 
-/** The file's settings: none when it is missing, null when it exists and cannot be read. A damaged file is replaced by
-    what is left of it. */
+/** Returns the settings in the file: an empty object when there is no file, nullptr when it cannot be read. Moves a
+    damaged file aside and writes a new one with the settings that can still be read. */
 juce::DynamicObject::Ptr load (const juce::File& file)
 {
     const auto text = file.exists() ? wrenamp::platform::readText (file) : juce::String();
@@ -95,7 +95,7 @@ juce::DynamicObject::Ptr load (const juce::File& file)
 
 } // namespace
 
-/** Keeps other threads and other copies of the program out, unless they take too long. */
+/** Excludes other threads and other instances of the program. Gives up after `lockTimeoutMs`, see isHeld(). */
 class SettingsStore::Lock
 {
 public:
@@ -110,8 +110,9 @@ public:
             juce::Thread::sleep (1);
         }
 
-        // The framework's lock looks every 10 ms whether it is free. A copy that writes again and again never leaves it
-        // free for that long, so it has to queue behind whoever waits.
+        // JUCE's lock tries again every 10 ms. An instance that writes continuously never leaves it free for that long.
+        // So every writer first takes a second lock, and keeps it while it waits for the file lock: the continuous
+        // writer has to wait there.
         const auto remaining = [deadline]
         { return std::max (static_cast<int> (deadline - juce::Time::getMillisecondCounterHiRes()), 1); };
         if (store.queue.enter (remaining()))
@@ -161,7 +162,7 @@ const SettingsStore& SettingsStore::forProduct (const wrenamp::Product& product)
 
 juce::var SettingsStore::getValue (const juce::Identifier& key, const juce::var& fallback) const
 {
-    // Writers replace the file whole. Only a damaged one, which is replaced now, has to wait for them.
+    // Reading needs no lock, because writers replace the file atomically. Only the repair of a damaged file does.
     auto settings = parse (wrenamp::platform::readText (file).value_or (juce::String()));
     if (settings == nullptr && file.exists())
     {

@@ -7,21 +7,21 @@
 namespace mossgate::appkit
 {
 
-/** The small preferences of one edition, in its settings.json. Every read and write goes to the file, which other
-    copies of the program use too. Any thread may call. */
+/** The preferences of one edition in its settings.json. Every call reads or writes the file, because other instances of
+    the program use it too. Thread-safe. */
 class SettingsStore
 {
 public:
     explicit SettingsStore (const juce::File& settingsFile);
 
-    /** The edition's store, which lives as long as the process. */
+    /** Returns the edition's store, which exists until the process ends. */
     static const SettingsStore& forProduct (const wrenamp::Product&);
 
     const juce::File& settingsFile() const noexcept { return file; }
 
     juce::var getValue (const juce::Identifier& key, const juce::var& fallback) const;
 
-    /** Both say whether the file now holds the new values. Nothing is written over a file that cannot be read. */
+    /** Both return true when the file holds the new values. They never overwrite a file that they cannot read. */
     bool set (const juce::Identifier& key, const juce::var& value) const;
     bool update (const std::function<void (juce::DynamicObject&)>& updater) const;
 
@@ -30,7 +30,7 @@ private:
 
     juce::File file;
     mutable juce::InterProcessLock fileLock;
-    mutable juce::InterProcessLock queue; // of those who wait for it
+    mutable juce::InterProcessLock queue; // held while waiting for `fileLock`, see Lock
 };
 
 } // namespace mossgate::appkit

@@ -11,13 +11,13 @@ namespace wrenamp
 namespace
 {
 
-/** Most levels rest at 0 dB, and a power in each block adds up. */
+/** Most levels stand at 0 dB. Skipping the power function there saves time in every block. */
 float gainOf (float db) noexcept
 {
     return db == 0.0f ? 1.0f : juce::Decibels::decibelsToGain (db);
 }
 
-/** Of the captures. */
+/** Gain in front of the captures. */
 float gainInFront (const ChainSettings& settings) noexcept
 {
     return gainOf (settings.in.trimDb) * settings.amp.inputGain;
@@ -52,8 +52,8 @@ void SignalChain::prepare (double sampleRate, int maximumSamples, int numLanes)
 
     folded.assign (static_cast<std::size_t> (maximumSamples), 0.0f);
     inputMixer.prepare (0b11, rate);
-    secondAmp.prepare (rate, isStereo(), 0.2);   // its captures warm up
-    secondSide.prepare (rate, ! isMono(), 0.02); // its effects hear the start of the sound
+    secondAmp.prepare (rate, isStereo(), 0.2);   // for its captures to warm up
+    secondSide.prepare (rate, ! isMono(), 0.02); // for its effects to settle
     const auto longestLatency = static_cast<int> (std::ceil (0.5 * rate));
     hostBypass.prepare (rate, maximumSamples, ! hostBypassOn.get(), longestLatency);
     glow.prepare (rate);
@@ -84,13 +84,13 @@ int SignalChain::followLatency()
     return total;
 }
 
-/** Both inputs have an amplifier of their own. */
+/** Each input has its own amplifier. */
 bool SignalChain::isStereo() const noexcept
 {
     return ! product.isBass() && settings.in.stereoMode == StereoMode::stereo;
 }
 
-/** Both sides sound the same to the end. */
+/** Both outputs are the same. */
 bool SignalChain::isMono() const noexcept
 {
     return ! product.isBass() && settings.in.stereoMode == StereoMode::mono;
@@ -98,14 +98,14 @@ bool SignalChain::isMono() const noexcept
 
 float SignalChain::getOutputGain() const noexcept
 {
-    // A bass has no boost switch: its amplifier always plays with the boost.
+    // Bass editions have no boost switch: the boost is always on.
     const std::array boosts { settings.amp.boosted, settings.amp.selector1On, settings.amp.selector2On };
     const auto boostSwitch = static_cast<std::size_t> (settings.amp.boostSelector + 1);
     const auto boosted = settings.stages.isEnabled (Stage::amp) && (product.isBass() || boosts[boostSwitch]);
     return gainOf (settings.out.trimDb + (boosted ? settings.amp.boostDb : 0.0f));
 }
 
-/** Everything that tells one sound from another, so that an old one can play on as it was. */
+/** Collects all settings that make up a preset. While the next one loads, the old one plays on with its own copy. */
 const ChainSettings& SignalChain::readSettings (double hostBpm) noexcept
 {
     auto& now = settingsReader.read (hostBpm);
@@ -123,7 +123,8 @@ void SignalChain::process (Lanes block, double hostBpm) noexcept
 {
     StageClock clock;
 
-    const auto& now = readSettings (hostBpm); // first, or a change that begins meanwhile would be in it by half
+    // Read the settings first: soundChange.next() then detects a change that began while they were read.
+    const auto& now = readSettings (hostBpm);
     const auto awaitsCabinet =
         now.stages.isEnabled (Stage::cabIr) && cab.convolver.isAwaited.load (std::memory_order_acquire);
     block.pace = soundChange.next (block.numSamples, now.stages.isEnabled (Stage::amp), awaitsCabinet);
@@ -144,7 +145,7 @@ void SignalChain::process (Lanes block, double hostBpm) noexcept
         tunerInput.write (block[0], block.numSamples);
     }
 
-    // A second lane that nobody hears takes no time.
+    // Process the second channel only while it is audible.
     const auto ownAmp = secondAmp.next (isStereo(), block.numSamples);
     const auto ownSide = secondSide.next (! isMono(), block.numSamples);
     const auto ampLanes = block.first (ownAmp.isAudible() ? block.count : 1);
@@ -182,7 +183,7 @@ void SignalChain::process (Lanes block, double hostBpm) noexcept
     meters.load.report (clock.finish(), block.numSamples, rate);
 }
 
-/** So far everything holds the end of the last sound, at the levels of that. */
+/** Effects and delays still hold the end of the previous preset. Adjusts their levels to the gains of the new one. */
 void SignalChain::jumpToSettings (int numSamples) noexcept
 {
     soundChange.skip (pedals.latencySamples (settings.stages) + captures.rig.latencySamples() - numSamples);
@@ -205,7 +206,7 @@ void SignalChain::takeInput (const Lanes& block) noexcept
     inputGain.process (block, gainOf (settings.in.trimDb));
 }
 
-/** Puts the chosen input into the first lane. In stereo each lane keeps its own. */
+/** Puts the chosen input, or the sum of both, into the first channel. In stereo each channel keeps its own input. */
 void SignalChain::foldInputs (const Lanes& block) noexcept
 {
     if (block.count < 2)

@@ -15,36 +15,36 @@
 namespace wrenamp
 {
 
-/** Every stage of the amplifier in its order: guitar in, amplifier out. */
+/** The complete signal path from the guitar input to the output, with all stages in processing order. */
 class SignalChain
 {
 public:
-    /** All of these outlive the chain. */
+    /** The arguments must outlive the chain. */
     SignalChain (core::CapturedBlock&,
                  const juce::AudioProcessorValueTreeState&,
                  const juce::AudioParameterBool& hostBypass,
                  const Product&);
 
-    /** While no block runs. */
+    /** Call only while audio is stopped. */
     void prepare (double sampleRate, int maximumSamples, int numLanes);
 
-    /** Works in place on at most the prepared lanes and samples. */
+    /** Audio thread only. Works in place, on no more channels and samples than prepared. */
     void process (Lanes block, double hostBpm) noexcept;
 
-    /** Message thread, whenever the latency may have changed: the samples by which the sound comes late. */
+    /** Call whenever the latency may have changed, not on the audio thread. Returns the chain's latency in samples. */
     int followLatency();
 
-    /** A position in inputChannelKeys. */
+    /** Index into inputChannelKeys. */
     std::atomic<int> inputChoice { 0 };
-    /** What the chosen device asks of the chain. */
+    /** Settings that the chosen device makes in the chain. */
     struct
     {
         std::atomic<float> inputGain { 1.0f };
         std::atomic<float> inputBoostDb { 0.0f };
-        std::atomic<bool> shapesTone { false }; // the equaliser's tone controls are then flat, unless universal
-        std::atomic<int> boostSelector { -1 };  // which of its first two selectors boosts; -1: the chain's own switch
+        std::atomic<bool> shapesTone { false }; // replaces the equaliser's tone controls, except in "Universal EQ"
+        std::atomic<int> boostSelector { -1 };  // which of its first two selectors is its boost switch; -1: none
     } device;
-    /** From here on the chain falls silent. */
+    /** Once set, the chain fades out and stays silent. */
     std::atomic<bool> hasEnded { false };
 
     DemoRiff demoRiff;
@@ -80,7 +80,7 @@ private:
     const Product& product;
     ChainSettingsReader settingsReader;
     const eq::Parameters equaliser;
-    ChainSettings settings; // of the present block
+    ChainSettings settings; // of the current block
     const juce::AudioParameterBool& hostBypassOn;
     const std::atomic<bool>& glowWanted;
 
@@ -88,9 +88,10 @@ private:
 
     InputMixer inputMixer;
     std::vector<float> folded;
-    StageFader secondAmp, secondSide; // the second lane's own sound in front of the effects, and behind them
-    EffectSwitch hostBypass;          // around the whole chain
-    std::atomic<int> latency { 0 };   // of the whole chain
+    // Crossfade the second channel from a copy of the first one to its own signal: before and after the effects.
+    StageFader secondAmp, secondSide;
+    EffectSwitch hostBypass;        // around the whole chain
+    std::atomic<int> latency { 0 }; // of the whole chain
     BlockGain inputGain;
     GuitarGlow glow;
 
@@ -102,7 +103,7 @@ private:
 
     BlockGain outputGain;
     LimiterSection limiter;
-    BlockGain lastGain;
+    BlockGain lastGain; // mutes the output for the tuner and after `hasEnded`
 };
 
 } // namespace wrenamp

@@ -13,10 +13,11 @@ void SoundChange::prepare (double sampleRate) noexcept
     heard.prepare (sampleRate, 0.005);
 }
 
-/** Whether another sound or device is wanted than a moment ago. */
+/** Returns whether another sound or device was chosen since the last call. */
 bool SoundChange::takeNews (bool needsCaptures) noexcept
 {
-    std::atomic_thread_fence (std::memory_order_acquire); // after the controls, which were read before
+    // The caller has just read the controls. Read `steps` only after them.
+    std::atomic_thread_fence (std::memory_order_acquire);
     const auto step = steps.load (std::memory_order_acquire);
     const auto device = rig.getDeviceNumber();
     const auto isOtherSound = std::exchange (lastStep, step) != step;
@@ -39,7 +40,7 @@ dsp::Pace SoundChange::next (int numSamples, bool needsCaptures, bool awaitsCabi
         return dsp::Pace::glide;
     }
 
-    // Asked anew for each block: yet another sound may be wanted before the old one is gone.
+    // Checked again for each block: the player may choose yet another sound before the old one has faded out.
     patience = std::max (0, patience - numSamples);
     const auto isOver = isCutOff || (needsCaptures && (rig.isLeaving() || ! rig.isAudible()));
     const auto hasCaptures = ! needsCaptures || ! rig.isAudible() || rig.isReadyForWanted();

@@ -8,42 +8,44 @@
 namespace wrenamp
 {
 
-/** One whole sound takes the place of another: a snapshot, a preset, a device. The old one plays on as it was until the
-    next capture and the response of the next cabinet are ready, but for no longer than a second. Then the amplifier
-   fades out, everything changes in that moment of silence, and the new sound fades in as soon as its capture is there.
-   A device that no other one follows ends at once. */
+/** Switches from one sound to another, that is to another snapshot, preset or device. The old sound plays on with its
+    own settings until the next capture and cabinet response are ready, but for no longer than a second. Then the
+    amplifier fades out, all settings change at once during the silence, and the new sound fades in as soon as its
+    capture is ready. When a device is removed without a successor, its sound ends at once. */
 class SoundChange
 {
 public:
     explicit SoundChange (const mossgate::rigplayer::RigPlayer& rigThatPlays) : rig (rigThatPlays) {}
 
-    /** Message thread: before and after the controls of another sound take the place of the present ones. */
+    /** Message thread only. Call begin() before and end() after writing the controls of another sound. */
     void begin() noexcept
     {
         steps.fetch_add (1, std::memory_order_relaxed);
-        std::atomic_thread_fence (std::memory_order_release); // whoever sees one of the new controls sees this too
+        // A thread that reads one of the new controls then also reads the new count.
+        std::atomic_thread_fence (std::memory_order_release);
     }
     void end() noexcept { steps.fetch_add (1, std::memory_order_release); }
 
-    /** While no block runs. */
+    /** Call only while audio is stopped. */
     void prepare (double sampleRate) noexcept;
 
     // Audio thread
 
-    /** From the start of a change until the next sound has faded in. */
+    /** True from the start of a change until the next sound has faded in. */
     bool isUnderWay() const noexcept
     {
         return isPending || heard.get() < 1.0f || steps.load (std::memory_order_relaxed) != lastStep
                || rig.getDeviceNumber() != lastDevice || rig.isLeaving();
     }
 
-    /** How the next block follows the controls. */
+    /** Call once per block. Returns how the block applies changed settings. */
     dsp::Pace next (int numSamples, bool needsCaptures, bool awaitsCabinet) noexcept;
 
-    /** After a jump: so many samples from now on still belong to the old sound, and are not heard either. */
+    /** Call after a jump. The next `numSamples` samples behind the amplifier still belong to the old sound, because of
+        the latency, and are muted. */
     void skip (int numSamples) noexcept { oldLeft = numSamples; }
 
-    /** Behind the amplifier, so that echoes and rooms ring on. */
+    /** Applies the fade. Call after the amplifier and before delay and reverb, so that their tails go on. */
     void fade (const Lanes& block) noexcept { heard.process (block, isFading ? 0.0f : 1.0f); }
 
 private:
@@ -53,11 +55,11 @@ private:
     std::atomic<unsigned> steps { 0 }; // odd while the controls change
     unsigned lastStep = 0;
     int lastDevice = 0;
-    bool isPending = false; // the old settings are still in force
-    bool isCutOff = false;  // the sound device has started anew: the old sound is gone
+    bool isPending = false; // the old settings are still in use
+    bool isCutOff = false;  // the sound device was restarted, which ended the old sound
     bool isFading = false;
-    int oldLeft = 0;                   // samples
-    int patience = 0, longestWait = 0; // samples: some captures take long
+    int oldLeft = 0;                   // samples of the old sound that are still to be muted
+    int patience = 0, longestWait = 0; // samples to wait for a slow capture: left, and at most
     BlockGain heard;
 };
 

@@ -8,13 +8,13 @@
 namespace wrenamp
 {
 
-/** Takes the time of each stage during one block. What little happens between two stages counts for the later one. */
+/** Measures the processing time of each stage in one block. The time between two stages counts for the later one. */
 class StageClock
 {
     using Clock = std::chrono::steady_clock;
 
 public:
-    /** Counts for its slot up to the end of its scope. One must have ended before the next begins. */
+    /** Scoped timer: when destroyed, adds the time since the previous timer ended to its slot. Do not nest timers. */
     class Running
     {
     public:
@@ -35,7 +35,7 @@ public:
     [[nodiscard]] Running measure (Stage stage) noexcept { return { *this, indexOf (stage) }; }
     [[nodiscard]] Running measure (LoadMeter::Slot slot) noexcept { return { *this, slot }; }
 
-    /** At the end of the block. */
+    /** Call at the end of the block. Returns the times of all slots, including the total. */
     const LoadMeter::Nanoseconds& finish() noexcept
     {
         times[LoadMeter::total] = (Clock::now() - start) / std::chrono::nanoseconds (1);

@@ -9,12 +9,12 @@
 namespace wrenamp
 {
 
-/** Fades a stage of the chain in and out within 15 ms, over as many blocks as that takes; a jump takes 2 ms. A stage
-    that starts with a tick of its own plays unheard before it fades in, for whole blocks. */
+/** Fades a stage of the chain in and out within 15 ms, or 2 ms when the controls jump. The fade may span several
+    blocks. A stage with a start-up transient first runs muted for `settlingSeconds`, rounded up to whole blocks. */
 class StageFader
 {
 public:
-    /** While no block runs: the stage starts as it is, without a fade. */
+    /** Call only while audio is stopped. The stage starts switched on or off, without a fade. */
     void prepare (double sampleRate, bool on, double settlingSeconds = 0.0) noexcept
     {
         settlingTime = settlingLeft = static_cast<int> (settlingSeconds * sampleRate);
@@ -23,7 +23,7 @@ public:
         weight = on ? 1.0f : 0.0f;
     }
 
-    /** The stage's share of the next block. */
+    /** Returns the stage's share in the mix during the next block. */
     compressor::OnOffRamp next (bool on, int numSamples, dsp::Pace pace = dsp::Pace::glide) noexcept
     {
         const auto target = on ? 1.0f : 0.0f;
@@ -50,7 +50,7 @@ public:
         const auto length = std::clamp (static_cast<int> (std::ceil (distance / step)), 1, numSamples);
         const auto moved = static_cast<float> (length) * step;
 
-        // The last step lands on the target itself, or the fade would never end.
+        // End exactly on the target: a rounding error would keep the fade running forever.
         weight = moved >= distance ? target : start + std::copysign (moved, target - start);
         return { start, weight, true, length };
     }
@@ -61,7 +61,7 @@ private:
     int settlingTime = 0, settlingLeft = 0; // samples
 };
 
-/** Leaves the stage's sound in place, mixed with the dry sound by the ramp. */
+/** Crossfades from dry (0) to wet (1) along the ramp, in place in `wet`. */
 inline void crossfade (const float* dry, float* wet, int numSamples, const compressor::OnOffRamp& ramp) noexcept
 {
     for (int i = 0; i < numSamples; ++i)

@@ -7,7 +7,7 @@ namespace wrenamp
 namespace
 {
 
-// The form in which the framework hands XML to hosts: a mark, the length, the text and a zero.
+// The format of juce::AudioProcessor::copyXmlToBinary(): magic number, length, text and a closing zero.
 using Header = std::array<juce::uint32, 2>;
 constexpr juce::uint32 mark = 0x21324356; // "VC2!"
 
@@ -49,7 +49,7 @@ void StateBlock::refresh (bool force)
         return;
 
     auto written = writer.write (makeTree());
-    live.changed = false; // making the tree has just moved the parameters' values into it
+    live.changed = false; // makeTree() has just written the parameters into the tree
     hasNews = hasNews || stale;
     ticksSinceWrite = 0;
     writtenActive = workspace.getActive();

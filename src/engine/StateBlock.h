@@ -13,7 +13,7 @@
 namespace wrenamp
 {
 
-/** A ready-made copy of the whole state as bytes, so that a host may ask for it from any thread at any time. */
+/** Keeps a serialised copy of the whole state, so that a host can get it from any thread at any time. */
 class StateBlock final
 {
 public:
@@ -23,23 +23,23 @@ public:
                 const UserIrStore&,
                 const std::atomic<int>& inputChoice);
 
-    /** Message thread. Without force it writes at most three times a second, and only what has changed. Nothing is
-        written while a restore is pending. */
+    /** Message thread only. Serialises the state again. Without `force` this happens at most three times a second, and
+        only after a change. No-op while a restore is pending. */
     void refresh (bool force);
-    /** Whether it has changed since the last call. */
+    /** Returns whether the state has changed since the last call. */
     bool takeNews() noexcept { return std::exchange (hasNews, false); }
 
-    /** The text of the whole state, as sessions store it in their block. Message thread. */
+    /** Message thread only. Returns the whole state as text. */
     std::string writeText() { return writer.write (makeTree()).join(); }
 
-    /** The state as sessions store it. Any thread. */
+    /** Copies the state in the binary format of sessions. Thread-safe. */
     void copyTo (juce::MemoryBlock& destination) const;
-    /** The text in such a block; empty when it is none. */
+    /** Returns the text in such a binary block, or an empty text when the data has another format. */
     static std::string_view readText (const void* data, std::size_t size);
-    /** The state in such a block; no tree when it holds none that the edition plays. */
+    /** Returns the state in such a binary block, or an invalid tree when the edition cannot play it. */
     static juce::ValueTree readTree (const void* data, std::size_t size, const Product&);
 
-    /** Any thread: what the host has set is what it gets back, also before it was applied. */
+    /** Thread-safe. Call before and after applying a state from the host. In between, copyTo() returns that state. */
     void beginRestore (const void* data, std::size_t size);
     void endRestore() noexcept { --pendingRestores; }
     bool isRestorePending() const noexcept { return pendingRestores.load() > 0; }
@@ -56,7 +56,7 @@ private:
 
     juce::CriticalSection lock;
     StateText text;
-    juce::MemoryBlock received; // what a host has set, until the text has followed
+    juce::MemoryBlock received; // data from the host, until `text` is up to date
     std::atomic<int> pendingRestores { 0 };
 
     bool hasNews = false;

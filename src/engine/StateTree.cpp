@@ -40,23 +40,23 @@ void moveParameter (const juce::ValueTree& state, const char* id, int offset, do
             valueKey, juce::jlimit (lowest, highest, static_cast<double> (parameter[valueKey]) + offset), nullptr);
 }
 
-/** Binary data begins with its size, which the framework reserves unseen. */
+/** Returns whether encoded binary data is as long as it claims. JUCE allocates the claimed size without a check. */
 bool holdsWhatItAnnounces (const juce::String& encoded)
 {
     const auto size = encoded.upToFirstOccurrenceOf (".", false, false);
     return size.length() < 10 && size.containsOnly ("0123456789") && size.getIntValue() <= encoded.length();
 }
 
-/** False when the levels go on deeper than in any state, or the attributes further. */
+/** Removes harmful attributes. Returns false when the element has more levels or attributes than any real state. */
 bool makeHarmless (juce::XmlElement& element, int& attributesLeft, int level = 0)
 {
-    // The framework walks through all of an element to find one. No state has more than some dozen in one place.
+    // JUCE searches all attributes of an element for each access. Elements of real states have a few dozen at most.
     const auto numAttributes = element.getNumAttributes();
     attributesLeft -= numAttributes;
     if (numAttributes > 1000 || attributesLeft < 0)
         return false;
 
-    // A knob that stands nowhere could be neither drawn nor turned.
+    // A knob with a value of NaN or infinity could be neither drawn nor turned.
     if (element.hasTagName ("PARAM") && ! std::isfinite (element.getDoubleAttribute ("value")))
         element.removeAttribute ("value");
 
@@ -71,8 +71,8 @@ bool makeHarmless (juce::XmlElement& element, int& attributesLeft, int level = 0
     return true;
 }
 
-/** A state's text without its impulse responses: the parser would copy their megabytes again and again. In the place of
-    each stands its number. */
+/** The text of a state without its impulse responses, each of which is replaced by its number. JUCE's parser would copy
+    their megabytes many times. */
 struct LightText
 {
     explicit LightText (std::string_view text)
@@ -89,7 +89,7 @@ struct LightText
             }
             else
             {
-                light.append (text.substr (0, end)); // the parser may still make something of it
+                light.append (text.substr (0, end)); // invalid data, which is left to JUCE's parser
             }
             text.remove_prefix (end);
         }
@@ -112,7 +112,7 @@ struct LightText
     std::vector<juce::MemoryBlock> irs;
 };
 
-/** The user responses that the states in a tree name, each once. */
+/** Adds the keys of the user's impulse responses that the states in a tree name. */
 void collectIrKeys (const juce::ValueTree& tree, juce::StringArray& keys)
 {
     if (tree.hasType (stateType))
@@ -126,8 +126,8 @@ void collectIrKeys (const juce::ValueTree& tree, juce::StringArray& keys)
         collectIrKeys (child, keys);
 }
 
-/** The same text with its letters of other alphabets in place of their numbers, which the framework writes: for each
-    number, its parser copies all that it has of the value. */
+/** Replaces character references such as "&#1078;" by the characters themselves. JUCE writes all non-ASCII characters
+    as references. When it parses one, it copies the whole value that it has read so far. */
 std::string withLetters (std::string_view text)
 {
     constexpr std::string_view before = "&#";
@@ -143,7 +143,7 @@ std::string withLetters (std::string_view text)
         const auto isSurrogate = letter >= 0xd800 && letter < 0xe000;
         if (letter < 0x80 || letter > 0x10ffff || isSurrogate || ! text.substr (length).starts_with (';'))
         {
-            plain += before; // what has a meaning of its own in the text, and what is no letter
+            plain += before; // keep references to ASCII characters, such as quotes, and invalid ones
             continue;
         }
 
@@ -153,21 +153,21 @@ std::string withLetters (std::string_view text)
     return plain.append (text);
 }
 
-/** For what is still a number or a name, such as "&amp;", the parser copies as much. Line ends count as well: the next
-    save writes them as numbers. */
+/** Returns whether JUCE can parse the text in a few seconds. It copies the value for each remaining reference, too,
+    such as "&amp;". Line ends count as references, because the next save writes them as such. */
 bool isQuicklyRead (std::string_view text)
 {
-    constexpr double mostBytesToCopy = 2e10; // a second or two; the largest states stay far below
+    constexpr double mostBytesToCopy = 2e10; // one or two seconds; the largest real states need far less
     const auto needsNumber = [] (unsigned char c) { return c == '&' || c < ' '; };
     return static_cast<double> (std::count_if (text.begin(), text.end(), needsNumber))
                * static_cast<double> (text.size())
            < mostBytesToCopy;
 }
 
-/** The parser makes something of a text that was cut off as well. */
+/** Returns whether the text ends with the end of its root element. JUCE also accepts a text that was cut off. */
 bool isWhole (const std::string& text, const juce::XmlElement& root)
 {
-    const std::string_view parsed (text.c_str()); // the length may count a closing zero
+    const std::string_view parsed (text.c_str()); // without a closing zero, which the length may include
     const auto end = parsed.substr (0, parsed.find_last_not_of (" \t\r\n") + 1);
     return end.ends_with (root.getNumChildElements() == 0 ? std::string ("/>")
                                                           : "</" + root.getTagName().toStdString() + ">");
@@ -342,13 +342,13 @@ StateText StateWriter::write (const juce::ValueTree& tree)
                 element = std::make_shared<const std::string> ("<IR base64:data=\"" + binaryToText (*bytes) + "\"/>");
             text.irs.push_back (element);
         }
-    encoded = std::move (used); // what no state names any more would only take room
+    encoded = std::move (used); // drops the responses that no state names any more
 
     text.start = tree.toXmlString (juce::XmlElement::TextFormat().singleLine()).toStdString();
     if (text.irs.empty())
         return text;
 
-    // Placed into the finished text: an XML tree would copy and escape megabytes at every turn of a knob.
+    // Insert the responses into the finished text: in the XML tree they would be copied and escaped after every change.
     const auto end = text.start.rfind ("</" + tree.getType().toString().toStdString() + ">");
     text.end = "</EmbeddedIRs>" + text.start.substr (end);
     text.start.replace (end, std::string::npos, "<EmbeddedIRs>");

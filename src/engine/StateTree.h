@@ -9,46 +9,47 @@
 #include <string_view>
 #include <vector>
 
-/** What sessions and presets store around the workspace: whose they are, and the user's own impulse responses. */
+/** Reads and writes the text of sessions and presets, including their edition and the user's own impulse responses. */
 namespace wrenamp
 {
 
-/** A state from the text of a session or preset; invalid when the text holds no XML that a state could be. The file may
-    be a stranger's: what only harms is left out, and the parameters concerned take their defaults. */
+/** Reads a state from the text of a session or preset. Returns an invalid tree when the text is no complete XML
+    document or could not be a state. The text may be from an untrusted source: harmful attributes are removed, and the
+    parameters concerned get their defaults. */
 juce::ValueTree readStateUtf8 (std::string_view text);
 inline juce::ValueTree readStateText (const juce::String& text)
 {
     return readStateUtf8 (std::string_view (text.toRawUTF8(), text.getNumBytesAsUTF8()));
 }
 
-/** A workspace with a live state, or a bare state as older versions wrote it. */
+/** Returns whether the tree is a workspace with a live state, or a single state as older versions wrote it. */
 bool isStateTree (const juce::ValueTree& tree);
 
 void writeProductStamp (juce::ValueTree& tree, const Product&);
-/** True when the edition can play the state. */
+/** Returns whether the edition can play the state. */
 bool readProductStamp (const juce::ValueTree& tree, const Product&);
 void stripProductStamp (juce::ValueTree& tree);
 
-/** Moves the impulse responses that travel with a state into the store. */
+/** Moves the impulse responses that are embedded in a state into the store. */
 void extractEmbeddedIrs (UserIrStore&, juce::ValueTree& tree);
 
-/** Brings states of older versions up to date: the input offset that some editions kept apart from the trim, and the
-    factory response that new sessions opened with. */
+/** Both convert states of older versions. The first one merges the former input offset of some editions into the input
+    trim and the gate threshold. The second one replaces the former default cabinet response by the present one. */
 void readInputTrimAndGate (juce::ValueTree tree, const Product&);
 void readCabinetState (juce::ValueTree tree);
 
-/** Cuts what each state in the tree remembers of devices down to the 200 that were left last. Without an end a session
-    would one day be too long to be read again. */
+/** Removes the stored settings of all but the 200 devices that were used last, in each state in the tree. Otherwise
+    sessions would grow until they are too long to be read. */
 void forgetOldDevices (juce::ValueTree tree);
 
-/** A parameter state as preset files store it, with the response that it names. */
+/** Returns the text of a preset file for a state, including the impulse response that the state names. */
 juce::String writePresetText (juce::ValueTree state, const UserIrStore&, const Product&);
 
-/** A written state in pieces: its responses are large and need not move whenever a knob has. */
+/** The text of a state in pieces. The impulse responses are large, so several texts can share them. */
 struct StateText
 {
     std::string start, end;
-    std::vector<std::shared_ptr<const std::string>> irs; // between the two
+    std::vector<std::shared_ptr<const std::string>> irs; // between `start` and `end`
 
     std::string join() const;
     std::size_t size() const noexcept;

@@ -13,7 +13,7 @@ template <typename Effect>
 void TimeEffects::Side::process (
     const Lanes& block, const LaneBuffer& room, bool wantsAfterCab, Place here, Effect&& effect) noexcept
 {
-    // Only between two blocks, or the effect would run twice in one or not at all.
+    // Move only at the start of a block: otherwise the effect would run twice in this one, or not at all.
     if (here == Place::beforeCab && heard == 0.0f)
         isAfter = wantsAfterCab;
     if (isAfter != (here == Place::afterCab))
@@ -75,7 +75,7 @@ void TimeEffects::process (const Lanes& block, Place here, const ChainTurn& turn
     }
 }
 
-/** The player of a bass can take the effect out of the chain. */
+/** In bass editions the player can take the effect out of the chain, which needs an EffectSlot. */
 template <typename Effect, typename Settings>
 void TimeEffects::run (
     Effect& effect, dsp::EffectSlot& slot, const Settings& wanted, bool present, const Lanes& block) noexcept

@@ -7,7 +7,7 @@
 namespace wrenamp
 {
 
-/** Chorus, phaser, delay and reverb in the chain. All but the chorus have their place before or behind the cabinet. */
+/** Chorus, phaser, delay and reverb. The player can place all but the chorus before or after the cabinet. */
 class TimeEffects
 {
 public:
@@ -21,40 +21,41 @@ public:
 
     void prepare (double sampleRate, int maximumSamples, int numLanes, const ChainSettings& settings);
 
-    /** In front of a block in which a new sound takes over: the echoes of the last one stay as loud as they were,
-       although a gain behind them has changed by 1 / `gain`. */
+    /** Call before the first block of another preset. Keeps the level of the old tails when a later gain jumps. `gain`
+        is the old gain divided by the new one. */
     void jumpTo (const ChainSettings& settings, float gain) noexcept
     {
         delay.jumpTo (settings.delay, gain);
         reverb.jumpTo (settings.reverb, gain);
     }
 
-    /** To be called at both places of each block. */
+    /** Call for each block at both places. */
     void process (const Lanes& block, Place here, const ChainTurn& turn) noexcept;
 
-    /** How long the echoes and the room still sound. Any thread. */
+    /** Returns the length of the tail. Thread-safe. */
     double getTailSeconds() const noexcept { return delay.getTailSeconds() + reverb.getTailSeconds(); }
 
     dsp::SweepTrail& getChorusTrail() noexcept { return chorus.trail; }
 
 private:
-    /** On which side of the cabinet an effect is heard. When it moves, what it adds fades out here and in there. So
-       does what it hears, or the jump between the two sounds would come back with its echoes. */
+    /** Places an effect before or after the cabinet. When the effect moves, its output fades out at the old place and
+        in at the new one. Its input fades as well, or the echoes would repeat the step between the two signals. */
     class Side
     {
     public:
         void prepare (double sampleRate, bool afterCab) noexcept;
 
-        /** Runs the effect if this is its side. */
+        /** Runs the effect if it is at this place. */
         template <typename Effect>
         void process (const Lanes& block, const LaneBuffer& room, bool wantsAfterCab, Place here, Effect&&) noexcept;
-        /** Where an effect belongs: what is switched off rings out where it is. */
+        /** Returns the wanted place. An effect that is off stays where it is, so that its tail can die away. */
         bool placeOf (bool isOn, bool afterCab) const noexcept { return isOn ? afterCab : isAfter; }
+        /** True unless the effect is still moving to the wanted place. */
         bool isThere (bool wantsAfterCab) const noexcept { return isAfter == wantsAfterCab; }
 
     private:
         bool isAfter = false;
-        float heard = 1.0f; // at the end of the last block
+        float heard = 1.0f; // fade level at the end of the last block
         StageFader fader;
     };
 
@@ -68,7 +69,7 @@ private:
     phaser::Phaser phaser;
     delay::Delay delay;
     reverb::Reverb reverb;
-    dsp::EffectSlot delaySlot, reverbSlot; // of a bass
+    dsp::EffectSlot delaySlot, reverbSlot; // for bass editions
     Side phaserSide, delaySide, reverbSide;
     LaneBuffer spare;
 

@@ -7,11 +7,11 @@
 namespace wrenamp
 {
 
-/** Notices every change of a tree. */
+/** Sets a flag on every change of a tree. */
 class TreeWatch final : private juce::ValueTree::Listener
 {
 public:
-    /** The tree, which may be replaced, but not moved, outlives the watch. */
+    /** The ValueTree object must outlive the watch and stay where it is. It may be assigned another tree. */
     explicit TreeWatch (juce::ValueTree& treeToWatch) : tree (treeToWatch) { tree.addListener (this); }
     ~TreeWatch() override { tree.removeListener (this); }
 

@@ -86,7 +86,7 @@ void Workspace::countChange (Change change)
         onChange();
 }
 
-/** Whatever has changed since the last step becomes one. */
+/** Adds an undo step if the live state has changed since the last one. */
 void Workspace::commitChanges (const juce::ValueTree& live, Change change, const juce::String& label)
 {
     if (editDepth > 0 || live.isEquivalentTo (history().committed))
@@ -107,7 +107,7 @@ void Workspace::commitGesture()
     commitChanges (copyLive(), Change::gesture, std::exchange (gestureLabel, {}));
 }
 
-/** An operation in the middle of a gesture ends it: what was turned so far is a step of its own. */
+/** Ends a gesture that is still open when another operation starts. The changes so far become an undo step. */
 void Workspace::closeGesture()
 {
     if (std::exchange (gestureDepth, 0) > 0)
@@ -174,7 +174,8 @@ void Workspace::endEdit (Edit edit)
     if (liveChanged && edit == Edit::change)
         history().redo.clear();
 
-    // Within a gesture the change belongs to the user's step, if there is going to be one.
+    // During a gesture the change belongs to the user's undo step. But a repair before the user has changed anything
+    // must not become a step.
     if (gestureDepth == 0 || (edit == Edit::repair && baselineLive.isEquivalentTo (history().committed)))
         commitLive();
 
@@ -226,7 +227,7 @@ void Workspace::poll()
     }
 
     if (live.isEquivalentTo (slot.committed))
-        commit (live); // the next poll finds the very same tree and need not look into it
+        commit (live); // the next poll then compares a tree with itself, which is fast
     else if (++slot.pendingTicks >= settleTicks)
         commitChanges (live, Change::edit);
 }
@@ -335,7 +336,7 @@ void Workspace::store (int index, const juce::ValueTree& state, const juce::Stri
 
     const auto soundBefore = std::exchange (slot.sound, ++lastSound);
 
-    // Inside an edit of the program the step is counted when that ends.
+    // During an edit by the program there is no undo step, and endEdit() counts the change.
     if (editDepth > 0)
     {
         slot.redo.clear();
@@ -430,7 +431,7 @@ void Workspace::markSaved()
     if (busy)
         return;
 
-    // What was changed a moment ago is saved as well.
+    // Include the latest changes, which are not an undo step yet.
     const juce::ScopedValueSetter<bool> guard (busy, true);
     closeGesture();
     commitIfChanged();

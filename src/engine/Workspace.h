@@ -10,14 +10,14 @@
 namespace wrenamp
 {
 
-/** The live state, the compare snapshots beside it, and a history of undo steps for each of them. States are whole
-    trees; the workspace compares them and never looks inside. Message thread only. */
+/** The live state, the snapshots for comparison, and an undo history for each snapshot. A state is a whole ValueTree,
+    which the workspace compares but never interprets. Message thread only. */
 class Workspace
 {
 public:
     static constexpr int slotCount = 4;
     static constexpr int historyLimit = 64;
-    /** A change that no gesture brackets becomes an undo step once it has stood still for this many polls. */
+    /** A change outside a gesture becomes an undo step when the state has not changed again for this many polls. */
     static constexpr int settleTicks = 12;
 
     enum class Change
@@ -43,82 +43,83 @@ public:
     {
         std::vector<HistoryEntry> undo, redo; // newest last
         juce::ValueTree committed;            // what the next undo step returns to
-        juce::ValueTree pending;              // what the last poll saw
+        juce::ValueTree pending;              // the state at the last poll
         int pendingTicks = 0;
         int sound = 0;
     };
 
-    /** The provider returns a copy of the live state; the applier makes a copy of a tree the live state. It hears
-        whether an edit of the same sound is only undone or redone. */
+    /** `liveProvider` returns a copy of the live state. `liveApplier` replaces the live state by a copy of the given
+        tree; `isEdit` is true when an edit of the same sound is undone or redone. */
     Workspace (std::function<juce::ValueTree()> liveProvider,
                std::function<void (const juce::ValueTree&, bool isEdit)> liveApplier);
 
-    /** True when the live state may have changed since the last call. Without this hook it is copied each time. */
+    /** Returns whether the live state may have changed since the last call. Without this hook every poll copies it. */
     std::function<bool()> takeLiveChange;
 
-    /** Called after the change they tell of; an operation that they start is ignored. */
+    /** Called after a change. They must not call the workspace's operations, which are ignored until they return. */
     std::function<void (Change)> onEvent;
     std::function<void()> onChange;
-    /** A state with another number of snapshots was loaded: that number, then ours. */
+    /** Called after a state with another number of snapshots was loaded, with that number and `slotCount`. */
     std::function<void (int, int)> onCountChanged;
 
-    /** Around one edit by the user, which becomes one undo step. */
+    /** Call before and after an edit by the user, which then becomes one undo step. */
     void beginGesture (const juce::String& label = {});
     void endGesture();
 
     enum class Edit
     {
         change,
-        repair // what was saved still counts as saved, and what was undone can still be redone
+        repair // does not mark the state as modified and keeps the redo steps
     };
 
-    /** Around changes that the program makes by itself: they join the state that the next undo step returns to. */
+    /** Call before and after a change that the program makes by itself. It does not become an undo step, and undoing
+        the next step does not revert it. */
     void beginEdit();
     void endEdit (Edit = Edit::change);
 
-    /** For what is no edit of its own: a name for what was turned, the view that is open. It joins the last edit, or
-        the one that is under way. */
+    /** Makes a change that is not an edit of its own, such as the name of a dial's position or the open view. It
+        becomes part of the last edit, or of the one under way. */
     void amend (const std::function<void()>& change);
 
-    /** Thirty times a second: finds edits that nobody bracketed. */
+    /** Call 30 times a second. Detects edits outside a gesture. */
     void poll();
 
     void undo();
     void redo();
     void selectSnapshot (int index);
     void copySnapshot (int from, int to);
-    /** Stores a state as one undo step; for the active snapshot it becomes the live state. */
+    /** Stores a state in a snapshot as one undo step. In the active snapshot it becomes the live state. */
     void applyTree (int index, const juce::ValueTree& state, const juce::String& label);
 
-    /** Forgets all snapshots and steps; the live state stays. */
+    /** Clears all snapshots and undo steps, but not the live state. */
     void reset();
 
     juce::ValueTree writeWorkspaceTree() const;
-    /** Takes a tree that writeWorkspaceTree made, or a live state alone, and starts with empty histories. False: it
-        holds no live state, or the workspace is busy, and nothing has changed. */
+    /** Loads a tree from writeWorkspaceTree(), or a single state, and clears the undo steps. Returns false and changes
+        nothing when the tree has no live state or the workspace is busy. */
     [[nodiscard]] bool load (const juce::ValueTree&);
 
-    /** The state as it is now counts as saved. */
+    /** Marks the current state as saved. */
     void markSaved();
     bool isModified() const noexcept { return changeCount != loadedChangeCount; }
 
-    /** Every change so far is part of a step: nobody is in the middle of an edit. */
+    /** True when every change so far belongs to an undo step, so that no edit is under way. */
     bool isSettled() const;
 
-    /** Tells whole sounds apart: it stays the same while the live state is edited, is another one in each snapshot and
-        whenever another state takes the place of the live one, and undo brings it back. */
+    /** Returns a number that identifies the current sound. Edits of the live state keep it. Each snapshot and each
+        state that replaces the live one gets a new number. Undo restores the old one. */
     int getSound() const { return getHistory (active).sound; }
 
-    /** One of the operations above is running. */
+    /** True while one of the operations above is running. */
     bool isBusy() const noexcept { return busy; }
 
     int getActive() const noexcept { return active; }
-    /** The active snapshot's place is empty: it is the live state. */
+    /** The element of the active snapshot is invalid: that snapshot is the live state. */
     const std::array<juce::ValueTree, slotCount>& getSnapshots() const noexcept { return snapshots; }
     const Slot& getHistory (int index) const { return histories.at (static_cast<std::size_t> (index)); }
 
 private:
-    /** The last copy for as long as nothing changes. The slots share it, so nobody writes into it. */
+    /** Returns a copy of the live state, the same one until the state changes. The slots share it: never modify it. */
     juce::ValueTree copyLive() const;
     Slot& history() noexcept { return histories[static_cast<std::size_t> (active)]; }
     void commit (const juce::ValueTree& state);
@@ -146,7 +147,7 @@ private:
     int gestureDepth = 0;
     int editDepth = 0;
     juce::String gestureLabel;
-    juce::ValueTree baselineLive; // as they were when the outermost edit began
+    juce::ValueTree baselineLive; // the live state and the snapshots when the outermost edit began
     std::array<juce::ValueTree, slotCount> baselineSnapshots;
 
     bool busy = false;
