@@ -186,7 +186,7 @@ TEST_F (AmpProcessorTest, NeverWaitsInABlock)
     };
     EXPECT_EQ (test::heapCallsDuring (playAll), 0);
 
-    // Everything that has just been switched is fading now.
+    // All these stages fade while the next blocks play.
     for (const auto* id : { ids::stereoMode, ids::driveOn, ids::preampOn, ids::cabOn, ids::limiterOn, ids::compOn })
         set (id, 0.0f);
     set (ids::reverbPlace, 1.0f);
@@ -275,7 +275,7 @@ TEST_F (AmpProcessorTest, PlaysAnAmplifierThatWasInstalledAgain)
     {
         settle();
         const auto sound = play (test::sine (480.0, 0.1, 4800));
-        return std::abs (sound[static_cast<std::size_t> (loudest (sound))]) > 0.05f; // else a rest of the reverb
+        return std::abs (sound[static_cast<std::size_t> (loudest (sound))]) > 0.05f; // else only reverb is left
     };
     EXPECT_TRUE (isHeard());
 
@@ -324,7 +324,7 @@ TEST_F (AmpProcessorTest, AGestureIsOneStepHoweverLongItRestsAndSoIsAMenuChoice)
     wait();
     EXPECT_EQ (steps(), 2u);
 
-    // The cabinet that a factory response replaces comes back with it.
+    // Undo also brings back the cabinet that a factory response has replaced.
     const auto opening = amp->cabinetSync.readCabIrChoice();
     ASSERT_TRUE (opening.userKey.isNotEmpty());
     change (ids::cabIr, { 5.0f }, [] {});
@@ -448,7 +448,7 @@ TEST_F (AmpProcessorTest, ChangesBetweenCapturesOfOneLoudnessWithoutABurst)
     {
         set (selectorId (0), voice);
         for (int i = 0; i < 30; ++i)
-            // Half way the levels of both are mixed like the captures themselves, which is at most 4 dB too much.
+            // Half way through the crossfade the make-up gains are mixed as well, which is up to 4 dB too loud.
             EXPECT_LT (peak(), 1.6f * calm) << i << " ticks after the change";
     }
 }

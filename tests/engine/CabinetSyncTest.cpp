@@ -32,7 +32,7 @@ TEST_F (CabinetSyncTest, TheLastChoiceWinsWhateverIsStillBeingRendered)
     const auto session = juce::ValueTree::fromXml (juce::String (amp->writeState()));
 
     const std::tuple<const char*, std::function<void()>, juce::String, bool> cases[] = {
-        // what comes after the request for a design, what the state then names, whether it is what plays
+        // action after the request for a design, what the state names in the end, whether that is what plays
         { "another design",
           [&] { cabinet.requestCabSynth (design (2), false); },
           juce::String (cabir::toToml (design (2))),
@@ -75,7 +75,7 @@ TEST_F (CabinetSyncTest, AFileChosenAgainEndsAPreview)
     EXPECT_TRUE (installed().fromState);
 }
 
-/** An edition of its own: the installed files are read once for each. */
+/** Uses an edition of its own, because the installed files are cached for each edition. */
 struct LateFactoryContent : PlayedAmp
 {
     LateFactoryContent() : PlayedAmp (Product { "LateFactoryContent" }) { platform::useFactoryFolder (folder); }

@@ -12,7 +12,7 @@ namespace
 
 using Pack = device::DeviceLibrary::Pack;
 
-/** A device whose first dial stands on named positions. */
+/** A device whose only dial has named positions. */
 Pack amp (const std::string& name, std::initializer_list<const char*> positions = { "off", "low", "high" })
 {
     device::DeviceLibrary::Device unit;
@@ -41,7 +41,7 @@ protected:
         workspace.reset();
     }
 
-    /** The processor's timer, as far as the device goes. */
+    /** Does what the processor's tick does for the device. */
     void tick (int times = 1)
     {
         while (--times >= 0)

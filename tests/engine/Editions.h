@@ -32,7 +32,7 @@ inline void addOctave (Layout& layout)
     addNumber (layout, ids::octaveToneHz, 50.0f, 500.0f, 120.0f);
 }
 
-/** A bass with every control that there is for one. Its pedals wait in the chain to be turned up. */
+/** A bass edition with all controls that basses can have. Octave, filter and chorus are in the chain, but at 0. */
 inline Product bass()
 {
     Product edition { "WrenBass" };
@@ -40,7 +40,7 @@ inline Product bass()
     edition.extraStages = { Stage::comp, Stage::octave, Stage::envelope, Stage::chorus };
     edition.addParameters = [] (Layout& layout)
     {
-        guitarEdition().addParameters (layout); // the compressor's
+        guitarEdition().addParameters (layout); // adds those of the compressor
 
         for (const auto* id : { ids::octaveOn,
                                 ids::octavePresent,

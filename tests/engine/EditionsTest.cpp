@@ -19,7 +19,7 @@ struct PedalEdition : PlayedAmp
     PedalEdition() : PlayedAmp (editions::guitarWithAllPedals()) {}
 };
 
-/** A note of a bass with a tone of the pick. */
+/** A bass note with an overtone of the pick. */
 std::vector<float> note (double hz)
 {
     auto sound = test::sine (hz, 0.2, 48000);
@@ -44,7 +44,7 @@ TEST_F (BassEdition, HasItsOwnStages)
     EXPECT_NEAR (level (100.0, 1000.0), 0.05, 0.002);
 
     const std::tuple<const char*, const char*, float, double, double, double, double> cases[] = {
-        // what happens, parameter, value, note, listened to, least, most
+        // what happens, parameter, value, note in Hz, measured frequency, lowest level, highest level
         { "an octave below joins in", ids::octave, 1.0f, 100.0, 50.0, 0.05, 1.0 },
         { "the filter takes the pick away", ids::filter, 0.6f, 100.0, 1000.0, 0.0, 0.04 },
         { "the low cut takes the lowest notes", ids::bassHpfOn, 1.0f, 30.0, 30.0, 0.0, 0.06 },

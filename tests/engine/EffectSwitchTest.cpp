@@ -9,12 +9,11 @@ namespace wrenamp
 namespace
 {
 
-/** Sends 1, 2, 3 ... through an effect that does nothing but take its time. Whether it is on or off must not be heard.
- */
+/** Sends 1, 2, 3 ... through an effect that only adds latency. Its switch must not change the output. */
 class EffectSwitchTest : public testing::Test
 {
 protected:
-    /** By how much the last sample is late. */
+    /** Plays a block and returns the delay of its last sample. */
     float play (bool on, int latency, int numSamples = 50)
     {
         std::vector<float> sound (static_cast<std::size_t> (numSamples));

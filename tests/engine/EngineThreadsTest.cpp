@@ -29,7 +29,7 @@ TEST_F (EngineThreads, PlaysThroughEverythingThatTheWindowDoes)
             for (int round = 1; ! done; ++round)
             {
                 if (round % 10 == 0)
-                    amp->prepareToPlay (round % 20 == 0 ? 48000.0 : 44100.0, 64); // another device
+                    amp->prepareToPlay (round % 20 == 0 ? 48000.0 : 44100.0, 64); // as for another sound device
 
                 auto played = sound;
                 auto other = sound;

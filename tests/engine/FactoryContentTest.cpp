@@ -15,7 +15,7 @@ class FactoryContent : public PlayedAmp
 protected:
     ~FactoryContent() override { platform::useFactoryFolder (outside); }
 
-    /** A pack with one dial that goes to 10 and stands on the given number. */
+    /** Installs a pack with one dial from 0 to 10 and its default position. */
     static void install (const juce::File& folder, const juce::String& name, int standard)
     {
         makeFile (folder,
@@ -74,7 +74,7 @@ TEST_F (FactoryContent, TheChannelsOfACleanAmplifierAreAboutEquallyLoud)
         loudnessDb.push_back (10.0 * std::log10 (power));
 
         amp->meters.limiterActed = false;
-        playGuitar (1.4f); // hard strokes
+        playGuitar (1.4f); // hard picking
         EXPECT_FALSE (amp->meters.limiterActed) << name;
     }
     EXPECT_NEAR (loudnessDb[0], loudnessDb[1], 3.0);

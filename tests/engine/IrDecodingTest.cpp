@@ -64,9 +64,9 @@ juce::MemoryBlock aiff (const std::vector<float>& samples)
 TEST (IrDecoding, TakesWhatACabinetCanPlay)
 {
     const std::vector<float> good { 1.0f, -0.5f, 0.25f };
-    // The framework reserves room for as many markers as the chunk claims.
+    // JUCE allocates memory for as many markers as the chunk claims.
     const auto cue = chunk ("cue ", juce::MemoryBlock (4, true), 0x70000000);
-    const auto note = chunk ("bext", juce::MemoryBlock (8, true), 7); // odd ones are filled up
+    const auto note = chunk ("bext", juce::MemoryBlock (8, true), 7); // chunks of odd length are padded
     const auto emptyFrames = chunk ("fmt ", juce::MemoryBlock (16, true), 16);
 
     const std::tuple<const char*, juce::MemoryBlock, bool> cases[] = {
@@ -96,14 +96,14 @@ TEST (IrDecoding, FindsTheSoundWhateverTheFileClaims)
     const auto cue = chunk ("cue ", juce::MemoryBlock ("\xff\xff\xff\x7f", 4), 0x70000000);
     marked.append (cue.getData(), cue.getSize());
 
-    // The format's chunk of 26 bytes goes behind the sound.
+    // Move the format chunk, 26 bytes, behind the samples.
     const auto inOrder = aiff (sound);
     auto reversed = inOrder;
     reversed.removeSection (12, 26);
     reversed.append (static_cast<const char*> (inOrder.getData()) + 12, 26);
     ASSERT_EQ (std::memcmp (reversed.begin() + 12, "SSND", 4), 0);
 
-    constexpr auto inRiff = 4, inData = 40; // where the sizes stand
+    constexpr auto inRiff = 4, inData = 40; // offsets of the sizes
     const std::pair<const char*, juce::MemoryBlock> cases[] = {
         { "notes in front", wav (sound, 1, chunk ("bext", juce::MemoryBlock (8, true), 8)) },
         { "two billion markers", changed (marked, inRiff, { 0xff, 0xff, 0xff, 0x7f }) },

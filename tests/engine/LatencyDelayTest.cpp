@@ -10,7 +10,7 @@ namespace wrenamp
 namespace
 {
 
-/** Sends 1, 2, 3 ... through the delay, in place and in blocks of odd lengths. */
+/** Sends 1, 2, 3 ... through the delay, in place and in blocks of different lengths. */
 class LatencyDelayTest : public testing::Test
 {
 protected:
@@ -33,7 +33,7 @@ protected:
         return left;
     }
 
-    /** By how many samples the last sample played is late. */
+    /** Plays and returns the delay of the last sample. */
     float lateness (int numSamples, int delaySamples)
     {
         const auto last = play (numSamples, delaySamples).back();
@@ -67,7 +67,7 @@ TEST_F (LatencyDelayTest, GrowsWithoutLosingTheSound)
     EXPECT_TRUE (delay.hasFallenShort());
 
     delay.lengthen (20);
-    delay.lengthen (40); // waits until the first is taken
+    delay.lengthen (40); // ignored while the first request is pending
     EXPECT_EQ (lateness (1, 8), 8.0f);
     EXPECT_EQ (delay.getLongest(), 20);
     delay.lengthen (40);

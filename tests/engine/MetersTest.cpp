@@ -95,7 +95,7 @@ TEST (LevelHistory, EachColumnHoldsTheRangesOfItsOwnSamples)
 TEST (OctaveFeed, KeepsThePictureDuringAPause)
 {
     const auto scope = std::make_unique<OctaveFeed>();
-    scope->prepare (400.0); // it waits for 100 silent samples
+    scope->prepare (400.0); // recording stops after 100 silent samples
 
     const std::vector<float> silence (1000), note (10, 0.5f), withOctave (10, 0.8f);
     OctaveFeed::Ring::Trace dry {}, octave {};

@@ -7,8 +7,8 @@ namespace wrenamp
 namespace
 {
 
-/** 300 captures of ten amplifiers, as players collect them: those of one amplifier share its name. Each has a level of
-    its own, which tells what really plays. */
+/** 300 captures of ten amplifiers. Captures of the same amplifier share its name. Each capture has its own level, which
+    identifies it in the output. */
 class Namesakes : public PlayedAmp
 {
 protected:
@@ -52,10 +52,10 @@ protected:
         return juce::Decibels::gainToDecibels (std::abs (sound[static_cast<std::size_t> (loudest (sound))]));
     }
 
-    /** The number of the capture that is heard. */
+    /** Returns the number of the capture that plays. */
     int heard() { return juce::roundToInt ((loudestDb - level()) / stepDb); }
 
-    /** The number of the capture that a place in the list stands for. */
+    /** Returns the number of the capture at an index in the list of devices. */
     int numberOf (int device) const
     {
         return amp->captures.devices.getReference (device).file.getFileNameWithoutExtension().getIntValue();
@@ -69,7 +69,7 @@ TEST_F (Namesakes, WhatWasChosenSoundsAfterEverythingThatAPlayerDoes)
     ASSERT_EQ (amp->captures.devices.size(), count);
     loudestDb = level() + stepDb * numberOf (0);
 
-    // Neighbours, namesakes, and those on both sides of what the parameter can tell apart
+    // Neighbours, devices of the same name, and devices on both sides of the parameter's highest value
     for (const auto& [first, second] : { std::pair (1, 2), { 126, 129 }, { 127, 128 }, { 200, 290 }, { 299, 3 } })
     {
         choose (first);
@@ -97,7 +97,7 @@ TEST_F (Namesakes, WhatWasChosenSoundsAfterEverythingThatAPlayerDoes)
         EXPECT_EQ (heard(), other);
         amp->workspace.selectSnapshot (0);
 
-        // What lies in no folder stands before all others of its name.
+        // A file outside all folders is listed before the others of the same name.
         const auto newcomer = " after " + juce::String (first) + ".nam";
         addCapture ("301" + newcomer, chosen % 10, 301);
         amp->rescanDevices();

@@ -14,7 +14,7 @@
 namespace wrenamp
 {
 
-/** The whole amplifier on a new account. */
+/** A complete amplifier with an empty home folder. */
 class PlayedAmp : public testing::Test
 {
 protected:
@@ -37,7 +37,7 @@ protected:
 
     float get (const juce::String& id) const { return amp->parameters.getRawParameterValue (id)->load(); }
 
-    /** Silence, ticks and messages in turn, until all captures and cabinets are in place. */
+    /** Runs ticks, silent blocks and the message loop until all captures and cabinets are loaded. */
     void settle()
     {
         for (int calm = 0; calm < 5; ++calm)
@@ -70,12 +70,12 @@ protected:
         return playStereo ({ sound, sound }, blockSize)[0];
     }
 
-    /** The file of a cabinet that only halves the sound, or of another one. */
+    /** Writes an impulse response to a file. The default one only halves the level. */
     juce::File makeResponse (const std::vector<float>& taps = { 0.5f }) const
     {
         const auto file = home.folder.getChildFile ("half.wav");
         file.deleteFile();
-        juce::AudioBuffer<float> response (1, std::max (4800, static_cast<int> (taps.size()))); // its cuts are heard
+        juce::AudioBuffer<float> response (1, std::max (4800, static_cast<int> (taps.size()))); // room for the filters
         response.clear();
         response.copyFrom (0, 0, taps.data(), static_cast<int> (taps.size()));
         juce::WavAudioFormat wav;
@@ -99,7 +99,7 @@ protected:
     }
 
     const TemporaryHome home;
-    Product edition; // what a test changes of it counts from the next start on
+    Product edition; // changes take effect with the next start()
     std::unique_ptr<AmpProcessor> amp;
 };
 

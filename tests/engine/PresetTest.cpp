@@ -23,7 +23,7 @@ TEST_F (PresetTest, HoldsTheLiveSoundAloneWithItsCabinet)
     EXPECT_EQ (preset["chain"].toString(), "guitar");
     EXPECT_EQ (preset.getChildWithName ("EmbeddedIRs").getNumChildren(), 1);
 
-    start(); // it has never heard of the file
+    start(); // the new processor does not know the file
     EXPECT_EQ (amp->loadPreset (preset, "Half"), Answer::loaded);
     EXPECT_NE (amp->cabinetSync.readCabIrChoice().userBytes, nullptr);
 }

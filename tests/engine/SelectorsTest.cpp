@@ -19,7 +19,7 @@ struct Turn
     juce::String id;
     float value;
     std::string heard;
-    std::array<int, selectorCount> shown; // where the selectors stand then
+    std::array<int, selectorCount> shown; // positions of the selectors afterwards
 };
 
 struct Case
@@ -79,7 +79,7 @@ const Case cases[] = {
         { ids::preampGain, 0, "Voice=clean Gain=0", { 0, 0 } },
         { ids::preampBoost, 1, "Voice=clean Gain=100", { 0, 0 } },
         { sel1, 1, "Voice=lead Gain=70", { 1, 0 } },
-        // The last capture, and for want of two further ones 6 dB more: as loud as the first.
+        // There is no capture beyond the last one, so the boost adds 6 dB to it: as loud as the first one.
         { ids::preampGain, 10, "Voice=clean Gain=0", { 1, 0 } } } },
     { "boost is a switch of the chain alone",
       { voice, boost },
@@ -103,7 +103,7 @@ const Case cases[] = {
         { sel1, 1, "Voice=lead Bright=off Mic=near", { 1, 0 } } } },
 };
 
-/** Plays a device behind another one in the library. Its captures differ in level, which tells what really sounds. */
+/** Plays the second device in the library. Each of its captures can be identified by its level in the output. */
 class Selectors : public PlayedAmp, public testing::WithParamInterface<Case>
 {
 protected:
@@ -139,7 +139,7 @@ protected:
              { ids::cabOn, ids::gateOn, ids::limiterOn, ids::delayOn, ids::reverbOn, ids::outBoost })
             set (stage, 0.0f);
         fullLevel = level();
-        set (ids::preampGain, 4.0f); // drives the one capture
+        set (ids::preampGain, 4.0f); // the input gain of the only capture
         EXPECT_NEAR (level(), fullLevel - 4.0, 0.1);
         set (ids::preampBoost, 1.0f);
         EXPECT_NEAR (level(), fullLevel + 2.0, 0.1);
@@ -169,7 +169,7 @@ protected:
         return { juce::roundToInt (get (sel1)), juce::roundToInt (get (sel2)) };
     }
 
-    /** As a hand on the panel does. */
+    /** Changes a parameter in a gesture, as the panel does. */
     void turn (const juce::String& id, float value)
     {
         auto* parameter = amp->parameters.getParameter (id);
@@ -244,7 +244,7 @@ TEST_P (Selectors, ComeOutTheSameInHaste)
     expect (GetParam().turns.back(), "at the end");
 }
 
-/** Older versions saved selectors that contradicted what played. */
+/** Older versions saved selectors that did not match the capture that played. */
 TEST_P (Selectors, OfOldSessionsLeadToTheirChannelWhateverPlayedBefore)
 {
     std::map<std::pair<int, int>, std::string> first;

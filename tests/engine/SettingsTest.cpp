@@ -52,7 +52,7 @@ TEST_F (SettingsTest, AFileOfSomethingElseIsReplacedButAnUnreadableOneIsKept)
 
 TEST_F (SettingsTest, ADamagedFileLosesOnlyWhatIsDamaged)
 {
-    platform::takeNewCopies(); // of other tests
+    platform::takeNewCopies(); // discard those of other tests
     const juce::String settings (R"({"tuner_floor_db": -70, "bad": @, "tuner_tuning": "a, {b}"})");
     for (const auto& damage :
          { juce::String::repeatedString ("[", 100000), juce::String ("?"), juce::String ("\"cut\n") })

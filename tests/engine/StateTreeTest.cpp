@@ -22,7 +22,7 @@ double valueIn (const juce::ValueTree& state, const char* id)
     return state.getChildWithProperty ("id", id)["value"];
 }
 
-/** With the state as the live one and as a snapshot. */
+/** A workspace with the state as the live one and as a snapshot. */
 juce::ValueTree workspaceOf (const juce::ValueTree& state)
 {
     return { "Workspace",
@@ -33,7 +33,7 @@ juce::ValueTree workspaceOf (const juce::ValueTree& state)
 TEST (OlderStates, PlayTheNewOpeningCabinetWhereTheyPlayedTheOldOne)
 {
     const std::tuple<int, int, int> cases[] = {
-        // opening response of that version, -1 before it was stored; chosen response; what plays now
+        // default response of that version (-1: not stored yet), chosen response, response after loading
         { -1, 21, 29 }, { -1, 5, 5 }, { 5, 5, 29 }, { 5, 21, 21 }, { 29, 21, 21 }, { 1000, 5, 5 },
     };
     for (const auto& [opening, chosen, expected] : cases)

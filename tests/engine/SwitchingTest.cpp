@@ -11,7 +11,7 @@ namespace wrenamp
 namespace
 {
 
-/** How rough the sound is at its roughest: in smooth tones a jump stands out from everything else. */
+/** The highest third difference of the samples, where a jump stands out from smooth tones. */
 float roughness (const std::vector<float>& sound)
 {
     auto most = 0.0f;
@@ -29,7 +29,8 @@ class Switching : public PlayedAmp, public testing::WithParamInterface<Product (
 protected:
     Switching() : PlayedAmp (GetParam()()) {}
 
-    /** Two different tones, so that it matters which input is heard where. They go on where they stopped. */
+    /** Plays a different tone into each input, to tell the inputs apart in the output. The tones continue from call to
+        call. Returns the roughness of the output. */
     float playOn (int numTicks)
     {
         Stereo all;
@@ -68,7 +69,7 @@ TEST_P (Switching, IsHeardAsAChangeAndNeverAsAClick)
         auto& changed = dynamic_cast<juce::RangedAudioParameter&> (*parameter);
         const auto id = changed.getParameterID();
         if (edition.isBass() && ! bassOnly.contains (id))
-            continue; // the other stages are the same ones
+            continue; // the test of the guitar edition covers the other parameters
         if (id == ids::delayDiv || id == ids::delayBpm || id == ids::delayTimeMs || id == ids::delaySync
             || id == ids::delayOffset)
             continue; // the echoes bend their pitch, as on a tape machine
@@ -97,7 +98,7 @@ TEST_P (Switching, IsHeardAsAChangeAndNeverAsAClick)
 
 INSTANTIATE_TEST_SUITE_P (Editions, Switching, testing::Values (&editions::guitarWithAllPedals, &editions::bass));
 
-/** The response of a cabinet in a room that rings for long. */
+/** The impulse response of a cabinet in a room with a long tail. */
 std::vector<float> ringingRoom()
 {
     std::vector<float> taps (72000);
@@ -111,7 +112,7 @@ std::vector<float> ringingRoom()
 class TurningAControl : public PlayedAmp
 {
 protected:
-    /** A tone that goes on where it stopped. */
+    /** Plays a tone that continues from call to call. */
     std::vector<float> playOn (int numTicks, int blockSize = 64)
     {
         std::vector<float> heard;
@@ -139,7 +140,7 @@ protected:
         return quietest;
     }
 
-    /** With nothing around the amplifier; gives the level of each swing. */
+    /** Starts with the amplifier alone and returns the peak level of the tone. */
     float startSteadily()
     {
         start();
@@ -184,13 +185,13 @@ TEST_F (TurningAControl, AddsNoTickToATone)
     {
         const auto isDrive = juce::String (id).startsWith ("drive");
         set (ids::drivePresent, isDrive ? 1.0f : 0.0f);
-        peak = isDrive ? 0.0001 : 0.2; // so soft that the drive makes no treble of its own
+        peak = isDrive ? 0.0001 : 0.2; // so quiet that the drive adds no treble
         set (id, from);
         trebleOf (45);
         for (const auto value : { to, from })
         {
             set (id, value);
-            EXPECT_LT (trebleOf (30), 0.001f) << id << " to " << value; // the echo of a tick is one as well
+            EXPECT_LT (trebleOf (30), 0.001f) << id << " to " << value; // also finds the echoes of a click
         }
     }
 }
@@ -198,9 +199,9 @@ TEST_F (TurningAControl, AddsNoTickToATone)
 TEST_F (TurningAControl, SwitchesAStageWithoutATick)
 {
     makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "one.nam", captures::filter ({ 1.0f }));
-    hz = 97.3;     // each switch meets it elsewhere
-    peak = 0.0005; // so soft that the drive makes no treble of its own
-    side = 1;      // which comes and goes
+    hz = 97.3;     // each switch happens at another phase
+    peak = 0.0005; // so quiet that the drive adds no treble
+    side = 1;      // the second channel, which `stereoMode` switches
     for (const auto& [sampleRate, blockSize] : { std::pair { 44100.0, 512 }, { 48000.0, 64 }, { 96000.0, 32 } })
     {
         start (sampleRate, blockSize);
@@ -281,7 +282,7 @@ TEST_F (TurningAControl, PlaysNothingButTheOldSoundAndThenTheNewOne)
     for (const auto* folder : { "", "dial/" })
         for (const auto& [name, gain] : { std::pair ("soft", 0.5f), { "middle", 1.0f }, { "loud", 2.0f } })
             makeFile (devices, juce::String (folder) + name + ".nam", captures::filter ({ gain }));
-    makeFile (devices, "echoing.nam", captures::echoing()); // it remembers how loud the guitar was
+    makeFile (devices, "echoing.nam", captures::echoing()); // its echo keeps the old level
     makeFile (devices,
               "dial/rig.json",
               R"({ "format": "wrenrig", "schema": 5, "rig_id": "dial", "name": "dial", "chain": [ { "kind": "nam",
@@ -319,7 +320,7 @@ TEST_F (TurningAControl, PlaysNothingButTheOldSoundAndThenTheNewOne)
           { "soft", { { ids::cabOn, 1.0f } }, { 0.5f, 0.0f, 0.0f, 0.0f, 0.0f, 0.0f, -0.5f } } },
         { { "soft", { { ids::cabOn, 1.0f } }, ringingRoom() }, { "loud", { { ids::cabOn, 1.0f } }, ringingRoom() } },
     };
-    side = 1; // what is right there is right on the first side as well
+    side = 1; // a fault in the first channel also shows in the second
     for (const auto blockSize : { 64, 512 })
         for (const auto& [first, second] : changes)
         {
@@ -349,7 +350,7 @@ TEST_F (TurningAControl, PlaysNothingButTheOldSoundAndThenTheNewOne)
                 for (const auto& [id, value] : sound->controls)
                     set (id, value);
                 set (ids::outTrim, 0.0f);
-                playOnAndLoad (75); // a compressor takes its time
+                playOnAndLoad (75); // for a compressor to settle
                 set (ids::outTrim, juce::Decibels::gainToDecibels (0.2f / loudestOf (playOnAndLoad (5))));
                 playOnAndLoad (15);
             }
@@ -402,7 +403,7 @@ TEST_F (TurningAControl, ChangesDevicesBesideTheSoundWithoutATick)
 
 TEST_F (TurningAControl, LetsTheLastSoundRingOutWithoutATick)
 {
-    peak = 0.01; // so soft that the delay does not saturate
+    peak = 0.01; // so quiet that the delay does not saturate
     struct Change
     {
         const char* name;
@@ -428,13 +429,13 @@ TEST_F (TurningAControl, LetsTheLastSoundRingOutWithoutATick)
         ASSERT_TRUE (amp->cabinetSync.loadUserIrFile (makeResponse (secondResponse)));
         for (const auto& [id, value] : second)
             set (id, value);
-        set (ids::driveTone, 0.0f); // not heard, but a second difference makes it another sound
+        set (ids::driveTone, 0.0f); // inaudible, but a second changed control makes this another sound
         settle();
         for (const auto snapshot : { 0, 1, 0 })
         {
             playOn (30);
             amp->workspace.selectSnapshot (snapshot);
-            EXPECT_TRUE (serveMessagesUntil ([this] { return amp->isIdle(); })); // a busy machine needs its time
+            EXPECT_TRUE (serveMessagesUntil ([this] { return amp->isIdle(); })); // however long loading takes
             EXPECT_LT (trebleOf (30), 0.002f) << name << " to snapshot " << snapshot;
         }
     }
@@ -462,7 +463,7 @@ TEST_F (TurningAControl, LeavesTheLastEchoesOnTheirSideOfTheCabinet)
         peak = 0.2;
         playOn (60);
         peak = 0.0;
-        playOn (3); // the cabinet lets the end of the tone through
+        playOn (3); // the end of the tone is a transient, which passes the cabinet
         amp->workspace.selectSnapshot (1);
         const auto echoes = playOn (8);
         EXPECT_LT (std::abs (echoes[static_cast<std::size_t> (loudest (echoes))]), 0.02f) << on;
@@ -518,17 +519,17 @@ TEST_F (TurningAControl, IsHeard)
     set (ids::reverbDecay, 0.5f);
     settle();
 
-    std::vector<float> notes (12000); // with a hum that the gate takes away
+    std::vector<float> notes (12000); // with a hum that the gate removes
     for (std::size_t i = 0; i < notes.size(); ++i)
         notes[i] = static_cast<float> ((0.5 * std::exp (static_cast<double> (i) / -1000.0) + 0.001)
                                        * std::sin (0.03 * static_cast<double> (i)));
     const auto soundAt = [&] (juce::AudioProcessorParameter& control, float position)
     {
         control.setValueNotifyingHost (position);
-        amp->prepareToPlay (48000.0, 64); // forgets what it has played
+        amp->prepareToPlay (48000.0, 64); // clears all tails
         settle();
         play (notes);
-        // Only by the second guitar: what works for that works for the first.
+        // Only into the second input: a control that works there works for the first as well.
         return playStereo ({ std::vector<float> (notes.size()), notes })[1];
     };
     const auto isAlike = [] (const std::vector<float>& one, const std::vector<float>& other)
@@ -546,13 +547,13 @@ TEST_F (TurningAControl, IsHeard)
         control->setValueNotifyingHost (before);
     }
     EXPECT_EQ (silent.joinIntoString (" "),
-               "tuner_on "      // it only listens
-               "preamp_device " // there is no other
-               // In place of these the universal equaliser plays.
+               "tuner_on "      // the tuner does not change the sound
+               "preamp_device " // there is no other device
+               // The universal equaliser replaces these controls.
                "preamp_meas1 preamp_meas2 preamp_meas3 preamp_meas4 preamp_meas5 preamp_meas6 "
-               "cab_trim_on cab_trim cab_ir "          // the cabinet is a click, and there is no other
-               "delay_host_tempo delay_div delay_bpm " // the echoes follow no tempo
-               "reverb_place");                        // such a cabinet sounds the same before and behind it
+               "cab_trim_on cab_trim cab_ir "          // the response is a single sample, and there is no other
+               "delay_host_tempo delay_div delay_bpm " // the delay follows no tempo
+               "reverb_place");                        // such a cabinet sounds the same before and after the reverb
 
     set (ids::preampBoost, 0.0f);
     set (ids::preampSmooth, 1.0f);
@@ -621,7 +622,7 @@ TEST_F (TurningAControl, BringsTheSecondLaneInAsLoudAsTheFirst)
     set (ids::stereoMode, 0.0f);
     playOn (60);
     set (ids::stereoMode, 1.0f);
-    playOn (10); // its captures warm up
+    playOn (10); // for its captures to warm up
     const auto both = playStereo ({ test::sine (240.0, 0.2, 1600), test::sine (240.0, 0.2, 1600) });
     EXPECT_NEAR (dsp::rms (both[1], 0) / dsp::rms (both[0], 0), 1.0, 0.05);
 }

@@ -7,7 +7,7 @@ namespace wrenamp
 namespace
 {
 
-/** A processor whose whole sound is one knob. */
+/** A live state that consists of one knob. */
 class WorkspaceTest : public testing::Test
 {
 protected:
@@ -198,7 +198,7 @@ TEST_F (WorkspaceTest, SnapshotsKeepTheirSoundsAndTheirSteps)
     EXPECT_EQ (gain(), 0);
 
     workspace.copySnapshot (0, 2);
-    workspace.copySnapshot (1, 2); // holds nothing yet
+    workspace.copySnapshot (1, 2); // snapshot 1 is still empty
     workspace.copySnapshot (0, 9);
     workspace.selectSnapshot (2);
     EXPECT_EQ (gain(), 0);
