@@ -33,12 +33,12 @@ constexpr auto isNumberCharacter = []
     return table;
 }();
 
-/** The same document with its lists of numbers emptied: the weights are nearly all of a capture and would take the
-   parser a hundred times as long as the rest. */
+/** Returns the document with its arrays of numbers emptied. Weights make up nearly all of a capture, and parsing them
+    would take a hundred times as long as parsing the rest. */
 std::string withoutNumbers (std::string_view text)
 {
     std::string rest;
-    std::size_t kept = 0; // everything before this is dealt with
+    std::size_t kept = 0; // start of the text that has not been copied to `rest` yet
     for (std::size_t i = 0; i < text.size(); ++i)
     {
         if (text[i] == '"')
@@ -75,7 +75,7 @@ Texts readNamTexts (const juce::File& file)
         return {};
 
     auto metadata = fields::textMap (root, "metadata");
-    // Trainers write null for what the player left open.
+    // Training programs write null for fields that were left empty.
     std::erase_if (metadata, [&] (const auto& member) { return root["metadata"][member.first].is_null(); });
     return metadata;
 }
@@ -86,7 +86,7 @@ Texts readVodoTexts (const juce::File& file)
     if (! stream.openedOk())
         return {};
 
-    // 10 bytes of header and the longest block that its 16-bit length can announce
+    // A header of 10 bytes and the largest metadata block that its 16-bit length can announce
     std::array<char, 10 + 0xffff> head;
     const auto size = stream.read (head.data(), static_cast<int> (head.size()));
     return vodo::readMeta (head.data(), static_cast<std::size_t> (std::max (size, 0)));
@@ -95,7 +95,7 @@ Texts readVodoTexts (const juce::File& file)
 CaptureMetadata readMetadata (const juce::File& file)
 {
     const auto texts = file.hasFileExtension ("vodo") ? readVodoTexts (file) : readNamTexts (file);
-    // Nothing that shows a text goes on behind a zero, and neither does the file that remembers them.
+    // Cut the text at an embedded null character, because the cache file separates texts by null characters.
     const auto text = [&] (const char* key) { return std::string (metadataText (texts, key).c_str()); };
     const auto slot = text ("slot");
     return { .model = text ("gear_model"),
@@ -115,8 +115,9 @@ Memory& memory()
     return captures;
 }
 
-// The file holds texts with a zero behind each: the checksum of all that follows, then for each capture its path, size
-// and time and what it says about itself. Behind the time and a blank stands the hash, once it is known.
+// The cache file is a list of null-terminated texts. The first is a checksum of everything after it. Then follow, for
+// each capture, its path, its size, its modification time and its metadata. The modification time is followed by a
+// space and the hash, if that is known.
 
 std::string checksumOf (std::string_view text)
 {
@@ -125,7 +126,7 @@ std::string checksumOf (std::string_view text)
 
 Memory::Files readCache (const juce::File& file)
 {
-    constexpr juce::int64 maxBytes = 64 * 1024 * 1024; // far more than the longest scan can find
+    constexpr juce::int64 maxBytes = 64 * 1024 * 1024; // far more than the largest possible library needs
     juce::MemoryBlock bytes;
     if (! platform::isRegularFile (file) || file.getSize() > maxBytes || ! file.loadFileAsData (bytes))
         return {};

@@ -9,26 +9,26 @@
 namespace wrenamp::device
 {
 
-/** What a capture file says about itself; empty texts where it says nothing or cannot be read. */
+/** Metadata of a capture file. Texts that the file lacks are empty, and so are all texts of an unreadable file. */
 struct CaptureMetadata
 {
     std::string model, alias, tone, gear, circuit;
-    std::uint64_t size = 0; // of the file
-    std::string hash;       // of all that is in it; empty until captureHash was asked for it
+    std::uint64_t size = 0; // of the file, in bytes
+    std::string hash;       // of the file's content; empty until captureHash() has computed it
 };
 
-/** The metadata of a single capture, .nam or .vodo; nothing when the file is none. The answer is kept until the file's
-    size or time changes, since the library is listed often and captures are large. */
+/** Returns the metadata of a .nam or .vodo file, and nothing for any other file. The result is cached until the file's
+    size or modification time changes, because captures are large and the library is scanned often. */
 std::optional<CaptureMetadata> captureMetadata (const juce::File&);
 
-/** Empty when the file cannot be read. It is read once, and for as long as it stays the same never again. */
+/** Returns the hash of the file's content, cached in the same way. Empty when the file cannot be read. */
 std::string captureHash (const juce::File&);
 
-// What one run of the program reads of its captures, the next need not read again. The file may be deleted or damaged
-// at any time.
+// The cache is also kept in a file for the next run of the program. That file may be deleted or damaged at any time.
 
+/** Adds the entries of the file to the cache. A file that was already added in this run is ignored. */
 void recallCaptures (const juce::File& cache);
-/** Writes the file when something new has been read. */
+/** Writes the file if the cache has changed since the last call. */
 void rememberCaptures (const juce::File& cache);
 
 } // namespace wrenamp::device

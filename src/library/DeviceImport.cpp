@@ -19,7 +19,7 @@ namespace
 
 std::string rigIdOf (const juce::File& file)
 {
-    // A pack that cannot be played still has its identity.
+    // `ok` does not matter here: a manifest without a chain still has a rig id.
     return isRigPack (file) ? mossgate::rigplayer::trim (readManifest (packAt (file)).rig.rig_id) : std::string();
 }
 
@@ -30,7 +30,7 @@ juce::Array<juce::File> packsWithRigId (const juce::File& folder, const std::str
     return packs;
 }
 
-/** The name of the installed pack with this rig id, if the edition has one. */
+/** Returns the name of the installed pack with this rig id, if the edition includes one. */
 std::optional<juce::String> shippedName (const juce::String& productCode, const std::string& rigId)
 {
     if (rigId.empty())
@@ -44,14 +44,15 @@ std::optional<juce::String> shippedName (const juce::String& productCode, const 
     return std::nullopt;
 }
 
-/** Copies a device into the library, where it appears only once all of it is on the disk; nothing when that fails. */
+/** Copies a device into the library and returns its new place, or nothing on failure. The copy appears in the library
+    only once all of it has been written to disk. */
 std::optional<juce::File> copyDevice (const juce::File& source, const juce::File& devices)
 {
     const platform::Unfinished unfinished (devices, platform::Unfinished::Kind::Folder);
     if (! unfinished.isOpen())
         return std::nullopt;
 
-    // A link may lead to anything that its maker has never seen: the player's own files, or the whole disk.
+    // Skip links to folders outside the pack: they could lead to private files of the user or to the whole disk.
     const auto isWanted = [&source] (const auto& child)
     {
         return child.isDirectory() ? ! child.isSymbolicLink() || platform::liesBelow (child, source)
@@ -60,7 +61,7 @@ std::optional<juce::File> copyDevice (const juce::File& source, const juce::File
     const auto copy = platform::childNamed (unfinished.getFile(), source.getFileName());
     const auto files = source.isDirectory() ? platform::planFolderCopy (source, copy, isWanted)
                                             : std::vector<platform::FileCopy> { { source, copy } };
-    // The disk takes all of them at once far sooner than one by one.
+    // Copy all files first and flush them afterwards, which is much faster than flushing each file after its copy.
     if (! std::all_of (files.begin(), files.end(), platform::copyWhole)
         || ! std::all_of (files.begin(), files.end(), [] (const auto& file) { return platform::flush (file.target); }))
         return std::nullopt;
@@ -69,7 +70,7 @@ std::optional<juce::File> copyDevice (const juce::File& source, const juce::File
     return platform::moveWhole (copy, target) ? std::optional (target) : std::nullopt;
 }
 
-/** Where the device is now. */
+/** Returns the place of the device in the library, or nothing when the copy failed. */
 std::optional<juce::File> importDevice (const juce::File& source, const std::string& rigId, const juce::File& devices)
 {
     const auto older = rigId.empty() ? juce::Array<juce::File>() : packsWithRigId (devices, rigId);
@@ -80,11 +81,11 @@ std::optional<juce::File> importDevice (const juce::File& source, const std::str
     if (! target)
         return std::nullopt;
 
-    // One that stays is listed beside the new pack.
+    // A pack that cannot be moved to the trash stays listed beside the new one.
     for (const auto& pack : older)
         [[maybe_unused]] const auto moved = platform::moveToTrash (pack);
 
-    // The plain name may have been the older pack's.
+    // The copy got a number if the older pack had the same name. Remove the number if that name is free now.
     if (const auto plain = platform::childNamed (devices, source.getFileName());
         plain != *target && ! plain.exists() && target->moveFileTo (plain))
         return plain;

@@ -5,18 +5,18 @@
 namespace wrenamp::device
 {
 
-/** A rig pack or a single capture. */
+/** Returns whether the file is a rig pack or a single capture. */
 bool isDeviceSource (const juce::File&);
 
 struct DeviceImport
 {
     bool imported = false;      // at least one device is in the library now
-    juce::StringArray shipped;  // names of the packs that were refused because the edition brings them
-    juce::StringArray unlisted; // files that no list shows: they are neither pedal nor amplifier
+    juce::StringArray shipped;  // names of packs that were rejected because they are installed with the edition
+    juce::StringArray unlisted; // imported files that are never listed, because they are neither pedal nor amplifier
 };
 
-/** Copies devices into the user's library. A pack takes the place of those with the same rig id, which go to the trash.
-    Paths that are no devices and copies that fail are left out. */
+/** Copies devices into the user's library. An imported pack replaces the user's packs with the same rig id, which are
+    moved to the trash. Paths that are not devices and copies that fail are skipped. */
 DeviceImport importDevices (const juce::String& productCode, const juce::StringArray& paths);
 
 } // namespace wrenamp::device

@@ -87,14 +87,15 @@ struct FolderReader
     struct Place
     {
         juce::File folder;
-        juce::StringArray names; // that lead there
-        int depth;               // levels that may follow
+        juce::StringArray names; // its path below the Devices folder
+        int depth;               // levels of sub-folders still to be read
         bool isLinked = false;
     };
 
     bool factory;
     juce::Array<Pack>& found;
-    // What lies elsewhere comes last, level by level: a link to the whole disk must not use up the scan.
+    // Folders reached through links are read last, because a link to the root of the disk can use up the maximum number
+    // of files of a scan.
     std::deque<Place> own, linked;
     platform::FolderScan scan;
 
@@ -143,7 +144,7 @@ struct FolderReader
     }
 };
 
-/** Whether `pack` takes the place of `other`, which has the same rig id and was found first. */
+/** Returns whether `pack` replaces `other`, which has the same rig id and was found first. */
 bool replaces (const Pack& pack, const Pack& other)
 {
     if (pack.factory != other.factory)
@@ -153,7 +154,8 @@ bool replaces (const Pack& pack, const Pack& other)
     return pack.name < other.name;
 }
 
-/** Of those with the same rig id one stays, at the place of the first; the others become what is never listed. */
+/** Keeps one pack for each rig id, at the position of the first one. The others get the gear type `Other`, which is
+    never listed. */
 void mergeDuplicates (juce::Array<Pack>& packs)
 {
     std::map<std::string, Pack*> first; // by rig id
@@ -197,7 +199,7 @@ std::string DeviceLibrary::Pack::identity() const
 
 bool DeviceLibrary::Pack::hasIdentity (std::string_view text) const
 {
-    std::string ending ("-"); // of a capture's hash
+    std::string ending ("-"); // the hash of a capture ends in the file's size
     ending += std::to_string (size);
     const auto mayBeThisFile = text.ends_with (ending);
     return (! loose || mayBeThisFile) && identity() == text;
@@ -230,7 +232,7 @@ juce::Array<Pack> DeviceLibrary::scan (const juce::String& productCode, Slot slo
     recallCaptures (captureCache (productCode));
 
     juce::Array<Pack> packs;
-    packs.ensureStorageAllocated (5000); // memory that stays unused costs nothing, moving a large library does
+    packs.ensureStorageAllocated (5000); // growing a large array would move all of it
     const auto factory = platform::factoryFolder (productCode);
     readFolder (factory, true, packs, {}, 0, platform::loadFactorySet (factory, productCode));
     readFolder (devicesFolder (productCode), false, packs, {}, maxFolderDepth);
@@ -238,17 +240,17 @@ juce::Array<Pack> DeviceLibrary::scan (const juce::String& productCode, Slot slo
 
     if (merge)
         mergeDuplicates (packs);
-    // The framework's own removeIf would move all that is left for each entry that goes.
+    // juce::Array::removeIf would move all following entries for each removed one.
     const auto* listed =
         std::remove_if (packs.begin(), packs.end(), [&] (const auto& pack) { return ! fits (pack.gearType, slot); });
     packs.removeLast (static_cast<int> (packs.end() - listed));
 
-    // In place, since a second array would double the memory that a start has to touch.
+    // Sort in place, because a second array would double the memory that is touched at start-up.
     const auto order = flatOrder (sortedEntries (packs));
     for (int i = 0; i < order.size(); ++i)
     {
         auto from = order[i];
-        while (from < i) // it has made room for an earlier one
+        while (from < i) // this entry was swapped away when an earlier position was filled
             from = order[from];
         packs.swap (i, from);
     }

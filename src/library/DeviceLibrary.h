@@ -48,19 +48,19 @@ enum class GearType
     Other
 };
 
-/** Finds the device packs and single captures that an edition can play. It keeps nothing: a list belongs to its caller.
- */
+/** Finds the device packs and single captures that an edition of the program can play. It has no state of its own: the
+    caller keeps the list. */
 class DeviceLibrary
 {
 public:
-    // What a pack's manifest says. The fields carry the names of its keys, texts are UTF-8.
+    // The contents of a pack's manifest. Fields are named after its keys; texts are UTF-8.
 
-    /** A cut filter around the capture; 0 Hz is no filter. */
+    /** A high-pass or low-pass filter. 0 Hz means no filter. */
     struct FilterSpec
     {
         double hz = 0.0;
         int db_per_oct = 0;
-        std::string placement = "post";
+        std::string placement = "post"; // or "pre": before the captures
     };
 
     struct Gear
@@ -77,7 +77,7 @@ public:
         double hz = 0.0;
         double q = 0.0;
         double gain_db = 0.0;
-        double pivot = 0.5; // of a tilt, 0 to 1
+        double pivot = 0.5; // of a tilt: the lows change by -pivot * gain_db, the highs by (1 - pivot) * gain_db
     };
 
     /** A position of a tone knob: a measured curve, a set of sections, or a frequency for another knob's section. */
@@ -85,7 +85,7 @@ public:
     {
         std::string value; // never empty
         std::string label;
-        double norm = 0.0; // knob position, 0 to 1, when the knob sweeps
+        double norm = 0.0; // position of a continuous knob, 0 to 1
         double level_db = 0.0;
         std::vector<double> db; // one value for each point of the grid
         std::vector<EqSection> sections;
@@ -93,7 +93,7 @@ public:
         double q = 0.0;
     };
 
-    /** An equaliser section that a swept knob moves. Pairs hold the ends of the knob's travel. */
+    /** An equaliser section that follows a continuous knob. Arrays hold the values at the knob's two ends. */
     struct ToneSection
     {
         SectionType type = SectionType::Bell;
@@ -101,12 +101,12 @@ public:
         double q = 0.0;
         std::array<double, 2> range_db {};
         double pivot = 0.5;
-        std::array<double, 2> hz_at {}; // 0 stands for hz
-        std::array<double, 2> q_at {};  // 0 stands for q
-        std::string hz_by;              // the tone control whose positions set hz, or empty
+        std::array<double, 2> hz_at {}; // 0 means the same as hz
+        std::array<double, 2> q_at {};  // 0 means the same as q
+        std::string hz_by;              // name of the tone control that sets hz, or empty
     };
 
-    /** The frequencies of measured curves. */
+    /** The frequencies of measured curves: `points` values from f_lo to f_hi, evenly spaced on a logarithmic scale. */
     struct Grid
     {
         double f_lo = 20.0;
@@ -114,7 +114,7 @@ public:
         int points = 0;
     };
 
-    /** The part of the grid where the measurement holds. */
+    /** The part of the grid in which the measurement is valid. */
     struct Trusted
     {
         double lo_hz = 0.0;
@@ -125,11 +125,11 @@ public:
         int levels = 0;
     };
 
-    /** A tone knob. It has either positions or sections. */
+    /** A tone control. It has either positions or sections. */
     struct ToneControl
     {
         std::string name;
-        int sweep = 0; // steps of a knob that sweeps; 0 or less for one that switches
+        int sweep = 0; // largest step of a continuous knob; 0 or less for a switch
         std::string placement = "post";
         std::string reference; // the value of a position, or a step number for a knob with sections
         std::map<std::string, std::string> operating_point;
@@ -139,10 +139,10 @@ public:
         std::vector<ControlValue> positions;
         std::vector<ToneSection> sections;
 
-        /** The position with this value, or null. */
+        /** Returns the position with this value, or nullptr. */
         const ControlValue* findPosition (const std::string&) const;
 
-        /** Its positions are frequencies for a section of another knob. */
+        /** Returns whether the positions are frequencies for a section of another control. */
         bool setsFrequency() const { return ! positions.empty() && sections.empty() && positions.front().hz > 0.0; }
     };
 
@@ -213,7 +213,7 @@ public:
         std::vector<Device> chain;
     };
 
-    /** An entry of the library: a rig pack, or a single capture file dressed as one. */
+    /** An entry of the library: a rig pack, or a single capture file, for which `rig` is made from its metadata. */
     struct Pack
     {
         std::string name;
@@ -226,23 +226,25 @@ public:
         GearType gearType = GearType::Unspecified;
         std::string rigId;
         std::string familyId;
-        juce::StringArray folders; // sub-folders of Devices that lead here, outermost first
+        juce::StringArray folders; // path below the Devices folder, outermost folder first
         std::int64_t modified = 0; // ms since 1970; 0 for a single capture
         std::uint64_t size = 0;    // of a single capture, in bytes
         std::string hash;          // of a rig pack's manifest
         Rig rig;
 
-        /** The text that rows and menus show, and by which a saved state finds its device. */
+        /** Returns the display name, which saved states also store to find the device again. */
         const std::string& nameOrAlias() const { return name.empty() ? alias : name; }
 
-        /** Tells devices of one name apart, also in saved states: the rig id, else a hash of the capture or of the
-            manifest. Empty when there is neither. The first time, the whole capture is read. */
+        /** Returns a text that distinguishes devices of the same name, also in saved states: the rig id, otherwise the
+            hash of the capture file or of the manifest. Empty when there is neither. The first call for a single
+            capture reads the whole file. */
         std::string identity() const;
-        /** The same question, which mostly needs no look into the file. */
+        /** Returns whether identity() equals the text. Usually faster than calling identity(): a capture file is read
+            only if its size matches. */
         bool hasIdentity (std::string_view) const;
     };
 
-    /** Which entries a scan returns; entries that do not say what they are belong to every slot. */
+    /** Selects the entries that a scan returns. Entries without a gear type fit every slot. */
     enum class Slot
     {
         Pedal,
@@ -250,18 +252,19 @@ public:
         Any
     };
 
-    /** Where the user's devices of an edition live; created when missing. */
+    /** Returns the folder of the user's devices, which is created when missing. */
     static juce::File devicesFolder (const juce::String& productCode);
 
-    /** The installed and the user's devices in display order. `merge` leaves one pack of those with the same rig id:
-       the installed one, or else the newest. */
+    /** Returns the installed and the user's devices in display order. With `merge`, only one of several packs with the
+        same rig id is listed: the installed one, otherwise the newest. */
     static juce::Array<Pack> scan (const juce::String& productCode, Slot slot, bool merge);
 
-    /** Keeps what was learnt of the captures since the last scan for the next run of the program. */
+    /** Saves the cached metadata and hashes of captures for the next run of the program. */
     static void remember (const juce::String& productCode);
 
-    /** Appends what lies in a folder and up to `depth` levels of sub-folders. `folders` are the names that lead there;
-        `allowed`, when given, are the only file names that count. */
+    /** Appends the devices in a folder and in up to `depth` levels of sub-folders to `found`. `folders` is the path of
+        the folder below the Devices folder. If `allowed` is given, other files and folders directly in the folder are
+        ignored. */
     static void readFolder (const juce::File& folder,
                             bool factory,
                             juce::Array<Pack>& found,
@@ -269,9 +272,9 @@ public:
                             int depth,
                             const std::optional<juce::StringArray>& allowed = {});
 
-    // A list of entries arranged for menus. Members are indices into that list.
+    // The entries of a scan, grouped for menus. Members are indices into the list of entries.
 
-    /** The entries of one family, or a single one. */
+    /** All entries with the same family id, or a single entry. */
     struct Group
     {
         juce::String label;
@@ -290,27 +293,27 @@ public:
     struct Listing
     {
         std::vector<Group> factoryGroups;
-        std::vector<Group> userGroups; // what lies in no sub-folder
+        std::vector<Group> userGroups; // entries outside sub-folders
         std::vector<Folder> folders;
     };
 
     static Listing sortedEntries (const juce::Array<Pack>&);
 
-    /** Every index of the listing, from top to bottom. */
+    /** Returns all members of the listing in display order. */
     static juce::Array<int> flatOrder (const Listing&);
 };
 
-/** The device of a pack's chain that its captures play; null when there is none. */
+/** Returns the first captured device of a pack's chain, or nullptr when there is none. */
 const DeviceLibrary::Device* findCaptured (const std::vector<DeviceLibrary::Device>& chain);
 
 ToneType toneTypeFromString (const std::string& text);
 GearType gearTypeFromString (const std::string& text);
 
-/** The text stored under the key, or an empty one. */
+/** Returns the text stored under the key, or an empty text. */
 std::string metadataText (const std::map<std::string, std::string>& metadata, const std::string& key);
 
-/** The controls of `base`, each replaced by the override of the same name, then the overrides that `base` does not
- * have. */
+/** Returns the controls of `base`, each replaced by the override of the same name, followed by the overrides that have
+    no counterpart in `base`. */
 std::vector<DeviceLibrary::ToneControl> selectedControls (const std::vector<DeviceLibrary::ToneControl>& base,
                                                           const std::vector<DeviceLibrary::ToneControl>& overrides);
 

@@ -25,7 +25,7 @@ juce::StringArray wordsOf (const juce::String& text)
     return juce::StringArray::fromTokens (text, " \t\r\n", {});
 }
 
-/** The words that all names begin with. */
+/** Returns the words with which all names begin. */
 juce::StringArray commonWords (const juce::StringArray& names)
 {
     auto common = wordsOf (names[0]);
@@ -92,7 +92,7 @@ void sortGroups (std::vector<Group>& groups)
     std::ranges::stable_sort (groups, isBefore, &Group::label);
 }
 
-/** The entries outside sub-folders, one group for each family and each entry without one. */
+/** Groups the entries outside sub-folders: one group for each family and one for each entry without a family. */
 std::vector<Group> groupFamilies (const juce::Array<Pack>& packs, bool factory)
 {
     std::vector<juce::Array<int>> families;

@@ -11,13 +11,13 @@
 namespace wrenamp::device
 {
 
-/** What was read from files, kept until their size or time changes: the library is listed often, and reading it is
- * slow. */
+/** A thread-safe cache of values that were read from files. A value is valid until the file's size or modification time
+    changes. */
 template <typename Value>
 class FileMemory
 {
 public:
-    /** The value of the file; `read` makes it when it is not known. Nothing when there is no such file. */
+    /** Returns the cached value, or calls `read` and caches the result. Returns nothing when there is no such file. */
     template <typename Read>
     std::optional<Value> get (const juce::File& file, Read&& read)
     {
@@ -36,7 +36,7 @@ public:
         return entry.value;
     }
 
-    /** Adds to what is known of the file for as long as that stays the same. */
+    /** Lets `changeValue` modify the cached value. Does nothing when the file has changed since it was read. */
     template <typename Change>
     void change (const juce::File& file, Change&& changeValue)
     {
@@ -57,7 +57,7 @@ public:
     };
     using Files = std::unordered_map<std::string, Known>; // by path
 
-    /** Adds what an earlier run knew. */
+    /** Adds entries saved by an earlier run, which replace present entries of the same files. */
     void add (Files files)
     {
         const std::scoped_lock holder (lock);
@@ -65,7 +65,7 @@ public:
         known = std::move (files);
     }
 
-    /** All that is known, when something was read since this was asked last. */
+    /** Returns all entries if any has changed since the last call, otherwise nothing. */
     std::optional<Files> takeChanged()
     {
         const std::scoped_lock holder (lock);

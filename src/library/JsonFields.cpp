@@ -50,7 +50,7 @@ std::optional<int> integerWithin (const Json& object, const char* key, int lowes
     if (value == nullptr || ! value->is_number_integer())
         return std::nullopt;
 
-    // Values beyond the signed range arrive as unsigned ones and would wrap to a small negative number.
+    // A value above the range of std::int64_t would wrap to a negative number in the conversion below.
     if (value->is_number_unsigned() && value->get<std::uint64_t>() > std::numeric_limits<std::uint32_t>::max())
         return std::nullopt;
 

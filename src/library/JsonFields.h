@@ -8,43 +8,45 @@
 #include <string>
 #include <vector>
 
-/** Readers for documents written by others: a value of another type than asked for counts as absent. Numbers are always
-    finite, since a text whose number does not fit a double fails to parse. */
+/** Readers for JSON from untrusted files: a value of the wrong type counts as missing. Numbers are always finite,
+    because the parser rejects a text with a number that does not fit a double. */
 namespace wrenamp::device::fields
 {
 
 using Json = nlohmann::json;
 
-/** The member under the key, or null. The node must be an object. */
+/** Returns the member with this key, or nullptr when there is none. */
 const Json* find (const Json& object, const char* key);
 
-/** The member when it is an array, else an empty one. */
+/** Returns the member if it is an array, otherwise an empty array. */
 const Json& arrayOf (const Json& object, const char* key);
-/** The same for an object. */
+/** Returns the member if it is an object, otherwise an empty object. */
 const Json& objectOf (const Json& object, const char* key);
 
 std::string text (const Json& object, const char* key, const char* otherwise = "");
 double number (const Json& object, const char* key, double otherwise = 0.0);
 bool boolean (const Json& object, const char* key, bool otherwise);
 
-/** An integer that is written as one, without fraction or exponent, and lies from lowest to highest. */
+/** Returns an integer from `lowest` to `highest`. A number written with a fraction or an exponent, such as 2.0, counts
+    as missing. */
 std::optional<int> integerWithin (const Json& object, const char* key, int lowest, int highest);
 int integer (const Json& object, const char* key, int otherwise = 0);
 
-/** Exactly two numbers. */
+/** Returns the member if it is an array of exactly two numbers. */
 std::optional<std::array<double, 2>> pair (const Json& object, const char* key);
 
-/** The array's elements of one type, the others left out. */
+/** Return all strings or all numbers of an array. Elements of other types are skipped. */
 std::vector<std::string> texts (const Json& object, const char* key);
 std::vector<double> numbers (const Json& object, const char* key);
 
-/** A string as it is, a number, boolean or null as its JSON text; nothing for an object or array. */
+/** Returns a string unchanged, and a number, boolean or null as its JSON text. Returns nothing for an object or
+    array. */
 std::optional<std::string> scalarText (const Json& value);
 
-/** The member's scalars by name, when it is an object. */
+/** Returns the members of an object as texts, see scalarText(). Nested objects and arrays are skipped. */
 std::map<std::string, std::string> textMap (const Json& object, const char* key);
 
-/** A web address, or an empty text unless it begins with "https://". */
+/** Returns the member "url" if it begins with "https://", otherwise an empty text. */
 std::string secureUrl (const Json& object);
 
 } // namespace wrenamp::device::fields

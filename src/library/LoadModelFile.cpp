@@ -12,7 +12,8 @@ namespace wrenamp::device
 namespace
 {
 
-// Far above any capture. An archive may claim any size, and the memory is reserved before the first byte is read.
+// Far larger than any capture. An archive may state any size, and that much memory is allocated before the first byte
+// is read.
 constexpr juce::int64 maxMemberBytes = 64 * 1024 * 1024;
 constexpr juce::int64 maxLooseBytes = 4 * maxMemberBytes;
 

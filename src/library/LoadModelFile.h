@@ -5,8 +5,8 @@
 namespace wrenamp::device
 {
 
-/** Reads one file of a pack: a capture, a picture or the manifest. A single capture is read whatever the name. The
-   block is empty when there is no such file inside the pack; names that lead out of it count as missing. */
+/** Reads one file of a pack: a capture, a picture or the manifest. For a single capture file, `name` is ignored.
+    Returns an empty block when the pack has no such file or when the name leads out of the pack. */
 juce::MemoryBlock loadModelFile (const DeviceLibrary::Pack& pack, const juce::String& name);
 
 } // namespace wrenamp::device

@@ -14,7 +14,7 @@ namespace
 
 constexpr auto manifestName = "rig.json";
 
-// Far above any manifest. Reading one takes many times its size, and the whole program waits for it.
+// Far larger than any real manifest. Parsing allocates many times this size and blocks the message thread.
 constexpr std::size_t maxManifestBytes = 16 * 1024 * 1024;
 
 bool isArchivedPack (const juce::File& file)

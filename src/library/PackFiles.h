@@ -5,26 +5,26 @@
 namespace wrenamp::device
 {
 
-/** A folder with a "rig.json" in it, or a ".wrenrig.zip" archive. */
+/** Returns whether this is a rig pack: a folder that contains a "rig.json", or a ".wrenrig.zip" archive. */
 bool isRigPack (const juce::File&);
 
-/** Whether the name is that of a single capture, .nam or .vodo. */
+/** Returns whether the file name ends in .nam or .vodo. The file need not exist. */
 bool isNamedLikeCapture (const juce::File&);
 
-/** A single capture. */
+/** Returns whether this is an existing file with such a name. */
 bool isLooseCapture (const juce::File&);
 
-/** An entry that knows no more than where its files lie; enough to read them. */
+/** Returns an entry that says only where its files are, which is enough to read them with loadModelFile(). */
 DeviceLibrary::Pack packAt (const juce::File&);
 
 struct Manifest
 {
     DeviceLibrary::Rig rig;
-    bool ok = false;  // whether the pack can be played
-    std::string hash; // of the whole text
+    bool ok = false;  // false when the manifest is invalid or has no chain
+    std::string hash; // of the file's content
 };
 
-/** The pack's "rig.json"; a missing one is empty and not ok. */
+/** Returns the pack's "rig.json", cached until the file changes. For a missing file, `ok` is false. */
 Manifest readManifest (const DeviceLibrary::Pack&);
 
 } // namespace wrenamp::device

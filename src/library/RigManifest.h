@@ -7,8 +7,8 @@
 namespace wrenamp::device
 {
 
-/** Reads a pack's "rig.json". `ok` tells whether the pack can be played; a refused manifest gives an empty rig, one
-    without a chain only its texts. */
+/** Parses a pack's "rig.json". `ok` becomes false for an invalid manifest, which gives an empty rig, and for a manifest
+    without a chain, which gives a rig with its texts only. */
 DeviceLibrary::Rig readRigJson (std::string_view text, bool& ok);
 
 } // namespace wrenamp::device

@@ -14,15 +14,15 @@ namespace
 using fields::Json;
 using ToneControl = DeviceLibrary::ToneControl;
 
-/** What the positions of a tone knob give: all of one knob give the same. */
+/** The contents of a tone control's positions. All positions of a control are of the same kind. */
 enum class PositionKind
 {
     curve,
-    frequency, // for a section of another knob
+    frequency, // for a section of another control
     sections
 };
 
-/** A tone knob as the manifest names it, kept even when the knob itself turns out incomplete. */
+/** A tone control that the manifest names. It is recorded here even if the control itself is incomplete and skipped. */
 struct NamedControl
 {
     std::string name;
@@ -30,7 +30,7 @@ struct NamedControl
     bool setsQ;
 };
 
-/** A section whose frequency another knob sets. */
+/** A section whose frequency is set by the control `name`. */
 struct FrequencyReference
 {
     std::string name;
@@ -73,7 +73,8 @@ DeviceLibrary::Trusted readTrusted (const Json& control)
              fields::number (trusted, "span_db"),   fields::integer (trusted, "levels") };
 }
 
-/** A position says where on its travel it lies exactly when the knob sweeps. */
+/** Each position of a continuous knob must have a "norm", its place on the knob's travel. The positions of a switch
+    must not have one. */
 void checkNorms (const Json& control, int sweep)
 {
     for (const auto& position : fields::arrayOf (control, "positions"))
@@ -155,7 +156,7 @@ void refuseRepeatedValues (const Json& control)
     return true;
 }
 
-/** Fills the knob's positions; false when one of them spoils the knob. */
+/** Reads the positions of a control. Returns false when an invalid position makes the whole control unusable. */
 [[nodiscard]] bool readPositions (const Json& object, PositionKind kind, bool withQ, ToneControl& control)
 {
     if (kind == PositionKind::curve && control.grid.points <= 0)
@@ -215,7 +216,8 @@ void collectReferences (const Json& object, std::vector<FrequencyReference>& ref
     }
 }
 
-/** Reads the values at both ends of the knob's travel, 0 where an end equals the section's own value. */
+/** Reads the values at both ends of the knob's travel. An end that equals the section's own value is stored as 0.
+    Returns false when the values are invalid. */
 [[nodiscard]] bool readEnds (const Json& section, const char* key, double own, std::array<double, 2>& ends)
 {
     if (! section.contains (key))
@@ -235,7 +237,7 @@ void collectReferences (const Json& object, std::vector<FrequencyReference>& ref
     if (! range)
         return std::nullopt;
 
-    // No knob of a device reaches further, and a typing error must not hurt.
+    // More than the range of any real control: limits the effect of a typing error in a manifest.
     const auto limited = [] (double db) { return std::clamp (db, -40.0, 40.0); };
     DeviceLibrary::ToneSection section { .type = *type,
                                          .hz = fields::number (object, "hz"),
@@ -266,7 +268,7 @@ void collectReferences (const Json& object, std::vector<FrequencyReference>& ref
     return true;
 }
 
-/** Settles the texts that name a position or step, and says whether the knob has all it needs. */
+/** Normalises the reference and the default of a control, and returns whether the control is complete. */
 [[nodiscard]] bool complete (ToneControl& control)
 {
     if (control.name.empty() || control.positions.empty() == control.sections.empty())
@@ -304,7 +306,7 @@ void readToneControl (const Json& object, Links& links, std::vector<ToneControl>
 
     if (kind == PositionKind::frequency)
     {
-        // Such a knob has no response of its own, so it keeps the default place, grid and range.
+        // A frequency control has no response of its own, so its placement, grid and valid range keep their defaults.
         if (! control.name.empty())
             refuseRepeatedValues (object);
         control.placement = "post";
@@ -324,7 +326,8 @@ void readToneControl (const Json& object, Links& links, std::vector<ToneControl>
         controls.push_back (std::move (control));
 }
 
-/** Sections and the knobs that set their frequency must name each other without doubt. */
+/** Each "hz_by" must name exactly one frequency control, and each frequency control must be named by exactly one
+    section. */
 void checkLinks (const Links& links)
 {
     for (const auto& reference : links.references)
@@ -341,7 +344,8 @@ void checkLinks (const Links& links)
             refuse ("a frequency knob has no section of its own");
 }
 
-/** Ties sections to the frequency knobs that were kept, and takes away knobs that no section follows. */
+/** Compares sections with the frequency controls that set them. References to skipped controls are cleared, and
+    frequency controls without a section are removed. */
 void settleFrequencies (std::vector<ToneControl>& controls)
 {
     std::set<std::string> followed;

@@ -8,16 +8,16 @@
 namespace wrenamp::device
 {
 
-/** Thrown while a manifest is read: it contradicts itself, and no part of it can be trusted. */
+/** Thrown when a manifest contradicts itself. The whole manifest is rejected then. */
 struct ManifestRefused : std::runtime_error
 {
     using std::runtime_error::runtime_error;
 };
 
-/** The tone knobs of a captured device. Knobs that are merely incomplete are left out. Throws ManifestRefused. */
+/** Reads the tone controls of a captured device. Incomplete controls are skipped. Throws ManifestRefused. */
 std::vector<DeviceLibrary::ToneControl> readToneControls (const fields::Json& device);
 
-/** The blend knobs of a captured device. Throws ManifestRefused. */
+/** Reads the blend knobs of a captured device. Throws ManifestRefused. */
 std::vector<DeviceLibrary::Blend> readBlends (const fields::Json& device);
 
 } // namespace wrenamp::device

@@ -6,7 +6,8 @@
 namespace mossgate::rigplayer
 {
 
-/** The text without the white space around it. Bytes beyond ASCII are never white space, so UTF-8 stays whole. */
+/** Returns the text without leading and trailing white space. Only ASCII characters count as white space, so UTF-8
+    stays intact. */
 inline std::string trim (std::string_view text)
 {
     constexpr auto blanks = " \t\n\v\f\r";

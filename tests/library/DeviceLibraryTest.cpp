@@ -149,7 +149,7 @@ TEST_F (Devices, AreKnownFromAnEarlierRun)
 
     write ("Read", 2021);
     EXPECT_EQ (names(), "Read");
-    write ("Read", 2020); // looks like the first one, which only the cache still knows
+    write ("Read", 2020); // has the size and time of the first file, whose metadata is only in the saved cache now
 
     const auto recall = [this] (const std::string& bytes)
     {
@@ -202,7 +202,7 @@ TEST_F (Devices, LieAtMostEightFoldersDeep)
 
 TEST_F (Devices, AreReadOnceHoweverManyLinksLeadToThem)
 {
-    // Each folder links to all others, which makes some ten thousand ways through them.
+    // Each folder links to all others, which makes some ten thousand different paths.
     for (int from = 0; from < 8; ++from)
     {
         const auto name = juce::String (from);
@@ -319,7 +319,7 @@ TEST_F (Devices, AnImportReplacesTheOlderPack)
                "single.vodo, whole rig.nam");
     EXPECT_EQ (home.folder.getChildFile (".local/share/Trash/files/Amp/old.nam").loadFileAsString(), "old");
 
-    // Its own file is there already.
+    // A pack that is in the library already is not copied.
     EXPECT_TRUE (importDevices (product, { folder.getChildFile ("Amp").getFullPathName() }).imported);
     EXPECT_EQ (filesBelow (folder).indexOf ("Amp 2"), -1);
     EXPECT_FALSE (importDevices (product, { source.getChildFile ("notes.txt").getFullPathName() }).imported);
@@ -344,7 +344,7 @@ TEST_F (Devices, AnImportTakesNoFoldersFromElsewhere)
 
 TEST_F (Devices, HalfAnImportIsNoDevice)
 {
-    // Another copy of the program is at work on a pack of the same kind.
+    // Another instance of the program is importing a pack with the same rig id.
     const platform::Unfinished other (folder, platform::Unfinished::Kind::Folder);
     makeFile (other.getFile(), "Amp/rig.json", rigJson ("one"));
     makeFile (other.getFile(), "rig.json", rigJson ("one"));

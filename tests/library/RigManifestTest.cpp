@@ -317,7 +317,8 @@ TEST (ToneManifest, ReadsTheValuesOfKnobs)
 
 TEST (ToneManifest, AFrequencyKnobGoesWithTheKnobThatFollowsIt)
 {
-    // The follower is left out for its reference, the frequency knob has nothing left to set.
+    // The control with the section is skipped because of its invalid reference, so the frequency control has nothing to
+    // set.
     const auto pack = readCaptured (
         { { "tone",
             list (frequencySwitch(),
@@ -325,7 +326,7 @@ TEST (ToneManifest, AFrequencyKnobGoesWithTheKnobThatFollowsIt)
     ASSERT_TRUE (pack.ok);
     EXPECT_TRUE (pack.rig.chain[0].tone.empty());
 
-    // The frequency knob is left out for its reference, the section keeps its own frequency.
+    // The frequency control is skipped because of its invalid reference, so the section keeps its own frequency.
     const auto kept = readCaptured ({ { "tone",
                                         list (frequencySwitch ({ { "reference", "z" } }),
                                               sweptKnob (list (with (bell, { { "hz_by", "mid freq" } })))) } });
