@@ -12,7 +12,7 @@ using wrenamp::dsp::Pace;
 namespace
 {
 
-/** How many samples the filter rings until it has faded by 60 dB. */
+/** Returns the number of samples in which the impulse response of the filter decays by 60 dB. */
 double decayLength (const BiquadCoefficients& c, double longest) noexcept
 {
     const auto discriminant = c.a1 * c.a1 - 4.0 * c.a2;
@@ -27,7 +27,7 @@ double decayLength (const BiquadCoefficients& c, double longest) noexcept
 
 void BandEqualiser::publish (const BandSet& set)
 {
-    // At most two are ever pending: the newest, and one that the audio thread is reading.
+    // At most two records are pending at a time: the newest set, and one that the audio thread is reading.
     const auto free = std::ranges::find_if (
         records, [] (const Record& record) { return ! record.pending.load (std::memory_order_acquire); });
     if (free == records.end())

@@ -9,24 +9,24 @@
 namespace mossgate::rigplayer
 {
 
-/** The sections of a device's tone controls, on one side of its captures. They come from the message thread; the sound
-    glides to each new set for as long as its filters ring.
-*/
+/** An equaliser that runs the filter sections of a device's tone controls, either before or after the captures. The
+    message thread publishes the coefficients. The audio thread interpolates from one set to the next over the decay
+    time of the filters. */
 class BandEqualiser
 {
 public:
     static constexpr int maxBands = 24;
 
-    /** Bands that are not in use pass everything. */
+    /** Unused bands keep the default coefficients, which pass the signal unchanged. */
     using BandSet = std::array<wrenamp::dsp::BiquadCoefficients, maxBands>;
 
-    /** Message thread. Only the newest set is ever heard. */
+    /** Message thread. Replaces a published set that the audio thread has not taken over yet. */
     void publish (const BandSet& set);
 
-    /** Call only while `process` is not running. Takes the newest set at once and forgets the signal. */
+    /** Call only while `process` is not running. Applies the newest set at once and clears the filter states. */
     void prepare (double sampleRate, int numChannels) noexcept;
 
-    /** Follows the published set at this pace. */
+    /** Processes the channels in place. `pace` says how a newly published set is applied. */
     void process (float* const* channels, int numSamples, wrenamp::dsp::Pace pace) noexcept;
 
 private:
@@ -35,17 +35,17 @@ private:
     struct Record
     {
         BandSet bands;
-        std::atomic<bool> pending { false }; // still to be read
+        std::atomic<bool> pending { false }; // published and not yet completely read
     };
 
     struct Band
     {
         wrenamp::dsp::BiquadCoefficients from, to;
-        int position = 0; // of the glide
+        int position = 0; // in the interpolation, in samples
         int length = 0;
         std::array<wrenamp::dsp::BiquadState<float>, maxChannels> states;
 
-        /** Where the glide has come to. */
+        /** Returns the coefficients at the present position of the interpolation. */
         wrenamp::dsp::BiquadCoefficients now() const noexcept
         {
             return position < length
@@ -53,6 +53,7 @@ private:
                        : to;
         }
 
+        /** Returns whether the band passes the signal unchanged, so that it need not run. */
         bool isSilent() const noexcept { return position >= length && to == wrenamp::dsp::BiquadCoefficients(); }
     };
 
@@ -62,12 +63,12 @@ private:
                      const wrenamp::dsp::BiquadCoefficients& b) const noexcept;
 
     std::array<Record, 4> records;
-    std::atomic<int> newest { -1 }; // the record to read next
+    std::atomic<int> newest { -1 }; // index of the record to read next, -1 for none
 
     double rate = 48000.0;
     int channelCount = 0;
     std::array<Band, maxBands> bands;
-    bool isResting = false; // no band is in use
+    bool isResting = false; // all bands pass the signal unchanged
 };
 
 } // namespace mossgate::rigplayer

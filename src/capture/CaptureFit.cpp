@@ -20,14 +20,15 @@ using Response = std::complex<double>;
 using device::valueFor;
 using mossgate::nam::NamStage;
 
-// Notes of the guitar's and the bass's low end, and what lies between them.
+// The low notes of guitar and bass, and frequencies between them
 constexpr std::array<double, 15> toneHz { 30.0, 35.0,  41.2,  46.0,  55.0,  62.0,  73.4, 82.4,
                                           98.0, 110.0, 130.0, 150.0, 180.0, 220.0, 260.0 };
 using Responses = std::array<Response, toneHz.size()>;
 
 constexpr double twoPi = 2.0 * std::numbers::pi;
 
-/** The response of the stage at one frequency, measured over whole cycles once it has settled. */
+/** Returns the complex response of the stage at one frequency, measured over whole cycles after the stage has
+    settled. */
 std::optional<Response> measureTone (NamStage& stage, double hz, double rate, double amplitude)
 {
     const auto settling = static_cast<size_t> (std::lround (0.1 * rate));
@@ -57,7 +58,8 @@ std::optional<Response> measureTone (NamStage& stage, double hz, double rate, do
     return std::norm (in) > 0.0 ? out / in : Response();
 }
 
-/** The phase of the capture at each tone, as numbers of length 1; 0 where it passes next to nothing. */
+/** Returns the phase of the capture at each tone as a complex number of magnitude 1, or 0 where its output is nearly
+    silent. */
 std::optional<Responses> measurePhases (NamStage& stage, double rate, double amplitude, const std::atomic<bool>& stop)
 {
     Responses responses;
@@ -78,7 +80,8 @@ std::optional<Responses> measurePhases (NamStage& stage, double rate, double amp
     return responses;
 }
 
-/** A first-order all-pass filter, turning the phase by 90 degrees at its corner; without one nothing turns. */
+/** Returns the response of a first-order all-pass filter, which shifts the phase by 90 degrees at its corner frequency.
+    A corner of 0 Hz means no filter. */
 Responses allpass (double cornerHz, double rate)
 {
     Responses responses;
@@ -93,7 +96,7 @@ Responses allpass (double cornerHz, double rate)
     return responses;
 }
 
-/** The phases as they would be had the capture come that much earlier. */
+/** Returns the phases without a delay of this many samples. */
 Responses withoutDelay (const Responses& phases, int delay, double rate)
 {
     auto advanced = phases;
@@ -102,9 +105,8 @@ Responses withoutDelay (const Responses& phases, int delay, double rate)
     return advanced;
 }
 
-/** How much of the phases is left when the filters are taken out: the number of tones when they explain everything,
-    negative for an inverted capture.
-*/
+/** Returns the correlation between the measured phases and the response of the filters. It equals the number of tones
+    for a perfect match, and is negative for an inverted capture. */
 double score (const Responses& phases, const Responses& filters)
 {
     double sum = 0.0;
@@ -129,7 +131,7 @@ struct Candidate
     bool beats (const Candidate& other) const { return std::abs (score) > std::abs (other.score); }
 };
 
-/** Corners in even musical steps; the first place stands for no filter. */
+/** Corner frequencies, evenly spaced on a logarithmic scale. The first entry is 0, which means no filter. */
 struct CornerGrid
 {
     explicit CornerGrid (double rate) : step (std::pow (std::min (0.45 * rate, 2000.0) / 10.0, 1.0 / 39.0))
@@ -142,7 +144,7 @@ struct CornerGrid
     std::array<double, 41> hz {};
 };
 
-/** Two filters in a row. */
+/** Two all-pass filters in series. */
 struct FilterPair
 {
     FilterPair (double lower, double upper, double rate)
@@ -163,7 +165,7 @@ std::vector<FilterPair> pairsOf (const CornerGrid& grid, double rate)
     return pairs;
 }
 
-/** Those between the places of the grid, around the best of them. */
+/** Returns pairs on a finer grid around the best pair of the coarse search. */
 std::vector<FilterPair> pairsAround (const Candidate& coarse, const CornerGrid& grid, double rate)
 {
     const auto around = [&grid] (double hz)
@@ -182,7 +184,7 @@ std::vector<FilterPair> pairsAround (const Candidate& coarse, const CornerGrid& 
     return pairs;
 }
 
-/** The best of all pairs at all of these delays, or what was the best before. */
+/** Returns the candidate with the highest score among all pairs and delays, or `best` when none is better. */
 Candidate search (const Responses& phases,
                   const std::vector<FilterPair>& pairs,
                   Candidate best,
@@ -222,6 +224,7 @@ std::optional<mossgate::rigplayer::CleanMatch> fitCapture (NamStage& stage,
         static_cast<int> (std::max (std::lround (0.005 * rate), std::lround (0.00125 * rate) + expected));
 
     const auto none = allpass (0.0, rate);
+    // What the pack states: a latency and no filters
     const Candidate known { expected, 0.0, 0.0, score (withoutDelay (*phases, expected, rate), none) };
     const auto knownScore = valueFor (alignment.inverted, modelName) ? -known.score : known.score;
 

@@ -13,11 +13,12 @@ class NamStage;
 namespace wrenamp::core
 {
 
-/** Measures how the low end of a capture lies in time: plays low tones through the stage and searches for the delay,
-    polarity and up to two first-order all-pass filters that explain its phase. Nothing comes back when that explains it
-    no better than what the pack already says, when the model fails, or once `stop` is set.
+/** Measures the phase response of a capture at low frequencies and fits a delay, a polarity and up to two first-order
+    all-pass filters to it. Returns nothing when the result is no better than the alignment stored in the pack, when the
+    model fails, or once `stop` is set.
 
-    Takes a fraction of a second. The stage is used up by it: prepare one for this alone, for one channel.
+    Takes a fraction of a second. The stage must be prepared for one channel and must not be used for anything else,
+    because test tones are played through it.
 */
 [[nodiscard]] std::optional<mossgate::rigplayer::CleanMatch>
 fitCapture (mossgate::nam::NamStage& stage,

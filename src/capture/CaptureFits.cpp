@@ -27,7 +27,7 @@ void CaptureFits::planFits (std::shared_ptr<const Pack> pack)
     if (pack == nullptr || ! rig.isActive())
         return;
 
-    // The time tells a pack from another one that has taken its place on the disk.
+    // The modification time distinguishes a pack from an earlier one at the same path.
     catalogueKey =
         pack->file.getFullPathName() + "|" + juce::String (pack->file.getLastModificationTime().toMilliseconds());
     if (const auto known = catalogue.find (catalogueKey); known != catalogue.end())
@@ -93,7 +93,7 @@ CaptureFits::CleanMatches CaptureFits::fitOne (const FitAsk& ask, const StopFlag
     }
     catch (const std::exception&)
     {
-        // A capture that cannot be measured stays where its pack puts it.
+        // A capture that cannot be measured keeps the alignment stored in its pack.
     }
     return results;
 }

@@ -12,8 +12,8 @@
 namespace wrenamp::core
 {
 
-/** Measures in the background how the captures of the playing device lie in time against each other, and tells the rig
-    player. Message thread. */
+/** Measures the alignment of the playing device's captures in the background and passes the results to the rig player.
+    Message thread only. */
 class CaptureFits
 {
 public:
@@ -23,15 +23,15 @@ public:
     explicit CaptureFits (mossgate::rigplayer::RigPlayer& player) : rig (player) {}
     ~CaptureFits() { interrupt(); }
 
-    /** Another device was selected: what is known of its captures counts at once, the rest is still to be measured.
-        Null for none. */
+    /** Call when another device has been selected, with nullptr for none. Applies the results of earlier measurements,
+        or else queues the captures of the device to be measured. */
     void planFits (std::shared_ptr<const Pack>);
 
-    /** Call regularly while there is nothing better to do: measures the next capture on the pool, or at once without
-        one. */
+    /** Call regularly while no capture is being loaded. Measures the next capture on the pool, or synchronously if the
+        pool is null. */
     void serveFit (juce::ThreadPool*);
 
-    /** Makes way for something that the player hears. The measurement is made up for later. */
+    /** Stops the running measurement to free the pool for a load. The capture is measured again later. */
     void interrupt();
 
     bool isBusy() const noexcept { return runningFit != nullptr; }
@@ -42,7 +42,7 @@ private:
     {
         std::shared_ptr<const Pack> pack;
         device::RigFile file;
-        double inputDb = 0.0; // what the device adds for all its captures
+        double inputDb = 0.0; // input level of the device, added to that of the capture
         mossgate::rigplayer::Alignment alignment;
     };
 
@@ -53,11 +53,11 @@ private:
 
     mossgate::rigplayer::RigPlayer& rig;
     std::deque<FitAsk> fitQueue;
-    std::shared_ptr<StopFlag> runningFit; // null while there is none
-    int fitGeneration = 0;                // results for an earlier device are dropped
+    std::shared_ptr<StopFlag> runningFit; // stop flag of the running measurement; null while there is none
+    int fitGeneration = 0;                // changes with each device, so that results for an earlier one can be dropped
     CleanMatches cleanMatches;
     juce::String catalogueKey;
-    std::map<juce::String, CleanMatches> catalogue; // what was measured since the program started, by device
+    std::map<juce::String, CleanMatches> catalogue; // results since the program started, by device
     platform::PoolWork work;
 };
 

@@ -10,31 +10,32 @@
 namespace mossgate::rigplayer
 {
 
-/** Fetches the bytes of a capture file by its name in the pack; empty when there is none. Runs on the worker. */
+/** Reads a capture file by its name in the pack. Returns an empty vector when there is no such file. Called on the
+    worker thread. */
 using Loader = std::function<std::vector<std::byte> (const std::string& fileName)>;
 
-/** A capture that the rig player wants. The worker needs nothing else. */
+/** A capture to be loaded, with all that the worker thread needs for it. */
 struct LoadJob
 {
     int side = 0;
     int model = 0; // counted from 1
     std::string name;
-    nam::NamStage::Bytes bytes; // null until they have been fetched once
-    Loader loader;              // fetches them
+    nam::NamStage::Bytes bytes; // null until the file has been read once
+    Loader loader;
     double sampleRate = 48000.0;
     int blockSize = 512;
     int numChannels = 2;
-    int generation = 0;
+    int generation = 0; // identifies the device, so that late results for an earlier one can be dropped
 };
 
-/** What came of it. */
+/** The result of a load. */
 struct Loaded
 {
-    LoadJob job;                        // with the bytes, when there are any
+    LoadJob job;                        // with the file's bytes, if it could be read
     nam::NamStage::PreparedModel model; // null when the capture cannot be played
 };
 
-/** The worker's half of a load. A capture that cannot be read or played comes back without a model. */
+/** Reads the capture file and builds its model. Call on the worker thread. */
 [[nodiscard]] Loaded prepareCaptureModel (LoadJob job);
 
 } // namespace mossgate::rigplayer

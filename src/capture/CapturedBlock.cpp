@@ -23,7 +23,8 @@ std::vector<std::byte> readCapture (const CapturedBlock::Pack& pack, const std::
     return { bytes, bytes + block.getSize() };
 }
 
-/** Another text for whatever would sound different; empty when the pack does not tell. */
+/** Returns a text that changes whenever the manifest or a capture file of the pack changes. Empty for a pack without a
+    hash of its manifest. */
 juce::String fingerprintOf (const CapturedBlock::Pack& pack)
 {
     if (! pack.loose && pack.hash.empty())
@@ -68,7 +69,8 @@ void CapturedBlock::select (int newIndex)
     fingerprint.clear();
     ++selections;
 
-    // The bare guitar must not burst through between a missing device and the first capture of the next one.
+    // Mute the output while the device is missing and until the first capture of the next device has been loaded.
+    // Otherwise the dry guitar would be audible.
     if (missingDeviceId.isNotEmpty())
         rig.muted = true;
 
@@ -77,7 +79,7 @@ void CapturedBlock::select (int newIndex)
     else
         rig.clear();
 
-    // Only now, or the last device would still be heard with them.
+    // Reset the gains only after the rig player has changed devices: until then the previous device plays with them.
     for (auto& gain : sideGains)
         gain.store (1.0f, std::memory_order_relaxed);
 
@@ -92,7 +94,7 @@ void CapturedBlock::select (int newIndex)
     audibleTone = std::any_of (controls.begin(), controls.end(), mossgate::rigplayer::shapesTone);
 }
 
-/** Takes the pack at the index over and returns its captured device, null when there is none. */
+/** Makes the pack at the index current and returns its captured device, or nullptr when there is none. */
 const device::DeviceLibrary::Device* CapturedBlock::pickDevice()
 {
     if (missingDeviceId.isNotEmpty() || devices.isEmpty())
@@ -155,7 +157,7 @@ void CapturedBlock::applyEntryLevels()
     const auto& files = rig.getDevice().entry.files;
     for (int side = 0; side < 2; ++side)
     {
-        // Until the wanted capture is here, the side keeps the level of the one that still plays.
+        // Until the new capture has been loaded, the side keeps the level of the one that still plays.
         if (const auto file = rig.getLoadedFile (side); file >= 0)
             sideGains[static_cast<size_t> (side)] =
                 mossgate::rigplayer::gainFromDb (files[static_cast<size_t> (file)].output_db);
@@ -197,7 +199,8 @@ void CapturedBlock::installPreparedModel (RigPlayer::Loaded loaded)
         applyEntryLevels();
     }
 
-    // Not under the lock: the owner takes its own here, and takes both the other way round when a device starts.
+    // Call this without holding the lock: the callback may take other locks, which another thread may hold while it
+    // waits for this one.
     if (onModelInstalled != nullptr)
         onModelInstalled();
 }

@@ -13,21 +13,21 @@
 namespace wrenamp::core
 {
 
-/** A selector of the current device that has something to choose from. */
+/** A selector of the current device with more than one option. */
 struct SelectorChoice
 {
     juce::String name;
-    juce::StringArray options; // the values that the rig player takes
+    juce::StringArray options; // the selector's values, as the rig player takes them
     int current = 0;
-    bool isCaptured = false; // the capture that plays names the option that it was made with
+    bool isCaptured = false; // the playing capture states with which option it was made
 };
 
 using SelectorList = juce::Array<SelectorChoice>;
 
-/** The devices that the amplifier offers and the one that it plays: hands the device to the rig player and loads its
-    captures on a worker thread.
+/** The amplifier's list of devices and its current device. Passes the device to the rig player and loads its captures
+    on a worker thread.
 
-    Everything here belongs to the message thread, the gains of the two sides aside.
+    Message thread only, except for `sideGain`.
 */
 class CapturedBlock
 {
@@ -37,56 +37,55 @@ public:
     mossgate::rigplayer::RigPlayer rig;
 
     juce::Array<Pack> devices;              // in menu order
-    juce::String missingDeviceId;           // a device that the state asks for and the library lacks: silence
-    std::function<void()> onModelInstalled; // told after a capture was loaded
+    juce::String missingDeviceId;           // named by the saved state but not in the library; mutes the output
+    std::function<void()> onModelInstalled; // called after a capture was loaded
 
     // The device
 
-    /** Makes a device current: the first one when there is none at the index. */
+    /** Selects a device. An index out of range selects the first one. */
     void select (int newIndex);
 
-    /** After the list was read again: the same, but a device whose files are as they were plays on. */
+    /** Call after `devices` has been replaced by a new scan. Does the same as `select`, but a device whose files have
+        not changed keeps playing and is not loaded again. */
     void selectAgain (int newIndex);
 
-    /** Takes back a wish for a device that the library lacks; the next `select` counts as a change again. */
+    /** Clears `missingDeviceId` and sets `currentIndex` to -1, so that callers see any next choice as a change. */
     void forgetMissingDevice();
 
-    int currentIndex() const { return index; }   // as it was asked for, -1 for none
-    int playingIndex() const { return playing; } // of the device that is here, -1 for none
-    /** Grows with every selection, which sets all controls of the device back to their defaults. */
+    int currentIndex() const { return index; }   // as passed to `select`, -1 for none
+    int playingIndex() const { return playing; } // of the device that plays, -1 for none
+    /** Returns the number of selections so far. Each one resets the device's controls to their defaults. */
     int getSelections() const { return selections; }
     juce::String deviceName() const; // empty without a device
-    /** A capture that should be heard could not be loaded. The device may have been installed again since. */
+    /** Returns whether a capture that should play could not be loaded. `select` tries again. */
     bool isBroken() const { return ! rig.getBrokenName().empty(); }
-    /** Something is being loaded or measured. */
+    /** Returns whether a capture is being loaded or measured. */
     bool isBusy() const { return loads.isBusy() || fits.isBusy(); }
 
     const std::shared_ptr<const Pack>& selectedPack() const { return pack; } // null without a device
 
-    /** Whether one of the device's controls shapes the tone, see `shapesTone`. */
+    /** Returns whether the device has controls that can replace the amplifier's equaliser, see `shapesTone`. */
     bool hasAudibleTone() const { return audibleTone; }
 
     SelectorList selectorChoices() const;
 
-    /** Sets every tone control of the device back to its default. The dial, the selectors and the blend stay. */
+    /** Resets every tone control of the device to its default. The dial, the selectors and the blend do not change. */
     void reapplyRigEntries();
 
-    /** Takes over the output levels of the captures that the two sides play. */
+    /** Updates `sideGain` from the output levels of the captures that the two sides play. */
     void applyEntryLevels();
 
-    /** What a side's capture is multiplied with after the stage. Any thread. */
+    /** Returns the linear gain to be applied to a side's capture after the rig player. Thread-safe. */
     float sideGain (int side) const { return sideGains[static_cast<size_t> (side)].load (std::memory_order_relaxed); }
 
     // Work in the background
 
-    /** Call regularly: starts the next load on the pool, one at a time. Without a pool it loads all that is wanted
-       before it returns.
-    */
+    /** Call regularly. Starts the next load on the pool; only one runs at a time. If the pool is null, loads all needed
+        captures synchronously. */
     void pump (juce::ThreadPool* pool);
 
-    /** Call regularly, after `pump`: measures the next capture on the pool while there is nothing to load, or at once
-        without a pool.
-    */
+    /** Call regularly, after `pump`. While no capture is being loaded, measures the next one on the pool, or
+        synchronously if the pool is null. */
     void serveFit (juce::ThreadPool* pool);
 
 private:

@@ -11,7 +11,7 @@ namespace mossgate::rigplayer
 namespace
 {
 
-/** The channel, else the first of the selectors. */
+/** Returns the channel selector if there is one, otherwise the first selector. */
 std::string mainSelector (const wrenamp::device::PackEntry& entry, const Choices& selectors)
 {
     std::string first;
@@ -34,12 +34,12 @@ enum class Fit
     noContradiction
 };
 
-/** How well a capture suits, what counts most in front. */
+/** How well a capture fits. The members are compared in this order. */
 struct Rank
 {
-    bool isOnDial = true; // or no position would play it
+    bool isOnDial = true; // otherwise no position of the dial would play it
     Fit fit = Fit::none;
-    int likeness = 0; // to what was asked for
+    int likeness = 0; // to the wanted options
     int defaults = 0;
 
     auto operator<=> (const Rank&) const = default;

@@ -8,12 +8,14 @@
 namespace mossgate::rigplayer
 {
 
-/** The options of the capture to play when the player's selectors stand on `wanted`. Groups that are not among them
-    have no switch and stand on their defaults, and the steps of the dial do not count, since it finds its own.
+/** Returns the settings of the capture that fits the selector positions `wanted` best. A control that is missing from
+    `wanted` counts as set to its default. The dial is ignored here, because planDial() finds the captures for its
+    steps.
 
-    Many packs lack some combinations. A capture that contradicts no selector goes first; one that does not name a
-    selector does not contradict it. Where there is none, the selector that was turned has its way, or the channel after
-    a load. Nothing when the turned one stands on an option that was never captured.
+    Many packs lack some combinations of options. A capture that contradicts no selector is preferred, and a capture
+    without a setting for a selector does not contradict it. If there is no such capture, the selector `turned` takes
+    precedence, or the channel if `turned` is empty. Returns nothing when no capture was made with the new option of the
+    selector `turned`.
 */
 std::optional<Choices> chooseOptions (const wrenamp::device::PackEntry& entry,
                                       const std::string& dialName,

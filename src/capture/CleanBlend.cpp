@@ -11,8 +11,8 @@ namespace mossgate::rigplayer
 namespace
 {
 
-constexpr int gridSize = 64;
-constexpr float restingHz = 1.0f; // the crossover while the blend fades: all of the captured signal passes above it
+constexpr int gridSize = 64;      // most samples between two updates of the crossover filters
+constexpr float restingHz = 1.0f; // crossover while the blend fades: the whole captured signal passes above it
 
 float tidied (float value) noexcept
 {
@@ -214,7 +214,8 @@ void CleanBlend::mixPiece (float* const* captured, int start, int numSamples, fl
 {
     const auto left = glideLeft (numSamples, rate);
 
-    // The crossover moves only while the blend is fully in, and the blend leaves only once the crossover is down.
+    // To fade in, the blend is mixed in at the lowest crossover, which then rises to its setting. To fade out, the
+    // crossover falls first.
     const auto isIn = target > 0.0f && ! fullBand && fade >= 0.95f;
     const auto fadeTarget = target > 0.0f ? 1.0f : cornerHz <= 1.5f * restingHz ? 0.0f : fade;
     const auto fadeRamp = glide (fade, fadeTarget, left);

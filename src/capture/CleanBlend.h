@@ -13,24 +13,24 @@
 namespace mossgate::rigplayer
 {
 
-/** Mixes the clean signal into the captured one, below a crossover or over the whole band. The clean signal is first
-    brought in line with each capture, in delay, phase and polarity, so that the two add up instead of cancelling.
-*/
+/** Mixes the clean signal with the output of the captures, below a crossover frequency or over the whole band. The
+    clean signal is first aligned with each capture in delay, phase and polarity, so that the two do not cancel. */
 class CleanBlend
 {
 public:
     static constexpr int maxChannels = 2;
     static constexpr float fullBandHz = 20000.0f;
 
-    /** Any thread. `share` is the part of the clean signal, 0 to 1. */
+    /** Thread-safe. `share` is the proportion of the clean signal, 0 to 1. */
     void set (float share, float crossoverHz) noexcept;
 
-    /** Call only while no audio runs. The blend starts out as it is set. */
+    /** Call only while audio is stopped. Applies the present settings without a fade. */
     void prepare (double sampleRate, int maxBlockSize, int numChannels);
 
-    // Audio thread, once for each chunk and in this order
+    // Audio thread: call once for each chunk, in this order
 
-    /** Takes the clean signal, which must be as late as the captures. Without permission the blend fades out. */
+    /** Takes the clean signal, already delayed by the latency of the captures. The blend fades out while `isAllowed` is
+        false. */
     void write (const float* const* clean, int numSamples, bool isAllowed) noexcept;
 
     bool isActive() const noexcept { return active; }
@@ -40,18 +40,18 @@ public:
         bool active = false;
         int model = 0;
         ModelMatch match;
-        const wrenamp::dsp::FadingDelay* alignment = nullptr; // that its capture passes
+        const wrenamp::dsp::FadingDelay* alignment = nullptr; // alignment delay of the side's capture
     };
 
-    /** Makes the clean signal that belongs to the mix of the two captures. */
+    /** Aligns the clean signal with the capture of each side and mixes the two results like the captures. */
     void matchTo (const std::array<Side, 2>& sides, const Morph& morph, int numSamples) noexcept;
 
-    /** That signal, one buffer for each prepared channel. */
+    /** Returns the result of `matchTo`, one buffer for each prepared channel. */
     const std::array<float*, maxChannels>& getClean() const noexcept { return clean; }
 
     void mixInto (float* const* captured, int numSamples) noexcept;
 
-    // When a side or a channel starts afresh
+    // Clear the history of a side or channel when it restarts
 
     void forgetSide (int side) noexcept;
     void forgetChannel (int channel) noexcept;
@@ -67,7 +67,7 @@ private:
     struct Channel
     {
         std::array<wrenamp::dsp::DelayHistory, 2> alignment; // for each side
-        std::array<std::array<Allpass, 2>, 2> allpasses;     // the same
+        std::array<std::array<Allpass, 2>, 2> allpasses;     // for each side, two in series
         std::array<wrenamp::dsp::SvfState<float>, 2> low, high;
         std::vector<float> ring;
     };
@@ -92,11 +92,11 @@ private:
     int fadeLength = 1;
     int longestDelay = 0;
     std::int64_t mask = 0;
-    std::int64_t position = 0; // in the rings, where the next chunk goes
+    std::int64_t position = 0; // write position in the ring buffers
 
     std::array<Channel, maxChannels> channels;
     std::array<SideState, 2> states;
-    std::array<std::vector<float>, maxChannels + 1> buffers; // the last one is for side 1
+    std::array<std::vector<float>, maxChannels + 1> buffers; // the last one is used for side 1
     std::array<float*, maxChannels> clean {};
 
     bool active = false;
@@ -104,9 +104,9 @@ private:
     float share = 0.0f; // of this chunk
     wrenamp::dsp::SvfCoefficients lowPass, highPass;
     float cornerHz = 0.0f;
-    float fade = 0.0f; // 0 is the captured signal alone
+    float fade = 0.0f; // of the whole blend; at 0 the captured signal passes unchanged
     float cleanGain = 0.0f;
-    int phase = 0; // on the grid on which the filters move
+    int phase = 0; // position in the update interval of the crossover filters
 };
 
 } // namespace mossgate::rigplayer

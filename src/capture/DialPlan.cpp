@@ -16,7 +16,7 @@ DialPlan planDial (const wrenamp::device::PackEntry& entry, const Choices& choic
         return plan;
     }
 
-    std::map<int, int> fileAt; // by step, the first of each
+    std::map<int, int> fileAt; // by step; only the first file of each step
     for (size_t i = 0; i < entry.files.size(); ++i)
     {
         const auto& settings = entry.files[i].settings;

@@ -14,7 +14,7 @@ using wrenamp::device::valueFor;
 namespace
 {
 
-// Captures that do not play at 48 kHz are refused, so an alignment that names no rate counts in this one.
+// Without a reference rate, latencies are counted at 48 kHz, the only sample rate at which captures are accepted.
 double rateOf (const Alignment& alignment)
 {
     return alignment.referenceRate > 0.0 ? alignment.referenceRate : 48000.0;
@@ -45,7 +45,7 @@ void CarriedOffset::accept (const std::string& deviceLabel, const Alignment& ali
     const auto& now = alignment.relativeLatency;
     const auto isSame = last.referenceModel == alignment.referenceModel && last.relativeLatency == now;
 
-    // The same latencies, counted from another model.
+    // The same latencies, but relative to another reference model
     const auto oldReference = valueFor (now, last.referenceModel);
     auto moved = last.relativeLatency;
     for (auto& [model, latency] : moved)

@@ -10,24 +10,24 @@
 namespace mossgate::rigplayer
 {
 
-/** How a capture is brought in line with the others of its device, and the clean signal with it. */
+/** The corrections that align a capture with the others of its device, and the clean signal with the capture. */
 struct ModelMatch
 {
-    bool turned = false; // the capture itself is turned over, or it would cancel its neighbours on the dial
+    bool turned = false; // invert the capture itself, which would otherwise cancel its neighbours on the dial
 
     // For the clean signal
     int delaySamples = 0; // at the host rate
     bool inverted = false;
-    std::array<float, 2> allpass { 1.0f, 1.0f }; // first-order coefficients; 1 is no filter
+    std::array<float, 2> allpass { 1.0f, 1.0f }; // first-order coefficients; 1 means no filter
 };
 
-/** One entry for each model of a device, whose numbers follow each other. */
+/** The corrections for all models of a device, which are numbered consecutively. */
 struct ModelTable
 {
     int firstModel = 1;
     std::vector<ModelMatch> matches;
 
-    /** Null for the model of another device. */
+    /** Returns nullptr for a model of another device. */
     const ModelMatch* find (int model) const noexcept
     {
         const auto index = model - firstModel;
@@ -36,18 +36,17 @@ struct ModelTable
     }
 };
 
-/** The longest delay of a clean signal: 2048 samples at 48 kHz. */
+/** Returns the maximum delay of the clean signal in samples: 2048 at 48 kHz. */
 int longestMatchDelay (double hostRate);
 
-/** Latencies that are only known against a reference model keep their place in time when another scan of the same
-   device names another reference.
-*/
+/** Keeps the delay of the clean signal constant when a device is selected again and its latencies have become relative
+    to another reference model. */
 class CarriedOffset
 {
 public:
     void accept (const std::string& deviceLabel, const Alignment& alignment);
 
-    /** What is to be added to the relative latencies, in samples at the reference rate. */
+    /** Returns the samples to be added to the relative latencies, at the reference rate. */
     int get() const { return offset; }
 
 private:
@@ -56,10 +55,10 @@ private:
     int offset = 0;
 };
 
-/** `carriedOffset` is added to latencies that are only known against the reference model. */
+/** `carriedOffset` is added to the relative latency of a model without an absolute one, see `CarriedOffset`. */
 ModelMatch matchModel (const Alignment& alignment, const std::string& modelName, int carriedOffset, double hostRate);
 
-/** How long a capture waits for the latest one of its device, 0 to 128 samples at the host rate. */
+/** Returns the delay that aligns a capture with the one of the highest latency, 0 to 128 samples at the host rate. */
 int alignmentDelay (const Alignment& alignment, const std::string& modelName, double hostRate);
 
 } // namespace mossgate::rigplayer

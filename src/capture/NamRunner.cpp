@@ -33,7 +33,7 @@ NamStage::Runner::Runner (Bytes capture, float levelDb, int numChannels) : sourc
     auto& model = *channels[0].model;
     if (const auto declared = model.GetExpectedSampleRate(); declared > 0.0)
     {
-        // The levels, delays and filters around the captures are all made for this one rate.
+        // Only one rate is supported: packs state the latencies of their captures in samples at 48 kHz.
         if (std::abs (declared - 48000.0) > 0.5)
             throw std::runtime_error ("not a 48 kHz capture");
         modelRate = declared;
@@ -53,7 +53,7 @@ NamStage::Runner::Runner (Bytes capture, float levelDb, int numChannels) : sourc
         throw std::runtime_error ("no usable loudness");
 }
 
-/** Fills the channels that have no model yet. */
+/** Builds up to `count` models for channels that have none. */
 void NamStage::Runner::buildModels (int count)
 {
     detail::ModelPair built;
@@ -102,7 +102,7 @@ bool NamStage::Runner::configure (double newHostRate, int newBlockSize, int numC
                     model.SetPrewarmOnReset (false);
                 model.Reset (rates.modelRate, modelBlockSize);
 
-                // Some models size their buffers in the first block, which must not be one of the audio thread's.
+                // Some models allocate memory in their first block, which must not happen on the audio thread.
                 if (light || model.GetPrewarmSamples() <= 0)
                     runModel (model, channel.input, channel.output, modelBlockSize);
                 if (light)
@@ -214,7 +214,7 @@ void NamStage::Runner::feedSilence (Channel& channel, int numSamples) noexcept
 
 void NamStage::Runner::run (Channel& channel, float* samples, int numSamples, float gain) noexcept
 {
-    // A recurrent model would keep a single bad sample in its state for good.
+    // A single non-finite sample would stay in the state of a recurrent model forever.
     wrenamp::dsp::silenceBadSamples (samples, numSamples);
 
     if (! rates.resample)

@@ -12,18 +12,18 @@
 namespace mossgate::nam
 {
 
-/** One capture, ready to run: its models, one for each channel, and all that they need at the host's rate. */
+/** One loaded capture: a model for each channel, with buffers and resamplers for the host's sample rate. */
 class NamStage::Runner
 {
 public:
     /** Throws when the capture cannot be played. */
     Runner (Bytes capture, float levelDb, int numChannels);
 
-    /** Sizes everything and forgets what was played. False when the capture cannot play like this. */
+    /** Allocates all buffers and resets the models. Returns false when the capture cannot play with these settings. */
     bool configure (double newHostRate, int newBlockSize, int numChannels, Warm warm = Warm::Full) noexcept;
     bool isConfiguredFor (double rate, int block, int numChannels) const noexcept;
 
-    /** Feeds silence until nothing is left of what was played. */
+    /** Feeds silence until the models have rung out. */
     void flush() noexcept;
 
     bool canPlay (int numChannels) const noexcept { return ready && numChannels <= numInstances(); }
@@ -36,8 +36,8 @@ public:
     int numInstances() const noexcept { return channels[1].model != nullptr ? 2 : 1; }
     int latencySamples() const noexcept { return ready ? rates.latency : 0; }
 
-    // What the capture says of itself
-    double modelRate = 0.0; // 0 when it says nothing
+    // Metadata of the capture
+    double modelRate = 0.0; // 0 when the capture does not state it
     double loudness = 0.0;
     bool hasLoudness = false;
     int prewarmSamples = 0;
@@ -48,11 +48,12 @@ private:
         std::unique_ptr<::nam::DSP> model;
         SincResampler toModel, toHost;
         std::vector<float> input, output; // at the model's rate
-        int pendingSilence = 0;           // what is still to be fed until the model has rung out
+        int pendingSilence = 0;           // samples still to be fed until the model has rung out
         bool hasPlayed = false;
     };
 
-    /** The state of a recurrent model fades but never empties, so it is given the full time of silence again. */
+    /** Returns whether the model needs the full length of silence again in each flush(), because the state of a
+        recurrent model decays but never reaches zero. */
     bool keepsState (const Channel& channel) const noexcept { return traits.recurrent && channel.hasPlayed; }
 
     void buildModels (int count);
@@ -62,7 +63,7 @@ private:
     void feedSilence (Channel& channel, int numSamples) noexcept;
 
     std::array<Channel, 2> channels;
-    Bytes source; // kept while the second model may still have to be built
+    Bytes source; // kept until the second channel's model has been built
     detail::CaptureTraits traits;
     float outputGain = 1.0f;
 

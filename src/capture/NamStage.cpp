@@ -27,7 +27,8 @@ struct NamStage::Impl
         std::uint64_t stamp;
     };
 
-    // A device that is switched without end while no audio runs must not fill the memory.
+    // Limits the memory used when models are replaced again and again while no audio runs, because only calls of
+    // process() allow them to be freed.
     static constexpr size_t mostRetired = 64;
 
     ~Impl() { delete live.load(); }
@@ -39,16 +40,16 @@ struct NamStage::Impl
     int blockSize = 512;
     int numChannels = 2;
 
-    // The audio thread counts its calls before it reads `live`. A model that was replaced while the count stood at some
-    // number can only be in use by the call of that number, and is free once a later one has begun. Both are used in
-    // their strictest order, since this rests on the order of two different variables.
+    // The audio thread increments `epoch` in each call and then reads `live`. A model that was replaced at epoch n can
+    // be in use only by call n, so it can be freed once a later call has begun. Both variables use sequentially
+    // consistent order, because this depends on the order of operations on two different atomics.
     std::atomic<Runner*> live { nullptr };
     std::atomic<std::uint64_t> epoch { 0 };
     std::atomic<std::int64_t> drained { 0 };
 
     std::vector<Retired> retired;
     std::unique_ptr<Runner> pending;
-    bool publishRequested = false; // for the pending model, or for none at all
+    bool publishRequested = false; // `pending` is to become `live`; null removes the model
 
     std::atomic<int> latency { 0 };
     std::atomic<int> prewarm { 0 };
@@ -108,12 +109,13 @@ NamStage::RateMatch NamStage::rateMatch (double hostRate, double modelRate)
 {
     const auto rate = modelRate > 0.0 ? modelRate : 48000.0;
     const auto resample = std::abs (hostRate - rate) > 0.5;
+    // Each of the two resamplers has a latency of 32 samples at its input rate.
     return { rate, resample, resample ? static_cast<int> (std::lround (hostRate * 32.0 / rate + 32.0)) : 0 };
 }
 
 int NamStage::maxLatencySamples (double hostRate)
 {
-    constexpr auto lowestRate = 47999.5; // half a hertz off still counts as 48 kHz
+    constexpr auto lowestRate = 47999.5; // captures may differ from 48 kHz by half a hertz
     return static_cast<int> (std::lround (hostRate * 32.0 / lowestRate + 32.0));
 }
 

@@ -8,11 +8,11 @@
 namespace mossgate::nam
 {
 
-/** Plays one neural capture at any device rate, on one or two channels.
+/** Plays one neural capture at any host sample rate, on one or two channels.
 
-    A model is built on a worker thread (`prepareModel`), handed over by the message thread (`install`) and played by
-   the audio thread (`process`). What it replaces is freed by the message thread once the audio thread has moved on, so
-    `collectGarbage` must be called regularly. Without a model the sound passes unchanged.
+    A model is built on a worker thread (`prepareModel`), installed by the message thread (`install`) and run by the
+    audio thread (`process`). The message thread frees a replaced model once the audio thread no longer uses it, so
+    `collectGarbage` must be called regularly. Without a model the signal passes unchanged.
 */
 class NamStage
 {
@@ -27,8 +27,8 @@ public:
 
     enum class Warm
     {
-        Full, // the model hears silence until its output is valid
-        Light // it warms up while it plays; the owner mutes it meanwhile
+        Full, // silence is fed to the model until its output is valid
+        Light // the model warms up while it plays; the owner must mute it meanwhile
     };
 
     struct RateMatch
@@ -43,49 +43,50 @@ public:
 
     // Any thread
 
-    /** Builds and configures a model without touching any stage; null when the capture cannot be played. With a level
-        above 0 dB it plays louder than other captures do.
-    */
+    /** Builds and configures a model. Returns nullptr when the capture cannot be played. `levelDb` is added to the gain
+        with which `process` normalises the loudness. */
     [[nodiscard]] static PreparedModel
     prepareModel (Bytes capture, double hostRate, int blockSize, float levelDb, int numChannels, Warm warm);
 
     [[nodiscard]] static RateMatch rateMatch (double hostRate, double modelRate);
 
-    /** The largest latency that any capture can have at this rate. */
+    /** Returns the largest latency that any capture can have at this rate. */
     [[nodiscard]] static int maxLatencySamples (double hostRate);
 
-    // What the live model says of itself, 0 without one
-    double modelSampleRate() const; // 0 as well when the capture does not declare it
+    // Properties of the installed model, 0 without one
+    double modelSampleRate() const; // also 0 when the capture does not state it
     double modelLoudness() const;   // in dB
     bool modelHasLoudness() const;
     int prewarmSamples() const; // at the model's rate
     int latencySamples() const;
 
-    /** Counts the silent samples that `process` has ever fed to a model after its sound had stopped. */
+    /** Returns the total number of silent samples that `process` has fed to models whose channel had no input any
+        more. */
     std::int64_t drainedSamples() const;
 
     // Message thread
 
-    /** Call only while `process` is not running. Models that are already here are configured anew. */
+    /** Call only while `process` is not running. Reconfigures models that are already installed. */
     void prepare (double hostRate, int blockSize, int numChannels = 2);
 
-    /** True when the model plays from now on, or will as soon as there is room for the one it replaces. */
+    /** Replaces the installed model. Returns false when the new one cannot be played. If too many replaced models are
+        waiting to be freed, a later call of `collectGarbage` makes the change. */
     [[nodiscard]] bool install (PreparedModel model);
 
     [[nodiscard]] bool loadModelFromMemory (const void* data, std::size_t size, float levelDb);
     void clearModel();
 
-    /** Frees what the audio thread has left behind and publishes what waits. */
+    /** Frees replaced models that the audio thread no longer uses, and installs a model that had to wait. */
     void collectGarbage();
 
-    /** Lets the live model forget what it heard. Call only while `process` is not running. */
+    /** Clears the state of the installed model. Call only while `process` is not running. */
     void reset();
 
     // Audio thread
 
-    /** Plays in place. A channel that is missing here but has sounded before is fed silence until it has rung out; with
-        no channels at all that is all that happens. False, with the buffers untouched, when the call cannot be served.
-    */
+    /** Processes the channels in place. If a channel that has played before is missing from this call, its model is fed
+        silence until it has rung out; call without channels to do only that. With `normalise`, all captures play at the
+        same loudness. Returns false, with the buffers unchanged, when the arguments do not fit the prepared stage. */
     bool process (float* const* channels, int numChannels, int numSamples, bool normalise) noexcept;
 
 private:

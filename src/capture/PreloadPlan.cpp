@@ -9,20 +9,20 @@ namespace mossgate::rigplayer
 namespace
 {
 
-constexpr size_t mostModels = 32; // that are loaded ahead
+constexpr size_t mostModels = 32; // no captures for other options are loaded in advance beyond this number
 
 bool contains (const std::vector<SideModel>& models, SideModel model)
 {
     return std::find (models.begin(), models.end(), model) != models.end();
 }
 
-/** The models that the dial can ask for on its whole way, with one set of options. */
+/** Returns the models needed over the whole range of the dial, with one set of options. */
 std::vector<SideModel>
 modelsAlongDial (DialPlan at, const Dial& dial, const DialSettings& settings, const RigModels& models)
 {
     std::vector<double> positions { dial.position, 0.0, static_cast<double> (dial.steps) };
     for (size_t i = 1; i < at.candidates.size(); ++i)
-        positions.push_back ((at.candidates[i - 1].step + at.candidates[i].step) / 2.0); // where both are heard
+        positions.push_back ((at.candidates[i - 1].step + at.candidates[i].step) / 2.0); // where both play
 
     std::vector<SideModel> found;
     for (const auto position : positions)
@@ -39,7 +39,7 @@ modelsAlongDial (DialPlan at, const Dial& dial, const DialSettings& settings, co
     return found;
 }
 
-/** The options of the device's other captures, those that are the fewest switches away first. */
+/** Returns the options of the device's other captures, sorted by the number of controls that differ from `options`. */
 std::vector<Choices>
 otherOptions (const wrenamp::device::PackEntry& entry, const Choices& options, const std::string& dialName)
 {

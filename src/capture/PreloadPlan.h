@@ -6,22 +6,19 @@
 #include <string>
 #include <vector>
 
-// Which captures of a device are worth having, with what is known of them by now.
+// Plans which captures of a device can play and which are loaded in advance.
 
 namespace mossgate::rigplayer
 {
 
-/** Plans the dial without the captures that turned out to be broken, as if they had never been made; unless there is
-    nothing else to play.
-*/
+/** Does the same as planDial(), but leaves out captures that could not be loaded, unless no others match. */
 DialPlan planPlayable (const wrenamp::device::PackEntry& entry,
                        const Choices& choices,
                        const std::string& dialName,
                        const RigModels& models);
 
-/** The models that the player may need next: for the whole way of the dial, and then for the other options, as far as
-    there is room for them. Those for the dial's present position come first.
-*/
+/** Returns the models to be kept loaded, most urgent first: those for the dial's present position, for the rest of its
+    range, and for other options, up to a limit. */
 std::vector<SideModel> modelsAhead (const wrenamp::device::PackEntry& entry,
                                     const Choices& choices,
                                     const Dial& dial,

@@ -5,12 +5,12 @@
 #include <cmath>
 #include <cstddef>
 
-// Values that follow their targets without a jump, in steps of one chunk of samples.
+// Smoothed gains, which are updated once in each chunk of samples and interpolated linearly within it.
 
 namespace mossgate::rigplayer
 {
 
-/** Two ends of a straight line over a chunk. */
+/** A value that changes linearly over a chunk. */
 struct Ramp
 {
     float from = 0.0f;
@@ -18,20 +18,22 @@ struct Ramp
 
     bool isConstant (float value) const noexcept { return from == value && to == value; }
 
-    /** The value that sample `i` of `numSamples` has. The last one reaches the end. */
+    /** Returns the value at sample `i` of `numSamples`. The last sample has the value `to`. */
     float at (int i, int numSamples) const noexcept
     {
         return from + static_cast<float> (i + 1) * (to - from) / static_cast<float> (numSamples);
     }
 };
 
-/** How much of the way to a target is left after some samples, with a time constant of 10 ms. */
+/** Returns the proportion of the distance to a target that remains after `numSamples` of exponential smoothing, with a
+    time constant of 10 ms. */
 inline double glideLeft (int numSamples, double sampleRate) noexcept
 {
     return std::exp (-numSamples / (0.01 * sampleRate));
 }
 
-/** Moves a value on towards its target. One that is no number any more starts again there. */
+/** Moves the value towards its target and returns the change as a ramp. `left` is the result of glideLeft(). A
+    non-finite value is replaced by the target. */
 inline Ramp glide (float& value, float target, double left) noexcept
 {
     const auto from = std::isfinite (value) ? value : target;
@@ -48,7 +50,7 @@ inline void applyRamp (float* samples, int numSamples, Ramp gain) noexcept
         samples[i] *= gain.at (i, numSamples);
 }
 
-/** A gain that another thread sets. */
+/** A smoothed gain. Any thread may call `set`; all other functions belong to the audio thread. */
 class LevelGain
 {
 public:
@@ -56,7 +58,8 @@ public:
 
     void set (float gain) noexcept { wanted.store (gain, std::memory_order_relaxed); }
 
-    /** Takes over what was set, to glide there or to be there at once. Without its own value in force it rests at 1. */
+    /** Makes the value of `set` the target, or 1 if `inForce` is false. The gain moves there smoothly, or immediately
+        if `atOnce` is true. */
     void follow (bool atOnce, bool inForce = true) noexcept
     {
         target = inForce ? wanted.load (std::memory_order_relaxed) : 1.0f;
@@ -64,7 +67,7 @@ public:
             current = target;
     }
 
-    /** What was set, compared with what has been taken over. */
+    /** Returns the ratio of the latest value of `set` to the present target. */
     float getChange() const noexcept { return target > 0.0f ? wanted.load (std::memory_order_relaxed) / target : 1.0f; }
 
     Ramp next (double left) noexcept { return glide (current, target, left); }
@@ -82,19 +85,19 @@ private:
     float current;
 };
 
-/** Whether a side is silent in the mix, from the first to the last sample of the chunk. */
+/** Returns whether the weight of a side is 0 for the whole chunk. */
 inline bool isUnheard (std::size_t side, Ramp mix) noexcept
 {
     return mix.isConstant (side == 0 ? 1.0f : 0.0f);
 }
 
-/** How the sounds of the two sides are put together over a chunk. */
+/** The crossfade between the two sides over a chunk. */
 struct Morph
 {
     Ramp mix;  // weight of side 1
     Ramp gain; // of the result
 
-    /** Leaves the result in `side0`. */
+    /** Writes the result to `side0`. */
     void apply (float* side0, const float* side1, int numSamples) const noexcept
     {
         if (mix.isConstant (1.0f))

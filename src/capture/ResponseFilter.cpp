@@ -49,13 +49,13 @@ void ResponseFilter::process (float* const* channels, int numSamples, Pace pace)
     wasWanted = isWanted;
     if (pace == Pace::jump && weight != (isWanted ? 1.0f : 0.0f))
     {
-        convolver.reset(); // what it heard last may be long ago
+        convolver.reset(); // its input history may be from long ago
         weight = isWanted ? 1.0f : 0.0f;
         settled = settlingTime;
     }
 
-    // Once it is out of the sound the convolver runs on for a while, or it would never finish a fade and take no more
-    // responses.
+    // After the filter has been faded out, the convolver keeps running for the settling time. Otherwise it would never
+    // finish a crossfade and would accept no new response.
     if (channelCount == 0 || (! isWanted && weight == 0.0f && settled >= settlingTime))
         return;
 

@@ -10,9 +10,8 @@
 namespace mossgate::rigplayer
 {
 
-/** Filters with a measured response that the message thread may exchange at any time, or take away. The sound never
-   stops for it: until a response can be heard it passes as it is.
-*/
+/** Convolves the signal with a measured response. The message thread can replace or remove the response at any time,
+    which is crossfaded. Without a response the signal passes unchanged. */
 class ResponseFilter
 {
 public:
@@ -20,31 +19,31 @@ public:
 
     // Message thread
 
-    /** No samples at all take the filter out. */
+    /** An empty response removes the filter. */
     void setResponse (std::vector<float> response);
 
-    /** A response has to wait while an earlier one is still being faded in: to be called regularly. */
+    /** Call regularly: a new response has to wait until the previous one has been faded in. */
     void commitPending();
 
     /** Call only while `process` is not running. The response has to be set again. */
     void prepare (double sampleRate, int maxBlockSize, int numChannels);
 
-    /** Plays the prepared channels in place and follows the message thread at this pace. */
+    /** Processes the prepared channels in place. `pace` says how a change of the response is applied. */
     void process (float* const* channels, int numSamples, wrenamp::dsp::Pace pace) noexcept;
 
 private:
     static constexpr int maxChannels = 2;
 
-    std::vector<float> pending;
-    std::atomic<bool> wanted { false };
+    std::vector<float> pending;         // response that the convolver could not take yet
+    std::atomic<bool> wanted { false }; // a response is loaded and should be audible
 
     wrenamp::dsp::PartitionedConvolver convolver;
     std::array<std::vector<float>, maxChannels> filtered;
     int channelCount = 0;
     float step = 1.0f;    // of the weight, per sample
-    float weight = 0.0f;  // of the filtered sound
-    int settlingTime = 0; // until a new response has been faded in and knows enough of the signal
-    int settled = 0;      // samples since the response was wanted, or was not wanted any more
+    float weight = 0.0f;  // of the filtered signal
+    int settlingTime = 0; // samples until a new response has been faded in and its input history is complete
+    int settled = 0;      // samples since `wanted` changed last
     bool wasWanted = false;
 };
 

@@ -49,7 +49,7 @@ void RigAudio::process (float* const* channels, int numChannels, int numSamples,
 {
     if (! prepared || channels == nullptr || numChannels < 0 || numChannels > preparedChannels || numSamples <= 0)
     {
-        // The device may change in the meantime, so nothing of it is held on to.
+        // Nothing is played in this call. Let go of the models, because the message thread may free them now.
         epoch.fetch_add (1, std::memory_order_seq_cst);
         playingStages = {};
         playingTable = nullptr;
@@ -77,12 +77,12 @@ void RigAudio::process (float* const* channels, int numChannels, int numSamples,
 
 void RigAudio::beginCall (int numChannels) noexcept
 {
-    // The epoch stands still while the old device fades out, which keeps it alive.
+    // The epoch does not change while the old device fades out, so that the message thread keeps the device's models.
     if (! leaving)
         epoch.fetch_add (1, std::memory_order_seq_cst);
 
-    // An answer means that the model is in place, so it is taken before the place is looked at; a device that leaves
-    // says so before its models are taken away, so that is looked at last.
+    // The order of these reads matters. The message thread stores a model before it answers the request, so the answer
+    // is read before the models. It requests a reset before it removes the models, so the reset is read after them.
     sides.beginCall();
     const std::array found { stages[0].load (std::memory_order_seq_cst), stages[1].load (std::memory_order_seq_cst) };
     const auto* foundTable = table.load (std::memory_order_seq_cst);
@@ -93,7 +93,8 @@ void RigAudio::beginCall (int numChannels) noexcept
         playingTable = foundTable;
     }
 
-    // A device that fades out does so as it was, and what comes in after silence finds everything in place.
+    // While the old device fades out, its levels and filters do not change. After silence, all new settings apply at
+    // once.
     if (! sides.isHeard())
         settings.pace = Pace::jump;
     tonePace = leaving || (settings.pace == Pace::glide && sides.isLastDeviceHeard()) ? Pace::stay : settings.pace;
@@ -164,7 +165,7 @@ void RigAudio::processChunk (const Pointers& channels, int numChannels, int numS
     sides.finishChunk (numSamples);
 }
 
-/** What goes into the captures, as late as it comes out of them. */
+/** Returns a copy of the signal that enters the captures, delayed by their latency. */
 RigAudio::Pointers RigAudio::copyClean (const Pointers& channels, int numSamples) noexcept
 {
     auto latency = 0;
@@ -204,7 +205,8 @@ void RigAudio::runCaptures (
         const auto& delay = sides.getDelay (static_cast<int> (side));
 
         sideLevels[side].apply (buffers.data(), sounding, numSamples, left);
-        // Unheard, the next capture warms up. It remembers, so it is given the guitar as loud as that will be.
+        // The next capture warms up on the inaudible side. Its state depends on the input level, so it already gets the
+        // level of the next sound.
         if (settings.pace == Pace::stay && isUnheard (side, morph.mix))
             for (size_t i = 0; i < static_cast<size_t> (sounding); ++i)
                 applyRamp (buffers[i], numSamples, { nextInputGain, nextInputGain });
@@ -215,7 +217,7 @@ void RigAudio::runCaptures (
             hasRun[side] = (isActive && model != 0) || stage->drainedSamples() != drained;
         }
 
-        // The table may already be that of the next device.
+        // If the table is already that of the next device, the last match stays in use.
         auto& match = matches[side];
         if (const auto* known = playingTable != nullptr ? playingTable->find (model) : nullptr)
             match = *known;
@@ -250,7 +252,7 @@ void RigAudio::blendDryPath (
     dryPath.curve.process (clean.data(), numSamples, tonePace);
     for (size_t i = 0; i < static_cast<size_t> (preparedChannels); ++i)
     {
-        // The dry path belongs to the device: it fades with the captures.
+        // The dry path is part of the device, so it fades in and out with the captures.
         applyRamp (clean[i], numSamples, heard);
         for (auto* target : { channels[i], cleanBlend.isActive() ? cleanBlend.getClean()[i] : nullptr })
         {

@@ -19,30 +19,32 @@
 namespace mossgate::rigplayer
 {
 
-/** The audio-thread half of the rig player, with the places where the message thread leaves what it is to play. */
+/** The audio-thread half of the rig player. The message thread passes models and settings to it through its public
+    members. */
 class RigAudio
 {
 public:
-    /** What the audio thread plays belongs to the message thread. Exchange the pointer, and give what it held to a
-        `LeftBehind`.
-    */
+    /** Objects that the audio thread uses and the message thread owns. To replace one, exchange the pointer and pass
+        the old object to a `LeftBehind`, which frees it later. */
     std::array<std::atomic<nam::NamStage*>, 2> stages { nullptr, nullptr };
     std::atomic<const ModelTable*> table { nullptr };
 
+    /** Counts the calls of `process`, except those in which the old device fades out. */
     std::uint64_t getEpoch() const noexcept { return epoch.load (std::memory_order_seq_cst); }
 
-    /** One call more than the next, because the old device may have to fade out in that one. */
+    /** Returns whether an object that was replaced at epoch `stamp` is no longer in use. The next call may still use
+        it, and the epoch then does not change until the old device has faded out. */
     bool hasPassed (std::uint64_t stamp) const noexcept { return getEpoch() > stamp + 1; }
 
-    std::atomic<bool> hasDevice { false }; // without one the clean signal is heard
+    std::atomic<bool> hasDevice { false }; // if false, the clean signal passes through
 
     LevelGain inputLevel, driveLevel, outputLevel;
-    std::array<LevelGain, 2> sideLevels; // in force with level compensation
-    std::array<BandEqualiser, 2> bands;  // before and after the captures, as the next two
+    std::array<LevelGain, 2> sideLevels; // applied with level compensation only
+    std::array<BandEqualiser, 2> bands;  // before and after the captures, like `curves`
     std::array<ResponseFilter, 2> curves;
     RigCutFilters cutFilters;
 
-    /** The device's own blend of the signal that enters its captures with the one that leaves them. */
+    /** The dry/wet mix of the device itself: the input of its captures is added to their output. */
     struct DryPath
     {
         LevelGain dry { 0.0f };
@@ -58,11 +60,11 @@ public:
     {
         bool muted = false;
         bool levelCompensation = false;
-        wrenamp::dsp::Pace pace = wrenamp::dsp::Pace::glide; // at which it follows the message thread
-        float nextInputGain = 1.0f;                          // how much louder the next capture will hear the guitar
+        wrenamp::dsp::Pace pace = wrenamp::dsp::Pace::glide; // how changes of the controls are applied
+        float nextInputGain = 1.0f;                          // input gain of the next sound relative to the present one
     };
 
-    /** Call only while `process` is not running. Returns whether it can play at all. */
+    /** Call only while `process` is not running. Returns false when the number of channels is not supported. */
     bool prepare (double sampleRate, int maxBlockSize, int numChannels, Settings newSettings);
 
     void process (float* const* channels, int numChannels, int numSamples, Settings newSettings) noexcept;
@@ -90,20 +92,20 @@ private:
     int preparedChannels = 0;
     int lastChannels = 0;
 
-    /** What this call plays. */
+    /** The objects in use by the present call. */
     std::array<nam::NamStage*, 2> playingStages {};
     const ModelTable* playingTable = nullptr;
-    bool leaving = false;
+    bool leaving = false;                                    // the old device fades out
     wrenamp::dsp::Pace tonePace = wrenamp::dsp::Pace::glide; // of the levels and filters around the captures
     Settings settings;
 
     std::array<std::array<wrenamp::dsp::DelayHistory, maxChannels>, 2> alignment; // for each side
-    std::array<ModelMatch, 2> matches;                                            // of the models that the sides hold
-    std::vector<wrenamp::dsp::DelayLine> cleanDelays; // make the clean signal as late as the captures
-    Buffers cleanCopies, sideOneCopies, spares;
+    std::array<ModelMatch, 2> matches;                                            // of the models on the two sides
+    std::vector<wrenamp::dsp::DelayLine> cleanDelays; // delay the clean signal by the latency of the captures
+    Buffers cleanCopies, sideOneCopies, spares;       // `spares` replace missing channels
 };
 
-/** What was taken away from the audio thread, until nobody can be using it any more. For the message thread. */
+/** Keeps objects that were taken away from the audio thread until it no longer uses them. Message thread only. */
 template <typename Type>
 class LeftBehind
 {
@@ -118,7 +120,7 @@ public:
         std::erase_if (left, [this] (const auto& old) { return audio.hasPassed (old.epoch); });
     }
 
-    /** Frees everything. Call only while no audio runs. */
+    /** Frees everything. Call only while audio is stopped. */
     void clear() { left.clear(); }
 
 private:

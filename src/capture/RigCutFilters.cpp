@@ -56,7 +56,7 @@ RigCutFilters::designCutFilter (bool highPass, int order, double cornerHz, doubl
 
 void RigCutFilters::design (Filter& filter, Settings settings) noexcept
 {
-    if (filter.cascade.count == 0) // it comes in afresh
+    if (filter.cascade.count == 0) // it was off, so its states are out of date
         filter.states = {};
     filter.designed = settings;
     filter.cascade = designCutFilter (&filter == &filters[0], settings.order, settings.hz, rate);

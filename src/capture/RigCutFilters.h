@@ -10,7 +10,7 @@
 namespace mossgate::rigplayer
 {
 
-/** The high-pass and the low-pass that a device may have before or after its captures. */
+/** The high-pass and the low-pass filter of a device. Each may run before or after the captures. */
 class RigCutFilters
 {
 public:
@@ -23,13 +23,13 @@ public:
         AfterCaptures
     };
 
-    /** Message thread. What makes no sense is no filter. */
+    /** Message thread. An invalid specification means no filter. */
     void configure (const FilterSpec& highPass, const FilterSpec& lowPass);
 
     /** Call only while `process` is not running. */
     void prepare (double sampleRate) noexcept;
 
-    /** Takes over new settings; to be called before the two places are run. */
+    /** Audio thread: applies new settings. Call before the filters of both places are processed. */
     void update() noexcept;
 
     void process (Place place, float* const* channels, int numChannels, int numSamples) noexcept;
@@ -37,7 +37,7 @@ public:
 private:
     static constexpr int maxChannels = 2;
 
-    /** Butterworth sections of 12 dB per octave each, and one of 6 for an odd order. */
+    /** A Butterworth filter in sections of 12 dB per octave, with one of 6 dB for an odd order. */
     struct Cascade
     {
         std::array<wrenamp::dsp::BiquadCoefficients, 4> sections;
@@ -46,7 +46,7 @@ private:
 
     static Cascade designCutFilter (bool highPass, int order, double cornerHz, double sampleRate) noexcept;
 
-    struct Settings // small enough to change as one
+    struct Settings // small enough for a lock-free atomic
     {
         float hz = 0.0f;
         std::uint16_t order = 0;

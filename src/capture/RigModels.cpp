@@ -42,7 +42,7 @@ Alignment alignmentOf (const std::vector<wrenamp::device::RigFile>& files)
 
 void RigModels::select (const wrenamp::device::PackEntry& entry, Loader newLoader)
 {
-    constexpr size_t mostNumbered = std::numeric_limits<std::uint16_t>::max(); // that the audio thread can tell apart
+    constexpr size_t mostNumbered = std::numeric_limits<std::uint16_t>::max(); // the largest number in `WantedSides`
     const auto next = static_cast<size_t> (firstModel) + models.size();
     if (next + entry.files.size() > mostNumbered)
         clear();
@@ -72,7 +72,8 @@ void RigModels::select (const wrenamp::device::PackEntry& entry, Loader newLoade
 
 void RigModels::clear()
 {
-    // First of all, because the audio thread fades out when it sees this, with all that it has at that moment.
+    // Request the reset before removing the models: the audio thread fades out with the models that it holds when it
+    // sees the request.
     audio.sides.reset();
     for (auto& stage : audio.stages)
         stage.exchange (nullptr, std::memory_order_seq_cst);
@@ -109,7 +110,7 @@ void RigModels::keepReady (const std::vector<SideModel>& wanted)
     for (auto& slot : slots)
         slot.wanted = false;
 
-    // In the order in which they are to be loaded; what else there is stands behind them.
+    // Move the wanted slots to the front, in the order in which they are to be loaded.
     for (size_t place = 0; place < wanted.size(); ++place)
     {
         auto& slot = slotFor (wanted[place]);
@@ -129,7 +130,7 @@ void RigModels::pruneSlots()
     };
     const auto firstToGo = std::stable_partition (slots.begin(), slots.end(), isNeeded);
     for (auto slot = firstToGo; slot != slots.end(); ++slot)
-        if (slot->used) // and perhaps still is
+        if (slot->used) // and perhaps still in use
             oldStages.add (std::move (slot->stage));
     slots.erase (firstToGo, slots.end());
 }
@@ -140,7 +141,7 @@ RigModels::Slot* RigModels::findSlot (SideModel key)
     return found == slots.end() ? nullptr : &*found;
 }
 
-/** A new one when there is none. */
+/** Returns the slot for this key, which is added when there is none. */
 RigModels::Slot& RigModels::slotFor (SideModel key)
 {
     auto* slot = findSlot (key);
@@ -199,7 +200,7 @@ bool RigModels::install (Loaded loaded)
 
     model.broken = true;
     slot->state = SlotState::Failed;
-    for (auto& other : slots) // the other side need not try
+    for (auto& other : slots) // the capture would fail on the other side as well
         if (other.key.model == job.model && other.state == SlotState::Idle)
             other.state = SlotState::Failed;
     followRequest();
@@ -246,7 +247,7 @@ void RigModels::followRequest()
     pruneSlots();
 }
 
-/** What the audio thread asks for. It may still have asked for a model of the last device. */
+/** Returns the audio thread's request. Rejects a request for a model of the previous device. */
 SideControl::Request RigModels::checkRequest()
 {
     const auto request = audio.sides.getRequest();
@@ -257,7 +258,8 @@ SideControl::Request RigModels::checkRequest()
     return {};
 }
 
-/** A model that was loaded for the other side is here sooner than another one of its kind. */
+/** Takes over a model that was loaded for the other side and is not in use there, which is faster than loading it
+    again. */
 RigModels::Slot* RigModels::takeFromOtherSide (SideControl::Request request)
 {
     const auto otherSide = 1 - request.side;
@@ -270,10 +272,11 @@ RigModels::Slot* RigModels::takeFromOtherSide (SideControl::Request request)
     return slot;
 }
 
+/** Passes the slot's model to the audio thread. */
 void RigModels::adopt (Slot& slot)
 {
     const auto side = static_cast<size_t> (slot.key.side);
-    if (slot.stage->prewarmSamples() < 1) // it would go on where it once stopped
+    if (slot.stage->prewarmSamples() < 1) // it plays without a warm-up, so clear its old state
         slot.stage->reset();
     slot.used = true;
 
@@ -283,14 +286,14 @@ void RigModels::adopt (Slot& slot)
     updateLatency();
 }
 
-/** Says how long a fresh model must listen before it is heard, and how long it waits for the others. */
+/** Returns what the audio thread needs to know of a model: how long it warms up, and its alignment delay. */
 InstalledModel RigModels::describe (SideModel key, const nam::NamStage& stage) const
 {
     InstalledModel installed { key.side, key.model, 0, delayOf (key.model) };
     const auto delay = stage.latencySamples();
     if (stage.prewarmSamples() >= 1 || delay != 0)
     {
-        // The resampling around a model rings for as long after its delay as before.
+        // The impulse response of the resamplers is symmetric, so it is twice as long as their latency.
         const auto rate = nam::NamStage::rateMatch (sampleRate, stage.modelSampleRate()).modelRate;
         installed.warmUpSamples =
             std::llround (std::ceil (stage.prewarmSamples() * sampleRate / rate)) + 2 * delay + blockSize;
@@ -298,7 +301,7 @@ InstalledModel RigModels::describe (SideModel key, const nam::NamStage& stage) c
     return installed;
 }
 
-// Time
+// Latency
 
 void RigModels::addCleanMatches (const std::map<std::string, CleanMatch>& matches)
 {

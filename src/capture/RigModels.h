@@ -19,7 +19,7 @@
 namespace mossgate::rigplayer
 {
 
-/** A model on one of the two sides that sound together. */
+/** A model and the side that plays it. */
 struct SideModel
 {
     int model = 0;
@@ -28,10 +28,10 @@ struct SideModel
     bool operator== (const SideModel&) const = default;
 };
 
-/** The captures of the playing device as models: loads ahead what may soon be wanted, lines the models up in time and
-    puts in place what the audio thread asks for. Models count from 1; 0 is none.
+/** Manages the models of the playing device's captures: loads them in advance, aligns their latencies and passes them
+    to the audio thread when it requests them. Models are numbered from 1; 0 means none.
 
-    A part of the rig player, whose lock its callers hold.
+    A part of the rig player: call only while holding its lock.
 */
 class RigModels
 {
@@ -40,54 +40,55 @@ public:
 
     // The device
 
-    /** Takes the captures of a device over. Those of the last one stay for as long as they are heard. Files that name
-        the same capture share a model. */
+    /** Switches to the captures of another device. Models of the previous device are kept for as long as they are
+        audible. Entries with the same file name share a model. */
     void select (const wrenamp::device::PackEntry& entry, Loader newLoader);
 
-    /** The audio thread fades out what it plays and forgets it. */
+    /** Removes the device. The audio thread fades it out. */
     void clear();
 
     int size() const { return static_cast<int> (models.size()); }
     int modelOf (int file) const { return file < 0 ? 0 : fileModels[static_cast<size_t> (file)]; }
     const std::string& getName (int model) const { return at (model).name; }
 
-    /** Whether the capture turned out to be missing or damaged. */
+    /** Returns whether the capture is missing or damaged, which is known only after an attempt to load it. */
     bool isBroken (int model) const { return at (model).broken; }
     bool isAnyBroken() const { return std::any_of (models.begin(), models.end(), std::mem_fn (&Model::broken)); }
 
-    // Time
+    // Latency
 
     const Alignment& getAlignment() const { return alignment; }
 
-    /** Adds what was measured to the alignment; a new value replaces an old one. */
+    /** Adds measured matches to the alignment. They replace existing ones. */
     void addCleanMatches (const std::map<std::string, CleanMatch>& matches);
 
-    /** How long a model waits for the latest one of its device, in samples. */
+    /** Returns the delay, in samples, that aligns the model with the one of the highest latency. */
     int delayOf (int model) const;
 
-    /** The delay that the loaded models bring, in samples. Any thread, without the lock. */
+    /** Returns the latency of the playing models in samples. Thread-safe, without the lock. */
     int latencySamples() const noexcept { return latency.load (std::memory_order_relaxed); }
 
     // Loading
 
-    /** The models to be kept ready, those that are needed first in front. */
+    /** Sets the models to be kept loaded, most urgent first. */
     void keepReady (const std::vector<SideModel>& wanted);
 
-    /** The next model to load. One load is under way at a time, until its result has been given to `install`. */
+    /** Returns the next model to load. There is only one load at a time: returns nothing until the result of the last
+        one has been passed to `install`. */
     [[nodiscard]] std::optional<LoadJob> nextLoad();
 
-    /** Takes the result of a load. True when it brought a model for the device that is here now. */
+    /** Takes the result of a load. Returns whether it contains a playable model for the present device. */
     bool install (Loaded loaded);
 
     // Playing
 
-    /** Call while no audio runs, once the audio half is prepared. Loaded models stay. */
+    /** Call only while audio is stopped, after RigAudio::prepare(). Loaded models are kept. */
     void prepare (double newSampleRate, int newBlockSize, int numChannels);
 
-    /** Gives the audio thread the model that it asks for, once that has been loaded. Call regularly. */
+    /** Call regularly: gives the audio thread the model that it has requested, once that has been loaded. */
     void followRequest();
 
-    /** The model that a side was given last, 0 for none. */
+    /** Returns the model that was passed to the side last, 0 for none. */
     int getLoadedModel (int side) const { return loadedModels[static_cast<size_t> (side)]; }
 
 private:
@@ -111,7 +112,7 @@ private:
     {
         SideModel key;
         bool wanted = false;
-        bool used = false; // by the audio thread, at some time
+        bool used = false; // has been passed to the audio thread
         SlotState state = SlotState::Idle;
         std::unique_ptr<nam::NamStage> stage {};
     };
@@ -137,10 +138,10 @@ private:
     int channelCount = 2;
 
     std::vector<Model> models;
-    int firstModel = 1;          // the number of the first one: no two devices share any, for as long as that can be
+    int firstModel = 1;          // the numbers continue from device to device, so that they are unique
     std::vector<int> fileModels; // for each capture file
     Loader loader;
-    int generation = 0; // loads for another one are out of date
+    int generation = 0; // changes with each device, so that late results for an earlier one can be dropped
     bool loading = false;
 
     std::vector<Slot> slots;

@@ -24,7 +24,7 @@ void RigPlayer::select (const Device& newDevice, Loader newLoader)
         return;
     }
 
-    // At once, so that the clean signal stays out while one device follows another.
+    // Set this first, so that the clean signal is not audible between two devices.
     audio.hasDevice.store (true, std::memory_order_relaxed);
     forgetControls();
 
@@ -32,7 +32,7 @@ void RigPlayer::select (const Device& newDevice, Loader newLoader)
     models.select (device.entry, std::move (newLoader));
 
     findDial();
-    choices = *chooseOptions (device.entry, dial.name, {}); // there are captures, so one suits best
+    choices = *chooseOptions (device.entry, dial.name, {}); // never empty, because the device has captures
 
     tone.start();
     recomputeLevelsAndDelays();
@@ -43,7 +43,7 @@ void RigPlayer::clear()
     const std::lock_guard hold (lock);
     forgetControls();
 
-    // Before the audio thread forgets what it plays, or it would ask for the old captures anew.
+    // Clear the wanted models before the reset. Otherwise the audio thread would request the old captures again.
     audio.sides.want ({});
     for (int side = 0; side < 2; ++side)
         audio.sides.wantDelay (side, 0, 0);
@@ -212,7 +212,7 @@ void RigPlayer::recomputeLevelsAndDelays()
         choices[dial.name] = setting->second;
 }
 
-/** Leaves the nearer captured step alone, and stays with it a little beyond the middle. */
+/** Selects the nearest captured step alone, with some hysteresis around the middle between two steps. */
 void RigPlayer::applyStepped()
 {
     if (plan.indices[0] < 0)
@@ -230,7 +230,7 @@ void RigPlayer::applyStepped()
     steppedFile = plan.files[0];
 }
 
-/** Has the models loaded that may be needed next, when other captures are within reach than before. */
+/** Updates the list of models to be loaded in advance, if the captures within reach of the controls have changed. */
 void RigPlayer::loadAhead()
 {
     auto options = choices;
@@ -247,7 +247,7 @@ void RigPlayer::updateLevels()
     audio.outputLevel.set (gainFromDb (device.output_db));
     audio.driveLevel.set (gainFromDb (plan.excessDb));
 
-    // Until the wanted capture is here, the side keeps the level of the one that still plays.
+    // Until the new capture has been loaded, the side keeps the level of the one that still plays.
     for (int side = 0; side < 2; ++side)
     {
         auto& level = audio.sideLevels[static_cast<size_t> (side)];
@@ -276,7 +276,7 @@ std::string RigPlayer::getBrokenName() const
     if (! models.isAnyBroken())
         return {};
 
-    auto complete = planDial (device.entry, choices, dial.name); // as if all could be played
+    auto complete = planDial (device.entry, choices, dial.name); // including captures that cannot be loaded
     complete.moveTo (dial.position, dialSettings);
     for (const auto& [file, share] :
          { std::pair (complete.files[0], 1.0 - complete.fraction), { complete.files[1], complete.fraction } })
@@ -300,7 +300,7 @@ bool RigPlayer::install (Loaded loaded)
     if (isPlayable)
         updateLevels(); // its side may play it from now on
     else
-        recomputeLevelsAndDelays(); // without it
+        recomputeLevelsAndDelays(); // the capture may be broken, so plan without it
     return isPlayable;
 }
 

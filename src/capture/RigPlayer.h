@@ -22,14 +22,18 @@
 namespace mossgate::rigplayer
 {
 
-/** The amplifier stage: plays the captures of one device and follows its controls.
+/** The amplifier stage: plays the captures of one device and applies the settings of its controls.
 
-    The two captures next to the position of the device's dial sound on two sides, mixed by that position, between the
-    device's own filters and tone controls. Captures are loaded ahead by the owner, who asks for the next load, prepares
-    it on a worker thread and hands the model back. Without a device the sound passes unchanged.
+    A device may have been captured at several steps of its gain knob, the dial. The stage has two sides that play one
+    capture each, and crossfades between the captures just below and just above the dial's position. The device's own
+    filters and tone controls run before and after the captures. Without a device the signal passes unchanged.
 
-    The message-thread half may be called from any thread but the audio thread: what changes or works something out
-    takes the lock itself. What is merely handed out can change whenever the caller does not hold it.
+    The owner loads the captures in advance: it takes a job from `nextLoad`, runs it on a worker thread with
+    prepareCaptureModel() and passes the result to `install`.
+
+    Functions of the message thread may also be called from any other thread except the audio thread. Those that change
+    or compute something take the lock themselves. Returned references are safe to use only while the caller holds the
+    lock.
 */
 class RigPlayer
 {
@@ -42,134 +46,130 @@ public:
 
     // Message thread: the device
 
-    /** Take it to make several calls as one. */
+    /** Hold this lock to make several calls as one atomic operation. */
     std::recursive_mutex& getLock() const { return lock; }
 
-    /** Takes a device over and sets its controls to their defaults. One without captures is the same as none. */
+    /** Switches to another device and sets its controls to their defaults. A device without captures counts as none. */
     void select (const Device& device, Loader loader);
     void clear();
 
-    bool isActive() const; // a device with captures is here
+    bool isActive() const; // whether there is a device with captures
     const Device& getDevice() const { return device; }
     std::vector<ToneControl> selectedControls() const;
 
-    /** What the capture that plays says of the option groups. */
+    /** Returns the settings at which the playing capture was made, by control name. */
     const std::map<std::string, std::string>& getChoices() const { return choices; }
 
     // Message thread: its controls
 
-    /** Sets a dial, selector, tone control or blend from a number in the steps of that control. False when there is no
-        such control or nothing fits.
-    */
+    /** Sets the dial, a selector, a tone control or the blend to a step number. Returns false when there is no such
+        control or no fitting value. */
     bool applyEntry (const std::string& name, double value);
 
-    /** The same from the text of a value. */
+    /** Sets the same controls to the text of a value. */
     bool applyEntryValues (const std::string& name, const std::string& value);
 
-    /** Plays the capture that suits the player's selectors best, see `chooseOptions`. False when nothing was captured
-        with the option of the one that was turned; the capture stays then.
-    */
+    /** Plays the capture that fits the selectors best, see chooseOptions(). Returns false and changes nothing when no
+        capture was made with the new option of the selector `turned`. */
     bool applySelectors (const Choices& wanted, const std::string& turned = {});
 
-    /** Sets every tone control to its default, else to its reference. */
+    /** Sets every tone control to its default, or to its reference if it has no default. */
     void applyDefaults();
 
-    /** Where between two captured steps the sides change over (0 to 1), and over how much of the way (0 is a switch).
-     */
+    /** Sets the crossfade between two captured steps: the point at which both have the same weight (0 to 1) and the
+        part of the interval that is crossfaded (0 switches without a crossfade). */
     void setCrossfade (double switchPoint, double width);
 
-    /** Plays the nearer captured step alone instead of mixing two: for captures that cancel each other. */
+    /** Plays only the nearest captured step instead of a mix of two, for captures that cancel each other. */
     void setStepped (bool shouldStep);
 
     const std::string& getDialName() const { return dial.name; } // empty when the device has no dial
     int getDialSteps() const { return dial.steps; }              // its largest position
 
-    /** The positions of the dial that were captured with the present options, ascending. A capture may be broken; then
-        its neighbours play there. */
+    /** Returns the positions of the dial that were captured with the present options, in ascending order. This includes
+        captures that cannot be loaded, which are replaced by their neighbours. */
     std::vector<double> getCapturedSteps() const;
 
-    /** The capture file that a side is to play, as an index into the device's files; -1 when none. */
+    /** Returns the capture file that a side should play, as an index into the device's files; -1 for none. */
     int getPlayingFile (int side) const { return sidesOf (plan).files[static_cast<size_t> (side)]; }
 
-    /** The same for the file whose model the side has; -1 when neither side is to play that any more. */
+    /** Returns the capture file whose model the side has now; -1 when neither side should play that file any more. */
     int getLoadedFile (int side) const;
 
-    /** A capture that turned out to be missing or broken and would play where the dial stands; empty when there is
-     * none.
-     */
+    /** Returns the name of a missing or damaged capture that should play at the dial's position; empty when there is
+        none. */
     std::string getBrokenName() const;
 
-    /** The side's model, for what it says of itself; null when it has none. */
+    /** Returns the stage of a side, to read the properties of its model; nullptr when the side has none. */
     const nam::NamStage* getStage (int side) const
     {
         return audio.stages[static_cast<size_t> (side)].load (std::memory_order_relaxed);
     }
 
-    /** What the tone controls do to the sound, for display. */
     const ToneData& getToneData() const { return tone.getData(); }
 
     // Message thread: loading
 
-    /** The next capture to load. One load is under way at a time, until its result has been given to `install`. */
+    /** Returns the next capture to load. There is only one load at a time: returns nothing until the result of the last
+        one has been passed to `install`. */
     [[nodiscard]] std::optional<LoadJob> nextLoad();
 
-    /** Takes the result of a load. True when it brought a model for the device that is here now. */
+    /** Takes the result of a load. Returns whether it contains a playable model for the present device. */
     bool install (Loaded loaded);
 
-    /** Regular housekeeping: frees what the audio thread has left behind, plays loaded captures that it asks for, and
-        passes on responses that had to wait.
-    */
+    /** Call regularly. Frees models that the audio thread no longer uses, gives it the capture that it has requested,
+        and applies tone responses that had to wait. */
     void activatePending();
 
-    /** How the captures of the device lie in time against each other. */
     const Alignment& getAlignment() const { return models.getAlignment(); }
 
-    /** Adds what was measured to the alignment; a new value replaces an old one. */
+    /** Adds measured matches to the alignment. They replace existing ones. */
     void addCleanMatches (const std::map<std::string, CleanMatch>& matches);
 
     // Settings, from any thread
 
-    /** The sound fades to silence while this is set, device or not. */
+    /** Fades the output to silence while set, also without a device. */
     std::atomic<bool> muted { false };
 
-    /** Whether the input levels that the captures were made with are made up for. */
+    /** Applies each capture's own input level, `RigFile::input_db`. */
     std::atomic<bool> levelCompensation { false };
 
-    /** How much of the clean signal (0 to 1) is mixed in below the crossover; from 20000 Hz on over the whole band. */
+    /** Sets the proportion of the clean signal (0 to 1), which is mixed in below the crossover frequency. From 20000 Hz
+        on it is mixed in over the whole band. */
     void setCleanBlend (float dryShare, float crossoverHz) { audio.cleanBlend.set (dryShare, crossoverHz); }
 
     // Audio
 
-    /** Call only while `process` is not running. Loaded captures stay. Other than one or two channels pass unchanged.
-     */
+    /** Call only while `process` is not running. Loaded captures are kept. Only one or two channels are supported; any
+        other number passes unchanged. */
     void prepare (double sampleRate, int maxBlockSize, int numChannels);
 
-    /** Plays in place, on at most the prepared channels, and follows the message thread at this pace. While the sound
-       is to stay, the next capture hears it times `nextInputGain`. */
+    /** Processes in place, with at most the prepared number of channels. `pace` says how changes of the controls are
+        applied. With Pace::stay, the next capture warms up meanwhile, with its input multiplied by `nextInputGain`. */
     void process (float* const* channels,
                   int numChannels,
                   int numSamples,
                   wrenamp::dsp::Pace pace = wrenamp::dsp::Pace::glide,
                   float nextInputGain = 1.0f) noexcept;
 
-    /** The delay that the captures bring at this rate, in samples. Any thread. */
+    /** Returns the latency of the captures at the present sample rate, in samples. Thread-safe. */
     int latencySamples() const noexcept { return models.latencySamples(); }
 
-    /** How much of the sound the second side has, 0 to 1. Any thread. */
+    /** Returns the weight of side 1 in the mix, 0 to 1. Thread-safe. */
     float getMix() const noexcept { return audio.status.mix.load (std::memory_order_relaxed); }
 
-    /** Whether a device that was taken away still fades out. Any thread. */
+    /** Returns whether a removed device is still fading out. Thread-safe. */
     bool isLeaving() const noexcept { return audio.sides.isResetPending(); }
-    /** Another number whenever a device takes the place of the last one. Any thread. */
+    /** Returns a number that changes whenever one device replaces another. Thread-safe. */
     int getDeviceNumber() const noexcept { return audio.sides.getDevice(); }
 
-    /** Whether the capture that the controls ask for could be heard at once. Audio thread. */
+    /** Returns whether the capture that the controls select has warmed up, or can never play. Audio thread. */
     bool isReadyForWanted() const noexcept { return audio.sides.isReadyForWanted(); }
 
-    /** Whether anything of the captures is heard. Any thread. */
+    /** Returns false while the output is faded out completely. Thread-safe. */
     bool isAudible() const noexcept { return audio.status.audible.load (std::memory_order_relaxed); }
 
-    /** What the stage is doing at the moment. Any thread. */
+    /** Thread-safe. */
     const RigStatus& getStatus() const noexcept { return audio.status; }
 
 private:
@@ -194,10 +194,10 @@ private:
     DialSettings dialSettings;
     bool stepped = false;
 
-    // What they come to
+    // Derived from the settings above
     DialPlan plan;
-    int steppedFile = -1;
-    std::optional<std::pair<std::vector<DialPlan::Candidate>, Choices>> loadedFor;
+    int steppedFile = -1; // the file that plays alone, see setStepped
+    std::optional<std::pair<std::vector<DialPlan::Candidate>, Choices>> loadedFor; // see loadAhead
 };
 
 } // namespace mossgate::rigplayer

@@ -7,19 +7,18 @@
 namespace mossgate::rigplayer
 {
 
-/** What the amplifier stage is doing. The chain goes by `mix`, `audible` and `chunksWarmingUp`; the others are there
-    for whoever looks for the cause of a gap or a jump in the sound. The audio thread alone writes them, a plain store
-    each.
-*/
+/** The state and statistics of the amplifier stage. The signal chain uses `mix`, `audible` and `chunksWarmingUp`; the
+    other values help to find the cause of gaps and clicks. Only the audio thread writes them, so that plain stores are
+    enough. */
 struct RigStatus
 {
     std::atomic<float> mix { 0.0f };               // weight of side 1
-    std::atomic<bool> audible { false };           // the captures are not faded out
-    std::array<std::atomic<int>, 2> models {};     // that the sides hold
-    std::array<std::atomic<bool>, 2> idle {};      // not run, because unheard for long
+    std::atomic<bool> audible { false };           // the output is not faded out
+    std::array<std::atomic<int>, 2> models {};     // on the two sides
+    std::array<std::atomic<bool>, 2> idle {};      // not processed, because inaudible for some time
     std::atomic<std::int64_t> silentSamples { 0 }; // how long the input has been silent
 
-    // Chunks of sound so far
+    // Numbers of chunks processed so far
     std::array<std::atomic<std::uint64_t>, 2> chunksRun {};
     std::atomic<std::uint64_t> chunksBothRun { 0 };
     std::atomic<std::uint64_t> chunksWarmingUp { 0 };

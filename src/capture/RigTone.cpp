@@ -11,7 +11,7 @@ namespace
 
 constexpr size_t curvePoints = 512;
 
-/** 20 Hz to 20 kHz, evenly spaced for the ear. */
+/** Returns frequencies from 20 Hz to 20 kHz, evenly spaced on a logarithmic scale. */
 std::vector<double> curveFrequencies()
 {
     std::vector<double> frequencies (curvePoints);
@@ -56,7 +56,7 @@ bool RigTone::apply (const std::string& name, const std::string& value)
     values[name] = value;
     for (int side = 0; side < 2; ++side)
     {
-        if (control->setsFrequency()) // other controls on either side may follow it
+        if (control->setsFrequency()) // its section may be before or after the captures
             publishSections (side);
         else if (isPlacedAt (side, *control) && hasCurves (*control))
             publishCurves (side);

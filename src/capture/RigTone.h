@@ -11,44 +11,40 @@
 namespace mossgate::rigplayer
 {
 
-/** The tone controls, the blend and the cut filters of the playing device: turns what they are set to into filters for
-    the audio thread.
+/** Turns the settings of the playing device's tone controls, blend and cut filters into filters for the audio thread.
 
-    A part of the rig player, whose lock its callers hold.
+    A part of the rig player: call only while holding its lock.
 */
 class RigTone
 {
 public:
     using Device = wrenamp::device::DeviceLibrary::Device;
 
-    /** The device may change at any time, as long as `start` is called then. */
+    /** Keeps a reference to the device. Call `start` whenever the device has changed. */
     RigTone (RigAudio& audioToServe, const Device& playingDevice) : audio (audioToServe), device (playingDevice) {}
 
-    /** Another device is here, or none: its controls start with their defaults. */
+    /** Sets the controls of the new device to their defaults and publishes its filters. */
     void start();
 
-    /** Sets a tone control or the blend from the text of a value, or from a number in its steps. False when there is no
-        such control or nothing fits.
-    */
+    /** Sets a tone control or the blend to the text of a value, or to a step number. Returns false when there is no
+        such control or no fitting value. */
     bool apply (const std::string& name, const std::string& value);
     bool apply (const std::string& name, double step);
 
-    /** Sets every tone control to its default, else to its reference. The blend stays. */
+    /** Sets every tone control to its default, or to its reference if it has no default. The blend does not change. */
     void applyDefaults();
 
-    /** Call while no audio runs, before the audio half is prepared, which takes the sections over at once. The measured
-        curves must be published after it.
-    */
+    /** Call only while audio is stopped, before RigAudio::prepare(), which applies the sections at once but discards
+        the measured curves. Call `publish` afterwards to set them again. */
     void prepare (double newSampleRate);
     void publish();
 
-    /** What the tone controls do to the sound, for display. */
     const ToneData& getData() const { return data; }
 
 private:
     std::string valueOf (const ToneControl& control) const { return valueFor (values, control.name); }
 
-    // On the way into the captures (0) and out of them (1)
+    // `side` is 0 before the captures and 1 after them
     void publishSections (int side);
     void publishCurves (int side);
     void publishBlend();

@@ -14,7 +14,8 @@ namespace
 
 constexpr double holdSeconds = 2.0;
 
-/** The most that the mix and the gain move in one chunk: all the way takes four, but no less than 5 ms. */
+/** Returns the largest change of the mix and of the gain in one chunk. A full fade takes at least four chunks and at
+    least 5 ms. */
 float longestStep (int numSamples, double rate) noexcept
 {
     return std::min (0.25f, static_cast<float> (numSamples / (0.005 * rate)));
@@ -36,7 +37,7 @@ void SideControl::wantDelay (int side, int model, int delay) noexcept
 
 SideControl::Request SideControl::getRequest() const noexcept
 {
-    // What stands there before the reset has been followed was meant for the old device.
+    // Until the audio thread has carried out the reset, the pending request still belongs to the previous device.
     if (resetRequested.load (std::memory_order_acquire))
         return {};
 
@@ -92,7 +93,7 @@ void SideControl::beginCall() noexcept
 
 bool SideControl::noticeReset() noexcept
 {
-    // One look for the whole call: a reset that came after it would cut the sound off.
+    // Read once for the whole call: if settle() carried out a reset that arrived later, there would be no fade-out.
     hasReset = resetRequested.load (std::memory_order_seq_cst);
     return hasReset && gain > 0.0f;
 }
@@ -107,8 +108,8 @@ bool SideControl::settle() noexcept
         return false;
     }
 
-    // Until the reset counts as followed no request is answered, so all that stands here belongs to the old device. The
-    // exchange sees the end of another reset that has come meanwhile, which is followed with this one.
+    // No request is answered until the reset has been carried out, so everything that is pending belongs to the old
+    // device. If a second reset has arrived meanwhile, this exchange covers it as well.
     request.store (0, std::memory_order_relaxed);
     answered.store (false, std::memory_order_relaxed);
     failure.store (0, std::memory_order_relaxed);
@@ -171,7 +172,7 @@ bool SideControl::isLastDeviceHeard() const noexcept
     return isHeard() && ((mix < 1.0f && isFromLastDevice (0)) || (mix > 0.0f && isFromLastDevice (1)));
 }
 
-/** The next one starts as if there had been none before. */
+/** Clears the models of the previous device, so that the new one starts like the first. */
 void SideControl::forgetLastDevice() noexcept
 {
     for (size_t i = 0; i < sides.size(); ++i)
@@ -185,7 +186,7 @@ bool SideControl::isReadyForWanted() const noexcept
 {
     const auto next = wanted.load (std::memory_order_acquire).getLoudest();
     if (next != 0 && ! isFromThisDevice (next))
-        return false; // the wishes for this device are still to come
+        return false; // `wanted` still belongs to the previous device
 
     if (next != 0
         && std::any_of (sides.begin(), sides.end(), [next] (const Side& side) { return side.failedModel == next; }))
@@ -197,8 +198,8 @@ bool SideControl::isReadyForWanted() const noexcept
     return next == 0 || std::any_of (sides.begin(), sides.end(), plays);
 }
 
-/** While the old sound stays, the next capture comes onto the side that is free, wherever it belongs later. Gives the
-    mix that leaves it free. */
+/** Plans the sides while the present sound is held: the next capture goes to the side with the smaller weight, even if
+    it belongs on the other one later. Returns the mix at which that side is inaudible. */
 float SideControl::makeRoom (float nextInputGain) noexcept
 {
     planned = { sides[0].model, sides[1].model };
@@ -206,8 +207,9 @@ float SideControl::makeRoom (float nextInputGain) noexcept
     const auto room = freeSide();
     const auto roomyMix = room == 1 ? 0.0f : 1.0f;
 
-    // A capture remembers, so one that has heard a much louder guitar would be too loud itself for a while. Another one
-    // of its kind then takes its place.
+    // The state of a model depends on the level that it has played. If the input of the next sound is much quieter, a
+    // model that is already playing would be too loud at first. A second model of the same capture is then warmed up at
+    // the lower level.
     needsFresh = nextInputGain < 0.7f;
     if (needsFresh && ! isFresh && mix == roomyMix)
     {
@@ -222,6 +224,8 @@ float SideControl::makeRoom (float nextInputGain) noexcept
     return roomyMix;
 }
 
+/** Returns the mix to move to. When both sides are ready and have their wanted models, this is the wanted weight.
+    Otherwise it is the side that is ready and fits best. */
 float SideControl::mixTarget() const noexcept
 {
     const std::array ready { sides[0].isReady(), sides[1].isReady() };
@@ -239,12 +243,14 @@ float SideControl::mixTarget() const noexcept
     return mix <= 0.5f ? 0.0f : 1.0f;
 }
 
+/** Returns whether the planned model of the side still has to be loaded. */
 bool SideControl::wantsLoad (size_t side) const noexcept
 {
     const int model = planned[side];
     return isFromThisDevice (model) && model != sides[side].model && model != sides[side].failedModel;
 }
 
+/** Returns whether the side has its planned model or can still load it. */
 bool SideControl::canTakeOver (size_t side) const noexcept
 {
     const int model = planned[side];
@@ -269,8 +275,8 @@ Morph SideControl::advance (int numSamples, Source source, Pace pace, float next
     planned = { lastWanted.models[0], lastWanted.models[1] };
     if (pace != Pace::stay)
     {
-        // Both sides may hold this capture now. The one that has heard the louder guitar counts as cold, or the sound
-        // could stay with it.
+        // Both sides may have this capture now. Restart the warm-up of the one that has played at the higher level, so
+        // that the mix moves to the other one.
         if (pace == Pace::jump && needsFresh && isReadyForWanted())
             sides[1 - freeSide()].warmed = 0;
         needsFresh = isFresh = false;
@@ -283,11 +289,11 @@ Morph SideControl::advance (int numSamples, Source source, Pace pace, float next
     auto isSounding = true;
     nextRequest = -1;
     const auto isLoading = sides[0].isLoading() || sides[1].isLoading();
-    // The first capture of a device is heard alone until the other one is there.
+    // The first capture of a device plays alone until the other one has been loaded.
     const auto startsWithSide0 = sides[0].model == 0 && sides[1].model == 0 && lastWanted.weight < 0.5f;
     for (size_t i = 0; i < sides.size(); ++i)
     {
-        // A side that is heard is loaded only when the other one cannot take its place, and is faded out first.
+        // An audible side gets a new model only if the other side cannot replace it. The output is faded out first.
         const auto unheard = isUnheard (i, mixRamp);
         const auto isStranded = ! unheard && wantsLoad (i) && ! canTakeOver (1 - i);
         const auto mustGo = pace != Pace::stay && isFromLastDevice (i);

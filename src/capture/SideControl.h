@@ -13,31 +13,30 @@
 namespace mossgate::rigplayer
 {
 
-/** What the two sides are to play. Models count from 1; 0 is none. */
+/** The models that the two sides should play, and their mix. Models are numbered from 1; 0 means none. */
 struct WantedSides
 {
     std::array<std::uint16_t, 2> models {};
     float weight = 0.0f; // of side 1
 
-    /** The model that is to be heard most. */
+    /** Returns the model with the larger weight. */
     int getLoudest() const noexcept { return models[weight < 0.5f ? 0 : 1]; }
 
     bool operator== (const WantedSides&) const = default;
 };
 
-/** A model that was put on a side. */
+/** A model that the message thread has placed on a side. */
 struct InstalledModel
 {
     int side = 0;
     int model = 0;
-    std::int64_t warmUpSamples = 0; // it is not heard before
-    int delay = 0;
+    std::int64_t warmUpSamples = 0; // the model must play for so long before it becomes audible
+    int delay = 0;                  // alignment delay in samples
 };
 
-/** Decides which side holds which capture, when a side needs another one, and how the sound moves between them: a side
-    is loaded while the other is heard, and heard once it has warmed up. The loading is done by the message thread,
-   which answers one request at a time.
-*/
+/** Controls which capture plays on which side, and the crossfade between the two sides. A new capture is placed on the
+    inaudible side and becomes audible once it has warmed up. The audio thread requests the captures; the message thread
+    loads them and answers one request at a time. */
 class SideControl
 {
 public:
@@ -47,14 +46,14 @@ public:
 
     void want (const WantedSides& newSides) noexcept { wanted.store (newSides, std::memory_order_release); }
 
-    /** From here on models with lower numbers are those of a device that has gone. They are heard while the sound is to
-        stay, and otherwise make way at once. */
+    /** Starts another device: models with lower numbers now belong to a previous one. They are faded out at once,
+        except with Pace::stay. */
     void startDevice (int firstOfItsModels) noexcept { firstModel.store (firstOfItsModels, std::memory_order_release); }
 
-    /** Another number for each device after the first. Any thread. */
+    /** Returns the number passed to `startDevice`, which changes with each device after the first. Thread-safe. */
     int getDevice() const noexcept { return firstModel.load (std::memory_order_acquire); }
 
-    /** How long the model is to wait for the other side's. */
+    /** Sets the alignment delay of a side in samples. It applies only while the side has this model. */
     void wantDelay (int side, int model, int delay) noexcept;
 
     struct Request
@@ -65,39 +64,39 @@ public:
 
     Request getRequest() const noexcept;
 
-    /** Answers the request. The model must already be in place. */
+    /** Answers the request. The model must already be stored in RigAudio::stages. */
     void installed (const InstalledModel& model) noexcept;
 
-    /** Answers the request of this side: its model cannot be had. */
+    /** Answers the request of this side: the model cannot be loaded. */
     void failed (int side) noexcept;
 
-    /** Has the audio thread fade out and forget what the sides hold. */
+    /** Requests that the audio thread fades out the output and then clears both sides. */
     void reset() noexcept;
 
-    /** Any thread. */
+    /** Thread-safe. */
     bool isResetPending() const noexcept { return resetRequested.load (std::memory_order_acquire); }
 
-    // While no audio runs
+    // Only while audio is stopped
 
-    /** Takes over what is still pending. */
+    /** Applies a pending answer or reset. */
     void prepare (double sampleRate) noexcept;
 
     int loadedModel (int side) const noexcept { return sides[static_cast<size_t> (side)].model; }
 
-    /** For a model that was prepared anew. */
+    /** Updates the warm-up time and the delay of a model that was prepared again. */
     void refresh (const InstalledModel& model) noexcept;
 
     // Audio thread
 
-    /** Takes the answer to a request. To be called before the models in place are looked up. */
+    /** Checks for the answer to a request. Call before reading RigAudio::stages. */
     void beginCall() noexcept;
 
-    /** Takes notice of a reset. True while everything must stay as it is, because the old device is still fading out.
-       To be called after the models in place were looked up. */
+    /** Checks for a reset. Returns true while the old device is still fading out and its models must stay in use. Call
+        after reading RigAudio::stages. */
     bool noticeReset() noexcept;
 
-    /** Follows the reset that was noticed, or else an answer, if there is one. Only when nothing is fading out.
-        True after a reset: the models that were looked up are of no use then. */
+    /** Carries out the reset or applies the answer that the previous two functions have found. Call only after
+        noticeReset() has returned false. Returns true after a reset: the models that were read are not valid then. */
     bool settle() noexcept;
 
     enum class Source
@@ -105,40 +104,40 @@ public:
         Captures,
         Nothing,     // silence
         CleanSignal, // there is no device
-        OldDevice    // it fades out
+        OldDevice    // a removed device that fades out
     };
 
-    /** Whether anything is heard at all. */
+    /** Returns false while the output is faded out completely. */
     bool isHeard() const noexcept { return gain > 0.0f; }
-    /** Whether a capture of the last device is still heard. */
+    /** Returns whether a capture of the previous device is still audible. */
     bool isLastDeviceHeard() const noexcept;
 
-    /** Moves on by one chunk. While the sound is to stay, the capture that will be heard most is made ready beside it.
-     */
+    /** Advances by one chunk and returns its crossfade. With Pace::stay, the present capture keeps playing on one side,
+        while the next one is loaded and warmed up on the other. */
     Morph advance (int numSamples, Source source, wrenamp::dsp::Pace pace, float nextInputGain) noexcept;
 
-    /** Whether that capture could be heard at once, or never will be. */
+    /** Returns whether the next capture has warmed up, or can never play. */
     bool isReadyForWanted() const noexcept;
 
     bool isActive (int side) const noexcept { return ! sides[static_cast<size_t> (side)].idle; }
     const wrenamp::dsp::FadingDelay& getDelay (int side) const noexcept { return delays[static_cast<size_t> (side)]; }
 
-    /** Whether what the side sounded like before is of no use any more. True once. */
+    /** Returns whether the history of the side's delays must be cleared, and resets this flag. */
     bool takeForgotten (int side) noexcept { return std::exchange (forgotten[static_cast<size_t> (side)], false); }
 
-    /** After the captures of a chunk have run. */
+    /** Call after the captures have processed the chunk. */
     void finishChunk (int numSamples) noexcept;
 
 private:
     struct Side
     {
         int model = 0;
-        std::int64_t warmed = 0; // samples that the model has heard
-        std::int64_t warmUp = 0; // samples that it needs
-        std::int64_t unheard = 0;
-        bool idle = false;
-        int failedModel = 0;
-        int requestedModel = 0; // 0 once it is here or could not be had
+        std::int64_t warmed = 0;  // samples played since the start of the warm-up
+        std::int64_t warmUp = 0;  // samples that the warm-up takes
+        std::int64_t unheard = 0; // samples for which the side has been ready but inaudible
+        bool idle = false;        // not processed, because inaudible for some time
+        int failedModel = 0;      // could not be loaded
+        int requestedModel = 0;   // 0 once it has been loaded or has failed
 
         bool isLoading() const noexcept { return requestedModel != 0; }
         bool isReady() const noexcept { return model != 0 && ! isLoading() && ! idle && warmed >= warmUp; }
@@ -173,26 +172,26 @@ private:
     std::array<std::atomic<WantedDelay>, 2> wantedDelays { WantedDelay(), WantedDelay() };
     std::atomic<int> firstModel { 1 };
     std::atomic<bool> resetRequested { false };
-    std::atomic<std::uint32_t> request { 0 }; // twice the model, plus the side
-    std::atomic<int> failure { 0 };           // side, counted from 1
+    std::atomic<std::uint32_t> request { 0 }; // 2 * model + side; 0 for none
+    std::atomic<int> failure { 0 };           // side + 1; 0 for none
     std::atomic<bool> answered { false };
     InstalledModel answer; // valid while answered is set
 
     double rate = 0.0;
-    std::int64_t holdLength = 0; // samples after which an unheard side rests
+    std::int64_t holdLength = 0; // samples after which an inaudible side becomes idle
     int fadeLength = 1;
 
     std::array<Side, 2> sides;
     std::array<wrenamp::dsp::FadingDelay, 2> delays;
-    std::array<bool, 2> forgotten {};
+    std::array<bool, 2> forgotten {}; // see takeForgotten
     WantedSides lastWanted;
-    std::array<int, 2> planned {}; // the models that the sides are to hold for now
-    bool needsFresh = false;       // see makeRoom
-    bool isFresh = false;
+    std::array<int, 2> planned {}; // the models that the sides should have in this chunk
+    bool needsFresh = false;       // the next capture must warm up at a lower input level, see makeRoom
+    bool isFresh = false;          // this warm-up has begun
     bool hasAnswer = false;
     bool hasReset = false;
-    int nextRequest = -1; // the side that needs a model
-    float mix = 0.0f;
+    int nextRequest = -1; // the side that needs a model; -1 for none
+    float mix = 0.0f;     // weight of side 1
     float gain = 0.0f;
 };
 

@@ -16,13 +16,13 @@ namespace
 {
 
 constexpr int numTaps = 64;
-constexpr int centre = 31; // the tap at the read position; there is one more behind it than before it
+constexpr int centre = 31; // tap at the read position, with 31 taps before it and 32 after it
 constexpr int numPhases = 512;
 
-/** One row of taps for each phase, and one more so that a blend with the next row always finds one. */
+/** Returns one row of taps for each phase, and one more for the interpolation after the last phase. */
 std::vector<float> makeKernels (double cutoff)
 {
-    const wrenamp::dsp::KaiserWindow window (8.6); // leaves images 90 dB down
+    const wrenamp::dsp::KaiserWindow window (8.6); // about 90 dB of stop-band attenuation
     std::vector<float> table;
     table.reserve ((numPhases + 1) * numTaps);
 
@@ -43,7 +43,7 @@ std::vector<float> makeKernels (double cutoff)
     return table;
 }
 
-/** Every model of a session needs the same two tables, so they are kept. */
+/** Returns the table for a cutoff. Tables are cached, because all models need the same two. */
 std::shared_ptr<const std::vector<float>> kernelsFor (double cutoff)
 {
     static std::mutex mutex;
@@ -56,7 +56,7 @@ std::shared_ptr<const std::vector<float>> kernelsFor (double cutoff)
     return table;
 }
 
-/** The input, weighed with a mixture of two neighbouring rows. */
+/** Returns the dot product of the input and an interpolation between two neighbouring rows. */
 WREN_INLINE inline float weighedSum (const float* row, float blend, const float* input) noexcept
 {
     using namespace wrenamp::dsp;
@@ -97,7 +97,7 @@ void SincResampler::reset() noexcept
 
 void SincResampler::push (const float* samples, int count) noexcept
 {
-    // Only a caller that never pulls gets here with a full buffer.
+    // The buffer is full only if the caller never pulls.
     if (const auto excess = fill + count - static_cast<int> (fifo.size()); excess > 0)
         discard (std::min (excess, fill));
 

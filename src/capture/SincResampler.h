@@ -6,19 +6,18 @@
 namespace mossgate::nam
 {
 
-/** Streams one channel from one sample rate to another, 32 input samples late. Sounds the same however the stream is
-   cut into blocks.
-*/
+/** Converts a stream of one channel from one sample rate to another, with a latency of 32 input samples. The output
+    does not depend on the block size. */
 class SincResampler
 {
 public:
-    /** `largestPush` is the most samples that one push will bring. */
+    /** `largestPush` is the largest number of samples in one `push`. */
     void prepare (double inputRate, double outputRate, int largestPush);
     void reset() noexcept;
 
     void push (const float* samples, int count) noexcept;
 
-    /** Gives as many samples as the input allows, `most` at most, and returns their number. */
+    /** Writes as many samples as the input allows, but at most `most`, and returns their number. */
     int pull (float* samples, int most) noexcept;
 
 private:
@@ -28,7 +27,8 @@ private:
     std::vector<float> fifo;
     int fill = 0;
 
-    // Whole samples and the rest are counted apart: a single number would be rounded differently with each block size.
+    // The read position and its step, in whole samples and a fraction. A single number would be rounded differently
+    // with each block size.
     int index = 0;
     double fraction = 0.0;
     int wholeStep = 1;

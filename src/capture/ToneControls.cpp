@@ -22,10 +22,10 @@ using wrenamp::dsp::BiquadCoefficients;
 namespace
 {
 
-constexpr double loudestDb = 40.0;        // no device does more, but a damaged pack may say so
-constexpr double lowestMeasuredHz = 50.0; // below, the curves show the room and the hum more than the device
+constexpr double loudestDb = 40.0;        // no device needs more, but a damaged pack may contain larger values
+constexpr double lowestMeasuredHz = 50.0; // below, the measured curves contain mostly room noise and hum
 
-/** Two positions of a swept control and how far the value lies from the first to the second. */
+/** The positions just below and above a value, and where the value is between them, 0 to 1. */
 template <typename Position>
 struct Bracket
 {
@@ -68,7 +68,7 @@ bool limitsAreSet (const DeviceLibrary::Trusted& trusted)
            && (trusted.lo_index != 0 || trusted.hi_index != 0 || trusted.lo_hz != 0.0 || trusted.hi_hz != 0.0);
 }
 
-/** A measurement whose limits run backwards was found to hold nowhere. */
+/** Reversed limits mean that the measurement is not valid at any frequency. */
 bool isUntrusted (const DeviceLibrary::Trusted& trusted)
 {
     return limitsAreSet (trusted)
@@ -88,7 +88,7 @@ std::vector<double> gridFrequencies (const DeviceLibrary::Grid& grid)
     return frequencies;
 }
 
-/** Replaces what lies outside of the two places by the values there. */
+/** Replaces the values before `first` and after `last` by the values at these two places. */
 void holdOutside (std::vector<double>& values, size_t first, size_t last)
 {
     std::fill (values.begin(), values.begin() + static_cast<std::ptrdiff_t> (first), values[first]);
@@ -117,13 +117,15 @@ void holdBelow (Curve& curve, double hz)
         holdOutside (curve.db, static_cast<size_t> (first - curve.frequencies.begin()), curve.db.size() - 1);
 }
 
-/** To be asked before the grid is made, because its size is only a number in a file. */
+/** Returns whether there is a value for each point of the grid. Check this before allocating the grid, whose size is an
+    unchecked number from a file. */
 bool isOverGrid (const std::vector<double>& db, const DeviceLibrary::Grid& grid)
 {
     return grid.points > 0 && db.size() == static_cast<size_t> (std::max (grid.points, 2));
 }
 
-/** A response as far as its measurement can be trusted; empty when its grid makes no sense. */
+/** Returns a response, held constant outside the range in which its measurement is valid. Empty when its grid is
+    invalid. */
 Curve trustedCurve (const DeviceLibrary::Grid& grid, std::vector<double> db, const DeviceLibrary::Trusted& trusted)
 {
     Curve curve { gridFrequencies (grid), std::move (db) };
@@ -135,7 +137,8 @@ Curve trustedCurve (const DeviceLibrary::Grid& grid, std::vector<double> db, con
     return curve;
 }
 
-/** How far a step lies from the reference towards the ends of the travel, -1 to 1. */
+/** Returns how far a step is from the reference: -1 at the lowest step, 0 at the reference and 1 at the highest
+    step. */
 double offsetFromReference (const ToneControl& control, const std::string& value)
 {
     const auto position = positionFraction (control.sweep, value);
@@ -167,7 +170,7 @@ BiquadCoefficients designSection (SectionType type, double hz, double q, double 
     }
     else
     {
-        // A low shelf is the high shelf with the signs of the cosine terms turned.
+        // A low shelf is a high shelf with reversed signs of the cosine terms.
         const auto c = type == SectionType::LowShelf ? -cosine : cosine;
         const auto sign = type == SectionType::LowShelf ? -1.0 : 1.0;
         const auto slope = 2.0 * std::sqrt (a) * alpha;
@@ -183,7 +186,7 @@ BiquadCoefficients designSection (SectionType type, double hz, double q, double 
         (type == SectionType::Tilt ? std::pow (10.0, -gainDb * std::clamp (pivot, 0.0, 1.0) / 20.0) : 1.0);
     const BiquadCoefficients section { b0 / a0 * level, b1 / a0 * level, b2 / a0 * level, a1 / a0, a2 / a0 };
 
-    // A pack may ask for more than numbers can hold.
+    // Extreme values in a pack can make the coefficients overflow.
     return std::isfinite (section.b0 + section.b1 + section.b2 + section.a1 + section.a2) ? section
                                                                                           : BiquadCoefficients();
 }
@@ -345,7 +348,7 @@ Curve dryCurve (const Blend& blend)
 
 BlendGains blendGainsAt (const Blend& blend, const std::string& value)
 {
-    // Two positions of a damaged pack could otherwise differ by infinity minus infinity.
+    // Without the limit, a damaged pack could lead to infinity minus infinity in the interpolation below.
     const auto gain = [] (double db) { return db <= -120.0 ? 0.0 : std::pow (10.0, std::min (db, loudestDb) / 20.0); };
     auto dry = 0.0, wet = 1.0;
 
@@ -381,14 +384,14 @@ std::vector<float> designCurveFilter (const Curve& curve, double sampleRate)
     for (size_t bin = 0; bin <= size / 2; ++bin)
     {
         const auto mirrored = (size - bin) % size;
-        // In this order, so that the limit also holds for what is no number.
+        // With the arguments in this order, std::min returns the limit for NaN.
         const auto db = std::min (loudestDb, curve.at (static_cast<double> (bin) * sampleRate / size));
         const auto gain = std::pow (10.0, db / 20.0);
         magnitudes[bin] = magnitudes[mirrored] = gain;
         spectrum[bin] = spectrum[mirrored] = std::log (std::max (gain, 1e-5));
     }
 
-    // The phase of a minimum-phase filter follows from its magnitude: the cepstrum has no negative times.
+    // The phase of a minimum-phase filter follows from its magnitude: its cepstrum is 0 at negative times.
     Eigen::FFT<double> fft;
     fft.inv (cepstrum, spectrum);
     for (size_t time = 1; time < size / 2; ++time)

@@ -8,8 +8,8 @@
 #include <string>
 #include <vector>
 
-// What the tone controls and the blend of a device do at a given value. A value is the text of a position, or a step
-// number for a control that sweeps.
+// Computes the filters and gains of a device's tone controls and blend. A value is the text of a position, or a step
+// number for a continuous control.
 
 namespace mossgate::rigplayer
 {
@@ -17,54 +17,56 @@ namespace mossgate::rigplayer
 using ToneControl = wrenamp::device::DeviceLibrary::ToneControl;
 using Blend = wrenamp::device::DeviceLibrary::Blend;
 
-/** Where a step number lies on the way from 0 to the last step, 0 to 1. Nothing for other texts, or without steps. */
+/** Converts a step number to a position from 0 to 1. Returns nothing for any other text and for a control without
+    steps. */
 std::optional<double> positionFraction (int sweep, const std::string& value);
 
-/** The one of a selector's values whose step number is nearest; the first when none has any. */
+/** Returns the value whose step number is nearest, or the first value when none is a step number. */
 const std::string& nearestStep (const std::vector<std::string>& values, double step);
 
-/** What a tone control or a blend starts with. */
+/** Returns the default of a tone control or blend, or its reference if it has no default. */
 template <typename Control>
 const std::string& startValueOf (const Control& control)
 {
     return control.default_value.empty() ? control.reference : control.default_value;
 }
 
-/** Where a dial from 0 to 1 stands for a value of the control. Nothing when the control has no such value. */
+/** Converts a value of the control to a knob position from 0 to 1. Returns nothing when the control has no such
+    value. */
 std::optional<double> dialFor (const ToneControl& control, const std::string& value);
 
-/** The position of a control that switches, for such a dial; null when the control sweeps. */
+/** Returns the position of a switch for a knob position from 0 to 1, or nullptr for a continuous control. */
 const wrenamp::device::DeviceLibrary::ControlValue* positionAt (const ToneControl& control, float dial);
 
-/** What a frequency control sets for a section of another control. */
+/** The settings that a frequency control makes for a section of another control. */
 struct SweepPoint
 {
     double hz = 0.0;
-    double q = 0.0; // 0 leaves the section's own
+    double q = 0.0; // 0 means the section's own Q
 };
 
 std::optional<SweepPoint> sweepAt (const ToneControl& control, const std::string& value);
 
-/** Whether the control has measured curves instead of sections. */
+/** Returns whether the control has measured curves instead of sections. */
 bool hasCurves (const ToneControl& control);
 
-/** Whether the control makes its device one that shapes the tone itself. A switch between measured curves does not, so
-    the player keeps the equaliser.
-*/
+/** Returns whether the control can replace the amplifier's equaliser, which then stays flat. A switch between measured
+    curves cannot. */
 bool shapesTone (const ToneControl& control);
 
-/** The sections of a control at a value. `frequencyOf` says what the frequency control of that name is set to. */
+/** Designs the sections of a control at a value. `frequencyOf` returns the present setting of the frequency control
+    with the given name. */
 std::vector<wrenamp::dsp::BiquadCoefficients>
 sectionsAt (const ToneControl& control,
             const std::string& value,
             const std::function<std::optional<SweepPoint> (const std::string&)>& frequencyOf,
             double sampleRate);
 
-/** Reads a response in dB over ascending frequencies: linear in the logarithm of the frequency, and level beyond the
-    ends. */
+/** Returns a response in dB at one frequency, interpolated linearly over the logarithm of the frequency and constant
+    beyond the ends. `frequencies` must be ascending. */
 double dbAt (const std::vector<double>& frequencies, const std::vector<double>& db, double hz);
 
-/** Such a response. */
+/** A frequency response in dB. */
 struct Curve
 {
     std::vector<double> frequencies;
@@ -73,10 +75,10 @@ struct Curve
     double at (double hz) const { return dbAt (frequencies, db, hz); }
 };
 
-/** The measured curve of a control at a value; empty when there is none. */
+/** Returns the measured curve of a control at a value; empty when there is none. */
 Curve curveAt (const ToneControl& control, const std::string& value);
 
-/** The response of a blend's dry path; empty when there is none. */
+/** Returns the response of a blend's dry path; empty when there is none. */
 Curve dryCurve (const Blend& blend);
 
 struct BlendGains
@@ -87,10 +89,11 @@ struct BlendGains
 
 BlendGains blendGainsAt (const Blend& blend, const std::string& value);
 
-/** A minimum-phase response of 1024 samples with the curve's magnitude; empty when the curve is level at 0 dB. */
+/** Returns a minimum-phase impulse response of 1024 samples with the magnitude of the curve. Empty when the curve is
+    flat at 0 dB. */
 std::vector<float> designCurveFilter (const Curve& curve, double sampleRate);
 
-/** 1 for next to nothing and for what is no number. */
+/** Converts dB to a linear gain. Returns 1 for values close to 0 dB and for gains that are not finite. */
 float gainFromDb (double db);
 
 } // namespace mossgate::rigplayer
@@ -98,7 +101,7 @@ float gainFromDb (double db);
 namespace wrenamp::core
 {
 
-/** What a selector starts with. */
+/** Returns the default option of a selector. */
 std::string currentOptionName (const device::PackControl& group);
 
 } // namespace wrenamp::core

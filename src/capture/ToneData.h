@@ -8,7 +8,8 @@
 namespace mossgate::rigplayer
 {
 
-/** What the tone controls of a device do to the sound, before its capture (index 0) and after it (1). */
+/** The frequency responses of a device's tone controls, for display. Index 0 is before its captures, index 1 after
+    them. */
 struct ToneData
 {
     std::vector<double> frequencies; // Hz, ascending
@@ -16,11 +17,11 @@ struct ToneData
     /** Sum of the measured curves in dB, one value for each frequency; empty when there are none. */
     std::array<std::vector<double>, 2> curvesDb;
 
-    /** Every section, those that are too many to be played included. */
+    /** All sections, including those that exceed the limit of the equaliser and are not played. */
     std::array<std::vector<wrenamp::dsp::BiquadCoefficients>, 2> sections;
-    int droppedSections = 0; // of the last rebuild
+    int droppedSections = 0; // sections over that limit in the last update
 
-    double sampleRate = 48000.0; // what the sections are designed for
+    double sampleRate = 48000.0; // for which the sections are designed
 };
 
 } // namespace mossgate::rigplayer

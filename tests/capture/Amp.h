@@ -8,7 +8,7 @@
 #include <cmath>
 #include <functional>
 
-/** Devices with captures that are known exactly, and ears for what the player makes of them. */
+/** Devices whose captures have a known response, and functions to measure the output. */
 namespace captures
 {
 
@@ -20,7 +20,7 @@ using namespace wrenamp::device;
 using Taps = std::vector<float>;
 using Tone = DeviceLibrary::ToneControl;
 
-/** A device, the files of its pack, and everything that the program does for the player. */
+/** A rig player with a device, the capture files of its pack, and the work that the program does to load them. */
 struct Amp
 {
     explicit Amp (double rate = 48000.0, int block = 64) : sampleRate (rate), blockSize (block)
@@ -38,7 +38,7 @@ struct Amp
         return device.entry.files.emplace_back (file);
     }
 
-    /** Captured at three steps, each a different gain. */
+    /** Adds a gain knob that was captured at three steps, each with a different gain. */
     void addDial()
     {
         device.entry.controls.push_back ({ "gain", ControlRole::Gain, { "0", "4", "8" }, {}, 10 });
@@ -59,7 +59,7 @@ struct Amp
                        });
     }
 
-    /** What the program's timer does, as if the worker took no time. */
+    /** Does the work of the program's timer. A load is finished at once. */
     void tick()
     {
         player.activatePending();
@@ -85,7 +85,7 @@ struct Amp
 
     float playLevel (float level) { return play (std::vector<float> (static_cast<size_t> (blockSize), level)).back(); }
 
-    /** The gain of the whole stage once everything has come to rest. */
+    /** Returns the gain of the whole stage after all loads and fades have finished. */
     float settledGain()
     {
         for (int i = 0; i < 300; ++i)
@@ -101,11 +101,11 @@ struct Amp
     DeviceLibrary::Device device;
     std::map<std::string, Taps> files;
     std::vector<std::string> loads;
-    std::function<void()> whileFreeing = [] {}; // what goes on while the captures of an old device are freed
+    std::function<void()> whileFreeing = [] {}; // called when the loader of an old device is freed
     RigPlayer player;
 };
 
-/** A switch between no sections and some. */
+/** A switch that turns on a high shelf. */
 inline Tone bright()
 {
     Tone control;
@@ -116,7 +116,7 @@ inline Tone bright()
     return control;
 }
 
-/** A knob with a measured response, level at 0 and 6 dB louder at 10. */
+/** A knob with measured curves: flat at 0, and 6 dB louder at 10. */
 inline Tone depth()
 {
     Tone control;

@@ -16,7 +16,7 @@ using namespace wrenamp::device;
 namespace
 {
 
-/** A pack with one captured device, whose files multiply the sound by their gains. */
+/** Makes a pack with one captured device, whose captures multiply the signal by these gains. */
 CapturedBlock::Pack makePack (const juce::File& parent, const std::string& name, const std::vector<float>& gains)
 {
     CapturedBlock::Pack pack;
@@ -44,7 +44,7 @@ CapturedBlock::Pack makePack (const juce::File& parent, const std::string& name,
     return pack;
 }
 
-/** The block as the processor runs it: a constant signal goes in, the timer ticks after each block. */
+/** Runs the block like the processor does, with a constant input signal. */
 struct Player
 {
     Player() { block.rig.prepare (48000.0, 64, 1); }
@@ -59,7 +59,7 @@ struct Player
         return samples.back();
     }
 
-    /** The output once everything has come to rest. */
+    /** Returns the output after all loads and fades have finished. */
     float settle (juce::ThreadPool* pool = nullptr)
     {
         for (int i = 0; i < 400; ++i)
@@ -121,7 +121,7 @@ TEST (CapturedBlock, StaysSilentForAMissingDeviceUntilTheNextOneSounds)
     block.forgetMissingDevice();
     block.select (0);
     for (int i = 0; i < 100; ++i)
-        player.play(); // the load takes its time
+        player.play(); // the capture has not been loaded yet
     EXPECT_NEAR (player.settle(), 0.05f, 1.0e-6f);
     EXPECT_LE (player.loudest, 0.0501f) << "the bare guitar was heard";
 
@@ -230,7 +230,7 @@ TEST (CapturedBlock, MeasuresEachCaptureOnce)
 
     block.select (0);
     block.serveFit (&pool);
-    block.pump (&pool); // a load interrupts the measurement, which is made up for later
+    block.pump (&pool); // a load interrupts the measurement, which is repeated later
     measure();
     ASSERT_EQ (matches.size(), 1U) << "only one of them differs from what its pack says";
     EXPECT_TRUE (matches.at ("1.nam").inverted);

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-/** Capture files whose sound is known exactly. */
+/** Capture files with a known response. */
 namespace captures
 {
 
@@ -24,7 +24,8 @@ document (const char* architecture, nlohmann::json config, std::vector<float> we
     return capture.dump();
 }
 
-/** Plays its taps: { 1 } changes nothing, { 0, 0, -2 } doubles, inverts and comes two samples late. */
+/** A capture that is a filter with these taps: { 1 } changes nothing, { 0, 0, -2 } doubles the signal, inverts it and
+    delays it by two samples. */
 inline std::string filter (const std::vector<float>& taps, nlohmann::json extra = {})
 {
     return document ("Linear", { { "receptive_field", taps.size() }, { "bias", false } }, taps, std::move (extra));
@@ -35,7 +36,7 @@ inline std::string withLoudness (double loudnessDb)
     return filter ({ 1.0f }, { { "metadata", { { "loudness", loudnessDb } } } });
 }
 
-/** A recurrent capture with one cell that remembers most of what it held. */
+/** A recurrent capture with one cell, whose state decays slowly. */
 inline std::string recurrent()
 {
     return document ("LSTM",
@@ -58,7 +59,7 @@ inline std::string recurrent()
                        0 }); // output
 }
 
-/** Repeats its sound 3000 samples later, and hums until it has played for as long. */
+/** A capture with an echo after 3000 samples. Its output has a constant offset until it has played for that long. */
 inline std::string echoing()
 {
     return document (

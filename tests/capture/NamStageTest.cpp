@@ -50,7 +50,7 @@ TEST (NamStage, KeepsEverySampleInItsPlaceAtAnyRate)
          { std::pair (48000, 0), { 44100, 61 }, { 88200, 91 }, { 96000, 96 }, { 192000, 160 } })
     {
         Samples clicks (static_cast<size_t> (rate) * 3, 0.0f);
-        const auto late = rate * 2 + 7; // a slipped sample would have shown by then
+        const auto late = rate * 2 + 7; // late enough to show a drift of one sample
         clicks[5] = 1.0f;
         clicks[static_cast<size_t> (late)] = 1.0f;
 
@@ -151,7 +151,7 @@ TEST (NamStage, ForgetsAChannelThatHasGone)
         std::fill (right.begin(), right.end(), 1.0f);
         ASSERT_TRUE (stage.process (channels, 2, 64, true));
 
-        // First the second channel goes, then both.
+        // First without the second channel, then without both.
         auto drained = stage.drainedSamples();
         for (int blocks = 0; blocks < 1000; ++blocks)
             ASSERT_TRUE (stage.process (channels, blocks < 10 ? 1 : 0, 64, true));

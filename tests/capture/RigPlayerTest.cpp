@@ -65,7 +65,7 @@ TEST (RigPlayer, SweepsTheDialWithoutAGapOrAJump)
                                      }
                                  });
 
-    // The gain rises from 1 to 4, and no faster than the dial asks for.
+    // The gain rises from 1 to 4, without a dip or a jump.
     auto last = 0.1f;
     for (size_t start = 0; start + 240 <= heard.size(); start += 240)
     {
@@ -132,7 +132,7 @@ TEST (RigPlayer, ChangesDevicesWithoutAClickOrTheBareGuitar)
     amp.select();
     EXPECT_FLOAT_EQ (amp.settledGain(), 0.5f);
 
-    // The next device is set up in the middle of a note and takes a while to load.
+    // The next device is selected in the middle of a note and takes a while to load.
     amp.device.entry.files.clear();
     amp.device.output_db = -6.0;
     amp.device.high_pass = { 100.0, 12, "pre" };
@@ -180,7 +180,7 @@ TEST (RigPlayer, KeepsAnOldCaptureUntilTheNewOneHasWarmedUp)
     Amp amp;
     amp.device.entry.controls.push_back ({ "channel", ControlRole::Channel, { "clean", "dirty" }, {}, 0 });
     amp.add ("clean", { { "channel", "clean" } }, { 0.5f });
-    amp.add ("dirty", { { "channel", "dirty" } }, Taps (3000, 1.0f / 3000.0f)); // that long it must listen first
+    amp.add ("dirty", { { "channel", "dirty" } }, Taps (3000, 1.0f / 3000.0f)); // needs a warm-up of 3000 samples
     amp.select();
     EXPECT_FLOAT_EQ (amp.settledGain(), 0.5f);
 
@@ -244,7 +244,7 @@ TEST (RigPlayer, PlaysTheNearerCaptureAloneWhenItIsToldTo)
         EXPECT_NEAR (amp.settledGain(), gain, 1e-5f) << position;
     }
 
-    // No other side can take over here, so the sound fades out for the change.
+    // The other side has no capture that could take over, so the sound fades out for the change.
     amp.player.applyEntryValues ("bright", "on");
     const auto heard = amp.play (std::vector<float> (9600, 0.1f), [&amp] (int) { amp.tick(); });
     EXPECT_NEAR (heard.back(), 0.05f, 1e-6f);
@@ -293,7 +293,7 @@ TEST (RigPlayer, BringsCapturesOfDifferentLatencyTogether)
         amp.player.applyEntry ("gain", 4.0);
         amp.settledGain();
 
-        // Half a period apart they would cancel.
+        // Without the alignment, the captures would be half a period apart and cancel.
         amp.play (sine (1200.0, 0.1, 9600, rate));
         EXPECT_NEAR (peak (amp.play (sine (1200.0, 0.1, 9600, rate))), 0.1f, 0.002f) << rate;
     }
@@ -348,8 +348,7 @@ TEST (RigPlayer, BlendsTheCleanSignalInTimeWithTheCapture)
 
 TEST (RigPlayer, TurnsThePhaseOfTheCleanSignalAsTheCaptureDoes)
 {
-    // A first-order all-pass filter, which turns its corner by a quarter of a period and the highest notes by half of
-    // one
+    // A first-order all-pass filter, which shifts the phase by 90 degrees at its corner and by up to 180 degrees above
     constexpr auto cornerHz = 480.0;
     const auto t = std::tan (std::numbers::pi * cornerHz / 48000.0);
     const auto coefficient = (t - 1.0) / (t + 1.0);
@@ -402,7 +401,7 @@ TEST (RigPlayer, LeavesWhatItCannotPlayAlone)
     const auto play = [&] (int channels, bool firstIsThere = true)
     {
         for (auto& channel : samples)
-            channel.assign (100, 0.1f); // longer than it was prepared for
+            channel.assign (100, 0.1f); // more than the prepared block size
         std::array pointers { firstIsThere ? samples[0].data() : nullptr, samples[1].data(), samples[2].data() };
         amp.player.process (pointers.data(), channels, 100);
         return std::array { samples[0].back(), samples[1].back(), samples[2].back() };

@@ -13,7 +13,7 @@ using namespace captures;
 namespace
 {
 
-/** From the device with a dial to one with a single capture, and back. */
+/** Switches between a device with a dial and a device with a single capture. */
 void changeDevice (Amp& amp)
 {
     if (! std::exchange (amp.device.entry, {}).controls.empty())
@@ -23,7 +23,7 @@ void changeDevice (Amp& amp)
     amp.select();
 }
 
-/** Everything a player can do to a device while it sounds. */
+/** Makes one of the changes that a user can make while a device plays. */
 void disturb (Amp& amp, int step)
 {
     switch (step % 11)

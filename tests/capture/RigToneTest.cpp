@@ -13,7 +13,7 @@ using wrenamp::test::sine;
 namespace
 {
 
-/** A knob that moves a bell by 12 dB each way, and one that moves its frequency. */
+/** A knob that raises or lowers a bell section by 12 dB, and a knob that sets the frequency of this section. */
 std::vector<Tone> mid()
 {
     Tone gain, frequency;
@@ -29,7 +29,7 @@ std::vector<Tone> mid()
     return { gain, frequency };
 }
 
-/** A sweep from 0 to 10. */
+/** A blend knob from 0 to 10. */
 DeviceLibrary::Blend blendOf (std::vector<DeviceLibrary::BlendValue> positions)
 {
     DeviceLibrary::Blend blend;
@@ -124,7 +124,8 @@ TEST (RigPlayer, MovesItsControlsWithoutAClick)
                                              change (amp.player, false);
                                      });
 
-        // 6 dB more at the very most, and no gap; the clean blend turns the phase on its way in
+        // At most 6 dB louder, and no gap. The tolerance allows for the clean blend, which shifts the phase while it
+        // fades in.
         EXPECT_LT (largestStep (heard), 0.2f * 2.0f * std::numbers::pi_v<float> * 100.0f / 48000.0f * 1.05f) << name;
         for (size_t period = 0; period < heard.size(); period += 480)
             EXPECT_GT (peak ({ heard.begin() + static_cast<std::ptrdiff_t> (period),
