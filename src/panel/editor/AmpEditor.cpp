@@ -45,7 +45,7 @@ bool standsInStrip (Stage stage)
     return stage != Stage::in && stage != Stage::tuner && stage != Stage::out;
 }
 
-/** What a Latin keyboard has on the key, in capitals; a Russian one sends its own letters. */
+/** Returns the capital letter that the key has on a Latin keyboard. Russian layouts send Cyrillic key codes. */
 int latinLetter (int keyCode)
 {
     switch (keyCode)
@@ -118,10 +118,10 @@ AmpEditor::AmpEditor (AmpProcessor& processorToShow, EditorHooks programHooks)
 
 AmpEditor::~AmpEditor()
 {
-    // A part that goes while it can be seen hands the keyboard to this component, which would look for panels that have
-    // gone before.
+    // Hide first: a visible child passes its keyboard focus to the editor when it is destroyed, and focusGained() would
+    // then access panels that are already destroyed.
     setVisible (false);
-    processor.editorBeingDeleted (this); // not every host of a window tells it
+    processor.editorBeingDeleted (this); // JUCE's plug-in wrappers call it themselves, plain windows don't
 }
 
 void AmpEditor::connectPanels()
@@ -275,7 +275,8 @@ juce::Rectangle<int> AmpEditor::availableArea() const
 juce::Point<int> AmpEditor::roomOnScreen() const
 {
     const auto area = availableArea();
-    // A bar may stand below the title. The window's size tells nothing while it follows ours.
+    // Measure the editor's offset in its window: JUCE may show a notification bar below the title bar. The window's own
+    // size is not up to date while the window follows a new size of the editor.
     const auto [border, above] = getTopLevelComponent()->getLocalPoint (this, juce::Point<int>());
     return { area.getWidth() - 2 * border, area.getHeight() - std::max (above + border - WindowShape::titleBar, 0) };
 }
@@ -348,7 +349,7 @@ void AmpEditor::keepOnScreen()
     if (window == nullptr || area.isEmpty())
         return;
 
-    // Where there is not enough room, the top left is the end to see: the window is moved and closed there.
+    // If the window is larger than the screen, show its top left corner: the title bar is needed to move and close it.
     window->setTopLeftPosition (
         std::max (area.getX(), std::min (window->getX(), area.getRight() - window->getWidth())),
         std::max (area.getY(), std::min (window->getY(), area.getBottom() - window->getHeight())));
@@ -356,15 +357,15 @@ void AmpEditor::keepOnScreen()
 
 juce::Point<int> AmpEditor::fullSize() const
 {
-    // Some of the screen stays free even with the bar below the title: a window that covers it all would keep that size
-    // for ever under GNOME.
+    // Leave some of the screen free, even while JUCE shows its notification bar: under GNOME, a window that covers the
+    // whole screen could not be made smaller again.
     return sizeForArea (roomOnScreen().x, availableArea().getHeight() - getY());
 }
 
 bool AmpEditor::isFittedToScreen() const
 {
     const auto target = fullSize();
-    constexpr auto kept = mossgate::appkit::largestBar; // some desktops let no window grow behind it
+    constexpr auto kept = mossgate::appkit::largestBar; // some desktops keep windows clear of their panels
     return ! restoreBounds.isEmpty() && std::abs (getWidth() - target.x) <= kept
            && std::abs (getHeight() - target.y) <= kept;
 }
@@ -402,14 +403,15 @@ void AmpEditor::moved()
         if (fillsScreen)
             fillScreen();
     };
-    // The bar below the window's title has come or gone, and the window is still on its way to its new size.
+    // JUCE's notification bar has appeared or disappeared above the editor. Resize asynchronously: the window has not
+    // reached its own new size yet.
     if (fillsScreen)
         juce::MessageManager::callAsync (whileAlive (*this, fillAgain));
 }
 
 void AmpEditor::zoomTo (double factor)
 {
-    restoreBounds = {}; // a size of its own, even if it nearly fills the screen
+    restoreBounds = {}; // a zoomed window does not count as filling the screen, even if it nearly does
     takeSize (shape().zoomed (factor, contentWidth, roomOnScreen()));
     keepOnScreen();
 }
@@ -418,7 +420,7 @@ void AmpEditor::setSizeInMiddle (juce::Point<int> size)
 {
     const auto area = availableArea();
     takeSize (size);
-    resized(); // other content may need the same size
+    resized(); // setSize() skips it when the size stays the same, but the content may have changed
     if (auto* const window = dynamic_cast<juce::ResizableWindow*> (getTopLevelComponent()))
         window->setCentrePosition (area.getCentre());
 }
@@ -507,7 +509,7 @@ void AmpEditor::resized()
     else
         chainStrip.setLimits (0, gear.getRight() - stripLeft, -1);
 
-    // Later: the window is still on its way to the size that it was given.
+    // Asynchronously: the window has not reached its own new size yet.
     if (const auto outgrown = formerSize.outgrownIn ({ getWidth(), getHeight() }, ! isOwnSize, ! isShapedByDesktop))
         juce::MessageManager::callAsync (whileAlive (*this, [this, size = *outgrown] { makeRoomIn (size); }));
 
@@ -536,7 +538,7 @@ void AmpEditor::readViewSettings()
 
     const auto isBass = amp.product.isBass();
     showDemoStrip = devLoopsPresent (isBass) && settings.getValue (showDemoPlayerKey, false);
-    if (! showDemoStrip) // nothing else can stop it
+    if (! showDemoStrip) // only the strip could stop the riff
         amp.demoRiff.playing.store (false, std::memory_order_relaxed);
 }
 
@@ -559,7 +561,7 @@ void AmpEditor::keyRunEnds()
 
 void AmpEditor::focusGained (FocusChangeType)
 {
-    // A page that was opened by a click or from a menu loses the keyboard when the button goes up or the menu is gone.
+    // The click or menu that opened a page moves the keyboard focus back to the editor when it ends: pass it on.
     for (auto* page : std::initializer_list<juce::Component*> { &setupPanel, &disclaimerPanel })
         if (page->isVisible())
             page->grabKeyboardFocus();

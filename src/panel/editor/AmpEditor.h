@@ -33,16 +33,16 @@ public:
     AmpEditor (AmpProcessor&, EditorHooks);
     ~AmpEditor() override;
 
-    /** The size that fits an area of the screen. */
+    /** Returns the largest size that fits, title bar included, into a screen area. */
     juce::Point<int> sizeForArea (int width, int height) const { return shape().sizeForArea ({ width, height }); }
 
-    /** Gives the window the proportions of its content. */
+    /** Resizes the editor to its content at the current scale. */
     void fitToContent();
 
-    /** Fills the screen, or goes back to the size before. */
+    /** Toggles between filling the screen and the previous size. */
     void fitToScreen();
 
-    /** What the content is laid out for, whatever size the window gives it. */
+    /** The size of the layout in design units, before it is scaled to the window. */
     juce::Point<int> designSize() const { return { contentWidth + WindowShape::margins, shape().height }; }
 
     void setDemoStripShown (bool shouldShow) noexcept { showDemoStrip = shouldShow; }
@@ -50,7 +50,7 @@ public:
 
     FaceplateView& getFaceplate() noexcept { return faceplate; }
 
-    /** What a picture of the window is taken apart into, beside the faceplate. */
+    /** The panels around the faceplate, for the web export. */
     struct Parts
     {
         Chrome& chrome;
@@ -72,10 +72,11 @@ public:
     void moved() override;
     void resized() override;
 
-    juce::Rectangle<int> screenArea; // taken for the whole screen when it is not empty
+    juce::Rectangle<int> screenArea; // for tests: replaces the display's area when not empty
 
 private:
-    /** Keeps the window as wide as its height allows while the player drags it. A desktop gives it any size. */
+    /** Limits the aspect ratio while the player drags the window's border. The desktop may still set any size, for
+        example when it maximises the window. */
     class AspectRange final : public juce::ComponentBoundsConstrainer
     {
     public:
@@ -94,19 +95,19 @@ private:
 
     WindowShape shape() const;
     juce::Rectangle<int> availableArea() const;
-    juce::Point<int> roomOnScreen() const; // for this component and the window's usual title bar
-    juce::Point<int> fullSize() const; // as the header's button makes it
+    juce::Point<int> roomOnScreen() const; // for the editor and a usual title bar
+    juce::Point<int> fullSize() const;     // when the editor fills the screen
     bool isFittedToScreen() const;
     void updateLimits();
     void chooseFirstSize();
-    void contentChanged(); // it needs more or less room than before
+    void contentChanged(); // call when the content needs more or less room
     void fillScreen();
     void zoomTo (double factor);
     void makeRoomIn (juce::Point<int> outgrownSize);
-    juce::Point<int> sizeOfContent() const;  // as it is magnified now
-    void takeSize (juce::Point<int>);        // chosen here, not by the desktop
-    void setSizeInMiddle (juce::Point<int>); // of the screen
-    void keepOnScreen();                     // the program's own window, after it has grown
+    juce::Point<int> sizeOfContent() const;  // at the current scale
+    void takeSize (juce::Point<int>);        // setSize(), marked as the editor's own choice
+    void setSizeInMiddle (juce::Point<int>); // and centres the window
+    void keepOnScreen();                     // moves the window back onto the screen
 
     void connectPanels();
     void connectGate();
@@ -126,17 +127,18 @@ private:
     EditorHooks hooks;
     AspectRange aspectRange;
 
-    // In design units, of which the scale makes pixels
-    int narrowestContent; // that has room for all present blocks
+    // In design units: pixels divided by the scale
+    int narrowestContent; // minimum width for all blocks that are present
     int contentWidth;
     float scale = 1.0f;
     bool showDemoStrip = false;
-    bool isShapedByDesktop = false; // the content leaves some of the window free
-    bool isOwnSize = false;         // while the editor chooses it
+    bool isShapedByDesktop = false; // the desktop chose an aspect ratio that leaves margins around the content
+    bool isOwnSize = false;         // true during takeSize()
     FormerSize formerSize;
-    // By the header's button, until it is pressed again or the size changes by more than a desktop's bar.
+    // Set by the header's full-screen button. Cleared when it is pressed again, or when the size changes by more than a
+    // desktop panel takes up.
     bool fillsScreen = false;
-    juce::Rectangle<int> restoreBounds; // before the window was fitted to the screen
+    juce::Rectangle<int> restoreBounds; // from before the editor filled the screen
 
     Chrome chrome;
     FaceplateView faceplate;

@@ -9,11 +9,11 @@ namespace wrenamp
 
 class AmpEditor;
 
-/** What the program adds to its window, and tools leave out. */
+/** Callbacks that connect the editor to the stand-alone program. Tools leave them empty. */
 struct EditorHooks
 {
-    std::function<void (juce::PopupMenu&)> addInputs; // the sound device's inputs, to the menu of the input column
-    std::function<void (AmpEditor&)> opened;          // the window's content is complete
+    std::function<void (juce::PopupMenu&)> addInputs; // adds the sound device's inputs to the input column's menu
+    std::function<void (AmpEditor&)> opened;          // called at the end of the editor's constructor
 };
 
 } // namespace wrenamp

@@ -19,7 +19,7 @@ namespace
 
 constexpr int gap = 14, rowGap = 12;
 constexpr int rowHeight = 200;
-constexpr int bassRowHeight = 180; // of the upper and the lower of its three rows
+constexpr int bassRowHeight = 180; // first and last of the three rows
 constexpr int narrowestFaceplate = 784;
 constexpr int guardWidth = 80;
 constexpr int compWidth = 320;
@@ -37,7 +37,7 @@ std::unique_ptr<BlockFrame> makeOctave (AmpProcessor& amp)
     return makeOctaveBlock (amp);
 }
 
-/** What a guitar may have between the gate and the amplifier, from left to right. */
+/** The optional blocks between gate and amplifier on a guitar faceplate, from left to right. */
 struct Pedal
 {
     Stage stage;
@@ -49,7 +49,7 @@ constexpr Pedal pedals[] = {
     { Stage::drive, make<DriveBlock>, 210, 250 },
     { Stage::octave, makeOctave, 170, 170 },
 };
-constexpr int ampWidth = 690; // the pedals give way before the amplifier has less
+constexpr int ampWidth = 690; // pedals shrink to their minimum before the amplifier gets narrower than this
 
 juce::Rectangle<int> takeLeft (juce::Rectangle<int>& row, int width)
 {
@@ -65,16 +65,15 @@ juce::Rectangle<int> takeRight (juce::Rectangle<int>& row, int width)
     return taken;
 }
 
-/** What the stage takes of its row with a block of this width. */
+/** Returns the width that the stage takes up in its row, gap included; 0 if it is absent. */
 int roomFor (const AmpProcessor& amp, Stage stage, int width)
 {
     return isStagePresent (amp, stage) ? width + gap : 0;
 }
 
-/** What the cabinet needs beside its neighbours. */
 int cabinetMinWidth()
 {
-    // As wide as all that a response's file says of itself, though the picture shows a shorter line.
+    // Room for the longest description of an impulse response file, although the picture shows a shorter one.
     static const auto width = static_cast<int> (
         std::ceil (trackedTextWidth ("5000ms  |  192.0kHz  |  32-bit  |  stereo", makePlainFont (13.0f), 0.0f)));
     return std::max (226, width + 94);
@@ -137,7 +136,7 @@ FaceplateView::FaceplateView (AmpProcessor& amp)
 void FaceplateView::add (Stage stage, BlockFrame& block)
 {
     blocks[indexOf (stage)] = &block;
-    block.hasPowerSwitch = false; // the strip of the chain switches the blocks
+    block.hasPowerSwitch = false; // the chain strip has the power switches
     addAndMakeVisible (block);
 }
 

@@ -14,26 +14,26 @@
 namespace wrenamp
 {
 
-/** Whether the edition has the stage and the player has not left it out. */
+/** Returns whether the edition has the stage and the player has not removed it from the chain. */
 bool isStagePresent (const AmpProcessor&, Stage);
 
-/** What the window's content has at the sides of the faceplate. */
+/** Width of the level columns and gaps on both sides of the faceplate, in design units. */
 inline constexpr int besideFaceplate = 96;
 
-/** The narrowest content that has room for all present blocks. */
+/** Returns the minimum width of the editor's content that has room for all blocks present. */
 int designWidth (const AmpProcessor&);
 
-/** All blocks of the amplifier in their rows. Which of them an edition has never changes; which of them stand here
-    follows the player's choice at the next layout. */
+/** Lays out the blocks of the amplifier in rows. The edition decides which blocks exist; resized() shows those that the
+    player has not removed from the chain. */
 class FaceplateView final : public juce::Component, public bass::MenuOpener
 {
 public:
     explicit FaceplateView (AmpProcessor&);
 
-    /** Of the window that holds the faceplate: bass editions have a third row. */
+    /** Returns the height of the whole editor in design units. Bass editions have a third row. */
     int windowHeight() const;
 
-    /** Null where the edition has none. */
+    /** Returns nullptr when the edition has no block for the stage. */
     BlockFrame* find (Stage stage) const noexcept { return blocks[indexOf (stage)]; }
 
     void openBlockMenu (Stage) override;
@@ -44,7 +44,7 @@ private:
     void makeBlock (Stage, std::unique_ptr<BlockFrame> (*maker) (AmpProcessor&));
     void openMenusByRightClick();
 
-    /** Whether the stage's block is to have a place. */
+    /** Shows the stage's block if the stage is present, else hides it. Returns whether it is present. */
     bool show (Stage);
     void layoutBass (juce::Rectangle<int>);
     void layoutGuitar (juce::Rectangle<int>);
@@ -53,7 +53,7 @@ private:
 
     AmpProcessor& processor;
     std::array<BlockFrame*, chainStages.size()> blocks {};
-    std::vector<std::unique_ptr<BlockFrame>> extraBlocks; // those that only some editions have
+    std::vector<std::unique_ptr<BlockFrame>> extraBlocks; // blocks that only some editions have
 
 public:
     CapturedBlockPanel ampPanel;

@@ -9,20 +9,21 @@
 namespace wrenamp
 {
 
-/** Remembers how large the content was before the desktop maximised its window or put it beside another one. */
+/** Remembers the size of the content from before the desktop maximised or tiled the window. */
 class FormerSize
 {
 public:
     using Size = juce::Point<int>;
 
-    /** Takes each size that the content gets, whether the desktop chose it, and whether the content fills it. Returns
-       the former size when the desktop has just given it back, and the content no longer fits there. */
+    /** Call for every new size. `isByDesktop` says that the editor did not choose it, `contentFits` that the content
+        fills it without margins. Returns the former size when the desktop has just restored it and the content, which
+        has changed in the meantime, no longer fits. */
     std::optional<Size> outgrownIn (Size size, bool isByDesktop, bool contentFits) noexcept
     {
         const auto last = std::exchange (current, size);
         const auto didFit = std::exchange (fits, contentFits);
 
-        // A maximised window that asks for another size gets the same one again.
+        // When a maximised window requests another size, the desktop sets the same one again.
         if (size == last || isAlike (size, given) || ! isByDesktop)
             return {};
 
@@ -39,10 +40,10 @@ public:
     }
 
 private:
-    /** The bar below the window's title may have come or gone meanwhile. */
+    /** The tolerance is the height of JUCE's notification bar, which may have appeared or disappeared in between. */
     static bool isAlike (Size a, Size b) noexcept { return a.x == b.x && std::abs (a.y - b.y) <= 30; }
 
-    Size current, given, former;
+    Size current, given, former; // `given` by the desktop, in place of `former`
     bool fits = false;
 };
 

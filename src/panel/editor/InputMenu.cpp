@@ -13,7 +13,7 @@ namespace
 
 void chooseInput (AmpProcessor& amp, int choice)
 {
-    // No parameter, but the session stores it.
+    // Not a parameter, but part of the saved state.
     if (amp.inputChoice.exchange (choice, std::memory_order_relaxed) != choice)
         amp.updateHostDisplay (juce::AudioProcessor::ChangeDetails().withNonParameterStateChanged (true));
 }

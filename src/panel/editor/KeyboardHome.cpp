@@ -7,13 +7,13 @@ namespace wrenamp
 namespace
 {
 
-/** Smaller parts may be focus containers as well, such as every label. */
+/** A page is a direct child of `home`. Deeper components, such as labels, may be focus containers as well. */
 bool isPage (const juce::Component& component, const juce::Component& home)
 {
     return component.getParentComponent() == &home && component.isKeyboardFocusContainer();
 }
 
-/** A field to type into, or a part of a page. */
+/** Returns whether the component is a text field, a page or part of a page: these keep the keyboard focus. */
 bool keepsKeyboard (const juce::Component* component, const juce::Component& home)
 {
     for (; component != nullptr; component = component->getParentComponent())
@@ -22,7 +22,7 @@ bool keepsKeyboard (const juce::Component* component, const juce::Component& hom
     return false;
 }
 
-/** What the keyboard belongs to after a click on a part of a page. */
+/** Returns the component that gets the keyboard focus after a click on a part of a page. */
 juce::Component* takerOf (juce::Component& clicked)
 {
     auto* taker = clicked.getMouseClickGrabsKeyboardFocus() ? &clicked : clicked.getParentComponent();
@@ -31,13 +31,14 @@ juce::Component* takerOf (juce::Component& clicked)
     return taker;
 }
 
-/** One that is just opening may not have the keyboard yet, and would lose it again. Menus never take it. */
+/** Menus don't count: they never take the keyboard focus. A dialog that is just opening may not have it yet, and would
+    lose it if another component grabbed it now. */
 bool isDialogOpen()
 {
     return dynamic_cast<juce::TopLevelWindow*> (juce::Component::getCurrentlyModalComponent()) != nullptr;
 }
 
-/** Deleted, hidden or switched off: no key reaches it. */
+/** Returns whether a component was deleted, hidden or disabled, so that no key reaches it. */
 bool isGone (const juce::WeakReference<juce::Component>& component)
 {
     return component.wasObjectDeleted()
@@ -84,7 +85,8 @@ void KeyboardHome::mouseDown (const juce::MouseEvent& event)
     wasClicked = true;
     if (keepsKeyboard (event.eventComponent, home))
     {
-        // It may not have it yet: a window that has just closed leaves it to nobody for a moment.
+        // Remember the component even if it can't get the focus yet: when another window has just closed, no component
+        // has it for a moment.
         keeper = takerOf (*event.eventComponent);
         if (home.isParentOf (focused) && dynamic_cast<juce::TextEditor*> (focused) == nullptr)
             keeper->grabKeyboardFocus();
@@ -94,7 +96,7 @@ void KeyboardHome::mouseDown (const juce::MouseEvent& event)
 
 void KeyboardHome::mouseUp (const juce::MouseEvent& event)
 {
-    // The click itself may have opened a field to type into, or a page.
+    // The click itself may have opened a text field or a page, which then keeps the focus.
     if (! keepsKeyboard (event.eventComponent, home)
         && ! keepsKeyboard (juce::Component::getCurrentlyFocusedComponent(), home))
         top().grabKeyboardFocus();
@@ -124,10 +126,10 @@ void KeyboardHome::globalFocusChanged (juce::Component* focused)
     frame (focused);
 }
 
-/** Whether the framework alone has put the keyboard there. */
+/** Returns whether JUCE has moved the focus there by itself, and not the player. */
 bool KeyboardHome::isAstray (const juce::Component* focused) const
 {
-    // A field that closes leaves the keyboard to nobody, and a new window keeps it for itself.
+    // After a text field has closed, no component has the focus. In a new window, the window itself has it.
     if (focused == nullptr || focused->isParentOf (&home))
         return true;
     if (! home.isParentOf (focused) && focused != &home)
@@ -135,9 +137,9 @@ bool KeyboardHome::isAstray (const juce::Component* focused) const
     if (focused == &owner() || dynamic_cast<const juce::TextEditor*> (focused) != nullptr)
         return false;
 
-    // What goes gives it to something beside it. A window that gets it back, after a menu or from another window, gives
-    // it to what had it before: the control that was pressed, a button that was clicked earlier, or home although a
-    // page was opened.
+    // A component that is hidden or disabled passes the focus to a neighbour. When the window gets the focus back,
+    // after a menu or from another window, JUCE restores it to the component that had it last: the control that was
+    // pressed, a button that was clicked earlier, or `home` even if a page has been opened since.
     const auto& place = top();
     return isGone (pressed) || isGone (keeper) || focused == pressed || focused == &place
            || ! place.isParentOf (focused) || focused == home.getPeer()->getLastFocusedSubcomponent();

@@ -5,20 +5,21 @@
 namespace wrenamp
 {
 
-/** Brings the keyboard back to one component after a click on a control, a closed menu or a typed value. Only what Tab
-    reached keeps it, and pages that are focus containers of their own: while one is open, the keyboard is there. */
+/** Gives the keyboard focus back to one component, `home`, after a click on a control, a closed menu or a typed value,
+    so that its shortcuts keep working. A control that was reached with Tab keeps the focus. While a page is open (a
+    child of `home` that is a focus container), the focus stays in the page. */
 class KeyboardHome final : private juce::MouseListener, private juce::KeyListener, private juce::FocusChangeListener
 {
 public:
     explicit KeyboardHome (juce::Component& home);
     ~KeyboardHome() override;
 
-    /** Frames the button that Tab reached, as the other controls do themselves. */
+    /** Draws the focus frame of a button that was reached with Tab. Other controls draw their own. */
     void paintMark (juce::Graphics&) const;
 
 private:
     juce::Component& top() const;   // the page on top, else home
-    juce::Component& owner() const; // of the keyboard
+    juce::Component& owner() const; // the component that should have the focus
     void mouseDown (const juce::MouseEvent&) override;
     void mouseUp (const juce::MouseEvent&) override;
     bool keyPressed (const juce::KeyPress&, juce::Component*) override;
@@ -27,9 +28,9 @@ private:
     void frame (juce::Component* focused);
 
     juce::Component& home;
-    juce::WeakReference<juce::Component> pressed; // it took the keyboard at the click
-    juce::WeakReference<juce::Component> keeper;  // what Tab reached last, or a click on a page
-    bool wasClicked = false;                      // the keeper
+    juce::WeakReference<juce::Component> pressed; // had the focus at the last mouse press
+    juce::WeakReference<juce::Component> keeper;  // keeps the focus: reached with Tab, or clicked on a page
+    bool wasClicked = false;                      // whether `keeper` was clicked, not reached with Tab
     bool tabPressed = false;
     juce::Component::SafePointer<juce::Component> framed;
 };

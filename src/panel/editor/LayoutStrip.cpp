@@ -12,16 +12,16 @@ namespace wrenamp
 namespace
 {
 
-constexpr int edge = 14;    // beside the chevrons, when nobody sets their limits
+constexpr int edge = 14;    // margin after the chevrons while no limits are set
 constexpr int height = 22;  // of a chevron
-constexpr int tip = 8;      // it points into its neighbour
-constexpr int overhang = 8; // of the tip and its outline, past the chevron's own place
-constexpr int outline = 1;  // above and below
+constexpr int tip = 8;      // width of the point, which reaches into the next chevron
+constexpr int overhang = 8; // how far tip and outline reach beyond the chevron's own place
+constexpr int outline = 1;  // extra height for it above and below
 constexpr int buttonSize = 20;
 
 } // namespace
 
-/** Its place, and the tip that reaches over the next one's. */
+/** The switch of one stage. Its bounds include the tip, which overlaps the next chevron. */
 class LayoutStrip::Chevron final : public KeyControl<juce::Button>
 {
 public:
@@ -80,7 +80,7 @@ public:
             tell (onToggle);
     }
 
-    const Entry& entry; // the strip's
+    const Entry& entry; // owned by the strip
     std::function<void()> onToggle;
 };
 

@@ -26,17 +26,18 @@ public:
 
     void setState (int entry, bool on, bool shown);
 
-    /** From left to right, by their positions in the list. Without an order they stand as listed. */
+    /** Sets the order from left to right, as indices into the entries. By default they are shown as listed. */
     void setOrder (std::vector<int>);
 
-    /** Where the chevrons start and end, and the middle of the checklist's button; -1 leaves it to the strip. */
+    /** Sets the x coordinates of the chevrons' start and end and of the checklist button's centre. With -1 the strip
+        chooses the end or the centre itself. */
     void setLimits (int newLeftInset, int newRightLimit, int newButtonAnchor);
 
-    /** Adds the button behind the chevrons. */
+    /** Adds the checklist button after the chevrons. The callback opens its menu. */
     void setChecklist (std::function<void (juce::Component& button)>);
     bool hasChecklist() const noexcept { return checklistButton != nullptr; }
 
-    /** The place of a chevron; empty when it is not shown. */
+    /** Returns the place of a chevron, empty if it is not shown. */
     juce::Rectangle<int> stageBounds (int entry) const;
 
     void resized() override;

@@ -14,7 +14,7 @@ void showLimiterMenu (AmpProcessor& amp, juce::Component& block, juce::Point<int
 {
     amp.meters.limiterActed.store (false, std::memory_order_relaxed);
 
-    // "ON" is the block's own switch, which every menu of a block begins with.
+    // showMenu() adds the block's "ON" item at the top.
     const ParameterLinks links (amp.parameters);
     const auto isOn = links.isOn (ids::limiterOn);
     const auto ceiling = links.value (ids::limiterCeiling);

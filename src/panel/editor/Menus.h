@@ -4,7 +4,7 @@
 
 #include <functional>
 
-/** The menus around the faceplate. Places are those of the screen. */
+/** The menus around the faceplate. `place` is in screen coordinates. */
 namespace wrenamp
 {
 
@@ -12,7 +12,7 @@ class AmpProcessor;
 
 void showLimiterMenu (AmpProcessor&, juce::Component& block, juce::Point<int> place);
 
-/** The sound device's inputs; without any, the two channels that a host hands over. */
+/** Lists the inputs of the sound device or, if there are none, the processor's two input channels. */
 void showInputMenu (AmpProcessor&,
                     juce::Component& column,
                     juce::Point<int> place,
@@ -20,7 +20,7 @@ void showInputMenu (AmpProcessor&,
 
 void showTunerMenu (AmpProcessor&, juce::Component& strip, juce::Point<int> place);
 
-/** Which of the optional blocks stand on the faceplate. */
+/** Adds optional blocks to the chain and removes them. */
 void showChecklist (AmpProcessor&, juce::Component& button);
 
 } // namespace wrenamp

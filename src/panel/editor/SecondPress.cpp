@@ -6,7 +6,8 @@ namespace wrenamp
 SecondPress::SecondPress()
 {
     setMouseClickGrabsKeyboardFocus (false);
-    setInterceptsMouseClicks (false, false); // not by itself: banners keep off what does
+    // hitTest() intercepts the clicks all the same. The flag would make MissingFileBanner avoid this component.
+    setInterceptsMouseClicks (false, false);
     juce::Desktop::getInstance().addGlobalMouseListener (this);
 }
 
@@ -23,10 +24,10 @@ void SecondPress::mouseDown (const juce::MouseEvent& event)
     while (part != nullptr && part != &window && part->getParentComponent() != &window)
         part = part->getParentComponent();
 
-    // For menus and questions, which are windows of their own, it stands before the pages too: the press may open one.
+    // A press in or beside a menu or dialog may open a page: lie in front of the pages too, to cover the new one.
     const auto isInFront = part == nullptr || isBesideMenu;
     if (! isInFront && ! part->isKeyboardFocusContainer())
-        return; // no page: what was pressed stays
+        return; // not on a page: the pressed control stays where it is
     setAlwaysOnTop (isInFront);
     if (! isInFront)
         toBehind (part);

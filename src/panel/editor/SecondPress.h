@@ -5,22 +5,22 @@
 namespace wrenamp
 {
 
-/** Takes the second press of a double click that closes a page, a menu or a question: it would work what lies behind.
-    Pages are the focus containers among this component's neighbours. */
+/** Blocks the second press of a double click when the first one has closed a page, a menu or a dialog. That press would
+    otherwise hit a control behind it. Pages are the siblings of this component that are focus containers. */
 class SecondPress final : public juce::Component, private juce::Timer
 {
 public:
     SecondPress();
     ~SecondPress() override;
 
-    /** Hears of every press in the program. */
+    /** Global listener: called for every mouse press in the program. */
     void mouseDown (const juce::MouseEvent&) override;
 
-    /** Whoever drags or turns the wheel goes on with something new. */
+    /** A drag or the mouse wheel starts a new gesture, so the next press is no longer blocked. */
     void mouseDrag (const juce::MouseEvent&) override;
     void mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails&) override { stepAside(); }
 
-    /** While a menu is open, the pointer belongs to what has opened it. */
+    /** Lets the mouse through while a menu is open, so that the control that opened it stays highlighted. */
     bool hitTest (int, int) override { return ! isCurrentlyBlockedByAnotherModalComponent(); }
 
 private:

@@ -39,7 +39,7 @@ juce::String Tooltips::Window::getTipFor (juce::Component& pointed)
 
 void Tooltips::rest()
 {
-    // The program's other windows have tooltips as well, and don't tell this one of the pointer.
+    // The program's other windows show tooltips too, but their mouse events don't reach this listener.
     const auto* const pointed = juce::Desktop::getInstance().getMainMouseSource().getComponentUnderMouse();
     if (pointed != nullptr && pointed->getTopLevelComponent() != area.getTopLevelComponent())
         return follow();

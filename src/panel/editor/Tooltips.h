@@ -7,8 +7,8 @@
 namespace wrenamp
 {
 
-/** Tells what the pointer rests on. The framework's window asks the display for the pointer's place all the time, so it
-    is only there for as long as it can have something to tell. */
+/** Shows the tooltips of the window. JUCE's TooltipWindow polls the display for the pointer's position all the time, so
+    it exists only while the pointer has just moved or a tooltip is visible. */
 class Tooltips final : private juce::MouseListener
 {
 public:
@@ -21,7 +21,8 @@ private:
     void follow();
     void rest();
 
-    /** A text that changes while the pointer rests, such as a level, would have the framework wait anew each time. */
+    /** Keeps the text of a component constant until its tooltip appears. JUCE restarts the delay whenever the text
+        changes, as that of a level meter does. */
     class Window final : public juce::TooltipWindow
     {
     public:
@@ -31,7 +32,7 @@ private:
 
     private:
         const juce::Component* awaitedFor = nullptr;
-        juce::String awaited; // stands for whatever the component says until the tooltip appears
+        juce::String awaited; // returned until the tooltip appears, even if the component changes its text
     };
 
     juce::Component& area;

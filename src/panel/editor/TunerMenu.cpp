@@ -15,7 +15,7 @@ namespace
 {
 
 constexpr std::array displayNames { "Needle", "Strobe", "Poly", "Auto" };
-constexpr int offeredDisplays = 2; // the settings take no other
+constexpr int offeredDisplays = 2; // the settings accept no other
 
 void addDisplays (Menu& menu, const Product& product)
 {

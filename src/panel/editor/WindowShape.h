@@ -5,15 +5,15 @@
 namespace wrenamp
 {
 
-/** The size that the window's content is designed for, and the sizes that the window may have. The content grows with
+/** The size that the window's content is designed for, and the sizes that the window may have. The content is scaled to
     the window's height; extra width is shared out among the blocks, up to a limit. */
 struct WindowShape
 {
-    int contentWidth; // the narrowest
+    int contentWidth; // minimum
     int height;
 
-    static constexpr int margins = 4;   // what the window has beside its content, left and right together
-    static constexpr int titleBar = 60; // and whatever else a desktop keeps for itself above and below it
+    static constexpr int margins = 4;   // beside the content, left and right together
+    static constexpr int titleBar = 60; // screen height reserved for the title bar and the desktop's own panels
 
     int frameWidth() const { return contentWidth + margins; }
     int widestContent() const;
@@ -25,17 +25,17 @@ struct WindowShape
 
     using Size = juce::Point<int>;
 
-    /** How much the content is magnified in a window of any size: as far as all of it can be seen. */
+    /** Returns the largest scale at which all of the content fits into the window. */
     float scaleIn (Size window) const;
 
-    /** As large as an area of the screen allows, beside the window's title bar. */
+    /** Returns the largest size that fits, title bar included, into a screen area. */
     Size sizeForArea (Size area) const;
 
-    /** A magnified window, smaller where the screen has no room for it. An empty area stands for an unknown screen. */
+    /** Returns the size for a zoom factor, limited to the screen area. Pass an empty area if the screen is unknown. */
     Size zoomed (double factor, int shownContentWidth, Size area) const;
     bool canZoomTo (double factor, Size area) const;
 
-    /** A former size, wider or narrower as far as the content by now needs it, smaller where the screen has no room. */
+    /** Returns a previous size, adapted to the content's current proportions and to the room on the screen. */
     Size sizeAgain (Size before, Size area) const;
 
 private:

@@ -24,7 +24,7 @@ protected:
         return editor;
     }
 
-    /** The first one, or one of those behind it. */
+    /** Returns the first child of this class, after passing over `numToPass` of them. */
     template <typename Kind>
     static Kind& find (juce::Component& parent, int numToPass = 0)
     {
@@ -130,7 +130,7 @@ TEST_F (AmpEditorTest, MakesRoomWhenTheDesktopGivesAnOutgrownSizeBack)
     const auto maximise = [&] { editor.setSize (1912, 1016); };
     maximise();
     set (ids::compPresent, 1.0f);
-    maximise(); // again: the desktop lets a maximised window have no other size
+    maximise(); // again: the desktop refuses any other size for a maximised window
     editor.setSize (884, 530);
     serveMessages();
     EXPECT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (1218, 530));
@@ -138,7 +138,7 @@ TEST_F (AmpEditorTest, MakesRoomWhenTheDesktopGivesAnOutgrownSizeBack)
     maximise();
     set (ids::drivePresent, 1.0f);
     maximise();
-    editor.setSize (1912, 1046); // the bar below the title goes
+    editor.setSize (1912, 1046); // JUCE's notification bar disappears
     editor.setSize (1218, 560);
     serveMessages();
     EXPECT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (1442, 530));
@@ -249,19 +249,19 @@ TEST_F (AmpEditorTest, TabReachesWhatTheHandCanReachAndARunOfKeysIsOneStep)
 TEST_F (AmpEditorTest, AButtonThatGoesGivesTheKeyboardToNoneBesideIt)
 {
     auto& editor = openEditor();
-    set (ids::delayTimeMs, 432.0f); // there is something to undo, by the first button of the header
+    set (ids::delayTimeMs, 432.0f); // enables the undo button, the first one in the header
     serveMessages();
     auto& header = find<mossgate::appkit::chrome::ProductHeader> (find<Chrome> (editor));
     auto& button = find<mossgate::appkit::IconButton> (header);
     button.grabKeyboardFocus();
     serveMessages();
     ASSERT_TRUE (button.hasKeyboardFocus (false));
-    button.setEnabled (false); // as the last step to undo does
+    button.setEnabled (false); // as after the last undo step
     serveMessages();
     EXPECT_TRUE (editor.hasKeyboardFocus (false));
 
     button.setEnabled (true);
-    button.onClick = [&] { header.removeChildComponent (&button); }; // as that for the full screen does
+    button.onClick = [&] { header.removeChildComponent (&button); }; // as the full-screen button does
     window->click (button, { 10.0f, 10.0f });
     serveMessages();
     EXPECT_FALSE (button.isShowing());
@@ -276,7 +276,7 @@ TEST_F (AmpEditorTest, EscapeClosesAPageWhoeverHadTheKeyboard)
     window->click (find<mossgate::appkit::VersionStamp> (header), { 20.0f, 10.0f });
     ASSERT_EQ (editor.getNumChildComponents(), panels + 1);
 
-    editor.grabKeyboardFocus(); // as the window does when it gets the keyboard back from a menu
+    editor.grabKeyboardFocus(); // as the window does when it gets the focus back from a menu
     serveMessages();
     window->type (juce::KeyPress::escapeKey);
     serveMessages();
@@ -314,7 +314,7 @@ TEST_F (AmpEditorTest, ShowsAllOfItselfAtAnySizeThatTheDesktopGives)
             editor.setSize (size.getWidth(), size.getHeight());
             set (ids::compPresent, present);
             set (ids::drivePresent, present);
-            if (size != maximised) // there the desktop itself insists on the size
+            if (size != maximised) // a maximised window may ask for another size: the desktop refuses it
             {
                 EXPECT_EQ (editor.getLocalBounds(), size);
             }
@@ -338,7 +338,7 @@ TEST_F (AmpEditorTest, FillsTheScreenAndComesBack)
     EXPECT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (884, 530));
 
     editor.fitToScreen();
-    editor.setSize (1358, 804); // the desktop keeps its bar and its dock free
+    editor.setSize (1358, 804); // the desktop keeps windows clear of its panel and dock
     editor.fitToScreen();
     EXPECT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (884, 530));
 
@@ -435,7 +435,7 @@ TEST_F (AmpEditorTest, ADoubleClickOpensAPageAndLeavesItOpen)
     EXPECT_FALSE (page.isVisible());
 
     support::Window menu (editor.getWidth(), editor.getHeight());
-    menu.click (menu, { 5.0f, 5.0f }); // on the item that opens it
+    menu.click (menu, { 5.0f, 5.0f }); // on the menu item that opens the page
     find<Footer> (editor).onDevices();
     window->press (page, { 5.0f, 5.0f });
     window->lift();
@@ -460,7 +460,7 @@ TEST_F (AmpEditorTest, ADoubleClickThatClosesAMenuWorksNothingBehindIt)
     auto& strip = find<LayoutStrip> (editor);
     const auto limit = strip.stageBounds (static_cast<int> (Stage::limit)).getCentre().toFloat();
     menu.enterModalState (false);
-    window->press (strip, limit); // beside it
+    window->press (strip, limit); // beside the menu
     window->lift();
     EXPECT_TRUE (strip.reallyContains (limit, true)) << "it keeps the pointer, and looks like it";
     menu.exitModalState (0);
@@ -498,7 +498,7 @@ TEST_F (AmpEditorTest, AWindowThatClosesGivesTheKeyboardToTheButtonThatOpenedIt)
 
     window->click (earlier, { 10.0f, 10.0f });
     serveMessages();
-    window->getPeer()->handleFocusLoss(); // to a window whose end the framework has not heard of yet at the next click
+    window->getPeer()->handleFocusLoss(); // to another window; JUCE notices its end only after the next click
     window->click (opener, { 10.0f, 10.0f });
     window->getPeer()->handleFocusGain();
     serveMessages();
@@ -529,7 +529,7 @@ TEST_F (AmpEditorTest, ADialogThatOpensMayTakeTheKeyboard)
     editor.grabKeyboardFocus();
     juce::TopLevelWindow dialog ({}, false);
     dialog.enterModalState (false);
-    juce::Component::unfocusAllComponents(); // for a moment nobody has it
+    juce::Component::unfocusAllComponents(); // for a moment no component has the focus
     serveMessages();
     EXPECT_FALSE (editor.hasKeyboardFocus (true));
 
@@ -588,7 +588,7 @@ TEST_F (AmpEditorTest, MenusSayWhatIsSet)
     menu.choose ("MUTE");
     EXPECT_EQ (get (ids::tunerMute), 1.0f);
     for (const auto& [display, tuning] :
-         { std::pair ("Strobe", "Guitar drop D"), { "Needle", "Guitar standard" } }) // the usual ones for other tests
+         { std::pair ("Strobe", "Guitar drop D"), { "Needle", "Guitar standard" } }) // the defaults come last
     {
         for (const auto* item : { display, tuning })
         {

@@ -31,7 +31,7 @@ TEST_F (FaceplateViewTest, SharesTheRowsOutAmongTheBlocks)
     EXPECT_EQ (face.ampPanel.getBounds(), Place (692, 2, 708, 200));
     EXPECT_EQ (face.limiterBlock->getBounds(), Place (1320, 214, 80, 200));
 
-    // The amplifier keeps its width until the drive can't give way any more.
+    // The amplifier keeps its width until the drive has shrunk to its minimum.
     const std::tuple<int, int, int> squeezes[] = {
         { 1382, 250, 690 }, { 1362, 230, 690 }, { 1342, 210, 690 }, { 1322, 210, 670 }
     };
@@ -48,7 +48,7 @@ TEST_F (FaceplateViewTest, SharesTheRowsOutAmongTheBlocks)
     EXPECT_EQ (face.cabinetBlock.getBounds(), Place (613, 214, 293, 200));
 }
 
-// A pedal is entered in several places, and the program builds without some of them.
+// A new pedal has to be added in several places, and the program compiles even if one of them is forgotten.
 TEST_F (FaceplateViewTest, EachPedalThatIsPutInIsSeenAndHeard)
 {
     start();
@@ -56,7 +56,7 @@ TEST_F (FaceplateViewTest, EachPedalThatIsPutInIsSeenAndHeard)
         set (id, 0.0f);
     settle();
     auto& face = open<FaceplateView> (1400, 416);
-    const auto playOn = [this, sound = test::plucked (24000)] // twice, as it still hears what was before
+    const auto playOn = [this, sound = test::plucked (24000)] // twice: the first pass still has the previous tail
     {
         play (sound);
         return play (sound);

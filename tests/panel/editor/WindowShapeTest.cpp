@@ -12,11 +12,11 @@ const WindowShape narrow { 880, 530 }, wide { 1438, 530 }, tall { 880, 702 };
 TEST (WindowShape, FitsTheScreen)
 {
     const std::tuple<WindowShape, WindowShape::Size, WindowShape::Size> screens[] = {
-        { narrow, { 1440, 900 }, { 1440, 840 } },  // as high as the screen has room, and as wide as that allows
-        { narrow, { 3000, 590 }, { 1166, 530 } },  // never wider than its widest
-        { wide, { 1440, 900 }, { 1440, 529 } },    // the width decides
-        { narrow, { 300, 200 }, { 442, 265 } },    // never smaller than half
-        { narrow, { 9000, 9000 }, { 4664, 2120 } } // nor larger than four times
+        { narrow, { 1440, 900 }, { 1440, 840 } },  // fills the screen below the title bar
+        { narrow, { 3000, 590 }, { 1166, 530 } },  // the maximum aspect ratio limits the width
+        { wide, { 1440, 900 }, { 1440, 529 } },    // the screen's width limits the height
+        { narrow, { 300, 200 }, { 442, 265 } },    // minimum scale: 0.5
+        { narrow, { 9000, 9000 }, { 4664, 2120 } } // maximum scale: 4
     };
     for (const auto& [shape, area, expected] : screens)
         EXPECT_EQ (shape.sizeForArea (area), expected) << area.toString();
