@@ -23,7 +23,7 @@ namespace
 
 constexpr int columnGap = 16;
 constexpr int blendWidth = 66;
-constexpr int cutWidth = 64; // of the equaliser's cuts
+constexpr int cutWidth = 64; // of the high-pass and low-pass controls
 constexpr int largestStrip = 72;
 
 } // namespace
@@ -75,7 +75,7 @@ bool CapturedBlockPanel::closeTheater()
     return wasEnlarged;
 }
 
-/** Of a device that takes the equaliser's place. */
+/** Does nothing unless the device's own tone controls are shown in place of the equaliser's bands. */
 void CapturedBlockPanel::resetDeviceDials()
 {
     const auto& pack = amp.captures.selectedPack();
@@ -155,7 +155,7 @@ void CapturedBlockPanel::mouseDown (const juce::MouseEvent& event)
 {
     if (! event.mods.isPopupMenu() || onRightClick != nullptr)
         BlockFrame::mouseDown (event);
-    else if (views.getBounds().contains (event.getPosition())) // within reach while the block is off
+    else if (views.getBounds().contains (event.getPosition())) // a click on the shield of a block that is off
         views.showMenu (event.getScreenPosition());
     else
         showPowerMenu (event.getScreenPosition());
@@ -163,7 +163,7 @@ void CapturedBlockPanel::mouseDown (const juce::MouseEvent& event)
 
 void CapturedBlockPanel::tick()
 {
-    // Whoever chose it. The parameter does not tell of all: it stands still between two devices beyond its last number.
+    // The device parameter can't tell: all devices beyond the end of its range share its last value.
     if (shownSelection != amp.captures.getSelections())
         rebuildFace();
     showCapturedPositions();
@@ -222,7 +222,7 @@ void CapturedBlockPanel::layoutBody (juce::Rectangle<int> body)
     layoutViews (eqRowOnTop ? body.withTrimmedTop (2) : body.withTrimmedBottom (2));
 }
 
-/** Also where the size stays: the view may be another one. */
+/** Calls resized() even if the size has not changed, because another view may have been chosen. */
 void CapturedBlockPanel::layoutViews (juce::Rectangle<int> area)
 {
     views.setBounds (area);
@@ -231,7 +231,7 @@ void CapturedBlockPanel::layoutViews (juce::Rectangle<int> area)
 
 void CapturedBlockPanel::setFaceVisible (bool visible)
 {
-    // Without a device its dial would turn nothing, and what there is to say takes its place.
+    // Without a device the dial has no effect, and a message is painted in its place.
     gainColumn.setVisible (visible && amp.captures.rig.isActive());
     if (blendRail != nullptr)
         blendRail->setVisible (visible);
@@ -243,8 +243,8 @@ void CapturedBlockPanel::setFaceVisible (bool visible)
     eq.setBandsVisible (visible);
 }
 
-/** The equaliser's knobs between its cuts. Where a device for the bass brings switches of its own, they stand below the
-    two that the cuts shrink to. */
+/** Places the equaliser's knobs between its high-pass and its low-pass. If a bass device has switches of its own, each
+    filter is reduced to one switch, and the device's switches are stacked below. */
 void CapturedBlockPanel::layoutStrip (juce::Rectangle<int> strip)
 {
     const auto hasSwitches = ! stripSwitches.empty();

@@ -23,14 +23,14 @@ class ChannelLever;
 class GuardRail;
 class ToggleSwitch;
 
-/** The amplifier: its device, the device's controls, and what it does to the sound. */
+/** The amplifier's block on the faceplate: the device menu, the device's controls, the equaliser and the scopes. */
 class CapturedBlockPanel final : public BlockFrame, public juce::TooltipClient
 {
 public:
     explicit CapturedBlockPanel (AmpProcessor&);
     ~CapturedBlockPanel() override;
 
-    /** Builds the controls anew, after another device was chosen or the library has changed. */
+    /** Rebuilds the controls. Call after another device was selected or the library has changed. */
     void rebuildFace();
 
     // The device
@@ -38,42 +38,41 @@ public:
     using Listing = device::DeviceLibrary::Listing;
     using Group = device::DeviceLibrary::Group;
 
-    /** The playing device's place in the library's list; -1 when there is none. */
+    /** Returns the index of the playing device in the library's list, or -1 when there is none. */
     int currentDeviceIndex() const;
 
     /** The devices as the menu lists them. */
     const Listing& getListing() const noexcept { return listing; }
 
-    /** The group that a device is a channel of, or null. */
+    /** Returns the group that has the device as one of its channels, or nullptr. */
     static const Group* findChannelEntry (const Listing&, int device);
 
-    /** The channel that plays when the group is chosen in the menu; -1 for none. */
+    /** Returns the channel to play when the group is chosen in the menu, or -1. */
     int deviceForChannel (const Group&) const;
 
-    /** Makes a device the player's choice, with its dials as they were left. True when the face has to be built anew.
-     */
+    /** Selects a device and restores its last dial settings. Returns whether rebuildFace() has to be called. */
     bool selectDevice (int device);
 
-    // The picture
+    // The views
 
-    /** One of the scopes' views, or ScopeViews::equaliser. */
+    /** Takes a DeviceScope::View or ScopeViews::equaliser. */
     void setVizMode (int view) { views.setView (view); }
 
-    /** The equaliser strip stands above the scope, not below it. */
+    /** Sets whether the strip with the equaliser's knobs lies above the scope instead of below it. */
     void setEqRowOnTop (bool);
     bool isEqRowOnTop() const noexcept { return eqRowOnTop; }
 
-    /** Closes the view over the whole screen, or else the one over the whole block. False when there was neither. */
+    /** Closes the full-screen view, or else reduces an enlarged one. Returns false if there is neither. */
     bool closeTheater();
 
-    /** Whether the title row tells how loud the capture is tagged. */
+    /** Shows or hides the capture's loudness tag in the title row. */
     void showLoudnessTag (bool);
 
     VoicingSelector deviceSelector;
-    std::unique_ptr<ChannelLever> channelLever; // null without channels
+    std::unique_ptr<ChannelLever> channelLever; // nullptr if the device has nothing to choose with it
     GainColumn gainColumn;
     LatchKey boostKey { "BOOST" };
-    std::unique_ptr<GuardRail> blendRail; // of editions for the bass
+    std::unique_ptr<GuardRail> blendRail; // bass editions only
     EqSection eq;
     ScopeViews views;
 
@@ -104,7 +103,7 @@ private:
     void paintEmptyBody (juce::Graphics&) const;
     void tick();
 
-    // The device's face. A selector is shown where its edition has room for it.
+    // The device's controls. The edition decides where a selector is shown.
     void showCapturedPositions();
     void showDeviceName (const Group* channels);
     void showSelectors (const Group* channels);
@@ -121,7 +120,7 @@ private:
     void showChannels (const Group&);
     void showOnLever (int selector, const juce::String& name, const juce::StringArray& options);
 
-    /** Shows the parameter's value now and whenever it changes. */
+    /** Calls `show` with the parameter's value now and after every change. */
     juce::ParameterAttachment& follow (Links&, const juce::String& id, std::function<void (float)> show);
 
     // Menus
@@ -132,25 +131,25 @@ private:
     AmpProcessor& amp;
     Listing listing;
     int shownSelection = 0;
-    juce::String shownMissingName; // of the device that the library lacks
-    juce::String missingContent;   // what to tell while nothing is installed
+    juce::String shownMissingName; // the selected device, if the library lacks it
+    juce::String missingContent;   // message shown if the data folder is missing
     LoudnessTag loudness;
     bool loudnessShown = true;
     juce::Point<float> pointer;
     juce::Rectangle<int> bodyArea;
-    std::array<int, 2> dividers { -1, -1 };
+    std::array<int, 2> dividers { -1, -1 }; // x coordinates, -1: hidden
     bool eqRowOnTop = false;
     bool showsBoost = false;
 
-    std::vector<std::unique_ptr<ToggleSwitch>> stripSwitches; // only of editions for the bass
-    juce::ParameterAttachment* boostLink = nullptr;           // what the key switches
+    std::vector<std::unique_ptr<ToggleSwitch>> stripSwitches; // bass editions only
+    juce::ParameterAttachment* boostLink = nullptr;           // the parameter that the boost key switches
     int boostOptions = 2;
     int boostOption = 0;
 
-    // They go before the controls that they serve.
+    // Declared last, so that they are destroyed before the controls that they update.
     ParameterLinks links;
     Links panelLinks;
-    Links faceLinks; // of the present device's controls
+    Links faceLinks; // for the current device's controls
     ShowingTimer timer;
 };
 

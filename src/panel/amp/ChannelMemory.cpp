@@ -17,7 +17,7 @@ using State = juce::AudioProcessorValueTreeState;
 const juce::Identifier idProperty { "id" };
 const juce::Identifier identityProperty { "device" };
 
-// Of its family, this channel plays before anybody has chosen one.
+// The default channel of its group, until the player has used one.
 constexpr auto preferredRig = "ir-x-ch2-poweramp-67e9";
 
 void setIfChanged (const ParameterLinks& links, const juce::String& id, float value)

@@ -4,28 +4,28 @@
 
 #include <juce_audio_processors/juce_audio_processors.h>
 
-/** What the state remembers of the devices that were left last: how the dials of each stood, and when that was. */
+/** Functions that keep the dial settings of recently used devices in the saved state, and the order of their use. */
 namespace wrenamp
 {
 
-/** The parameters that each device has its own values of. */
+/** Returns the parameters whose values are remembered for each device. */
 juce::StringArray deviceDialIds (const juce::AudioProcessorValueTreeState&);
 
-/** What a device is called in its node and in what is exported. */
+/** Returns the device's key in the saved state and in the web export. */
 juce::String channelKey (const device::DeviceLibrary::Pack&);
 
-/** The device's own node below the parent, else the one that all devices of its key once shared, else an invalid tree.
- */
+/** Returns the device's node below the parent. States of older versions have one node for all devices with the same
+    key, which is returned if the device has none of its own. Returns an invalid tree if there is neither. */
 juce::ValueTree channelNode (const juce::ValueTree& parent, const device::DeviceLibrary::Pack&);
 
-/** Notes how the dials stand, as those of the device that is left last. */
+/** Saves the current dial settings for a device. Call before another one is selected. */
 void rememberDials (juce::AudioProcessorValueTreeState&, const device::DeviceLibrary::Pack& left);
 
-/** Puts the dials where a device was left; where it never was, its own dials stand at their defaults. */
+/** Restores the dial settings of a device. If none are saved, sets the device's own dials to their defaults. */
 void recallDials (juce::AudioProcessorValueTreeState&, const device::DeviceLibrary::Pack& chosen);
 
-/** The device that was left last; while none was, the one that its family prefers, or else the first. -1 without
-    devices. */
+/** Returns the group's most recently used device. If none has been used, returns the preferred or else the first one,
+    or -1 for an empty group. */
 int lastPlayed (const juce::ValueTree& state,
                 const device::DeviceLibrary::Group&,
                 const juce::Array<device::DeviceLibrary::Pack>& devices);

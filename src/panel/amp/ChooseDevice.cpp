@@ -10,7 +10,7 @@
 
 #include <algorithm>
 
-// The menus of devices and of the boost, and what a choice of device does.
+// CapturedBlockPanel: selecting a device, the device menu and the boost menu.
 
 namespace wrenamp
 {
@@ -94,7 +94,7 @@ void CapturedBlockPanel::showDeviceMenu()
         }
     };
 
-    // Tells whether the present device lies in one of the folders.
+    // Returns whether the current device is in one of the folders.
     const std::function<bool (juce::PopupMenu&, const std::vector<Folder>&)> addFolders =
         [&] (juce::PopupMenu& items, const std::vector<Folder>& folders)
     {

@@ -63,7 +63,7 @@ const device::PackControl* gainControl (const Device& record)
     return gain == controls.end() ? nullptr : &*gain;
 }
 
-/** How many captures the player finds along the gain dial, with the other controls where most were made. */
+/** Returns the number of captures along the gain dial, for the setting of the other controls that has the most. */
 int capturesOnDial (const Device& record)
 {
     const auto* const gain = gainControl (record);

@@ -6,10 +6,11 @@
 namespace wrenamp
 {
 
-/** Everything but the photo. The pack is null without a device, the record while none of its captures can play. */
+/** Collects what the panel shows about a device, except for the photo. Pass nullptr for `pack` without a device, and
+    for `record` while no device with captures is loaded. */
 DeviceFace describeDevice (const device::DeviceLibrary::Pack* pack, const device::DeviceLibrary::Device* record);
 
-/** The picture that a pack brings; invalid when there is none. It is decoded once for as long as anybody shows it. */
+/** Returns the pack's photo, or an invalid image if it has none. The decoded photo is cached while it is in use. */
 juce::Image devicePhoto (const device::DeviceLibrary::Pack&);
 
 } // namespace wrenamp

@@ -47,12 +47,12 @@ void GainColumn::showSmooth (bool smooth)
     smoothTag.setTooltip (smooth ? "SMOOTH: between two captures both play, mixed by angle (2x CPU while between)"
                                  : "STEP: the dial lands on the captured positions; settled, one model runs");
     dial.stepped = ! smooth;
-    dial.repaint(); // it may show another value
+    dial.repaint(); // a stepped dial shows the value of the nearest step
 }
 
 void GainColumn::mouseDown (const juce::MouseEvent& event)
 {
-    // The right-clicks that the rows have no use for. A block that listens to its children has heard of them.
+    // Passes on right-clicks from the rows, unless the block gets them already as a listener to its children.
     auto* const block = findParentComponentOfClass<BlockFrame>();
     if (block != nullptr && ! block->takesRightClicks())
         block->mouseDown (event.getEventRelativeTo (block));

@@ -10,7 +10,7 @@
 namespace wrenamp
 {
 
-/** The device's own dial, and below it whether it glides, and the device's selectors. */
+/** The device's gain dial, with the SMOOTH switch and the device's selectors below it. */
 class GainColumn final : public juce::Component
 {
 public:
@@ -19,7 +19,7 @@ public:
     SelectorRow& addSelector (const juce::String& name, const juce::StringArray& options);
     void clearSelectors();
 
-    /** The dial lands on the captured steps, or glides between them. */
+    /** Sets whether the dial moves smoothly between the captured steps or snaps to them. */
     void showSmooth (bool smooth);
 
     void mouseDown (const juce::MouseEvent&) override;

@@ -10,12 +10,12 @@ class RigPlayer;
 namespace wrenamp
 {
 
-/** Tells in the title row how loud the capture says it is, in as many words as there is room for, or not at all. A
-   capture that says nothing plays at its own level, which deserves a warning. */
+/** The text in the title row with the loudness that the capture is tagged with. It is shortened, and in the end left
+    out, where there is no room. A capture without the tag plays at its own level, and the text warns of that. */
 class LoudnessTag
 {
 public:
-    /** Looks at the capture that the dial is nearer to. True when there is something else to say. */
+    /** Reads the capture that has the larger share of the sound. Returns whether the reading has changed. */
     [[nodiscard]] bool read (const mossgate::rigplayer::RigPlayer&);
 
     /** The text ends at the right edge of the area. */
@@ -25,21 +25,21 @@ public:
 
     juce::Rectangle<float> getBounds() const noexcept { return bounds; }
 
-    /** What the shortest form leaves out; empty for the others. */
+    /** Returns the full warning while only its shortest form is visible, else an empty text. */
     juce::String getTooltip() const;
 
 private:
     struct Reading
     {
-        bool plays = false; // a capture at all
+        bool plays = false; // there is a capture
         bool tagged = false;
-        bool ofTwo = false; // that sound together
+        bool ofTwo = false; // two captures are mixed
         double loudnessDb = 0.0;
 
         bool operator== (const Reading&) const = default;
     };
 
-    /** Ever shorter. */
+    /** Returns the possible texts, longest first. */
     juce::StringArray wordings() const;
     void chooseText();
 

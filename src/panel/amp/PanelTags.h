@@ -2,7 +2,7 @@
 
 #include "kit/KeyControl.h"
 
-/** The amplifier panel's own small buttons. They act on the press, and leave right-clicks to the panel. */
+/** Small buttons on the amplifier panel. They act on mouse-down and pass right-clicks on to their parent. */
 namespace wrenamp::tags
 {
 
@@ -15,7 +15,7 @@ protected:
     explicit PanelTag (const juce::String& title);
 };
 
-/** Names the view that is open; a press opens the menu of views. */
+/** Shows the name of the current view and opens the menu of views. */
 class PageTag final : public PanelTag
 {
 public:
@@ -25,7 +25,7 @@ public:
     void paintButton (juce::Graphics&, bool hovered, bool down) override;
 };
 
-/** Enlarges the view over the whole block; on while it is. */
+/** Enlarges the view to fill the whole block, and back. */
 class ExpandTag final : public PanelTag
 {
 public:
@@ -33,7 +33,7 @@ public:
     void paintButton (juce::Graphics&, bool hovered, bool down) override;
 };
 
-/** Shows half of the waves, or both halves. */
+/** Switches the wave view between magnitudes and the full waveform. */
 class HalfTag final : public PanelTag
 {
 public:
@@ -41,7 +41,7 @@ public:
     void paintButton (juce::Graphics&, bool hovered, bool down) override;
 };
 
-/** Whether the dial glides between two captures or lands on one. */
+/** Switches the gain dial between a mix of two captures and steps from one to the next. */
 class SmoothTag final : public KeyControl<PanelTag>
 {
 public:

@@ -13,7 +13,7 @@
 #include <algorithm>
 #include <cmath>
 
-// What the panel does when another device is here: its name, its controls, what it tells of itself.
+// CapturedBlockPanel: rebuilding the controls for the current device.
 
 namespace wrenamp
 {
@@ -29,7 +29,7 @@ juce::StringArray inCapitals (juce::StringArray texts)
     return texts;
 }
 
-/** Where installed devices would be, when nothing is there. */
+/** Returns a message that says where the data folder belongs, or an empty text if the folder exists. */
 juce::String missingContentText (const juce::String& productCode)
 {
     if (platform::factoryFolder (productCode).isDirectory())
@@ -42,7 +42,7 @@ juce::String missingContentText (const juce::String& productCode)
            + places.joinIntoString (" or ") + ".";
 }
 
-/** Of the first selectors, the one called "Boost"; -1 when there is none. */
+/** Returns the index of the selector called "Boost", or -1. */
 int findBoost (const core::SelectorList& selectors)
 {
     for (int i = 0; i < selectors.size(); ++i)
@@ -51,7 +51,7 @@ int findBoost (const core::SelectorList& selectors)
     return -1;
 }
 
-/** What a position of a tone switch does, as far as it can be heard. */
+/** Describes the audible effect of a position of a tone switch, such as "more lows, less mids". */
 juce::String describeBands (const std::vector<device::DeviceLibrary::EqSection>& bands)
 {
     juce::StringArray texts;
@@ -119,7 +119,7 @@ void CapturedBlockPanel::rebuildFace()
     repaint();
 }
 
-/** They depend on the device's selectors too. */
+/** Called on every tick, because the captured positions also depend on the device's selectors. */
 void CapturedBlockPanel::showCapturedPositions()
 {
     const auto& rig = amp.captures.rig;
@@ -153,7 +153,7 @@ void CapturedBlockPanel::showSelectors (const Group* channels)
     const auto boost = findBoost (selectors);
     const auto hasChannels = channels != nullptr && channels->members.size() > 1;
 
-    // Where a bass amplifier has no channels, the lever is free for the first selector that fits on it.
+    // For a bass amplifier without channels, the lever shows the first selector that fits on it.
     int lever = -1;
     if (isBass && ! hasChannels)
         for (int i = 0; i < selectors.size() && lever < 0; ++i)
@@ -216,7 +216,7 @@ void CapturedBlockPanel::showBelowDial (int selector, const juce::String& name, 
     row.onChange = [&link] (int option) { link.setValueAsCompleteGesture (static_cast<float> (option)); };
 }
 
-/** Ties a switch in the strip to a parameter whose options lie this far apart. */
+/** Adds a switch to the strip. `step` is the distance between two options in the value of the parameter. */
 void CapturedBlockPanel::showOnStrip (const juce::String& id,
                                       const juce::String& name,
                                       const juce::StringArray& options,
@@ -236,7 +236,7 @@ void CapturedBlockPanel::showOnStrip (const juce::String& id,
     made.onChange = [&link, step] (int option) { link.setValueAsCompleteGesture (static_cast<float> (option) * step); };
 }
 
-/** The device's own tone controls that switch instead of sweeping. */
+/** Adds switches for the device's first two tone controls that have positions instead of a sweep. */
 void CapturedBlockPanel::showToneSwitches()
 {
     const auto controls = amp.captures.rig.selectedControls();
@@ -267,7 +267,7 @@ void CapturedBlockPanel::showToneSwitches()
 
 ChannelLever& CapturedBlockPanel::showLever (const juce::StringArray& names, const juce::String& help)
 {
-    // One with as many detents stays, so that it can glide.
+    // Keep a lever with the same number of detents, so that its handle can glide to the new position.
     if (channelLever == nullptr || channelLever->getDetents() != names.size())
     {
         channelLever = std::make_unique<ChannelLever> (names.size());

@@ -68,7 +68,7 @@ ScopeViews::~ScopeViews()
     closeTheater();
 }
 
-// Which view
+// Choice of the view
 
 juce::String ScopeViews::nameOfView() const
 {
@@ -83,7 +83,8 @@ void ScopeViews::setView (int newView)
     resized();
 }
 
-/** An undo step, a snapshot or a preset knows a view of its own, but the next start shows the one that is open now. */
+/** Undo steps, snapshots and presets contain the view that was open when they were made. After they are loaded, the
+    state keeps the current view, so that the next start shows it. */
 void ScopeViews::valueTreeRedirected (juce::ValueTree& state)
 {
     if (viewIn (state) != view)
@@ -114,7 +115,7 @@ void ScopeViews::setFace (const DeviceFace& face)
 
 void ScopeViews::showScopes (bool visible)
 {
-    // The equaliser of a device that is not here would say nothing.
+    // While the device is missing, its equaliser curve would mean nothing: show a scope.
     const auto missing = amp.captures.missingDeviceId.isNotEmpty();
     const auto shown = view == equaliser && missing ? DeviceScope::shape : view;
     for (int i = 0; i < DeviceScope::numViews; ++i)
@@ -146,7 +147,7 @@ void ScopeViews::resized()
     pageTag.setBounds (6, 4, pageTag.preferredWidth(), 20);
 }
 
-// Larger
+// Enlarged view and full screen
 
 void ScopeViews::setEnlarged (bool shouldBeEnlarged)
 {
@@ -266,7 +267,7 @@ void ScopeViews::Pointer::watch (juce::Component* newBlock)
 
 bool ScopeViews::Pointer::isOver() const
 {
-    // Nobody tells when the pointer leaves while a menu is open.
+    // No mouse event is sent when the pointer leaves while a menu is open.
     auto* const pointed = juce::Desktop::getInstance().getMainMouseSource().getComponentUnderMouse();
     return over && block != nullptr && (pointed == block || block->isParentOf (pointed));
 }

@@ -15,15 +15,15 @@ class AmpProcessor;
 class EqSection;
 class ScopeTheater;
 
-/** The picture of the amplifier: one of eight views, the tags that appear under the mouse to change it, and the same
-    view over the whole screen. */
+/** The display in the amplifier panel. It shows one of eight views, with small buttons (tags) that fade in under the
+    mouse, and can show the same view in full screen. */
 class ScopeViews final : public juce::Component, private juce::ValueTree::Listener
 {
 public:
-    /** The last view, after those of the scopes. */
+    /** The index of the last view, which follows those of DeviceScope. */
     static constexpr int equaliser = DeviceScope::numViews;
 
-    /** Takes the equaliser's curve in. */
+    /** Makes the equaliser's curve a child of this component. */
     ScopeViews (AmpProcessor&, EqSection&);
     ~ScopeViews() override;
 
@@ -35,24 +35,24 @@ public:
 
     void setFace (const DeviceFace&);
 
-    /** Whether the view takes the whole block. */
+    /** Returns whether the view fills the whole block. */
     bool isEnlarged() const { return expandTag.getToggleState(); }
     void setEnlarged (bool);
 
-    /** Ends the view over the whole screen. False when there was none. */
+    /** Closes the full-screen view. Returns false if there is none. */
     bool closeTheater();
 
-    /** Asks the amplifier for the spectra that the view on show wants. */
+    /** Sets the FFT order of the processor's spectra to what the current view needs. */
     void requestOrder();
 
-    /** The tags stay in sight without the mouse. */
+    /** Keeps the tags visible without the mouse, for the web export. */
     void keepTagsShown (bool);
 
     void resized() override;
     void mouseDown (const juce::MouseEvent&) override;
 
-    std::function<void()> onEnlarge; // or the opposite: the block lays itself out anew
-    std::function<void()> onReset;   // of the device's own controls, after the equaliser's
+    std::function<void()> onEnlarge; // the view was enlarged or reduced: lay the block out again
+    std::function<void()> onReset;   // the equaliser was reset: reset the device's own controls
 
     tags::HalfTag halfTag;
     tags::ExpandTag expandTag;
@@ -68,7 +68,8 @@ private:
     void valueTreeRedirected (juce::ValueTree& state) override;
     void parentHierarchyChanged() override { pointer.watch (getParentComponent()); }
 
-    /** Hears of the pointer from the block, whose shield has it while the block is off. */
+    /** Tracks whether the mouse is over the view. It listens to the whole block, because the block's shield gets the
+        mouse events while the block is off. */
     class Pointer final : private juce::MouseListener
     {
     public:
@@ -94,7 +95,7 @@ private:
     std::array<std::unique_ptr<DeviceScope>, DeviceScope::numViews> scopes;
     std::unique_ptr<ScopeTheater> theater;
     int view = equaliser;
-    float tagLevel = 0.0f; // 0: out of sight
+    float tagLevel = 0.0f; // opacity
     bool tagsKept = false;
     Pointer pointer { *this };
     ShowingTimer timer;

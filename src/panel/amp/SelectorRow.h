@@ -5,21 +5,22 @@
 namespace wrenamp
 {
 
-/** What a selector's option is called beside its switch: a number or a plain "on" says nothing without the name. */
+/** Returns the text for an option beside its switch. "On", "off" and bare numbers include the selector's name. */
 juce::String optionLabel (const juce::String& name, const juce::String& value);
 
-/** What a selector's tooltip says. */
+/** Returns the tooltip of a selector. */
 juce::String selectorHelp (const juce::String& name, const juce::StringArray& options);
 juce::String optionsInARow (const juce::StringArray& options);
 
-/** Options in capitals that are just off and on. */
+/** Returns whether the options are OFF and ON. */
 bool isOffOn (const juce::StringArray& options);
 
-/** One of the device's selectors, as a small switch with its present option beside it. A click on the text steps on. */
+/** One of the device's selectors: a small switch with the current option beside it. A click on the text selects the
+    next option. */
 class SelectorRow final : public juce::Component, public juce::SettableTooltipClient
 {
 public:
-    /** Both in capitals. */
+    /** Pass both in capitals. */
     SelectorRow (const juce::String& name, const juce::StringArray& options);
 
     /** Shows an option without calling onChange. */

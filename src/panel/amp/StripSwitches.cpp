@@ -10,7 +10,7 @@ namespace wrenamp
 namespace
 {
 
-/** Where all tracks begin: behind the widest caption with its first option. */
+/** Returns the left edge of the aligned tracks: right of the widest caption and first option. */
 float trackStart (const std::vector<ToggleSwitch*>& toggles)
 {
     auto start = 0.0f;

@@ -7,7 +7,7 @@
 namespace wrenamp
 {
 
-/** The width of switches that stand below each other with their tracks in one line. */
+/** Returns the width of a stack of switches whose tracks are aligned. */
 int stackWidth (const std::vector<ToggleSwitch*>&);
 
 void placeStack (const std::vector<ToggleSwitch*>&, juce::Rectangle<int> area);

@@ -17,7 +17,7 @@ namespace
 
 using nlohmann::json;
 
-/** An amplifier with two channels, each with a boost, a switch, two tone knobs and three captures along its gain. */
+/** An amplifier with two channels, each with a boost, a switch, a treble knob and three captures along its gain. */
 class CapturedBlockPanelTest : public ShownPanel
 {
 protected:
@@ -69,7 +69,7 @@ protected:
         settle();
     }
 
-    /** Long enough for what no gesture brackets to become an undo step. */
+    /** Waits until changes without a gesture have become an undo step, and returns the number of steps. */
     std::size_t undoSteps() const
     {
         for (int i = 0; i < 2 * Workspace::settleTicks; ++i)
@@ -163,7 +163,7 @@ TEST_F (CapturedBlockPanelTest, TheBoostMenuSetsHowMuchLouderTheAmpLeaves)
         set (stage, 0.0f);
     const auto levelWith = [this] (float boost)
     {
-        set (selectorId (0), boost); // the device's own
+        set (selectorId (0), boost); // the device's own boost
         settle();
         return juce::Decibels::gainToDecibels (dsp::rms (play (test::sine (480.0, 0.01, 9600)), 4800));
     };

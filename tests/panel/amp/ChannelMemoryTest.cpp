@@ -13,7 +13,7 @@ namespace
 
 using Pack = device::DeviceLibrary::Pack;
 
-/** Of one name, as `Birch/Clean` and `Maple/Clean` are. */
+/** Makes a device that shares its name with the others, as `Birch/Clean` and `Maple/Clean` do. */
 Pack namesake (const std::string& rigId, const std::string& hash = {})
 {
     Pack pack;
