@@ -9,7 +9,7 @@ namespace
 {
 
 constexpr int mostParts = 12;
-constexpr float flatRow = 26.0f; // of parts above the lines
+constexpr float flatRow = 26.0f; // height of a row of part icons where there is little room
 
 } // namespace
 

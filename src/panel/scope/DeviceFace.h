@@ -28,31 +28,31 @@ struct CircuitPart
     bool operator== (const CircuitPart&) const = default;
 };
 
-/** What the panel tells about a device. */
+/** What the panel shows about a device: texts, the parts of its circuit and a photo. */
 struct DeviceFace
 {
     static constexpr float gap = 14.0f;
-    static constexpr float tallRow = 56.0f; // of parts above the lines
+    static constexpr float tallRow = 56.0f; // height of a row of part icons above the text
 
     juce::String makeAndModel;
     juce::StringArray titleLines, infoLines;
     std::vector<CircuitPart> parts;
     juce::Image photo; // invalid when there is none
 
-    /** The title, and the rest after an empty line. */
+    /** Returns the title lines, an empty line and the info lines. */
     juce::StringArray allLines() const;
 
     int countParts() const;
 
-    /** How tall so many lines are below a row of parts of that height. */
+    /** Returns the height of the lines below a row of part icons with the given height. */
     float blockHeight (float partsRow, const juce::StringArray& lines) const;
 
     float photoWidth (float height) const;
 
-    /** The room that the parts take beside the photo. */
+    /** Returns the width of the column of part icons beside the photo. */
     float partsColumnWidth (float height) const;
 
-    /** Whether one picture of this size has room for both the texts and the photo. */
+    /** Returns whether a picture of this size has room for both the texts and the photo. */
     bool fits (float width, float height) const;
 };
 

@@ -7,7 +7,7 @@
 namespace wrenamp
 {
 
-/** A small dark screen with one view of what the device does to the sound. Clicks pass through it. */
+/** A small display with one view of the device or of its signal. Mouse clicks pass through it. */
 class DeviceScope final : public juce::Component
 {
 public:
@@ -33,17 +33,17 @@ public:
     void setFace (const DeviceFace&);
     const DeviceFace& getFace() const noexcept { return source.face; }
 
-    /** Whether the texts and the photo have room in one picture. */
+    /** Returns whether the device's texts and photo fit into one picture. */
     bool faceFits() const;
 
-    /** The wave view draws magnitudes from its lower edge. */
+    /** Sets whether the wave view shows magnitudes above its lower edge instead of the full waveform. */
     void setHalfView (bool);
     bool isHalfView() const noexcept { return source.halfView; }
 
-    /** How finely the tone view looks: 11, or 14 while there is room to see it. Ask the amplifier for the same. */
+    /** Sets the FFT order of the tone view: 11, or 14 for a large picture. Set ChainMeters::equaliserOrder as well. */
     void setFftOrder (int order) { source.fftOrder = order; }
 
-    /** For a scope on a plain ground: it takes half the time to draw when nothing shines through its corners. */
+    /** Fills the corners with the colour of the plain background. Drawing an opaque scope takes half the time. */
     void fillCorners (juce::Colour);
 
     void paint (juce::Graphics&) override;

@@ -10,7 +10,7 @@ namespace wrenamp
 namespace
 {
 
-/** How loud the last moment was, in 128 steps. */
+/** The peak levels of the latest samples, in 128 steps. */
 class EnvelopeView final : public TraceView
 {
 public:

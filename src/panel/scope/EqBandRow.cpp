@@ -102,7 +102,7 @@ void EqBandRow::resized()
     auto area = getLocalBounds();
     slotWidth = area.getWidth() / std::max (numSlots, 1);
 
-    // Where a slot is too narrow for two, each has one of its own.
+    // If a slot is too narrow for two controls, each control gets a slot of its own.
     const auto sharesSlots = slotWidth >= railRoom + smallestDial;
     if (! sharesSlots)
         slotWidth = area.getWidth() / std::max (static_cast<int> (knobs.size()), 1);

@@ -12,8 +12,7 @@
 namespace wrenamp
 {
 
-/** The equaliser's knobs side by side. A control that moves the frequency of another one stands beside it, under one
-    name. */
+/** The equaliser's knobs side by side. A band's frequency control stands beside its gain knob, under one caption. */
 class EqBandRow final : public juce::Component
 {
 public:
@@ -23,7 +22,7 @@ public:
     const std::vector<EqBand>& getBands() const noexcept { return bands; }
     Knob& getKnob (std::size_t band) { return *knobs.at (band); }
 
-    /** Greyed and out of reach, because turning them would change nothing. */
+    /** Disables and dims the knobs while they have no effect. */
     void setIdle (bool);
 
     void resized() override;
@@ -38,7 +37,7 @@ private:
     std::vector<EqBand> bands;
     std::vector<std::unique_ptr<Knob>> knobs;
     std::vector<std::unique_ptr<SliderLink>> links;
-    int slotWidth = 0; // what each control has of the row
+    int slotWidth = 0; // for each control
     bool idle = false;
 };
 

@@ -16,7 +16,7 @@ namespace
 
 using mossgate::rigplayer::ToneControl;
 
-/** The frequency that a control changes most; 0 when nothing tells. */
+/** Returns the frequency that a control changes most, or 0 if unknown. */
 double strongestHz (const ToneControl& control)
 {
     const auto& grid = control.grid;

@@ -16,17 +16,17 @@ struct EqBand
     juce::String label;
     juce::Colour colour;
     juce::String parameterId;
-    int steps = 0;         // that the device was captured at
+    int steps = 0;         // number of captured positions
     bool isGain = false;   // in dB; otherwise the device's own control
-    double markerHz = 0.0; // where it works, when that is known
+    double markerHz = 0.0; // the frequency that it changes most, 0 if unknown
 
-    /** Set for a control that moves the band before it: the frequency at a position, 0 to 1. */
+    /** Only for a control that sets the previous band's frequency: returns the frequency at a position from 0 to 1. */
     std::function<juce::String (double)> frequencyText {};
 };
 
 std::vector<EqBand> standardBands (bool bass);
 
-/** The tone controls of a device that can be turned. */
+/** Returns a band for each of the device's tone controls that is a knob and not a switch. */
 std::vector<EqBand> deviceBands (const std::vector<mossgate::rigplayer::ToneControl>&);
 
 } // namespace wrenamp

@@ -1,4 +1,4 @@
-// What the equaliser's cuts are in editions for the bass: not a slope but an instrument and a way to play it.
+// EqSection in bass editions: the number of strings sets the high-pass, and the playing style sets the low-pass.
 
 #include "engine/AmpProcessor.h"
 #include "engine/ParameterIds.h"
@@ -21,7 +21,7 @@ void EqSection::linkBassCuts (BlockFrame& owner)
                            ToggleSwitch& choice,
                            const char* onId,
                            const char* choiceId,
-                           const auto& choices, // as the switch has them
+                           const auto& choices, // in the order of the switch's options
                            const std::function<void (juce::Component&)>& showMenu)
     {
         owner.keepLit (group);

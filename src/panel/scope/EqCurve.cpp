@@ -18,7 +18,7 @@ namespace
 
 constexpr float boxCorner = 9.0f;
 constexpr float shownDb = 15.0f;
-constexpr float slopeStepDistance = 28.0f; // of the mouse, up or down
+constexpr float slopeStepDistance = 28.0f; // vertical mouse movement for one step
 
 void paintLabel (juce::Graphics& g, const juce::String& text, juce::Rectangle<float> box, juce::Justification place)
 {
@@ -73,7 +73,7 @@ void paintFrequencyLabels (juce::Graphics& g, juce::Rectangle<float> bounds)
     std::array<juce::Rectangle<float>, 10> placed;
     std::size_t numPlaced = 0;
 
-    // The ends of the scale first: where it gets tight, they stay.
+    // The ends of the scale first: a label that would overlap an earlier one is left out.
     for (const auto hz : { 20, 20000, 50, 100, 200, 500, 1000, 2000, 5000, 10000 })
     {
         const auto text = hz < 1000 ? juce::String (hz) : juce::String (hz / 1000) + "K";
@@ -304,7 +304,7 @@ void EqCurve::paint (juce::Graphics& g)
     }
 }
 
-/** A level response takes little room, and little time to copy. */
+/** Returns the rows that the curve covers. A flat response covers few, which are quick to copy. */
 juce::Rectangle<int> EqCurve::responseRows() const
 {
     const auto [lowest, highest] = std::minmax_element (line.getLevels().begin(), line.getLevels().end());

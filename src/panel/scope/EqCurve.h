@@ -12,8 +12,8 @@
 namespace wrenamp
 {
 
-/** The equaliser's response with handles to draw it by. It keeps no settings: every edit leaves through a hook, and
-    whoever owns it sets the handles anew. */
+/** The equaliser's frequency response with handles to drag. It stores no settings: it reports every edit through a
+    callback, and the owner then updates the handles. */
 class EqCurve final : public juce::Component
 {
 public:
@@ -22,7 +22,7 @@ public:
         enum class Kind
         {
             gainOnly,
-            cutLine, // upright, at the corner of a cut
+            cutLine, // vertical, at the corner frequency of the high-pass or low-pass
             point
         };
 
@@ -35,7 +35,7 @@ public:
         bool operator== (const Handle&) const = default;
     };
 
-    /** Where a control of the device works. */
+    /** A dot at the frequency that one of the device's controls changes most. */
     struct Marker
     {
         double hz;
@@ -50,7 +50,7 @@ public:
     void setHandles (const Handles&);
     void setMarkers (const std::vector<Marker>&);
 
-    /** Looks whether the response is another one, and draws it. */
+    /** Repaints the curve if the response has changed. */
     void update();
 
     std::function<void (int handle, double hz, double gainDb)> onDrag;
@@ -61,7 +61,7 @@ public:
     std::function<void (int handle)> onHandleDoubleClick;
     std::function<void (juce::Graphics&, juce::Rectangle<float>)> paintBackground;
     std::function<void (juce::Point<int> onScreen)> onRightClick;
-    std::function<void()> onClick; // beside all handles, once it can't become a double click any more
+    std::function<void()> onClick; // beside all handles, delayed until it can no longer become a double click
 
     void resized() override { update(); }
     void visibilityChanged() override { firstClickHere = false; }
@@ -75,7 +75,7 @@ public:
     void paint (juce::Graphics&) override;
 
 private:
-    // Places in the picture, whose scale reaches from -15 to 15 dB
+    // Positions in the picture, whose scale reaches from -15 to 15 dB
     juce::Rectangle<float> area() const { return getLocalBounds().toFloat(); }
     double hzAt (float x) const;
     double gainAt (float y) const;
@@ -93,8 +93,8 @@ private:
     std::vector<Marker> markers;
     int hovered = -1, dragged = -1;
     bool pressedBeside = false;
-    bool firstClickHere = false; // of a double click: it may have opened this view
-    int clicks = 0;
+    bool firstClickHere = false; // false if the first click of a double click has only opened this view
+    int clicks = 0;              // a delayed onClick is dropped if this has changed
     float lastStepY = 0.0f;
 };
 

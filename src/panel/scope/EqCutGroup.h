@@ -9,7 +9,6 @@ namespace wrenamp
 class SlopeCombo final : public juce::Component
 {
 public:
-    /** Takes over the text when it is another one. */
     void setText (const juce::String&);
 
     std::function<void (juce::Point<int> onScreen)> onPress;
@@ -21,7 +20,7 @@ private:
     juce::String text;
 };
 
-/** One of the equaliser's cuts: its name, how steep it is, and its switch. */
+/** The name, slope and power switch of the equaliser's high-pass or low-pass. */
 class EqCutGroup final : public juce::Component
 {
 public:

@@ -63,7 +63,7 @@ double EqResponse::at (double hz) const
     const auto db =
         deviceTone ? biquadCascadeDb (equaliser, hz) + deviceToneDb (hz) : biquadCascadeDb13 (equaliser, hz);
 
-    // A pack may bring any numbers, and a picture can't be drawn to infinity.
+    // A device pack may contain any numbers, but only finite ones can be drawn.
     return std::clamp (dsp::finiteOr (db, 0.0), -200.0, 200.0);
 }
 
@@ -123,7 +123,7 @@ eq::Settings EqResponse::readSettings (bool flat) const
     return settings;
 }
 
-/** True when the device's tone is another one now. */
+/** Returns whether the device's tone has changed. */
 bool EqResponse::readDeviceTone()
 {
     const auto& rig = amp.captures.rig;

@@ -8,30 +8,30 @@ namespace wrenamp
 
 class AmpProcessor;
 
-// What an equaliser does to a frequency, in dB: its cuts, or all of it
+// The gain of an equaliser at a frequency, in dB: high-pass and low-pass only, or all 13 sections
 double biquadCascadeDb (const eq::Equaliser&, double hz);
 double biquadCascadeDb13 (const eq::Equaliser&, double hz);
 
-/** What the amplifier's equaliser does to each frequency. While the device's own tone controls stand in its place, they
-    count and only the cuts stay. */
+/** The frequency response of the amplifier's equaliser. While the device's own tone controls replace the bands, the
+    response consists of these controls and the equaliser's high-pass and low-pass. */
 class EqResponse
 {
 public:
     explicit EqResponse (AmpProcessor&);
 
-    /** In dB. */
+    /** Returns the gain in dB. */
     double at (double hz) const;
 
-    /** Looks at the controls. The number changes whenever the response does. */
+    /** Reads the controls. Returns a revision number, which changes with the response. */
     int update();
 
     void setDeviceTone (bool);
     bool isDeviceTone() const noexcept { return deviceTone; }
 
-    /** The device shapes the tone and wants no other bands, whatever they are set to. */
+    /** Returns whether the bands are bypassed because the device shapes the tone itself. */
     bool isKeptFlat() const noexcept { return keptFlat; }
 
-    /** What the controls were set to at the last look, the tone controls also where the device keeps them flat. */
+    /** Returns the settings as of the last update(), including those of bypassed bands. */
     const eq::Settings& getSettings() const noexcept { return controls; }
 
 private:
@@ -42,7 +42,7 @@ private:
     AmpProcessor& amp;
     const eq::Parameters parameters;
     eq::Settings controls;
-    eq::Equaliser equaliser; // only designs
+    eq::Equaliser equaliser; // computes coefficients, processes no sound
     mossgate::rigplayer::ToneData tone;
     bool deviceTone = false;
     bool keptFlat = false;

@@ -20,7 +20,7 @@ namespace wrenamp
 namespace
 {
 
-// The handles of the curve: the bands from its left edge, then the cuts
+// The handles of the curve: the bands from left to right, then high-pass and low-pass
 enum
 {
     lowShelf,
@@ -52,7 +52,7 @@ juce::String frequencyId (int handle)
     }
 }
 
-/** Empty for the cuts. */
+/** Returns an empty text for high-pass and low-pass, which have no gain. */
 juce::String gainId (int handle)
 {
     switch (handle)
@@ -137,7 +137,7 @@ EqSection::EqSection (AmpProcessor& ampToShow, BlockFrame& owner)
 
 EqSection::~EqSection() = default;
 
-// What is shown
+// Display
 
 void EqSection::applyMode()
 {
@@ -163,7 +163,7 @@ void EqSection::tick()
     else
         showCuts();
 
-    // A device can keep the equaliser flat and still have nothing to turn itself.
+    // A device that bypasses the equaliser's bands may have no knobs of its own to show instead.
     bands.setIdle (! response.isDeviceTone() && response.isKeptFlat());
 
     if (! isInSight (curve))
@@ -234,7 +234,7 @@ void EqSection::setBandsVisible (bool shouldShow)
         child->setVisible (shouldShow);
 }
 
-// What the player does
+// User input
 
 void EqSection::linkCurve()
 {

@@ -18,33 +18,33 @@ class AmpProcessor;
 class BlockFrame;
 struct Menu;
 
-/** The amplifier's equaliser: its curve, its knobs and its cuts, which become children of the block that owns it. The
-    block places them, or hands them on as the amplifier's panel does with the curve. */
+/** The amplifier's equaliser: its curve, its knobs and its high-pass and low-pass. They become children of the owning
+    block, which lays them out or passes them on, as the amplifier's panel does with the curve. */
 class EqSection
 {
 public:
     EqSection (AmpProcessor&, BlockFrame& owner);
     ~EqSection();
 
-    /** Shows the tone controls of the device or the equaliser's own bands, as the player and the device want it. Call
-       it after either has changed. */
+    /** Shows the device's tone controls or the equaliser's own bands. Call after the device or the player's choice
+        between the two has changed. */
     void applyMode();
 
-    /** The device's own controls are shown. */
+    /** Returns whether the device's own controls are shown. */
     bool isDeviceTone() const noexcept { return response.isDeviceTone(); }
 
-    /** The player can choose between the two. */
+    /** Returns whether the player can choose between the device's controls and the equaliser's bands. */
     bool offersBothModes() const noexcept { return bothModes; }
 
     void setBandsVisible (bool);
 
-    /** Every setting back to its default. */
+    /** Resets all settings to their defaults. */
     void reset();
 
     void showResetMenu (juce::Point<int> onScreen);
 
-    std::function<void()> onReset;                                     // from the section's own menu
-    std::function<void (juce::Point<int> onScreen)> resetMenuOverride; // opens another menu in its place
+    std::function<void()> onReset;                                     // called after a reset from this section's menu
+    std::function<void (juce::Point<int> onScreen)> resetMenuOverride; // shows another menu instead of this section's
     std::function<void()> onCurveClick;
 
     EqResponse response;
@@ -52,11 +52,12 @@ public:
     EqBandRow bands;
     EqCutGroup highPass, lowPass;
 
-    // For the bass, where the switches of a device leave the cuts no room: 4 or 5 strings, fingers or slap
+    // Bass editions: 4 or 5 strings, fingers or slap. Shown in place of highPass and lowPass when the device's own
+    // switches need the room.
     ToggleSwitch stringSwitch, styleSwitch;
 
 private:
-    /** The parameters behind a handle, held for as long as it is dragged. */
+    /** Keeps the change gestures of a handle's parameters open while it is dragged. */
     class Grip;
 
     void linkCurve();

@@ -103,7 +103,7 @@ private:
 
     static void drawLines (juce::Graphics& g, juce::Rectangle<float> area, const juce::StringArray& lines)
     {
-        // Where it gets tight the lines close up, and the last ones stay away.
+        // With too little room, the line spacing shrinks and the last lines are left out.
         const auto wanted = 22.0f + 17.0f * static_cast<float> (lines.size() - 1);
         const auto closeness = std::clamp (area.getHeight() / wanted, 0.75f, 1.0f);
 
@@ -140,7 +140,7 @@ private:
         const auto pixels = [scale] (float length) { return std::max (1, static_cast<int> (length * scale + 0.5f)); };
         const auto width = pixels (place.getWidth()), height = pixels (place.getHeight());
 
-        // Scaled down once with care: the framework's quick way leaves jagged lines.
+        // Scale the photo down once, in high quality, and keep the result: JUCE's fast scaling leaves jagged lines.
         if (photo.getWidth() > width && (original != photo || scaled.getBounds() != juce::Rectangle (width, height)))
         {
             original = photo;
@@ -151,7 +151,7 @@ private:
 
     const DeviceFace& face;
     const bool photoAlone;
-    mutable juce::Image original, scaled; // the photo and what it is on this screen
+    mutable juce::Image original, scaled; // the photo, and its copy at the screen's resolution
 };
 
 } // namespace

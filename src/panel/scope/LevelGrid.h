@@ -5,13 +5,13 @@
 namespace wrenamp
 {
 
-/** Where a sample lies on a scale of 80 dB, 0 to 1. */
+/** Returns the level of a sample on a scale from 0 (-80 dB) to 1 (full scale). */
 float levelOnGrid (float sample);
 
-/** What is not louder lies on the foot of the scale. */
+/** -80 dB: the level of quieter samples is 0 on the scale. */
 inline constexpr float footOfGrid = 1e-4f;
 
-/** Lines every 20 dB between a base line and full scale. A negative height puts them below the line. */
+/** Draws lines every 20 dB between a base line and full scale. With a negative height they lie below the base line. */
 void paintLevelGrid (juce::Graphics&, juce::Rectangle<float> area, float baseLine, float height, bool labelled);
 
 } // namespace wrenamp

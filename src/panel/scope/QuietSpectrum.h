@@ -6,13 +6,13 @@
 namespace wrenamp
 {
 
-/** The spectrum behind the tone view of players who want none to dance: rising at once and falling slowly. */
+/** The spectrum in the tone view while live spectra are switched off. It rises at once and falls slowly. */
 class QuietSpectrum
 {
 public:
     QuietSpectrum();
 
-    /** True when there is something new to see. */
+    /** Reads the latest samples. Returns whether the picture has changed. */
     bool update (const TransferScope&);
 
     void paint (juce::Graphics&, juce::Rectangle<float> area, double sampleRate) const;

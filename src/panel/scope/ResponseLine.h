@@ -10,14 +10,14 @@
 namespace wrenamp
 {
 
-/** The equaliser's response as a line, one point a pixel from 20 Hz to 20 kHz. It is worked out when a control has
-   moved or the picture has another width, and not for every frame. */
+/** The equaliser's response from 20 Hz to 20 kHz, with one point per pixel. It is computed only when a control or the
+    width has changed, not for every frame. */
 class ResponseLine
 {
 public:
     explicit ResponseLine (EqResponse& responseToShow) : response (responseToShow) {}
 
-    /** True when the line is another one now. */
+    /** Returns whether the line has changed. */
     bool update (int width);
 
     /** In dB, from left to right. */
@@ -29,7 +29,7 @@ private:
     std::vector<float> levels;
 };
 
-/** Such a line at a height for each level. */
+/** Returns the line as a path. `heightOf` converts a level into a y coordinate. */
 template <typename HeightOf>
 juce::Path pathOf (const std::vector<float>& levels, float left, const HeightOf& heightOf)
 {

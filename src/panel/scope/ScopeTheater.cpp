@@ -66,7 +66,7 @@ bool ScopeTheater::keyPressed (const juce::KeyPress& key)
 
 void ScopeTheater::close()
 {
-    // Not from here: the hook deletes this window, and the framework is still busy with its event.
+    // Asynchronously: the callback deletes this window, and JUCE is still handling the window's event.
     juce::MessageManager::callAsync (whileAlive (*this, [this] { tell (onClose); }));
 }
 

@@ -7,20 +7,20 @@
 namespace wrenamp
 {
 
-/** One scope over the whole screen, until a click or the Escape key. */
+/** Shows one scope in full screen until a click or the Escape key. */
 class ScopeTheater final : public juce::Component
 {
 public:
-    /** Shows what the other scope shows. The hook is called when the player has had enough, and may delete this. */
+    /** Shows the view of `original`. A click or the Escape key calls `onClose`, which may delete this object. */
     ScopeTheater (AmpProcessor&, EqResponse&, const DeviceScope& original, std::function<void()> onClose);
     ~ScopeTheater() override;
 
-    /** In front of everything. */
+    /** Opens the window in full screen. */
     void open();
 
     void paint (juce::Graphics&) override;
     void resized() override;
-    // At the release: had the window gone under a held button, the next click would be lost.
+    // Close on release: if the window closed while the button is held, the next click would be lost.
     void mouseUp (const juce::MouseEvent&) override { close(); }
     bool keyPressed (const juce::KeyPress&) override;
 

@@ -10,35 +10,34 @@ namespace wrenamp
 class AmpProcessor;
 class EqResponse;
 
-/** What all views of a scope may look at. */
+/** The data that the views of a scope can show. */
 struct ScopeSource
 {
     AmpProcessor& amp;
     EqResponse& response;
     DeviceFace face;
-    int fftOrder;          // of the tone view
-    bool halfView = false; // the wave view stands on the lower edge
+    int fftOrder;          // of the tone view, see DeviceScope::setFftOrder()
+    bool halfView = false; // of the wave view, see DeviceScope::setHalfView()
 
     double sampleRate() const;
 };
 
-/** One way to show what the device does. The areas are those inside the scope's margin. */
+/** The base of the scope's views. All areas lie within the scope's margin. */
 class ScopeView
 {
 public:
     virtual ~ScopeView() = default;
 
-    /** Sixty times a second while it can be seen. True when there is something new to draw. */
+    /** Called 60 times a second while the scope is visible. Returns whether it has to be repainted. */
     virtual bool tick (juce::Rectangle<float>) { return false; }
 
-    /** What stands still behind the picture. It is painted once for each size and half view, and may depend on nothing
-        else. */
+    /** Paints the static background. It is cached, so it may depend on nothing but the size and `halfView`. */
     virtual void paintGround (juce::Graphics&, juce::Rectangle<float>, [[maybe_unused]] bool halfView) const {}
 
     virtual void paint (juce::Graphics&, juce::Rectangle<float>) const = 0;
 
 protected:
-    /** Grids are labelled where there is room. */
+    /** Returns whether the area has room for labels on its grid. */
     static bool hasLabels (juce::Rectangle<float> area)
     {
         return area.getWidth() >= 360.0f && area.getHeight() >= 120.0f;

@@ -9,7 +9,7 @@ namespace wrenamp
 namespace
 {
 
-/** The last waves, standing still: each picture ends where the input rises through zero. */
+/** The latest waveform, triggered like an oscilloscope: each picture ends at a rising zero crossing of the input. */
 class ShapeView final : public TraceView
 {
 public:

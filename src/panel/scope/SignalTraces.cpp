@@ -30,7 +30,7 @@ bool SignalTraces::update (const TransferScope& ring)
 
 bool SignalTraces::isFlat() const
 {
-    constexpr auto faintest = 1e-5f; // no picture shows so little, however large it is
+    constexpr auto faintest = 1e-5f; // invisible in a picture of any size
     const auto isFaint = [] (const auto& trace)
     { return dsp::peakOf (trace.data(), static_cast<int> (size)) < faintest; };
     return isFaint (input) && isFaint (output);
@@ -47,7 +47,7 @@ float SignalTraces::peak (std::size_t from, std::size_t to) const
 bool TraceView::tick (juce::Rectangle<float>)
 {
     const auto isNew = traces.update (source.amp.meters.transferScope);
-    // The first samples show a line even when they are silent.
+    // `flat` stays false until there are samples, so that the first ones are drawn even if they are silent.
     const auto wasFlat = std::exchange (flat, ! traces.isEmpty() && traces.isFlat());
     return isNew && ! (flat && wasFlat);
 }

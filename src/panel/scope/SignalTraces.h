@@ -6,19 +6,19 @@
 namespace wrenamp
 {
 
-/** The newest samples that went into the device and came out of it, the output as loud as the input. */
+/** The device's latest input and output samples. The output is scaled to the energy of the input. */
 struct SignalTraces
 {
     static constexpr std::size_t size = std::tuple_size_v<TransferScope::Trace>;
 
-    /** True when there are new samples. */
+    /** Reads the latest samples. Returns whether there are new ones. */
     bool update (const TransferScope&);
 
-    /** The largest sample of a part, at least that of a whisper. */
+    /** Returns the largest magnitude in a range, but at least 0.02, so that pictures of quiet signals stay small. */
     float peak (std::size_t from, std::size_t to) const;
 
     bool isEmpty() const noexcept { return written == 0; }
-    /** So quiet that every picture is a straight line. */
+    /** Returns whether the signal is so quiet that every view shows a straight line. */
     bool isFlat() const;
 
     TransferScope::Trace input {}, output {}; // oldest first
@@ -27,7 +27,7 @@ private:
     std::uint64_t written = 0;
 };
 
-/** A view of these samples. */
+/** The base of the views that draw SignalTraces. */
 class TraceView : public ScopeView
 {
 public:
@@ -37,7 +37,7 @@ public:
     void paint (juce::Graphics&, juce::Rectangle<float>) const final;
 
 protected:
-    /** Once there are any. */
+    /** Called only when there are samples. */
     virtual void paintTraces (juce::Graphics&, juce::Rectangle<float>) const = 0;
 
     SignalTraces traces;

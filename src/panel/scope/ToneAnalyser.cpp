@@ -12,15 +12,15 @@ namespace wrenamp
 namespace
 {
 
-constexpr double fallStepDb = 0.8; // of the peaks, a tick
-constexpr double smoothing = 0.25; // the share of a new frame in the average
+constexpr double fallStepDb = 0.8; // decay of the peaks per tick
+constexpr double smoothing = 0.25; // weight of a new frame in the average
 constexpr double quietest = 1e-20, loudest = 1e12;
-constexpr double faintest = 1e-12; // what can be seen
+constexpr double faintest = 1e-12; // lowest visible power
 constexpr int ticksUntilQuiet = 16;
 
-constexpr double shownOctaves = 1.0 / 24.0; // a column shows the power of so much
-constexpr double fadeOctaves = 1.0 / 3.0;   // from one resolution to the next
-constexpr double fewestBins = 2.0;          // that a column has to span before a coarser resolution will do
+constexpr double shownOctaves = 1.0 / 24.0; // bandwidth that a column shows
+constexpr double fadeOctaves = 1.0 / 3.0;   // width of the crossfade between two resolutions
+constexpr double fewestBins = 2.0;          // a coarser resolution is used once a column spans this many of its bins
 
 const double halfWidth = std::exp2 (shownOctaves / 2.0);
 
@@ -85,7 +85,7 @@ double ToneAnalyser::Resolution::powerAt (const std::vector<double>& sums, doubl
         return std::lerp (sums[bin], sums[bin + 1], place - static_cast<double> (bin));
     };
 
-    // Bin k reaches from k to k + 1 here.
+    // In the running sums, bin k covers k to k + 1: its centre is at k + 0.5.
     const auto bin = hz * size / sampleRate;
     const auto low = std::clamp (bin / halfWidth + 0.5, 0.5, last);
     const auto high = std::clamp (bin * halfWidth + 0.5, 0.5, last);

@@ -7,23 +7,23 @@
 namespace wrenamp
 {
 
-/** A spectrum that is fine in the bass and quick in the treble: three transforms of the same frame, each used where it
-    sees enough. */
+/** A spectrum with high frequency resolution in the bass and fast response in the treble. It combines FFTs of three
+    sizes, each used where its resolution is sufficient. */
 class ToneAnalyser
 {
 public:
     static constexpr int order = 14;
 
-    /** As SpectrumFrames does it. */
+    /** Works like SpectrumFrames::poll(). */
     bool poll (SpectrumTap&);
 
     /** Analyses the 2^order samples in `input`. */
     void ingest();
 
-    /** A tick without a frame. */
+    /** Call for each tick without a new frame: the levels fall. */
     void idle();
 
-    /** The levels for a picture of this width, lifted as SpectrumColumns are. */
+    /** Returns the levels for a picture of this width, with the same tilt as other SpectrumColumns. */
     SpectrumColumns read (float width, double sampleRate) const;
 
     SpectrumTap::Frame input;
@@ -37,15 +37,15 @@ private:
         void fall (bool averagesToo);
         void sumUp();
 
-        /** The power around a frequency. */
+        /** Returns the power in a narrow band around a frequency. */
         double powerAt (const std::vector<double>& sums, double hz, double sampleRate) const;
 
         int size;
         double scale = 0.0;
         dsp::RealFft fft;
         std::vector<float> window, samples, transformed;
-        std::vector<double> average, peak;         // powers by bin; those of a full sine add up to 1
-        std::vector<double> averageSums, peakSums; // of all bins below
+        std::vector<double> average, peak;         // power per FFT bin; that of a full-scale sine adds up to 1
+        std::vector<double> averageSums, peakSums; // running sums over the bins
     };
 
     float levelDb (std::vector<double> Resolution::*sums, double hz, double sampleRate) const;

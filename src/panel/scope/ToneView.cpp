@@ -22,9 +22,9 @@ const SpectrumLook spectrumLook {
     .colour = theme::spectrum, .fillAlpha = 0.22f, .peakAlpha = 0.55f, .averageAlpha = 0.75f, .footAlpha = 0.03f
 };
 
-constexpr float responseDb = 20.0f; // of the response, up and down
+constexpr float responseDb = 20.0f; // half the range of the scale for the response
 
-/** The spectrum of the device's sound and what the equaliser does to it. */
+/** The spectrum after the equaliser, and the equaliser's frequency response. */
 class ToneView final : public ScopeView
 {
 public:
@@ -115,7 +115,7 @@ private:
     bool live = false;
     ResponseLine response;
     SpectrumFrames frames;
-    std::unique_ptr<ToneAnalyser> analyser; // made when somebody looks closely
+    std::unique_ptr<ToneAnalyser> analyser; // created when a large picture needs it
     std::optional<SpectrumColumns> spectrum;
     QuietSpectrum quiet;
 };

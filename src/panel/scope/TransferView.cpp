@@ -9,7 +9,7 @@ namespace wrenamp
 namespace
 {
 
-/** What came out, over what went in. A clean device draws the diagonal. */
+/** Plots the output over the input. A clean device draws the diagonal. */
 class TransferView final : public TraceView
 {
 public:

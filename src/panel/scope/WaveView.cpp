@@ -13,7 +13,7 @@ namespace wrenamp
 namespace
 {
 
-/** The last three seconds, scrolling by. */
+/** The waveform of the last three seconds, scrolling. */
 class WaveView final : public ScopeView
 {
 public:
@@ -31,7 +31,7 @@ public:
 
         const auto wasFlat = std::exchange (flat, std::all_of (columns.begin(), columns.end(), isFlat));
         if (flat && wasFlat && columns.size() == columnsBefore.size())
-            return false; // a straight line does not seem to scroll
+            return false; // scrolling a straight line changes nothing
         return scrolled != scrolledBefore || columns != columnsBefore;
     }
 
@@ -109,7 +109,7 @@ private:
 
     const ScopeSource& source;
     std::vector<LevelHistory::Column> columns, columnsBefore; // oldest first
-    float scrolled = 0.0f;                                    // how far the next column is filled
+    float scrolled = 0.0f;                                    // filled part of the next column, 0 to 1
     bool flat = false;
 };
 

@@ -15,7 +15,7 @@ namespace wrenamp
 namespace
 {
 
-/** A device whose photo is a plain picture of this size. */
+/** Makes a device with a photo of this size, or without one. */
 DeviceFace rook (int photoWidth = 300, int photoHeight = 200)
 {
     DeviceFace face;
@@ -56,7 +56,7 @@ protected:
 
     ~DeviceScopeTest() override { close(); }
 
-    /** How many pixels are nearer to the colour than to the dark of the screen. */
+    /** Counts the bright pixels with this colour's hue. */
     int count (juce::Colour colour, juce::Rectangle<int> area = {}) const
     {
         const auto picture = support::pictureOf (*panel);
@@ -108,7 +108,7 @@ TEST_F (DeviceScopeTest, DrawsNothingAnewWhileAllIsSilent)
         changesAfter ({}); // a window opens before the sound starts
         EXPECT_TRUE (changesAfter (shortSilence)) << "the first line";
         EXPECT_TRUE (changesAfter (click (1600)));
-        changesAfter (longSilence); // longer than any picture
+        changesAfter (longSilence); // longer than any view shows
         EXPECT_FALSE (changesAfter (shortSilence));
         EXPECT_TRUE (changesAfter (click (1600)));
     }

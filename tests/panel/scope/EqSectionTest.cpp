@@ -18,7 +18,7 @@ namespace
 
 using nlohmann::json;
 
-/** The equaliser where the amplifier's panel has it: the curve above its strip. */
+/** The equaliser laid out as on the amplifier's panel: the curve above its strip. */
 class EqPanel final : public BlockFrame
 {
 public:
@@ -42,7 +42,7 @@ class EqSectionTest : public ShownPanel
 protected:
     explicit EqSectionTest (Product editionToPlay = guitarEdition()) : ShownPanel (editionToPlay) {}
 
-    /** A device with a tone knob, one whose frequency moves, and a switch. */
+    /** Adds a device with three tone knobs, one of which moves the frequency of another, or with just a tone switch. */
     void addDevice (bool withKnobs)
     {
         const json shelf { { "type", "high_shelf" }, { "hz", 2000 }, { "q", 0.7 }, { "range_db", { -12, 12 } } };
@@ -90,7 +90,7 @@ protected:
         return eq;
     }
 
-    /** The place of a handle on the curve. */
+    /** Returns the position of a handle on the curve. */
     static juce::Point<float> place (const EqSection& eq, double hz, double db)
     {
         const auto area = eq.curve.getLocalBounds().toFloat();
@@ -184,7 +184,7 @@ TEST_F (EqSectionTest, AClickWaitsUntilItCannotBecomeADoubleClick)
     EXPECT_EQ (clicks, 1);
 
     eq.curve.setVisible (false);
-    window->click (eq.curve, place (eq, 3000.0, 10.0)); // on the view before this one
+    window->click (eq.curve, place (eq, 3000.0, 10.0)); // hits the previous view, which then opens the curve
     eq.curve.setVisible (true);
     window->press (eq.curve, place (eq, 3000.0, 10.0));
     window->lift();
