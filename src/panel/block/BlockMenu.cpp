@@ -14,7 +14,7 @@ void addCompressor (Menu& menu, Parameters& parameters)
     addChoices (menu, parameters, ids::compRelease, "RELEASE");
 }
 
-/** Below a chosen frequency the bass passes the envelope filter untouched. */
+/** Adds the choice of a frequency below which the bass bypasses the envelope filter. */
 void addCleanLows (Menu& menu, Parameters& parameters)
 {
     const ParameterLinks links (parameters);
@@ -137,7 +137,7 @@ struct BlockItems
 {
     Stage stage;
     void (*add) (Menu&, Parameters&);
-    juce::StringArray settings; // as addReset takes them
+    juce::StringArray settings; // prefixes for addReset()
 };
 
 } // namespace

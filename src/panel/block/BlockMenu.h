@@ -11,7 +11,7 @@ class BlockFrame;
 namespace wrenamp::bass
 {
 
-/** Whoever shows the blocks' menus, so that a block's right-click and other ways to its menu open the same one. */
+/** Opens the blocks' menus. Implemented by their parent, so that every way to a block's menu opens the same one. */
 class MenuOpener
 {
 public:
@@ -19,10 +19,10 @@ public:
     virtual void openBlockMenu (Stage) = 0;
 };
 
-/** A block's switch, its settings and their reset. Empty for a stage whose block has another menu, or none. */
+/** Returns a menu with the block's power switch, settings and reset. It is empty for stages without such a menu. */
 Menu buildBlockMenu (Parameters&, Stage);
 
-/** Asks the opener above the block; without one the menu opens at the block. */
+/** Opens the block's menu through the MenuOpener among its parents, or at the block if there is none. */
 void showBlockMenu (Parameters&, BlockFrame&, Stage);
 
 } // namespace wrenamp::bass

@@ -21,7 +21,7 @@ bool isSetting (const juce::String& id, const juce::StringArray& beginnings)
         beginnings.begin(), beginnings.end(), [&] (const auto& beginning) { return id.startsWith (beginning); });
 }
 
-/** One of two stored frequencies of a cut. */
+/** One of the two stored corner frequencies of a high-pass or low-pass. */
 struct CutVariant
 {
     const char* title;

@@ -10,7 +10,7 @@
 namespace wrenamp::params
 {
 
-/** The choices of bass_hpf and bass_lpf: which of two stored frequencies is in use. */
+/** The options of the parameters bass_hpf and bass_lpf, which select one of two stored corner frequencies. */
 enum class BassHpf
 {
     fiveString,
@@ -25,8 +25,8 @@ enum class BassLpf
 
 } // namespace wrenamp::params
 
-/** What the blocks build their settings menus from: items that show parameters and write them. A parameter that the
-    edition lacks reads as 0, and its items do nothing. */
+/** Functions to build the blocks' settings menus, with items that show and set parameters. A parameter that the edition
+    does not have reads as 0, and its items do nothing. */
 namespace wrenamp::bass
 {
 
@@ -37,19 +37,20 @@ using ValueText = std::function<juce::String (float)>;
 juce::String formatHz (float);
 juce::String formatMs (float);
 juce::String formatPercent (float);
-/** With one decimal only where there is a fraction. */
+/** Shows one decimal, but only for values that are not whole. */
 juce::String formatShort (float);
 
-/** At the component, which the chosen item needs alive. An empty menu is not shown. */
+/** Shows the menu at the component, unless it is empty. The chosen item does nothing if the component is gone. */
 void show (Menu, juce::Component* target);
 
-/** Sets the opposite of what its tick shows. */
+/** Adds an item for a switch. Choosing it sets the opposite of its tick, even if the parameter has changed since. */
 void addToggle (Menu&, juce::PopupMenu& items, Parameters&, const juce::String& id, const juce::String& text);
 
-/** A submenu with the options of a choice parameter; nothing for any other. */
+/** Adds a submenu with the options of a choice parameter. Does nothing for other parameters. */
 void addChoices (Menu&, Parameters&, const juce::String& id, const juce::String& title);
 
-/** Values to choose from. With ticks, a value between them has a line of its own. The hook runs after a choice. */
+/** Adds an item for each value. With ticks, a current value that is not in the list gets an item of its own. The hook
+    is called after a choice. */
 void addSteps (Menu&,
                juce::PopupMenu& items,
                Parameters&,
@@ -66,10 +67,10 @@ void addStepsSubmenu (Menu&,
                       const std::vector<float>& values,
                       const ValueText&);
 
-/** "RESET" for all settings whose names begin with one of these; switches stay as they are. */
+/** Adds "RESET" for all parameters with one of these prefixes, except for switches and the choice of a device. */
 void addReset (Menu&, Parameters&, const juce::StringArray& beginnings);
 
-/** The frequencies of a bass's cuts. Choosing one also switches the cut on. */
+/** Add the corner frequencies of a bass edition's high-pass or low-pass. Choosing one also switches the filter on. */
 void addHpf (Menu&, juce::PopupMenu& items, Parameters&);
 void addLpf (Menu&, juce::PopupMenu& items, Parameters&);
 

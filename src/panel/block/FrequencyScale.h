@@ -5,15 +5,15 @@
 namespace wrenamp
 {
 
-// Pictures of frequencies reach from 20 Hz to 20 kHz, an octave being as wide everywhere.
+// The logarithmic frequency scale of all pictures, from 20 Hz to 20 kHz
 
-/** The frequency at a share of the width, 0 to 1. */
+/** Returns the frequency at a fraction of the width, 0 to 1. */
 double frequencyAt (double share);
 
-/** Where a frequency lies. */
+/** Returns the x coordinate of a frequency. */
 float placeOf (double hz, juce::Rectangle<float> area);
 
-/** Upright lines from 20 Hz to 20 kHz. */
+/** Draws the vertical grid lines. */
 void paintFrequencyGrid (juce::Graphics&, juce::Rectangle<float> area);
 
 } // namespace wrenamp

@@ -30,7 +30,7 @@ GuardBlock::GuardBlock (const juce::String& nameToShow,
       lamp (power, std::move (level), hitFlag),
       name (nameToShow)
 {
-    showTitle = false; // the name stands in the middle
+    showTitle = false; // paintContent() draws the name in the middle
     hasPowerSwitch = false;
     shieldWhenOff = false;
     setMouseCursor (juce::MouseCursor::PointingHandCursor);
@@ -117,7 +117,7 @@ void GuardBlock::paintContent (juce::Graphics& g)
         g, name, makeUiFont (titleFontHeight), juce::Justification::centred, headerNotch.toFloat(), nameTracking);
 
     const auto area = marksArea.toFloat();
-    const auto font = makeUiFont (10.5f); // at 100 % a 5 looks like a 6 in any smaller one
+    const auto font = makeUiFont (10.5f); // in a smaller font, a 5 looks like a 6 at 100 % zoom
     constexpr float tracking = 0.02f;
     for (const auto& [value, labelled] : marks)
     {

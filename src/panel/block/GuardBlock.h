@@ -12,8 +12,8 @@
 namespace wrenamp
 {
 
-/** A narrow block that guards a level: a rail with its scale, and a lamp under it. A second rail and a picture may
-    stand beside them. */
+/** A narrow block, such as gate and limiter: a rail for its main parameter, with a scale, and a lamp below. It can also
+    have a second rail and a picture. */
 class GuardBlock final : public BlockFrame
 {
 public:
@@ -23,7 +23,7 @@ public:
         bool labelled = false;
     };
 
-    /** The level lights the lamp, 0 to 1; the flag marks a hit until the lamp is clicked. */
+    /** `level` returns the brightness of the lamp, 0 to 1. `hitFlag` is shown on the lamp until a click clears it. */
     GuardBlock (const juce::String& name,
                 juce::RangedAudioParameter& value,
                 juce::RangedAudioParameter& power,
@@ -33,13 +33,13 @@ public:
                 std::function<float()> level,
                 std::atomic<bool>& hitFlag);
 
-    /** How many decimals the value is shown and typed with. */
+    /** Sets the number of decimals for showing and typing the value. */
     void setNumberDecimals (int decimals);
 
-    /** A second rail at the other edge. */
+    /** Adds a second rail at the opposite edge. */
     GuardRail& addSideRail (juce::RangedAudioParameter& value, float rangeMin, float rangeMax);
 
-    /** A picture between the rails. */
+    /** Places a picture between the rails. */
     void setCentre (std::unique_ptr<juce::Component> picture);
 
     void hideLamp();
@@ -47,7 +47,7 @@ public:
     juce::Rectangle<int> headerArea() override { return headerNotch; }
     void mouseDown (const juce::MouseEvent&) override;
 
-    std::function<void (juce::Point<int>)> onMenu; // at a place on the screen
+    std::function<void (juce::Point<int>)> onMenu; // with screen coordinates
     std::vector<Mark> marks;
     int markDecimals = 0;
     bool showMarkLabels = true;

@@ -10,7 +10,7 @@
 namespace wrenamp
 {
 
-/** The lamp under a rail: it glows with a level, reads the rail's value, and a dot marks a hit until it is clicked. */
+/** The lamp below a rail. It glows with a level and shows the rail's value. A dot marks a hit until it is clicked. */
 class GuardLamp final : public juce::Component
 {
 public:
@@ -20,10 +20,10 @@ public:
     void mouseMove (const juce::MouseEvent&) override;
     void mouseDown (const juce::MouseEvent&) override;
 
-    /** What the rail reads. */
+    /** Sets the text of the rail's value. */
     void setText (const juce::String&);
 
-    std::function<void (juce::Point<int>)> onMenu; // at a place on the screen
+    std::function<void (juce::Point<int>)> onMenu; // with screen coordinates
     std::function<void()> onValueClick;
 
 private:

@@ -18,7 +18,7 @@ namespace
 constexpr int stripHeight = 16;
 constexpr int tagReach = 11; // half of a tag's height
 
-/** One line across a strip, letters moved together or apart until it fits, up to the wanted tracking. */
+/** Draws a line of text across the strip. Its tracking is chosen to fill the width, up to `widestTracking`. */
 void drawStretched (juce::Graphics& g, const juce::String& text, juce::Rectangle<int> strip, float widestTracking)
 {
     const auto font = panelFont();
@@ -73,7 +73,7 @@ GuardRail::Areas GuardRail::areas() const
 {
     Areas found;
     auto rest = getLocalBounds();
-    juce::Rectangle<int> travel; // of the handle's middle
+    juce::Rectangle<int> travel; // of the handle's centre
     if (faderStyle)
     {
         if (label.isNotEmpty())
@@ -201,7 +201,7 @@ bool GuardRail::isOnValue (juce::Point<int> place) const
 void GuardRail::openTypingIn (juce::Component& host, juce::Rectangle<int> area)
 {
     auto& field = typing.getField();
-    field.addMouseListener (this, false); // a drag may begin on it
+    field.addMouseListener (this, false); // a drag of the rail may begin on the field
     field.open (
         host,
         area,
@@ -293,7 +293,7 @@ void GuardRail::mouseUp (const juce::MouseEvent& event)
     if (event.eventComponent != this || event.getNumberOfClicks() != 1)
         return;
 
-    // A second press would make it a double click, and one elsewhere asks for something else.
+    // Wait before acting on the click. Another press cancels it: as a double click, or as a click elsewhere.
     const auto countPresses = [] { return juce::Desktop::getInstance().getMouseButtonClickCounter(); };
     const auto answer = [this,
                          countPresses,

@@ -13,28 +13,28 @@
 namespace wrenamp
 {
 
-/** A vertical rail that shows and sets one parameter: as a fader, or as a value tag that rides on a line. Dragging
-    moves it, a double click brings the default back, and a click on the value opens a field to type in. */
+/** A vertical rail that shows and sets one parameter, drawn as a fader or as a value tag that moves along a line. A
+    double click restores the default, and a click on the value opens a field to type in. */
 class GuardRail final : public KeyControl<juce::Component>, public juce::SettableTooltipClient
 {
 public:
-    /** Every edit switches the power on. With offAtBottom the rail's bottom end switches it off. */
+    /** Every edit also switches `power` on. With `offAtBottom`, dragging to the bottom end switches it off. */
     GuardRail (juce::RangedAudioParameter& value,
                juce::RangedAudioParameter* power,
                float rangeMin,
                float rangeMax,
                bool offAtBottom);
 
-    /** A fader with a caption above and its value below. */
+    /** Draws the rail as a fader with a caption above and the value below. */
     void showAsFader (const juce::String& caption);
 
-    /** Opens the field over another component's area. */
+    /** Opens the field for typing a value in an area of another component. */
     void openTypingIn (juce::Component& host, juce::Rectangle<int> area);
 
-    /** The height of a value's handle. */
+    /** Returns the y coordinate of the handle for a value. */
     float handleYOf (float plain) const;
 
-    /** What the rail reads: the value, or "OFF". */
+    /** Returns the text on the rail: the value, or "OFF". */
     juce::String valueText() const;
 
     void paint (juce::Graphics&) override;
@@ -46,12 +46,12 @@ public:
     void mouseUp (const juce::MouseEvent&) override;
     void mouseDoubleClick (const juce::MouseEvent&) override;
 
-    std::function<void (juce::Point<int>)> onMenu;    // at a place on the screen
-    std::function<void (const juce::String&)> onText; // what the rail reads now
+    std::function<void (juce::Point<int>)> onMenu;    // with screen coordinates
+    std::function<void (const juce::String&)> onText; // with the new text on the rail
     std::function<juce::String (float)> valueToText;
     int decimals = -1; // of the typed value; below 0 nothing can be typed
     int railWidth = 30;
-    float displayScale = 1.0f; // the typed value is the plain one times this
+    float displayScale = 1.0f; // typed value divided by the parameter's value
     bool logScale = false;
 
     bool faderStyle = false;
@@ -105,7 +105,7 @@ private:
 namespace wrenamp::bass
 {
 
-/** The rail of a wet/dry mix, in percent. */
+/** Sets a rail up for a wet/dry mix in percent. */
 void asBassAmount (GuardRail& rail, const juce::String& caption);
 
 } // namespace wrenamp::bass

@@ -35,7 +35,7 @@ bool isRoom (const juce::Component& component)
     return component.getProperties()[MissingFileBanner::roomProperty];
 }
 
-/** Where the player clicks: what is small and takes the mouse. */
+/** Collects the controls: all small components that take mouse clicks. */
 void collectObstacles (const juce::Component& parent,
                        const juce::Component& banner,
                        const juce::Component& host,
@@ -67,7 +67,7 @@ void collectRooms (const juce::Component& parent, const juce::Component& host, A
             collectRooms (*child, host, found);
 }
 
-/** The band from the top down to the next obstacle; nothing when one lies across the top. */
+/** Returns the free area from the top down to the next obstacle. It is empty if an obstacle lies across the top. */
 Area bandBelow (int left, int right, int top, int bottom, const Areas& obstacles)
 {
     for (const auto& obstacle : obstacles)
@@ -83,7 +83,7 @@ Area bandBelow (int left, int right, int top, int bottom, const Areas& obstacles
 
 int scoreOf (Area slot)
 {
-    constexpr int roomy = 1 << 20; // beats every plain score
+    constexpr int roomy = 1 << 20; // a slot with room for the text beats all others
     const auto fits = slot.getHeight() > 63 && slot.getWidth() > 149;
     return std::min (slot.getWidth(), widest) * std::min (slot.getHeight(), highest) + (fits ? roomy : 0);
 }
@@ -129,7 +129,7 @@ juce::Rectangle<int> findFreeSlot (Area area, const Areas& all)
 
 void MissingFileBanner::show (juce::Component& host, std::function<juce::String()> text)
 {
-    new MissingFileBanner (host, std::move (text)); // the host's end is its own
+    new MissingFileBanner (host, std::move (text)); // deletes itself when the host is deleted
 }
 
 MissingFileBanner::MissingFileBanner (juce::Component& hostComponent, std::function<juce::String()> text)
@@ -137,7 +137,7 @@ MissingFileBanner::MissingFileBanner (juce::Component& hostComponent, std::funct
 {
     setInterceptsMouseClicks (false, false);
     setWantsKeyboardFocus (false);
-    setAlwaysOnTop (true); // above the shield of a block that is off, which wants the front as well
+    setAlwaysOnTop (true); // above the shield of a block that is off, which is brought to the front too
     host.addChildComponent (this);
     host.addComponentListener (this);
     refresh();
@@ -150,7 +150,7 @@ void MissingFileBanner::refresh()
         repaint();
     setTitle (text);
     if (text.isNotEmpty())
-        place(); // pages open and close around it without telling
+        place(); // there is no callback when a page opens or closes
     setVisible (text.isNotEmpty());
 }
 
@@ -162,7 +162,7 @@ void MissingFileBanner::place()
     collectObstacles (window, *this, host, smallArea, now.obstacles);
     collectRooms (host, host, now.rooms);
     if (now == surroundings)
-        return; // the search takes much longer than a look around
+        return; // skip the slow search for a place
     surroundings = now;
 
     for (const auto& room : now.rooms)
@@ -178,7 +178,7 @@ void MissingFileBanner::place()
 void MissingFileBanner::componentMovedOrResized (juce::Component&, bool, bool wasResized)
 {
     if (wasResized && isVisible())
-        triggerAsyncUpdate(); // the host's neighbours get their new places after it
+        triggerAsyncUpdate(); // the layout around the host is not finished yet
 }
 
 void MissingFileBanner::componentChildrenChanged (juce::Component&)

@@ -8,7 +8,7 @@
 namespace wrenamp
 {
 
-/** What the player reads when a project needs a file that is not here. The kind is "device" or "cabinet". */
+/** Returns the message for a project that needs a missing file. The kind is "device" or "cabinet". */
 juce::String missingFileMessage (const juce::String& name, const juce::String& kind);
 
 } // namespace wrenamp
@@ -16,13 +16,13 @@ juce::String missingFileMessage (const juce::String& name, const juce::String& k
 namespace wrenamp::ui
 {
 
-/** A notice over the component that misses a file. It lets every click through and keeps off the controls around it,
-    as far as there is room; a component with the property missingFileRoom offers it some. */
+/** A notice over a component whose file is missing. Mouse clicks pass through it. If there is room, it covers none of
+    the controls; components with the property `missingFileRoom` are used first. */
 class MissingFileBanner final : public juce::Component, private juce::ComponentListener, private juce::AsyncUpdater
 {
 public:
-    /** Gives the host a notice that lives as long as the host. It shows what the function returns, and hides while
-        that is empty. */
+    /** Adds a notice to the host, which then owns it. It shows the text that the function returns, and is hidden while
+        the text is empty. */
     static void show (juce::Component& host, std::function<juce::String()> text);
 
     static constexpr auto roomProperty = "missingFileRoom";
@@ -30,7 +30,7 @@ public:
     void paint (juce::Graphics&) override;
 
 private:
-    /** What it was placed by. */
+    /** The layout that the current position was chosen for. */
     struct Surroundings
     {
         juce::Rectangle<int> host;
@@ -55,7 +55,7 @@ private:
     ShowingTimer timer { host, 4, [this] { refresh(); } };
 };
 
-/** The best place for a notice within an area, clear of the obstacles; empty when nothing is free. */
+/** Returns the best place for a notice that covers no obstacle, or an empty area if there is none. */
 juce::Rectangle<int> findFreeSlot (juce::Rectangle<int> area, const std::vector<juce::Rectangle<int>>& obstacles);
 
 } // namespace wrenamp::ui

@@ -5,10 +5,10 @@
 namespace wrenamp
 {
 
-/** From this many pixels on a press is a drag. */
+/** The mouse movement in pixels that makes a press a drag. */
 inline constexpr int shortestDrag = 4;
 
-/** One gesture of the player that sets a value and switches its stage on. It lasts as long as this object. */
+/** A change gesture that sets a value and switches its stage on. It lasts as long as this object. */
 class PoweredEdit final
 {
 public:

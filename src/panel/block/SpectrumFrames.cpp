@@ -15,11 +15,11 @@ namespace
 {
 
 constexpr float footDb = -90.0f;
-constexpr float faintestDb = -115.0f; // what the tilt lifts above the foot
-constexpr int ticksUntilQuiet = 16;   // so many without a frame mean that nothing plays any more
+constexpr float faintestDb = -115.0f; // quieter levels are invisible, even with the tilt
+constexpr int ticksUntilQuiet = 16;   // after so many ticks without a frame, nothing plays any more
 constexpr int ticksUntilRest = 512;   // after so many all levels have fallen to silence
 
-/** The level between two bins. */
+/** Interpolates the level between two bins. */
 float levelAt (const std::vector<float>& levels, double bin)
 {
     const auto last = static_cast<double> (levels.size()) - 2.0;
@@ -57,7 +57,7 @@ void SpectrumFrames::setSize (int size)
 
 bool SpectrumFrames::poll (SpectrumTap& tap, bool isOn)
 {
-    // What is too faint to be seen needs no spectrum either, once the picture is empty.
+    // While the picture is empty, skip the FFT for signals that are too quiet to be visible.
     const auto isHeard = [this]
     {
         const auto peakLevel = dsp::peakOf (input.samples.data(), 1 << quickSpectrum);
@@ -74,7 +74,7 @@ bool SpectrumFrames::poll (SpectrumTap& tap, bool isOn)
     const auto wasVisible = std::exchange (
         visible, std::any_of (peak.begin(), peak.end(), shows) || std::any_of (average.begin(), average.end(), shows));
 
-    // Frames come thirty times a second: one tick without any says nothing yet.
+    // Frames come 30 times a second, so a single tick without one is normal and needs no repaint.
     return (visible || wasVisible) && idleTicks != 1;
 }
 
@@ -91,7 +91,7 @@ void SpectrumFrames::setFftOrder (int order)
     juce::FloatVectorOperations::multiply (input.samples.data(), window.data(), size);
     fft.forward (input.samples.data(), transformed.data());
 
-    // Of squares, which spares a root for each bin.
+    // Squared magnitudes save a square root for each bin.
     constexpr auto faintest = 1e-30;
     for (std::size_t k = 0; k < levels.size(); ++k)
         levels[k] =
@@ -134,7 +134,7 @@ SpectrumColumns::SpectrumColumns (float width, const SpectrumFrames& frames, dou
     auto hz = frequency (0);
     auto previous = std::min (static_cast<int> (hz * binsPerHz), last);
 
-    // Powers and logarithms for every point would take as long as all the rest.
+    // Compute frequency and tilt step by step: pow() and log2() for every point would double the time.
     const auto ratio = frequency (1) / hz;
     const auto lowestTilt = spectrumTiltDb (hz), tiltStep = spectrumTiltDb (1000.0 * ratio);
 
@@ -149,7 +149,7 @@ SpectrumColumns::SpectrumColumns (float width, const SpectrumFrames& frames, dou
         }
 
         const auto tilt = static_cast<float> (lowestTilt + point * tiltStep);
-        if (bin > previous) // of several bins the loudest shows
+        if (bin > previous) // the point covers several bins: show the loudest
         {
             average[i] = tilt + *std::max_element (averages.begin() + previous + 1, averages.begin() + bin + 1);
             peak[i] = tilt + *std::max_element (peaks.begin() + previous + 1, peaks.begin() + bin + 1);
@@ -180,7 +180,7 @@ void paintSpectrum (juce::Graphics& g,
 {
     const auto end = columns.peak.begin() + columns.count;
     if (*std::max_element (columns.peak.begin(), end) <= footDb)
-        return; // silence leaves no line along the foot
+        return; // no line along the bottom for silence
 
     const auto place = [&] (int point, const auto& levels)
     {

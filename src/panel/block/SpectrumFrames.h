@@ -12,7 +12,7 @@ namespace wrenamp
 
 std::vector<float> hannWindow (int size);
 
-/** How loud each frequency of a signal is, in decibels below a full sine: a running average, and peaks that fall. */
+/** A signal's spectrum in dB relative to a full-scale sine: a running average and falling peaks for each FFT bin. */
 class SpectrumFrames
 {
 public:
@@ -20,14 +20,15 @@ public:
 
     SpectrumFrames();
 
-    /** At every tick of a picture's timer: takes the frame that waits, or lets the levels fall. Frames of another order
-        or of a stage that is off are dropped. Each tap has one reader. True when the picture has to be drawn anew. */
+    /** Call on every timer tick. Analyses the next frame, or lets the levels fall if there is none. Frames of another
+        FFT order and frames of a stage that is off are dropped. Only one object may read a tap. Returns whether the
+        picture has to be repainted. */
     bool poll (SpectrumTap& tap, bool isOn = true);
 
-    /** Analyses the samples in `input`, 2^order of them. The first frame of another order counts at once. */
+    /** Sets the FFT order and analyses 2^order samples of `input`. The first frame of a new order is not smoothed. */
     void setFftOrder (int order);
 
-    /** A tick without a frame. */
+    /** Call for each tick without a frame: the levels fall. */
     void idle();
 
     int getFftSize() const noexcept { return fft.getSize(); }
@@ -35,8 +36,8 @@ public:
     const std::vector<float>& getPeak() const noexcept { return peak; }
 
     SpectrumTap::Frame input;
-    float fallStep = 0.8f;   // of the peaks, in dB a tick
-    float smoothing = 0.25f; // the share of a new frame in the average
+    float fallStep = 0.8f;   // decay of the peaks, in dB per tick
+    float smoothing = 0.25f; // weight of a new frame in the average
 
 private:
     void setSize (int size);
@@ -49,8 +50,8 @@ private:
     bool visible = false;
 };
 
-/** A spectrum as points of a picture from 20 Hz to 20 kHz, in dB. It is lifted by 4.5 dB an octave above 1 kHz, so that
-    music lies level. */
+/** A spectrum as points of a picture from 20 Hz to 20 kHz, in dB. It is tilted by 4.5 dB per octave around 1 kHz, so
+    that music looks flat. */
 struct SpectrumColumns
 {
     /** Chooses the number of points for a picture of this width. */
@@ -66,20 +67,20 @@ struct SpectrumColumns
     std::array<float, most> average, peak;
 };
 
-/** What lifts a level in SpectrumColumns. */
+/** Returns the tilt that SpectrumColumns adds at a frequency, in dB. */
 double spectrumTiltDb (double frequency);
 
 struct SpectrumLook
 {
     juce::Colour colour;
-    float fillAlpha; // three tenths down the picture, from where it fades towards the foot
+    float fillAlpha; // at 30 % of the height from the top; it fades to footAlpha at the bottom
     float peakAlpha;
-    float averageAlpha = 0.0f; // of a line along the top of the fill
+    float averageAlpha = 0.0f; // of the line along the average
     float footAlpha = 0.02f;
-    float topDb = 0.0f; // the foot is at -90 dB
+    float topDb = 0.0f; // level at the top; the bottom is at -90 dB
 };
 
-// What goes into a stage, and what comes out of it
+// For the input and the output of a stage
 inline const SpectrumLook spectrumBefore { theme::spectrum, 0.14f, 0.30f };
 inline const SpectrumLook spectrumAfter { theme::orange, 0.18f, 0.55f };
 

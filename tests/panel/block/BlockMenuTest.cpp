@@ -10,7 +10,7 @@ namespace wrenamp
 namespace
 {
 
-/** "ON*": ticked. "(x)": can't be chosen. Submenus stand in braces. */
+/** Writes a menu as text. "ON*" is ticked, "(x)" is disabled, and submenus are in braces. */
 juce::String outlineOf (const juce::PopupMenu& menu)
 {
     juce::StringArray lines;
@@ -86,7 +86,7 @@ TEST_F (BlockMenuTest, ItemsWriteWhatTheySay)
     const auto wasOn = get (ids::delayOn);
     auto menu = bass::buildBlockMenu (amp->parameters, Stage::delay);
     set (ids::delayOn, 1.0f - wasOn);
-    menu.actions.front()(); // the opposite of the tick, not of what somebody else did meanwhile
+    menu.actions.front()(); // sets the opposite of the tick, not of the parameter's new value
     EXPECT_FLOAT_EQ (get (ids::delayOn), 1.0f - wasOn);
 
     set (ids::delayOn, 1.0f);

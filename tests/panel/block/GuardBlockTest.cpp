@@ -48,7 +48,7 @@ protected:
         window.lift();
     }
 
-    /** Long enough for a click to open what it opens. */
+    /** Waits until a click can no longer become a double click and has taken effect. */
     static void waitForClicks()
     {
         bool due = false;
@@ -70,7 +70,7 @@ TEST_F (GuardBlockTest, SwitchesOffAtTheBottomAndOnAgainAbove)
     EXPECT_FALSE (isOn());
     EXPECT_EQ (block.rail.getTitle(), "OFF");
 
-    drag (block.rail.handleYOf (-80.0f) + 3.0f, block.rail.handleYOf (-50.0f) + 3.0f); // taken below its middle
+    drag (block.rail.handleYOf (-80.0f) + 3.0f, block.rail.handleYOf (-50.0f) + 3.0f); // grabbed below its centre
     EXPECT_TRUE (isOn());
     EXPECT_NEAR (threshold(), -50.0f, 0.3f);
 

@@ -48,7 +48,7 @@ TEST (MissingFileBanner, FollowsItsTextAndLeavesWithItsHost)
     juce::Component button;
     host->addAndMakeVisible (button);
     host->setSize (599, 300);
-    button.setBounds (250, 100, 100, 100); // a layout goes on after the host has its place
+    button.setBounds (250, 100, 100, 100); // controls get their places after the host
     EXPECT_TRUE (serveMessagesUntil ([&] { return ! banner->getBounds().intersects (button.getBounds()); }));
 
     juce::Component::SafePointer watched (banner);

@@ -16,7 +16,7 @@ constexpr double rate = 48000.0;
 
 struct SpectrumFramesTest : testing::Test
 {
-    /** A full sine at a bin's centre. */
+    /** Fills the input with a full-scale sine at the centre of a bin. */
     void fill (int order, int bin)
     {
         const auto size = 1 << order;
@@ -31,7 +31,7 @@ struct SpectrumFramesTest : testing::Test
         frames->setFftOrder (11);
     }
 
-    /** At its own level, since the first frame of another order is not smoothed. */
+    /** Shows the sine at its full level, because the first frame of a new order is not smoothed. */
     void showAtOnce (int bin)
     {
         frames->setFftOrder (12);
