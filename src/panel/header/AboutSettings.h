@@ -7,7 +7,7 @@ namespace wrenamp
 
 struct Product;
 
-/** What the About panel says about an edition. */
+/** Returns the About panel's contents for an edition. */
 mossgate::appkit::AboutConfig aboutConfig (const Product&, bool isApplication);
 
 } // namespace wrenamp

@@ -40,7 +40,7 @@ ProductInfo infoOf (const Product& product)
     return info != nullptr ? *info : ProductInfo();
 }
 
-/** What the program runs as. */
+/** Returns the name of the plug-in format, or "Standalone". */
 juce::String formatOf (const juce::AudioProcessor& processor)
 {
     return juce::AudioProcessor::getWrapperTypeDescription (processor.wrapperType);
@@ -94,7 +94,7 @@ Chrome::Chrome (AmpProcessor& processor)
 
 Chrome::~Chrome()
 {
-    amp.workspace.onChange = nullptr; // the workspace lives on
+    amp.workspace.onChange = nullptr; // the workspace outlives the header
     amp.workspace.onEvent = nullptr;
 }
 
@@ -200,8 +200,7 @@ void Chrome::refreshPresetCell()
     cell.resized();
     cell.repaint();
 
-    // The header keeps this much room as far as it has it, so that the arrows stay in place from one preset to the
-    // next.
+    // Reserve room for the widest name if possible, so that the arrows stay in place from one preset to the next.
     auto widest = std::max (widthOf (model.defaultLabel), cell.wantedNameWidth);
     for (const auto& name : model.stored)
         widest = std::max (widest, widthOf (name));

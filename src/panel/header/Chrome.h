@@ -15,32 +15,32 @@ namespace wrenamp
 
 class AmpProcessor;
 
-/** The header: brand, compare slots, undo, preset, and the window's own buttons. */
+/** The header: brand, snapshots, undo, preset, and the window's buttons. */
 class Chrome final : public juce::Component, public juce::DragAndDropContainer
 {
 public:
     explicit Chrome (AmpProcessor&);
     ~Chrome() override;
 
-    /** Where the brand ends and the strip of the chain may begin, and the button where it has to end. */
+    // The chain strip lies between the end of the brand and the settings button.
     int brandEnd() const;
     juce::Rectangle<int> settingsButtonBounds() const;
 
-    /** The window fills the screen: the button shows the way back. Only the program's own window has one. */
+    /** Shows the button that leaves full screen, or the one that enters it. Only the stand-alone program has them. */
     void setHeaderVariant (bool isFullScreen);
 
-    /** Shows what the workspace holds. */
+    /** Updates the snapshots, undo buttons and preset. */
     void refresh();
 
-    /** At the settings button, in the header's look. The callback gets 0 when the menu was dismissed. */
+    /** Shows a menu at the settings button. The callback gets the chosen item, or 0 when the menu was dismissed. */
     void showGearMenu (juce::PopupMenu, std::function<void (int)> callback);
 
-    /** What a picture of the header is taken apart into. */
+    /** The parts of the header, for the web export. */
     struct Parts
     {
         mossgate::appkit::chrome::ProductHeader& header;
         juce::Component& settingsButton;
-        juce::Component* fullScreenButton; // the one on show; null where the window is not the program's own
+        juce::Component* fullScreenButton; // the visible one; nullptr unless stand-alone
     };
     Parts getParts() noexcept;
 
@@ -70,7 +70,7 @@ private:
     IconButton fullScreenButton { IconButton::Icon::fullScreen };
     IconButton leaveFullScreenButton { IconButton::Icon::leaveFullScreen };
     mossgate::appkit::VersionStamp stamp;
-    mossgate::appkit::VersionBadge badge; // hidden: it opens the About panel
+    mossgate::appkit::VersionBadge badge; // never visible, but opens the About panel
     mossgate::appkit::chrome::ProductHeader header;
     Presets presets { amp, [this] { refresh(); } };
 };

@@ -2,18 +2,18 @@
 
 #include <juce_core/juce_core.h>
 
-/** Where an edition's presets lie: one file each, named after the preset. */
+/** The files of an edition's presets. Each preset has a file that is named after it. */
 namespace wrenamp::presets
 {
 
-/** Made when it is missing. */
+/** Returns the folder, which is created if it is missing. */
 juce::File presetsFolder (const juce::String& codeName);
 
-/** The names of all stored presets, read from the disk, in natural order. */
+/** Reads the names of all stored presets from the disk. Returns them in natural order. */
 juce::StringArray listPresetFiles (const juce::String& codeName);
 
-/** The file of a stored preset, whatever its name; for a new one a file whose name every system allows. No file at all
-    when nothing of the name can stand in a file's name. */
+/** Returns the file of a stored preset, or the one to create for a new preset. Characters that are not allowed in file
+    names are removed from the name of a new file. Returns an empty juce::File if no others remain. */
 juce::File presetFile (const juce::String& codeName, const juce::String& name);
 
 } // namespace wrenamp::presets

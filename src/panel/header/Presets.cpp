@@ -80,7 +80,7 @@ void Presets::show (int newKind, const juce::String& newName)
 
 void Presets::step (Step target)
 {
-    // On past files that this amp cannot play, where the arrow would stay for good.
+    // Skip files that this amp can't load. Otherwise the arrow would never get past them.
     auto from = model();
     const auto direction = stepTarget (from, 1) == target ? 1 : -1;
     while (target.kind == Step::stored
@@ -169,7 +169,7 @@ void Presets::savePresetAs (const juce::String& newName)
         return tellFailure ("Not saved", newName + "\n\nThe preset could not be written to " + file.getFullPathName());
 
     amp.workspace.markSaved();
-    show (Step::stored, file.getFileNameWithoutExtension()); // a file's name cannot hold all that was typed
+    show (Step::stored, file.getFileNameWithoutExtension()); // some typed characters may be missing in the file name
 }
 
 void Presets::deletePreset()

@@ -11,32 +11,32 @@ namespace wrenamp
 
 class AmpProcessor;
 
-/** The player's named sounds, and which of them plays. */
+/** Loads, saves and deletes the player's presets, and keeps track of the current one. */
 class Presets
 {
 public:
-    /** Tells of every change, so that the owner shows the model anew. */
+    /** Calls `changed` after every load, save and deletion. The owner should then show model() again. */
     Presets (AmpProcessor&, std::function<void()> changed);
 
     mossgate::appkit::presetmenu::Model model() const;
 
-    /** The menu under the preset's name, and what its results do. */
+    /** Returns the menu for the preset's name. Pass its result to choose(). */
     juce::PopupMenu menu() const;
     void choose (int menuResult);
 
-    /** To a neighbour, with the arrows beside the name. */
+    /** Loads the next or previous preset, for the arrows beside the name. */
     void step (mossgate::appkit::presetmenu::Step);
 
     void loadDefault();
-    /** False when its file cannot be read or holds another kind of amp's sound, which the player is told; then nothing
-        has changed. */
+    /** Returns false, and changes nothing, if the file can't be read or was made for another kind of amp. A message
+        tells the player of the latter, if `tellsRefusal` is set. */
     bool loadPreset (const juce::String& name, bool tellsRefusal = true);
 
-    /** The sound comes from no preset any more. */
+    /** Call when the sound no longer comes from a preset. */
     void forget();
 
-    /** Stores the sound under its present name, or asks for one where it has none yet. Asks as well before another
-        sound takes the place of the one that was loaded or saved under that name. */
+    /** Saves the sound under the current preset's name. Asks for a name if there is none yet, or if `askName` is set.
+        Asks for confirmation before it replaces a preset that this sound does not come from. */
     void savePreset (bool askName);
 
 private:
@@ -52,7 +52,7 @@ private:
     const std::function<void()> onChange;
     int kind = mossgate::appkit::presetmenu::Step::defaultState;
     juce::String name { "Default" };
-    int sound = 0; // of the workspace, which was loaded or saved under the name
+    int sound = 0; // Workspace::getSound() when the preset was loaded or saved
 
     JUCE_DECLARE_WEAK_REFERENCEABLE (Presets)
 };

@@ -17,14 +17,14 @@ class PresetsTest : public PlayedAmp
 protected:
     ~PresetsTest() override { juce::ModalComponentManager::getInstance()->cancelAllModalComponents(); }
 
-    /** The box that asks something, or null. Newer versions of the framework open it by a message. */
+    /** Returns the open dialog, or nullptr. Newer versions of JUCE open it asynchronously. */
     static juce::Component* question()
     {
         serveMessages();
         return juce::Component::getCurrentlyModalComponent();
     }
 
-    /** In the menu under the name. */
+    /** Chooses an item from the presets' menu. */
     void choose (const juce::String& item)
     {
         const auto menu = presets.menu();
