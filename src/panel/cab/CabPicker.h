@@ -9,12 +9,12 @@
 namespace cabir
 {
 
-/** What the host lends to drawings of cabinets: its colours, and its way with text. */
+/** Colours and text functions of the user interface that the cabinet drawings use. */
 struct Look
 {
     Look();
 
-    /** The one that all drawings use. For the message thread. */
+    /** The instance that all drawings share. Message thread only. */
     static Look& shared();
 
     juce::Colour accent = wrenamp::theme::orange;
@@ -42,7 +42,7 @@ struct Look
 
 struct CabPicker
 {
-    /** Draws on the framework's graphics. */
+    /** Implements ui::Graphics on top of juce::Graphics. */
     class Drawn final : public ui::Graphics
     {
     public:
@@ -68,7 +68,7 @@ struct CabPicker
         juce::SharedResourcePointer<MicGlyphs> glyphs;
     };
 
-    /** Gives a drawing the host's colours and text measures as they are now. */
+    /** Copies the colours of Look::shared() to a drawing's look and sets its text measurement functions. */
     static void useHostLook (ui::Look&);
 };
 
@@ -79,7 +79,7 @@ namespace wrenamp
 
 struct CabWindow
 {
-    /** Cabinets are drawn with the interface's own typeface from now on. */
+    /** Sets the typeface of the user interface for all cabinet drawings. */
     static void useOurLook();
 };
 

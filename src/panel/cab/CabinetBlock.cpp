@@ -51,7 +51,7 @@ CabinetBlock::CabinetBlock (AmpProcessor& amp)
     setUpZone (highPass, ids::cabHpfOn, "HPF", theme::orange);
     setUpZone (lowPass, ids::cabLpfOn, "LPF", theme::violet);
     setUpZone (phase, ids::cabPhase, juce::String::fromUTF8 ("Ø"), theme::orange);
-    phase.zone.setVisible (false); // it is switched in the trim menu
+    phase.zone.setVisible (false); // the trim menu has an item for the phase
     phase.caption.setVisible (false);
 
     links.follow ({ ids::cabHpfOn, ids::cabHpfHz, ids::cabHpfSlope, ids::cabLpfOn, ids::cabLpfHz, ids::cabLpfSlope },
@@ -133,7 +133,7 @@ void CabinetBlock::setUpMixRail()
     addAndMakeVisible (*mixRail);
 }
 
-/** However long a handle is held, it is one gesture. */
+/** Makes each drag of a handle a single parameter gesture, and so a single undo step. */
 void CabinetBlock::setUpHand (mossgate::appkit::IrWaveView::Hand& hand, const char* id, const char* slopeId)
 {
     auto& parameter = links[id];
@@ -209,7 +209,7 @@ void CabinetBlock::layoutBody (juce::Rectangle<int> area)
     userRow.setBounds (userStrip.withX (strip.getX()).withWidth (strip.getWidth()));
 }
 
-// What it shows
+// Display
 
 void CabinetBlock::tick()
 {
@@ -224,7 +224,7 @@ void CabinetBlock::paintSpectra (juce::Graphics& g, juce::Rectangle<float> area)
 {
     if (! cachedSettingsFlag (processor.product))
         return;
-    const auto withFoot = area.withTrimmedBottom (-2.0f); // where nothing sounds, the line lies out of sight
+    const auto withFoot = area.withTrimmedBottom (-2.0f); // moves the line of a silent spectrum out of view
     for (const auto& [frames, colours] : { std::pair { &before, spectrumBefore }, { &after, spectrumAfter } })
     {
         auto look = colours;
@@ -305,7 +305,7 @@ void CabinetBlock::showTrimMenu()
     showMenu (std::move (menu), *this, juce::Desktop::getMousePosition());
 }
 
-// Files from outside
+// Drag and drop
 
 bool CabinetBlock::isInterestedInFileDrag (const juce::StringArray& paths)
 {

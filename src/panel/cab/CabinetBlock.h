@@ -21,16 +21,16 @@ namespace wrenamp
 
 class AmpProcessor;
 
-/** What the guitar is heard through. */
+/** The cabinet block: selects an impulse response and shows it with its trim and cut filters. */
 class CabinetBlock final : public BlockFrame, public juce::FileDragAndDropTarget
 {
 public:
     explicit CabinetBlock (AmpProcessor&);
 
-    /** To the next (1) or previous (-1) cabinet, around both ends. */
+    /** Selects the next (1) or previous (-1) cabinet, and wraps around at the ends of the list. */
     void stepSlot (int direction) { choice.step (direction); }
 
-    /** A right-click on the picture opens the block's own menu. */
+    /** Makes a right-click on the picture open the menu of the whole block instead of the trim menu. */
     void pictureMenuIsBlockMenu();
 
     void showIrMenu();
@@ -43,7 +43,7 @@ public:
 
     void paintOverChildren (juce::Graphics&) override;
 
-    /** An arrow beside a row of cabinets. */
+    /** The arrow button at either end of a row of cabinets. */
     class Step final : public LeftClickButton
     {
     public:
@@ -61,7 +61,7 @@ public:
         juce::Label caption;
     };
 
-    // What a picture of the block is taken apart into
+    // Public for the web export
     VoicingSelector irName;
     ZoneRow highPass, lowPass, phase;
     mossgate::appkit::IrWaveView irView;
@@ -99,7 +99,7 @@ private:
     SlotRow typicalRow { "cabinet" };
     SlotRow userRow { "impulse response" };
     CabinetSketch sketch;
-    std::unique_ptr<GuardRail> mixRail; // of the editions that hear the amplifier beside the cabinet
+    std::unique_ptr<GuardRail> mixRail; // dry/wet mix; nullptr in editions without one
     SpectrumFrames before, after;
     bool dragHover = false;
 

@@ -41,8 +41,8 @@ CabinetChoice::CabinetChoice (AmpProcessor& amp)
     links.follow ({ ids::cabIr },
                   [this]
                   {
-                      // A factory response comes from nowhere. Presets and undo steps bring a trim of their own, so
-                      // what they choose is not taken here.
+                      // Factory responses have an empty `cabIrFrom`. While the workspace is busy, a preset or an undo
+                      // step changes the parameter, and not the player.
                       if (! processor.workspace.isBusy())
                           awaited = juce::String();
                   });
@@ -62,7 +62,7 @@ void CabinetChoice::tick()
         rescanUserIrs();
 }
 
-// What plays
+// The current cabinet
 
 bool CabinetChoice::isUpToDate() const
 {
@@ -85,7 +85,7 @@ void CabinetChoice::look (bool force, bool wasTaken)
     }
     playing = std::move (now);
 
-    // What the state says, and not the response: while the default cabinet is rendered first, there is none yet.
+    // Take the design from the state: while the default cabinet is being rendered, there is no response yet.
     const auto [drawn, isDesign] = cabir::stateFromToml (playing.from);
     design = isDesign && choice.missing.isEmpty() ? std::optional (drawn) : std::nullopt;
     place = {};
@@ -101,7 +101,8 @@ void CabinetChoice::look (bool force, bool wasTaken)
     tell (onChange, isOther, wasTaken);
 }
 
-/** Finds the design in the lists, and else tells what it is made of. */
+/** Looks up the current design in the lists. Returns its name there, or a description of its parts if no list contains
+    it. */
 juce::String CabinetChoice::nameDesign()
 {
     auto users = cabir::presets::scanFolder (designs, platform::userFolder (processor.product.codeName, "Cabinets"));
@@ -167,7 +168,9 @@ bool CabinetChoice::pick (int slot)
 
 void CabinetChoice::pickDesign (const cabir::State& picked, DesignPlace from)
 {
-    look (false, false); // the pick before may play by now, and would pass for this one
+    // The previous selection may have been rendered since the last tick. Report it first, or it would be mistaken for
+    // the new one.
+    look (false, false);
     pickedFrom = std::move (from);
     pickUnderWay = true;
     awaited = juce::String (cabir::toToml (picked));
@@ -181,7 +184,8 @@ bool CabinetChoice::pickFile (const juce::File& file)
     if (isLoaded)
         pickUnderWay = false;
     look (false, true);
-    tell (onSlotsChange); // the hand may have left the row at a file that cannot be played
+    // If the file cannot be played, the row of slots has to return to the current cabinet.
+    tell (onSlotsChange);
     return isLoaded;
 }
 
@@ -191,7 +195,7 @@ void CabinetChoice::step (int firstSlot, int count, int direction)
     if (! juce::isPositiveAndBelow (next, count))
         next = direction > 0 ? -1 : count;
 
-    // One broken file must not bar the way to those behind it.
+    // Skip files that cannot be played.
     for (int tried = 0; tried < count; ++tried)
     {
         next = (next + direction + count) % count;
@@ -253,7 +257,7 @@ void CabinetChoice::addTo (Menu& menu)
     }
 }
 
-/** All designs that ship with the program, by category, and the user's own. */
+/** Adds the submenu of designs: the factory designs by category, then the user's own. */
 void CabinetChoice::addBuilder (Menu& menu)
 {
     const auto& entries = cabir::presets::factoryEntries (designs);
@@ -307,7 +311,7 @@ void CabinetChoice::addBuilder (Menu& menu)
     }
 }
 
-/** Adds what a folder of the library holds; says whether the current response is in it. */
+/** Adds the contents of a library folder to a submenu. Returns whether the current response is among them. */
 bool CabinetChoice::addFolder (Menu& menu, juce::PopupMenu& submenu, const device::IrLibrary::Node& folder)
 {
     const auto current = design || playing.from.isEmpty() ? juce::File() : userIrs.named (playing.from);

@@ -13,58 +13,61 @@ namespace wrenamp
 class AmpProcessor;
 struct Menu;
 
-/** Which cabinet the guitar is heard through, and the lists from which the player takes another one. */
+/** The current cabinet, and the lists that the player selects another one from. */
 class CabinetChoice
 {
 public:
     explicit CabinetChoice (AmpProcessor&);
 
-    /** Call it thirty times a second. */
+    /** Call 30 times a second. */
     void tick();
 
-    // What plays
+    // The current cabinet
 
     const juce::String& getName() const noexcept { return name; }
-    const cabir::State* getDesign() const { return design ? &*design : nullptr; } // null when none made it
-    const CabSketchCatalogue& getCatalogue() const noexcept { return catalogue; } // what designs are made of
+    /** Returns nullptr if the response was not made from a design. */
+    const cabir::State* getDesign() const { return design ? &*design : nullptr; }
+    /** Returns the cabinets and parts that designs can contain. */
+    const CabSketchCatalogue& getCatalogue() const noexcept { return catalogue; }
 
-    /** Whether nothing has changed since `onChange`. */
+    /** Returns true while the current response is the one that `onChange` has last reported. */
     bool isUpToDate() const;
 
-    /** Told after something else plays, or the same by another name. The player may have taken it from these lists. */
+    /** Called when the response or its name has changed. `isOther`: it is a different response. `wasTaken`: the player
+        chose it, and not a preset or an undo step. */
     std::function<void (bool isOther, bool wasTaken)> onChange;
 
-    /** Tells in any case. */
+    /** Calls `onChange` even if nothing has changed. */
     void refresh() { look (true, false); }
 
-    // The lists. Their slots are numbered through: the typical cabinets, then the user's files.
+    // The lists. Their slots are numbered consecutively: first the typical cabinets, then the user's files.
 
     int numTypical() const;
     int numUserIrs() const { return userIrs.getFiles().size(); }
-    int currentSlot() const; // -1 for a cabinet of neither list
+    int currentSlot() const; // -1 if the cabinet is in neither list
 
-    /** Told after a list or the place in it has changed. */
+    /** Called when a list or the current slot has changed. */
     std::function<void()> onSlotsChange;
 
-    /** Plays a typical cabinet without taking it. */
+    /** Plays a typical cabinet as a preview, without selecting it. */
     void audition (int slot);
 
-    /** False when the file cannot be played; then everything stays as it was. */
+    /** Selects a slot. Returns false and keeps the current cabinet when the slot's file cannot be played. */
     bool pick (int slot);
 
-    /** To the next (1) or previous (-1) one, around both ends. */
+    /** Selects the next (1) or previous (-1) slot of a list, and wraps around at its ends. */
     void stepTypical (int direction) { step (0, numTypical(), direction); }
     void stepUserIr (int direction);
-    void step (int direction); // in the list that plays
+    void step (int direction); // in the list of the current cabinet
 
-    /** Everything there is to choose from, with a tick at what plays. */
+    /** Adds all cabinets to a menu. */
     void addTo (Menu&);
 
-    /** Takes files, folders and archives into the user's library and plays the first new response. */
+    /** Imports files, folders and archives into the user's library and plays the first new response. */
     void addFiles (const juce::StringArray& paths);
 
 private:
-    /** All that says which response it is. */
+    /** Identifies a response. */
     struct Playing
     {
         juce::String source, name, from;
@@ -72,6 +75,7 @@ private:
         bool operator== (const Playing&) const = default;
     };
 
+    /** Reads the current response from the state, and calls `onChange` if it has changed or if `force` is set. */
     void look (bool force, bool wasTaken);
     juce::String nameDesign();
     void rescanUserIrs();
@@ -90,11 +94,11 @@ private:
     Playing playing;
     juce::String name;
     std::optional<cabir::State> design;
-    DesignPlace place; // of the design that plays
+    DesignPlace place; // of the current design
 
-    DesignPlace pickedFrom;
-    bool pickUnderWay = false;           // it is still being rendered
-    std::optional<juce::String> awaited; // where the response that was taken here comes from
+    DesignPlace pickedFrom;              // the player's last selection
+    bool pickUnderWay = false;           // the selected design is still being rendered
+    std::optional<juce::String> awaited; // `cabIrFrom` of the selected response, until it is playing
 
     ParameterLinks links;
 };

@@ -57,13 +57,13 @@ Area inset (Area area, float by)
     };
 }
 
-/** The cabinet's front on the screen. */
+/** Converts positions on the cabinet's front from metres to pixels. */
 struct Front
 {
     Point place (CabPoint point) const noexcept { return { centre.x + point.x * scale, centre.y - point.y * scale }; }
 
     Point centre;
-    float scale; // pixels to the metre
+    float scale; // pixels per metre
 };
 
 void drawPort (Graphics& g, const CabSketchEntry& cabinet, int ownBack, int back, const Front& front)
@@ -108,7 +108,8 @@ void drawHorn (Graphics& g, const Look& look, CabPoint horn, bool on, const Fron
     g.strokeRoundedRect (plate, 0.014f * k, edge);
 }
 
-/** The largest box of the cabinet's shape that leaves room for the largest cabinet, by its lower right corner. */
+/** Returns the cabinet's outline with its lower right corner at `corner`. All cabinets are drawn to the same scale, at
+    which the largest one fits into the given size. */
 Area boxFor (
     const CabSketchEntry& cabinet, const CabSketchCatalogue& catalogue, float width, float height, Point corner)
 {
@@ -138,7 +139,7 @@ void drawSpeaker (Graphics& g, const Look& look, Point centre, float radius)
     g.strokeEllipse (circle (centre, 0.5f * radius), 1.0f);
 }
 
-/** Farther microphones are drawn larger: they are nearer to whoever looks at the speaker. */
+/** The speaker is seen from the front: the farther a microphone is from it, the closer to the viewer and the larger. */
 void drawMic (Graphics& g,
               const cabir::State::Mic& mic,
               const std::string& ownModel,
@@ -178,7 +179,7 @@ Area compactFront (Area room, const CabSketchCatalogue& catalogue, const CabSket
     return boxFor (cabinet, catalogue, 0.5f * room.width, height, { room.width - 28.0f, room.y + height });
 }
 
-/** The first speaker beside the front, with the microphones over it. */
+/** Draws the front, and beside it the first speaker, enlarged, with the microphones. */
 void drawFull (Graphics& g,
                const Look& look,
                Area room,

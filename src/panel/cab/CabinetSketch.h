@@ -11,21 +11,21 @@
 namespace wrenamp
 {
 
-/** A cabinet design as a small drawing: the cabinet's front with its microphones. */
+/** A small drawing of a cabinet design: the cabinet's front with its microphones. */
 class CabinetSketch final : public juce::Component
 {
 public:
     explicit CabinetSketch (const CabSketchCatalogue&);
 
-    /** Null for a response that no design made. */
+    /** Pass nullptr for a response that was not made from a design: nothing is drawn. */
     void setDesign (const cabir::State*);
 
-    /** The room that the compact drawing leaves on its left. */
+    /** Returns the width that the compact drawing leaves free on its left. */
     int freeWidth() const;
 
     void paint (juce::Graphics&) override;
 
-    bool compact = false; // otherwise the first speaker is shown beside the front, with the microphones over it
+    bool compact = false; // only the front; otherwise also the first speaker, enlarged, with the microphones
 
 private:
     struct Sketch
@@ -44,19 +44,21 @@ private:
     const CabSketchEntry* cabinet = nullptr; // in the catalogue
     cabir::State design;
     StillPicture<Sketch> picture;
-    juce::SharedResourcePointer<cabir::MicGlyphs> glyphs; // so that they stay read between two paints
+    juce::SharedResourcePointer<cabir::MicGlyphs> glyphs; // keeps the shared glyphs loaded between paints
 };
 
-/** Where the catalogue has the cabinet, or -1. */
+/** Returns the index of a cabinet in the catalogue, or -1. */
 int cabinetIndexOf (const CabSketchCatalogue&, std::string_view id);
 
-/** The width and height that any of the cabinets needs. */
+/** Returns the largest width and the largest height of all cabinets, in metres. */
 CabPoint maxCabinetSize (const CabSketchCatalogue&);
 
-/** A microphone's distance in metres on the catalogue's logarithmic scale: 0 at 1 cm, 1 at its end. */
+/** Maps a microphone's distance in metres to a logarithmic scale: 0 at 1 cm, 1 at the largest distance of the
+    catalogue. */
 float micDistanceNorm (const CabSketchCatalogue&, double distance);
 
-/** The front of a cabinet over the whole box, with a dot for each microphone that is on. */
+/** Draws the front of a cabinet into a box of the same proportions, with a dot for each microphone that is on.
+    `ownBack` is the cabinet's default back, from boxStyleOf(). */
 void drawCabinetFront (cabir::ui::Graphics&,
                        const cabir::ui::Look&,
                        const CabSketchEntry&,

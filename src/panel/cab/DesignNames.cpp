@@ -21,13 +21,13 @@ bool holds (const Designs& designs, int index, const cabir::State& design)
            && designs[static_cast<std::size_t> (index)].state == design;
 }
 
-/** The speaker's diameter in inches. */
+/** Converts a speaker's radius in metres to its nominal diameter in inches. */
 int speakerSize (float radius)
 {
     return radius > 0.15f ? 15 : radius > 0.12f ? 12 : radius > 0.095f ? 10 : radius > 0.07f ? 8 : 6;
 }
 
-/** The label that goes with an identifier, after a blank; empty for an unknown one. */
+/** Returns a space and the label of an identifier; an empty string if the identifier is unknown. */
 juce::String
 labelOf (const std::string& id, const std::vector<std::string>& ids, const std::vector<std::string>& labels)
 {
@@ -43,7 +43,7 @@ describeCabinet (const cabir::State& design, const CabSketchEntry& cabinet, cons
 
     static const juce::StringArray backs { " CLOSED", " PORTED", " OPEN", " HALF" };
     if (design.back != boxStyleOf (catalogue, cabinet.id))
-        text << backs[design.back]; // nothing for -1, which is the cabinet's own
+        text << backs[design.back]; // an empty string for -1, the cabinet's own back
     if (design.speaker != cabinet.speaker)
         text << labelOf (design.speaker, catalogue.speakers, catalogue.speakerLabels);
     if (design.wall)

@@ -6,7 +6,7 @@
 namespace wrenamp
 {
 
-/** A place in one of the lists that designs are picked from. */
+/** The position of a design in one of the lists that designs are selected from. */
 struct DesignPlace
 {
     enum class List
@@ -19,18 +19,18 @@ struct DesignPlace
 
     List list = List::none;
     int index = -1;
-    juce::String file; // of a user's design, whose place in the list may change
+    juce::String file; // identifies a user's design, whose index may change
 
     bool operator== (const DesignPlace&) const = default;
 };
 
-/** Where a design is listed. Several lists may hold the same one: the place that it was picked from goes first. */
+/** Finds a design in the lists. If several lists contain it, `pickedFrom` takes precedence. */
 DesignPlace matchDesign (const cabir::State& design,
                          const DesignPlace& pickedFrom,
                          const cabir::presets::Library& library,
                          const cabir::presets::Designs& users);
 
-/** What a design without a name is made of, such as "4x12 OPEN BRIGHT · SM57+U87". */
+/** Describes a design without a name by its parts, such as "4x12 OPEN BRIGHT · SM57+U87". */
 juce::String describeDesign (const cabir::State& design, const CabSketchCatalogue& catalogue);
 
 } // namespace wrenamp

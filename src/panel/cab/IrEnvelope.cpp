@@ -19,7 +19,7 @@ juce::String channelsText (int channels)
     return channels == 1 ? "mono" : channels == 2 ? "stereo" : juce::String (channels) + "ch";
 }
 
-/** The loudest of all channels at each moment; empty when the file breaks off. */
+/** Returns the peak of all channels for each sample, or an empty vector if the file is incomplete. */
 std::vector<float> readPeaks (juce::AudioFormatReader& reader, std::size_t length)
 {
     const auto channels = static_cast<int> (reader.numChannels);

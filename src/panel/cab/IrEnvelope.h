@@ -7,20 +7,20 @@
 namespace mossgate::appkit
 {
 
-/** An impulse response as its picture needs it: how loud it is when, and what the file says of itself. */
+/** The peak envelope of an impulse response for its display, and the format of its file as text. */
 class IrEnvelope
 {
 public:
     IrEnvelope() = default;
 
-    /** Empty when the bytes hold no sound. */
+    /** Decodes an audio file. The envelope stays empty if that fails. */
     explicit IrEnvelope (const juce::MemoryBlock& file);
 
     bool isEmpty() const noexcept { return peaks.empty(); }
     double lengthMs() const noexcept { return milliseconds; }
 
-    /** Fills the bins with the loudest moments of the first part, the whole when it is 0 or too long. The loudest bin
-        is 1. Fast however long the response is. */
+    /** Fills `bins` with the peaks of the first `partMs` milliseconds, normalised to 1. If `partMs` is 0 or longer than
+        the response, the bins span the whole response. */
     void overview (double partMs, std::vector<float>& bins) const;
 
     juce::String longInfo, shortInfo;
@@ -28,8 +28,8 @@ public:
 private:
     float loudest (std::size_t begin, std::size_t end) const;
 
-    std::vector<float> peaks;      // sample by sample, over all channels
-    std::vector<float> blockPeaks; // the same for each whole block
+    std::vector<float> peaks;      // peak of all channels for each sample
+    std::vector<float> blockPeaks; // the same for each whole block, which makes overview() fast
     double milliseconds = 0.0;
 };
 

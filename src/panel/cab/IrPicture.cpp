@@ -17,8 +17,8 @@ namespace
 const juce::Colour lineColour { 0xff7c4dff };
 
 constexpr float floorDb = -48.0f;
-constexpr float lowestHz = 20.0f; // the left edge
-constexpr float reach = 14.0f;    // of a cut's handle
+constexpr float lowestHz = 20.0f; // at the left edge
+constexpr float reach = 14.0f;    // pixels on either side of a filter's line in which it can be grabbed
 constexpr std::array<double, 5> marksMs { 25.0, 50.0, 100.0, 200.0, 500.0 };
 
 /** 0 at the floor, 1 at full level. */
@@ -27,7 +27,7 @@ float levelHeight (float db)
     return std::clamp (1.0f - db / floorDb, 0.0f, 1.0f);
 }
 
-/** Whether a time line belongs into a window of this length: neither outside nor at its very left. */
+/** Returns whether a view of this length has a line at `ms`: inside the view, but not in its first tenth. */
 bool isMarked (double ms, double windowMs)
 {
     return ms < windowMs && windowMs < 10.0 * ms;
@@ -40,7 +40,7 @@ float cutGain (const IrPicture::Cut& cut, float ratio)
 
 } // namespace
 
-// Places
+// Coordinates
 
 float IrPicture::xOfTime (double ms) const
 {
@@ -54,7 +54,7 @@ float IrPicture::trimX() const
 
 float IrPicture::xOfHz (float hz) const
 {
-    // A cut may stand at 0 Hz.
+    // The cut frequency may be 0 Hz, which a logarithmic scale does not contain.
     return wrenamp::placeOf (std::max (hz, lowestHz), area);
 }
 
@@ -66,7 +66,7 @@ float IrPicture::hzAt (float x) const
 float IrPicture::curveY (float hz) const
 {
     const auto gain = cutGain (highPass, highPass.hz / hz) * cutGain (lowPass, hz / std::max (lowPass.hz, lowestHz));
-    return area.getHeight() * (1.3f - 0.68f * gain); // what is cut sinks below the picture
+    return area.getHeight() * (1.3f - 0.68f * gain); // low gains lie below the visible area
 }
 
 bool IrPicture::has (Handle handle) const
@@ -111,7 +111,7 @@ float IrPicture::snapped (float fraction, float x) const
 void IrPicture::paintGround (juce::Graphics& g) const
 {
     g.setGradientFill (juce::ColourGradient::vertical (juce::Colour (0xff191920), juce::Colour (0xff101013), area));
-    g.fillRect (area.expanded (1.0f)); // the pixels that it shares with what is beside it as well
+    g.fillRect (area.expanded (1.0f)); // also fills pixels at the edge that are only partly covered
     if (lengthMs <= 0.0)
     {
         g.setColour (juce::Colour (0xff3a3a40));
@@ -150,7 +150,7 @@ void IrPicture::paintGround (juce::Graphics& g) const
         g.setColour (juce::Colour (0x30ffffff));
         g.fillRect (x - 0.5f, 0.0f, 1.0f, height);
         g.setColour (juce::Colour (0xaab2b2ba));
-        const auto isAtEdge = x + 22.0f > width; // the number would be cut off behind the line
+        const auto isAtEdge = x + 22.0f > width; // no room for the number on the right of the line
         g.drawText (wrenamp::wholeText (mark),
                     juce::Rectangle<float> (isAtEdge ? x - 34.0f : x + 2.0f, 1.0f, 32.0f, 11.0f),
                     isAtEdge ? juce::Justification::topRight : juce::Justification::topLeft,

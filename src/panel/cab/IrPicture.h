@@ -7,7 +7,8 @@
 namespace mossgate::appkit
 {
 
-/** What the picture of an impulse response shows, and where. A plain value: two that are equal look the same. */
+/** Contents and geometry of the impulse response display. A plain value: if two are equal, they look the same, so a
+    cached image can be reused. */
 struct IrPicture
 {
     struct Cut
@@ -22,7 +23,7 @@ struct IrPicture
     struct Trim
     {
         bool on = false;
-        bool manual = false;   // the handle is there
+        bool manual = false;   // with a handle to drag
         float fraction = 1.0f; // of the response's length
 
         bool operator== (const Trim&) const = default;
@@ -38,7 +39,7 @@ struct IrPicture
 
     bool operator== (const IrPicture&) const = default;
 
-    // Places
+    // Coordinates
     float xOfTime (double ms) const;
     float xOfHz (float hz) const;
     float hzAt (float x) const;
@@ -47,21 +48,21 @@ struct IrPicture
     bool has (Handle) const;
     Handle handleAt (float x) const;
 
-    /** The time line that the pointer is near to, or else the fraction itself. */
+    /** Returns the fraction of a time line that is close to `x`, or else the given fraction. */
     float snapped (float fraction, float x) const;
 
-    // Layers, from the lowest
+    // Layers, from bottom to top
     void paintGround (juce::Graphics&) const;
     void paintResponse (juce::Graphics&) const;
     void paintReadout (juce::Graphics&) const;
 
     juce::Rectangle<float> area;
     double lengthMs = 0.0;       // of the response; 0 when there is none
-    double shownMs = 0.0;        // of it, from the beginning
-    std::vector<float> overview; // of what is shown: 1 is the loudest
+    double shownMs = 0.0;        // of the visible part, which begins at 0 ms
+    std::vector<float> overview; // peaks of the visible part, normalised to 1
     Cut highPass, lowPass;
     Trim trim;
-    Handle lit = Handle::none; // in the hand, or under the pointer
+    Handle lit = Handle::none; // dragged or under the pointer
 
 private:
     void paintEnvelope (juce::Graphics&) const;

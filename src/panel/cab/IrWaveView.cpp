@@ -59,14 +59,14 @@ void IrWaveView::setTrim (Trim trim)
     show (*this, picture.trim, trim);
     forgetMissing();
 
-    // A preset or an undo step may have put the trim point where the window does not reach.
+    // A preset or an undo step may have moved the trim point out of view.
     if (trim.on && held != Handle::trim && trim.fraction * lengthMs() > windowMs (targetMarkerMs))
         zoomToTrim();
 }
 
-// The window of time
+// Zoom
 
-/** The length of the window that a marker stands for. */
+/** Returns the length of the visible part for a marker, whose 0 means the whole response. */
 double IrWaveView::windowMs (double marker) const
 {
     return marker > 0.0 ? std::min (marker, lengthMs()) : lengthMs();
@@ -117,7 +117,7 @@ void IrWaveView::showWindow()
     repaint();
 }
 
-// Hands
+// Mouse
 
 void IrWaveView::light (Handle handle)
 {
@@ -130,7 +130,7 @@ void IrWaveView::release()
         tell (handOn (released).letGo);
 }
 
-/** What is switched off has no handle any more. */
+/** Ends the highlight and the drag of a handle that has been switched off. */
 void IrWaveView::forgetMissing()
 {
     if (! picture.has (picture.lit))
@@ -203,7 +203,7 @@ void IrWaveView::dragTrim (float x, bool free)
     if (std::abs (fraction - picture.trim.fraction) < 0.0001f)
         return;
 
-    // The window follows a trim point that comes near one of its ends.
+    // Adjust the zoom when the trim point comes close to either edge.
     const auto part = fraction * length;
     const auto window = windowMs (targetMarkerMs);
     if (part < 0.2 * window)
@@ -215,7 +215,7 @@ void IrWaveView::dragTrim (float x, bool free)
     tell (trimHand.move, fraction);
 }
 
-// Picture
+// Painting
 
 void IrWaveView::paint (juce::Graphics& g)
 {
@@ -239,7 +239,7 @@ void IrWaveView::paint (juce::Graphics& g)
         g.fillAll (juce::Colour (0xa8141417));
 }
 
-/** What the hand reads while it moves a handle lies over the cabinet's drawing. */
+/** The value of the dragged handle is painted here because it has to cover the cabinet's drawing, a child component. */
 void IrWaveView::paintOverChildren (juce::Graphics& g)
 {
     if (isEnabled() && ! envelope.isEmpty())

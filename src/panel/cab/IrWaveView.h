@@ -11,42 +11,42 @@
 namespace mossgate::appkit
 {
 
-/** The picture of an impulse response, with a handle for its trim and one for each cut filter. It owns no parameter:
-    what it shows is given to it, and what the player does with the handles it tells. */
+/** Displays an impulse response with a handle for its trim and one for each cut filter. It has no access to parameters:
+    the owner sets the values, and callbacks report what the player does with the handles. */
 class IrWaveView final : public juce::Component, private juce::Timer
 {
 public:
     using Cut = IrPicture::Cut;
     using Trim = IrPicture::Trim;
 
-    /** What holds one of the handles. */
+    /** Callbacks of one handle. */
     struct Hand
     {
         std::function<void()> take, letGo;
-        std::function<void (float)> move;  // to a fraction or frequency
-        std::function<void (int)> steepen; // by steps of the slope
+        std::function<void (float)> move;  // with the new trim fraction or frequency
+        std::function<void (int)> steepen; // with the number of steps to a steeper slope
     };
 
     IrWaveView();
     ~IrWaveView() override;
 
-    /** Null for silence. */
+    /** Shows the response in an audio file's bytes; nullptr clears the view. */
     void setIrBytes (const juce::MemoryBlock*);
     double lengthMs() const noexcept { return envelope.lengthMs(); }
 
     void setCuts (Cut highPass, Cut lowPass);
     void setTrim (Trim);
 
-    /** Moves to a window of this length, 0 for the whole response. */
+    /** Zooms smoothly to the first `ms` milliseconds, or to the whole response for 0. */
     void setTrimMarker (double ms);
 
-    /** Moves to where the trim point stands in the middle. */
+    /** Zooms smoothly until the trim point is in the middle. */
     void zoomToTrim();
 
-    /** Ends such a move at once. */
+    /** Finishes the zoom at once. */
     void arrive();
 
-    /** The shortest part that a trim may leave, as a fraction. */
+    /** Returns the smallest trim, as a fraction of the response. */
     float shortestTrim() const;
 
     void resized() override;
@@ -62,8 +62,8 @@ public:
     Hand trimHand, highPassHand, lowPassHand;
     std::function<void()> onMenu;
     std::function<void (juce::Graphics&, juce::Rectangle<float>)> paintBackground;
-    bool shortInfo = false; // in place of all that the file says of itself
-    int infoWidth = 0;      // the room for it
+    bool shortInfo = false; // shows the file's format in its short form
+    int infoWidth = 0;      // width available for that text; 0 for the whole view
 
 private:
     using Handle = IrPicture::Handle;
@@ -79,12 +79,12 @@ private:
 
     IrEnvelope envelope;
     IrPicture picture;
-    double shownMarkerMs = 0.0;  // the window's length; 0 is the whole response
-    double targetMarkerMs = 0.0; // where it is moving to
+    double shownMarkerMs = 0.0;  // length of the visible part; 0 is the whole response
+    double targetMarkerMs = 0.0; // the same at the end of the zoom
     Handle held = Handle::none;
-    float slopeY = 0.0f; // where the next step of a slope counts from
+    float slopeY = 0.0f; // y position of the last change of the slope
     wrenamp::StillPicture<IrPicture> ground;
-    wrenamp::StillPicture<IrPicture> response { true }; // over the moving background
+    wrenamp::StillPicture<IrPicture> response { true }; // an overlay: the background changes all the time
 };
 
 } // namespace mossgate::appkit

@@ -14,7 +14,7 @@ constexpr auto opening =
     R"(<g fill="none" stroke="#000000" stroke-width="1.4" stroke-linecap="round" stroke-linejoin="round">)";
 constexpr auto closing = "</g></svg>";
 
-/** The drawings' insides, in a box of 36 by 96. */
+/** SVG elements of each drawing, in a view box of 36 by 96. */
 const std::map<std::string, std::string>& drawings()
 {
     static const std::map<std::string, std::string> table {
@@ -45,7 +45,7 @@ const std::map<std::string, std::string>& drawings()
         { "ribbon", R"(<path d="M18 1V8"/><path d="M15 8h6v12h-6z"/><rect x="9" y="20" width="18" height="72" rx="8"/>
                        <rect x="13" y="46" width="10" height="38" rx="4" fill="#000000" fill-opacity="0.4"/>
                        <path d="M13 54h10M13 61h10M13 68h10M13 75h10M9 38h18"/>)" },
-        // A flat body that hangs before the speaker
+        // A flat body that hangs in front of the speaker
         { "e906", R"(<path d="M18 1V14"/><path d="M15 14h6v12h-6z"/><path d="M9 26h18l2 30h-22z"/>
                      <rect x="6" y="56" width="24" height="36" rx="5" fill="#000000" fill-opacity="0.45"/>
                      <path d="M6 64h24M6 72h24M6 80h24M13 34h10"/>)" },

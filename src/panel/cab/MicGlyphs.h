@@ -9,12 +9,12 @@
 namespace cabir
 {
 
-/** Line drawings of the microphones, by model: the capsule points down, the cable leaves at the top. A name that ends
-    in "-solid" gives the same drawing without anything translucent. */
+/** Line drawings of microphones by model. The capsule points down, and the cable leaves at the top. The suffix "-solid"
+    selects a version without translucent parts. */
 class MicGlyphs
 {
 public:
-    /** Everything black takes on the colour. Null for an unknown name. */
+    /** Returns the drawing in this colour, or nullptr for an unknown name. */
     const juce::Drawable* inColour (const std::string& name, juce::Colour);
 
 private:

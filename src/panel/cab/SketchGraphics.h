@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-/** What cabinets are drawn with, free of any toolkit. Colours are ARGB values, lengths are pixels. */
+/** Drawing interface of the cabinet sketches, independent of JUCE. Colours are ARGB values, lengths are pixels. */
 namespace cabir::ui
 {
 
@@ -47,7 +47,7 @@ struct PathSegment
     };
 
     Kind kind = moveTo;
-    Point point; // of an arc: its centre
+    Point point; // the centre of an arc
     float radiusX = 0.0f;
     float radiusY = 0.0f;
     float rotation = 0.0f; // of the ellipse; angles are radians
@@ -82,11 +82,11 @@ public:
     virtual void restore() = 0;
     virtual void drawText (const String&, Area, float fontHeight, int justification, float tracking) = 0;
 
-    /** A named glyph, turned about the pivot. Unknown names draw nothing. */
+    /** Draws a named glyph, rotated about the pivot. Unknown names draw nothing. */
     virtual void drawSvg (const String& name, Colour, Area, float rotation, Point pivot) = 0;
 };
 
-/** The colours of the drawing, and how wide and high its text will be. */
+/** Colours of a drawing, and functions that measure its text. */
 struct Look
 {
     Colour accent = 0xffff8a3d; // microphone a

@@ -66,15 +66,15 @@ void TrimCombo::choose (Mode newMode, double newLengthMs)
 void TrimCombo::follow (bool isOther, bool wasTaken)
 {
     if (isOther)
-        wasOn = false; // the picture shows the trim point of this response
+        wasOn = false; // makes sync() zoom to the trim point of the new response
 
-    // Without a gesture of its own the trim belongs to the same undo step as the response.
+    // No gesture of its own: the trim then belongs to the same undo step as the response.
     if (auto& trim = links[ids::cabTrim]; wasTaken && mode == Mode::fixed && picture.lengthMs() > 0.0)
         trim.setValueNotifyingHost (trim.convertTo0to1 (fixedFraction()));
     sync();
 }
 
-/** The fixed length as a part of the response. */
+/** Returns the fixed length as a fraction of the response. */
 float TrimCombo::fixedFraction() const
 {
     return static_cast<float> (juce::jlimit (0.001, 1.0, lengthMs / picture.lengthMs()));
@@ -98,14 +98,14 @@ void TrimCombo::sync()
     repaint();
 }
 
-/** Tells from the parameters what the player once chose in the menu. */
+/** Infers the mode from the trimmed length: the parameters do not store which menu item was chosen. */
 void TrimCombo::readMode (double trimmedMs)
 {
     const auto whole = picture.lengthMs();
     if (mode == Mode::manual || whole <= 0.0)
         return;
 
-    // The parameter moves in thousandths of the response.
+    // The parameter has steps of a thousandth of the response.
     const auto tolerance = std::max (1.0, 0.0005 * whole + 0.001);
     const auto isNear = [&] (double ms) { return std::abs (trimmedMs - ms) <= tolerance; };
     if (mode == Mode::fixed && isNear (std::min (whole, lengthMs)))

@@ -7,23 +7,22 @@
 namespace wrenamp
 {
 
-/** How much of the response is heard: all of it, a length that the next response keeps, or as much as the player leaves
-    by hand. Says so, and shows it in the response's picture.
-*/
+/** Selects how the impulse response is trimmed: not at all, to a fixed length that also applies to the next response,
+    or to a length that the player sets by dragging. Shows the trim as text, and in the response's picture. */
 class TrimCombo final : public juce::Component
 {
 public:
     TrimCombo (juce::AudioProcessorValueTreeState&, mossgate::appkit::IrWaveView& pictureOfResponse);
 
-    /** The choices, with a tick at the one in force. */
+    /** Adds the trim options to a menu, with a tick beside the current one. */
     void addTo (Menu&);
 
-    /** The response in the picture has changed, or what is known of it. One that the player took is trimmed to the
-        length that was chosen before it.
-    */
+    /** Call from CabinetChoice::onChange. A response that the player chose is trimmed to the current fixed length; one
+        from a preset or an undo step keeps its own trim. */
     void follow (bool isOther, bool wasTaken);
 
-    /** Whether the response in the picture is the one that plays. Until it is, its length says nothing of the trim. */
+    /** Returns whether the displayed response is the one that is playing. Until then, the trim in milliseconds cannot
+        be calculated from its length. */
     std::function<bool()> responsePlays;
 
     std::function<void()> onClick;
@@ -35,7 +34,7 @@ private:
     enum class Mode
     {
         off,
-        fixed, // a length that the next response keeps
+        fixed, // a length in ms that also applies to the next response
         manual
     };
 
@@ -48,8 +47,8 @@ private:
     mossgate::appkit::IrWaveView& picture;
     Mode mode = Mode::off;
     double lengthMs = 0.0; // of a fixed trim
-    bool choosing = false; // in the menu
-    bool wasOn = false;    // as the picture shows it
+    bool choosing = false; // a menu item is being applied
+    bool wasOn = false;    // whether the trim was on at the last sync()
 
     ParameterLinks links;
 };

@@ -15,7 +15,8 @@ juce::File UserIrs::named (const juce::String& path) const
 
 bool UserIrs::isUpToDate() const
 {
-    // Folders tell the second of their last change: one that changed just before it was read may have changed again.
+    // Modification times have a resolution of one second. A folder that changed shortly before it was read may have
+    // changed again since, with the same time.
     const auto isSame = [this] (const Folder& folder)
     {
         return folder.file.getLastModificationTime() == folder.changed

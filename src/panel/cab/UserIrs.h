@@ -7,20 +7,19 @@
 namespace wrenamp
 {
 
-/** The user's impulse responses as they were when the library was last read. Looking again costs next to nothing while
-    no folder has changed. */
+/** Cached list of the user's impulse responses. Scanning again is cheap while no folder has changed. */
 class UserIrs
 {
 public:
     explicit UserIrs (juce::String productCode) : product (std::move (productCode)) {}
 
-    /** True when the list of files is another one now. */
+    /** Updates the list. Returns true if it has changed. */
     bool rescan();
 
     const device::IrLibrary::Node& getTree() const noexcept { return tree; }
     const juce::Array<juce::File>& getFiles() const noexcept { return files; }
 
-    /** The file that a session names by its path inside the library. */
+    /** Returns the file at a path relative to the library, as sessions store it. */
     juce::File named (const juce::String& path) const;
 
 private:

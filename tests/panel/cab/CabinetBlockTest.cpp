@@ -36,7 +36,7 @@ protected:
         return block.irName.getItems()[static_cast<std::size_t> (block.irName.getSelected())].text;
     }
 
-    /** Renders, ticks and timers until everything has followed and is an undo step. */
+    /** Runs rendering, ticks and timers until the last change is complete and has become an undo step. */
     void follow()
     {
         settle();
@@ -48,7 +48,7 @@ protected:
         return cabir::presets::factoryDesigns (*cabir::presets::userLibrary (cabir::presets::guitarKind, {}));
     }
 
-    /** The place of the playing cabinet among the typical ones. */
+    /** Returns the index of the current cabinet among the typical ones. */
     int playing() const
     {
         for (std::size_t i = 0; i < typical().size(); ++i)
@@ -57,7 +57,7 @@ protected:
         return -1;
     }
 
-    /** Presses an arrow of one of the rows. */
+    /** Clicks an arrow button. */
     void press (CabinetBlock& block, const juce::String& arrow)
     {
         for (auto* child : block.getChildren())
@@ -76,7 +76,7 @@ TEST_F (CabinetBlockTest, ThreeQuickPressesMoveThreeCabinetsOn)
     {
         press (block, "Next cabinet");
         if (i == 0)
-            settle(); // it is rendered, which the panel has not seen yet
+            settle(); // the cabinet is rendered, but the panel has not been updated yet
     }
     follow();
     const auto count = static_cast<int> (typical().size());
@@ -147,7 +147,7 @@ TEST_F (CabinetBlockTest, KeepsAFixedTrimWhenTheResponseChanges)
     EXPECT_EQ (menu.ticked.joinIntoString (","), "ON,50 MS - DRY");
     EXPECT_FALSE (menu.enabled.contains ("100 MS"));
 
-    // A cabinet that is rendered first keeps it as well.
+    // The trim also applies to a cabinet that has to be rendered first.
     chooseIr (typical()[2].name);
     EXPECT_EQ (playing(), 2);
     EXPECT_NEAR (trimmedMs(), 50.0, 0.3) << block.irView.lengthMs();
@@ -182,7 +182,7 @@ TEST_F (CabinetBlockTest, TakesDroppedFilesAndPlaysTheFirstNewOne)
     EXPECT_EQ (from(), "Room.wav") << "past the broken one, in the order of the library";
     block.stepSlot (1);
     EXPECT_EQ (from(), "Room 2.wav") << "the arrow keys stay in the row";
-    CabinetSlots* own = nullptr; // the second row
+    CabinetSlots* own = nullptr; // the row of the user's files
     for (auto* part : block.getChildren())
         if (auto* const slots = dynamic_cast<CabinetSlots*> (part))
             own = slots;

@@ -13,7 +13,7 @@ namespace
 
 using namespace cabir::ui;
 
-/** Remembers what is drawn in place of drawing it. */
+/** Records the shapes instead of drawing them. */
 struct Notes final : cabir::ui::Graphics
 {
     void setColour (Colour newColour) override { colour = newColour; }
@@ -40,7 +40,7 @@ struct Notes final : cabir::ui::Graphics
     std::vector<Shape> filledBoxes, circles, dots;
 };
 
-/** One pixel is a millimetre, and the cabinet's centre lies at 0, 0. */
+/** Records the front of a cabinet at one pixel per millimetre, with its centre at (0, 0). */
 Notes frontOf (const std::string& id, int back = -1)
 {
     const auto& catalogue = cabSketchCatalogue();
@@ -63,7 +63,7 @@ Notes frontOf (const std::string& id, int back = -1)
     return notes;
 }
 
-/** How far below the centre the port lies; none when there is no port. */
+/** Returns the port's distance below the centre in millimetres, or nothing if there is no port. */
 std::optional<int> portOf (const Notes& notes)
 {
     for (const auto& [colour, area] : notes.filledBoxes)
@@ -135,7 +135,7 @@ TEST (CabinetSketch, LeavesItsLeftFreeWhenCompact)
         sketch.setSize (600, 240);
         sketch.setDesign (&design);
         const auto left = inkedColumns (support::pictureOf (sketch)).getStart();
-        EXPECT_EQ (left >= sketch.freeWidth() - 1, compact) << left; // its line has a soft edge
+        EXPECT_EQ (left >= sketch.freeWidth() - 1, compact) << left; // 1 pixel for anti-aliasing
 
         juce::Image picture (juce::Image::ARGB, 1200, 480, true);
         juce::Graphics g (picture);

@@ -12,7 +12,7 @@ namespace mossgate::appkit
 namespace
 {
 
-/** A view of 400 pixels on its own. It keeps what its handles tell it, as a panel would. */
+/** A view that is 400 pixels wide. Like the cabinet block, the fixture applies the trim that the handle reports. */
 class IrWaveViewTest : public testing::Test
 {
 protected:
@@ -51,7 +51,8 @@ TEST_F (IrWaveViewTest, SnapsTheTrimToRoundLengths)
     EXPECT_NEAR (trimmedMs(), 75.0, 0.001);
     window.lift();
 
-    // The window moves until the trim point stands in its middle; here that is the whole response.
+    // After the drag the view zooms until the trim point is in its middle. Twice 75 ms is more than the response, so
+    // the view ends at the whole response.
     EXPECT_TRUE (wrenamp::serveMessagesUntil (
         [this]
         {

@@ -8,7 +8,7 @@
 namespace wrenamp
 {
 
-/** An impulse response that dies away to a thousandth over its length. */
+/** Returns a WAV file with noise that decays by 60 dB over its length. */
 inline juce::MemoryBlock makeIr (double milliseconds, double sampleRate = 48000.0, unsigned seed = 1)
 {
     const auto length = static_cast<int> (milliseconds * sampleRate / 1000.0);
