@@ -10,7 +10,6 @@ namespace wrenamp
 
 class AmpProcessor;
 
-/** The chorus. */
 class ChorusBlock final : public BlockFrame
 {
 public:

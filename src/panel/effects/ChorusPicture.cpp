@@ -19,7 +19,7 @@ namespace
 constexpr auto fullTurn = juce::MathConstants<float>::twoPi;
 constexpr int stripHeight = 34;
 
-/** A place on the circle, in turns against the clock from the right. */
+/** Returns a point on the circle. `turns` are counted anticlockwise from the right. */
 juce::Point<float> onCircle (juce::Point<float> centre, float radius, float turns)
 {
     return centre + juce::Point (std::cos (fullTurn * turns), -std::sin (fullTurn * turns)) * radius;
@@ -101,7 +101,7 @@ void ChorusPicture::paintTrail (juce::Graphics& g, juce::Point<float> centre, fl
         g.setColour (theme::violet.withAlpha (0.7f * static_cast<float> (i) / static_cast<float> (sweep.size() - 1)));
         const auto arc = [&] (float turns)
         {
-            // The framework counts from the top with the clock.
+            // JUCE measures the angles of arcs clockwise from the top.
             const auto start = fullTurn * (0.25f - turns);
             juce::Path path;
             path.addCentredArc (centre.x, centre.y, radius, radius, 0.0f, start, start - fullTurn * advance, true);

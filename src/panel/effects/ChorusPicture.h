@@ -12,8 +12,8 @@ namespace wrenamp
 
 class AmpProcessor;
 
-/** The sweep of the chorus as a point on a circle, one for each side, and the frequency below which the sound stays in
-    the middle. */
+/** Shows the phase of the chorus's LFO as a point on a circle, one for each channel, and the crossover frequency below
+    which the sound stays mono. */
 class ChorusPicture final : public juce::Component
 {
 public:

@@ -65,7 +65,7 @@ void CompBlock::followSound()
     const auto rests = amp.meters.compReductionDb.load (std::memory_order_relaxed) >= 0.0f;
     if (history.follow (amp.meters.compressorHistory, rests))
         graph.repaint();
-    reduction.follow (history.deepestGainDb (7)); // since the last tick: the points come every 5 ms
+    reduction.follow (history.deepestGainDb (7)); // points of 5 ms: the time since the last tick
 }
 
 void CompBlock::layoutBody (juce::Rectangle<int> body)
@@ -84,7 +84,7 @@ void CompBlock::layoutBody (juce::Rectangle<int> body)
     body.removeFromRight (6);
     graph.setBounds (body);
 
-    // The curve and the column stand beside the levels that they speak of.
+    // Align the transfer curve and the gain reduction meter with the levels in the graph.
     const auto levels = CompGraph::levelArea (body);
     reduction.setBounds (column.withTop (body.getY() + 1).withBottom (levels.getBottom()));
     ratio.setBounds (right.withHeight (26));

@@ -16,7 +16,7 @@ namespace wrenamp
 
 class AmpProcessor;
 
-/** The compressor: its threshold and curve beside what they do to the playing. */
+/** The compressor block: its controls, transfer curve and a graph of the recent levels. */
 class CompBlock final : public BlockFrame
 {
 public:

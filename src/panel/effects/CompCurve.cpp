@@ -13,7 +13,7 @@ namespace
 
 constexpr float halfKneeDb = 4.0f;
 
-/** A knee of 8 dB around the threshold. */
+/** Gain of a feed-forward compressor with a soft knee, 8 dB wide. `overDb` is the input level above the threshold. */
 float hardGain (float overDb, float ratio)
 {
     const auto into = std::max (overDb + halfKneeDb, 0.0f);
@@ -21,7 +21,7 @@ float hardGain (float overDb, float ratio)
     return -(1.0f - 1.0f / ratio) * over;
 }
 
-/** A detector behind the gain: its knee grows with the ratio. */
+/** Gain of a feedback compressor, which measures its own output: the knee widens with the ratio. */
 float feedbackGain (float overDb, float ratio)
 {
     if (overDb <= -halfKneeDb || ratio <= 1.0f)

@@ -5,13 +5,13 @@
 namespace wrenamp
 {
 
-/** How much the compressor takes away right now, as a bar that hangs from the top. */
+/** Meter of the compressor's gain reduction: a bar that grows downwards from the top. */
 class CompGrColumn final : public juce::Component
 {
 public:
     CompGrColumn() { setInterceptsMouseClicks (false, false); }
 
-    /** 0 or negative. */
+    /** `gainDb` is 0 or negative. */
     void follow (float gainDb);
 
     void paint (juce::Graphics&) override;

@@ -14,17 +14,17 @@ namespace wrenamp
 namespace
 {
 
-constexpr int gainHeight = 30;      // at the top
-constexpr int levelsFrom = 33;      // below the top
-constexpr int foot = 12;            // stays free
-constexpr auto shownPoints = 500.0; // about, over the whole width
+constexpr int gainHeight = 30;      // of the gain reduction, at the top
+constexpr int levelsFrom = 33;      // top edge of the levels
+constexpr int foot = 12;            // margin below the levels
+constexpr auto shownPoints = 500.0; // approximately, over the whole width
 
 float yOf (juce::Rectangle<float> levels, float db)
 {
     return levels.getY() + juce::jlimit (0.0f, 1.0f, db / lowestCompDb) * levels.getHeight();
 }
 
-/** What one column of pixels shows. */
+/** Peaks of all points that share a column of pixels. */
 struct Column
 {
     CompHistory::Point loudest;
@@ -90,7 +90,8 @@ void CompGraph::paintTraces (juce::Graphics& g, juce::Rectangle<float> strip, ju
     if (points.empty())
         return;
 
-    // Points keep their column while the picture scrolls, or it would flicker.
+    // A point's group depends on its number and not on the scroll position. Otherwise the peaks would flicker while the
+    // graph scrolls.
     const auto numColumns = std::max (static_cast<std::int64_t> (levels.getWidth()), std::int64_t { 1 });
     const auto perColumn = std::max<std::int64_t> (std::llround (shownPoints / static_cast<double> (numColumns)), 1);
     const auto end = history.getWritten();

@@ -9,13 +9,14 @@
 namespace wrenamp
 {
 
-/** The levels around the compressor as they scroll by, with its gain above them and the threshold to drag across. */
+/** A scrolling graph of the compressor's input, wet and output levels, with its gain above. Drag vertically to set the
+    threshold. */
 class CompGraph final : public juce::Component
 {
 public:
     CompGraph (const CompHistory& history, juce::RangedAudioParameter& threshold, juce::RangedAudioParameter& power);
 
-    /** Where the levels are drawn, 0 to -48 dB, in a graph of this size. */
+    /** Returns the area of the levels, 0 to -48 dB, in a graph with these bounds. */
     static juce::Rectangle<int> levelArea (juce::Rectangle<int> graph);
 
     void paint (juce::Graphics&) override;

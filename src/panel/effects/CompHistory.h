@@ -10,13 +10,14 @@
 namespace wrenamp
 {
 
-/** The picture's own copy of what the compressor did lately. */
+/** The display's copy of the compressor's recent levels and gain. */
 class CompHistory
 {
 public:
     using Point = compressor::ScopeHistory::Point;
 
-    /** True when there is something new to draw. A compressor that rests adds no points, and takes nothing away. */
+    /** Copies the newest points. Returns true if the display has to be repainted. A compressor that is off adds no
+        points: with `compressorRests`, deepestGainDb() returns 0 and not an outdated gain. */
     bool follow (const compressor::ScopeHistory& source, bool compressorRests)
     {
         const auto reading = source.read (points);
@@ -27,13 +28,13 @@ public:
         return isNew;
     }
 
-    /** Oldest first. */
+    /** The oldest point comes first. */
     std::span<const Point> getPoints() const noexcept { return { points.data(), count }; }
 
-    /** Points since the program started. */
+    /** Number of points written since the program started. */
     std::int64_t getWritten() const noexcept { return written; }
 
-    /** The deepest gain of the last few points, in dB: 0 or negative. */
+    /** Returns the lowest gain of the last few points: 0 or negative. */
     float deepestGainDb (std::size_t last) const
     {
         auto deepest = 0.0f;

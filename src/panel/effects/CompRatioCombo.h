@@ -7,7 +7,7 @@
 namespace wrenamp
 {
 
-/** Shows the compressor's ratio and lets choose another one. */
+/** Shows the compressor's ratio. A click opens a menu of ratios. */
 class CompRatioCombo final : public juce::Component, public juce::SettableTooltipClient
 {
 public:

@@ -67,7 +67,7 @@ void CompTransfer::mouseDrag (const juce::MouseEvent& event)
         drag->setPower (true);
     }
     if (links.value (ids::compThreshold) > -0.5f)
-        return; // all ratios look the same there
+        return; // with a threshold near 0 dB, the curves of all ratios look the same
 
     const auto distance = [&, target = event.position.y + grabOffset] (float ratio)
     { return std::abs (yOf (outputDb (0.0f, ratio)) - target); };

@@ -9,7 +9,7 @@
 namespace wrenamp
 {
 
-/** The compressor's curve from a steady input to the output. Its end is dragged to choose a ratio. */
+/** The compressor's transfer curve. Drag vertically to select the ratio. */
 class CompTransfer final : public juce::Component
 {
 public:

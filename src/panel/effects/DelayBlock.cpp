@@ -60,7 +60,7 @@ DelayBlock::~DelayBlock()
     endTapping();
 }
 
-/** 0 while the block's own tempo or time counts. */
+/** Returns the host's tempo if the delay follows it, otherwise 0. */
 double DelayBlock::governingHostBpm() const
 {
     const auto follows = links.isOn (ids::delaySync) && links.isOn (ids::delayHostTempo);
@@ -142,7 +142,7 @@ void DelayBlock::tap()
         links.set (ids::delayBpm, static_cast<float> (*bpm));
 }
 
-/** All taps together are one step to undo. */
+/** Ends the gesture that combines all taps into one undo step. */
 void DelayBlock::endTapping()
 {
     stopTimer();

@@ -16,14 +16,14 @@ namespace wrenamp
 
 class AmpProcessor;
 
-/** The echoes: their time, free or as a note of a tempo, and how they fade. */
+/** The delay block: delay time (free or synced to a tempo), feedback, tone, stereo offset and mix. */
 class DelayBlock final : public BlockFrame, private juce::Timer
 {
 public:
     explicit DelayBlock (AmpProcessor&);
     ~DelayBlock() override;
 
-    /** What a picture of the block is taken apart into. */
+    /** Parts of the block, for the web export. */
     struct Parts
     {
         VoicingSelector& time;
@@ -59,7 +59,7 @@ private:
     const bool standalone;
     TapTempo taps;
     bool tapping = false;
-    double followedTempo = 0.0; // the host's, which moves by itself
+    double followedTempo = 0.0; // the host's tempo at the last tick
 
     VoicingSelector time;
     Knob mix { "Mix", theme::violet, 0 };

@@ -13,7 +13,7 @@ namespace wrenamp
 
 class AmpProcessor;
 
-/** The drive pedal, with the levels around it. */
+/** The block of the drive pedal, with meters of its input and output levels. */
 class DriveBlock final : public BlockFrame
 {
 public:

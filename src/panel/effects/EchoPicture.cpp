@@ -25,7 +25,7 @@ void EchoLevels::push (float level) noexcept
     const auto fallen = 0.72f * levels[newest];
     const auto shown = std::max (level, fallen);
     newest = (newest + 1) % levels.size();
-    levels[newest] = shown < 1.0e-4f ? 0.0f : shown; // darker than any colour can tell
+    levels[newest] = shown < 1.0e-4f ? 0.0f : shown; // too quiet to be visible
     quietTicks = levels[newest] > 0.0f ? 0 : std::min (quietTicks + 1, capacity);
 }
 

@@ -8,7 +8,7 @@
 namespace wrenamp
 {
 
-/** What went into the delay lately, a value every thirtieth of a second. */
+/** Recent input levels of the delay, 30 per second. */
 class EchoLevels
 {
 public:
@@ -16,10 +16,10 @@ public:
 
     void push (float level) noexcept;
 
-    /** 0 is the newest; what was forgotten counts as the newest. */
+    /** Returns the level of `ticks` ticks ago. Beyond the capacity, returns the newest level. */
     float ago (int ticks) const noexcept;
 
-    /** Something of it can still be seen. */
+    /** Returns true while any of the levels is visible. */
     bool isMoving() const noexcept { return quietTicks < capacity; }
 
 private:
@@ -28,7 +28,7 @@ private:
     int quietTicks = capacity;
 };
 
-/** What the delay does. The shares go from 0 to 1. */
+/** Settings of the delay for its display. `repeats`, `mix` and `dark` are between 0 and 1. */
 struct Echoes
 {
     float timeMs = 350.0f;
@@ -40,7 +40,7 @@ struct Echoes
     bool operator== (const Echoes&) const = default;
 };
 
-/** The dry sound and its echoes as a comb of bars, each as bright as what is heard of it at this moment. */
+/** Draws the dry signal and its echoes as a row of bars. The brighter a bar, the louder its echo at this moment. */
 void drawEchoes (juce::Graphics& g, juce::Rectangle<float> area, const Echoes& echoes, const EchoLevels& levels);
 
 } // namespace wrenamp

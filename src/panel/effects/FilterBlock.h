@@ -10,7 +10,7 @@ namespace wrenamp
 
 class AmpProcessor;
 
-/** The envelope filter. */
+/** The block of the envelope filter. */
 class FilterBlock final : public BlockFrame
 {
 public:

@@ -61,6 +61,7 @@ void FilterCurve::followSweep()
 {
     const auto& trail = amp.meters.filterTrail;
     const auto now = juce::Time::getMillisecondCounter();
+    // After a longer pause the display was hidden: the points from before do not belong to the current sweep.
     if (now - std::exchange (lastTickMs, now) > 200)
         writtenWhenShown = trail.getWritten();
 
@@ -168,7 +169,7 @@ void FilterCurve::paintGrid (juce::Graphics& g) const
         g.fillRect (xOf (hz), area.getY(), 1.0f, area.getHeight());
         const auto label = juce::Rectangle<float> (30.0f, 20.0f).withCentre ({ xOf (hz), plot().getY() + 11.0f });
         if (label.reduced (4.0f, 0.0f).intersects (tag))
-            continue; // the tag says where that is
+            continue; // the label would overlap the one of the sweep's range
         g.setColour (theme::txDim);
         drawTrackedText (g, text, panelFont(), juce::Justification::centred, label, tagTracking);
     }

@@ -13,8 +13,8 @@ namespace wrenamp
 
 class AmpProcessor;
 
-/** The envelope filter's curve where the playing has just swept it, the last ones fading behind it, and the range of
-    the sweep, which is chosen at its resting end. */
+/** The envelope filter's current frequency response, with the previous ones fading out behind it. A bar shows the range
+    of the sweep; a click on the label at its resting end opens a menu of ranges. */
 class FilterCurve final : public juce::Component
 {
 public:
@@ -49,7 +49,7 @@ private:
     bool hover = false;
 
     std::array<dsp::SweepTrail::Point, 64> points {};
-    std::span<const dsp::SweepTrail::Point> sweep; // since the picture is shown, oldest first
+    std::span<const dsp::SweepTrail::Point> sweep; // since the display became visible, oldest first
     std::uint32_t written = 0, writtenWhenShown = 0;
     std::uint32_t lastTickMs = 0;
     ShowingTimer timer;

@@ -15,7 +15,7 @@ double FilterResponse::levelDb (double hz) const
     { return std::complex (0.0, here / warped (std::min (corner, 0.45 * sampleRate))); };
 
     const auto q = std::clamp (resonance, 0.5, 12.0);
-    const auto gain = q > 1.0 ? 1.0 / std::sqrt (q) : 1.0; // a resonant filter is louder
+    const auto gain = q > 1.0 ? 1.0 / std::sqrt (q) : 1.0; // compensates for the resonance peak
     const auto p = relativeTo (std::max (cutoffHz, 20.0));
     const auto resonator = p * p + p / q + 1.0;
     const auto split = relativeTo (std::clamp (keepHz, 80.0, 300.0));
@@ -23,7 +23,7 @@ double FilterResponse::levelDb (double hz) const
     std::complex<double> dry = 1.0, filtered;
     if (bandPass)
     {
-        // The sound is split into lows and highs, and only the highs are filtered where the lows are kept.
+        // A crossover splits the signal into lows and highs. With `keepLows`, only the highs are filtered.
         const auto crossover = split * split + std::numbers::sqrt2 * split + 1.0;
         const auto lows = 1.0 / (crossover * crossover);
         const auto highs = split * split * split * split / (crossover * crossover);

@@ -3,7 +3,7 @@
 namespace wrenamp
 {
 
-/** The envelope filter as it stands at one moment. */
+/** Frequency response of the envelope filter for its settings at one moment. */
 struct FilterResponse
 {
     double sampleRate = 48000.0;
@@ -14,7 +14,7 @@ struct FilterResponse
     bool keepLows = true;
     double keepHz = 150.0;
 
-    /** How loud a frequency comes out, in decibels. */
+    /** Returns the gain at a frequency. */
     double levelDb (double hz) const;
 };
 

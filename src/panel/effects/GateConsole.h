@@ -9,21 +9,21 @@
 namespace wrenamp
 {
 
-/** The gate's settings menu, and the learner of its threshold. */
+/** The noise gate's menu, and the learner that sets its threshold. */
 class GateConsole final
 {
 public:
     GateConsole (juce::AudioProcessorValueTreeState&, const std::atomic<float>& inputDb);
 
-    /** At a place on the screen, as large as the window of the component that asks for it. With a proposal, switching
-       the gate on there takes it as the threshold. */
+    /** Opens the menu at a position on the screen, scaled like the window of `askedBy`. If `proposedThreshold` is
+        given, the gate gets this threshold when the menu switches it on. */
     void
     showMenu (juce::Point<int> place, std::optional<float> proposedThreshold = {}, juce::Component* askedBy = nullptr);
 
     GateLearner& getLearner() noexcept { return learner; }
 
     std::function<void()> onLearnStart;
-    std::function<void (const juce::String&)> onStatus; // how the learning ended, in words
+    std::function<void (const juce::String&)> onStatus; // the result of the learning as text
     bool bassEdition = false;
 
 private:

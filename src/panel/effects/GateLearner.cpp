@@ -12,9 +12,9 @@ namespace
 
 constexpr float marginDb = 6.0f;
 constexpr float lowestDb = -80.0f, highestDb = -10.0f;
-constexpr float faintestDb = -75.0f; // no cable is as quiet as this
+constexpr float faintestDb = -75.0f; // nothing is plugged in: any instrument is louder
 
-// The first moments hold the click of the mouse.
+// Range of the ticks that are measured. The first half second contains the click of the mouse.
 constexpr std::size_t firstMeasured = 16, lastMeasured = 75;
 
 } // namespace

@@ -10,12 +10,12 @@
 namespace wrenamp
 {
 
-/** Listens to the strings at rest for three seconds and sets the gate's threshold just above their noise. Whoever
-    touches the gate meanwhile calls it off. */
+/** Measures the noise of the muted strings for three seconds and sets the gate's threshold just above it. Cancelled
+    when the gate's switch or threshold is changed in the meantime. */
 class GateLearner final : private juce::Timer
 {
 public:
-    static constexpr int ticksPerRun = 90; // thirty a second
+    static constexpr int ticksPerRun = 90; // 30 per second
 
     enum class Outcome
     {
@@ -27,24 +27,24 @@ public:
     struct Take
     {
         Outcome outcome;
-        float thresholdDb = 0.0f; // when learnt
+        float thresholdDb = 0.0f; // only if learnt
     };
 
     GateLearner (juce::RangedAudioParameter& gateOn,
                  juce::RangedAudioParameter& threshold,
                  const std::atomic<float>& inputDb);
 
-    /** Begins, or begins again. */
+    /** Starts or restarts the measurement. */
     void start();
     bool isListening() const noexcept { return isTimerRunning(); }
 
-    /** What the threshold would become now. */
+    /** Returns the threshold that the levels so far would give. Empty before the first measured level. */
     std::optional<float> currentProposal() const;
 
-    /** Every level of the run so far, in dB. */
+    /** Input levels since the start of the measurement in dB, one for each tick. */
     const std::vector<float>& getHistory() const noexcept { return history; }
 
-    /** What happens thirty times a second while it listens. */
+    /** Called by the timer 30 times a second. Public for tests. */
     void tick();
 
     std::function<void()> onStart;

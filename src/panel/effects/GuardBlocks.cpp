@@ -14,7 +14,7 @@ namespace wrenamp
 namespace
 {
 
-/** Marks from one end of a scale to the other; each so many of them are the labelled ones. */
+/** Returns the marks of a scale. Every `labelledEvery`-th mark has a label, beginning with the first. */
 std::vector<GuardBlock::Mark> scale (float first, float step, int count, int labelledEvery)
 {
     std::vector<GuardBlock::Mark> marks;

@@ -2,7 +2,7 @@
 
 #include <memory>
 
-/** The blocks of the faceplate that are made of rails, set up and ready to place. */
+/** Factory functions for the faceplate blocks that consist of vertical rails. */
 namespace wrenamp
 {
 

@@ -7,13 +7,14 @@ namespace wrenamp
 
 class GateLearner;
 
-/** Floats over the faceplate and shows what the gate's learner hears, then for a moment how it ended. */
+/** An overlay on the faceplate that plots the input level while the gate's threshold is learnt, and then shows the
+    result for a moment. */
 class LearnOverlay final : public juce::Component, private juce::Timer
 {
 public:
     LearnOverlay();
 
-    /** Shows itself. The learner outlives the picture. */
+    /** Shows the overlay. The learner has to outlive it. */
     void begin (const GateLearner&);
     void showStatus (const juce::String& text);
 
@@ -24,7 +25,7 @@ private:
     void paintHistory (juce::Graphics&, juce::Rectangle<float> plot) const;
 
     const GateLearner* learner = nullptr;
-    juce::String status; // empty while it learns
+    juce::String status; // empty while learning
     int countdown = 0;
 };
 

@@ -16,9 +16,9 @@ namespace
 
 constexpr float columnWidth = 8.0f;
 constexpr float outColumnX = 14.0f;
-constexpr int handZone = 11; // from here on to the right
+constexpr int handZone = 11; // left edge of the area in which the mouse sets the volume
 constexpr float margin = 2.0f;
-constexpr float smoothNotch = 0.1f; // of a smooth wheel, for one step
+constexpr float smoothNotch = 0.1f; // movement of a smooth wheel for one step
 
 } // namespace
 
@@ -154,7 +154,7 @@ void LevelColumns::mouseWheelMove (const juce::MouseEvent& event, const juce::Mo
     if (event.x < handZone || juce::approximatelyEqual (wheel.deltaY, 0.0f))
         return;
 
-    // A touchpad tells of each turn in dozens of small ones.
+    // A touchpad sends dozens of small events for one scroll gesture: add them up to steps.
     wheelTravel = wheel.isSmooth ? wheelTravel + wheel.deltaY : wheel.deltaY;
     if (wheel.isSmooth && std::abs (wheelTravel) < smoothNotch)
         return;

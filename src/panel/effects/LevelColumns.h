@@ -8,12 +8,12 @@
 namespace wrenamp
 {
 
-/** What comes into the pedal and what it hands to the amplifier, beside the window that the amplifier's captures were
-    trained in. An orange hand on the second column sets the volume. */
+/** Meters of the drive pedal's input and output levels. Marks show the level range that the amplifier's captures were
+    trained in. The orange handle on the output meter sets the volume. */
 class LevelColumns final : public KeyControl<juce::Component>, public juce::TooltipClient
 {
 public:
-    /** The levels are linear, the largest since they were last asked for. */
+    /** `inLevel` and `outLevel` return the linear peak since their last call. */
     LevelColumns (juce::RangedAudioParameter& volume,
                   std::function<float()> inLevel,
                   std::function<float()> outLevel,
@@ -49,7 +49,7 @@ private:
     bool pointsAtOut = false;
     bool dragging = false;
     float volumeAtPress = 0.0f;
-    float wheelTravel = 0.0f; // of a smooth wheel, on its way to the next step
+    float wheelTravel = 0.0f; // movement of a smooth wheel since the last step
     ShowingTimer timer { *this, 30, [this] { tick(); } };
 };
 

@@ -128,7 +128,7 @@ void OctaveScope::paintSignals (juce::Graphics& g, juce::Rectangle<float> plot) 
     const auto placeOf = [&] (int column) { return window.start + column * window.length / numColumns; };
     const auto last = static_cast<double> (played.size()) - 1.0;
 
-    // Each column reaches from the lowest to the highest sample in it, and to the last one before.
+    // Each column covers the range of its samples, including the last sample of the previous column.
     juce::Path band;
     std::vector<juce::Point<float>> lowerEdge;
     auto previous = valueAt (played, window.start);

@@ -11,7 +11,8 @@ namespace wrenamp
 
 class AmpProcessor;
 
-/** What is played and the octave that is added, standing still while a note lasts, with the names of both notes. */
+/** An oscilloscope of the played signal and the added octave, triggered so that a held note stands still. Shows the
+    names of both notes. */
 class OctaveScope final : public juce::Component
 {
 public:
@@ -29,13 +30,13 @@ private:
 
     AmpProcessor& amp;
     Trace playedTrace {}, addedTrace {};
-    std::span<const float> played, added; // what was written so far
+    std::span<const float> played, added; // the parts of the traces that have been written
     std::uint64_t written = 0;
     bool tracking = false;
 
     OctaveWindow window;
     double lastPitchedLength;
-    float displayPeak = 0.001f; // fills the height
+    float displayPeak = 0.001f; // level that fills the height
     ShowingTimer timer;
 };
 

@@ -19,7 +19,8 @@ float loudest (std::span<const float> samples)
     return peak;
 }
 
-/** Where the signal rises through zero after it was clearly below. */
+/** Returns the positions of the rising zero crossings. Noise around zero is ignored: the signal must first have been
+    clearly negative. */
 std::vector<double> risingCrossings (std::span<const float> signal, float peak)
 {
     std::vector<double> places;
@@ -35,7 +36,7 @@ std::vector<double> risingCrossings (std::span<const float> signal, float peak)
     return places;
 }
 
-/** The median of the last few distances. */
+/** Returns the median distance between the last few crossings. */
 double periodOf (std::span<const double> crossings)
 {
     std::vector<double> periods;
@@ -46,8 +47,9 @@ double periodOf (std::span<const double> crossings)
     return periods.size() % 2 == 0 ? (periods[middle - 1] + periods[middle]) / 2.0 : periods[middle];
 }
 
-/** Of the newest crossings with room for two periods, the last that is about as loud as the loudest: the picture then
-    does not jump between the halves of a wave. */
+/** Returns the newest crossing that has room for two periods and whose half-wave is about as high as the highest one. A
+    wave may cross zero several times in a period: without the comparison the picture would jump between these
+    crossings. */
 std::optional<double> steadyCrossing (std::span<const float> signal, std::span<const double> crossings, double period)
 {
     struct Candidate
@@ -88,7 +90,7 @@ std::optional<OctaveWindow> findOctaveWindow (std::span<const float> added, doub
         return {};
 
     const auto period = periodOf (crossings);
-    const auto playedHz = 2.0 * sampleRate / period; // an octave above
+    const auto playedHz = 2.0 * sampleRate / period; // an octave above the added signal
     if (playedHz < lowestHz || playedHz > highestHz)
         return {};
     if (const auto place = steadyCrossing (added, crossings, period))

@@ -2,7 +2,7 @@
 
 #include "tables/Palette.h"
 
-/** What the pictures of the effects share. */
+/** Background and outline of the effects' displays. */
 namespace wrenamp
 {
 

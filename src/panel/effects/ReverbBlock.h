@@ -15,13 +15,13 @@ namespace wrenamp
 
 class AmpProcessor;
 
-/** The room: its character, how long it rings, and what it leaves out. */
+/** The reverb block: type, decay, pre-delay, low cut and mix. */
 class ReverbBlock final : public BlockFrame
 {
 public:
     explicit ReverbBlock (AmpProcessor&);
 
-    /** What a picture of the block is taken apart into. */
+    /** Parts of the block, for the web export. */
     struct Parts
     {
         VoicingSelector& type;
@@ -31,8 +31,8 @@ public:
     Parts getParts() noexcept { return { type, mix, decay, preDelay, view }; }
 
 private:
-    /** The decay and the low cut, whose dashed line can be dragged, over the spectra in front of the room and behind.
-     */
+    /** Shows the decay curve and the low cut, whose dashed line can be dragged, over the spectra of the reverb's input
+        and tail. */
     struct View final : juce::Component
     {
         explicit View (ReverbBlock& owner) : block (owner) {}

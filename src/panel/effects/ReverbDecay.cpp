@@ -12,7 +12,7 @@ namespace wrenamp
 namespace
 {
 
-constexpr int blockLength = 300; // of each peak
+constexpr int blockLength = 300; // samples per peak
 
 } // namespace
 
@@ -41,7 +41,7 @@ bool ReverbDecay::follow (int type, float decay, float preDelayMs)
     float* const channels[] = { left.data(), right.data() };
     room.reset();
     room.process (channels, 2, count * blockLength, wanted);
-    left.front() = 0.0f; // the click itself
+    left.front() = 0.0f; // remove the dry impulse
 
     for (int i = 0; i < count; ++i)
     {

@@ -8,7 +8,7 @@
 namespace wrenamp
 {
 
-/** How the sound of a room dies away: the peaks of its answer to a click. */
+/** Decay curve of the reverb: the peaks of its impulse response. */
 class ReverbDecay
 {
 public:
@@ -18,15 +18,15 @@ public:
 
     ReverbDecay();
 
-    /** Listens to the room when it is another one than before, and says so. */
+    /** Measures the impulse response again if a setting has changed. Returns whether it has. */
     bool follow (int type, float decay, float preDelayMs);
 
-    /** Linear, of the tail alone at a mix of 100 %. Behind the loudest they never rise. */
+    /** Linear peaks of the tail at a mix of 100 %. After the highest one they never rise. */
     const Peaks& getPeaks() const noexcept { return peaks; }
 
 private:
     reverb::Reverb room;
-    std::optional<reverb::Settings> heard; // how the room was when its peaks were taken
+    std::optional<reverb::Settings> heard; // settings of the last measurement
     Peaks peaks {};
 };
 

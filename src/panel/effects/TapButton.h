@@ -6,7 +6,7 @@
 namespace wrenamp
 {
 
-/** Counts with the press, not the release, and flashes with each tap. */
+/** The TAP button. It triggers on mouse down, and flashes with each tap. */
 class TapButton final : public LeftClickButton
 {
 public:

@@ -6,15 +6,15 @@
 namespace wrenamp
 {
 
-/** Counts a tempo from the last few taps. */
+/** Calculates the tempo of the last few taps. */
 class TapTempo
 {
 public:
-    static constexpr double longestPauseMs = 2000.0; // a later tap begins anew
+    static constexpr double longestPauseMs = 2000.0; // a tap after a longer pause starts again
 
     bool beginsAnew (double nowMs) const noexcept { return ! lastMs || nowMs - *lastMs > longestPauseMs; }
 
-    /** The tempo so far in BPM; nothing after the first tap. */
+    /** Adds a tap. Returns the tempo in BPM, or nothing after the first tap. */
     std::optional<int> tap (double nowMs);
 
 private:

@@ -7,7 +7,7 @@
 namespace wrenamp
 {
 
-/** Shows a knob in a block, tied to its parameter and with its value in a row below. */
+/** Adds a knob to a block, linked to its parameter, with its value in a row below. */
 inline void
 addValueKnob (juce::Component& block, ParameterLinks& links, Knob& knob, const char* id, const juce::String& tooltip)
 {

@@ -32,7 +32,7 @@ class BassPedalsTest : public ShownPanel
 protected:
     BassPedalsTest() : ShownPanel (editions::bass()) {}
 
-    /** Clicks into the picture in the middle of a block. */
+    /** Clicks on the display in the middle of the block. */
     void clickPicture (float x, float fromBottom)
     {
         auto& picture = *panel->getComponentAt (panel->getLocalBounds().getCentre());

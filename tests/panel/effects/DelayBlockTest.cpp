@@ -61,7 +61,7 @@ TEST_F (DelayBlockTest, ShowsTheEchoesOfWhatIsPlayed)
         auto last = picture.getHeight();
         for (int echo = 1; echo <= 3; ++echo)
         {
-            const auto x = 6.0 + echo * ms * (picture.getWidth() - 12) / 2000.0; // it shows two seconds
+            const auto x = 6.0 + echo * ms * (picture.getWidth() - 12) / 2000.0; // the display is two seconds wide
             const auto height = rows[static_cast<std::size_t> (juce::roundToInt (x))].getLength();
             EXPECT_GT (height, 4) << ms << ' ' << echo;
             EXPECT_LT (height, last) << ms << ' ' << echo;
@@ -140,7 +140,7 @@ TEST_F (DelayBlockTest, MakesAllTapsOneStepToUndo)
     for (int i = 0; i < 4; ++i)
         window->click (tap, { 10.0f, 10.0f });
     EXPECT_EQ (get (ids::delayBpm), 240.0f) << "as fast as it goes";
-    close(); // in the middle of the tapping
+    close(); // before the pause that ends the tapping
     watch (3);
 
     ASSERT_EQ (amp->workspace.getHistory (0).undo.size(), steps + 1);

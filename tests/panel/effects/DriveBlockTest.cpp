@@ -40,7 +40,7 @@ TEST_F (DriveBlockTest, SetsTheVolumeByHandWheelAndTyping)
 
     const auto typeVolume = [&] (const char* text)
     {
-        window->doubleClick (child<ValueLabel>(), { 30.0f, 8.0f }); // the whole number makes room for the new one
+        window->doubleClick (child<ValueLabel>(), { 30.0f, 8.0f }); // selects the whole text
         window->type (text);
         window->type (juce::KeyPress::returnKey);
         serveMessages();

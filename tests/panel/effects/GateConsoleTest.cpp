@@ -35,7 +35,7 @@ protected:
         menu.choose ("LEARN");
     }
 
-    /** With a level for each tick. */
+    /** Runs the learner with one input level for each tick. */
     template <typename Level>
     void listen (Level&& levelAt, int ticks = GateLearner::ticksPerRun)
     {
@@ -60,7 +60,7 @@ TEST_F (GateConsoleTest, SetsTheThresholdAboveTheNoise)
     {
         const char* name;
         float noiseDb;
-        int burstAt; // a tick that is loud
+        int burstAt; // the tick with a loud input; 0 for none
         const char* expected;
         float threshold;
         bool on;
