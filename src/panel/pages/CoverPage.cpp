@@ -24,7 +24,7 @@ void CoverPage::paintCard (juce::Graphics& g) const
 
 void CoverPage::mouseDown (const juce::MouseEvent& event)
 {
-    // The first press of a double click has only just opened the page.
+    // Ignore the second press of a double click: the first one has only just opened the page.
     if (! card.contains (event.getPosition()) && event.getNumberOfClicks() == 1)
         setVisible (false);
 }

@@ -5,7 +5,8 @@
 namespace wrenamp
 {
 
-/** A card over the whole window, which dims behind it. Its cross, Escape and a click beside the card close it. */
+/** Base class of pages that appear as a card over the dimmed window. The close button, Escape and a click outside the
+    card close the page. */
 class CoverPage : public juce::Component
 {
 public:
@@ -18,7 +19,7 @@ protected:
 
     void paintCard (juce::Graphics&) const;
 
-    // Where they are is the page's to say.
+    // Subclasses set the bounds of both.
     juce::Rectangle<int> card;
     MiniClose close;
 };

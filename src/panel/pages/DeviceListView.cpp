@@ -21,7 +21,7 @@ DeviceListView::DeviceListView (const juce::String& code, DeviceLibrary::Slot de
 {
     list.setRowHeight (26);
     list.setColour (juce::ListBox::backgroundColourId, juce::Colours::transparentBlack);
-    list.setWantsKeyboardFocus (false); // only the buttons in its rows do something
+    list.setWantsKeyboardFocus (false); // only the buttons in its rows react to keys
     addAndMakeVisible (list);
 }
 
@@ -128,7 +128,7 @@ void DeviceListView::filesDropped (const juce::StringArray& paths, int, int)
     importPaths (paths);
 }
 
-// Picture
+// Layout and painting
 
 void DeviceListView::resized()
 {
@@ -159,7 +159,7 @@ void DeviceListView::paint (juce::Graphics& g)
 
 DeviceListView::Row::Row()
 {
-    // After a click, Return would remove the device.
+    // Otherwise a click would focus the remove button, and Return would then remove the device.
     setMouseClickGrabsKeyboardFocus (false);
     removeButton.setMouseClickGrabsKeyboardFocus (false);
     removeButton.colour = theme::warning;

@@ -7,18 +7,18 @@
 namespace wrenamp
 {
 
-/** The devices that the user has added: lists them, takes new ones, and moves unwanted ones to the trash. */
+/** Lists the devices that the user has added, imports new ones, and moves removed ones to the trash. */
 class DeviceListView final : public juce::Component, public juce::FileDragAndDropTarget, private juce::ListBoxModel
 {
 public:
     DeviceListView (const juce::String& productCode, device::DeviceLibrary::Slot);
 
-    /** Reads the library again. It is read by itself when the view is first laid out, and after its own changes. */
+    /** Reads the library again. The view does so itself when it is first laid out and after its own changes. */
     void rebuild();
 
     void importPaths (const juce::StringArray& paths);
 
-    /** The devices on disk are others now. */
+    /** Called when this view has added or removed devices on disk. */
     std::function<void()> onChanged;
 
     void paint (juce::Graphics&) override;
@@ -68,7 +68,7 @@ private:
     ListButton revealButton;
     std::unique_ptr<juce::FileChooser> chooser;
     bool dragHover = false;
-    juce::String notice; // what the last import refused or cannot list
+    juce::String notice; // files that the last import refused or cannot list, with the reason
     juce::Rectangle<int> noticeArea;
 };
 

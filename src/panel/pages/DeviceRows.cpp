@@ -60,7 +60,7 @@ TableRow rowOf (const Pack& pack, int position)
     return row;
 }
 
-/** Another pack of a device that is listed already. */
+/** Adds another pack of the same device to its row. */
 void merge (TableRow& row, TableRow&& other)
 {
     row.captures += other.captures;
@@ -74,7 +74,7 @@ void merge (TableRow& row, TableRow&& other)
         row.pack = std::move (other.pack);
 }
 
-/** What an entry's name says about the model, without its maker and its channel. */
+/** Returns the entry's name without the maker at the beginning and the channel in parentheses at the end. */
 juce::String modelIn (const TableRow& row)
 {
     auto name = row.entryName;
@@ -85,7 +85,7 @@ juce::String modelIn (const TableRow& row)
     return name.trim();
 }
 
-/** Rows that would look alike show what sets them apart. */
+/** Gives rows with the same maker and model different display names, taken from the entry or the serial number. */
 void disambiguateModelNames (std::vector<TableRow>& rows)
 {
     std::map<std::pair<juce::String, juce::String>, int> count;

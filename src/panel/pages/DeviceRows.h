@@ -7,10 +7,10 @@ namespace wrenamp
 
 struct DeviceRows
 {
-    std::vector<TableRow> shipped, added; // with the program, and by the player
+    std::vector<TableRow> shipped, added; // shipped with the program, or added by the player
 };
 
-/** One row for each physical device in the packs. */
+/** Returns one row for each physical device in the packs. */
 DeviceRows deviceRows (const juce::Array<device::DeviceLibrary::Pack>&);
 
 } // namespace wrenamp

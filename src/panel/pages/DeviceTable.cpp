@@ -40,7 +40,7 @@ juce::String yearsOf (const TableRow& row)
     return years.joinIntoString (", ");
 }
 
-/** The two countries, where both are known and differ. */
+/** Returns whether the device was designed in one country and made in another. */
 bool isBornTwice (const TableRow& row)
 {
     return row.designedIn.isNotEmpty() && row.madeIn.isNotEmpty() && row.designedIn != row.madeIn;

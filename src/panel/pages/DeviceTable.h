@@ -7,14 +7,15 @@
 namespace wrenamp
 {
 
-/** All devices of the installed packs, one a row; a click opens a card with the device's photograph. */
+/** Table of all devices in the installed packs. A click on a row opens a card with the device's photograph and
+    details. */
 class DeviceTable final : public juce::Component, public juce::TooltipClient
 {
 public:
     void setRows (std::vector<TableRow> shippedRows, std::vector<TableRow> userRows);
     void setTableWidth (int);
 
-    /** What the columns have no room for. */
+    /** Returns the texts of the hovered row that do not fit into their columns. */
     juce::String getTooltip() override;
 
     void paint (juce::Graphics&) override;

@@ -6,8 +6,7 @@
 namespace wrenamp
 {
 
-/** What the makers say about other makers' names, and every device that the installed packs name. Lies over the whole
-    window while it is open. */
+/** Page with the trademark disclaimer and a table of all devices in the installed packs. */
 class DisclaimerPanel final : public CoverPage
 {
 public:
@@ -32,7 +31,7 @@ private:
 
     juce::Rectangle<int> rule;
     Prose prose;
-    juce::Viewport proseView, tableView; // after what they show
+    juce::Viewport proseView, tableView; // declared after their contents, so that they are destroyed first
 };
 
 } // namespace wrenamp

@@ -10,8 +10,8 @@ namespace wrenamp::irfolders
 namespace
 {
 
-/** What a file may be called; empty when nothing of the text is left. The library shows no hidden folders, so leading
-    dots go. */
+/** Converts a text to a valid file name, or to an empty string if no character is valid. Removes leading dots, because
+    the library does not show hidden folders. */
 juce::String legalName (const juce::String& text)
 {
     return juce::File::createLegalFileName (text.trim()).trimCharactersAtStart (". ").trimEnd();

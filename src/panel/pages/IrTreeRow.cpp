@@ -92,7 +92,7 @@ void IrTreeRow::setOpenerHot (bool isHot)
 
 void IrTreeRow::parentHierarchyChanged()
 {
-    // A click on the list's row would hand the keyboard to the first button in it, and Return would remove the file.
+    // Otherwise a click on the list's row would focus the first button in it, and Return would then remove the file.
     if (auto* const listRow = getParentComponent())
         listRow->setMouseClickGrabsKeyboardFocus (false);
 }

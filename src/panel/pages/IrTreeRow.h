@@ -10,7 +10,7 @@
 namespace wrenamp
 {
 
-/** The small plus that adds to a row. */
+/** A small button with a plus sign. */
 class MiniPlus final : public LeftClickButton
 {
 public:
@@ -21,7 +21,7 @@ public:
     juce::Colour colour;
 };
 
-/** One file or folder of the library. Clicks beside its buttons belong to the list. */
+/** The row of a file or folder in the library. Clicks outside its buttons go to the list. */
 class IrTreeRow final : public juce::Component
 {
 public:
@@ -34,7 +34,7 @@ public:
         int numIrs = 0; // in a folder
         bool isFolder = false;
         bool isOpen = false;
-        bool isAim = false; // a drop would go here
+        bool isAim = false; // dragged files would be dropped into this folder
 
         bool operator== (const Look&) const = default;
     };
@@ -43,13 +43,13 @@ public:
 
     void show (const Look&);
 
-    /** Lets the player type another name. */
+    /** Opens a text editor for the name. */
     void rename();
 
-    /** Gives the keyboard to a name that is being typed. */
+    /** Gives the keyboard focus to the text editor, if it is open. */
     void keepTyping();
 
-    /** Whether a place belongs to the mark that opens and closes a folder. */
+    /** Returns whether `x` is on the arrow that opens and closes the folder. */
     bool isOpener (int x) const;
 
     void setOpenerHot (bool);

@@ -43,13 +43,14 @@ void IrTreeView::rebuild()
 {
     isRead = true;
     const auto selected = selectedFiles();
-    items.clear(); // they point into the old tree
+    items.clear(); // the items point into the old tree
     root = IrLibrary::scanIrFolder (library);
     listItems (selected);
     repaint();
 }
 
-/** Lists the open rows anew. A row is selected by its number, so the selection moves along with its files. */
+/** Rebuilds the list of visible rows. The list box selects rows by number, so the selected files have to be found
+    again. */
 void IrTreeView::listItems (const juce::Array<juce::File>& selected)
 {
     items.clear();
@@ -168,7 +169,7 @@ juce::Array<juce::File> IrTreeView::allFolders() const
     return folders;
 }
 
-// Hands on rows
+// Mouse and keyboard
 
 void IrTreeView::listBoxItemClicked (int row, const juce::MouseEvent& event)
 {
@@ -179,7 +180,7 @@ void IrTreeView::listBoxItemClicked (int row, const juce::MouseEvent& event)
         setOpen (row, ! isOpen (*itemAt (row)->node));
 }
 
-/** A right-click means the row also when it hits one of the row's buttons. */
+/** A right-click on a button in a row opens the menu of the row. */
 void IrTreeView::mouseDown (const juce::MouseEvent& event)
 {
     const auto* const button = dynamic_cast<juce::Button*> (event.eventComponent);
@@ -249,7 +250,8 @@ void IrTreeView::mouseMove (const juce::MouseEvent& event)
         after->setOpenerHot (true);
 }
 
-/** A closed menu gives the keyboard back to the list, also when the name that it opened already waits for it. */
+/** A menu that closes returns the keyboard focus to the list. If its item "Rename" has opened a text editor, the editor
+    has to get the focus back. */
 void IrTreeView::globalFocusChanged (juce::Component* focused)
 {
     if (auto* const shown = rowAt (list.getLastRowSelected()); shown != nullptr && focused == &list)
@@ -364,7 +366,7 @@ void IrTreeView::move (const juce::Array<juce::File>& files, const juce::File& d
         changedLater();
 }
 
-// What is held over the view
+// Drag and drop
 
 juce::ScaledImage IrTreeView::List::createSnapshotOfRows (const juce::SparseSet<int>&, int&, int&)
 {
@@ -377,7 +379,8 @@ int IrTreeView::rowBelow (juce::Point<int> place) const
     return list.getRowContainingPosition (inList.x, inList.y);
 }
 
-/** Where a drop at a place would go. The library's own files join those that they are dropped on. */
+/** Returns the folder that files dropped at this position go to. On a file's row, this is the file's folder for rows of
+    the library, and the top level for files from outside. */
 juce::File IrTreeView::folderBelow (juce::Point<int> place, bool isFromOutside) const
 {
     const auto* const item = itemAt (rowBelow (place));
@@ -405,7 +408,7 @@ void IrTreeView::letGo()
     repaint();
 }
 
-/** Something that rests near the upper or lower edge scrolls the list, so that every folder can be reached. */
+/** Scrolls the list while something is dragged near its upper or lower edge. */
 void IrTreeView::timerCallback()
 {
     auto& viewport = *list.getViewport();
@@ -459,7 +462,7 @@ juce::var IrTreeView::getDragSourceDescription (const juce::SparseSet<int>&)
     return IrLibrary::dragText (selectedFiles());
 }
 
-// Picture
+// Layout and painting
 
 void IrTreeView::resized()
 {
@@ -486,7 +489,7 @@ void IrTreeView::paint (juce::Graphics& g)
                 juce::Justification::centred);
 }
 
-/** The aimed folder with all that is open in it, as far as it can be seen. */
+/** Returns the visible area of the drop target: the folder's row and the rows of its contents. */
 juce::Rectangle<int> IrTreeView::aimedRows() const
 {
     const auto folder = std::ranges::find (items, aim, [] (const Item& item) { return item.node->file; });
@@ -514,7 +517,8 @@ void IrTreeView::paintOverChildren (juce::Graphics& g)
         paintHeld (g);
 }
 
-/** Names the dragged rows above or below the row that they are held over, which stays free. */
+/** Paints a label that names the dragged rows. It lies above or below the row under the pointer, so that this row stays
+    visible. */
 void IrTreeView::paintHeld (juce::Graphics& g) const
 {
     const auto others = held.size() > 1 ? " + " + juce::String (held.size() - 1) : juce::String();

@@ -11,8 +11,8 @@ namespace wrenamp
 
 struct Menu;
 
-/** The user's library of impulse responses as a tree of folders: takes new ones, sorts them, and moves unwanted ones to
-    the trash. It is a list of the rows that are open, which stays quick with thousands of files. */
+/** The user's library of impulse responses as a tree of folders. Imports files, moves them between folders, and moves
+    removed ones to the trash. The visible rows are in a juce::ListBox, which stays fast with thousands of files. */
 class IrTreeView final : public juce::Component,
                          public juce::FileDragAndDropTarget,
                          public juce::DragAndDropTarget,
@@ -25,8 +25,8 @@ public:
     explicit IrTreeView (const juce::String& productCode);
     ~IrTreeView() override;
 
-    /** Reads the library again; open and selected rows stay so. It is read by itself when the view is first laid out,
-        and after its own changes. */
+    /** Reads the library again; open folders and the selection are kept. The view does so itself when it is first laid
+        out and after its own changes. */
     void rebuild();
 
     void addClicked (const juce::File& folder);
@@ -88,7 +88,7 @@ private:
     void import (const juce::Array<juce::File>& sources, const juce::File& folder);
     void changedLater();
 
-    /** The picture of dragged rows is the view's: the framework's own would hide the folder below it. */
+    /** JUCE's image of the dragged rows would hide the folder below. The view paints a label instead. */
     struct List final : juce::ListBox
     {
         using ListBox::ListBox;
@@ -106,14 +106,14 @@ private:
 
     const juce::File library;
     Node root;
-    std::vector<Item> items;     // the rows
+    std::vector<Item> items;     // the visible rows
     std::set<juce::String> open; // paths of open folders
     bool isRead = false;
-    juce::Array<juce::File> held; // dragged rows; empty while files from outside are held over the view
+    juce::Array<juce::File> held; // the dragged rows; empty while files from outside are dragged over the view
     juce::Point<int> heldAt;
-    juce::File heldOver; // the folder there, whether it takes them or not
-    juce::File aim;      // the same if it does
-    int hotRow = -1;     // the mouse is over its opener
+    juce::File heldOver; // the folder under the pointer
+    juce::File aim;      // the same if the dragged files can be dropped there
+    int hotRow = -1;     // the row whose arrow is under the pointer
 
     List list;
     ListButton addButton, newFolderButton, revealButton;

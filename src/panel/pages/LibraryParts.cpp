@@ -8,15 +8,17 @@ namespace wrenamp
 namespace
 {
 
-/** Confirmed with nothing chosen, the chooser answers with the folder that it shows: where it opened, or one that the
-    player went through. Nobody adds all that lies in the home folder, or around it. */
+/** Returns whether the file chooser was confirmed without a selection. It then returns the folder that it shows: the
+    one in which it was opened, or one that the player passed through. The home folder and its parents are always
+    rejected: importing all of their contents is never intended. */
 bool isNothingChosen (const juce::File& answer, const juce::File& firstShown)
 {
     const auto home = juce::File::getSpecialLocation (juce::File::userHomeDirectory);
     return answer == firstShown || answer == home || home.isAChildOf (answer);
 }
 
-/** Where a chooser opened. Once it shows another folder, this one can be chosen as well. */
+/** The folder in which the file chooser was opened. Cleared when the player goes to another folder, because the first
+    one can then be selected there. */
 struct FirstShown final : juce::FileBrowserListener
 {
     void selectionChanged() override {}
@@ -45,7 +47,8 @@ ListButton::ListButton (juce::Component& parent, const juce::String& label, std:
     item.theme.textDim = theme::txDim;
     item.theme.text = theme::tx;
     item.onClick = std::move (onClick);
-    item.setMouseClickGrabsKeyboardFocus (false); // a second Return after a name would press it again
+    // Otherwise a second Return after typing a folder's name would press the button again.
+    item.setMouseClickGrabsKeyboardFocus (false);
     parent.addAndMakeVisible (item);
 }
 

@@ -4,14 +4,14 @@
 
 #include <functional>
 
-/** What the browsers of devices and impulse responses have in common. */
+/** Shared parts of the device list and the impulse response tree. */
 namespace wrenamp
 {
 
-/** The well behind a list. Files that are held over it light its frame. */
+/** Paints the background of a list. The frame is highlighted while files are dragged over it. */
 void paintListWell (juce::Graphics&, juce::Rectangle<int> list, bool filesOver);
 
-/** Hints, tags and names are written in this size. */
+/** Font height of hints, tags and names. */
 inline constexpr float listFontHeight = 13.0f;
 
 /** A text button under a list. */
@@ -20,15 +20,15 @@ class ListButton final
 public:
     ListButton (juce::Component& parent, const juce::String& label, std::function<void()> onClick);
 
-    /** Takes its room from the left of the strip, and some to the next one. */
+    /** Takes the button's area and a gap from the left of the strip. */
     void place (juce::Rectangle<int>& strip, int width);
 
 private:
     mossgate::appkit::chrome::FlatItem item;
 };
 
-/** Lets the player choose files and folders to add, first in the home folder and then where the last ones were; nothing
- * happens when the owner of the chooser is gone. */
+/** Opens a file chooser for files and folders to add. It starts in the folder of the previous choice, or in the home
+    folder at first. `chosen` is not called if the returned chooser is deleted before it closes. */
 std::unique_ptr<juce::FileChooser> chooseFilesToAdd (const juce::String& title,
                                                      const juce::String& patterns,
                                                      std::function<void (const juce::Array<juce::File>&)> chosen);

@@ -28,7 +28,7 @@ int widthOf (const juce::String& text)
     return juce::roundToInt (trackedTextWidth (text, panelFont(), tracking));
 }
 
-/** The rows of the tuning table that belong to the edition's instrument. */
+/** Returns the keys of the tunings for the edition's instrument. */
 juce::StringArray tuningKeys (const Product& product)
 {
     juce::StringArray keys;
@@ -107,7 +107,7 @@ SettingsList::Row SetupPanel::placementRow (const juce::String& label, const cha
     return row;
 }
 
-/** A switch that shows what was saved, and changes only when saving succeeds. */
+/** A switch for a stored setting. It shows the stored value, so it only changes if saving succeeds. */
 SettingsList::Row
 SetupPanel::storeToggle (const juce::String& label, const juce::String& note, const juce::Identifier& key)
 {
@@ -157,7 +157,7 @@ void SetupPanel::buildTunerPage()
         row.choices = std::move (choices);
         row.getChoice = std::move (get);
         row.setChoice = [&product, key, valueOf = std::move (valueOf)] (int chosen)
-        { std::ignore = saveSetting (product, key, valueOf (chosen)); }; // the row shows whether it was saved
+        { std::ignore = saveSetting (product, key, valueOf (chosen)); }; // if it fails, the row keeps the old value
         return row;
     };
 
@@ -231,7 +231,7 @@ void SetupPanel::layOut (TabRow& row, juce::Rectangle<int> area)
 void SetupPanel::resized()
 {
     if (! isVisible())
-        return; // the lists read the whole library with their first layout
+        return; // the lists read the whole library when they are first laid out
 
     card = getLocalBounds().withSizeKeepingCentre (std::min (getWidth(), 744) - 24, std::min (getHeight(), 464) - 24);
     auto inner = card.reduced (16, 12);
@@ -282,7 +282,7 @@ void SetupPanel::paint (juce::Graphics& g)
         paint (g, libraries);
 }
 
-/** Where the page's settings hold, as large as there is room behind the tabs. */
+/** Paints the note on where settings are stored, scaled down to fit on the right of the tabs. */
 void SetupPanel::paintNote (juce::Graphics& g) const
 {
     const auto showsView = pages.tabs[static_cast<std::size_t> (pages.current)].component == &viewScroller;

@@ -14,13 +14,13 @@ namespace wrenamp
 
 class AmpProcessor;
 
-/** All settings and both libraries, over the whole window while it is open. */
+/** Page with all settings, and the libraries of devices and impulse responses. */
 class SetupPanel final : public CoverPage
 {
 public:
     explicit SetupPanel (AmpProcessor&);
 
-    /** Shows the page that was open last, with what is on the disk now. */
+    /** Opens the panel on the last page, and updates that page from disk. */
     void open();
 
     void paint (juce::Graphics&) override;
@@ -67,7 +67,7 @@ private:
     DeviceListView ampList;
     IrTreeView irTree;
     SettingsList packRows, viewRows, tunerRows, pedalRows, effectRows;
-    juce::Viewport viewScroller; // after what it shows
+    juce::Viewport viewScroller; // declared after viewRows, so that it is destroyed first
 };
 
 } // namespace wrenamp

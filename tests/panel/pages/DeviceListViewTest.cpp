@@ -42,7 +42,7 @@ TEST (DeviceListView, ListsImportsAndRemovesTheUsersDevices)
     EXPECT_EQ (filesBelow (devices), "Day Owl.nam, Night Owl.wrenrig.zip");
     EXPECT_TRUE (support::savePicture (support::pictureOf (view, 2.0f), "devices"));
 
-    // The crosses stand at the right end of the rows. No click makes Return remove more.
+    // Click on a row, then on the remove button at its right end. Return must not remove a device after either click.
     for (const auto x : { 100.0f, 400.0f })
     {
         window.click (view, { x, 13.0f });

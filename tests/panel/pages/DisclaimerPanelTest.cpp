@@ -25,7 +25,7 @@ TableRow makeRow (const juce::String& maker, const juce::String& model, int capt
     return row;
 }
 
-/** The page knows no amplifier. */
+/** ShownPanel passes an amplifier to the component that it opens, which the page does not need. */
 struct Disclaimer final : juce::Component
 {
     explicit Disclaimer (AmpProcessor&) { addAndMakeVisible (panel); }

@@ -120,7 +120,7 @@ TEST_F (IrTreeViewTest, RenamesAFolderByADoubleClick)
 TEST_F (IrTreeViewTest, MakesAFolderOfTheTypedName)
 {
     window.press (open(), { 90.0f, 290.0f });
-    window.getPeer()->handleFocusLoss(); // as if the box came already
+    window.getPeer()->handleFocusLoss(); // as if the dialog had already opened
     window.lift();
     auto* const box = dynamic_cast<juce::AlertWindow*> (juce::Component::getCurrentlyModalComponent());
     ASSERT_NE (box, nullptr);
@@ -243,7 +243,7 @@ TEST_F (IrTreeViewTest, AddsNothingWhenNothingWasChosen)
     setenv ("HOME", player.getFullPathName().toRawUTF8(), 1);
     open();
 
-    // With nothing chosen, the chooser answers with the folder that it shows.
+    // Without a selection, the file chooser returns the folder that it shows.
     const auto confirm = [this] (const juce::File& shownFolder)
     {
         window.click (*view, { 20.0f, 290.0f });

@@ -43,7 +43,7 @@ TEST_F (SetupPages, EveryPageOfTheSetUpChangesWhatItSays)
         EXPECT_EQ (static_cast<bool> (settings.getValue (eqRowOnTopKey, {})), isOnTop);
     }
     show (345.0f, "tuner");
-    for (const auto& [x, floorDb] : { std::pair (758.0f, -50), { 716.0f, -60 } }) // the usual one for other tests
+    for (const auto& [x, floorDb] : { std::pair (758.0f, -50), { 716.0f, -60 } }) // back to the default for other tests
     {
         window->click (page, { x, 113.0f });
         EXPECT_EQ (productSettingFloorDb (amp->product), floorDb);
