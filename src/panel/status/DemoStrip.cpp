@@ -11,7 +11,7 @@ namespace wrenamp
 
 DemoStrip::DemoStrip (AmpProcessor& amp) : processor (amp), selector (devLoopFolders (amp.product.isBass()).titles)
 {
-    // A riff that is not there leaves the last one playing.
+    // If a riff's file is missing, the previous riff stays loaded.
     selector.onChange = [this] (int riff) { isLoaded = loadDemoRiff (processor, riff); };
     addAndMakeVisible (selector);
     selector.onChange (selector.getIndex());
@@ -20,7 +20,7 @@ DemoStrip::DemoStrip (AmpProcessor& amp) : processor (amp), selector (devLoopFol
 void DemoStrip::toggle()
 {
     auto& riff = processor.demoRiff;
-    if (! isLoaded) // its file may have come since
+    if (! isLoaded) // its file may have been installed since
         selector.onChange (selector.getIndex());
     riff.rewind();
     riff.playing.store (! riff.playing.load (std::memory_order_relaxed), std::memory_order_relaxed);

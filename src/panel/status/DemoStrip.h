@@ -7,11 +7,11 @@ namespace wrenamp
 
 class AmpProcessor;
 
-/** Plays recorded riffs through the amplifier, for who has no guitar at hand. */
+/** Plays recorded riffs through the amplifier, to try it without a guitar. */
 class DemoStrip final : public juce::Component
 {
 public:
-    /** The first riff is loaded with it. */
+    /** Loads the first riff. */
     explicit DemoStrip (AmpProcessor&);
 
     /** Starts the riff from its beginning, or stops it. */
@@ -26,7 +26,7 @@ private:
 
     AmpProcessor& processor;
     Selector selector;
-    bool isLoaded = false; // what the selector shows
+    bool isLoaded = false; // the selected riff
 };
 
 } // namespace wrenamp

@@ -37,7 +37,7 @@ juce::String kilohertzText (double rate)
 
 } // namespace
 
-/** Adds an optional effect to the amplifier, or takes it away. */
+/** A switch that adds an optional effect to the signal chain, or removes it. */
 class Footer::PresenceBox final : public juce::Component, public juce::SettableTooltipClient
 {
 public:
@@ -126,7 +126,7 @@ Footer::Footer (AmpProcessor& amp) : processor (amp), links (amp.parameters)
 
 Footer::~Footer()
 {
-    // The box lives on for a moment, the processor perhaps not.
+    // The call-out box is deleted asynchronously, possibly after the processor.
     if (breakdown != nullptr)
         breakdown->close();
 }
@@ -161,7 +161,8 @@ void Footer::openLoadBreakdown()
     auto content = std::make_unique<LoadBreakdown> (processor);
     breakdown = content.get();
     content->onKeyboardLeft = whileAlive (*this, [this] { getTopLevelComponent()->grabKeyboardFocus(); });
-    content->setTransform (juce::AffineTransform::scale (getApproximateScaleFactorForComponent (this))); // as menus do
+    // Scale the content with the window, as for menus.
+    content->setTransform (juce::AffineTransform::scale (getApproximateScaleFactorForComponent (this)));
     auto& box = juce::CallOutBox::launchAsynchronously (std::move (content), loadTarget.getScreenBounds(), nullptr);
 
     const auto window = getTopLevelComponent()->getScreenBounds();

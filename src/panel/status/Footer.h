@@ -27,7 +27,7 @@ public:
     std::function<void()> onDevices;
 
 private:
-    /** A word of the line that can be clicked; the line draws it. */
+    /** A clickable word of the status line. Footer::paint() draws its text. */
     struct ClickTarget final : juce::Component, juce::SettableTooltipClient
     {
         ClickTarget();
@@ -51,7 +51,7 @@ private:
 
     AmpProcessor& processor;
     mossgate::appkit::chrome::FlatItem modeItem;
-    std::vector<std::unique_ptr<PresenceBox>> presenceBoxes; // of a bass edition
+    std::vector<std::unique_ptr<PresenceBox>> presenceBoxes; // only in bass editions
     int modeWidth = 0;
 
     ClickTarget loadTarget, devicesTarget;

@@ -50,7 +50,7 @@ LoadBreakdown::LoadBreakdown (AmpProcessor& amp) : processor (amp), links (amp.p
     {
         const auto stage = row.stage;
         if (stage == Stage::in || ! row.isIn (amp.product))
-            continue; // the input takes next to nothing
+            continue; // the load of the input stage is negligible
 
         const auto eachLane = stage == Stage::chorus || stage == Stage::cabIr || stage == Stage::limit;
         rows.push_back ({ indexOf (stage),

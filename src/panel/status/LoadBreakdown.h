@@ -10,17 +10,18 @@ namespace wrenamp
 
 class AmpProcessor;
 
-/** How much of each block's time every stage takes, with the last twelve seconds as a picture. Shown in a call-out. */
+/** Content of a call-out box: the DSP load of each stage, and a graph of the last twelve seconds. */
 class LoadBreakdown final : public juce::Component
 {
 public:
     explicit LoadBreakdown (AmpProcessor&);
     ~LoadBreakdown() override;
 
-    /** The player closed it and has the keyboard in no window now. */
+    /** Called when the player closes the box while it has the keyboard focus. The owner should then focus its
+        window. */
     std::function<void()> onKeyboardLeft;
 
-    /** Takes the call-out away; from now on the processor may go as well. */
+    /** Closes the call-out box. Afterwards the processor may be destroyed, even before this component. */
     void close();
 
     void paint (juce::Graphics&) override;
@@ -31,7 +32,7 @@ private:
     {
         std::size_t slot;
         juce::String name;
-        const char* onParameter; // null for what always runs
+        const char* onParameter; // nullptr for stages that always run
     };
 
     void tick();

@@ -7,7 +7,8 @@
 namespace wrenamp
 {
 
-/** One choice in a box, with a menu behind it and an arrow at each side. */
+/** Shows the selected item. A click opens a menu of all items, and the arrows on either side select the previous or
+    next one. */
 class Selector final : public juce::Component
 {
 public:

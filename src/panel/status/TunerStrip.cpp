@@ -21,7 +21,7 @@ using Area = juce::Rectangle<float>;
 
 constexpr float inTuneCents = 2.5f;
 constexpr float columnWidth = 52.0f;
-constexpr float strobeTurn = 32.0f; // how far the bands move in a whole turn
+constexpr float strobeTurn = 32.0f; // pixels that the bands move per turn of the strobe
 
 void drawBar (juce::Graphics& g, float centreX, float centreY, float width, float height)
 {
@@ -49,7 +49,8 @@ TunerStrip::TunerStrip (AmpProcessor& amp) : tuner (amp.tuner)
 {
     setMouseCursor (juce::MouseCursor::PointingHandCursor);
 
-    // A clock of its own would miss readings, and a strobe that is seen too seldom seems to run backwards.
+    // Update with each reading. A separate timer would miss some, and a strobe that is sampled too rarely appears to
+    // run backwards.
     tuner.onReading = [this] { refresh(); };
 }
 
@@ -115,7 +116,7 @@ juce::String TunerStrip::centsText() const
     return (shown.cents >= 0.5 ? "+" : "") + wholeText (shown.cents) + " C";
 }
 
-/** Of needle and strobe: green in tune, and warmer with the distance. */
+/** Colour of needle and strobe: green when in tune, blending into orange up to 25 cents off. */
 juce::Colour TunerStrip::tuneColour() const
 {
     return shown.inTune
@@ -248,7 +249,7 @@ void TunerStrip::paintStrobe (juce::Graphics& g, Area meter) const
 
 void TunerStrip::paintLane (juce::Graphics& g, Area area, const Reading::Lane& lane, int harmonic) const
 {
-    // Bands that would only flicker turn into haze.
+    // Bands that move too fast to be seen fade into an even tint.
     const auto speed = std::abs (lane.drift) * harmonic;
     const auto sharpness = static_cast<float> (juce::jlimit (0.0, 1.0, 1.0 - (speed - 8.0) / 6.0));
     const auto strength = juce::jlimit (0.0f, 1.0f, (lane.level - 0.05f) / 0.45f);

@@ -15,7 +15,7 @@ namespace analysis
 class Tuner;
 }
 
-/** The tuner under the faceplate: the note, a needle or a strobe, and the cents at the other end. */
+/** The tuner below the faceplate: note name, needle or strobe, and deviation in cents. */
 class TunerStrip final : public juce::Component
 {
 public:
@@ -26,16 +26,16 @@ public:
     void mouseDown (const juce::MouseEvent&) override;
 
     std::function<bool()> isMuted;
-    std::function<void (juce::Point<int>)> onMenu; // at a place on the screen
+    std::function<void (juce::Point<int>)> onMenu; // with the position on the screen
 
 private:
-    /** All that is drawn. */
+    /** Everything that is displayed. A change triggers a repaint. */
     struct Reading
     {
         bool heard = false;
         int note = 0;
-        double cents = 0.0;  // as they are
-        float needle = 0.0f; // smoothed
+        double cents = 0.0;  // not smoothed
+        float needle = 0.0f; // smoothed cents
         int humHz = 0;
         bool inTune = false;
         bool strobe = false;

@@ -18,7 +18,7 @@ namespace
 
 constexpr float floorDb = -80.0f;
 constexpr float trimRangeDb = 24.0f;
-constexpr float quietestPeakDb = -79.5f; // a lower one is not drawn
+constexpr float quietestPeakDb = -79.5f; // lower peaks are not drawn
 constexpr float clipHeight = 3.0f;
 constexpr float halfTag = 11.0f;
 constexpr int peakHoldTicks = 60;
@@ -80,7 +80,7 @@ void VolumeColumn::showLevel (float newShownDb, float newPeakDb)
     shownDb = newShownDb;
     peakDb = newPeakDb;
 
-    // Half a pixel is not seen.
+    // Changes of up to half a pixel are not visible.
     const auto newLevelY = levelY (shownDb), newPeakY = levelY (peakDb);
     const auto isOver = clipped.load (std::memory_order_relaxed);
     if (isOver == clipShown && std::abs (newLevelY - drawnLevelY) <= 0.5f && std::abs (newPeakY - drawnPeakY) <= 0.5f)
@@ -232,7 +232,7 @@ void VolumeColumn::paintMarks (juce::Graphics& g, juce::Rectangle<float> bar) co
     if (links.isOn (guardOn))
         line (links.value (guardLevel), theme::lilac);
 
-    // Where the held peak would come to stand with the trim as it is now
+    // While the trim is dragged: the level that the held peak would have with the new trim.
     const auto change = trimDb() - trimAtDragStart;
     if (dragging && peakAtDragStart > quietestPeakDb && std::abs (change) > 0.05f)
     {
@@ -258,7 +258,7 @@ void VolumeColumn::paintScale (juce::Graphics& g, juce::Rectangle<float> bar) co
         g.setColour (juce::Colours::white.withAlpha (0.3f));
         g.fillRect (isInput() ? width - 4.5f : 0.0f, y - 1.0f, 4.5f, 2.0f);
 
-        // The label is dark where the bar is lit behind it.
+        // The part of the label that lies over the lit part of the bar is dark.
         const juce::Rectangle<float> box (0.0f, y - 5.5f, width, 11.0f);
         const auto drawPart = [&] (float top, float bottom, juce::Colour colour)
         {

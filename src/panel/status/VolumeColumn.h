@@ -13,7 +13,8 @@ namespace wrenamp
 
 class AmpProcessor;
 
-/** A level with its peak and clip lamp, the threshold of the effect that guards it, and the trim that sets it. */
+/** Meter of the input or output level with peak hold and clip lamp, and a fader for the trim. A line marks the
+    threshold of the gate or the ceiling of the limiter. */
 class VolumeColumn final : public KeyControl<juce::Component>
 {
 public:
@@ -25,7 +26,7 @@ public:
 
     VolumeColumn (AmpProcessor&, Side);
 
-    /** What the meter shows until the next tick. */
+    /** Sets the displayed level and peak until the next tick. */
     void showLevel (float newShownDb, float newPeakDb);
     float getShownDb() const noexcept { return shownDb; }
     float getPeakDb() const noexcept { return peakDb; }
@@ -36,8 +37,8 @@ public:
     void mouseUp (const juce::MouseEvent&) override;
     void mouseDoubleClick (const juce::MouseEvent&) override;
 
-    std::function<void (bool)> onGesture;          // the trim is being dragged, or no longer
-    std::function<void (juce::Point<int>)> onMenu; // at a place on the screen
+    std::function<void (bool)> onGesture;          // true when a drag of the trim starts, false when it ends
+    std::function<void (juce::Point<int>)> onMenu; // with the position on the screen
 
 private:
     void moveByKeys (int steps) override;
@@ -68,7 +69,7 @@ private:
     bool clipShown = false;
 
     bool dragging = false;
-    bool ignoresMouse = false; // until the button goes up
+    bool ignoresMouse = false; // until the mouse button is released
     float trimAtDragStart = 0.0f;
     float peakAtDragStart = 0.0f;
 

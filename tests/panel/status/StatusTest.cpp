@@ -42,7 +42,7 @@ TEST_F (StatusPanels, ADraggedTrimIsOneGestureAndATypedOneStaysAsItIs)
     window->lift();
     EXPECT_FLOAT_EQ (get (ids::inTrim), dragged) << "a hand that trembles";
 
-    // The field is opened and left again.
+    // Open the text field and close it without typing.
     const auto trim = get (ids::inTrim);
     window->doubleClick (column, { 19.0f, 227.5f });
     window->type (juce::KeyPress::returnKey);
@@ -64,7 +64,7 @@ TEST_F (StatusPanels, AClipStaysLitUntilItIsClicked)
     EXPECT_FALSE (clipped);
     EXPECT_FLOAT_EQ (get (ids::inTrim), 0.0f);
 
-    // Far above full scale the bar falls as well, though nothing of that can be seen.
+    // The level has to fall although it starts far above full scale, where the meter cannot show it.
     const auto isDark = [&] { return support::pictureOf (column).getPixelAt (14, 40).getBrightness() < 0.1f; };
     EXPECT_FALSE (isDark());
     EXPECT_TRUE (serveMessagesUntil (isDark));
@@ -85,7 +85,7 @@ TEST_F (StatusPanels, BothColumnsShowTheirClipAndTheirGuard)
         EXPECT_LT (guardInk(), guarded) << guard;
 
         set (ids::outTrim, 24.0f);
-        EXPECT_TRUE (serveMessagesUntil ([this] { return amp->isIdle(); })); // its cabinet is there
+        EXPECT_TRUE (serveMessagesUntil ([this] { return amp->isIdle(); })); // the cabinet has been loaded
         pluck (0.2, 110.0, 3.0f);
         EXPECT_TRUE (amp->meters.*clipped) << guard;
         close();
