@@ -5,11 +5,11 @@
 #include <initializer_list>
 #include <utility>
 
-/** The pieces that the layout file is made of. */
+/** Helpers that build the JSON of the layout file. */
 namespace wrenamp
 {
 
-/** A JSON object whose keys stay in the order in which they were added. Copies are the same object. */
+/** A JSON object that keeps the order in which its keys were added. Copies refer to the same object. */
 class JsonObject
 {
 public:

@@ -24,7 +24,7 @@ juce::String textOf (const WebFaceplate& web, const char* id)
     return parameter == nullptr ? juce::String() : parameter->getText (parameter->getValue(), 64);
 }
 
-/** How a channel stands before anybody has turned anything. */
+/** Returns a channel's initial settings. */
 JsonObject openingOf (const WebFaceplate& web, const ParameterLinks& links, const Pack& pack)
 {
     const auto dials = deviceDefaultPositions (pack.rig.chain).positions;
@@ -54,7 +54,7 @@ JsonObject memoryOf (const WebFaceplate& web)
              { "global", "the room, both mixes, the cabinet, the cuts, IN and OUT: one for every channel" } };
 }
 
-/** The responses with their files, where these are installed. */
+/** Returns the impulse responses that the page offers, each with its file name if the file is installed. */
 juce::var cabCatalogue (const WebFaceplate& web)
 {
     const juce::String product (web.processor.product.codeName);

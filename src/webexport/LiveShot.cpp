@@ -10,7 +10,7 @@
 #include <algorithm>
 #include <cmath>
 
-// The faceplate in action: a recorded riff plays, and after a while one picture is taken.
+// Takes a picture of the faceplate while a recorded riff is playing.
 
 namespace wrenamp
 {
@@ -52,7 +52,7 @@ std::optional<Riff> readRiff (const juce::File& file)
     return riff;
 }
 
-/** Plays the riff through the amplifier, over and over, as fast as a sound device would. Nobody hears it. */
+/** Plays the riff through the amplifier in a loop, in real time but without a sound device. */
 class RiffPlayer final : public juce::Thread, public juce::ReferenceCountedObject
 {
 public:
@@ -95,12 +95,12 @@ private:
     const Riff riff;
 };
 
-/** From here on the program is there for the picture only. */
+/** Stops the sound device and the saving of settings, and prepares the amplifier for the riff. */
 void takeOver (AmpProcessor& processor, double sampleRate)
 {
     if (auto* const holder = juce::StandalonePluginHolder::getInstance())
     {
-        holder->settings.reset(); // the next session must not open with what is staged here
+        holder->settings.reset(); // the settings for the picture must not be saved
         holder->stopPlaying();
     }
     const juce::ScopedLock betweenBlocks (processor.getCallbackLock());
@@ -108,7 +108,7 @@ void takeOver (AmpProcessor& processor, double sampleRate)
     processor.prepareToPlay (sampleRate, blockSize);
 }
 
-/** The device that a text asks for: a channel's name with a key, or the name alone. -1 when there is none. */
+/** Returns the index of a device by name, with or without its channel; -1 if there is none. */
 int findChannel (const CapturedBlockPanel& amp, const juce::String& wanted)
 {
     const auto& listing = amp.getListing();
@@ -127,7 +127,7 @@ int findChannel (const CapturedBlockPanel& amp, const juce::String& wanted)
     return chosen;
 }
 
-/** Of the device that plays already. */
+/** Returns the channel "Crunch" of the current device, or -1. */
 int findCrunch (const WebFaceplate& web)
 {
     auto chosen = -1;
@@ -209,7 +209,7 @@ void WebFaceplate::playRiff (const juce::File& file)
     freeze();
     setScene (*this);
 
-    // It belongs to the window, so that it ends before the amplifier does.
+    // Owned by the window, so that it is destroyed before the processor that it plays into.
     const juce::ReferenceCountedObjectPtr player (new RiffPlayer (processor, std::move (*riff)));
     editor.getProperties().set (playerProperty, player.get());
     player->startThread (juce::Thread::Priority::highest);
@@ -229,7 +229,7 @@ void WebFaceplate::playAndShoot()
 
     editor.getProperties().remove (playerProperty);
     bundle.finish();
-    juce::JUCEApplicationBase::quit(); // not as if the player had closed the window: that would save the session
+    juce::JUCEApplicationBase::quit(); // closing the window instead would save the session
 }
 
 } // namespace wrenamp

@@ -7,7 +7,7 @@ namespace wrenamp
 namespace
 {
 
-// Measures are written as the program holds them, in single precision.
+// Numbers are floats, as in the program, so that the page gets exactly the same values.
 
 using juce::Colour;
 

@@ -7,22 +7,22 @@ namespace wrenamp
 
 class ChannelLever;
 
-// Where things stand in the window at its design size, whatever size it has.
+// Positions refer to the window's design size, whatever its current size.
 
-/** An area of the component, or all of it. */
+/** Converts an area of the component, or its whole area, to a position in the window. */
 juce::Rectangle<float> designArea (const juce::Component&, juce::Rectangle<float> area);
 juce::Rectangle<float> designArea (const juce::Component&);
 
-/** Grown to whole pixels of a sprite. */
+/** Expands an area to whole pixels of a sprite, which has two pixels per unit. */
 juce::Rectangle<float> onHalfUnits (juce::Rectangle<float>);
 
-/** What a control covers in its parent, with room for it to grow a little. */
+/** Returns the area of a control in its parent, with a margin on the left and right. */
 juce::Rectangle<float> regionAround (const juce::Component& control);
 
-/** What the picture of a lever's key covers in the lever. */
+/** Returns the area of a key's picture in the lever. */
 juce::Rectangle<float> keyArea (const ChannelLever&, int key);
 
-/** The pixels of a sprite that show an area. */
+/** Converts an area to pixels of a sprite. */
 juce::Rectangle<int> pixelsOf (juce::Rectangle<float>);
 
 } // namespace wrenamp

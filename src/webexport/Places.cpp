@@ -19,7 +19,7 @@ namespace wrenamp
 namespace
 {
 
-constexpr int brandHeight = 58; // that the mark is laid out for
+constexpr int brandHeight = 58; // height for which the brand mark is laid out
 
 JsonObject placeOf (const juce::Component& component)
 {
@@ -116,7 +116,7 @@ JsonObject PlacesWriter::knobEntry (Knob& knob, const juce::String& id, const ju
         "live", JsonObject { { "at", placeOf (knob) }, { "opens", web.shoot ("open-" + spriteName + ".png", knob) } });
 }
 
-/** A choice whose control may be as wide as its text. */
+/** Entry for a choice. The control's width may depend on its text, so all states share one area that is wide enough. */
 juce::var PlacesWriter::chooserEntry (juce::Component& control,
                                       const juce::String& id,
                                       const juce::String& prefix,

@@ -47,7 +47,7 @@ JsonObject shootColumn (WebFaceplate& web, const juce::String& name, VolumeColum
     JsonObject levels;
     for (const auto& [key, db] : { std::pair ("floor", -90.0f), { "-12", -12.0f }, { "0", 0.0f } })
     {
-        // It must not catch up: the bar would begin to fall.
+        // Do not call catchUp() here: the bar would start to fall.
         column.showLevel (db, db);
         levels.add (key,
                     web.bundle.saveSprite ("ref-" + name + "-" + juce::String (key).replace ("-", "minus") + ".png",
@@ -66,13 +66,13 @@ JsonObject shootCurve (WebFaceplate& web)
         std::vector<std::unique_ptr<ShownValue>> shown;
         for (const auto& band : eq.bands.getBands())
             shown.push_back (std::make_unique<ShownValue> (web.parameter (band.parameterId), value));
-        web.processor.syncChainFromState(); // the curve is that of the device's stages
+        web.processor.syncChainFromState(); // the curve shows the device's filters, which get the values here
         levels.add (level, web.shoot ("ref-eq-curve-" + juce::String (level) + ".png", eq.curve));
     }
     return levels;
 }
 
-/** Lit is the key of the channel that plays. */
+/** Saves a picture of each channel key. The key of the current channel is lit. */
 void shootKeys (WebFaceplate& web, const WebFaceplate::Group& channels, int playing)
 {
     const auto& lever = web.ampPanel().channelLever;

@@ -8,30 +8,32 @@ namespace wrenamp
 
 class WebFaceplate;
 
-/** The factory responses that the page offers. */
+/** Range of the factory responses that the page offers. */
 inline constexpr int firstShownIr = 21, lastShownIr = 30;
 
-/** Where everything stands. Tells the export which controls are live and what is painted over the posters. */
+/** Positions of all controls. Also fills the export's lists `liveControls` and `posterPatches`. */
 juce::var placesOf (WebFaceplate&);
 
-/** Knobs, level columns and the equaliser's curve at the ends of their ranges and between. */
+/** Reference pictures of knobs, level meters and the equaliser's curve, at the ends and in the middle of their
+    ranges. */
 juce::var referencesOf (WebFaceplate&);
 
-/** The faceplate without its live controls. */
+/** Writes a picture of the faceplate without its live controls. */
 void shootCabin (WebFaceplate&);
 
-/** A picture of the whole faceplate for every channel of the amplifier, with its selector and keys. */
+/** Writes a picture of the whole faceplate for each channel of the amplifier, and sprites of the device selector and
+    the channel keys. */
 juce::var shootPosters (WebFaceplate&);
 
 juce::var deviceOf (const WebFaceplate&);
 
-/** What the page has to know to behave like the program. */
+/** Initial settings and rules that the page needs to behave like the program. */
 juce::var lineupOf (const WebFaceplate&);
 
-/** Colours and measures of what the page draws by itself. */
+/** Colours and sizes of everything that the page draws itself. */
 JsonObject lookOf();
 
-/** "clean" to "modern" */
+/** Returns the name of a tone type: "clean", "edge", "crunch", "high-gain" or "modern". */
 juce::String toneTypeText (int toneType);
 
 } // namespace wrenamp

@@ -7,25 +7,25 @@
 namespace wrenamp
 {
 
-/** Pixels of a sprite for each design unit. */
+/** Pixels of a sprite per unit of the window's design size. */
 inline constexpr float spriteScale = 2.0f;
 
-/** The component alone, on a transparent ground. */
+/** Paints a component on a transparent background. */
 juce::Image componentSprite (juce::Component&);
 
-/** A part of a picture, on a transparent ground where it reaches beyond. */
+/** Returns a part of a picture. Areas outside the picture are transparent. */
 juce::Image cutOut (const juce::Image&, juce::Rectangle<int> area);
 
-/** The picture in the middle of one that is 16 to 9. */
+/** Centres a picture on a canvas with an aspect ratio of 16:9. */
 juce::Image onWideCanvas (const juce::Image&);
 
-/** A display text as a part of a file name: small letters, digits and single hyphens. */
+/** Converts a text for use in file names: lower-case letters, digits and single hyphens. */
 juce::String spriteSlug (const juce::String& text);
 
-/** The smallest rectangle with all pixels that can be seen well; empty without any. */
+/** Returns the bounding box of all pixels that are more than half opaque. Empty if there are none. */
 juce::Rectangle<int> inkBox (const juce::Image&);
 
-/** The folder that everything is written to. */
+/** Writes the exported files to a folder. */
 class Bundle
 {
 public:
@@ -34,14 +34,15 @@ public:
     void writePng (const juce::String& path, const juce::Image&);
     void writeText (const juce::String& path, const juce::String& text);
 
-    /** Into the folder of sprites. Returns the path that the layout file knows it by. */
+    /** Saves a picture as a sprite. Returns its path for the layout file. */
     juce::String saveSprite (const juce::String& name, const juce::Image&);
 
-    /** Tells whoever waits for the folder that everything is there, or which files could not be written. */
+    /** Writes "done.txt" if all files were written, or else prints those that failed. Returns whether all were
+        written. */
     bool finish();
 
     const juce::File folder;
-    JsonObject inkBoxes; // of the sprites, by their paths
+    JsonObject inkBoxes; // bounding boxes of the sprites, by path
 
 private:
     void check (const juce::File&, bool written);

@@ -7,7 +7,7 @@
 namespace wrenamp
 {
 
-/** Gives parameters the values that pictures are taken with, and their own back. What the edition lacks is skipped. */
+/** Sets parameters for the pictures and restores them afterwards. Ignores parameters that the edition does not have. */
 class Staging
 {
 public:
@@ -16,10 +16,10 @@ public:
     void stage (const juce::String& id, float normalised);
     void stageValue (float plain, const juce::String& id);
 
-    /** Whatever the case of its letters. */
+    /** Selects an option by its text, ignoring case. */
     void stageChoice (const juce::String& id, const juce::String& option);
 
-    /** Every parameter is again as it was before it was staged first. */
+    /** Restores the values from before the first change. */
     void restore();
 
 private:
@@ -29,7 +29,7 @@ private:
     std::map<juce::String, float> stagedFrom;
 };
 
-/** Holds a parameter at another value for one picture. */
+/** Sets a parameter to another value for as long as this object exists. */
 class ShownValue
 {
 public:

@@ -56,8 +56,8 @@ bool WebFaceplate::writeBundle()
     bundle.folder.getChildFile ("sprites").createDirectory();
     bundle.folder.getChildFile ("done.txt").deleteFile();
 
-    // Nothing of this is an edit of the player's: no step to undo, and a saved preset stays saved. A gesture ends with
-    // the next tick, so there has to be one on either side.
+    // The export must neither add an undo step nor mark the preset as modified. Gestures end with the next tick, so a
+    // tick is needed before and after the changes.
     processor.tick();
     processor.workspace.beginEdit();
     freeze();
@@ -137,7 +137,7 @@ void WebFaceplate::freezeCabinet()
     staging.stageValue (7000.0f, ids::cabLpfHz);
     staging.stage (ids::cabTrimOn, 0.0f);
 
-    // The player's own response would win over every factory response that is shown.
+    // The user's own response takes precedence over factory responses, which the pictures have to show.
     auto state = processor.parameters.state;
     std::vector<std::pair<juce::Identifier, juce::var>> own;
     for (const auto& key : { properties::cabIrUser, properties::cabIrName, properties::cabIrFrom })
@@ -217,7 +217,7 @@ juce::RangedAudioParameter* WebFaceplate::parameter (const juce::String& id) con
 
 std::optional<WebFaceplate::Group> WebFaceplate::currentChannels() const
 {
-    // None while the device is missing: to choose another one would end the wait for it.
+    // No channels while the device is missing: the export would select another one, which cancels the wait for it.
     const auto& amp = ampPanel();
     const auto* const channels = amp.findChannelEntry (amp.getListing(), amp.currentDeviceIndex());
     return channels != nullptr ? std::optional (*channels) : std::nullopt;

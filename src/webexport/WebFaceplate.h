@@ -15,23 +15,23 @@ class AmpEditor;
 class AmpProcessor;
 class CapturedBlockPanel;
 
-/** Takes the faceplate apart for a web page that builds it up again: pictures of every control in its states, and one
-    file that says where everything stands. */
+/** Exports the faceplate for a web page that rebuilds it: pictures of all controls in all their states, and a layout
+    file with their positions. */
 class WebFaceplate
 {
 public:
     WebFaceplate (AmpEditor&, const juce::File& folder);
 
-    /** Does what the environment asks for, once the window has had time to appear. */
+    /** Runs the exports that are requested by environment variables, once the window has had time to appear. */
     static void startIfAsked (AmpEditor&);
 
     static void exportAfterOpening (AmpEditor&, const juce::File& folder);
     static void liveShotAfterOpening (AmpEditor&, const juce::File& folder, const juce::File& riff);
 
-    /** Writes everything, and leaves the player's session as it was. False when something could not be written. */
+    /** Writes all files, and restores the player's session. Returns false if a file could not be written. */
     bool writeBundle();
 
-    /** Brings the faceplate into the state that all pictures share. */
+    /** Sets the parameters and the view that all pictures are based on. */
     void freeze();
 
     // For the pictures
@@ -41,16 +41,16 @@ public:
     CapturedBlockPanel& ampPanel() const;
     juce::RangedAudioParameter* parameter (const juce::String& id) const;
 
-    /** The channels of the device that plays; none while that is missing. */
+    /** Returns the channels of the current device, or nothing if the device is missing. */
     std::optional<Group> currentChannels() const;
 
-    /** Shows at once what timers would show in a moment. */
+    /** Runs pending updates of the display at once, without waiting for timers and animations. */
     void catchUp() const;
 
-    /** The whole window at its design size. */
+    /** Returns a picture of the whole window. `scale` refers to its design size. */
     juce::Image editorShot (float scale) const;
 
-    /** The component as it is now, into the folder of sprites. */
+    /** Saves a picture of the component as a sprite. Returns its path. */
     juce::String shoot (const juce::String& name, juce::Component&);
 
     AmpEditor& editor;
@@ -58,8 +58,8 @@ public:
     Bundle bundle;
     Staging staging;
 
-    std::vector<juce::Component::SafePointer<juce::Component>> liveControls; // what the page draws by itself
-    juce::Array<juce::var> posterPatches;                                    // what it paints over the posters
+    std::vector<juce::Component::SafePointer<juce::Component>> liveControls; // controls that the page animates itself
+    juce::Array<juce::var> posterPatches; // areas that the page paints over the posters
 
 private:
     void playRiff (const juce::File&);
@@ -69,7 +69,7 @@ private:
     void freezeView();
     void unfreeze();
 
-    std::vector<std::function<void()>> restoreActions; // the last one goes first
+    std::vector<std::function<void()>> restoreActions; // run in reverse order
     juce::ValueTree savedChannels;
     int savedChannelsIndex = -1;
     juce::Rectangle<int> savedSize;

@@ -24,12 +24,12 @@ protected:
         platform::useFactoryFolder (outside);
     }
 
-    /** The window as a new player sees it, with installed content from the given folder. */
+    /** Opens the window with default settings and the given factory content. */
     AmpEditor& openEditor (const juce::File& factory)
     {
         platform::useFactoryFolder (factory);
         for (int i = 0; i < factoryIrNames.size(); ++i)
-            retryFactoryIr (edition, i); // another test may have looked elsewhere
+            retryFactoryIr (edition, i); // another test may have looked in another folder
         start();
         settle();
         auto& editor = open<AmpEditor> (1600, 900, EditorHooks {});
@@ -70,7 +70,7 @@ protected:
         return { place["x"], place["y"], place["w"], place["h"] };
     }
 
-    /** All pictures that an object names, each of which has to show something else. */
+    /** Expects that all pictures in a JSON object are different. */
     void expectDifferent (const juce::var& pictures) const
     {
         const auto& named = pictures.getDynamicObject()->getProperties();
@@ -164,7 +164,7 @@ TEST_F (WebFaceplateTest, ThePlayersSessionStaysAsItWas)
     face.rebuildFace();
     settle();
 
-    // Something to undo, something to redo, and all of it saved.
+    // Create an undo step and a redo step, and mark the state as saved.
     amp->workspace.beginGesture();
     set (ids::reverbMix, 55.0f);
     amp->workspace.endGesture();
