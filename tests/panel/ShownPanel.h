@@ -12,7 +12,7 @@
 namespace wrenamp
 {
 
-/** Opens one panel alone, over an amplifier that plays. */
+/** Fixture that opens a single panel, connected to a running amplifier. */
 class ShownPanel : public PlayedAmp
 {
 protected:
@@ -20,7 +20,8 @@ protected:
 
     ~ShownPanel() override { close(); }
 
-    /** Takes what the panel's constructor wants after the amplifier. Start the amplifier first to set it up. */
+    /** `arguments` follow the amplifier in the panel's constructor. To set up the amplifier before, call start()
+        first. */
     template <typename Panel, typename... Arguments>
     Panel& open (int width, int height, Arguments&&... arguments)
     {
@@ -35,7 +36,7 @@ protected:
         return opened;
     }
 
-    /** The panel's first child of that class. */
+    /** Returns the panel's first child of this class. */
     template <typename Child>
     Child& child() const
     {
@@ -51,7 +52,7 @@ protected:
         window.reset();
     }
 
-    /** Plucks a string and lets the panel watch. */
+    /** Plays a plucked string, and updates the panel 30 times per second of sound. */
     void pluck (double seconds = 0.5, double hz = 110.0, float peak = 0.3f)
     {
         constexpr double sampleRate = 48000.0;
@@ -74,7 +75,7 @@ protected:
         }
     }
 
-    /** What happens thirty times a second: the amplifier follows its state, and all that can be seen catches up. */
+    /** Simulates ticks of the 30 Hz clock: updates the amplifier from its state, and then all visible components. */
     void watch (int ticks = 1)
     {
         for (; ticks > 0; --ticks)
@@ -85,14 +86,14 @@ protected:
         }
     }
 
-    /** For what looks at the clock itself. */
+    /** Waits in real time, for code that reads the system clock. */
     static void wait (double seconds)
     {
         const auto end = juce::Time::getMillisecondCounterHiRes() + 1000.0 * seconds;
         std::ignore = serveMessagesUntil ([&] { return juce::Time::getMillisecondCounterHiRes() >= end; });
     }
 
-    /** Into the folder "pictures" of the build, at 100 % or larger. */
+    /** Saves a picture of the panel to the folder "pictures" of the build. */
     void savePicture (const juce::String& name, float scale = 1.0f) const
     {
         EXPECT_TRUE (support::savePicture (support::pictureOf (*panel, scale), name));
