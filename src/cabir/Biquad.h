@@ -10,15 +10,15 @@ namespace cabir::synth
 using Biquad = wrenamp::dsp::BiquadCoefficients;
 
 /**
- * A second-order filter by type: "hp", "lp", "peak", "lowshelf" or "highshelf". Any other type passes everything. The
- * gain, in decibels, counts for the last three.
+ * Designs a second-order filter. `type` is "hp", "lp", "peak", "lowshelf" or "highshelf"; any other type gives a filter
+ * that leaves the signal unchanged. The gain applies to the last three types only.
  */
 Biquad designBiquad (double hz, double q, double gainDb, double sampleRate, std::string_view type);
 
-/** One peaking filter for each entry. */
+/** Designs one peaking filter for each peak. */
 std::vector<Biquad> designPeaks (const std::vector<Peak>&, double sampleRate);
 
-/** The response of the filters in a row, at `turns` cycles a sample. */
+/** Returns the complex response of the filters in series. `turns` is the frequency in cycles per sample. */
 Complex responseOf (const std::vector<Biquad>&, double turns);
 
 } // namespace cabir::synth

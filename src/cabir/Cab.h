@@ -5,7 +5,7 @@
 namespace cabir::synth
 {
 
-/** A resonance or filter. The gain is in decibels in equaliser lists, a signed linear level in lists of modes. */
+/** A peaking filter or a resonance. The gain is in decibels in equaliser lists and a signed factor in mode lists. */
 struct Peak
 {
     double hz = 0.0;
@@ -13,14 +13,14 @@ struct Peak
     double gain = 0.0;
 };
 
-/** One way in which a cone breaks up. */
+/** A break-up mode of a speaker cone: a resonance with its shape over the cone. */
 struct Mode
 {
     double freqHz = 0.0;
     double q = 1.0;
-    double residue = 0.0; // signed level against the cone moving as one piece
+    double residue = 0.0; // signed amplitude relative to the cone moving as a rigid piston
     int radialOrder = 0;
-    int angularOrder = 0; // 0: the same all around
+    int angularOrder = 0; // 0: rotationally symmetric
     double angularPhase = 0.0;
     double radialPhase = 0.0;
     double asymmetry = 0.0;
@@ -38,7 +38,7 @@ struct Range
     double hi = 0.0;
 };
 
-/** One microphone of a design, with the parts of the cabinet that the design replaces. */
+/** What a design sets for one of its microphones: the microphone itself and the replaced parts of the cabinet. */
 struct Shot
 {
     double x = 0.0; // offset from the centre of the first driver, in cone radii
@@ -48,7 +48,7 @@ struct Shot
     std::string model {};
     double angle = 0.0; // degrees
     double hornDb = 0.0;
-    int back = -1; // as in State
+    int back = -1; // see State::back
     std::string speaker {};
     bool wall = false;
     std::string cone {};
@@ -57,7 +57,7 @@ struct Shot
     bool operator== (const Shot&) const = default;
 };
 
-/** The sound of the dust cap. */
+/** The high frequencies that the dust cap radiates, from `fromHz` to `toHz`. */
 struct CapTop
 {
     double gain = 0.0; // linear; 0 is none
@@ -66,7 +66,7 @@ struct CapTop
     double q = 0.707;
 };
 
-/** A short noise at the top end. */
+/** A decaying noise burst above `fromHz`, added to the response. */
 struct TailTop
 {
     double gain = 0.0; // linear; 0 is none
@@ -74,7 +74,7 @@ struct TailTop
     double decayMs = 12.0;
 };
 
-/** The noise of the box. */
+/** A decaying noise burst from `lowHz` to `highHz`, added to the response for the sound inside the box. */
 struct BoxTail
 {
     double gain = 0.0;     // linear; 0 is none
@@ -85,8 +85,8 @@ struct BoxTail
 };
 
 /**
- * Everything that the renderer knows of one cabinet heard through one microphone. Lengths are in metres, places are
- * relative to the centre of the front.
+ * All parameters for rendering one cabinet through one microphone. Lengths are in metres, positions are relative to the
+ * centre of the front.
  */
 struct Cab
 {
@@ -98,7 +98,7 @@ struct Cab
     double baffleDepthM = 0.4;
 
     bool ported = false;
-    bool open = false; // half open as well
+    bool open = false; // also true for a half-open back
     bool half = false;
     double openBackLowpassHz = 150.0;
     double openBackLoss = 0.48;
@@ -113,7 +113,7 @@ struct Cab
     double echoGain = 0.0;
     double echoLowHz = 300.0;
     double echoHighHz = 3000.0;
-    int echoOrder = 3; // 1, 3 or 7 directions
+    int echoOrder = 3; // number of echo paths inside the box: 1, 3 or 7
 
     double fsHz = 50.0;
     double qts = 0.4;
@@ -129,8 +129,8 @@ struct Cab
     double equivalentPortAreaCm2 = 150.0;
     double portHighFrequencyLeakageLowpassHz = 700.0;
 
-    double coneFixedMassFraction = 0.0;
-    double coilCornerHz = 0.0; // 0 is none
+    double coneFixedMassFraction = 0.0; // above 0, the port's level also depends on the near field of the cone
+    double coilCornerHz = 0.0;          // 0 is none
     double wooferLowpassHz = 5000.0;
     double wooferEnvelopeQ = 0.707;
     double wooferLowpassSecondHz = 0.0; // 0 is none
@@ -142,7 +142,7 @@ struct Cab
     CapTop capTop;
     TailTop tailTop;
     BoxTail boxTail;
-    std::vector<std::vector<Mode>> driverModes; // one list a driver
+    std::vector<std::vector<Mode>> driverModes; // one list per driver
     std::vector<double> driverGains;
     std::vector<Peak> bodyEq;
     std::vector<Peak> cavityModes;
@@ -175,7 +175,7 @@ struct Cab
     double micOffsetX = 0.0; // in cone radii
     double micOffsetY = 0.0;
     double micAxisTiltDeg = 0.0;
-    // Where the text itself puts the microphone: the horn's level holds there.
+    // Microphone position in the model text. When hornAtMicGiven is set, hornAtMicDb is the horn's level there.
     double sectionMicDistanceM = 0.05;
     double sectionMicOffsetX = 0.0;
     double sectionMicAxisTiltDeg = 0.0;
@@ -193,13 +193,13 @@ struct Cab
 
     double lengthMs = 200.0;
     double tailFadeMs = 30.0;
-    double arrivalS = -1.0; // taken off the start of the response; negative: the earliest arrival
+    double arrivalS = -1.0; // delay removed from the start of the response; negative: that of the earliest arrival
     double sampleRate = 48000.0;
 
     double floorY() const { return -baffleHeightM / 2.0 - floorGapM; }
 };
 
-// How the values of a text read. None of these can fail: what is absent or no number gives the fallback or 0.
+// Read the values of a model text. A missing key gives the fallback or an empty list, invalid numbers count as 0.
 double readNumber (const Keys&, std::string_view key, double fallback);
 std::vector<double> readNumbers (std::string_view value);
 std::vector<Point> readPairs (const Keys&, std::string_view key);
@@ -208,7 +208,7 @@ std::vector<Peak> readPeaks (const Keys&, std::string_view key);
 
 Cab readCabKeys (const Keys&);
 
-/** The cabinet as the design's microphone hears it. A part that the text does not know adds nothing. */
+/** Returns the parameters of the cabinet `box` as changed by the design. Parts that the text lacks are ignored. */
 Cab cabFromSections (const Sections&, std::string_view box, const Shot&);
 
 } // namespace cabir::synth

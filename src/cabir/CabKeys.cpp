@@ -13,14 +13,14 @@ namespace cabir::synth
 namespace
 {
 
-/** The number that the text begins with, 0 when it begins with none. */
+/** Returns the number at the start of the text, or 0 when there is none. */
 double numberIn (std::string_view text)
 {
     text.remove_prefix (std::min (text.find_first_not_of (" \t\r\n\v\f"), text.size()));
     const auto negative = text.starts_with ('-');
     if (negative || text.starts_with ('+'))
         text.remove_prefix (1);
-    if (text.find_first_of ("0123456789.") != 0) // words such as "inf" are no numbers here
+    if (text.find_first_of ("0123456789.") != 0) // std::from_chars would also accept "inf" and "nan"
         return 0.0;
 
     double number = 0.0;
@@ -34,7 +34,7 @@ std::string_view valueOf (const Keys& keys, std::string_view key)
     return found == keys.end() ? std::string_view() : std::string_view (found->second);
 }
 
-// Each keeps its default where the text says nothing.
+// Keys with one number. Missing keys keep the default.
 constexpr std::pair<const char*, double Cab::*> plainNumbers[] = {
     { "open_back_lowpass_hz", &Cab::openBackLowpassHz },
     { "open_back_loss", &Cab::openBackLoss },
@@ -88,7 +88,7 @@ constexpr std::pair<const char*, double Cab::*> plainNumbers[] = {
     { "tail_fade_ms", &Cab::tailFadeMs },
 };
 
-// Lists may leave out the last ones.
+// Keys with several numbers. The last ones can be missing and then keep their defaults.
 constexpr std::pair<const char*, std::array<double Cab::*, 3>> plainLists[] = {
     { "baffle", { &Cab::baffleWidthM, &Cab::baffleHeightM, &Cab::baffleDepthM } },
     { "ts", { &Cab::fsHz, &Cab::qts, &Cab::vasL } },
@@ -107,7 +107,7 @@ void readPlainNumbers (const Keys& keys, Cab& cab)
     }
 }
 
-/** For keys that count only when they are complete. */
+/** Returns the numbers of a key, or nothing when there are fewer than `atLeast`. */
 std::optional<std::vector<double>> completeNumbers (const Keys& keys, std::string_view key, std::size_t atLeast)
 {
     auto numbers = readNumbers (valueOf (keys, key));
@@ -207,7 +207,7 @@ void readMicrophone (const Keys& keys, Cab& cab)
     cab.sectionMicAxisTiltDeg = cab.micAxisTiltDeg;
 }
 
-/** Uniform numbers from 0 up to 1, the same everywhere. */
+/** Uniform random numbers from 0 to 1. Unlike the standard distributions, they are the same on every platform. */
 class Dice
 {
 public:
@@ -227,8 +227,8 @@ private:
 };
 
 /**
- * Draws how the cones break up. What a saved design sounds like depends on the order of the rolls, so each one has a
- * statement of its own.
+ * Generates random break-up modes for the cones. Saved designs sound the same only while the random numbers are used in
+ * the same order. C++ does not define the order within an expression, so each roll has a statement of its own.
  */
 void drawModes (const Keys& keys, Cab& cab)
 {
@@ -291,7 +291,7 @@ void drawModes (const Keys& keys, Cab& cab)
     }
 }
 
-/** Replaces the model's own back: 0 closed, 1 ported, 2 open, 3 half open. */
+/** Replaces the model's own back: 0 closed, 1 ported, 2 open, 3 half open. Other values keep it. */
 void replaceBack (const Keys& keys, int back, Cab& cab)
 {
     if (back == 0 || back == 2 || back == 3)
@@ -403,7 +403,7 @@ Cab cabFromSections (const Sections& sections, std::string_view box, const Shot&
     cab.hornPresent = cab.hornPresent && shot.horn;
     cab.hornAtMicDb += shot.hornDb;
 
-    // In a room, its own back wall stands where the single wall would.
+    // A room has a back wall already: move it to the distance of the single wall, which is then not needed.
     const auto hasRoom = cab.roomWidthM > 0.0;
     if (shot.wall && hasRoom)
         cab.roomBackM = cab.backWallM;

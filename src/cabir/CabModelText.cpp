@@ -21,7 +21,7 @@ std::string_view trimmed (std::string_view text, std::string_view blanks)
                                            : text.substr (first, text.find_last_not_of (blanks) - first + 1);
 }
 
-/** Cuts the text's next piece off, up to the separator or the end. */
+/** Returns the text up to the separator or the end, and removes it and the separator from `text`. */
 std::string_view takeUntil (std::string_view& text, char separator)
 {
     const auto length = std::min (text.find (separator), text.size());
@@ -87,7 +87,7 @@ Sections parseTable (std::string_view text, const std::vector<std::string>& swit
 
 Keys resolveInherit (const Sections& sections, std::string_view name, int depth)
 {
-    constexpr int deepestWithParents = 7; // a section may inherit itself
+    constexpr int deepestWithParents = 7; // limits the recursion: a section may inherit itself
 
     Keys result;
     for (const auto& section : sections)

@@ -5,13 +5,13 @@
 #include <string_view>
 #include <vector>
 
-/** Renders cabinets from a description of their box, speakers and microphones. */
+/** Renders the impulse responses of cabinets from a description of their box, speakers and microphones. */
 namespace cabir::synth
 {
 
 using Keys = std::map<std::string, std::string, std::less<>>;
 
-/** One named part of a cabinet-model text. Names may repeat. */
+/** A section of a cabinet-model text: the name in brackets and the keys below it. Several sections can share a name. */
 struct Section
 {
     std::string name;
@@ -21,18 +21,18 @@ struct Section
 using Sections = std::vector<Section>;
 
 /**
- * Reads a cabinet-model text and lays its options over the sections that they name, except those switched off. What
- * cannot be read is skipped.
+ * Parses a cabinet-model text. The keys of a section "[option NAME: TARGET]" are merged into the section TARGET, unless
+ * `switchedOff` contains NAME. Invalid lines are skipped.
  */
 Sections parseTable (std::string_view text, const std::vector<std::string>& switchedOff = {});
 
-/** Adds the upper keys, which replace those of the same name. */
+/** Copies all entries of `upper` into the keys. They replace entries with the same key. */
 void layOver (Keys&, const Keys& upper);
 
-/** The keys of all sections of the name, over those that they inherit. */
+/** Returns the merged keys of all sections with this name. They replace the keys that the sections inherit. */
 Keys resolveInherit (const Sections&, std::string_view name, int depth = 0);
 
-/** The built-in text that describes the cabinet; the bass one for a cabinet that nobody knows. */
+/** Returns the built-in model text that defines the cabinet. Unknown cabinets get the text of the bass cabinets. */
 const Sections& sectionsFor (std::string_view box);
 
 } // namespace cabir::synth

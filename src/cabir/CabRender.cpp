@@ -34,7 +34,7 @@ Shot makeShot (const cabir::State& design, const cabir::State::Mic& mic)
 
 Pair makePair (const cabir::State& design)
 {
-    // A lone second microphone takes the first one's place.
+    // If only microphone b is on, render it in the place of microphone a.
     const auto& first = design.mic_b.on && ! design.mic_a.on ? design.mic_b : design.mic_a;
     return { makeShot (design, first),
              makeShot (design, design.mic_b),

@@ -11,14 +11,14 @@
 namespace wrenamp
 {
 
-/** What each microphone adds to a rendered cabinet. */
+/** The contribution of each microphone to a rendered impulse response. */
 struct CabParts
 {
     std::vector<float> a;
     std::vector<float> b;
 };
 
-/** A rendered cabinet. */
+/** The rendered impulse response of a cabinet. */
 struct CabJobRefs
 {
     std::shared_ptr<const juce::MemoryBlock> wav; // mono, 24 bit, 48 kHz
@@ -26,9 +26,9 @@ struct CabJobRefs
 };
 
 /**
- * Renders a design. The renderer keeps the last response of each microphone, so only what changed is computed again;
- * one thread at a time may use it. A fast render computes at most half as many frequencies.
- * Throws when memory or threads run out.
+ * Renders the impulse response of a design. The renderer caches the response of each microphone and renders it again
+ * only after a change; it is not thread-safe. A fast render uses half the FFT size or less. Throws when there is not
+ * enough memory or no thread can be started.
  */
 CabJobRefs renderCabIr (cabir::synth::PairRenderer&, const cabir::State&, bool fast);
 

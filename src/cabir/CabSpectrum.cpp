@@ -13,7 +13,7 @@ namespace
 constexpr auto butterworthQ = 0.707;
 constexpr auto airImpedance = 411.6; // density times speed of sound
 
-// Filters as functions of the frequency over their corner.
+// Filter responses. `x` is the frequency divided by the corner frequency.
 Complex lowPass1 (double x)
 {
     return reciprocal ({ 1.0, x });
@@ -34,7 +34,7 @@ Complex bandPass (double x, double q)
     return Complex (0.0, x / q) * lowPass2 (x, q);
 }
 
-/** The spectrum without delay whose level falls by half an order above the corner, as a voice coil's does. */
+/** Returns a minimum-phase low-pass of 3 dB per octave, the effect of the voice coil's inductance. */
 std::vector<Complex> coilResponse (const Cab& cab, std::size_t size)
 {
     std::vector<Complex> values (size, 1.0);
@@ -48,7 +48,7 @@ std::vector<Complex> coilResponse (const Cab& cab, std::size_t size)
         values[i] = -0.25 * logarithm (1.0 + x * x);
     }
 
-    // Folding the cepstrum onto its first half takes the pre-echo away.
+    // Folding the second half of the cepstrum onto the first one makes the response minimum-phase.
     fftInPlace (values, true);
     for (std::size_t i = 0; i < size; ++i)
         values[i] *= (i == 0 || i == size / 2 ? 1.0 : i < size / 2 ? 2.0 : 0.0) / static_cast<double> (size);
@@ -58,13 +58,13 @@ std::vector<Complex> coilResponse (const Cab& cab, std::size_t size)
     return values;
 }
 
-/** How late the response begins, in seconds: with the first sound of any cone, unless the cabinet says otherwise. */
+/** Returns the travel time in seconds at which the response starts: by default that of the earliest arrival. */
 double firstArrival (const Cab& cab)
 {
     return cab.arrivalS >= 0.0 ? cab.arrivalS : micGeometry (cab);
 }
 
-/** How loud the first cone's patches reach a microphone. */
+/** Returns the level of the first cone at a microphone: the sum of its patches, attenuated by their distance. */
 double coneLevel (const Cab& cab, const MicFrame& mic)
 {
     double sum = 0.0;
@@ -185,7 +185,7 @@ void CabSpectrum::placePort (const Vector& position, double reflection)
         return;
     }
 
-    // Scaled against the near field of the cone. A port in the back reaches the front around the box.
+    // The level is relative to the cone's near field. Sound from a port in the back travels around the box.
     const auto detour = cab.portRear ? cab.baffleWidthM / 2.0 + cab.baffleDepthM : 0.0;
     const auto fromRim = cab.coneDepthFractionOfRadius * cab.effectiveRadiusM + cab.micDistanceM;
     const auto rimDifference = std::sqrt (fromRim * fromRim + coneArea / pi) - fromRim;
@@ -248,7 +248,7 @@ CabSpectrum::BoxSound CabSpectrum::boxSound (const Frequency& frequency) const
         const auto a2 = ((h * h + airStiffness + 1.0) * loss * q + h) / (h * loss * q);
         const auto a3 = (h * loss + q) / (root * loss * q);
 
-        // Everything over the tuning, so that no power of the frequency grows out of hand.
+        // All frequencies are relative to the tuning, which keeps their fourth powers in a moderate range.
         const Complex s (0.0, frequency.hz / tuned);
         const auto port = cab.fbHz / tuned;
         const auto scale = s * s * reciprocal ((((s + a1) * s + a2) * s + a3) * s + 1.0);
@@ -262,7 +262,7 @@ CabSpectrum::BoxSound CabSpectrum::boxSound (const Frequency& frequency) const
         return { highPass2 (x / stiffer, stiffer * cab.qts * cab.boxQ), 0.0, 0.0 };
     }
 
-    // The air behind the cone, as a short tube with losses, loads it.
+    // The air behind the cone loads it like a short tube with losses.
     const auto stiffer = std::sqrt (airStiffness * closedShare + 1.0);
     const auto cone = highPass2 (x / stiffer, stiffer * cab.qts * (halfOpen ? cab.boxQ : cab.openQ));
 
@@ -290,7 +290,7 @@ Complex CabSpectrum::colouring (const Frequency& frequency) const
         double level = 1.0;
         if (cab.open)
         {
-            // The wave between front and back needs a back.
+            // A standing wave between front and back needs a closed back.
             const auto alongDepth = std::abs (mode.hz - speedOfSound / (2.0 * cab.baffleDepthM)) < 0.08 * mode.hz;
             level = alongDepth ? closedShare : 1.0 - (1.0 - closedShare) * (1.0 - cab.openBackCavityShare);
         }
@@ -337,7 +337,7 @@ Complex CabSpectrum::rearFilter (const Frequency& frequency) const
     if (! halfOpen)
         return lowPass1 (frequency.hz / cab.openBackLowpassHz);
 
-    // The gap of a half-open back and the air behind it resonate.
+    // Helmholtz resonance: the gap in a half-open back is the neck, the box is the cavity.
     const auto gap = cab.baffleWidthM * cab.baffleHeightM * (1.0 - cab.halfBackClosedFraction);
     const auto neck = 1.7 * std::sqrt (gap / pi) + 0.015;
     const auto air = cab.baffleWidthM * cab.baffleHeightM * cab.baffleDepthM;
@@ -413,7 +413,7 @@ Complex CabSpectrum::renderBin (std::size_t bin) const
 
     const auto woofer = wooferFilter (frequency), cap = capFilter (frequency);
 
-    // The cones. What still moves of each carries the whole drive.
+    // At high frequencies only the inner part of each cone moves, and receives the whole driving force.
     const ConeTone tone (cab, hz);
     const auto fixed = std::max (0.0, cab.coneFixedMassFraction);
     const auto velocity = woofer / (fixed + (1.0 - fixed) * tone.movingShare);
@@ -437,7 +437,7 @@ Complex CabSpectrum::renderBin (std::size_t bin) const
             radiated += sent;
         }
     }
-    output *= apexDistance; // moving the microphone away does not make the cones quieter
+    output *= apexDistance; // so that moving the microphone away does not lower the level
 
     auto port = box.port * lowPass2 (hz / cab.portHighFrequencyLeakageLowpassHz, butterworthQ);
     if (cab.coneFixedMassFraction > 0.0)

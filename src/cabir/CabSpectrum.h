@@ -8,41 +8,41 @@ namespace cabir::synth
 {
 
 /**
- * The sound pressure that one microphone picks up from one cabinet, frequency by frequency. All that several
- * frequencies share is computed once; afterwards any number of threads may ask for bins.
+ * Computes the frequency response from a cabinet to a microphone, one FFT bin at a time. The constructor prepares
+ * everything that does not depend on the frequency.
  */
 class CabSpectrum
 {
 public:
-    /** The cabinet needs a driver; it is kept by reference. */
+    /** The cabinet must have at least one driver and outlive this object. */
     CabSpectrum (const Cab&, std::size_t fftSize);
 
-    /** For bins from 1 to half the size of the transform. */
+    /** Returns the response at a bin from 1 to fftSize / 2. Thread-safe. */
     Complex renderBin (std::size_t bin) const;
 
 private:
-    /** A source at one place, on one of its ways to the microphone. */
+    /** A point source on one path to the microphone, such as the direct path or the reflection off the floor. */
     struct PointSource
     {
         Direction direction;
-        double level;  // what does not depend on the frequency
-        double delayS; // until it is heard
+        double level;  // without the frequency-dependent filters
+        double delayS; // arrival time in the response
     };
 
-    /** The wave that leaves one driver through an open back. */
+    /** The sound that one driver radiates through an open back. */
     struct RearSource
     {
         PointSource source;
-        double shadow; // what gets around the box where it is large against the wave
+        double shadow; // share of the sound that the box does not block
         bool fromWall;
     };
 
     struct Frequency;
     struct BoxSound
     {
-        Complex cone; // how the box lets the cones move
+        Complex cone; // motion of the cones, loaded by the air in the box
         Complex port;
-        Complex rear; // what an open back lets out
+        Complex rear; // transmission from the cones through an open back
     };
 
     void placeSources();
@@ -61,35 +61,35 @@ private:
     Complex hornSound (const Frequency&) const;
     Complex diffuseRoom (const Frequency&, double sourcePower, double coneSize) const;
     Complex wooferFilter (const Frequency&) const;
-    Complex capFilter (const Frequency&) const; // 0 without the sound of the dust cap
+    Complex capFilter (const Frequency&) const; // 0 when the dust cap is switched off
     Complex microphoneFilter (const Frequency&) const;
 
     const Cab& cab;
     const std::size_t fftSize;
     const bool halfOpen;
-    const double closedShare; // of the back
+    const double closedShare; // closed part of the back, 0 to 1
     const double coneArea;
-    const double equivalentRadius; // of a round front of the same size
-    const double stepHz;           // below it, the front no longer carries the sound
+    const double equivalentRadius; // of a circle with the area of the front
+    const double stepHz;           // baffle step: lower frequencies also spread behind the cabinet
     const MicFrame mic;
-    const double startS;
-    const double apexDistance; // of the first driver; levels are kept against it
+    const double startS;       // travel time at which the response starts
+    const double apexDistance; // from the microphone to the apex of the first cone; levels are relative to it
 
     std::vector<Complex> coil;
-    std::vector<Complex> topNoise, boxNoise; // empty without such a tail
+    std::vector<Complex> topNoise, boxNoise; // spectra of the noise bursts; empty when they are switched off
     double boxNoiseLevel = 0.0;
     std::vector<Biquad> bodyFilters, hornFilters, presenceFilters;
 
     std::vector<Cone> cones;
-    std::vector<std::vector<PointSource>> caps; // one list a driver
+    std::vector<std::vector<PointSource>> caps; // one list per driver
     std::vector<PointSource> ports, horns, edges;
     std::vector<RearSource> rears;
-    Direction hornAtSection; // from the place that the horn's level was given for
+    Direction hornAtSection; // as seen from the microphone position in the model text
     double sectionConeLevel = 0.0;
 
-    std::vector<std::vector<ImageSource>> frontImages, rearImages; // one list a driver
-    std::vector<Complex> lowTail, highTail;
-    std::vector<Direction> allAround;
+    std::vector<std::vector<ImageSource>> frontImages, rearImages; // one list per driver
+    std::vector<Complex> lowTail, highTail;                        // reverberation with the low and high absorption
+    std::vector<Direction> allAround;                              // for the microphone's response to diffuse sound
 };
 
 } // namespace cabir::synth

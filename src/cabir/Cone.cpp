@@ -29,7 +29,7 @@ double shapeAt (const Mode& mode, const ConePatch& patch)
            * (sineCosine (mode.angularOrder * patch.azimuth + mode.angularPhase / (2.0 * pi)).cosine + mode.asymmetry);
 }
 
-/** Sums in a fixed order that still fills the processor's vectors. */
+/** Sums in a fixed order, so that all platforms round alike. The four partial sums allow vector instructions. */
 double sumOf (const std::array<double, conePatches>& values)
 {
     std::array<double, 4> lanes {};
@@ -166,7 +166,7 @@ void Cone::ModeShape<size>::addTo (std::array<double, size>& re, std::array<doub
 
 ConeSound Cone::at (const ConeTone& tone, const MicTone& mic) const
 {
-    // How the cone moves, real and imaginary parts apart.
+    // Motion of the cone, first per ring and then per patch.
     auto ringRe = tone.coupling;
     std::array<double, coneRings> ringIm {};
     for (const auto& mode : ringModes)

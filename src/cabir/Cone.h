@@ -7,12 +7,12 @@
 namespace cabir::synth
 {
 
-/** One of the small areas that a cone radiates from. */
+/** A small area of a cone, treated as a point source. */
 struct ConePatch
 {
     Vector position;
-    double weight = 0.0;  // share of the cone; those of one cone add up to 1
-    double rho = 0.0;     // from the centre, in radii
+    double weight = 0.0;  // share of the cone's area
+    double rho = 0.0;     // distance from the centre in cone radii
     double azimuth = 0.0; // in full turns
 };
 
@@ -20,35 +20,38 @@ inline constexpr std::size_t coneRings = 7, coneSectors = 16, conePatches = cone
 
 std::array<ConePatch, conePatches> patchesOf (const Cab&, const Point& driver);
 
-/** The innermost point of a cone. */
+/** Returns the centre of the cone, which is its deepest point. */
 Vector apexOf (const Cab&, const Point& driver);
 
-/** Seconds until the microphone hears the first sound of any cone. */
+/** Returns the travel time in seconds from the nearest cone patch to the microphone. */
 double micGeometry (const Cab&);
 
-/** The cone's part in a frequency, without the drive and the box. */
+/** The sound of a cone at one frequency, before the filters for voice coil and box. */
 struct ConeSound
 {
     Complex heard; // at the microphone
-    Complex room;  // sent into the room
+    Complex room;  // radiated into the room
 };
 
-/** What every cone of a cabinet does at one frequency. */
+/** The motion at one frequency that all cones of a cabinet have in common. */
 struct ConeTone
 {
     double hz = 0.0;
-    std::array<double, coneRings> coupling {}; // how much of each ring still follows the coil
+    std::array<double, coneRings> coupling {}; // share of each ring that still follows the voice coil
     double movingShare = 1.0;                  // the same for the whole cone
-    double floor = 0.0;                        // what else moves, late, of the part that has let go
+    double floor = 0.0;                        // level at which the decoupled rest follows, with a random delay
 
     ConeTone (const Cab&, double hz);
 };
 
-/** One cone with its break-up modes before a microphone, everything done that does not depend on the frequency. */
+/**
+ * One cone with its break-up modes, as picked up by a microphone. The constructor computes everything that does not
+ * depend on the frequency.
+ */
 class Cone
 {
 public:
-    /** Sound that takes `startS` seconds arrives at time 0. */
+    /** `startS` is the travel time in seconds at which the response starts. */
     Cone (const Cab&, std::size_t driver, const MicFrame&, double startS);
 
     ConeSound at (const ConeTone&, const MicTone&) const;
@@ -56,16 +59,17 @@ public:
 private:
     using Row = std::array<double, conePatches>;
 
-    /** Patches as seen by the microphone, directly or in the floor. */
+    /** One path from the patches to the microphone: direct or reflected by the floor. */
     struct Side
     {
-        Row pressure; // of the pickup, its part that does not depend on the frequency
-        Row gradient; // its part that follows the proximity effect
+        Row pressure; // response without the proximity effect
+        Row gradient; // factor of the proximity effect
         Row offAxis;
         Row delayS;
     };
 
-    /** A mode's filter, and its shape over the patches or, for one that is the same all around, over the rings. */
+    /** Resonance and shape of a break-up mode. The shape has one value per ring if it is rotationally symmetric, and
+        one per patch otherwise. */
     template <std::size_t size>
     struct ModeShape
     {

@@ -28,7 +28,7 @@ int backOf (const std::string& word)
     return -1;
 }
 
-/** A number written without decimals. One that is not finite or beyond exact doubles cannot be written at all. */
+/** Returns the number rounded to an integer. For NaN, infinity and magnitudes above 2^53, toml::write() will fail. */
 toml::Value::Content whole (double number)
 {
     if (! (std::abs (number) <= static_cast<double> (toml::maxDecimalUnits)))
@@ -57,7 +57,7 @@ toml::Table tableOf (const State::Mic& mic, const State::Mic& whenAbsent)
     toml::Table table;
     add (table, "on", mic.on);
     if (! mic.model.empty() || ! whenAbsent.model.empty())
-        add (table, "model", mic.model); // even an empty one, where leaving it out would name another microphone
+        add (table, "model", mic.model); // also when empty, if a missing key would mean another model
     add (table, "x", Decimal::from (mic.x, 3));
     add (table, "y", Decimal::from (mic.y, 3));
     add (table, "distance", Decimal::from (mic.distance, 3));
@@ -173,7 +173,7 @@ std::string toToml (const State& state)
 
     auto text = toml::write (root);
     if (! text.empty())
-        text.erase (lengthBeforeMics + 1, std::string_view ("[mic]\n\n").size()); // a header over nothing
+        text.erase (lengthBeforeMics + 1, std::string_view ("[mic]\n\n").size()); // a header without values
     return text;
 }
 

@@ -8,12 +8,12 @@
 namespace cabir
 {
 
-/** The design as text; empty when it holds a number or text that cannot be written. */
+/** Returns the design as TOML. Returns an empty string when a value cannot be written, such as NaN or invalid UTF-8. */
 std::string toToml (const State&);
 
 /**
- * Reads a design's text. Numbers come back in the written precision. Whether the cabinet and its parts exist is not
- * checked here: see presets::fromToml.
+ * Parses a design. Numbers have the precision in which toToml() writes them. Does not check whether the cabinet and the
+ * microphones exist: presets::fromToml() does.
  */
 std::optional<State> parseToml (const char* text, std::size_t length);
 

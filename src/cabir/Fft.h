@@ -7,7 +7,7 @@
 namespace cabir::synth
 {
 
-/** Transforms a power of two of values in place, without scaling. */
+/** Computes an FFT in place, without scaling. The number of values must be a power of two. */
 void fftInPlace (std::vector<Complex>& values, bool inverse);
 
 } // namespace cabir::synth

@@ -17,21 +17,20 @@ namespace
 
 constexpr auto maxIrBytes = static_cast<juce::int64> (UserIrStore::maxBytes);
 
-/** A whole song that was dropped by mistake would fill the disk and keep the player waiting, and could not be played.
- */
+/** Copies a file unless it is too large to be played, such as a song that was dropped by mistake. */
 bool copyIr (const platform::FileCopy& copy)
 {
     return copy.source.getSize() <= maxIrBytes && platform::copyWhole (copy);
 }
 
-/** The folder for what a source holds. The library shows no hidden folders, so its name loses leading dots. */
+/** Returns an unused folder for an import. The name has no leading dots, because the library skips hidden folders. */
 juce::File newFolder (const juce::File& destination, const juce::String& sourceName)
 {
     const auto name = sourceName.trim().trimCharactersAtStart (". ");
     return platform::uniqueChildFile (destination, name.isEmpty() ? "IRs" : name);
 }
 
-/** Takes away the new folder of an import that brought nothing. */
+/** Deletes the new folder again if no file was imported. Returns `count`. */
 int settle (const juce::File& target, int count)
 {
     if (count == 0)
@@ -45,8 +44,8 @@ struct ArchivedIr
     juce::StringArray path; // folders and file name, outermost first
 };
 
-/** The impulse responses of an archive, without hidden ones, without names that would lead out of the target, and
-   without those that are too large to be played: a small archive can unpack to gigabytes. */
+/** Lists the impulse responses in an archive. Skips hidden files, paths that would lead out of the target folder, and
+    files that are too large to be played: a small archive can unpack to gigabytes. */
 std::vector<ArchivedIr> listArchivedIrs (const juce::ZipFile& archive)
 {
     std::vector<ArchivedIr> found;
@@ -70,17 +69,17 @@ std::vector<ArchivedIr> listArchivedIrs (const juce::ZipFile& archive)
     return found;
 }
 
-/** Collections are large, but sound can hardly be packed: only a trap grows to many times its size. */
+/** Detects zip bombs. Audio data hardly compresses, so a real collection never unpacks to 20 times its size. */
 bool fillsTheDisk (const juce::File& source, const juce::ZipFile& archive, const std::vector<ArchivedIr>& irs)
 {
-    constexpr juce::int64 smallestPlace = 4096; // that a file takes on the disk
+    constexpr juce::int64 smallestPlace = 4096; // bytes that the smallest file takes on the disk
     juce::int64 needed = 0;
     for (const auto& ir : irs)
         needed += std::max (archive.getEntry (ir.index)->uncompressedSize, smallestPlace);
     return needed > 100'000'000 && needed > 20 * source.getSize();
 }
 
-/** The one top folder that holds everything, or an empty text. */
+/** Returns the top-level folder that contains all files, or an empty string. */
 juce::String commonRoot (const std::vector<ArchivedIr>& irs)
 {
     const auto& root = irs.front().path[0];
@@ -99,7 +98,7 @@ int importIrArchive (const juce::File& source, const juce::File& destination)
     const auto root = commonRoot (irs);
     const auto target = newFolder (destination, root.isNotEmpty() ? root : source.getFileName().dropLastCharacters (4));
 
-    std::map<juce::String, int> lastNumbers; // an archive may hold many entries of one name
+    std::map<juce::String, int> lastNumbers; // saves time when many entries have the same name
     int count = 0;
     for (const auto& [index, path] : irs)
     {
@@ -107,7 +106,7 @@ int importIrArchive (const juce::File& source, const juce::File& destination)
         for (int part = root.isNotEmpty() ? 1 : 0; part < path.size() - 1; ++part)
             folder = platform::childNamed (folder, path[part]);
 
-        // What a password protects is stored longer than it is, and would come out as noise.
+        // Skip password-protected entries, which JUCE would extract as noise. Their data is longer than the file.
         const auto size = archive->getEntry (index)->uncompressedSize;
         const std::unique_ptr<juce::InputStream> stream (archive->createStreamForEntry (index));
         if (stream == nullptr || stream->getTotalLength() != size)

@@ -15,7 +15,7 @@ class FolderScan;
 namespace device
 {
 
-/** The impulse responses in a folder of the user's. It keeps nothing: each scan reads the disk. */
+/** Lists the impulse responses in a folder. Nothing is cached: each call reads the disk. */
 class IrLibrary
 {
 public:
@@ -38,7 +38,7 @@ public:
     /** How many impulse responses a node holds at any depth; 1 for a file. */
     static int countLeaves (const Node&);
 
-    /** The text that stands for dragged impulse responses, and its files again; none for any other text. */
+    /** Convert between files and the description of a drag-and-drop operation. Other descriptions give no files. */
     static juce::String dragText (const juce::Array<juce::File>&);
     static juce::Array<juce::File> filesOfDragText (const juce::String&);
 

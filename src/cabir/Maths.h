@@ -9,8 +9,8 @@
 #include <numbers>
 
 /**
- * The functions that the cabinet renderer needs, made of nothing but exactly rounded operations. The standard ones
- * differ in their last digit from one processor or system to the next, and a rendered cabinet is known by its bytes.
+ * Mathematical functions for the cabinet renderer. They use only operations that all platforms round alike, because a
+ * rendered cabinet is identified by a hash of its bytes. The standard functions can differ in the last digit.
  */
 namespace cabir::synth
 {
@@ -20,7 +20,7 @@ using Complex = std::complex<double>;
 inline constexpr auto pi = std::numbers::pi;
 inline constexpr auto speedOfSound = 343.0; // metres a second
 
-/** Sums coefficient * x^n, the highest power first. */
+/** Evaluates a polynomial. The coefficients start with that of the highest power. */
 template <typename... Coefficients>
 constexpr double polynomial (double x, double sum, Coefficients... coefficients)
 {
@@ -28,9 +28,9 @@ constexpr double polynomial (double x, double sum, Coefficients... coefficients)
     return sum;
 }
 
-inline constexpr auto wholeShift = 0x1.8p52; // a number of this size has no room for a fraction
+inline constexpr auto wholeShift = 0x1.8p52; // a double of this size has no fractional bits
 
-/** Halves go to the even neighbour; for numbers below 2^51. */
+/** Rounds to the nearest integer, halves to the even one. The magnitude of x must be below 2^51. */
 inline double nearestWhole (double x)
 {
     return (x + wholeShift) - wholeShift;
@@ -42,10 +42,10 @@ struct SineCosine
     double cosine;
 };
 
-/** Of an angle in full turns. Without branches, so that loops of it become vectors. */
+/** Returns the sine and cosine of an angle in full turns. Has no branches, so that the compiler can vectorise loops. */
 inline SineCosine sineCosine (double turns)
 {
-    // The series run over an eighth of a turn at most; doubling the angle twice covers the rest.
+    // Taylor series for a quarter of the angle, at most an eighth of a turn. Doubling the angle twice gives the result.
     const auto x = (turns - nearestWhole (turns)) * (pi / 2.0);
     const auto z = x * x;
     const auto sine = x
@@ -73,15 +73,15 @@ inline SineCosine sineCosine (double turns)
     return { 2.0 * doubled * doubledCosine, 1.0 - 2.0 * doubled * doubled };
 }
 
-/** e^x for x from -700 to 700. Without branches as well. */
+/** Returns e^x for x from -700 to 700. Also has no branches. */
 inline double exponential (double x)
 {
     const auto shifted = x * std::numbers::log2e + wholeShift;
     const auto rest = x - (shifted - wholeShift) * std::numbers::ln2;
-    // The whole power of two stands in the last bits of the shifted number and moves into the exponent of 1.
+    // Computes 2^n: the lowest bits of `shifted` hold the integer n, which becomes the exponent of a double.
     const auto scale = std::bit_cast<double> ((std::bit_cast<std::uint64_t> (shifted) + 1023) << 52);
 
-    // The even and the odd powers apart, so that the processor can work on both at once.
+    // Separate sums of the even and the odd powers, which the processor can compute in parallel.
     const auto z = rest * rest;
     const auto even =
         polynomial (z, 1.0 / 479001600.0, 1.0 / 3628800.0, 1.0 / 40320.0, 1.0 / 720.0, 1.0 / 24.0, 0.5, 1.0);
@@ -95,19 +95,19 @@ inline double logarithm (double x)
     return wrenamp::dsp::fastLog2 (x) * std::numbers::ln2;
 }
 
-/** A level in decibels as a factor. */
+/** Converts decibels to a linear gain. */
 inline double linear (double db)
 {
     return exponential (db * (std::numbers::ln10 / 20.0));
 }
 
-/** In radians, for x >= 0. */
+/** Returns the arc tangent in radians, for x >= 0. */
 inline double arcTangent (double x)
 {
     if (x > 1.0)
         return pi / 2.0 - arcTangent (1.0 / x);
 
-    // Three halvings leave less than 0.1, where the series is short.
+    // Halving the angle three times brings x below 0.1, where a short series is accurate.
     for (int i = 0; i < 3; ++i)
         x /= 1.0 + std::sqrt (1.0 + x * x);
     return 8.0 * x

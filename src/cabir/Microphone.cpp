@@ -60,7 +60,7 @@ MicTone::MicTone (const Cab& cab, double hz) : figure8 (cab.figure8)
 
 Complex heard (const MicTone& tone, const Direction& source)
 {
-    // Two centimetres keep the rise finite at the capsule.
+    // The 2 cm keep the proximity effect finite at distance 0.
     const auto gradient = source.cosine * (1.0 + tone.proximity / (source.distance + 0.02));
     if (tone.figure8)
         return gradient;

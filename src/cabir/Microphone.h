@@ -6,7 +6,7 @@
 namespace cabir::synth
 {
 
-/** The front of the cabinet is the plane z = 0, its centre the origin; z points towards the listener. */
+/** A position or direction. The origin is the centre of the cabinet's front; z points towards the listener. */
 struct Vector
 {
     double x = 0.0;
@@ -17,40 +17,40 @@ struct Vector
     double length() const { return std::sqrt (x * x + y * y + z * z); }
 };
 
-/** Where a microphone stands and where it looks. */
+/** Position and direction of a microphone. */
 struct MicFrame
 {
     Vector position;
-    Vector axis; // of length 1
+    Vector axis; // unit vector
 };
 
-/** The microphone as the design places it. */
+/** Returns the microphone's position and direction in the design. */
 MicFrame placedMicrophone (const Cab&);
-/** The microphone as the cabinet's own text places it. */
+/** Returns the microphone's position and direction in the cabinet-model text. */
 MicFrame sectionMicrophone (const Cab&);
 
-/** How a source stands to a microphone, whatever the frequency. */
+/** Distance and angle of a source as seen from a microphone. */
 struct Direction
 {
     double distance = 1.0;
-    double cosine = 1.0;  // of the angle to the axis
-    double offAxis = 0.0; // weight of the loss off the axis: 0 in front, 4 at 90 degrees, 6 behind
+    double cosine = 1.0;  // of the angle to the microphone's axis
+    double offAxis = 0.0; // weight of the off-axis loss: 0 in front, 4 at 90 degrees, 6 behind
 
-    /** `relative` leads from the microphone to the source. */
+    /** `relative` is the vector from the microphone to the source. */
     Direction (const MicFrame&, const Vector& relative);
 };
 
-/** What a microphone makes of one frequency, whatever the source. */
+/** The properties of a microphone at one frequency. */
 struct MicTone
 {
-    Complex proximity;    // for a source at one metre
-    double loss = 0.0;    // off the axis: a factor of e^-(loss * offAxis)
-    bool figure8 = false; // else a cardioid
+    Complex proximity;    // proximity effect for a source at 1 m
+    double loss = 0.0;    // off-axis loss: a factor of e^-(loss * offAxis)
+    bool figure8 = false; // otherwise a cardioid
 
     MicTone (const Cab&, double hz);
 };
 
-/** What the microphone makes of a point source, without the level and delay of the distance. */
+/** Returns the microphone's response to a point source, without the attenuation and delay over the distance. */
 Complex heard (const MicTone&, const Direction&);
 
 } // namespace cabir::synth

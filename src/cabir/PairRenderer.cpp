@@ -44,7 +44,7 @@ std::vector<double> fractionalDelay (const std::vector<double>& response, double
     return delayed;
 }
 
-/** How loud a response is between 500 Hz and 2 kHz. */
+/** Returns the level of a response between 500 Hz and 2 kHz. */
 double bandLevel (const std::vector<double>& response, std::size_t size)
 {
     const auto values = spectrumOf (response, size);

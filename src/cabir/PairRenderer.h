@@ -11,30 +11,30 @@ struct Pair
     Shot a {};
     Shot b {};
     double blend = 0.0;  // share of b; at 0 only a is rendered
-    bool align = true;   // both start at their own first sound
-    bool invert = false; // b's polarity
-    double shiftS = 0.0; // later b, or later a when negative
+    bool align = true;   // remove the delay of each microphone, so that both responses start together
+    bool invert = false; // invert the polarity of b
+    double shiftS = 0.0; // delay of b, or of a when negative
 };
 
 struct PairMix
 {
     std::vector<float> mix;
-    std::vector<float> a; // what each microphone adds; empty for a single one
+    std::vector<float> a; // contribution of each microphone to the mix; empty when only one is rendered
     std::vector<float> b;
 };
 
 /**
- * Renders cabinets and remembers the last response of each microphone, so that a change of the mix renders nothing and
- * a change of one microphone only that one. For one thread at a time.
+ * Renders cabinets and caches the last response of each microphone: when one microphone changes, only that one is
+ * rendered again, and when the mix changes, none. Not thread-safe.
  */
 class PairRenderer
 {
 public:
-    /** The transform's size counts as it does for `render`. */
+    /** Returns the mixed response, normalised to a peak of 0.5. For `fftSize` see render(). */
     PairMix mixed (const Sections&, std::string_view box, const Pair&, std::size_t fftSize);
 
 private:
-    /** Everything that a response depends on. */
+    /** Key of the cache: everything that a response depends on. */
     struct Key
     {
         const Sections* sections = nullptr;

@@ -40,7 +40,7 @@ struct FactoryText
     juce::String text;
 };
 
-/** The designs among a catalogue's resources, in its order. */
+/** Returns the design files among the embedded resources of a kind. */
 std::vector<FactoryText> factoryTexts (int kind)
 {
     const auto isGuitar = kind == guitarKind;
@@ -60,7 +60,7 @@ std::vector<FactoryText> factoryTexts (int kind)
     return texts;
 }
 
-/** What stands in quotes after the key, wherever it comes first. */
+/** Returns the text in quotes after the first occurrence of the key. */
 juce::String quotedValue (const juce::String& text, const juce::String& key)
 {
     return text.fromFirstOccurrenceOf (key + " = \"", false, false).upToFirstOccurrenceOf ("\"", false, false);
@@ -137,7 +137,7 @@ Designs scanFolder (const Library& library, const juce::File& folder)
     Designs designs;
     for (const auto& file : folder.findChildFiles (juce::File::findFiles, false, "*.toml"))
     {
-        // No design is longer, in whatever encoding it was saved; do not read a stray giant.
+        // Do not read huge files. Even a design saved as UTF-16 is smaller.
         if (! wrenamp::platform::isRegularFile (file)
             || file.getSize() > static_cast<juce::int64> (4 * toml::maxTextBytes))
             continue;

@@ -19,7 +19,7 @@ struct Cabinets
         juce::String name;
         cabir::State state;
         juce::String file;  // full path, for designs of the user
-        juce::String style; // for the full factory lists
+        juce::String style; // only in factoryEntries()
     };
 };
 
@@ -28,7 +28,7 @@ struct Cabinets
 namespace cabir
 {
 
-/** What a stored design text holds: the default design and not ok when it is none that this program knows. */
+/** A design that was read from a stored text. When that fails, `ok` is false and `state` is the default design. */
 struct LoadedState
 {
     State state;
@@ -42,30 +42,31 @@ namespace presets
 
 using Designs = std::vector<wrenamp::device::Cabinets::Cabinet>;
 
-/** The kinds of design library. An edition's kind is another number. */
+/** The kinds of design library. The kind of an edition has different values. */
 inline constexpr int bassKind = 1;
 inline constexpr int guitarKind = 2;
 
-/** Says whose designs are meant. Libraries live until the process ends, so callers keep the pointer. */
+/** Identifies a design library. */
 struct Library
 {
     int kind = 0;         // bassKind or guitarKind
     juce::String product; // code name; may be empty
 };
 
+/** Returns the library, which exists until the process ends. Thread-safe. */
 const Library* userLibrary (int kind, const juce::String& product);
 
-/** The twelve designs that the cabinet panel offers first, numbered. */
+/** Returns the twelve numbered designs that the cabinet panel offers first. */
 const Designs& factoryDesigns (const Library&);
-/** Every design of the kind that ships with the program, with its style. */
+/** Returns all factory designs of the library's kind, with their style. */
 const Designs& factoryEntries (const Library&);
 
-/** The library's kind of designs among the files directly in the folder, by name. */
+/** Returns the designs of the library's kind in a folder, sorted by name. Does not search subfolders. */
 Designs scanFolder (const Library&, const juce::File& folder);
-/** Those in the user's design folder below the documents. */
+/** Returns the designs in the user's design folder, which is inside the documents folder. */
 Designs userDesigns (const Library&);
 
-/** A design whose cabinet and microphones are built in. */
+/** Parses a design. Returns nothing when the text is invalid or its cabinet or microphones are not built in. */
 std::optional<State> fromToml (std::string_view text);
 
 } // namespace presets

@@ -7,22 +7,22 @@
 namespace cabir::synth
 {
 
-/** The threads that a render is worth on this machine. */
+/** Returns the number of threads for a render: one per processor core, at most 4. */
 unsigned availableWorkers();
 
 /**
- * Calls the function for every bin from 1 on, split over the workers, the calling thread among them. Throws what a
- * worker has thrown, once all have ended.
+ * Calls the function for each bin from 1 to numBins - 1. The calling thread is one of the `numWorkers` threads that
+ * share the work. If the function throws, the exception is passed on after all threads have ended.
  */
 void forEachBin (std::size_t numBins, unsigned numWorkers, const std::function<void (std::size_t bin)>&);
 
-/** The transform of a preview, which has to come quickly. */
+/** FFT size for previews, which must render quickly. */
 inline constexpr std::size_t previewSize = 8192;
 
 /**
- * The impulse response of a cabinet at its sample rate. The size of the transform is a power of two and limits the
- * length; above that of a preview it grows instead, where the tail of a room needs it. The number of workers changes
- * nothing in the result.
+ * Returns the impulse response of a cabinet at Cab::sampleRate. `fftSize` must be a power of two and limits the length.
+ * Only a cabinet in a room gets a larger FFT if it needs one, and only above previewSize. The result does not depend on
+ * `numWorkers`.
  */
 std::vector<double> render (const Cab&, std::size_t fftSize, unsigned numWorkers = availableWorkers());
 

@@ -12,7 +12,7 @@ namespace cabir::synth
 namespace
 {
 
-/** One coordinate of a mirrored source, with its reflections off the lower and the upper wall. */
+/** One coordinate of an image source, with the number of reflections off the lower and the upper wall. */
 struct Mirrored
 {
     double at;
@@ -30,7 +30,7 @@ std::array<Mirrored, 5> mirrored (double source, double low, double high)
                { source - 2.0 * length, 1, 1 } } };
 }
 
-/** Noise from -1 up to 1. */
+/** Generates white noise from -1 to 1 (xorshift). */
 class Noise
 {
 public:
@@ -48,7 +48,7 @@ private:
     std::uint32_t state;
 };
 
-/** e^-x, for as long as anybody asks. */
+/** Returns e^-x. Limits x to the range of exponential(). */
 double decayed (double x)
 {
     return exponential (std::max (-x, -700.0));
@@ -92,7 +92,7 @@ std::vector<ImageSource> imageSources (const Vector& source, double facing, cons
                 const auto alongZ = z.low + z.high;
                 const auto walls = x.low + x.high + y.high + alongZ;
                 const auto order = walls + y.low;
-                // The direct sound and the floor's first reflection are rendered patch by patch.
+                // Cone and CabSpectrum render the direct sound and the single reflection off the floor.
                 if (order < 1 || order > 2 || (walls == 0 && y.low == 1))
                     continue;
                 images.push_back ({ { x.at, y.at, z.at }, alongZ % 2 == 1 ? -facing : facing, walls, y.low });
@@ -160,7 +160,7 @@ std::vector<Complex> reverbTail (const Cab& cab, double absorption, std::size_t 
     const auto firstS = 0.5 * std::min ({ width, height, length }) / speedOfSound;
     const auto fullS = 2.0 * std::max ({ width, height, length }) / speedOfSound;
     const auto a = std::clamp (absorption, 0.01, 0.99);
-    const auto decayS = 0.161 * room.volume() / (room.surface() * a); // to -60 dB, after Sabine
+    const auto decayS = 0.161 * room.volume() / (room.surface() * a); // Sabine's reverberation time, to -60 dB
 
     const auto mic = placedMicrophone (cab).position;
     const auto quarterMetres = [] (double metres) { return std::round (4.0 * metres); };
@@ -180,10 +180,10 @@ std::vector<Complex> reverbTail (const Cab& cab, double absorption, std::size_t 
             tail[i] = value;
     }
 
-    // As loud as the room makes a source in a wall, against the direct sound at the microphone.
+    // Ratio of reverberant to direct energy: 16 pi r^2 / (Q R), with Q = 2 for a source in a wall and R = `constant`.
     const auto direct = (apexOf (cab, cab.driverXy.front()) - mic).length();
     const auto constant = room.surface() * a / (1.0 - a);
-    // 6.9 here and 6.91 above both stand for ln 1000. To make them one would change the bytes of every room.
+    // 6.9 here and 6.91 above both stand for ln 1000. A common value would change the bytes of every rendered room.
     const auto past = decayed (6.9 * (firstS + fullS) / decayS);
     const auto level =
         energy > 0.0 ? std::sqrt (cab.roomTail * 8.0 * pi * direct * direct / constant * past / energy) : 0.0;

@@ -47,18 +47,18 @@ struct State
 
     std::string box;     // the cabinet model
     int back = -1;       // -1 the model's own, 0 closed, 1 ported, 2 open, 3 half open
-    std::string speaker; // empty texts keep the model's own
+    std::string speaker; // speaker, cone and room: empty keeps the model's own
     bool wall = false;   // a wall behind the cabinet
     std::string cone;
     std::string room;
-    bool horn = true; // heard when the model has one
+    bool horn = true; // has an effect only when the model has a horn
     double horn_db = 0.0;
     Mic mic_a { true, {}, -0.3, 0.0, 0.05, 0.0 };
     Mic mic_b { false, "u87", 0.4, 0.0, 0.25, 0.0 };
     double blend = 0.5; // share of microphone b
-    bool align = true;  // both microphones start at their own first sound
+    bool align = true;  // remove the delay of each microphone, so that both responses start together
     bool invert = false;
-    double shift = 0.0; // milliseconds: later microphone b, or later microphone a when negative
+    double shift = 0.0; // delay of microphone b in milliseconds, or of microphone a when negative
     Eq eq;
 
     bool operator== (const State&) const = default;

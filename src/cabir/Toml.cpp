@@ -10,7 +10,7 @@ Decimal Decimal::from (double value, int places)
 {
     const auto scaled = std::round (std::abs (value) * std::pow (10.0, places));
     if (! (scaled <= static_cast<double> (maxDecimalUnits)))
-        return {}; // no decimal has 0 places, so writing it fails
+        return {}; // an invalid decimal, because it has 0 places: writing it will fail
 
     const auto units = static_cast<std::int64_t> (scaled);
     return { std::signbit (value) ? -units : units,

@@ -11,7 +11,7 @@
 namespace cabir::toml
 {
 
-/** Where something stood in the text, both from 1; 0 for what code has built. */
+/** A position in the parsed text, counted from 1. Both are 0 for values that were created by code. */
 struct Position
 {
     int line = 0;
@@ -33,24 +33,25 @@ struct Decimal
 struct Entry;
 struct Value;
 
-/** Keys and values in the order in which they came. */
+/** Keys and their values, in the order of insertion. */
 class Table
 {
 public:
+    /** What created the table. The parser needs it to reject tables that are defined twice. */
     enum class Origin
     {
-        intermediate, // on the way to another header's table
+        intermediate, // the header of a subtable
         dottedKey,
         header
     };
 
-    /** The new value's place, or null and no change when the key exists. */
+    /** Returns the inserted value, or nullptr when the key exists already. */
     Value* insert (std::string key, Value, Position = {});
     Value* find (std::string_view key);
     const Value* find (std::string_view key) const;
     const std::vector<Entry>& entries() const { return list; }
 
-    bool inlineTable = false; // written in braces on its key's line, and complete there
+    bool inlineTable = false; // written in braces on the line of its key; cannot be extended later in the text
     Origin origin = Origin::intermediate;
     Position position;
 
@@ -77,7 +78,7 @@ struct Entry
     Position position;
 };
 
-// Both directions refuse what exceeds these.
+// Limits for both reading and writing.
 inline constexpr std::size_t maxTextBytes = 1048576;
 inline constexpr std::size_t maxStringBytes = 65536;
 inline constexpr std::size_t maxKeyBytes = 256;
@@ -85,14 +86,14 @@ inline constexpr std::size_t maxItems = 65536;
 inline constexpr int maxDepth = 16;
 inline constexpr std::int64_t maxDecimalUnits = std::int64_t { 1 } << 53; // up to here a double holds every integer
 
-/** The document's text, empty when it cannot be written. */
+/** Returns the document as text, or an empty string when it contains an invalid value or exceeds a limit. */
 std::string write (const Table& root);
-/** Whether write would succeed. */
+/** Returns true when write() would succeed. */
 bool measure (const Table& root);
-/** A key below a path as both stand in a text: quoted unless it is plain. The path may be empty. */
+/** Returns the key, in quotes if necessary, with the path and a dot before it. The path may be empty. */
 std::string writtenPath (const std::string& path, std::string_view key);
 
-/** Why a text was refused, for whoever helps the player to mend a design. The library leaves such a design out. */
+/** The reason why a text was rejected. The program only skips invalid designs; this helps to correct one by hand. */
 enum class ErrorKind
 {
     textTooLong,

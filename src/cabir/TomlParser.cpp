@@ -20,7 +20,7 @@ struct Failure
     std::size_t offset;
 };
 
-/** Turns offsets into lines and columns, quickly while they grow. */
+/** Converts offsets to lines and columns. Fast as long as the offsets increase. */
 class Positions
 {
 public:
@@ -39,7 +39,7 @@ public:
             const auto byte = static_cast<unsigned char> (text[reached]);
             if (byte == '\n')
                 position = { position.line + 1, 1 };
-            else if ((byte & 0xc0) != 0x80) // only the first byte of a character counts
+            else if ((byte & 0xc0) != 0x80) // UTF-8: counts the first byte of each character
                 ++position.column;
         }
         return position;
@@ -94,7 +94,7 @@ void appendUtf8 (std::string& text, std::uint32_t scalar)
     add (0x80 | (scalar & 0x3f));
 }
 
-/** Reads digits with single underscores between them; none when they are written otherwise. */
+/** Returns the digits without the single underscores between them, or an empty string when anything else occurs. */
 std::string plainDigits (std::string_view written)
 {
     std::string digits;
@@ -109,7 +109,7 @@ std::string plainDigits (std::string_view written)
     return digits;
 }
 
-/** The number that the digits make, or one above the limit when they exceed it. */
+/** Returns the value of the digits, or limit + 1 when it exceeds the limit. */
 std::uint64_t limitedNumber (std::string_view digits, std::uint64_t limit)
 {
     std::uint64_t number = 0;
@@ -167,7 +167,7 @@ private:
 
     bool atEnd() const { return at >= text.size(); }
     char peek() const { return atEnd() ? '\0' : text[at]; }
-    /** A comment ends a line as well. */
+    /** Also returns true at the start of a comment. */
     bool atLineEnd() const { return peek() == '\n' || peek() == '\r' || peek() == '#'; }
     bool startsWith (std::string_view wanted) const { return text.substr (at).starts_with (wanted); }
 
@@ -243,7 +243,7 @@ private:
         return table;
     }
 
-    /** The table that a header's path leads through. */
+    /** Returns a table on the path of a header, and creates it when it does not exist. */
     Table& enter (Table& outer, const KeyPart& key)
     {
         auto* value = outer.find (key.name);
@@ -399,7 +399,7 @@ private:
 
     bool skipLineBreak() { return skip ("\r\n") || skip ("\n"); }
 
-    /** A backslash at a line's end joins the next text to it. */
+    /** Skips a backslash at the end of a line, and all white space up to the next text. Returns false for an escape. */
     bool skipJoinedLines()
     {
         const auto next = text.find_first_not_of (" \t", at + 1);
@@ -468,7 +468,7 @@ private:
         const auto start = at;
         Array values;
         Tables tables;
-        std::optional<std::size_t> kind; // of all elements
+        std::optional<std::size_t> kind; // variant index, the same for all elements
         for (;;)
         {
             skipBlanksAndLines();

@@ -83,7 +83,7 @@ void TableReader::readNumber (std::string_view key, double& target, Limit limit)
     bool representable = false;
     if (const auto* integer = std::get_if<std::int64_t> (&value->content))
     {
-        constexpr auto largest = maxDecimalUnits / 10; // as far as a decimal with one place reaches
+        constexpr auto largest = maxDecimalUnits / 10; // the limit for a decimal with one place
         representable = *integer >= -largest && *integer <= largest;
         number = static_cast<double> (*integer);
     }

@@ -32,8 +32,8 @@ struct Limit
 };
 
 /**
- * Fetches typed values by key. What is wrong becomes a diagnostic and leaves the target as it was, so one pass finds
- * every problem.
+ * Reads typed values from a table. An invalid value adds a diagnostic and leaves the target unchanged, so that one pass
+ * finds all problems.
  */
 class TableReader
 {
@@ -52,10 +52,10 @@ public:
     void readBool (std::string_view key, bool& target);
     void readNumber (std::string_view key, double& target, Limit);
 
-    /** A reader for the table under the key; none when it is absent or something else. */
+    /** Returns a reader for a subtable, or nothing when the key is missing or its value is not a table. */
     std::optional<TableReader> readTable (std::string_view key);
 
-    /** Names every entry that nothing has asked for, once. */
+    /** Adds a diagnostic for each entry that has not been read. */
     void reportUnknown();
 
 private:
@@ -67,7 +67,7 @@ private:
     std::vector<Diagnostic>& diagnostics;
     int unreadSeverity;
     std::string prefix;
-    std::set<std::string> read; // keys that were asked for or reported
+    std::set<std::string> read; // keys that were read or reported
 };
 
 } // namespace cabir::toml

@@ -55,14 +55,14 @@ std::string writtenKey (std::string_view key)
     return ! key.empty() && std::ranges::all_of (key, isPlain) ? std::string (key) : inQuotes (key);
 }
 
-/** A text that keeps its line breaks. */
+/** Returns a multi-line string, in which line breaks are not escaped. */
 std::string quotedLines (std::string_view text)
 {
     std::string result = "\"\"\"\n";
     for (std::size_t i = 0; i < text.size(); ++i)
     {
         const auto byte = text[i];
-        // A quote that another or the end follows might close the text.
+        // Escape a quote before another one or the end: three quotes in a row would close the string.
         const auto plain = byte == '\n' || (byte == '"' && i + 1 < text.size() && text[i + 1] != '"');
         result += plain ? std::string { byte } : escaped (byte);
     }
@@ -78,7 +78,7 @@ std::string digitsOf (const Decimal& decimal)
     return (decimal.units < 0 || decimal.negative ? "-" : "") + digits;
 }
 
-/** A section has a header of its own; every other value stands on its key's line. */
+/** Returns true for values that are written below a header of their own, not on the line of their key. */
 bool isSection (const Value& value)
 {
     if (const auto* table = std::get_if<Table> (&value.content))
@@ -88,7 +88,7 @@ bool isSection (const Value& value)
     return false;
 }
 
-/** Thrown by the writer where the document breaks a limit. */
+/** Thrown when the document contains an invalid value or exceeds a limit. */
 struct NotWritable
 {
 };

@@ -7,15 +7,15 @@
 namespace wrenamp
 {
 
-/** The bytes of the impulse responses that a session has used. Entries are only added, so a block that was found stays
-    where it is for the life of the store. */
+/** Stores the file contents of the impulse responses that a session has used. Entries are never removed, so pointers to
+    them stay valid as long as the store exists. Thread-safe. */
 class UserIrStore
 {
 public:
     static constexpr std::size_t maxBytes = 8 * 1024 * 1024;
 
-    /** Keeps the bytes, once however often they are added, and returns their key: empty when there are none or too
-     * many. */
+    /** Stores the bytes, unless they are stored already, and returns their key. An empty block and one above maxBytes
+        are not stored and get an empty key. */
     juce::String add (juce::MemoryBlock bytes);
 
     friend const juce::MemoryBlock* findUserIrBytes (const UserIrStore&, const juce::String& key);
@@ -25,7 +25,7 @@ private:
     std::map<juce::String, juce::MemoryBlock> blocks;
 };
 
-/** The bytes stored under a key, or null. */
+/** Returns the bytes stored under a key, or nullptr. */
 const juce::MemoryBlock* findUserIrBytes (const UserIrStore&, const juce::String& key);
 
 } // namespace wrenamp

@@ -63,7 +63,7 @@ TEST (CabModelText, DescribesTheBuiltInCabinets)
     const auto& guitar = sectionsFor ("2x12-open");
     const auto& bass = sectionsFor ("nobody knows");
     EXPECT_EQ (&bass, &sectionsFor ("8x10-classic"));
-    EXPECT_EQ (guitar.size(), 51u); // and 8 options
+    EXPECT_EQ (guitar.size(), 51u); // without the 8 options, which are merged into them
     EXPECT_EQ (bass.size(), 108u);
 
     EXPECT_EQ (valueIn (guitar, "4x12-closed cap", "box_q_factor"), "0.65");
@@ -117,7 +117,7 @@ TEST (Cab, BreaksUpByItsSeedAlone)
     const auto first = modesOf();
     EXPECT_EQ (first.size(), 2u * 16u * 4u);
     EXPECT_EQ (first, modesOf());
-    EXPECT_EQ (first[2], 0.0); // without levels every mode is even
+    EXPECT_EQ (first[2], 0.0); // the asymmetry applies only if the text gives the levels of the modes
     keys["seed"] = "8";
     EXPECT_NE (first, modesOf());
     keys["mode_level_rel_piston_db_first3"] = "5..9";
@@ -133,7 +133,7 @@ TEST (Cab, TakesOverWhatTheDesignReplaces)
     const auto cabOf = [] (const char* box, const Shot& shot)
     { return cabFromSections (sectionsFor (box), box, shot); };
 
-    // back, then ported, open, half, and the port's tuning
+    // The back in the design, and the expected values of ported, open, half and fbHz.
     const std::tuple<const char*, int, bool, bool, bool, double> backs[] = {
         { "2x12-vertical", -1, false, true, true, 45.0 }, { "2x12-vertical", 1, true, false, true, 55.0 },
         { "4x12-closed", 2, false, true, false, 45.0 },   { "4x12-closed", 3, false, true, true, 45.0 },

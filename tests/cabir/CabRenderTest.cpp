@@ -58,7 +58,7 @@ double peakOf (const std::vector<Sample>& samples)
                             { return std::max (peak, static_cast<double> (std::abs (sample))); });
 }
 
-/** In decibels, over the third of an octave around the frequency. */
+/** Returns the level in decibels in the third of an octave around the frequency. */
 template <typename Sample>
 double levelAt (const std::vector<Sample>& response, double hz)
 {
@@ -84,7 +84,7 @@ void expectEveryDesignToSound (int kind)
 
         const auto samples = samplesOf (result);
         EXPECT_NEAR (peakOf (samples), 0.5, 1e-6) << design.name;
-        // A cabinet: a body around 150 Hz, and next to nothing of the lowest rumble.
+        // Every cabinet is much louder at 150 Hz than at 20 Hz.
         EXPECT_GT (levelAt (samples, 150.0), levelAt (samples, 20.0) + 10.0) << design.name;
     }
 }
@@ -141,7 +141,7 @@ TEST (CabRender, KeepsLengthFadeAndArrival)
     EXPECT_NEAR (faded[4799], 0.0, 1e-4 * std::abs (whole[4799]));
 
     cab.micDistanceM = 0.5;
-    cab.tailTop.gain = cab.boxTail.gain = 0.0; // noise keeps its time
+    cab.tailTop.gain = cab.boxTail.gain = 0.0; // arrivalS does not shift the noise bursts
     const auto prompt = render (cab, previewSize);
     cab.arrivalS = micGeometry (cab) - 0.001;
     const auto later = render (cab, previewSize);
@@ -159,7 +159,7 @@ TEST (CabRender, AnswersToEveryPartOfTheCabinet)
         return render (cab, previewSize);
     };
 
-    // The change of level at a frequency, between two bounds in decibels.
+    // A change of the cabinet, a frequency, and the limits for the change of level there in decibels.
     const std::tuple<const char*, const char*, void (*) (Cab&), double, double, double> cases[] = {
         { "a box of half the size", "4x12-closed", [] (Cab& cab) { cab.chamberL /= 2.0; }, 60.0, -6.0, -1.0 },
         { "a cone without a spring of air", "4x12-closed", [] (Cab& cab) { cab.open = true; }, 70.0, 2.0, 10.0 },
@@ -271,7 +271,7 @@ TEST (CabRender, EqualisesWithTheDesignsFilters)
     design.eq.low_pass = 21600.0;
     EXPECT_EQ (rendered (design), plain);
 
-    // Against 1 kHz, which none of these touches.
+    // Relative to 1 kHz, where these filters have no effect, because every response is normalised.
     const auto changeAt = [&] (double hz)
     {
         const auto filtered = rendered (design);

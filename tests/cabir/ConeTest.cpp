@@ -12,7 +12,7 @@ namespace
 
 using namespace std::complex_literals;
 
-/** The microphone's pickup of a point source, step by step. */
+/** Returns the microphone's response to a point source: a simple reference for the optimised code. */
 Complex plainPickup (const Cab& cab, const MicFrame& mic, const Vector& source, double hz)
 {
     const auto to = source - mic.position;
@@ -34,7 +34,7 @@ Complex plainPickup (const Cab& cab, const MicFrame& mic, const Vector& source, 
            / r;
 }
 
-/** What the microphone hears of one cone, patch by patch and mode by mode. */
+/** Returns the sound of one cone at the microphone: a simple reference for the optimised code. */
 Complex plainCone (const Cab& cab, std::size_t driver, const MicFrame& mic, double startS, double hz)
 {
     const auto radius = cab.effectiveRadiusM;
@@ -112,7 +112,7 @@ TEST (Microphone, HearsByItsPattern)
     cab.proximityStrength = 0.0;
     const auto mic = placedMicrophone (cab);
 
-    // Straight ahead, at the side, behind; up to 1 kHz nothing is lost off the axis.
+    // Response in front, at the side and behind. Up to 1 kHz there is no off-axis loss.
     const std::tuple<bool, double, double, double> cases[] = { { false, 1.0, 0.5, 0.0 }, { true, 1.0, 0.0, -1.0 } };
     for (const auto& [figure8, ahead, side, behind] : cases)
     {

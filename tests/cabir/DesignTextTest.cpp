@@ -16,7 +16,7 @@ std::optional<State> read (const std::string& text)
     return parseToml (text.data(), text.size());
 }
 
-/** A minimal design with one more piece of text. */
+/** Parses a minimal design with more text at its end. */
 std::optional<State> readWith (const std::string& more)
 {
     return read ("cabir = 1\nbox = \"b\"\n" + more);
@@ -58,7 +58,7 @@ shift = 0.000
 TEST (DesignText, KeepsEveryMember)
 {
     State state;
-    state.box = "\n[mic]\n\n[mic.a]\n"; // a text may look like the document around it
+    state.box = "\n[mic]\n\n[mic.a]\n"; // looks like the headers that toToml() writes
     state.back = 3;
     state.speaker = "dark \"one\"";
     state.wall = true;

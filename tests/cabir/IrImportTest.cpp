@@ -109,7 +109,7 @@ TEST_F (IrImport, CountsOnlyFilesThatArriveWhole)
         const auto archive = makeZip (sources, "cut.zip", entries);
         juce::MemoryBlock bytes;
         archive.loadFileAsData (bytes);
-        bytes[35] = 7; // the first packed byte, behind the name: now a block of no known kind
+        bytes[35] = 7; // the first compressed byte, after the file name: an invalid type of block
         archive.replaceWithData (bytes.getData(), bytes.getSize());
         return archive;
     };
@@ -121,7 +121,7 @@ TEST_F (IrImport, CountsOnlyFilesThatArriveWhole)
 
 TEST_F (IrImport, RefusesWhatAPasswordProtects)
 {
-    // "a.wav" with four bytes, stored as it is but for the password
+    // An archive with "a.wav": 4 bytes, encrypted but not compressed.
     juce::MemoryBlock archive;
     archive.loadFromHexString ("504b03040a0009000000650d215e4833a80b100000000400000005000000612e776176"
                                "4db0f46bcd65f48a3e861649a0e3a96a504b07084833a80b1000000004000000"

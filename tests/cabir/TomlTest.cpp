@@ -21,7 +21,7 @@ std::string errorName (ErrorKind kind)
     return "error " + std::to_string (static_cast<int> (kind));
 }
 
-/** The text written back, or its error. */
+/** Parses the text and writes it again. Returns the error when parsing fails. */
 std::string rewritten (const std::string& text)
 {
     const auto result = parsed (text);
