@@ -8,7 +8,7 @@
 namespace wrenamp::platform
 {
 
-/** 64-bit FNV-1a: quick and the same everywhere, but no match for somebody who means harm. */
+/** Returns the 64-bit FNV-1a hash. It is fast and the same on every platform, but not secure against attacks. */
 constexpr std::uint64_t contentHash (std::string_view bytes) noexcept
 {
     std::uint64_t hash = 0xcbf29ce484222325;
@@ -17,7 +17,7 @@ constexpr std::uint64_t contentHash (std::string_view bytes) noexcept
     return hash;
 }
 
-/** Names a file by its content: equal bytes have equal keys, in every saved session. */
+/** Returns a key that identifies a file by its content. Saved sessions contain such keys, so they must never change. */
 inline juce::String contentKey (const juce::MemoryBlock& bytes)
 {
     const auto hash = contentHash ({ static_cast<const char*> (bytes.getData()), bytes.getSize() });

@@ -2,32 +2,33 @@
 
 #include <juce_core/juce_core.h>
 
-/** Where an edition keeps the user's files and finds the installed ones, by its code name. */
+/** The folders of an edition, which is identified by its code name: the user's files and the installed content. */
 namespace wrenamp::platform
 {
 
-/** The amp data folder: settings, presets, devices, impulse responses. Nothing is created here. */
+/** Returns the folder for the user's settings, presets, devices and impulse responses. Does not create it. */
 juce::File userDataRoot (const juce::String& productCode);
 
-/** A folder in there, created when missing. Who writes to it finds out whether that worked. */
+/** Returns a subfolder of userDataRoot() and creates it if necessary. Does not report when that fails. */
 juce::File userFolder (const juce::String& productCode, const juce::String& name);
 
-/** The user's impulse responses; created when missing. */
+/** Returns the folder for the user's impulse responses and creates it if necessary. */
 juce::File irFolder (const juce::String& productCode);
 
-/** The places where installed content is looked for, the best one first. */
+/** Returns the folders where installed content is searched for, in order of preference. */
 juce::Array<juce::File> factoryFolderCandidates (const juce::String& productCode);
 
-/** For tools that must not depend on what is installed: this folder takes the place of all candidates. */
+/** Replaces all candidates by this folder. For tools and tests that must not depend on the installed content. */
 void useFactoryFolder (const juce::File&);
 
-/** The installed content. The folder may not exist. */
+/** Returns the folder with the installed content. If there is none, the returned folder does not exist. */
 juce::File factoryFolder (const juce::String& productCode);
 
-/** What of the installed content this edition may use, as paths inside the Factory folder; empty without a set list. */
+/** Reads the edition's set list: the installed files that it may use, as paths relative to the Factory folder. Empty
+    when there is no list. */
 juce::StringArray loadFactorySet (const juce::File& factoryFolder, const juce::String& productCode);
 
-/** Where an impulse response lies inside the Factory folder, and its name in the set list. */
+/** Returns the path of an impulse response relative to the Factory folder. Set lists contain the same path. */
 juce::String irResourcePath (const juce::String& category, const juce::String& fileName);
 
 } // namespace wrenamp::platform

@@ -30,7 +30,7 @@ std::string realPathOf (const juce::File& file)
 struct CopyPlan
 {
     const std::function<bool (const juce::File&)>& wanted;
-    std::set<std::string> seen; // real paths of the folders that are done or left out
+    std::set<std::string> seen; // real paths of the visited folders, and of the target
     std::vector<FileCopy> files;
 
     void add (const juce::File& folder, const juce::File& target, int level = 0)
@@ -73,7 +73,7 @@ juce::String fileNameFromBytes (const char* name)
 std::unique_ptr<juce::ZipFile> openArchive (const juce::File& file)
 {
     constexpr juce::int64 maxListBytes = 64 * 1024 * 1024;
-    constexpr juce::int64 maxEndBytes = 22 + 0xffff; // with the longest remark
+    constexpr juce::int64 maxEndBytes = 22 + 0xffff; // end record with the longest comment
 
     if (juce::FileInputStream stream (file); stream.getTotalLength() > maxListBytes)
     {
@@ -92,8 +92,7 @@ std::unique_ptr<juce::ZipFile> openArchive (const juce::File& file)
 
 juce::Array<juce::File> childrenOf (const juce::File& folder)
 {
-    // The framework's own listing asks the disk about every file several times, whether or not its caller wants to
-    // know.
+    // JUCE's directory iterator is slow: it queries the disk several times for each file.
     juce::Array<juce::File> children, links;
     std::error_code failed;
     for (std::filesystem::directory_iterator item (pathOf (folder), failed), end; ! failed && item != end;

@@ -9,51 +9,54 @@
 #include <string>
 #include <vector>
 
-/** What scans and imports of the user's folders share. Links are followed, but to each place only once. */
+/** Functions for scanning and importing the user's folders. Symbolic links are followed, but each folder is visited
+    only once. */
 namespace wrenamp::platform
 {
 
-/** How many folders may lie in one another. Nobody sorts as finely, and the system needs ever longer to find the next
-   one: an archive of some kilobytes could hold so many that each look at them takes a minute. */
+/** Maximum nesting depth of folders. Access becomes slower with each level: a malicious archive of a few kilobytes
+    could create a tree that takes a minute to scan. */
 inline constexpr int mostLevels = 32;
 
-/** False for folders and for what only looks like a file, such as a pipe that would block its reader. */
+/** Returns false for folders and for special files, such as a named pipe that would block the reader. */
 bool isRegularFile (const juce::File&);
 
-/** A file name that came from outside, as text. The framework reads past the end of names that are not valid UTF-8,
-   such as old archives hold; these are taken as Western European ones. */
+/** Converts a file name from a disk or an archive. Names that are not valid UTF-8, as in old archives, are read as
+    Windows-1252, because JUCE would read past their end. */
 juce::String fileNameFromBytes (const char* name);
 
-/** An archive; null when it is a large one that was cut off. The framework would read all of it in search of the list
-   that stands at its end. */
+/** Opens a zip archive. Returns nullptr for a large file without a valid directory at its end, such as an incomplete
+    download: JUCE would read all of it into memory. */
 std::unique_ptr<juce::ZipFile> openArchive (const juce::File&);
 
-/** Files and folders directly in a folder, in the order of the file system but links last. Hidden ones are among them,
-    unfinished ones are not. */
+/** Returns the files and folders directly in a folder, including hidden ones but not those that are still being written
+    (see Unfinished). Symbolic links come last, so that a scan opens a folder before a link to it. */
 juce::Array<juce::File> childrenOf (const juce::File& folder);
 
-/** One scan through a user's folders. Links may lead to the same place in many ways, or out to the whole disk. */
+/** Keeps track of one scan of a folder tree. Symbolic links can form loops or lead to the whole disk, so each folder is
+    opened only once and the number of files is limited. */
 class FolderScan
 {
 public:
-    /** What lies in the folder; nothing when the scan has been there already or has seen enough. */
+    /** Returns the content of a folder, or nothing when it was opened before or the scan has reached its limit. */
     std::optional<juce::Array<juce::File>> open (const juce::File& folder);
 
 private:
-    static constexpr int maxFiles = 50000; // ten times a large collection, and looked through in a second
+    static constexpr int maxFiles = 50000; // ten times a large collection; scanned in about a second
 
     std::set<std::string> opened; // real paths
     int numSeen = 0;
 };
 
-/** Whether it is somewhere in the folder once all links have been followed. */
+/** Returns true when the file is inside the folder, at any depth, after resolving all symbolic links. */
 bool liesBelow (const juce::File&, const juce::File& folder);
 
-/** A child of the folder that does not exist yet: the name itself, or else with " 2", " 3", ... before its extension.
- */
+/** Returns a file in the folder that does not exist yet. If the name is taken, inserts " 2", " 3", ... before the
+    extension. */
 juce::File uniqueChildFile (const juce::File& folder, const juce::String& name);
 
-/** The same for many files of one name: goes on behind the last number that was given, at first 0. */
+/** The same for many files with the same name: starts after `lastNumber`, which is 0 for the first file, and updates
+    it. */
 juce::File uniqueChildFile (const juce::File& folder, const juce::String& name, int& lastNumber);
 
 struct FileCopy
@@ -62,16 +65,16 @@ struct FileCopy
     juce::File target;
 };
 
-/** The files to copy so that `target` becomes like `folder`: those that `wanted` accepts, in folders that it accepts.
-   The list is complete before anything is written, since the target may lie inside the source. */
+/** Lists the files to copy from `folder` to `target`. `wanted` decides about each file and subfolder. Nothing is copied
+    before the list is complete, because the target may lie inside the source. */
 std::vector<FileCopy> planFolderCopy (const juce::File& folder,
                                       const juce::File& target,
                                       const std::function<bool (const juce::File&)>& wanted);
 
-/** Copies a file and makes the folder for it. A file is at `target` only once it is complete. */
+/** Copies a file and creates its folder if necessary. `target` exists only when the copy is complete. */
 [[nodiscard]] bool copyWhole (const FileCopy&);
 
-/** Returns once the file's content would survive a power cut. */
+/** Writes the file's cached data to the disk, so that it survives a power failure. */
 [[nodiscard]] bool flush (const juce::File&);
 
 } // namespace wrenamp::platform

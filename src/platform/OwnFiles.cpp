@@ -26,16 +26,17 @@ constexpr auto rootTag = "PROPERTIES";
 constexpr auto nameKey = "name";
 constexpr auto valueKey = "val";
 
-/** A pipe would block its reader, and gigabytes fill the memory. */
+/** Reads a regular file of limited size: a pipe would block the reader, and a huge file would fill the memory. */
 std::optional<std::string> readBytes (const juce::File& file)
 {
-    // Above all that a player can save: a state holds the responses that it plays.
+    // More than the program ever saves. The largest files are states, which contain their impulse responses.
     constexpr std::uint64_t maxBytes = 256 * 1024 * 1024;
     const auto stamp = stampOf (file);
     if (! stamp || stamp->size > maxBytes)
         return std::nullopt;
 
-    // By itself the framework stops at the size that this name has by then: another copy may have replaced the file.
+    // Another instance may have replaced the file since it was opened. JUCE's own functions would stop at the size of
+    // the new file, so read up to the end.
     juce::FileInputStream stream (file);
     std::string bytes;
     std::array<char, 65536> part;
@@ -54,18 +55,18 @@ bool holdsText (const juce::XmlElement& element)
 std::unique_ptr<juce::XmlElement> parse (std::string_view text)
 {
     auto element = isXmlHarmless (text) ? juce::parseXML (textOf (text)) : nullptr;
-    // The framework crashes when it writes an element that follows text.
+    // JUCE crashes when it writes an element that follows text.
     return element != nullptr && ! holdsText (*element) ? std::move (element) : nullptr;
 }
 
-/** None when the file is damaged. */
+/** Returns nullptr when the file is damaged. */
 std::unique_ptr<juce::XmlElement> readValues (const juce::File& file)
 {
     auto values = parse (readBytes (file).value_or (""));
     return values != nullptr && values->hasTagName (rootTag) ? std::move (values) : nullptr;
 }
 
-/** The values of a damaged file that can still be read. */
+/** Returns the values of a damaged file that can still be read. */
 std::unique_ptr<juce::XmlElement> salvage (std::string_view text)
 {
     constexpr std::string_view start = "<VALUE ";
@@ -81,8 +82,8 @@ std::unique_ptr<juce::XmlElement> salvage (std::string_view text)
     return found;
 }
 
-/** The framework writes letter by letter, which takes too long for the megabytes of a sound. What needs no escapes is
-    placed into the finished text. */
+/** Converts the values to XML. JUCE escapes text character by character, which is too slow for saved sounds of several
+    megabytes. Long values without special characters are therefore inserted into the finished text. */
 juce::String writeValues (juce::XmlElement& values)
 {
     juce::StringArray longTexts;
@@ -110,9 +111,9 @@ juce::String writeValues (juce::XmlElement& values)
 
 bool isXmlHarmless (std::string_view text)
 {
-    // Our own texts have some hundred elements, and instructions in the first line only: the parser never gets past one
-    // that stands before text. A letter that was cut off would lead it past the text's end, and so would one that is
-    // given by a hexadecimal number.
+    // The parser is recursive, so the number of elements is limited; our own files have a few hundred. The parser also
+    // loops forever at a processing instruction before text, and can read past the end of the text after an incomplete
+    // UTF-8 character or hexadecimal character reference.
     return std::count (text.begin(), text.end(), '<') <= 4000 && text.find ("<!DOCTYPE") == text.npos
            && text.find ("<?", text.find ('<') + 1) == text.npos && text.find ("&#x") == text.npos
            && text.find ("&#X") == text.npos && findInvalidUtf8 (text.substr (0, text.find ('\0'))) == text.npos;
@@ -144,7 +145,7 @@ void setAside (const juce::File& file)
         copy = folder.getChildFile (file.getFileName() + ".damaged" + juce::String (number));
     }
 
-    // A full disk takes no copy, or half of one.
+    // On a full disk, the copy may fail or be incomplete.
     const auto isCopied = canBeCopied && file.copyFileTo (copy) && copy.getSize() == file.getSize();
     if (isCopied || moveWhole (file, copy))
     {
@@ -167,7 +168,7 @@ SafePropertiesFile::SafePropertiesFile (const juce::File& ownFile, juce::InterPr
 
 SafePropertiesFile::~SafePropertiesFile()
 {
-    // There is no later: it is better written out of turn than lost.
+    // Last chance to save: if another instance holds the lock, write anyway.
     if (! save (0))
         write();
 }
@@ -177,21 +178,21 @@ void SafePropertiesFile::reload()
     if (! file.exists())
         return;
 
-    lastSeen = stampOf (file); // not after reading: what is written meanwhile counts as unseen
+    lastSeen = stampOf (file); // before reading, so that a change during the read is noticed later
     auto content = readValues (file);
     if (content == nullptr)
     {
-        const auto damaged = readBytes (file).value_or (""); // first: on a full disk it makes way
+        const auto damaged = readBytes (file).value_or (""); // before setAside(), which may rename the file
         setAside (file);
         content = salvage (damaged);
-        propertyChanged(); // so that what is left of it is written soon
+        propertyChanged(); // save the remaining values soon
     }
 
     const juce::ScopedLock hold (getLock());
     getAllProperties().clear();
     for (const auto* value : content->getChildIterator())
     {
-        // A value may hold XML itself, which is parsed when it is asked for and at every save.
+        // A value can be XML itself, which is parsed when it is read and at every save.
         const auto* inner = value->getFirstChildElement();
         const auto text = inner != nullptr
                               ? inner->toString (juce::XmlElement::TextFormat().singleLine().withoutHeader())
@@ -218,7 +219,7 @@ bool SafePropertiesFile::saveIfNeeded (bool hasLastWord)
         unsaved.mergeArray (own);
         changed = changed || (file.exists() && stampOf (file) != lastSeen);
     }
-    return save (2000); // the window stands still meanwhile
+    return save (2000); // not longer, because this blocks the window
 }
 
 bool SafePropertiesFile::save (int lockTimeoutMs)
@@ -229,19 +230,19 @@ bool SafePropertiesFile::save (int lockTimeoutMs)
         return true;
 
     const auto isOurTurn = processLock == nullptr || processLock->enter (lockTimeoutMs);
-    // A copy that keeps the lock for as long as we wait hangs, and there may be no later.
+    // After a timeout, write without the lock: the other instance hangs, and this may be the last chance to save.
     if (isOurTurn || lockTimeoutMs > 0)
     {
         const auto began = juce::Time::getMillisecondCounterHiRes();
         changed = ! write();
         const auto msToWrite = juce::roundToInt (juce::Time::getMillisecondCounterHiRes() - began);
-        msBetweenSaves = std::clamp (50 * msToWrite, 3000, 10000); // the window stands still meanwhile
+        msBetweenSaves = std::clamp (50 * msToWrite, 3000, 10000); // save less often if it blocks the window for long
     }
     if (isOurTurn && processLock != nullptr)
         processLock->exit();
 
     if (changed)
-        startTimer (isOurTurn ? 30000 : 1000); // a full disk may have room by then, and another copy is done sooner
+        startTimer (isOurTurn ? 30000 : 1000); // try again: later on a full disk, soon when the lock was taken
     return ! changed;
 }
 
@@ -255,7 +256,7 @@ bool SafePropertiesFile::write()
             value->addChildElement (inner.release());
         }
 
-    // Once another copy of the program has written the file, what this one has not changed since stays as it is there.
+    // If another instance has written the file, keep its values and replace only those that this instance has changed.
     isShared = isShared || stampOf (file) != lastSeen;
     if (isShared)
         if (auto theirs = readValues (file))
@@ -296,7 +297,7 @@ void SafePropertiesFile::propertyChanged()
 
     changed = true;
     if (! isTimerRunning() || getTimerInterval() > msBetweenSaves)
-        startTimer (msBetweenSaves); // counted from the first change: a player may go on changing for minutes
+        startTimer (msBetweenSaves); // not restarted by later changes, which could delay the save for minutes
 }
 
 void SafePropertiesFile::timerCallback()
@@ -308,7 +309,7 @@ void SafePropertiesFile::setAsideAndRemove (const juce::String& key)
 {
     setAside (file);
     removeValue (key);
-    propertyChanged(); // also when it was found while the file was read, and has never been a property
+    propertyChanged(); // removeValue() does not call it if reload() found the damage before it added the value
 }
 
 } // namespace wrenamp::platform

@@ -7,49 +7,51 @@
 #include <optional>
 #include <string_view>
 
-/** The small files that the program writes for itself. What a crash, a full disk or a stranger has made of them must
-   not keep it from starting, and must not be lost when it writes them again. */
+/** Functions for the program's own small files, such as settings. A damaged file must not prevent the program from
+    starting, and its content must not be lost when the program replaces it. */
 namespace wrenamp::platform
 {
 
-/** Whether the framework's parser can take an XML text from outside: it calls itself for each level, and follows
-    entities in circles. */
+/** Returns false for XML that could crash or block JUCE's parser, for example by deep nesting or circular entities. */
 [[nodiscard]] bool isXmlHarmless (std::string_view text);
 
-/** The text of a file; none when it cannot be read. A pipe would block its reader, and gigabytes fill the memory. */
+/** Returns the text of a file, or nothing when it cannot be read, is not a regular file or is larger than 256 MB. */
 std::optional<juce::String> readText (const juce::File& file);
 
-/** Replaces a file, once the new one lies whole on the disk. The old one stays when that fails. */
+/** Replaces a file atomically. If writing fails, the old file stays unchanged. */
 [[nodiscard]] bool replaceText (const juce::File& file, const juce::String& text);
 
-/** Keeps a copy of a damaged file beside it, before the program replaces it. What cannot be copied makes way itself. */
+/** Makes a copy of a damaged file in the same folder, before the program replaces the file. If the copy fails, the file
+    itself is renamed. */
 void setAside (const juce::File& file);
 
-/** The copies that were made since the last call, for a word to the player. Any thread. */
+/** Returns the copies that setAside() has made since the last call, so that the user can be told. Thread-safe. */
 juce::Array<juce::File> takeNewCopies();
 
-/** A file of settings that survives damage: each value that can still be read is kept. Changes are saved after a
-   moment, again later when that fails, and at the end. */
+/** A settings file that several instances of the program can use at the same time. If it is damaged, all values that
+    can still be read are kept. Changes are saved automatically after a few seconds and by the destructor. */
 class SafePropertiesFile final : public juce::PropertySet, private juce::Timer
 {
 public:
-    /** Other copies of the program that write the file hold the lock meanwhile. One that keeps it is not waited for
-        longer than two seconds. */
+    /** An instance holds the lock while it writes the file. If another one does not release it within two seconds,
+        saveIfNeeded() writes without it. */
     explicit SafePropertiesFile (const juce::File&, juce::InterProcessLock* = nullptr);
     ~SafePropertiesFile() override;
 
-    /** Stores what this copy has changed since the last time. With the last word, also what it had stored before and
-        another one has replaced: so the copy that the player closes last counts. */
+    /** Writes the values that this instance has changed since the last save. `hasLastWord` also restores values that it
+        has saved before and another instance has replaced: set it when the user closes the program, so that the
+        instance that is closed last wins. Returns false when writing fails. */
     bool saveIfNeeded (bool hasLastWord = false);
     bool needsToBeSaved() const;
 
-    /** Takes over what other copies of the program have written, with the same care. */
+    /** Reads the file again, to get the changes of other instances. Changes that have not been saved are lost. */
     void reload();
 
-    /** What has changed so far was the program's own doing: whatever another copy has stored instead counts more. */
+    /** Marks all changes so far as made by the program and not by the user. Values that another instance has saved take
+        precedence over them. */
     void disown();
 
-    /** For a value that turned out damaged. */
+    /** Removes a damaged value, after making a copy of the file with setAside(). */
     void setAsideAndRemove (const juce::String& key);
 
 private:
@@ -61,12 +63,12 @@ private:
     const juce::File file;
     juce::InterProcessLock* const processLock;
     bool changed = false;
-    juce::StringPairArray known; // the values as this copy has last read or written them
-    juce::StringArray unsaved;   // the names of those that it has changed since, even if it has changed them back
-    juce::StringArray own;       // and of those that it had changed before
-    std::optional<FileStamp> lastSeen;
-    bool isShared = false;
-    int msBetweenSaves = 3000; // more when they take long
+    juce::StringPairArray known;       // values at the last read or save
+    juce::StringArray unsaved;         // names of the values changed since then, also if they were changed back
+    juce::StringArray own;             // names of the values that this instance has changed and saved
+    std::optional<FileStamp> lastSeen; // of the file at the last read or save
+    bool isShared = false;             // another instance has written the file
+    int msBetweenSaves = 3000;         // longer when saving is slow
 };
 
 } // namespace wrenamp::platform

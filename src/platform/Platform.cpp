@@ -31,7 +31,7 @@
 #include <vector>
 
 #if JUCE_MAC
-extern char** environ; // not in its headers
+extern char** environ; // not declared in the headers of macOS
 #endif
 
 namespace wrenamp::platform
@@ -47,11 +47,11 @@ juce::File ampsFolder (juce::File::SpecialLocationType location, const juce::Str
         .getChildFile ("Amps/" + editionName);
 }
 
-/** As it was before settleLanguage: what the program starts goes by the account's language in everything. */
+/** The environment before settleLanguage(), for the programs that we start. */
 std::vector<std::string> accountsEnvironment;
 
-/** Starts a program of the user's desktop, on its own and without a shell; says whether it could be started. A fork
-   would copy our memory's tables, and the sound would have to wait for that. */
+/** Starts a program without a shell, in a session of its own. Returns false when it cannot be started. Uses no fork(),
+    which copies the page tables of our process and would interrupt the sound. */
 bool startDetached (const char* program, const juce::String& argument)
 {
     posix_spawnattr_t attributes;
@@ -59,7 +59,7 @@ bool startDetached (const char* program, const juce::String& argument)
     posix_spawnattr_init (&attributes);
     posix_spawn_file_actions_init (&files);
 
-    // With our connections, it would hold our place on the sound server after we have gone.
+    // Close our file descriptors in the child. It would otherwise keep our connection to the sound server open.
 #if JUCE_MAC
     posix_spawnattr_setflags (&attributes, POSIX_SPAWN_SETSID | POSIX_SPAWN_CLOEXEC_DEFAULT);
     for (const auto file : { STDIN_FILENO, STDOUT_FILENO, STDERR_FILENO })
@@ -80,7 +80,7 @@ bool startDetached (const char* program, const juce::String& argument)
     posix_spawn_file_actions_destroy (&files);
     posix_spawnattr_destroy (&attributes);
     if (started)
-        std::thread ([child] { waitpid (child, nullptr, 0); }).detach(); // the system keeps what nobody has waited for
+        std::thread ([child] { waitpid (child, nullptr, 0); }).detach(); // the child would otherwise become a zombie
     return started;
 }
 
@@ -90,7 +90,7 @@ constexpr auto desktopOpener = "open";
 constexpr auto desktopOpener = "xdg-open";
 #endif
 
-/** Of a file, or of all files in a folder. */
+/** Returns the size of a file, or of all files in a folder. */
 juce::int64 countBytes (const juce::File& file)
 {
     if (! file.isDirectory())
@@ -104,7 +104,7 @@ juce::int64 countBytes (const juce::File& file)
 
 std::atomic<bool> realTime { true };
 std::atomic<bool> quitSignal { false };
-static_assert (std::atomic<bool>::is_always_lock_free); // a signal handler may touch nothing else
+static_assert (std::atomic<bool>::is_always_lock_free); // required in signal handlers
 
 } // namespace
 
@@ -117,7 +117,7 @@ juce::Array<juce::File> factoryFolders (const juce::String& editionName)
 {
     juce::Array<juce::File> folders;
 #if ! JUCE_MAC
-    // currentExecutableFile would be the name that a shell found on its path.
+    // Not currentExecutableFile: it is wrong when the shell has found the program through PATH.
     folders.add (
         juce::File::getSpecialLocation (juce::File::hostApplicationPath).getSiblingFile ("../share/wrenamp/Factory"));
 #endif
@@ -138,14 +138,14 @@ juce::File cacheFolder (const juce::String& editionName)
 
 juce::String ownLockName (const juce::String& name)
 {
-    // The framework makes locks where any account can hold them, unless the name is a path. This folder lasts as long
-    // as the player is logged in; "su" hands on somebody else's.
+    // JUCE puts lock files into a folder that all accounts share, unless the name is a path. The runtime folder belongs
+    // to one user. Check the owner, because "su" keeps the variable of the previous user.
     const auto runtime = juce::SystemStats::getEnvironmentVariable ("XDG_RUNTIME_DIR", {});
     struct stat found;
     const auto isOwn = juce::File::isAbsolutePath (runtime) && stat (runtime.toRawUTF8(), &found) == 0
                        && S_ISDIR (found.st_mode) && found.st_uid == geteuid();
     const auto folder = isOwn ? juce::File (runtime) : cacheFolder ("mossgate");
-    // The framework makes it with the first lock. Of two copies that do so at once, one would take that lock for held.
+    // If two instances let JUCE create the folder at the same time, one fails and believes that it holds the lock.
     folder.createDirectory();
     return childNamed (folder, name).getFullPathName();
 }
@@ -186,7 +186,7 @@ bool writeWhole (juce::InputStream& source, juce::int64 length, const juce::File
         return count;
     }();
 
-    // The stream does not report a full disk, the size of the file does.
+    // The stream does not report a full disk, so check the size of the file.
     return written == length && file.getSize() == length
            && std::rename (file.getFullPathName().toRawUTF8(), target.getFullPathName().toRawUTF8()) == 0;
 }
@@ -198,7 +198,7 @@ bool moveWhole (const juce::File& file, const juce::File& target)
     if (errno != EXDEV)
         return false;
 
-    // When the other disk is full, the framework may not notice that the end is missing.
+    // JUCE may not notice that a copy is incomplete because the other disk is full.
     if ((file.isDirectory() ? file.copyDirectoryTo (target) : file.copyFileTo (target))
         && countBytes (target) == countBytes (file))
         return file.deleteRecursively();
@@ -223,7 +223,7 @@ bool moveToTrash (const juce::File& file)
     if (! files.createDirectory() || ! notes.createDirectory())
         return false;
 
-    // The note is what the desktop restores the file from, and its name reserves the place.
+    // The desktop needs the .trashinfo file to restore the original. Its name must be free, too.
     auto place = childNamed (files, file.getFileName());
     for (int n = 2; place.exists() || childNamed (notes, place.getFileName() + ".trashinfo").exists(); ++n)
         place =
@@ -280,13 +280,13 @@ void settleLanguage()
         ++end;
     accountsEnvironment.assign (environ, end);
 
-    // Chinese and Japanese share letters that they write differently: the fonts still go by the account.
+    // Fontconfig still needs the user's language: Chinese and Japanese draw some characters differently.
     const auto valueOf = [] (const char* name) { return juce::SystemStats::getEnvironmentVariable (name, {}); };
     const auto all = valueOf ("LC_ALL");
     const auto letters = all.isNotEmpty() ? all : valueOf ("LC_CTYPE");
     setenv ("FC_LANG", (letters.isNotEmpty() ? letters : valueOf ("LANG")).toRawUTF8(), 0);
 
-    // LC_ALL would win over the others: what it says is said for each of them instead.
+    // LC_ALL overrides the other variables, so move its value to them.
     if (all.isNotEmpty())
     {
         for (const auto* name : { "LANG", "LC_MESSAGES", "LC_TIME", "LC_COLLATE", "LC_MONETARY" })
@@ -296,17 +296,17 @@ void settleLanguage()
     setenv ("LC_NUMERIC", "C", 1);
     setenv ("LC_CTYPE", "C.UTF-8", 1);
     if (std::setlocale (LC_ALL, "") == nullptr)
-        std::setlocale (LC_ALL, "C.UTF-8"); // the language was never generated, and is still the interface's own
+        std::setlocale (LC_ALL, "C.UTF-8"); // the user's locale is not installed
 }
 
 void playInRealTime() noexcept
 {
-#if ! JUCE_MAC // where the system's own sound threads call us
+#if ! JUCE_MAC // macOS calls us on its own real-time threads
     int policy = 0;
     sched_param parameters {};
     if (pthread_getschedparam (pthread_self(), &policy, &parameters) != 0 || policy != SCHED_OTHER)
     {
-        realTime.store (true, std::memory_order_relaxed); // a sound server has seen to it
+        realTime.store (true, std::memory_order_relaxed); // the sound server has set the priority already
         return;
     }
 
@@ -315,7 +315,7 @@ void playInRealTime() noexcept
     allowed.rlim_cur = allowed.rlim_max;
     setrlimit (RLIMIT_RTPRIO, &allowed);
 
-    // Below the kernel's own threads, which bring the sound. Some accounts may without being allowed any priority.
+    // Below the kernel's interrupt threads, which deliver the sound. Privileged accounts may succeed with a limit of 0.
     constexpr rlim_t wanted = 40;
     parameters.sched_priority = static_cast<int> (allowed.rlim_cur == 0 ? wanted : std::min (wanted, allowed.rlim_cur));
     realTime.store (pthread_setschedparam (pthread_self(), SCHED_RR, &parameters) == 0, std::memory_order_relaxed);
@@ -332,7 +332,7 @@ void handleWaitingInput()
 #if JUCE_LINUX
     for (const auto connection : juce::LinuxEventLoopInternal::getRegisteredFds())
     {
-        // The other one is the framework's own queue of messages, a pair of sockets without names.
+        // Skip JUCE's own message queue, a pair of sockets without an address.
         sockaddr_storage peer {};
         socklen_t length = sizeof (peer);
         if (getpeername (connection, reinterpret_cast<sockaddr*> (&peer), &length) == 0
@@ -358,7 +358,7 @@ void catchQuitSignals()
     sigaction (SIGINT, &action, nullptr);
     sigaction (SIGTERM, &action, nullptr);
 
-    // The terminal is closed, or the player is logged out. "nohup" has it ignored.
+    // SIGHUP: the terminal was closed or the user logged out. Stays ignored if the program was started with "nohup".
     struct sigaction before = {};
     if (sigaction (SIGHUP, nullptr, &before) == 0 && before.sa_handler != SIG_IGN)
         sigaction (SIGHUP, &action, nullptr);

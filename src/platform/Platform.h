@@ -6,47 +6,50 @@
 #include <cstdint>
 #include <optional>
 
-/** All that macOS and Linux do differently. */
+/** Functions that differ between macOS and Linux. */
 namespace wrenamp::platform
 {
 
-/** The user's own files of one edition: settings, presets, devices, impulse responses. Nothing is created here. */
+/** Returns the folder for an edition's user files: settings, presets, devices and impulse responses. Does not create
+    it. */
 juce::File ampDataFolder (const juce::String& editionName);
 
-/** Where an installer may have put the content of one edition, the best place first. */
+/** Returns the folders where an edition's content may be installed, in order of preference. */
 juce::Array<juce::File> factoryFolders (const juce::String& editionName);
 
-/** Where an edition may keep what can be made again. The user or the system may empty it at any time. */
+/** Returns the folder for an edition's cache. The user or the system can delete its files at any time. */
 juce::File cacheFolder (const juce::String& editionName);
 
-/** The name for a lock between copies of the program that no other account can hold. */
+/** Returns the name for a juce::InterProcessLock that other user accounts cannot hold. */
 juce::String ownLockName (const juce::String& name);
 
-/** A child whose name is taken as it is; juce::File::getChildFile reads a leading "~" as somebody's home folder. */
+/** Returns the file with exactly this name in the folder. juce::File::getChildFile() reads a leading "~" as a home
+    folder. */
 juce::File childNamed (const juce::File& folder, const juce::String& name);
 
-/** By these a file that was read before is known again. */
+/** Size and modification time of a file, to find out whether it has changed. */
 struct FileStamp
 {
     std::uint64_t size = 0;
-    std::int64_t modified = 0; // ns since 1970: the framework's seconds would hide a change right after a look
+    std::int64_t modified = 0; // ns since 1970; JUCE's whole seconds would miss a change soon after reading
 
     bool operator== (const FileStamp&) const = default;
 };
 
-/** One look at the disk; nothing when there is no such file, or something that only looks like one. */
+/** Returns nothing when the file does not exist or is not a regular file. */
 std::optional<FileStamp> stampOf (const juce::File&);
 
-/** Writes so many bytes to a file, which appears, or replaces an older one, only once it is complete. What must survive
-   a power cut is on the disk by then. */
+/** Writes `length` bytes to a temporary file and then renames it to `target`, so that `target` is never incomplete.
+    With `survivesPowerCut`, the data is flushed to the disk before the rename. */
 [[nodiscard]] bool
 writeWhole (juce::InputStream&, juce::int64 length, const juce::File& target, bool survivesPowerCut = false);
 
-/** Moves a file or folder to a free place, if need be on another disk. The original goes only after all of it has
-    arrived. */
+/** Moves a file or folder, also to another disk. `target` must not exist. The original is deleted only after the copy
+    is complete. */
 [[nodiscard]] bool moveWhole (const juce::File& file, const juce::File& target);
 
-/** Moves a file or folder to the user's trash, which is made when the account has none. Never deletes instead. */
+/** Moves a file or folder to the user's trash, which is created if necessary. If that fails, the file stays in
+    place. */
 [[nodiscard]] bool moveToTrash (const juce::File&);
 
 /** Opens a web page in the user's browser. Addresses other than http and https are refused. */
@@ -58,36 +61,36 @@ writeWhole (juce::InputStream&, juce::int64 length, const juce::File& target, bo
 /** The user's preferred language as the system writes it, such as "de_AT.UTF-8" or "pt-BR"; empty when unset. */
 juce::String systemLanguage();
 
-/** First thing in main: whatever the user's language is, numbers in files are read with a point, "I" and "i" are a
-   pair, and every letter can be typed. The framework takes the locale from the environment again at key presses, while
-   other threads may be reading, so it is set there. What the program starts gets the user's own environment. */
+/** Call first in main(). Sets a locale in which numbers have a decimal point, "I" is the capital of "i" and all letters
+    can be typed, whatever the user's language is. Changes the environment variables too, because JUCE sets the locale
+    from them again at each key press. Programs that we start get the original environment. */
 void settleLanguage();
 
-/** Puts the calling thread, which plays sound, before those of other programs as far as the account allows it. */
+/** Gives the calling audio thread real-time priority, if the user account allows it. */
 void playInRealTime() noexcept;
-/** False when that failed last: other programs can make the sound stutter then. */
+/** Returns false when the last call of playInRealTime() failed. Other programs can then cause dropouts. */
 bool mayPlayInRealTime() noexcept;
 
-/** Handles what player and display have sent. While the framework paints, it may take clicks and keys off the
-   connection and then leave them lying until the next one comes, so a program with a window calls this again and again.
- */
+/** Handles waiting X11 events. JUCE may read mouse and key events from the connection while it paints, and then handles
+    them only when the next event arrives. Call this regularly while a window is open. */
 void handleWaitingInput();
 
-/** From here on SIGINT, SIGTERM and SIGHUP raise a flag, so that the program can save and leave by itself. The system
-    ends one that hangs a few seconds later. */
+/** Makes SIGINT, SIGTERM and SIGHUP set a flag instead of ending the process, so that the program can save and quit. If
+    it is still running 5 seconds after the signal, the system ends it. */
 void catchQuitSignals();
 bool quitSignalArrived() noexcept;
 
-/** The process is gone by then, with this exit code, whoever still holds up its end. What is not saved by then is lost.
- */
+/** Returns at once, and ends the process after the given time if it is still running. Unsaved data is then lost. */
 void endWithin (std::chrono::milliseconds, int exitCode);
 
-/** Last thing in main, once all is stored. A normal end would clear away libraries that a thread may still be inside,
-    waiting for the network. It returns only under sanitizers, which report at a normal end what is left over. */
+/** Call last in main(), after everything has been saved. Ends the process without destroying static objects, which a
+    thread that waits for the network may still use. Returns only in builds with sanitizers, which report leaks at a
+    normal exit. */
 int endQuickly (int exitCode);
 
-/** Once there is a display: when it goes, as at a log-out, all is saved and the process ends at once. The display's
-   library would call exit(), which clears away what other threads still work with. */
+/** Installs a handler for the loss of the X11 connection, for example at log-out: it calls `saveAll` and ends the
+    process. By default, Xlib calls exit(), which destroys static objects that other threads still use. Call after JUCE
+    has opened the display. */
 void endWithDisplay (void (*saveAll)());
 
 } // namespace wrenamp::platform

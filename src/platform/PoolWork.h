@@ -7,20 +7,21 @@
 namespace wrenamp::platform
 {
 
-/** One worker that is waited for at the end, however long its last job takes: killing a thread would leave its locks
-    behind. */
+/** A pool with one thread. The destructor waits until the running job has ended. juce::ThreadPool would kill the thread
+    after a timeout, and its locks would stay locked. */
 struct PatientPool : juce::ThreadPool
 {
     PatientPool() : ThreadPool (1) {}
     ~PatientPool() { removeAllJobs (true, -1); }
 };
 
-/** Work that its owner has done on a thread pool. The answer comes back on the message thread, unless the owner has
-   gone meanwhile: this is a member of it. */
+/** Runs jobs on a thread pool and returns their results on the message thread. Make it a member of the object that
+    needs the results: after its destruction, they are discarded. */
 class PoolWork
 {
 public:
-    /** `work` owns all that it touches and throws nothing. `answer` takes what it returns and may use the owner. */
+    /** Message thread only. Calls `work` on the pool, then `answer` with its result on the message thread. `work` must
+        not throw and must own all data that it uses; `answer` can use the owner. */
     template <typename Work, typename Answer>
     void start (juce::ThreadPool& pool, Work work, Answer answer)
     {
@@ -40,7 +41,7 @@ public:
             });
     }
 
-    /** Message thread: an answer is still to come. */
+    /** Returns true while a result is pending. Message thread only. */
     bool isBusy() const noexcept { return unanswered > 0; }
 
 private:

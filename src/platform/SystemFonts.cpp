@@ -15,7 +15,7 @@ namespace wrenamp::platform
 
 juce::MemoryBlock fontWith (juce::juce_wchar)
 {
-    return {}; // text is drawn by the system there, which looks for it by itself
+    return {}; // macOS draws the text and finds such fonts itself
 }
 
 #else
@@ -65,8 +65,8 @@ juce::MemoryBlock fontWith (juce::juce_wchar letter)
 
     juce::MemoryBlock font;
     juce::File (juce::String::fromUTF8 (reinterpret_cast<const char*> (path))).loadFileAsData (font);
-    // One file may hold the Japanese, Korean and Chinese shapes of all letters. The framework opens the first font, so
-    // ours takes its place in the list.
+    // A font collection can contain several fonts, for example for Japanese, Korean and Chinese. JUCE opens the first
+    // one, so replace its offset by that of the font that we need.
     constexpr std::size_t list = 12, placeBytes = 4;
     const auto ownPlace = list + placeBytes * static_cast<std::size_t> (index & 0xffff);
     if (font.getSize() >= ownPlace + placeBytes && std::memcmp (font.getData(), "ttcf", 4) == 0)

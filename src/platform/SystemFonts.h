@@ -5,7 +5,8 @@
 namespace wrenamp::platform
 {
 
-/** The system's font that suits the player's language best and has this letter; empty when no font has it. */
+/** Returns the data of the installed font that contains the letter and suits the user's language best. Empty when no
+    font contains it. */
 juce::MemoryBlock fontWith (juce::juce_wchar letter);
 
 } // namespace wrenamp::platform

@@ -29,13 +29,13 @@ int openFile (const char* path)
 
 Unfinished::Unfinished (const juce::File& parent, Kind kind)
 {
-    // Another program that starts may clear a folder away before it is locked.
+    // Another instance that starts may delete the folder before it is locked, so try more than once.
     for (int attempt = 0; attempt < 3 && ! isMade; ++attempt)
     {
         file = childNamed (parent, "." + juce::Uuid().toString() + ending.data());
         if (! (kind == Kind::File ? file.create() : file.createDirectory()))
             return;
-        isMade = kind == Kind::File || lockFolder(); // on a network share, nobody can write to a locked file
+        isMade = kind == Kind::File || lockFolder(); // on a network share, a locked file could not be written
     }
 }
 
@@ -94,7 +94,7 @@ void clearUnfinished (const juce::File& folder)
         const auto lock = openFile (path.c_str());
         if (lock < 0)
             continue;
-        if (flock (lock, LOCK_EX | LOCK_NB) == 0) // whoever worked there has gone
+        if (flock (lock, LOCK_EX | LOCK_NB) == 0) // the instance that created the folder has ended
             fs::remove_all (path, failed);
         close (lock);
     }

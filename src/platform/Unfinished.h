@@ -7,8 +7,8 @@
 namespace wrenamp::platform
 {
 
-/** A hidden file or folder that grows beside its place until it is complete and is moved there by its owner. Scans pass
-    over it, and what a crash leaves of it is cleared away by the next start. */
+/** A hidden temporary file or folder in which new content is written. The owner moves the content to its final place
+    when it is complete. Scans ignore it, and after a crash the next start of the program deletes it. */
 class Unfinished
 {
 public:
@@ -18,13 +18,13 @@ public:
         Folder
     };
 
-    /** Makes it, empty, and the folder around it when that is missing. */
+    /** Creates an empty file or folder in `parent`, which is created if necessary. */
     Unfinished (const juce::File& parent, Kind);
 
-    /** Deletes what has not been moved away. */
+    /** Deletes everything that has not been moved. */
     ~Unfinished();
 
-    /** False when it could not be made. */
+    /** Returns false when the file or folder could not be created. */
     bool isOpen() const { return isMade; }
     const juce::File& getFile() const { return file; }
 
@@ -33,16 +33,16 @@ private:
 
     juce::File file;
     bool isMade = false;
-    int lock = -1; // tells other programs that a folder is in use
+    int lock = -1; // keeps other instances from deleting the folder
 
     JUCE_DECLARE_NON_COPYABLE (Unfinished)
 };
 
-/** Whether a file or folder bears the name of one. */
+/** Returns true when this is the name of an unfinished file or folder. */
 bool isUnfinished (std::string_view fileName);
 
-/** Deletes folders whose program has gone and files that are a day old, anywhere below the folder. Links below it are
-    not followed. */
+/** Deletes unfinished content that was left behind in the folder and its subfolders: folders that no instance has
+    locked, and files older than a day. Does not follow symbolic links. */
 void clearUnfinished (const juce::File& folder);
 
 } // namespace wrenamp::platform

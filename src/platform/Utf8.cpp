@@ -20,7 +20,7 @@ std::size_t findInvalidUtf8 (std::string_view text)
         if (lead < 0xc2 || lead > 0xf4)
             return i;
 
-        // The second byte's range shuts out overlong forms, surrogates and what lies above U+10FFFF.
+        // The range of the second byte excludes overlong forms, surrogates and values above U+10FFFF.
         const auto lowest = lead == 0xe0 ? 0xa0u : lead == 0xf0 ? 0x90u : 0x80u;
         const auto highest = lead == 0xed ? 0x9fu : lead == 0xf4 ? 0x8fu : 0xbfu;
         if (byteAt (i + 1) < lowest || byteAt (i + 1) > highest)

@@ -8,10 +8,10 @@
 namespace wrenamp::platform
 {
 
-/** The offset of the first byte that is not UTF-8, or npos. The framework's own check lets some pass. */
+/** Returns the offset of the first byte that is not valid UTF-8, or npos. JUCE's own check misses some errors. */
 std::size_t findInvalidUtf8 (std::string_view);
 
-/** UTF-8 as the framework's text. */
+/** Converts UTF-8 to a juce::String. */
 juce::String textOf (std::string_view utf8);
 
 } // namespace wrenamp::platform

@@ -16,7 +16,8 @@ namespace wrenamp::platform
 void setOwner ([[maybe_unused]] const juce::Component& window, [[maybe_unused]] const juce::Component& owner)
 {
 #if JUCE_LINUX
-    // The framework keeps its own connection to itself. This question makes sure that the display knows the window.
+    // JUCE does not give access to its X11 connection, so open another one. JUCE's request for the mouse position makes
+    // sure that the X server knows the window.
     juce::Desktop::getMousePosition();
     const std::unique_ptr<xcb_connection_t, decltype (&xcb_disconnect)> display (xcb_connect (nullptr, nullptr),
                                                                                  &xcb_disconnect);
@@ -34,7 +35,7 @@ void setOwner ([[maybe_unused]] const juce::Component& window, [[maybe_unused]] 
                                                      32,
                                                      1,
                                                      &ownerId);
-    std::free (xcb_request_check (display.get(), change)); // waits: a change that is still on its way can get lost
+    std::free (xcb_request_check (display.get(), change)); // waits: closing the connection could lose the change
 #endif
 }
 

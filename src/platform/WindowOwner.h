@@ -8,8 +8,8 @@ class Component;
 namespace wrenamp::platform
 {
 
-/** Tells the desktop that a window belongs to another one and stays above it. Some desktops look only once, as the
-    window is shown. Both must be on the desktop. */
+/** Tells the window manager to keep a window above its owner. Call before the window is shown, because some window
+    managers check the owner only then. Both windows must be on the desktop already. */
 void setOwner (const juce::Component& window, const juce::Component& owner);
 
 } // namespace wrenamp::platform

@@ -6,7 +6,7 @@
 namespace wrenamp
 {
 
-/** While it lives, no file grows beyond this size: writing ends in the middle, as on a full disk. */
+/** Simulates a full disk: as long as this object exists, no file can grow beyond `maxBytes`. */
 class FullDisk
 {
 public:

@@ -62,7 +62,7 @@ TEST (OwnFiles, AreReadWholeWhileAnotherCopyReplacesThem)
 
 TEST (SafePropertiesFile, LosesOnlyWhatIsDamaged)
 {
-    takeNewCopies(); // of other tests
+    takeNewCopies(); // discard those of other tests
     const TemporaryHome home;
     const auto value = [] (const juce::String& name, const juce::String& text)
     { return "<VALUE name=\"" + name + "\"" + text + ">"; };
@@ -88,7 +88,7 @@ TEST (SafePropertiesFile, LosesOnlyWhatIsDamaged)
         { "something else", "no settings", "", true },
         { "a file in the framework's own form", "PROP", "", true },
     };
-    for (const auto isRunning : { false, true }) // the file is read at the start, and when another copy has written it
+    for (const auto isRunning : { false, true }) // read the damaged file in the constructor or in reload()
         for (const auto& [what, text, expected, isDamaged] : cases)
         {
             const auto path = what + juce::String (isRunning ? "/running" : "/starting");
@@ -193,7 +193,7 @@ TEST (SafePropertiesFile, LosesNothingToAProgramThatKeepsTheLock)
     {
         const auto isHeld = lock.enter();
         [[maybe_unused]] const auto written = write (told[1], &isHeld, 1);
-        alarm (60); // nobody may be left to end it
+        alarm (60); // ends this process if the test crashes
         pause();
     }
     close (told[1]);

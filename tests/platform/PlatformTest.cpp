@@ -19,7 +19,7 @@ namespace wrenamp::platform
 namespace
 {
 
-/** An account of its own for one test. */
+/** Gives each test a home folder and a trash of its own. */
 class Home : public testing::Test
 {
 protected:
@@ -91,7 +91,7 @@ TEST (Platform, KeepsLocksWhereNoOtherAccountCanHoldThem)
     }
 }
 
-/** Whether it holds in a program that starts in this language. */
+/** Returns true if the condition is true in a process that starts with this language. */
 bool holdsIn (const char* variable, const char* language, const std::function<bool()>& condition)
 {
     const auto child = fork();
@@ -100,9 +100,9 @@ bool holdsIn (const char* variable, const char* language, const std::function<bo
         for (const auto* other : { "LANGUAGE", "LC_ALL", "LC_CTYPE", "LC_MESSAGES", "LC_NUMERIC", "LANG" })
             unsetenv (other);
         setenv (variable, language, 1);
-        std::setlocale (LC_ALL, "C"); // as every program starts
+        std::setlocale (LC_ALL, "C"); // the locale in which every program starts
         settleLanguage();
-        std::setlocale (LC_ALL, ""); // as the framework does at key presses
+        std::setlocale (LC_ALL, ""); // as JUCE does at key presses
         _exit (condition() ? 0 : 1);
     }
     int status = -1;
