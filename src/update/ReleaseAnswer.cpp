@@ -18,7 +18,7 @@ using Json = nlohmann::json;
 
 using wrenamp::platform::textOf;
 
-/** Reads one object without lists or objects inside. The parser itself sees to well-formed text and numbers. */
+/** Accepts only a single object without nested arrays or objects. The parser itself checks the syntax. */
 class FlatObject final : public nlohmann::json_sax<Json>
 {
 public:
@@ -36,7 +36,7 @@ public:
     }
     bool number_float (double, const std::string& written) override
     {
-        // Integers that are too long arrive here as well.
+        // The parser also calls this for integers that do not fit into 64 bits. They are refused.
         return written.find_first_of (".eE") != std::string::npos && add (Real());
     }
     bool string (std::string& value) override { return value.find ('\0') == std::string::npos && add (value); }
@@ -53,7 +53,7 @@ public:
     bool end_array() override { return false; }
     bool parse_error (std::size_t, const std::string&, const nlohmann::detail::exception&) override { return false; }
 
-    /** The member's value when it has this type. */
+    /** Returns the member's value, or nullptr when it is missing or has another type. */
     template <typename Type>
     const Type* get (const char* name) const
     {
@@ -95,7 +95,7 @@ bool isPageOf (const juce::String& address, const juce::String& url)
            && url.startsWithIgnoreCase (address) && (rest.isEmpty() || juce::String ("/?#").containsChar (rest[0]));
 }
 
-/** Characters that would not show, or that could turn the text around, are left out. */
+/** Returns true for invisible characters and for those that can change the direction of the text. */
 bool isHidden (juce::juce_wchar character)
 {
     constexpr std::pair<juce::juce_wchar, juce::juce_wchar> ranges[] = {
@@ -139,7 +139,7 @@ bool isTrue (const Json& object, const char* name)
     return member != object.end() && member->is_boolean() && member->get<bool>();
 }
 
-/** The published release with the highest version behind the prefix; the first of equal ones. */
+/** Returns the published release with the highest version, from those whose tag starts with the prefix. */
 const Json* findNewest (const Json& releases, const juce::String& tagPrefix)
 {
     const Json* newest = nullptr;
@@ -177,7 +177,7 @@ std::optional<Release> readServiceAnswer (std::string_view body, const juce::Str
 {
     const auto start = body.find_first_not_of (" \t\r\n");
     FlatObject answer;
-    // To the parser a zero is the end, whatever follows.
+    // The parser stops at a null character and would not check the rest.
     if (body.find ('\0') != std::string_view::npos || start == std::string_view::npos || body[start] != '{'
         || ! Json::sax_parse (body, &answer))
         return {};

@@ -8,8 +8,8 @@
 namespace mossgate::appkit
 {
 
-/** What a web service says about the newest release. Its answers are strangers' work: what does not look as it should
-    is refused as a whole. */
+/** The newest release according to a web service. Responses are untrusted: the functions below return nothing when a
+    response is invalid. */
 struct Release
 {
     juce::String version; // without a "v"
@@ -17,13 +17,14 @@ struct Release
     juce::String text;
 };
 
-/** "https://" and a host name, and nothing else. */
+/** Returns true for "https://" and a host name without anything else. */
 bool isServiceAddress (const juce::String& address);
 
-/** The makers' release service: one flat object. */
+/** Reads a response of the vendor's release service: one JSON object without nested objects or arrays. */
 std::optional<Release> readServiceAnswer (std::string_view body, const juce::String& serviceAddress);
 
-/** The code-hosting service: one release, or with a tag prefix the list of all of which the highest counts. */
+/** Reads a response of the code-hosting service: a single release, or, if there is a tag prefix, a list of releases,
+    from which the highest version is returned. */
 std::optional<Release>
 readCodeHostAnswer (std::string_view body, const juce::String& tagPrefix, const juce::String& pagesAddress);
 

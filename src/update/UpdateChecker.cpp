@@ -19,8 +19,8 @@ using wrenamp::services::codeHostPages;
 
 constexpr std::size_t largestAnswer = 1 << 20;
 
-/** One download on a thread of its own. Neither a look-up of a host nor a wait for a silent server can be called off at
-    once, so it owns all that it touches and may be left alone, even by a program that ends. */
+/** A download on a detached thread. A DNS lookup or a wait for a server cannot be cancelled at once. The thread owns
+    all data that it uses, so the program can abandon it, even when it ends. */
 struct Download
 {
     static std::shared_ptr<Download> start (const juce::URL& url, const juce::String& headers, int timeoutMs)
@@ -35,7 +35,7 @@ struct Download
         juce::WebInputStream stream (url, false);
         stream.withExtraHeaders (headers).withConnectionTimeout (timeoutMs).withNumRedirectsToFollow (3);
 
-        // The framework reports a first connection as made even when the network is down.
+        // connect() can return true although the network is down.
         isReached = stream.connect (nullptr) && ! stream.isError();
         status = stream.getStatusCode();
         connected.signal();
@@ -49,9 +49,11 @@ struct Download
 
     juce::WaitableEvent connected { true }, ended { true };
 
-    // To be read after the first of these, and after the second.
+    // Valid after `connected`.
     bool isReached = false;
     int status = 0;
+
+    // Valid after `ended`.
     juce::MemoryBlock body;
     bool isWhole = false;
 };
@@ -120,7 +122,7 @@ bool isServiceProduct (const juce::String& identifier)
 UpdateChecker::UpdateChecker (Config newConfig)
     : Thread (newConfig.product + " UpdateChecker"), config (limited (std::move (newConfig)))
 {
-    // The user may have installed the release that was remembered.
+    // The user may have installed the saved release since.
     if (auto* store = openStore(); store != nullptr && store->containsKey (config.lastSeenKey) && ! newerReleaseKnown())
     {
         store->removeValue (config.lastSeenKey);
@@ -145,7 +147,7 @@ UpdateChecker::~UpdateChecker()
 wrenamp::platform::SafePropertiesFile* UpdateChecker::openStore() const
 {
     auto* store = config.store ? config.store() : nullptr;
-    // Other copies of the program write the file too.
+    // Other instances of the program write the file, too.
     if (store != nullptr && ! store->needsToBeSaved())
         store->reload();
     return store;
@@ -199,7 +201,7 @@ void UpdateChecker::run()
 
 void UpdateChecker::handleAsyncUpdate()
 {
-    // It has nothing left to do; a check that the callback starts must not take it for a running one.
+    // The thread is about to end. Wait for it, because the callback may call check(), which does nothing until then.
     waitForThreadToExit (-1);
     remember (result);
 
@@ -207,7 +209,7 @@ void UpdateChecker::handleAsyncUpdate()
         waiting (Result (result));
 }
 
-/** The body of an answer with status 200, as far as it came: `complete` says whether that was all. */
+/** Returns the body of a response with status 200. Sets `complete` to true if the whole body was received. */
 std::string UpdateChecker::fetch (const juce::URL& url, const juce::String& accepted, bool& reached, bool& complete)
 {
     const auto agent = config.product.removeCharacters (" ") + "-UpdateChecker";
@@ -305,7 +307,7 @@ UpdateChecker::Result UpdateChecker::askService()
 
 void UpdateChecker::remember (const Result& answer)
 {
-    // An unusable answer of the makers' service still counts as today's check; being offline does not.
+    // An invalid response of the vendor's service counts as today's check, a failed connection does not.
     if (! answer.ok && (config.serviceProduct.isEmpty() || ! answer.reached))
         return;
 

@@ -8,18 +8,18 @@
 namespace mossgate::appkit
 {
 
-/** Asks a release web service for the newest version, on a thread of its own, and remembers what it saw. */
+/** Asks a web service for the newest release, on a background thread, and saves the result in a settings file. */
 class UpdateChecker final : private juce::Thread, private juce::AsyncUpdater
 {
 public:
-    /** One web request. Only cancel() may be called while another thread is inside one of the others. */
+    /** A web request. All functions must be called from the same thread, except cancel(), which is thread-safe. */
     class Request
     {
     public:
         virtual ~Request() = default;
         virtual bool connect() = 0;
         virtual int statusCode() = 0;
-        virtual int read (void* buffer, int maxBytes) = 0; // 0 or less: nothing more comes
+        virtual int read (void* buffer, int maxBytes) = 0; // returns 0 or less at the end
         virtual bool isComplete() = 0;
         virtual void cancel() = 0;
     };
@@ -33,25 +33,25 @@ public:
         juce::String currentVersion;
         juce::String downloadPage;
 
-        // The makers' release service is asked when there is an identifier for it, else the code-hosting service.
+        // If `serviceProduct` is set, the vendor's release service is asked, otherwise the code-hosting service.
         juce::String serviceProduct;
         juce::String serviceBase;
         juce::String repository; // owner/name
-        juce::String tagPrefix;  // of this product's releases, in a repository of several
+        juce::String tagPrefix;  // for a repository with several products: start of this product's tags
 
-        std::function<wrenamp::platform::SafePropertiesFile*()> store; // the file that remembers, or none
+        std::function<wrenamp::platform::SafePropertiesFile*()> store; // returns the settings file, or nullptr
         juce::String lastSeenKey { "updateLastSeenLatest" };
         juce::String lastCheckKey { "updateLastCheckEpoch" };
         juce::String autoCheckKey { "updateAutoCheck" };
         juce::int64 intervalMs = 24 * 60 * 60 * 1000;
         int timeoutMs = 5000;
 
-        RequestFactory requestFactory; // none: the web
+        RequestFactory requestFactory; // for tests; empty: real web requests
     };
 
     struct Result
     {
-        bool ok = false; // a valid answer came
+        bool ok = false; // the response was valid
         bool newer = false;
         juce::String version;
         juce::String url;
@@ -64,18 +64,18 @@ public:
     explicit UpdateChecker (Config);
     ~UpdateChecker() override;
 
-    /** Starts a check, or joins the one that runs. Only the callback given last is called, on the message thread. */
+    /** Starts a check, unless one is running already. Its result goes to the last callback, on the message thread. */
     void check (Callback);
 
-    /** Once a day, unless the user does not want it. */
+    /** Starts a check if the last one is a day old, unless the user has switched automatic checks off. */
     void checkIfDue();
 
-    /** A newer release is remembered from an earlier check. */
+    /** Returns true when an earlier check has found a newer release. */
     bool newerReleaseKnown() const;
 
     const Config& getConfig() const noexcept { return config; }
 
-    /** The host that is asked; empty when none is set up, and then every check fails. */
+    /** Returns the host of the web service. Empty when the configuration names none: every check then fails. */
     juce::String releaseHost() const;
 
 private:
@@ -89,10 +89,10 @@ private:
 
     const Config config;
     Callback callback;
-    Result result; // the checker thread's while it runs, else the message thread's
+    Result result; // written by the background thread, read by the message thread after that thread has ended
 
     juce::CriticalSection requestLock;
-    Request* request = nullptr; // in flight
+    Request* request = nullptr; // the running request
 };
 
 } // namespace mossgate::appkit

@@ -7,13 +7,13 @@
 namespace wrenamp::prefs
 {
 
-/** What one edition remembers about updates, in its update.settings. */
+/** The results of an edition's update checks, stored in the file update.settings. */
 class UpdateStore
 {
 public:
     explicit UpdateStore (const juce::File&);
 
-    /** All holders in this process share one store of an edition. */
+    /** Returns the edition's store, which is shared within the process. Thread-safe. */
     static std::shared_ptr<UpdateStore> forProduct (const juce::String& codeName);
 
     platform::SafePropertiesFile& getFile() noexcept { return file; }
@@ -23,13 +23,14 @@ private:
     platform::SafePropertiesFile file;
 };
 
-/** What a link to the makers' site ends with, to tell them where the user comes from. */
+/** Returns the query string for links to the vendor's website, which tells where the user comes from. */
 juce::String originQuery (const juce::String& codeName, bool isApplication);
 
-/** The edition's page, told where the user comes from; empty for an edition that the makers do not list. */
+/** Returns the link to the edition's web page, with originQuery(). Empty for an unknown edition. */
 juce::String websiteLink (const juce::String& codeName, bool isApplication);
 
-/** How an edition looks for updates. Without a version, or unlisted, it does not. */
+/** Returns the configuration for an edition's update checks. All checks fail if the version is empty or the edition is
+    unknown. */
 mossgate::appkit::UpdateChecker::Config updateConfig (const juce::String& codeName,
                                                       const juce::String& version,
                                                       bool isApplication,

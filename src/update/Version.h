@@ -7,16 +7,16 @@
 namespace mossgate::appkit
 {
 
-/** Three numbers of one to six digits with dots between them, and perhaps a "v" in front. */
+/** Returns true for three numbers of one to six digits, separated by dots. A "v" may stand before them. */
 bool isVersion (const juce::String& text);
 
-/** The numbers as far as the text gives them, the others 0; all 0 when one is too long. */
+/** Returns the three numbers of a version. Missing ones are 0; if one has more than six digits, all are 0. */
 std::array<int, 3> parseVersion (const juce::String& text);
 
-/** Whether the candidate is a release to offer: it is when the current text is no version at all. */
+/** Returns true when the candidate is a newer version. If `current` is not a version, any one above 0.0.0 is newer. */
 bool compareVersions (const juce::String& current, const juce::String& candidate);
 
-/** As the user reads it, with a "v" before the number. */
+/** Returns the version for display, with a "v" before the number. */
 juce::String vPrefixed (const juce::String& text);
 
 } // namespace mossgate::appkit

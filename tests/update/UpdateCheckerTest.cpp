@@ -14,7 +14,7 @@
 namespace
 {
 
-/** The system's look-up of host names, which a test can keep waiting. */
+/** Lets a test block the DNS lookup, which the getaddrinfo() below replaces. */
 struct Names
 {
     std::atomic<bool> hang { false };
@@ -147,7 +147,7 @@ TEST (ReleaseAnswer, TheHighestPublishedReleaseOfTheProductCounts)
     EXPECT_FALSE (readCodeHostAnswer (std::string (1 << 17, '['), "", "https://pages.example"));
 }
 
-/** A web that says what the test wants. */
+/** A fake web service whose response the test chooses. */
 struct Web
 {
     bool online = true;
@@ -241,7 +241,7 @@ TEST_F (UpdateCheckerTest, ANewerReleaseIsRememberedUntilItRuns)
 TEST_F (UpdateCheckerTest, OnlyACheckThatReachedTheServiceCountsForToday)
 {
     auto unanswered = config;
-    unanswered.serviceBase = "https://localhost"; // nobody there speaks for a release service
+    unanswered.serviceBase = "https://localhost"; // where no release service is running
     unanswered.requestFactory = nullptr;
     UpdateChecker realWeb { unanswered };
     EXPECT_FALSE (check (realWeb).reached);
@@ -275,7 +275,7 @@ TEST_F (UpdateCheckerTest, LooksByItselfOnceADayUnlessToldNotTo)
             settings.setValue ("updateAutoCheck", wanted);
 
         web.asked.clear();
-        UpdateChecker { config }.checkIfDue(); // gone only when its request has ended
+        UpdateChecker { config }.checkIfDue(); // the destructor waits until the request has ended
         EXPECT_EQ (web.asked.isNotEmpty(), looks) << lastCheck << ", " << wanted;
     }
 }
