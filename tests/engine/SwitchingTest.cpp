@@ -491,9 +491,10 @@ TEST_F (TurningAControl, IsHeard)
                                "sections": [ { "type": "bell", "hz": 300, "q": 1, "range_db": [ -12, 12 ] } ] } ] } ] })");
     start();
     ASSERT_TRUE (amp->cabinetSync.loadUserIrFile (makeResponse()));
+    for (const auto& stage : chainStages)
+        if (stage.presence != nullptr && amp->parameters.getParameter (stage.presence) != nullptr)
+            set (stage.presence, 1.0f);
     for (const auto* id : { ids::stereoMode,
-                            ids::compPresent,
-                            ids::drivePresent,
                             ids::gateOn,
                             ids::delayOn,
                             ids::reverbOn,
