@@ -27,6 +27,7 @@ function(derive_holder source destination)
 #include \"kit/BoxKeyboard.h\"
 #include \"kit/BoxPlace.h\"
 #include \"platform/Utf8.h\"
+#include \"standalone/InputPicker.h\"
 #include \"standalone/PickedLanes.h\"
 #include \"standalone/SavedState.h\"
 #include <juce_audio_utils/juce_audio_utils.h>

@@ -1,6 +1,26 @@
 #pragma once
 
+#include <juce_audio_devices/juce_audio_devices.h>
 #include <juce_gui_basics/juce_gui_basics.h>
+
+namespace wrenamp
+{
+
+/** Decides which of a device's inputs reach the processor, and how. */
+class InputPicker
+{
+public:
+    virtual ~InputPicker() = default;
+
+    /** Comes before the player learns of the device. */
+    virtual void audioDeviceStarting (juce::AudioIODevice*) = 0;
+
+    /** Fills every picked channel. Audio thread. */
+    virtual void pickInputs (
+        const float* const* deviceInputs, int numDeviceInputs, float* const* picked, int numPicked, int numSamples) = 0;
+};
+
+} // namespace wrenamp
 
 /** The stand-alone program's choice among the inputs of the sound device. Message thread. */
 namespace wrenamp::standaloneInputs

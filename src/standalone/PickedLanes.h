@@ -5,20 +5,6 @@
 namespace wrenamp
 {
 
-/** Decides which of a device's inputs reach the processor, and how. */
-class InputPicker
-{
-public:
-    virtual ~InputPicker() = default;
-
-    /** Comes before the player learns of the device. */
-    virtual void audioDeviceStarting (juce::AudioIODevice*) = 0;
-
-    /** Fills every picked channel. Audio thread. */
-    virtual void pickInputs (
-        const float* const* deviceInputs, int numDeviceInputs, float* const* picked, int numPicked, int numSamples) = 0;
-};
-
 /** A device as the player is to see it: with an input lane for each output that the processor can fill.
 
     The player shapes the processor after the device. Seeing eight inputs it would find no layout that fits, and seeing
