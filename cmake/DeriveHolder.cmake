@@ -38,7 +38,7 @@ function(derive_holder source destination)
          "    using InputPicker = wrenamp::InputPicker;
     InputPicker* inputPicker = nullptr; // set it only under the device manager's callback lock
     AudioBuffer<float> pickedInputBuffer;
-    std::optional<wrenamp::PickedLanes> shownDevice; // the player asks it while the device plays
+    std::optional<wrenamp::PickedLanes> shownDevice; // the AudioProcessorPlayer asks it while the device plays
 
     Value soundProblem; // what the window's bar says instead of the muted input; empty while all is well
     bool soundWasOpened = false;
@@ -97,7 +97,7 @@ function(derive_holder source destination)
 
         player.audioDeviceAboutToStart (&shownDevice.emplace (*device));
 
-        // Only now: the player may have changed the processor between mono and stereo.
+        // Only now: this may have changed the processor between mono and stereo.
         pickedInputBuffer.setSize (getNumInputChannels(), device->getCurrentBufferSizeSamples());
         pickedInputBuffer.clear();")
     edit("            void paint (Graphics& g) override

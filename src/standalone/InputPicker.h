@@ -12,7 +12,7 @@ class InputPicker
 public:
     virtual ~InputPicker() = default;
 
-    /** Comes before the player learns of the device. */
+    /** Comes before the AudioProcessorPlayer learns of the device. */
     virtual void audioDeviceStarting (juce::AudioIODevice*) = 0;
 
     /** Fills every picked channel. Audio thread. */

@@ -5,10 +5,10 @@
 namespace wrenamp
 {
 
-/** A device as the player is to see it: with an input lane for each output that the processor can fill.
+/** A device as the AudioProcessorPlayer is to see it: with an input lane for each output that the processor can fill.
 
-    The player shapes the processor after the device. Seeing eight inputs it would find no layout that fits, and seeing
-    one it would make a stereo amplifier mono, though the picker fills whatever lanes there are.
+    It shapes the processor after the device. Seeing eight inputs it would find no layout that fits, and seeing one it
+    would make a stereo amplifier mono, though the picker fills whatever lanes there are.
 */
 class PickedLanes final : public juce::AudioIODevice
 {

@@ -65,8 +65,9 @@ SoundConnection::SoundConnection (juce::StandalonePluginHolder& holderToConnect)
     holder.deviceManager.addAudioDeviceType (std::move (jack));
     holder.canListDevices = [this] { return listDevices(); };
 
-    holder.openSound();                           // reads the choice only, as no device is known yet
-    holder.deviceManager.addAudioCallback (this); // behind the player, who then plays straight into the device
+    holder.openSound(); // reads the choice only, as no device is known yet
+    // Behind the AudioProcessorPlayer, which then plays straight into the device.
+    holder.deviceManager.addAudioCallback (this);
     beginSearch();
     if (! hasWindow)
         connectOnceFound (5000ms);
