@@ -143,7 +143,7 @@ std::optional<SoundChoice> SoundConnection::getChoice() const
         return SoundChoice { setup->getStringAttribute (typeKey),
                              setup->getStringAttribute (outputKey),
                              setup->getStringAttribute (inputKey) };
-    return played;
+    return lastChoice;
 }
 
 /** For a player who has never chosen. The framework would try one device after the other until something plays, and
@@ -171,10 +171,11 @@ bool SoundConnection::findChosen (std::chrono::milliseconds patience)
 void SoundConnection::keepSettings()
 {
     const auto& manager = holder.deviceManager;
-    playing = manager.getAudioDeviceSetup();
-    played = SoundChoice { manager.getCurrentAudioDeviceType(), playing.outputDeviceName, playing.inputDeviceName };
+    lastSetup = manager.getAudioDeviceSetup();
+    lastChoice =
+        SoundChoice { manager.getCurrentAudioDeviceType(), lastSetup.outputDeviceName, lastSetup.inputDeviceName };
     holder.saveAudioDeviceState(); // a display that ends, or a crash, leaves no time for it
-    usualInputs.look (playing.inputDeviceName == defaultInputName ? server.facts()->inputs() : InputWatch::Inputs());
+    usualInputs.look (lastSetup.inputDeviceName == defaultInputName ? server.facts()->inputs() : InputWatch::Inputs());
 }
 
 /** Says how the device does. True when it has to be opened anew. */
@@ -186,9 +187,9 @@ bool SoundConnection::lookAfterDevice()
     if (heard.exchange (false, std::memory_order_relaxed))
     {
         keepSettings();
-        silencesLeft = 8;         // until the longest tail has died away
+        silencesLeft = 8;         // four seconds: by then all but the longest echoes have died away
         looksUntilOpenedAnew = 2; // one that has played does so again only then
-        holder.soundProblem = device == nullptr ? juce::String() : findSilentSide (*device, playing);
+        holder.soundProblem = device == nullptr ? juce::String() : findSilentSide (*device, lastSetup);
         if (ofJack != nullptr)
             lookAfterCables (*ofJack);
         return false;
@@ -272,9 +273,9 @@ juce::String SoundConnection::openChosen()
     if (problem.isNotEmpty())
         return problem;
     const auto hadCables =
-        ! playing.inputChannels.isZero() || ! playing.outputChannels.isZero(); // none would open nothing
-    if (hadCables && present == played && present.type == manager.getCurrentAudioDeviceType())
-        return manager.setAudioDeviceSetup (playing, false); // with the cables that a JACK server had
+        ! lastSetup.inputChannels.isZero() || ! lastSetup.outputChannels.isZero(); // none would open nothing
+    if (hadCables && present == lastChoice && present.type == manager.getCurrentAudioDeviceType())
+        return manager.setAudioDeviceSetup (lastSetup, false); // with the cables that a JACK server had
 
     const auto stored = manager.createStateXml();
     auto setup = stored == nullptr ? juce::XmlElement ("DEVICESETUP") : *stored;

@@ -57,9 +57,9 @@ private:
     int looksUntilOpenedAnew; // at a device that stays silent
     int silencesLeft = 0;
 
-    // As it was when it was last heard.
-    std::optional<SoundChoice> played;
-    juce::AudioDeviceManager::AudioDeviceSetup playing;
+    // Of the device when it was last heard.
+    std::optional<SoundChoice> lastChoice;
+    juce::AudioDeviceManager::AudioDeviceSetup lastSetup;
 
     std::atomic<bool> threadIsNew { false };
     std::atomic<bool> heard { false };
