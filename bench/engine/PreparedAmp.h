@@ -21,7 +21,7 @@ namespace wrenamp::bench
 class PreparedAmp
 {
 public:
-    /** With captures in the library, when there are any. */
+    /** With this capture in the library, if there is one. */
     explicit PreparedAmp (const std::string& capture = {})
     {
         if (! capture.empty())

@@ -95,7 +95,6 @@ void typicalSound (benchmark::State& state, const std::vector<const char*>& swit
     state.counters["worst/median"] = whole.back() / whole[numBlocks / 2];
 }
 
-/** As a device calls for its blocks: between two of them other programs use the processor and its caches. */
 const auto registered = []
 {
     const auto add = [] (const char* name, std::vector<const char*> switchedOff, bool paced)
@@ -104,6 +103,7 @@ const auto registered = []
             ->Iterations (12 * 2048); // the same for all, since more turns find better times
     };
     add ("Engine/typicalSound", {}, false);
+    // As a device calls for its blocks: between two of them other programs use the processor and its caches.
     add ("Engine/typicalSoundByTheClock", {}, true);
     add ("Engine/typicalSoundStagesOff",
          { ids::compOn, ids::driveOn, ids::preampOn, ids::delayOn, ids::reverbOn, ids::limiterOn },
