@@ -211,19 +211,21 @@ void BoxKeyboard::globalFocusChanged (juce::Component* focused)
     lastBox = box;
     if (open != nullptr && open == box && isNew)
         answerToNewKeys (*open);
-    if (dynamic_cast<juce::Button*> (focused) != nullptr)
+    const auto isButton = dynamic_cast<juce::Button*> (focused) != nullptr;
+    if (isButton)
     {
         newKeys.begin();
         focused->addKeyListener (&newKeys); // it would take every repeated Return for itself
     }
-    const auto isControl =
-        dynamic_cast<juce::Button*> (focused) != nullptr || dynamic_cast<juce::ComboBox*> (focused) != nullptr;
+
     const auto isQuestion = dynamic_cast<juce::AlertWindow*> (box) != nullptr; // Return answers it at once
-    const auto cameByKey = box->isCurrentlyModal (false) && ! isNew && ! wasClicked;
     if (isQuestion && isNew)
         for (auto* part : box->getChildren())
             if (auto* const field = dynamic_cast<juce::TextEditor*> (part); field != nullptr && ! field->isReadOnly())
                 return field->grabKeyboardFocus(); // whoever is asked for a name would have to leave a button first
+
+    const auto isControl = isButton || dynamic_cast<juce::ComboBox*> (focused) != nullptr;
+    const auto cameByKey = box->isCurrentlyModal (false) && ! isNew && ! wasClicked;
     focused->setHasFocusOutline (isControl && (isQuestion || cameByKey));
 }
 

@@ -21,8 +21,10 @@ juce::FileBrowserComponent* settleFileDialog();
    it comes: Return, or the last letter of a name. */
 void answerToNewKeys (juce::Component& box);
 
-/** Frames the part of a dialog that Tab has reached, and in a question the answer that Return gives. The amplifier's
-    window marks its own controls. Everywhere a held key presses a button once. */
+/** Looks after the keyboard whenever another part gets it. An open dialog gets it back from the windows that wait for
+    it, and a question for a name has it in the field. The part of a dialog that Tab has reached is framed, and in a
+    question the answer that Return gives; the amplifier's window marks its own controls. Everywhere a held key presses
+    a button once. */
 class BoxKeyboard final : private juce::FocusChangeListener
 {
 public:
