@@ -16,8 +16,8 @@ public:
     /** Outlives the holder, and is called again when that has made a new processor. */
     void watch (juce::StandalonePluginHolder&);
 
-    /** To be called again and again. Until the player does something, the program stores only what it makes by itself
-        of a new account or an older file. What was chosen in another window counts more. */
+    /** To be called again and again. Until the player does something in this window, all that it stores is what the
+        program makes by itself of a new account or an older file, and gives way to what another window has stored. */
     void disownDefaults (const AmpProcessor&);
 
 private:

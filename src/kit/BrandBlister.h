@@ -21,7 +21,7 @@ class BlisterMark : public juce::Component
 public:
     virtual int preferredWidth (int height) const = 0;
 
-    std::optional<int> logoX;
+    std::optional<int> logoX; // the logo's left edge; the tab that holds the mark sets it
 };
 
 /** Adds the tab's edge from its upper left corner, down, along the bottom and up to the upper right corner. */

@@ -150,7 +150,7 @@ juce::AudioIODevice* AlsaDevices::createDevice (const juce::String& outputName, 
         inquiry = {};
     }
     std::optional<Abilities> abilities;
-    if (! inquiry.isOpen() || inquiry.take ({}))
+    if (! inquiry.isOpen() || inquiry.take ({})) // a late answer may be out of date
     {
         inquiry.ask (
             [input = device.input.id, output = device.output.id]
