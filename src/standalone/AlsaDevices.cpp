@@ -37,7 +37,6 @@ void putDefaultFirst (AlsaDevices::Found& found, AlsaStream::Direction direction
         found.devices.insert (0, "default");
         found.names.insert (0, name);
     }
-    found.names.appendNumbersToDuplicates (false, true);
 }
 
 juce::StringArray channelNames (const AlsaStream::Abilities& abilities, int known, int atLeast)
@@ -114,6 +113,8 @@ AlsaDevices::List AlsaDevices::findDevices()
 
     putDefaultFirst (list.inputs, AlsaStream::Direction::Input, defaultInputName);
     putDefaultFirst (list.outputs, AlsaStream::Direction::Output, defaultOutputName);
+    for (auto* found : { &list.inputs, &list.outputs })
+        found->names.appendNumbersToDuplicates (false, true);
     return list;
 }
 

@@ -175,7 +175,6 @@ void SoundConnection::keepSettings()
     lastChoice =
         SoundChoice { manager.getCurrentAudioDeviceType(), lastSetup.outputDeviceName, lastSetup.inputDeviceName };
     holder.saveAudioDeviceState(); // a display that ends, or a crash, leaves no time for it
-    usualInputs.look (lastSetup.inputDeviceName == defaultInputName ? server.facts()->inputs() : InputWatch::Inputs());
 }
 
 /** Says how the device does. True when it has to be opened anew. */
@@ -187,6 +186,8 @@ bool SoundConnection::lookAfterDevice()
     if (heard.exchange (false, std::memory_order_relaxed))
     {
         keepSettings();
+        usualInputs.look (lastSetup.inputDeviceName == defaultInputName ? server.facts()->inputs()
+                                                                        : InputWatch::Inputs());
         silencesLeft = 8;         // four seconds: by then all but the longest echoes have died away
         looksUntilOpenedAnew = 2; // one that has played does so again only then
         holder.soundProblem = device == nullptr ? juce::String() : findSilentSide (*device, lastSetup);
