@@ -13,22 +13,22 @@ int main (int argc, char** argv)
 {
 #ifdef __SANITIZE_ADDRESS__
     {
-        // The library joins its settings in a way that the search for leaks cannot follow.
+        // LeakSanitizer cannot follow the pointers in fontconfig's configuration and would report a leak.
         const __lsan::ScopedDisabler unwatched;
         FcInit();
     }
 #endif
     wrenamp::platform::settleLanguage();
-    // The one of the build tree lies beside the tests.
+    // Tests must not depend on the Factory folder of the build tree.
     wrenamp::platform::useFactoryFolder (juce::File ("/none/Factory"));
     testing::InitGoogleTest (&argc, argv);
 
-    // Without an application object the framework treats an X error as harmless; with one it ends the run.
+    // When this function is set, JUCE ignores X11 errors. Otherwise Xlib would end the process.
     juce::JUCEApplicationBase::createInstance = []() -> juce::JUCEApplicationBase* { return nullptr; };
     const juce::ScopedJuceInitialiser_GUI framework;
     const auto result = RUN_ALL_TESTS();
 
-    // What still glides on the screen would otherwise outlive the connection to the display.
+    // Animations that are still running would outlive the connection to the X11 display.
     juce::Desktop::getInstance().getAnimator().cancelAllAnimations (false);
     return wrenamp::platform::endQuickly (result);
 }

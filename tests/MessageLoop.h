@@ -4,7 +4,8 @@
 
 namespace juce
 {
-// The framework keeps it to itself; it is the only way to serve the queue without ending the message loop for good.
+// JUCE does not declare this function in its headers. Its public functions run the message loop until it is stopped for
+// good; this one only handles the next message.
 #if JUCE_MAJOR_VERSION >= 8
 namespace detail
 {
@@ -19,6 +20,7 @@ bool dispatchNextMessageOnSystemQueue (bool returnIfNoPendingMessages);
 namespace wrenamp
 {
 
+/** Handles all messages that are waiting, and returns. */
 inline void serveMessages()
 {
     while (juce::dispatchNextMessageOnSystemQueue (true))
@@ -26,7 +28,7 @@ inline void serveMessages()
     }
 }
 
-/** Serves messages until the condition holds. False when it does not within ten seconds. */
+/** Handles messages until the condition is true. Returns false if it is still false after ten seconds. */
 template <typename Condition>
 [[nodiscard]] bool serveMessagesUntil (Condition&& holds)
 {

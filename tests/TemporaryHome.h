@@ -9,7 +9,8 @@
 namespace wrenamp
 {
 
-/** A new, empty home folder for as long as it lives. */
+/** Makes a new empty folder the user's home folder. The destructor deletes it and restores the previous one. Declare
+    this object before all objects that use the folder, so that it is destroyed last. */
 class TemporaryHome
 {
 public:
@@ -17,7 +18,7 @@ public:
     {
         folder.createDirectory();
         setenv ("HOME", folder.getFullPathName().toRawUTF8(), 1);
-        // Else they would be somebody's own.
+        // These variables would still point to folders of the account that runs the tests.
         for (const auto* place : { "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_RUNTIME_DIR" })
             unsetenv (place);
     }
@@ -37,7 +38,7 @@ private:
     JUCE_DECLARE_NON_COPYABLE (TemporaryHome)
 };
 
-/** The file below the folder with this content, and the folders that lead to it. */
+/** Writes a file below `folder` and returns it. Missing folders of the path are created. */
 inline juce::File makeFile (const juce::File& folder, const juce::String& path, const juce::String& content = "x")
 {
     const juce::File file (juce::File::addTrailingSeparator (folder.getFullPathName()) + path);
@@ -46,7 +47,7 @@ inline juce::File makeFile (const juce::File& folder, const juce::String& path, 
     return file;
 }
 
-/** An archive below the folder with these names and contents. */
+/** Writes a ZIP archive below `folder` and returns it. Each entry has a name and a content. */
 inline juce::File makeZip (const juce::File& folder,
                            const juce::String& path,
                            const std::vector<std::pair<juce::String, juce::String>>& entries)
@@ -62,7 +63,7 @@ inline juce::File makeZip (const juce::File& folder,
     return file;
 }
 
-/** The relative paths of all files below the folder, hidden ones included, in alphabetical order. */
+/** Returns the relative paths of all files below `folder` as one text, in alphabetical order. Includes hidden files. */
 inline juce::String filesBelow (const juce::File& folder)
 {
     juce::StringArray paths;

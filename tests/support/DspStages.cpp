@@ -182,7 +182,7 @@ PlayableStage equaliser()
              [stage] { stage->reset(); } };
 }
 
-/** With a response of 0.1 s, as most cabinets have. */
+/** A convolver with an impulse response of 0.1 s, the usual length for a cabinet. */
 PlayableStage cabinet()
 {
     const auto stage = std::make_shared<dsp::CabConvolver>();
@@ -196,7 +196,7 @@ PlayableStage cabinet()
     { stage->process (channels, 2, numSamples, true); };
     std::vector<float> silence (block);
     float* const channels[] = { silence.data(), silence.data() };
-    for (int i = 0; i < 10; ++i) // the response is faded in
+    for (int i = 0; i < 10; ++i) // until the response is faded in
         process (channels, block);
     return { process, [stage] { stage->reset(); } };
 }

@@ -6,7 +6,7 @@
 namespace wrenamp::test
 {
 
-/** A stage of the chain that is ready to play: 48 kHz, two channels, blocks of up to `largestBlock` samples. */
+/** An effect that is ready to play at 48 kHz, with two channels and blocks of up to `largestBlock` samples. */
 struct PlayableStage
 {
     static constexpr double sampleRate = 48000.0;
@@ -19,11 +19,11 @@ struct PlayableStage
 struct StageRow
 {
     const char* name;
-    PlayableStage (*make)();  // with controls as a player has them
-    bool alternative = false; // another sound of a stage that has a row already
+    PlayableStage (*make)();  // returns a new instance with typical settings
+    bool alternative = false; // another mode of a stage that already has a row
 };
 
-/** Every effect stage. What is expected of all of them is tested, and measured, over these rows. */
+/** Returns all effect stages. The tests that hold for every stage run over these rows, and so do the benchmarks. */
 [[nodiscard]] std::span<const StageRow> dspStages();
 
 } // namespace wrenamp::test

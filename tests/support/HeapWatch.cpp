@@ -10,7 +10,7 @@ constinit thread_local int heapCalls = 0;
 
 #if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
 
-// The compiler brings the function, but not its header.
+// GCC's sanitizer libraries contain this function, but GCC does not install the header that declares it.
 extern "C" int __sanitizer_install_malloc_and_free_hooks (void (*) (const volatile void*, size_t),
                                                           void (*) (const volatile void*));
 
@@ -22,7 +22,7 @@ const auto hooksInstalled = __sanitizer_install_malloc_and_free_hooks (
 
 #else
 
-// The C library calls these in place of its own, and so does everything built on top, operator new included.
+// These functions replace those of the C library in the whole process. Operator new uses them too.
 extern "C"
 {
     void* __libc_malloc (size_t);

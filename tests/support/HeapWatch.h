@@ -5,8 +5,8 @@
 namespace wrenamp::test
 {
 
-/** How often `work` asks for memory or gives some back on this thread, directly or inside a library. What the audio
-    thread runs must come out at 0. */
+/** Runs `work` and returns how often the calling thread allocates or frees heap memory in it, also inside libraries.
+    Must be 0 for everything that the audio thread runs. */
 [[nodiscard]] int heapCallsDuring (const std::function<void()>& work);
 
 } // namespace wrenamp::test

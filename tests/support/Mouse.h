@@ -2,7 +2,7 @@
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
-/** Hands to components, without a window on screen. */
+/** Sends mouse events directly to a component, which does not need a window. */
 namespace wrenamp::support
 {
 

@@ -8,14 +8,14 @@
 namespace wrenamp::support
 {
 
-/** The component as it would be on screen. */
+/** Returns an image of the component as it looks on screen. */
 inline juce::Image pictureOf (juce::Component& component, float scale = 1.0f)
 {
     return component.createComponentSnapshot (component.getLocalBounds(), false, scale);
 }
 
-/** For each column the rows between the first and the last pixel that has the hue of a colour. Fainter ones than that
-    share of it do not count. */
+/** Returns for each column of the image the rows from the first to the last pixel that has the hue of `colour`. Pixels
+    whose intensity is below `faintest`, relative to that colour, are ignored. */
 inline std::vector<juce::Range<int>> rowsOf (const juce::Image& picture, juce::Colour colour, float faintest = 0.3f)
 {
     std::vector<juce::Range<int>> rows (static_cast<std::size_t> (picture.getWidth()));
@@ -31,7 +31,7 @@ inline std::vector<juce::Range<int>> rowsOf (const juce::Image& picture, juce::C
     return rows;
 }
 
-/** How much of a picture lies within such rows. */
+/** Returns the total height of the rows that rowsOf() finds in all columns. */
 inline int inkOf (const juce::Image& picture, juce::Colour colour)
 {
     int ink = 0;
@@ -40,7 +40,7 @@ inline int inkOf (const juce::Image& picture, juce::Colour colour)
     return ink;
 }
 
-/** Keeps a picture in the folder "pictures" beside the test binary's folder, for somebody to look at. */
+/** Writes the image as a PNG file to the folder "pictures" in the build folder, for visual checks. */
 [[nodiscard]] inline bool savePicture (const juce::Image& picture, const juce::String& name)
 {
     const auto binary = juce::File::getSpecialLocation (juce::File::currentExecutableFile);

@@ -19,7 +19,8 @@ inline std::vector<float> sine (double hz, double peak, int numSamples, double s
     return samples;
 }
 
-/** Amplitude and phase of one frequency, from a whole number of its periods at the end: a multiple of 10 Hz. */
+/** Returns amplitude and phase of one frequency in the last 0.1 s of the sound. `hz` must be a multiple of 10, so that
+    this is a whole number of periods. */
 inline std::complex<double> partial (const std::vector<float>& sound, double hz, double sampleRate = 48000.0)
 {
     const auto length = static_cast<size_t> (sampleRate / 10.0);
@@ -30,7 +31,8 @@ inline std::complex<double> partial (const std::vector<float>& sound, double hz,
     return sum;
 }
 
-/** The loudest that is left above 3.5 kHz, as a share of the loudest sound: a tick is treble that the notes lack. */
+/** Returns the peak above 3.5 kHz, relative to the peak of the whole sound. A click raises it, because guitar notes
+    have little energy there. */
 inline float trebleShare (const std::vector<float>& sound, double sampleRate = 48000.0)
 {
     constexpr auto halfLength = 200;
@@ -55,7 +57,7 @@ inline float trebleShare (const std::vector<float>& sound, double sampleRate = 4
     return treble / loudest;
 }
 
-/** Two strings of a guitar, plucked four times a second with some noise of the pick. Peaks lie near -6 dBFS. */
+/** Two guitar strings, plucked four times a second, with some noise from the pick. Peaks are near -6 dBFS. */
 inline std::vector<float> plucked (int numSamples, double stringHz = 110.0, double sampleRate = 48000.0)
 {
     std::mt19937 random (static_cast<unsigned> (stringHz));

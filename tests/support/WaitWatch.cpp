@@ -12,11 +12,12 @@ namespace
 
 constinit thread_local int locks = 0;
 
-// The kernel reads the first and refuses system calls while it is 1; the handler then writes the second.
+// While `refuseSystemCalls` is 1, the kernel sends SIGSYS in place of this thread's system calls. The signal handler
+// then stores the number of the call in `refusedCall`.
 constinit thread_local volatile char refuseSystemCalls = 0;
 constinit thread_local volatile int refusedCall = -1;
 
-constexpr int setSystemCallDispatch = 59; // since Linux 5.11; older headers do not name it
+constexpr int setSystemCallDispatch = 59; // PR_SET_SYSCALL_USER_DISPATCH, since Linux 5.11; older headers lack it
 
 void noteSystemCall (int, siginfo_t* info, void*)
 {
@@ -29,7 +30,7 @@ void noteSystemCall (int, siginfo_t* info, void*)
 extern "C" int pthread_mutex_lock (pthread_mutex_t* mutex) noexcept
 {
     using Lock = int (*) (pthread_mutex_t*);
-    static constinit Lock original = nullptr; // two threads may find it at once: it is the same for both
+    static constinit Lock original = nullptr; // a race is harmless, as all threads find the same function
     if (original == nullptr)
         original = reinterpret_cast<Lock> (dlsym (RTLD_NEXT, "pthread_mutex_lock"));
 

@@ -9,11 +9,12 @@ namespace wrenamp::test
 struct Waits
 {
     int locks = 0;
-    std::optional<int> systemCall; // the number of the first one
+    std::optional<int> systemCall; // number of the first system call
 };
 
-/** Where `work` could have to wait on this thread: mutexes that it takes, and its way into the kernel. What the audio
-    thread runs must have neither. Nothing when this machine or a sanitizer does not let us look. */
+/** Runs `work` and reports what could block the calling thread in it: how many mutexes it locks, and whether it makes a
+    system call. The audio thread must do neither. Returns nothing where this cannot be measured, as in builds with
+    sanitizers. */
 [[nodiscard]] std::optional<Waits> waitsDuring (const std::function<void()>& work);
 
 } // namespace wrenamp::test

@@ -7,8 +7,8 @@ namespace wrenamp::support
 
 inline constexpr auto rightButton = juce::ModifierKeys::rightButtonModifier;
 
-/** A window that exists only for its components: they are shown, get focus, and are driven by a mouse and a keyboard,
-   on machines without a display too. */
+/** A window that needs no display. Its components are showing, can have the keyboard focus, and get simulated mouse and
+    keyboard events the same way as from a real window. */
 class Window final : public juce::Component
 {
 public:
@@ -25,7 +25,7 @@ public:
         removeFromDesktop();
     }
 
-    /** Places are those of the component. */
+    /** Moves the pointer. Here and below, `place` is relative to the component. */
     void point (juce::Component& component, juce::Point<float> place) { move (component, place, {}); }
 
     void press (juce::Component& component,
@@ -61,7 +61,7 @@ public:
         lift();
     }
 
-    /** Notches are positive away from the player. */
+    /** Positive notches turn the wheel away from the user. */
     void turnWheel (juce::Component& component, juce::Point<float> place, float notches)
     {
         point (component, place);
@@ -91,7 +91,7 @@ private:
         juce::Point<float> globalToLocal (juce::Point<float> place) override { return place; }
         void setMinimised (bool) override {}
         bool isMinimised() const override { return false; }
-        bool isShowing() const { return true; } // only version 8 of the framework asks
+        bool isShowing() const { return true; } // overrides a function that exists only in JUCE 8
         void setFullScreen (bool) override {}
         bool isFullScreen() const override { return false; }
         void setIcon (const juce::Image&) override {}
