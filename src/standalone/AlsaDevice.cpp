@@ -16,13 +16,15 @@ namespace
 
 using Clock = std::chrono::steady_clock;
 
-// Together with the question before a device is made, the window stands still for less than half a second.
+// The message thread waits this long. Together with the wait in AlsaDevices::createDevice(), the window does not
+// respond for up to half a second.
 constexpr int openingPatienceMs = 150;
 constexpr int closingPatienceMs = 100;
 
 } // namespace
 
-/** What the device's thread works with. Whoever holds it may go at any time. */
+/** The streams and buffers of the device's thread. The thread and the device share this object, so that each of them
+    can end first. */
 class AlsaDevice::Session
 {
 public:
@@ -57,7 +59,8 @@ public:
         closed.signal();
     }
 
-    /** Empty as well while the device takes its time, which is then heard of later. */
+    /** Returns why the device could not be opened. Returns an empty string on success, and also when opening takes
+        longer than the wait: if it fails later, `isOver` is set. */
     juce::String waitForProblem() const { return opened.wait (openingPatienceMs) ? problem : juce::String(); }
 
     void setCallback (juce::AudioIODeviceCallback* newCallback)
@@ -107,7 +110,7 @@ private:
 
     [[nodiscard]] bool startInput() { return input == nullptr || input->start(); }
 
-    /** Drops what should have been played by now. */
+    /** Drops input that is late, so that the latency does not grow. */
     void catchUp()
     {
         while (input != nullptr && input->numLate() >= blockSize)
@@ -116,14 +119,15 @@ private:
         lateBlocks = 0;
     }
 
-    /** Some servers keep all that came in while we were held up, and from then on the guitar would be late. */
+    /** Returns true when the input has been late for a quarter of a second. Some sound servers store the input while
+        this thread is held up, and would then deliver everything late from that time on. */
     [[nodiscard]] bool staysLate()
     {
         lateBlocks = input != nullptr && input->numLate() >= blockSize ? lateBlocks + 1 : 0;
         return lateBlocks * blockSize > rate / 4.0;
     }
 
-    /** After a gap in the sound it goes on as late as it was before, not later. */
+    /** Drops late input first, so that the latency after an interruption is the same as before. */
     [[nodiscard]] bool startOutput()
     {
         catchUp();
@@ -144,7 +148,7 @@ private:
             inputs.clear();
         {
             const juce::ScopedLock sl (callbackLock);
-            outputs.setNotClear(); // it never hears of what is written through the pointers
+            outputs.setNotClear(); // the callback writes through pointers, which the buffer does not notice
             if (callback != nullptr)
                 callback->audioDeviceIOCallbackWithContext (inputPointers.data(),
                                                             static_cast<int> (inputPointers.size()),
@@ -167,7 +171,7 @@ private:
             return state != State::Lost;
         interruptions.fetch_add (1, std::memory_order_relaxed);
 
-        // A server that has gone interrupts every attempt.
+        // When the sound server is gone, each restart fails with another interruption. Give up after a second.
         const auto now = Clock::now();
         if (! interruptedSince)
             interruptedSince = now;
@@ -185,7 +189,7 @@ private:
     std::vector<float*> outputPointers;
 
     std::optional<Clock::time_point> interruptedSince;
-    int lateBlocks = 0; // in a row
+    int lateBlocks = 0; // how many blocks in a row were late
     juce::String problem;
     juce::WaitableEvent opened { true }, closed { true };
     std::atomic<bool> shouldEnd { false };

@@ -10,18 +10,18 @@
 namespace wrenamp
 {
 
-/** A sound device of the desktop that nobody has to wait for. One thread opens, plays and closes it, and owns all that
-   it touches: when a sound server holds it for ever, the device lets it go. */
+/** An ALSA sound device that never blocks its caller for long. A thread of its own opens, plays and closes the streams
+    and owns all their data. If a sound server blocks that thread for ever, the device abandons it. */
 class AlsaDevice final : public juce::AudioIODevice
 {
 public:
-    /** What is known of a device before it is opened. */
+    /** Properties of a device that is not open yet. */
     struct Description
     {
         struct Side
         {
-            juce::String name; // for the player
-            juce::String id;   // for the ALSA library; empty for none
+            juce::String name; // shown to the player
+            juce::String id;   // ALSA's name for the device; empty if this side is not used
             juce::StringArray channels;
             int minChannels = 0;
         };
@@ -30,9 +30,9 @@ public:
         juce::Array<double> rates;
         double usualRate = 0.0;
         int smallestBlock = 0;
-        int blocksAhead = 1;                                // what is still to be played when the next block comes in
-        juce::String problem;                               // why it cannot play
-        std::shared_ptr<const std::atomic<bool>> hasGuitar; // while it is false, the inputs are silent
+        int blocksAhead = 1;                                // output latency in blocks
+        juce::String problem;                               // why the device cannot play, or empty
+        std::shared_ptr<const std::atomic<bool>> hasGuitar; // the inputs are muted while this is false; may be null
     };
 
     explicit AlsaDevice (Description);
@@ -40,7 +40,8 @@ public:
 
     const Description description;
 
-    /** False while something else comes in. */
+    /** Returns false while the sound server delivers another input in place of the guitar. The inputs are then
+        muted. */
     bool hasGuitar() const { return description.hasGuitar == nullptr || *description.hasGuitar; }
 
     juce::StringArray getOutputChannelNames() override { return description.output.channels; }

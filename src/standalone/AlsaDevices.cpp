@@ -19,14 +19,15 @@ juce::String hint (const void* device, const char* key)
 
 void staySilent (const char*, int, const char*, int, const char*, ...) {}
 
-/** Devices that others in the list stand for already, or that play nothing. */
+/** Returns true for devices that play nothing, and for those that only repeat others in the list. */
 bool isSuperfluous (const juce::String& device)
 {
     return device.isEmpty() || device == "null" || device.startsWith ("default:") || device.startsWith ("sysdefault:")
            || device.startsWith ("plughw:");
 }
 
-/** It keeps its name whatever sound server is behind it, and with the name the player's choice. */
+/** Moves the default device to the top and gives it a fixed name. ALSA's name for it depends on the sound server, and
+    the player's choice is stored by name. */
 void putDefaultFirst (AlsaDevices::Found& found, AlsaStream::Direction direction, const char* name)
 {
     const auto index = found.devices.indexOf ("default");
@@ -79,14 +80,14 @@ void AlsaDevices::search()
             [server = server]
             {
                 if (! server->areComplete.wait (1000))
-                    server->areComplete.signal(); // or every search would wait for a server that hangs
+                    server->areComplete.signal(); // so that later searches do not wait for a server that hangs
                 return findDevices();
             });
 }
 
 AlsaDevices::List AlsaDevices::findDevices()
 {
-    snd_config_update_free_global(); // the library would only look whether its files have changed
+    snd_config_update_free_global(); // otherwise ALSA reads its configuration again only if a file has changed
 
     List list;
     void** devices = nullptr;
@@ -144,14 +145,14 @@ juce::AudioIODevice* AlsaDevices::createDevice (const juce::String& outputName, 
     device.output.name = outputName;
     device.output.id = deviceCalled (outputName, false);
 
-    // One that hangs keeps nobody from playing through another.
+    // Abandon an inquiry about other devices. If they hang, it never ends.
     if (std::pair now { device.input.id, device.output.id }; asked != now)
     {
         asked = std::move (now);
         inquiry = {};
     }
     std::optional<Abilities> abilities;
-    if (! inquiry.isOpen() || inquiry.take ({})) // a late answer may be out of date
+    if (! inquiry.isOpen() || inquiry.take ({})) // drop a late answer and ask again: it may be out of date
     {
         inquiry.ask (
             [input = device.input.id, output = device.output.id]
@@ -173,7 +174,7 @@ juce::AudioIODevice* AlsaDevices::createDevice (const juce::String& outputName, 
     device.input.minChannels = input.minChannels;
     device.output.minChannels = output.minChannels;
     device.smallestBlock = std::max (input.smallestBlock, output.smallestBlock);
-    device.blocksAhead = output.isCard ? 2 : 1; // a server takes whole blocks, and then waits for the next one
+    device.blocksAhead = output.isCard ? 2 : 1; // a sound server takes a whole block at a time, so one is enough
     device.rates = commonRates (input, output);
     device.usualRate = ! output.isCard && server->rate > 0 ? server->rate.load() : 48000.0;
     if (! input.isCard)

@@ -9,14 +9,14 @@
 namespace wrenamp
 {
 
-/** The sound devices that the ALSA library knows: the cards, and the desktop's sound server as its default device. */
+/** Lists and creates ALSA devices: the sound cards, and the desktop's sound server as the default device. */
 class AlsaDevices final : public juce::AudioIODeviceType
 {
 public:
     struct Found
     {
-        juce::StringArray names;   // for the player
-        juce::StringArray devices; // for the library
+        juce::StringArray names;   // shown to the player
+        juce::StringArray devices; // ALSA's names for the same devices
     };
 
     struct List
@@ -24,15 +24,18 @@ public:
         Found inputs, outputs;
     };
 
-    /** The function says how many inputs of a device the player has used. */
+    /** `countUsedInputs` returns how many inputs of a device the player has used. `patience` is how long createDevice()
+        waits for a sound server. */
     AlsaDevices (std::shared_ptr<const SoundServer::Facts> server,
                  std::function<int (const juce::String&)> countUsedInputs,
                  std::chrono::milliseconds patience);
 
-    /** Looks for devices anew, once the last search is over. Sound servers have a say in it, so it may never end. */
+    /** Starts a search for devices in the background, unless one is running. If a sound server hangs, the search never
+        ends. */
     void search();
 
-    /** Lists what was found. False while the search goes on. */
+    /** Updates the list of devices when the search has ended. Returns false if it is still running after the waiting
+        time. */
     bool finishSearch (std::chrono::milliseconds waitingTime) { return searching.update (list, waitingTime); }
 
     void scanForDevices() override {} // see search()
@@ -54,11 +57,11 @@ private:
 
     const std::shared_ptr<const SoundServer::Facts> server;
     const std::function<int (const juce::String&)> countUsedInputs;
-    const std::chrono::milliseconds patience; // with a server that is asked for a device's abilities
+    const std::chrono::milliseconds patience; // how long createDevice() waits for a sound server
     List list;
     Inquiry<List> searching;
     Inquiry<Abilities> inquiry;
-    std::pair<juce::String, juce::String> asked; // the devices that it is about
+    std::pair<juce::String, juce::String> asked; // the output and input device that `inquiry` is about
 };
 
 } // namespace wrenamp

@@ -73,11 +73,11 @@ juce::String AlsaStream::open (double rate, int channels, int samplesPerBlock, i
     numChannels = channels;
     blockSize = samplesPerBlock;
 
-    // Many cards know whole numbers only; the library converts for them.
+    // Many sound cards accept integer samples only. ALSA's "plug" device converts them.
     juce::String problem;
     for (const auto& name : { device, "plug:SLAVE=\"" + device + "\"" })
     {
-        pcm.reset(); // a card may be open only once
+        pcm.reset(); // a sound card can be open only once
         pcm.reset (openDevice (name, direction));
         if (pcm == nullptr)
             return unavailable;
@@ -113,14 +113,14 @@ juce::String AlsaStream::set (double rate, int blocksAhead)
     if (! isOpen)
         return refusalOf (result);
 
-    // A card that moves more than a block at a time needs as much more ahead.
+    // A sound card takes whole periods. If a period is longer than a block, more samples must be ready for it.
     const auto ahead = block + static_cast<snd_pcm_uframes_t> (blocksAhead - 1) * std::max (period, block);
     if (ahead > buffer)
         return "has no room for blocks of " + juce::String (blockSize) + " samples";
     samplesAhead = static_cast<int> (ahead);
     interleaved.resize (static_cast<std::size_t> (numChannels) * ahead);
 
-    // With less to play than one packet, a card on USB refuses to start.
+    // Start with the full number of samples: a USB sound card refuses to start with less than one packet.
     const auto isReady = done (snd_pcm_sw_params_set_avail_min (to, software, block))
                          && done (snd_pcm_sw_params_set_start_threshold (to, software, ahead))
                          && done (snd_pcm_sw_params (to, software));
@@ -149,7 +149,7 @@ AlsaStream::State AlsaStream::wait()
         const auto answer = snd_pcm_wait (pcm.get(), 100);
         ready = answer < 0 ? answer : snd_pcm_avail_update (pcm.get());
         if (ready >= 0 && ready < blockSize)
-            std::this_thread::sleep_for (std::chrono::microseconds (500)); // some wake us for every sample
+            std::this_thread::sleep_for (std::chrono::microseconds (500)); // some devices wake us for every sample
         if (ready >= blockSize)
         {
             const auto delivery = static_cast<float> (ready);
@@ -186,7 +186,8 @@ AlsaStream::State AlsaStream::write (const juce::AudioBuffer<float>& block)
     return count == blockSize ? State::Ready : stateAfter (count);
 }
 
-/** After an incomplete block the two directions no longer fit together. */
+/** Returns the state after a call of ALSA. An incomplete block counts as an interruption, because input and output are
+    then no longer aligned. */
 AlsaStream::State AlsaStream::stateAfter (snd_pcm_sframes_t result)
 {
     return result >= 0 || result == -EPIPE || result == -ESTRPIPE || result == -EAGAIN || result == -EINTR

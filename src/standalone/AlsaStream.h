@@ -10,8 +10,8 @@
 namespace wrenamp
 {
 
-/** One direction of an ALSA device. Behind it there may be a sound server, for which any call may wait, some of them
-   for ever; so all of them belong to a thread that nobody waits for. */
+/** The input or the output of an ALSA device. Behind the device there can be a sound server, so that any call may
+    block, some of them for ever. Use this class only on a thread that no other thread waits for. */
 class AlsaStream
 {
 public:
@@ -24,20 +24,20 @@ public:
     struct Abilities
     {
         int minChannels = 0;
-        int maxChannels = 0; // a sound server claims more than there are
+        int maxChannels = 0; // a sound server reports more than it has
         bool isCard = false;
         int smallestBlock = 0;
         juce::Array<double> rates;
     };
 
-    /** Without channels when the device cannot be had. */
+    /** Returns an object without channels when the device cannot be opened. */
     static Abilities abilitiesOf (const juce::String& device, Direction);
 
     enum class State
     {
         Ready,
         Waiting,
-        Interrupted, // plays on after a restart
+        Interrupted, // by an overrun or underrun; can be started again
         Lost
     };
 
@@ -45,16 +45,18 @@ public:
 
     static constexpr auto unavailable = "is in use or not there";
 
-    /** Nothing, or why it cannot play, to be read after the device's name. */
+    /** Returns an empty string, or what is wrong, as the end of a sentence that begins with the device's name. */
     juce::String open (double rate, int channels, int blockSize, int blocksAhead);
 
-    /** Also after an interruption. An output begins with silence, so that it still plays when the next block comes. */
+    /** Starts the stream, also after an interruption. An output starts with `blocksAhead` blocks of silence, which play
+        until the first block is written. */
     [[nodiscard]] bool start();
 
-    /** Waits a moment for a block to read, or for the room to write one. */
+    /** Waits up to 0.1 s until a block can be read or written. */
     State wait();
 
-    /** How much waits to be read beyond what usually comes in at once. */
+    /** Returns by how many samples the input is late: those that wait to be read beyond the usual size of a
+        delivery. */
     int numLate();
 
     State read (juce::AudioBuffer<float>&);

@@ -7,7 +7,7 @@ namespace wrenamp::standaloneInputs
 namespace
 {
 
-/** An input's number from 1 to 64, or -1. */
+/** Parses the number of an input, from 1 to 64. Returns its index, or -1 if the text is anything else. */
 int parseInput (const juce::String& text)
 {
     const auto number = text.getIntValue();

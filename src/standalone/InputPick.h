@@ -10,7 +10,7 @@
 namespace wrenamp::standaloneInputs
 {
 
-/** Which of a device's inputs play, counted from 0. */
+/** The player's choice among the inputs of a device, which are numbered from 0. */
 struct InputPick
 {
     using Mode = InputMixer::Mode;
@@ -32,18 +32,19 @@ inline bool isActive (InputMask active, int input) noexcept
     return input >= 0 && input < maxInputs && ((active >> input) & 1) != 0;
 }
 
-/** The n-th active input, or -1. */
+/** Returns the n-th active input, counted from 0, or -1. */
 int activeInput (InputMask active, int n) noexcept;
 
-/** The text that the settings keep: "3", "1+2" or "1/2", counted from 1. */
+/** The text form that is stored in the settings, with inputs numbered from 1: "3" is a single input, "1+2" the sum of
+    two, and "1/2" a stereo pair. */
 juce::String toText (const InputPick&);
 std::optional<InputPick> parsePick (const juce::String&);
 
-/** What a device that was never seen before starts with. The choice is a position in inputChannelKeys. */
+/** Return the pick for a device that is used for the first time. `inputChoice` is an index into inputChannelKeys. */
 InputPick defaultMonoPick (InputMask active, int inputChoice) noexcept;
 InputPick defaultStereoPick (InputMask active) noexcept;
 
-/** The pick itself while its inputs are on, else the nearest thing that sounds. */
+/** Returns the pick if its inputs are active, and otherwise the most similar pick among the active inputs. */
 InputPick playable (const InputPick&, InputMask active) noexcept;
 
 } // namespace wrenamp::standaloneInputs

@@ -55,7 +55,7 @@ void savePick (const juce::String& name, const InputPick& pick)
         file->setValue ("inputOf " + name, toText (pick));
 }
 
-/** Holds the list inside a menu, which stays open while inputs are clicked. */
+/** A menu item that contains the list of inputs. The menu stays open while inputs are clicked. */
 class ListItem final : public juce::PopupMenu::CustomComponent
 {
 public:
@@ -162,7 +162,7 @@ private:
             return;
         }
 
-        // A sound server takes its time to name them.
+        // Only for a new device: a sound server can take long to name the inputs.
         if (isNewDevice.exchange (false))
             inputCount = std::min (maxInputs, device->getInputChannelNames().size());
         active = maskOf (device->getActiveInputChannels());
@@ -198,7 +198,8 @@ private:
         stereoPick = savedPick (stereoKeyName (name)).value_or (InputPick { InputPick::Mode::Stereo, 0, 1 });
     }
 
-    /** False when the device refuses; it then runs on as before. */
+    /** Switches on the wanted inputs of the device. Returns false if it refuses them; it then plays with its previous
+        inputs. */
     bool ensureInputsActive (InputMask wanted)
     {
         auto* holder = StandalonePluginHolder::getInstance();
@@ -216,7 +217,7 @@ private:
 
         if (holder->deviceManager.setAudioDeviceSetup (setup, true).isNotEmpty())
         {
-            // The manager has closed the device over this, and now counts the refused inputs among its default ones.
+            // JUCE has closed the device after this error, and now counts the refused inputs among the default ones.
             before.useDefaultInputChannels = false;
             holder->deviceManager.setAudioDeviceSetup (before, false);
             return false;
@@ -291,7 +292,7 @@ private:
     InputMask active = 0;
     InputPick monoPick;
     InputPick stereoPick { InputPick::Mode::Stereo, 0, 1 };
-    InputPick pick; // the one in force
+    InputPick pick; // the pick that plays now
     bool stereo = false;
     std::array<float, maxInputs> displayLevels {};
 };
@@ -301,7 +302,7 @@ private:
 void install()
 {
     if (Picker::current == nullptr && StandalonePluginHolder::getInstance() != nullptr)
-        Picker::current = new Picker; // the framework deletes it at shutdown, after the holder
+        Picker::current = new Picker; // JUCE deletes it at shutdown, after the holder
 }
 
 int numPickedInputs (const juce::String& deviceName)

@@ -6,36 +6,37 @@
 namespace wrenamp
 {
 
-/** Decides which of a device's inputs reach the processor, and how. */
+/** Selects and mixes the inputs of the sound device for the processor. */
 class InputPicker
 {
 public:
     virtual ~InputPicker() = default;
 
-    /** Comes before the AudioProcessorPlayer learns of the device. */
+    /** Called before the AudioProcessorPlayer gets the device. */
     virtual void audioDeviceStarting (juce::AudioIODevice*) = 0;
 
-    /** Fills every picked channel. Audio thread. */
+    /** Writes all channels of `picked`. Audio thread. */
     virtual void pickInputs (
         const float* const* deviceInputs, int numDeviceInputs, float* const* picked, int numPicked, int numSamples) = 0;
 };
 
 } // namespace wrenamp
 
-/** The stand-alone program's choice among the inputs of the sound device. Message thread. */
+/** The input picker of the stand-alone program and its menu. Message thread only. */
 namespace wrenamp::standaloneInputs
 {
 
-/** Puts the picker into the running holder. Without a holder, or with a picker in place, nothing happens. */
+/** Creates the input picker for the current StandalonePluginHolder. No-op without a holder, or when the picker
+    exists. */
 void install();
 
-/** How many inputs of a device it takes to play what the player has picked there before. */
+/** Returns how many inputs a device must have for the inputs that the player has picked on it before. */
 int numPickedInputs (const juce::String& deviceName);
 
-/** For a device that goes by another name today. */
+/** Copies the stored picks of a device whose name has changed. Picks under the new name are kept. */
 void takeOverPicks (const juce::String& oldName, const juce::String& newName);
 
-/** Adds the device's inputs to a menu. False when there is nothing to choose from. */
+/** Adds the device's inputs to a menu. Returns false when there are none. */
 bool addToMenu (juce::PopupMenu&);
 
 } // namespace wrenamp::standaloneInputs

@@ -7,7 +7,7 @@ bool InputWatch::allows (const Inputs& inputs)
 {
     const auto& current = inputs.current;
     if (current.isEmpty())
-        return true; // nothing comes in
+        return true; // no input, so nothing to mute
     if (inputs.isOwnSound)
     {
         if (chosen.isNotEmpty() && ! inputs.existing.contains (chosen))
@@ -23,7 +23,7 @@ bool InputWatch::allows (const Inputs& inputs)
             return false;
     }
 
-    // The first one, or one that the player has plugged in or picked on the desktop.
+    // This is the first input, or the player has plugged it in or chosen it in the desktop's settings.
     chosen = current;
     standIn.clear();
     return true;

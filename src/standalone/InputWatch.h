@@ -5,25 +5,26 @@
 namespace wrenamp
 {
 
-/** A sound server whose microphone, or whose guitar, is unplugged goes on with another input: with one that stands in
-    front of the loudspeakers, or with what they play. This tells when the guitar is no longer what comes in. */
+/** Detects when the sound server has replaced the guitar by another input. After an interface is unplugged, a sound
+    server continues with any input that is left: perhaps a microphone in front of the loudspeakers, or a recording of
+    our own output. Both would cause feedback. */
 class InputWatch
 {
 public:
-    /** Inputs go by name. Before the server has given us any, the name is empty. */
+    /** The names of the sound server's inputs. `current` is empty until the server has given us one. */
     struct Inputs
     {
         juce::StringArray existing;
         juce::String current;
-        bool isOwnSound = false; // the current one hears what we play
+        bool isOwnSound = false; // `current` records our own output
     };
 
-    /** Whether the current input may be heard. */
+    /** Returns false when the current input must be muted. Call after each change of the inputs. */
     bool allows (const Inputs&);
 
 private:
     juce::String chosen;
-    juce::String standIn; // what the server took when the chosen one went away
+    juce::String standIn; // the input that the server took when the chosen one was unplugged
 };
 
 } // namespace wrenamp

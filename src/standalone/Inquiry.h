@@ -9,13 +9,13 @@
 namespace wrenamp
 {
 
-/** A question to a sound server, which may hold whoever asks it for ever. So a thread asks that need not come back, and
-    what it works with belongs to the question alone. */
+/** An asynchronous call of a sound server, which may block for ever. It runs on a detached thread and must own all data
+    that it uses, because it can outlive this object. */
 template <typename Answer>
 class Inquiry
 {
 public:
-    /** Nothing happens while the last question is still open. */
+    /** Calls `question` on a new thread. No-op while the answer to the previous question has not been taken. */
     template <typename Question>
     void ask (Question question)
     {
@@ -26,12 +26,12 @@ public:
         std::thread (std::move (task)).detach();
     }
 
-    /** For a question that somebody else asks. */
+    /** Takes over a call that was started elsewhere. */
     void expect (std::future<Answer> coming) { answer = std::move (coming); }
 
     bool isOpen() const { return answer.valid(); }
 
-    /** The answer, once. It may still be had later when it takes longer than this. */
+    /** Returns the answer once. Returns nothing when it has not arrived in time; it can then be taken later. */
     std::optional<Answer> take (std::chrono::milliseconds patience)
     {
         if (! isOpen() || answer.wait_for (patience) != std::future_status::ready)
@@ -39,7 +39,7 @@ public:
         return answer.get();
     }
 
-    /** Puts the answer in the place of the last one. False while the question is still open. */
+    /** Replaces `last` when the answer arrives in time. Returns false while the call is still running. */
     bool update (Answer& last, std::chrono::milliseconds patience)
     {
         if (auto next = take (patience))

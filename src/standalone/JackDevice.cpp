@@ -9,7 +9,7 @@ namespace
 
 using namespace std::chrono_literals;
 
-// The window stands still meanwhile. What takes longer goes on without it.
+// The message thread waits this long. Calls that take longer end in the background.
 constexpr auto patienceWithJack = 150ms;
 
 juce::StringArray channelNamesOf (const JackServer::Neighbour& neighbour)
@@ -20,7 +20,7 @@ juce::StringArray channelNamesOf (const JackServer::Neighbour& neighbour)
     return names;
 }
 
-/** The wish for a channel that is switched off is empty. */
+/** Returns the port to connect to each channel. It is empty for channels that are switched off. */
 juce::StringArray wishesFor (const JackServer::Neighbour& neighbour, const juce::BigInteger& channels)
 {
     auto wishes = neighbour.ports;
@@ -74,7 +74,7 @@ juce::StringArray JackDevice::getInputChannelNames()
     return channelNamesOf (description.input);
 }
 
-/** Rate and block size are the server's. */
+/** Ignores sample rate and block size, which the server sets. */
 juce::String JackDevice::open (const juce::BigInteger& inputs, const juce::BigInteger& outputs, double, int)
 {
     close();
@@ -130,7 +130,8 @@ void JackDevice::stop()
     }
 }
 
-/** Cables come several at a time, and with some of them missing the player would be given another input for good. */
+/** Waits until all connections are made, as they come one after the other. While some are missing, the input picker
+    would switch to another input. */
 void JackDevice::changeListenerCallback (juce::ChangeBroadcaster*)
 {
     startTimer (100);
@@ -139,10 +140,10 @@ void JackDevice::changeListenerCallback (juce::ChangeBroadcaster*)
 void JackDevice::timerCallback()
 {
     if (isOpening())
-        return; // until then, the server's shape is that of the last device
+        return; // until then, the server still has the shape of the previous device
 
     stopTimer();
-    const auto departuresSoFar = server->countDepartures(); // first: who leaves now may still seem to have its cables
+    const auto departuresSoFar = server->countDepartures(); // first: a client that leaves now may still look connected
     const auto now = server->shape();
     if (callback == nullptr || ! server->isPlaying())
         return;
@@ -159,7 +160,7 @@ void JackDevice::timerCallback()
     description.tellOfChange();
 }
 
-/** As if a neighbour that has left had not taken its cables along. */
+/** Adds the connections that were lost because a client has left the server. */
 JackServer::Shape JackDevice::withLostCables (JackServer::Shape now) const
 {
     const auto hasCables = [] (const auto& connected) { return ! channelsOf (connected).isZero(); };

@@ -5,19 +5,19 @@
 namespace wrenamp
 {
 
-/** Plays to one neighbour on the JACK server and listens to another one, or to the same. The connected ports count as
-    its channels, whoever has connected them. */
+/** A sound device that plays to one client of the JACK server and records from another or the same one. Its active
+    channels are those whose ports are connected, also if another program has connected them. */
 class JackDevice final : public juce::AudioIODevice, private juce::ChangeListener, private juce::Timer
 {
 public:
-    /** Without a name, a neighbour stands for none. */
+    /** A client without a name means that this side is not used. */
     struct Description
     {
         JackServer::Neighbour input, output;
         double rate = 0.0;
         int blockSize = 0;
         std::function<void()> tellOfChange;
-        int departures = 0; // that the server had seen when it told of the neighbours
+        int departures = 0; // result of countDepartures() when the clients were listed
     };
 
     JackDevice (std::shared_ptr<JackServer>, Description);
@@ -25,11 +25,11 @@ public:
 
     const Description description;
 
-    /** A neighbour that leaves takes its cables along, even if only for a moment, and when it is back nobody plugs them
-        in again. This tries to, and names the neighbour until it has worked. */
+    /** A client that leaves the server loses its connections, and nobody restores them when it comes back. This
+        function tries to. Returns the name of the missing client, or an empty string when all connections are there. */
     juce::String bringBackCables();
 
-    /** The server takes its time. */
+    /** Returns true while the server has not finished the last open(). */
     bool isOpening() const;
 
     juce::StringArray getOutputChannelNames() override;
@@ -62,11 +62,11 @@ private:
     JackServer::Shape withLostCables (JackServer::Shape) const;
 
     const std::shared_ptr<JackServer> server;
-    int departures = description.departures; // whoever left before has its cables back
+    int departures = description.departures; // connections lost before that are already restored
     std::future<JackServer::Start> opening;
     std::future<void> pluggingIn;
     bool isTaken = false;
-    JackServer::Shape shape; // as the callback knows it, with the cables of a neighbour that is away
+    JackServer::Shape shape; // as the callback knows it, including connections that were lost because a client has left
     juce::AudioIODeviceCallback* callback = nullptr;
 };
 

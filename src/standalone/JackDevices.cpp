@@ -5,7 +5,7 @@ namespace wrenamp
 
 JackDevices::~JackDevices()
 {
-    // A program that ends while it still plays makes the others on the server stutter.
+    // Stop playing before the program ends. Otherwise other clients of the server have dropouts.
     server->rest().wait_for (std::chrono::seconds (1));
 }
 
@@ -35,7 +35,7 @@ JackServer::Neighbour JackDevices::neighbourCalled (const juce::String& name, bo
 
 juce::AudioIODevice* JackDevices::createDevice (const juce::String& outputName, const juce::String& inputName)
 {
-    // The manager would open any other device in place of one that is no longer listed.
+    // Send no message about a device that is no longer listed: JUCE would open any other device in its place.
     const auto tellOfChange = [this, name = outputName.isEmpty() ? inputName : outputName]
     {
         if (getDeviceNames (false).contains (name) || getDeviceNames (true).contains (name))

@@ -6,24 +6,26 @@
 namespace wrenamp
 {
 
-/** The JACK server's clients as sound devices. */
+/** Lists the clients of the JACK server as sound devices. */
 class JackDevices final : public juce::AudioIODeviceType
 {
 public:
     JackDevices() : AudioIODeviceType ("JACK") {}
     ~JackDevices() override;
 
-    /** Looks for clients anew, once the last search is over. A server that hangs never ends it. */
+    /** Starts a search for clients in the background, unless one is running. If the server hangs, the search never
+        ends. */
     void search()
     {
         if (finishSearch ({}))
             searching.expect (server->look());
     }
 
-    /** Lists what was found. False while the search goes on. */
+    /** Updates the list of clients when the search has ended. Returns false if it is still running after the waiting
+        time. */
     bool finishSearch (std::chrono::milliseconds waitingTime) { return searching.update (surroundings, waitingTime); }
 
-    /** Perhaps with nobody to play to. */
+    /** Returns true when the last search has found a server, even one without other clients. */
     bool isRunning() const { return surroundings.rate > 0.0; }
 
     void scanForDevices() override {} // see search()

@@ -6,7 +6,8 @@
 namespace wrenamp
 {
 
-/** The functions of the JACK library, which a machine need not have: then all of them are null. */
+/** The functions of the JACK library, which is loaded when the program runs. All of them are null if it is not
+    installed. */
 struct JackLibrary
 {
     static const JackLibrary& get()
@@ -56,7 +57,7 @@ struct JackLibrary
     WREN_JACK (port_get_buffer);
 #undef WREN_JACK
 
-    // Deprecated, but it knows a new connection at once.
+    // Deprecated, but correct immediately after a new connection.
     using TotalLatency = jack_nframes_t (jack_client_t*, jack_port_t*);
     TotalLatency* const port_get_total_latency = find<TotalLatency> ("jack_port_get_total_latency");
 };

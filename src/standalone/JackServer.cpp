@@ -12,9 +12,10 @@ namespace wrenamp
 namespace
 {
 
-constexpr int longestBlock = 8192; // that a server takes
+constexpr int longestBlock = 8192; // JACK's maximum
 
-/** A write to a server that has died would end the whole program. The library's threads take this over from ours. */
+/** Blocks SIGPIPE, which would end the program when the library writes to a server that has crashed. Threads that the
+    library starts inherit the setting from the calling thread. */
 void outliveServer()
 {
     sigset_t brokenPipe;
@@ -60,7 +61,7 @@ std::vector<JackServer::Neighbour> findClients (jack_client_t* self, unsigned lo
 
 JackServer::JackServer()
 {
-    // Otherwise the terminal hears of every attempt to reach the server.
+    // By default, the library prints every failed attempt to reach the server to the terminal.
     if (const auto& jack = JackLibrary::get(); jack.isThere())
         for (const auto setListener : { jack.set_error_function, jack.set_info_function })
             setListener ([] (const char*) {});
@@ -114,7 +115,7 @@ std::future<void> JackServer::plugInAgain (Wishes wishes)
     return inTurn (
         [this, wishes = std::move (wishes)]
         {
-            // A client's ports come one after the other.
+            // Wait for all ports, because a client registers them one after the other.
             const auto isThere = [this] (const juce::String& wish)
             { return wish.isEmpty() || JackLibrary::get().port_by_name (client, wish.toRawUTF8()) != nullptr; };
             if (isPlaying() && std::all_of (wishes.inputs.begin(), wishes.inputs.end(), isThere)
@@ -134,7 +135,7 @@ void JackServer::join()
     if (client != nullptr && hasGone.load (std::memory_order_relaxed))
     {
         plays.store (false, std::memory_order_relaxed);
-        jack.client_close (std::exchange (client, nullptr)); // nobody comes and goes there any more
+        jack.client_close (std::exchange (client, nullptr)); // safe: no clients come and go on a server that has ended
         inputs.clear();
         outputs.clear();
         stay.reset();
@@ -150,7 +151,7 @@ void JackServer::join()
     stay = shared_from_this();
     jack.on_shutdown (
         client,
-        [] (void* self) // may do no more than a signal handler
+        [] (void* self) // only async-signal-safe calls are allowed here
         { static_cast<JackServer*> (self)->hasGone.store (true, std::memory_order_relaxed); },
         this);
     jack.set_process_callback (
@@ -169,7 +170,8 @@ void JackServer::join()
             return 0;
         },
         this);
-    // Comes once a connection counts. News of the connection itself would be too early to ask the ports.
+    // Called when a new connection is in effect. At the time of the connection callback, the ports do not report it
+    // yet.
     jack.set_graph_order_callback (
         client,
         [] (void* self)
@@ -200,7 +202,7 @@ JackServer::Surroundings JackServer::findNeighbours() const
 {
     const auto& jack = JackLibrary::get();
     Surroundings found;
-    found.departures = countDepartures(); // whoever leaves while we look counts as well
+    found.departures = countDepartures(); // read first, so that hasLeft() finds clients that leave during the search
     found.inputs = findClients (client, JackPortIsOutput);
     found.outputs = findClients (client, JackPortIsInput);
     found.rate = static_cast<double> (jack.get_sample_rate (client));
@@ -245,7 +247,7 @@ JackServer::Start JackServer::begin (const Wishes& wishes)
     return { {}, std::move (now) };
 }
 
-/** What is connected then. */
+/** Connects our ports and returns the resulting shape. */
 JackServer::Shape JackServer::plugIn (const Wishes& wishes)
 {
     const auto& jack = JackLibrary::get();
@@ -253,10 +255,10 @@ JackServer::Shape JackServer::plugIn (const Wishes& wishes)
     {
         if (jack.connect (client, source, destination) == 0)
             return true;
-        // At rest we are not told who leaves.
+        // While the client is inactive, it is not told when other clients leave.
         if (jack.port_by_name (client, wish.toRawUTF8()) == nullptr)
             noteDeparture (clientOf (wish));
-        return false; // or somebody has taken the port for themselves: the player can connect another one
+        return false; // perhaps another program uses the port exclusively; the player can connect another one
     };
     Shape now { static_cast<double> (jack.get_sample_rate (client)),
                 static_cast<int> (jack.get_buffer_size (client)),
@@ -287,7 +289,7 @@ void JackServer::end()
             jack.port_unregister (client, port);
 }
 
-/** On the library's own thread: the block size or the connections may have changed. */
+/** Called on a thread of the library when the block size or the connections may have changed. */
 void JackServer::noticeChange()
 {
     const std::scoped_lock portsStay (portsLock);
@@ -364,7 +366,7 @@ void JackServer::process (int numSamples)
     const auto& jack = JackLibrary::get();
     const auto frames = static_cast<jack_nframes_t> (numSamples);
     const juce::ScopedTryLock callbackStays (callbackLock);
-    // While the server hangs, the ports of the last device may still be there.
+    // While the server hangs, these may still be the ports of the previous device.
     const auto isHeard = callbackStays.isLocked() && callback != nullptr && heard.inputs.size() == inputs.size()
                          && heard.outputs.size() == outputs.size() && numSamples <= longestBlock;
 
@@ -386,7 +388,8 @@ void JackServer::process (int numSamples)
         callback->audioDeviceIOCallbackWithContext (
             inputPointers.data(), numInputs, outputPointers.data(), numOutputs, numSamples, {});
 
-    // The server takes from a late program what lies in the ports: better an old block than one before the limiter.
+    // Write to the ports only now. If we are late, the server plays what they contain: an old block is better than one
+    // that has not passed the limiter yet.
     std::size_t next = 0;
     for (std::size_t i = 0; i < outputs.size(); ++i)
     {

@@ -14,19 +14,19 @@
 namespace wrenamp
 {
 
-/** Our place on the JACK server. Whoever leaves a running server while others come and go can lock up its library for
-    good, so the place is taken once and kept: at rest, without ports, nobody sees it. The server clears it away after
-    the program. Any question may take for ever as well: threads that nobody has to wait for ask them, one by one.
-
-    It tells its listeners when its shape may have changed. */
+/** The program's client on the JACK server. It is opened once and kept until the program ends: closing it while other
+    clients come and go can block the JACK library for ever. When it is not playing, the client is inactive and has no
+    ports, so that other programs do not show it. All other calls of the library can block for ever as well. They run
+    one after the other on threads that no other thread has to wait for. Sends a change message when shape() may have
+    changed. */
 class JackServer final : public juce::ChangeBroadcaster, public std::enable_shared_from_this<JackServer>
 {
 public:
-    /** Another client, with the ports that we can listen to or play into. */
+    /** Another client of the server, with the ports that we can record from or play to. */
     struct Neighbour
     {
         juce::String name;
-        juce::StringArray ports; // with the client's name, as the server calls them
+        juce::StringArray ports; // full names, such as "system:capture_1"
     };
 
     struct Surroundings
@@ -34,20 +34,20 @@ public:
         std::vector<Neighbour> inputs, outputs;
         double rate = 0.0;
         int blockSize = 0;
-        int departures = 0; // of clients so far
+        int departures = 0; // result of countDepartures() before the search
     };
 
-    /** What our own ports are connected to, and how the server plays. */
+    /** The server's settings, and which of our ports are connected. */
     struct Shape
     {
         double rate = 0.0;
         int blockSize = 0;
-        std::vector<bool> inputs, outputs; // the connected ones
+        std::vector<bool> inputs, outputs; // true if the port is connected
 
         bool operator== (const Shape&) const = default;
     };
 
-    /** Each wish gets a port of ours; the empty ones stay unconnected. */
+    /** The ports of other clients that ours are to be connected to. For an empty name, our port stays unconnected. */
     struct Wishes
     {
         juce::StringArray inputs, outputs;
@@ -55,20 +55,22 @@ public:
 
     JackServer();
 
+    /** Finds the other clients. Opens our own client if there is none. */
     std::future<Surroundings> look();
 
     struct Start
     {
-        juce::String problem; // or nothing
-        Shape shape;          // before anybody else moves the cables
+        juce::String problem; // empty on success
+        Shape shape;          // with the connections that were made at the start
     };
 
     std::future<Start> play (Wishes);
-    /** For a device that plays. Nothing happens until all the wished ports are there. */
+    /** Restores the connections of a device that plays. No-op while any of the wished ports is missing. */
     std::future<void> plugInAgain (Wishes);
+    /** Stops playing and removes our ports. */
     std::future<void> rest();
 
-    /** False as well when the server has gone meanwhile. */
+    /** Returns false also when the server has ended. */
     bool isPlaying() const noexcept
     {
         return plays.load (std::memory_order_relaxed) && ! hasGone.load (std::memory_order_relaxed);
@@ -76,14 +78,14 @@ public:
 
     Shape shape() const;
 
-    /** Of clients so far. */
+    /** Returns how many clients have left the server so far. */
     int countDepartures() const;
 
-    /** Whether this neighbour has left since there were so many departures, even if only for a moment: our cables went
-        with it. */
+    /** Returns true if this client has left since countDepartures() returned `departuresBefore`, even if it has come
+        back. Our connections to it are lost. */
     bool hasLeft (const juce::String& neighbour, int departuresBefore) const;
 
-    /** The channels are those of the shape, which need not be the latest one. */
+    /** Calls back with the channels that are connected in the given shape, even when shape() has changed since. */
     void setCallback (juce::AudioIODeviceCallback*, Shape);
 
     std::atomic<int> inputLatency { 0 }, outputLatency { 0 }, interruptions { 0 };
@@ -104,27 +106,27 @@ private:
 
     std::shared_future<void> lastJob;
 
-    // The jobs' own.
+    // Used by the jobs only.
     jack_client_t* client = nullptr;
-    std::shared_ptr<JackServer> stay; // for the library, which calls us as long as the client exists
+    std::shared_ptr<JackServer> stay; // keeps this object alive while the client exists, because the library calls it
 
-    // Change only at rest.
+    // Changed only while the client is inactive.
     std::vector<jack_port_t*> inputs, outputs;
     std::vector<const float*> inputPointers;
     std::vector<float*> outputPointers;
     juce::AudioBuffer<float> rendered;
 
     std::atomic<bool> hasGone { false }, plays { false };
-    std::mutex portsLock; // held while the library is asked, so never by the message thread
+    std::mutex portsLock; // held during calls of the library, which can block: do not lock it on the message thread
 
     mutable std::mutex shapeLock;
     Shape latest;
     int departures = 0;
-    std::map<juce::String, int> latestDepartures; // of each client
+    std::map<juce::String, int> latestDepartures; // count at the latest departure of each client
 
     juce::CriticalSection callbackLock;
     juce::AudioIODeviceCallback* callback = nullptr;
-    Shape heard; // by the callback
+    Shape heard; // the shape that the callback was set with
 };
 
 } // namespace wrenamp

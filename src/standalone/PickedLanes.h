@@ -5,11 +5,10 @@
 namespace wrenamp
 {
 
-/** A device as the AudioProcessorPlayer is to see it: with an input lane for each output that the processor can fill.
-
-    It shapes the processor after the device. Seeing eight inputs it would find no layout that fits, and seeing one it
-    would make a stereo amplifier mono, though the picker fills whatever lanes there are.
-*/
+/** The sound device as the AudioProcessorPlayer sees it: with as many inputs as outputs, but at most two. The
+    AudioProcessorPlayer adapts the processor to the device. With eight inputs it would find no layout, and with one
+    input it would make a stereo amplifier mono. The real number of inputs does not matter, because the input picker
+    fills all channels. */
 class PickedLanes final : public juce::AudioIODevice
 {
 public:
@@ -40,7 +39,7 @@ public:
     int getOutputLatencyInSamples() override { return device.getOutputLatencyInSamples(); }
     int getInputLatencyInSamples() override { return device.getInputLatencyInSamples(); }
 
-    // The holder runs the device; whoever looks at it through here does not.
+    // Only the StandalonePluginHolder may open, close, start and stop the device.
     juce::String open (const juce::BigInteger&, const juce::BigInteger&, double, int) override { return "in use"; }
     void close() override {}
     void start (juce::AudioIODeviceCallback*) override {}

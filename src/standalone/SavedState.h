@@ -5,13 +5,14 @@
 namespace wrenamp
 {
 
-/** Where the player saves the first one: among the documents, or in the home folder of who has none. */
+/** Returns the folder in which the file dialog opens the first time: the user's documents, or the home folder if there
+    is no such folder. */
 juce::File folderForStates();
 
-/** Whether a file's content is a state that the amplifier takes over. */
+/** Returns true when this content of a file is a state that the amplifier can load. */
 bool isPlayable (const juce::MemoryBlock& content, const juce::AudioProcessor&);
 
-/** Tells the player that the file holds none. */
+/** Shows a message that the file does not contain a state. */
 void tellOfNoState (const juce::File&);
 
 } // namespace wrenamp

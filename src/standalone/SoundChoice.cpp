@@ -8,8 +8,8 @@ namespace wrenamp
 namespace
 {
 
-/** Whether it is the default device by a name under which the framework stored it: a sound server's, or the ALSA
-    library's own for a device that the player has set up in ~/.asoundrc. */
+/** Returns true if JUCE has stored the default device under this name. It is the name of a sound server, or "default"
+    when the player has defined the device in ~/.asoundrc. */
 bool isDefaultDevice (const juce::String& name)
 {
     const auto names = { "Default ALSA ", "Default Audio Device", "Playback/recording through the PulseAudio " };

@@ -5,26 +5,28 @@
 namespace wrenamp
 {
 
-/** The devices that the player plays through. One without a name is switched off. */
+/** The sound devices that the player has chosen. An empty name means that this side is switched off. */
 struct SoundChoice
 {
-    juce::String type; // as the framework sorts them: "ALSA" or "JACK"
+    juce::String type; // JUCE's type of the device: "ALSA" or "JACK"
     juce::String output, input;
 
     bool operator== (const SoundChoice&) const = default;
 };
 
-/** What a stored choice comes down to among the devices that are there. */
+/** The devices to open for a stored choice. */
 struct FoundChoice
 {
-    juce::String problem; // while there is one, nothing may be opened
-    SoundChoice choice;   // by the names of today
+    juce::String problem; // if this is not empty, no device may be opened
+    SoundChoice choice;   // with the current names of the devices
 };
 
-/** Looks for the chosen devices, and never for others: their microphone might stand in front of their loudspeakers. */
+/** Finds the chosen devices among those that are connected. Never returns other devices: their microphone could be in
+    front of their loudspeakers and cause feedback. */
 FoundChoice findChoice (SoundChoice, const juce::StringArray& outputs, const juce::StringArray& inputs);
 
-/** For the player, who knows a card without the library's remarks on it. */
+/** Returns an error message that begins with the device's name. Omits the details that ALSA adds to the name of a
+    card. */
 juce::String complaintAbout (const juce::String& device, const juce::String& problem);
 
 inline constexpr auto defaultOutputName = "Default ALSA Output";

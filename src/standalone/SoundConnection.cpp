@@ -12,11 +12,11 @@ using namespace std::chrono_literals;
 
 constexpr int msBetweenLooks = 1000;
 constexpr int msBetweenQuestions = 20;
-constexpr int looksAtSilentDevice = 6; // a sound server may still be getting ready
+constexpr int looksAtSilentDevice = 6; // long enough for a sound server to start
 
 constexpr auto noAnswer = "The sound server does not answer";
 
-// The device manager's names for them.
+// Attributes in the stored state of JUCE's device manager.
 constexpr auto typeKey = "deviceType";
 constexpr auto outputKey = "audioOutputDeviceName";
 constexpr auto inputKey = "audioInputDeviceName";
@@ -26,12 +26,12 @@ juce::String withAdvice (const juce::String& problem)
     return problem + ". Choose a device under Options, Audio/MIDI Settings.";
 }
 
-/** Why no guitar is heard although the device plays. */
+/** Returns why the guitar cannot be heard although the device plays, or an empty string. */
 juce::String findSilentSide (const juce::AudioIODevice& device, const juce::AudioDeviceManager::AudioDeviceSetup& setup)
 {
     const auto* ofDesktop = dynamic_cast<const AlsaDevice*> (&device);
     const auto isOff = [&] (const juce::String& name, const juce::BigInteger& channels)
-    { return name.isEmpty() || (ofDesktop != nullptr && channels.isZero()); }; // JACK's cables are the player's affair
+    { return name.isEmpty() || (ofDesktop != nullptr && channels.isZero()); }; // players may disconnect JACK on purpose
     if (isOff (setup.inputDeviceName, setup.inputChannels))
         return withAdvice ("No input is chosen");
     if (isOff (setup.outputDeviceName, setup.outputChannels))
@@ -39,7 +39,7 @@ juce::String findSilentSide (const juce::AudioIODevice& device, const juce::Audi
     return ofDesktop == nullptr || ofDesktop->hasGuitar() ? "" : "The input is silent until its device is back";
 }
 
-/** The settings dialog works with the device lists that a new search would throw away. */
+/** Returns true while a dialog is open. A new search would replace the device lists that the settings dialog uses. */
 bool isChoosingDevice()
 {
     const auto& desktop = juce::Desktop::getInstance();
@@ -54,7 +54,7 @@ bool isChoosingDevice()
 SoundConnection::SoundConnection (juce::StandalonePluginHolder& holderToConnect)
     : holder (holderToConnect), looksUntilOpenedAnew (looksAtSilentDevice)
 {
-    // Without a window nobody is kept waiting, and the program ends when there is no answer.
+    // Without a window, the message thread can wait longer. If the sound server does not answer, the program ends.
     const auto hasWindow = ! juce::Desktop::getInstance().getDisplays().displays.isEmpty();
     auto alsa =
         std::make_unique<AlsaDevices> (server.facts(), standaloneInputs::numPickedInputs, hasWindow ? 200ms : 5000ms);
@@ -65,8 +65,8 @@ SoundConnection::SoundConnection (juce::StandalonePluginHolder& holderToConnect)
     holder.deviceManager.addAudioDeviceType (std::move (jack));
     holder.canListDevices = [this] { return listDevices(); };
 
-    holder.openSound(); // reads the choice only, as no device is known yet
-    // Behind the AudioProcessorPlayer, which then plays straight into the device.
+    holder.openSound(); // only reads the choice, because no devices are listed yet
+    // Add this callback after the AudioProcessorPlayer: JUCE lets only the first one write directly to the device.
     holder.deviceManager.addAudioCallback (this);
     beginSearch();
     if (! hasWindow)
@@ -79,8 +79,8 @@ SoundConnection::~SoundConnection()
     holder.deviceManager.removeAudioCallback (this);
 }
 
-/** A server that hangs holds everybody who asks it for ever. So nobody of ours waits for more than a moment, and it is
-    asked again only once it has answered. */
+/** Starts the search for devices. A call to a sound server that hangs never returns. The message thread therefore waits
+    only for a moment, and a new call is made only after the previous one has returned. */
 void SoundConnection::search()
 {
     searchBegan = juce::Time::getMillisecondCounter();
@@ -88,10 +88,10 @@ void SoundConnection::search()
     jackDevices->search();
 }
 
-/** For the settings dialog. */
+/** Updates the device lists before the settings dialog opens. Returns false when a sound server does not answer. */
 bool SoundConnection::listDevices()
 {
-    server.facts()->areComplete.signal(); // the first search may still wait for a server that hangs
+    server.facts()->areComplete.signal(); // the first search may still wait for this, if the server hangs
     search();
     const auto isListed = alsaDevices->finishSearch (400ms);
     const std::chrono::milliseconds waited (juce::Time::getMillisecondCounter() - searchBegan);
@@ -136,7 +136,7 @@ void SoundConnection::connectOnceFound (std::chrono::milliseconds patience)
         holder.soundProblem = noAnswer;
 }
 
-/** What has played counts as well. Nothing while nobody has chosen and nothing has played. */
+/** Returns the player's stored choice, or else the devices that played last. Returns nothing when there are none. */
 std::optional<SoundChoice> SoundConnection::getChoice() const
 {
     if (const auto setup = holder.deviceManager.createStateXml())
@@ -146,8 +146,8 @@ std::optional<SoundChoice> SoundConnection::getChoice() const
     return lastChoice;
 }
 
-/** For a player who has never chosen. The framework would try one device after the other until something plays, and
-    with the sound server down, that is the computer's own microphone. */
+/** Returns the device for a player who has never chosen one. JUCE would try all devices until one can be opened. If the
+    sound server has stopped, that is the computer's own microphone. */
 std::optional<SoundChoice> SoundConnection::getDefault() const
 {
     if (! alsaDevices->getDeviceNames (false).isEmpty())
@@ -157,7 +157,7 @@ std::optional<SoundChoice> SoundConnection::getDefault() const
     return std::nullopt;
 }
 
-/** Waits for the devices that the player's choice is among. False while they are not known yet. */
+/** Waits for the device list that the player's choice belongs to. Returns false while it is incomplete. */
 bool SoundConnection::findChosen (std::chrono::milliseconds patience)
 {
     const auto chosen = getChoice();
@@ -167,17 +167,17 @@ bool SoundConnection::findChosen (std::chrono::milliseconds patience)
            && (chosen || ! alsaDevices->getDeviceNames (false).isEmpty() || jackDevices->finishSearch (patience));
 }
 
-/** For the next time that the device, or the program, is started. */
+/** Stores the settings for the next start of the device or the program. */
 void SoundConnection::keepSettings()
 {
     const auto& manager = holder.deviceManager;
     lastSetup = manager.getAudioDeviceSetup();
     lastChoice =
         SoundChoice { manager.getCurrentAudioDeviceType(), lastSetup.outputDeviceName, lastSetup.inputDeviceName };
-    holder.saveAudioDeviceState(); // a display that ends, or a crash, leaves no time for it
+    holder.saveAudioDeviceState(); // at once, because a crash or the end of the display leaves no time for it
 }
 
-/** Says how the device does. True when it has to be opened anew. */
+/** Checks the device and updates `soundProblem`. Returns true when the device must be opened again. */
 bool SoundConnection::lookAfterDevice()
 {
     auto* device = holder.deviceManager.getCurrentAudioDevice();
@@ -188,8 +188,8 @@ bool SoundConnection::lookAfterDevice()
         keepSettings();
         usualInputs.look (lastSetup.inputDeviceName == defaultInputName ? server.facts()->inputs()
                                                                         : InputWatch::Inputs());
-        silencesLeft = 8;         // four seconds: by then all but the longest echoes have died away
-        looksUntilOpenedAnew = 2; // one that has played does so again only then
+        silencesLeft = 8;         // four seconds, after which only the longest echoes have not died away
+        looksUntilOpenedAnew = 2; // a device that has stopped must be opened again, so do it soon
         holder.soundProblem = device == nullptr ? juce::String() : findSilentSide (*device, lastSetup);
         if (ofJack != nullptr)
             lookAfterCables (*ofJack);
@@ -204,7 +204,7 @@ bool SoundConnection::lookAfterDevice()
         return ! isChoosing;
     }
 
-    // This one may rest although nothing is wrong, as when the player has pulled its cables on the server.
+    // A JACK device may be silent without an error, for example when the player has disconnected its ports.
     if (ofJack != nullptr)
     {
         const auto hasCables =
@@ -227,7 +227,8 @@ void SoundConnection::lookAfterCables (JackDevice& device)
         holder.soundProblem = withAdvice (complaintAbout (missing, "is not there"));
 }
 
-/** Levels and tuner would stand still at the last sound. */
+/** Plays half a second of silence into the amplifier. The level meters and the tuner would otherwise freeze at the last
+    sound. */
 void SoundConnection::playSilence()
 {
     --silencesLeft;
@@ -274,9 +275,9 @@ juce::String SoundConnection::openChosen()
     if (problem.isNotEmpty())
         return problem;
     const auto hadCables =
-        ! lastSetup.inputChannels.isZero() || ! lastSetup.outputChannels.isZero(); // none would open nothing
+        ! lastSetup.inputChannels.isZero() || ! lastSetup.outputChannels.isZero(); // without any, JUCE opens no device
     if (hadCables && present == lastChoice && present.type == manager.getCurrentAudioDeviceType())
-        return manager.setAudioDeviceSetup (lastSetup, false); // with the cables that a JACK server had
+        return manager.setAudioDeviceSetup (lastSetup, false); // also restores the connections of a JACK device
 
     const auto stored = manager.createStateXml();
     auto setup = stored == nullptr ? juce::XmlElement ("DEVICESETUP") : *stored;
@@ -306,7 +307,7 @@ void SoundConnection::audioDeviceIOCallbackWithContext (const float* const*,
                                                         int numSamples,
                                                         const juce::AudioIODeviceCallbackContext&)
 {
-    // The manager adds up what its callbacks play.
+    // JUCE mixes the output of all callbacks.
     for (int output = 0; output < numOutputs; ++output)
         if (outputs[output] != nullptr)
             juce::FloatVectorOperations::clear (outputs[output], numSamples);

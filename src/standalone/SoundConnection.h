@@ -13,9 +13,9 @@
 namespace wrenamp
 {
 
-/** Opens the sound device that the player chose, and no other, and stays with it: a server that was restarted or an
-    interface that was plugged in again plays on with the settings that it had. What is wrong meanwhile stands in the
-    holder's soundProblem. */
+/** Opens the sound device that the player has chosen, and never another one. When the sound server was restarted or the
+    interface was plugged in again, reopens the device with the same settings. Describes errors in the holder's
+    `soundProblem`, which the window shows. */
 class SoundConnection final : private juce::AudioIODeviceCallback, private juce::Timer
 {
 public:
@@ -37,7 +37,7 @@ private:
     void lookAfterCables (JackDevice&);
     void playSilence();
     void connect();
-    juce::String openChosen(); // what is wrong, or nothing
+    juce::String openChosen(); // returns an error message, or an empty string
 
     void audioDeviceAboutToStart (juce::AudioIODevice*) override;
     void audioDeviceStopped() override {}
@@ -45,19 +45,19 @@ private:
         const float* const*, int, float* const*, int, int, const juce::AudioIODeviceCallbackContext&) override;
 
     juce::StandalonePluginHolder& holder;
-    // As the amplifier wants them before a device with fewer makes it mono.
+    // The amplifier's own number of channels, read before a device with fewer channels makes it mono.
     const int neededInputs = holder.getNumInputChannels();
     const int neededOutputs = holder.getNumOutputChannels();
     SoundServer server;
     UsualInputs usualInputs { *holder.settings, holder.getMuteInputValue() };
-    AlsaDevices* alsaDevices = nullptr; // the device manager owns them
+    AlsaDevices* alsaDevices = nullptr; // the device manager owns both
     JackDevices* jackDevices = nullptr;
     bool isSearching = false;
     juce::uint32 searchBegan = 0;
-    int looksUntilOpenedAnew; // at a device that stays silent
-    int silencesLeft = 0;
+    int looksUntilOpenedAnew; // checks left until a device that stays silent is opened again
+    int silencesLeft = 0;     // how often playSilence() is still to be called
 
-    // Of the device when it was last heard.
+    // From the last time that the device played.
     std::optional<SoundChoice> lastChoice;
     juce::AudioDeviceManager::AudioDeviceSetup lastSetup;
 

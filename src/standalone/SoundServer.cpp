@@ -10,7 +10,7 @@
 namespace wrenamp
 {
 
-/** Lives on the thread. */
+/** The connection to the server. Used only by the thread. */
 class SoundServer::Listener
 {
 public:
@@ -37,12 +37,12 @@ private:
     struct Device
     {
         juce::String name;
-        uint32_t monitorOf = PA_INVALID_INDEX; // the output whose sound a source hears
+        uint32_t monitorOf = PA_INVALID_INDEX; // the output that an input records
         int numChannels = 0;
         int rate = 0;
     };
 
-    /** False when the server is gone. Serves it for a moment. */
+    /** Handles the server's events for up to 0.1 s. Returns false when the server is gone or the thread should end. */
     bool serve()
     {
         return pa_mainloop_prepare (loop, 100'000) >= 0 && pa_mainloop_poll (loop) >= 0
@@ -81,7 +81,8 @@ private:
 
     void hear (pa_subscription_event_type_t event, uint32_t index)
     {
-        // Until we know what the server has taken instead, which it may play at once.
+        // Our input was removed. Mute until we know which one the server uses instead, because it may deliver it at
+        // once.
         if (event == (PA_SUBSCRIPTION_EVENT_SOURCE | PA_SUBSCRIPTION_EVENT_REMOVE) && index == deviceOf (ourInputs))
             told->givesGuitar = false;
         hasNews = true;
@@ -98,7 +99,7 @@ private:
         return isServed;
     }
 
-    /** Reads all that the server knows anew. */
+    /** Reads all clients, devices and streams of the server again. */
     bool look()
     {
         hasNews = false;
@@ -173,13 +174,13 @@ private:
                  static_cast<int> (info.sample_spec.rate) };
     }
 
-    /** An older stream may still be closing. */
+    /** Returns the device of the newest stream, because an older one may still be closing. */
     static uint32_t deviceOf (const std::map<uint32_t, uint32_t>& streams)
     {
         return streams.empty() ? PA_INVALID_INDEX : streams.rbegin()->second;
     }
 
-    /** The device that our newest stream has, or would get. */
+    /** Returns the device of our newest stream, or the default device if there is no stream. */
     static Device find (const std::map<uint32_t, Device>& devices,
                         const std::map<uint32_t, uint32_t>& streams,
                         const char* defaultName)
@@ -221,7 +222,7 @@ private:
     bool hasNews = false;
     std::set<uint32_t> ourClients;
     std::map<uint32_t, Device> sources, sinks;
-    std::map<uint32_t, uint32_t> ourInputs, ourOutputs; // our streams' devices
+    std::map<uint32_t, uint32_t> ourInputs, ourOutputs; // the device of each of our streams
     InputWatch watch;
 };
 

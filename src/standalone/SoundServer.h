@@ -9,8 +9,8 @@
 namespace wrenamp
 {
 
-/** Listens to what the desktop's sound server, PulseAudio or PipeWire, tells of our sound. A thread of its own waits
-   for the server; without one, nothing is known. */
+/** Reads from the desktop's sound server, PulseAudio or PipeWire, which devices our sound uses. A thread of its own
+    waits for the server. Without a server, all facts stay unknown. */
 class SoundServer
 {
 public:
@@ -19,17 +19,17 @@ public:
 
     struct Facts
     {
-        // Of the usual device; 0 stands for unknown.
+        // Properties of the devices that our streams use, or would use; 0 if unknown.
         std::atomic<int> rate { 0 };
         std::atomic<int> numInputs { 0 };
         std::atomic<int> numOutputs { 0 };
 
-        /** False while the server gives us something else in place of the guitar, which must not be heard. */
+        /** False while the server delivers another input in place of the guitar. It must then be muted. */
         std::atomic<bool> givesGuitar { true };
 
-        juce::WaitableEvent areComplete { true }; // or it is no use to wait for them
+        juce::WaitableEvent areComplete { true }; // also signalled when it is useless to wait any longer
 
-        /** What we hear, or would hear; without names as long as that is unknown or must not be heard. */
+        /** Returns the server's inputs. Without names while they are unknown or the current one must be muted. */
         InputWatch::Inputs inputs() const
         {
             const std::scoped_lock nobodyTells (inputsLock);
@@ -41,10 +41,10 @@ public:
         InputWatch::Inputs latestInputs;
     };
 
-    /** Stay for those who outlive the server. */
+    /** Remains valid after this object is destroyed. */
     std::shared_ptr<const Facts> facts() const { return told; }
 
-    /** What comes in now is what the player wants. */
+    /** Call when the player has just chosen the current input. */
     void acceptInput() noexcept { told->isAccepted = true; }
 
 private:

@@ -8,7 +8,7 @@ namespace wrenamp
 namespace
 {
 
-constexpr auto usualKey = "usualInputs"; // a line each
+constexpr auto usualKey = "usualInputs"; // one name per line
 constexpr auto standInKey = "standInIsMuted";
 
 } // namespace
@@ -22,7 +22,7 @@ void UsualInputs::look (const InputWatch::Inputs& inputs)
 {
     const auto isHeard = ! static_cast<bool> (isMuted.getValue());
     if (isHeard)
-        settings.removeValue (standInKey); // if it was one, the player wants to hear it
+        settings.removeValue (standInKey); // the player has unmuted the input
     if (inputs.current.isEmpty())
         return;
 
@@ -36,7 +36,7 @@ void UsualInputs::look (const InputWatch::Inputs& inputs)
     }
     else if (isHeard)
     {
-        // Those that are there as well are not wanted, such as a microphone that was tried out once.
+        // Forget other inputs that are connected but not used, such as a microphone that was tried out once.
         usual.strings.removeIf (isThere);
         usual.add (inputs.current);
         settings.setValue (usualKey, usual.joinIntoString ("\n"));
@@ -45,7 +45,7 @@ void UsualInputs::look (const InputWatch::Inputs& inputs)
         mute (false);
 }
 
-/** At once, as the device may be about to play. */
+/** Notifies the listeners synchronously, because the device may be about to play. */
 void UsualInputs::mute (bool shouldBeMuted)
 {
     isMuted = shouldBeMuted;

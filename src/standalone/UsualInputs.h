@@ -7,24 +7,25 @@
 namespace wrenamp
 {
 
-/** What the player plays through when the desktop chooses the input. At a start without any of them, the desktop hands
-    over another one: perhaps a microphone in front of the loudspeakers. That one is muted until they are back. */
+/** Remembers which inputs the player uses when the desktop chooses the input. If none of them is connected when the
+    program starts, the desktop chooses another one, perhaps a microphone in front of the loudspeakers. That input is
+    muted until one of the usual ones is back. */
 class UsualInputs
 {
 public:
     UsualInputs (juce::PropertySet&, const juce::Value& isMuted);
 
-    /** To be called before the first sound, and then again and again. Without names while something else plays. */
+    /** Call before the device starts and then regularly. Pass inputs without names while another device plays. */
     void look (const InputWatch::Inputs&);
 
-    /** The player has just chosen what comes in. */
+    /** Call when the player has just chosen the current input, so that it is not muted. */
     void accept() { isAtStart = false; }
 
 private:
     void mute (bool);
 
     juce::PropertySet& settings;
-    juce::Value isMuted; // the player's own switch
+    juce::Value isMuted; // the "Mute audio input" switch of the settings dialog
     bool isAtStart = true;
 };
 

@@ -11,7 +11,7 @@ namespace wrenamp
 namespace
 {
 
-/** Plays the same loud sample for ever. */
+/** Plays a constant value of 0.5. */
 struct Player final : juce::AudioIODeviceCallback
 {
     void audioDeviceAboutToStart (juce::AudioIODevice*) override {}
@@ -33,7 +33,7 @@ struct Player final : juce::AudioIODeviceCallback
 
 TEST (AlsaDevice, IsSilentOnceNobodyPlays)
 {
-    const juce::TemporaryFile played; // by a device of the library that writes instead
+    const juce::TemporaryFile played; // ALSA's "file" device writes its output here
     AlsaDevice::Description description;
     description.output = {
         "recorder", "file:'" + played.getFile().getFullPathName() + "',raw", { "left", "right" }, 2

@@ -32,7 +32,7 @@ int stop (snd_pcm_ioplug_t*)
 snd_pcm_sframes_t move (snd_pcm_ioplug_t* card)
 {
     if (card->state == SND_PCM_STATE_RUNNING && --looksUntilGap == 0)
-        return -EPIPE; // it has run dry
+        return -EPIPE; // underrun
     const auto moves = card->state == SND_PCM_STATE_RUNNING && queued (*card) > packet;
     return static_cast<snd_pcm_sframes_t> ((card->hw_ptr + (moves ? packet : 0)) % card->buffer_size);
 }

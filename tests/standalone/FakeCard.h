@@ -1,5 +1,6 @@
 #pragma once
 
-/** Adds a card on USB to the ALSA library's devices, as "usb". It has no clock and plays whenever it is looked at, but
-   like a real one it starts only with more to play than its first packet holds. Once it runs dry. */
+/** Adds a simulated USB sound card to ALSA's devices, under the name "usb". It has no clock and plays one packet
+    whenever ALSA reads its position. Like a real USB card, it starts only when more than a packet is ready to play. It
+    has a single underrun, shortly after the start. */
 void plugInFakeCard (long samplesInPacket);

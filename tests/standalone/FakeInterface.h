@@ -11,15 +11,15 @@
 namespace wrenamp
 {
 
-/** What a sound interface of the tests can do. */
+/** Properties of a simulated sound interface. */
 struct FakeInterface
 {
     int inputs = 2;
     int outputs = 2;
-    int refusedInput = -1; // opening fails with this one switched on
+    int refusedInput = -1; // opening fails if this input is active
 };
 
-/** A sound device without hardware, which plays a block whenever the test says so. */
+/** A simulated sound device, which plays a block only when the test calls play(). */
 class FakeDevice final : public juce::AudioIODevice
 {
 public:
@@ -30,7 +30,7 @@ public:
 
     ~FakeDevice() override { close(); }
 
-    /** Plays a block of a tone, as loud in each input as the list says, and returns the peak of every output. */
+    /** Plays one block with a tone of the given peak in each input. Returns the peaks of all outputs. */
     std::vector<float> play (const std::vector<float>& peaks)
     {
         std::vector<std::vector<float>> samples;
@@ -129,7 +129,7 @@ private:
     bool opened = false;
 };
 
-/** The driver of such interfaces, by name. */
+/** The JUCE device type that offers the simulated interfaces under their names. */
 class FakeDriver final : public juce::AudioIODeviceType
 {
 public:

@@ -35,7 +35,7 @@ bool isRunning = false;
 bool hangs = false;
 std::atomic<bool> hasCables { false };
 _jack_client onlyClient;
-std::deque<_jack_port> ports; // they stay where they are
+std::deque<_jack_port> ports; // a deque, which keeps pointers to its elements valid
 
 _jack_port* findPort (std::string_view name)
 {

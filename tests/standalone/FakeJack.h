@@ -3,29 +3,31 @@
 #include <string>
 #include <vector>
 
-/** Stands in for the JACK library and its server, which does only what the test says. */
+/** Replaces the JACK library and simulates its server, which the tests control with these functions. */
 namespace fakejack
 {
 
-/** From now on there is a server, with these ports of other clients to listen to, and these to play to. */
+/** Starts the server, or adds more ports to it: `sources` are ports of other clients to record from, `speakers` those
+    to play to. */
 void run (const std::vector<std::string>& sources, const std::vector<std::string>& speakers = {});
 
-/** Tells the program that the server has gone. */
+/** Ends the server and notifies the program. */
 void end();
 
-/** This client leaves with its ports and all cables, of which the program is told only while it plays. */
+/** Removes a client with its ports and connections. Like the real server, notifies the program only while the program's
+    own client is active. */
 void leave (const char* client);
 
-/** Somebody else pulls all cables of the program while it plays. */
+/** Disconnects all ports of the program, as another program could do. */
 void pullCables();
 
 /** Plays one block. */
 void play (unsigned int numSamples);
 
-/** What the program's first output holds at this moment. */
+/** Returns the first sample in the buffer of the program's first output port. */
 float firstSample();
 
-/** Nobody who asks the server anything hears from it until it goes on. */
+/** Blocks all calls that wait for the server, until goOn(). */
 void hang();
 void goOn();
 

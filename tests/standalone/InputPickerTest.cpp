@@ -24,8 +24,8 @@ namespace
 
 constexpr auto shift = juce::ModifierKeys::shiftModifier;
 
-/** The program without its window, and a few sound interfaces on the desk. There is one picker in a process, so all
-    tests share them and each plugs in interfaces of its own. */
+/** The program without a window, with several simulated sound interfaces. A process can have only one input picker. All
+    tests therefore share the program, and each test uses interfaces of its own. */
 class InputPickerTest : public testing::Test
 {
 protected:
@@ -33,7 +33,7 @@ protected:
     {
         Program()
         {
-            // The machine's own sound card has no part in this.
+            // Ignore the sound cards and servers of this machine.
             setenv ("ALSA_CONFIG_PATH", "/dev/null", 1);
             setenv ("JACK_DEFAULT_SERVER", "none", 1);
             holder = std::make_unique<juce::StandalonePluginHolder> (&settings, false);
@@ -71,7 +71,7 @@ protected:
 
     static juce::String saved (const juce::String& name) { return program->settings.getValue ("inputOf " + name); }
 
-    /** Changes to another interface, whose first two inputs are on. */
+    /** Selects another interface and activates its first two inputs. */
     static void plugIn (const juce::String& name)
     {
         auto& manager = program->holder->deviceManager;
@@ -79,7 +79,7 @@ protected:
         manager.closeAudioDevice();
         ASSERT_TRUE (serveMessagesUntil ([] { return heading().isEmpty(); }));
 
-        // The framework switches as many inputs on as were last chosen, so they are chosen first.
+        // JUCE activates as many default inputs as were last chosen, so choose two inputs first.
         setup.inputDeviceName = setup.outputDeviceName = name;
         setup.inputChannels = 3;
         setup.useDefaultInputChannels = false;
@@ -89,7 +89,8 @@ protected:
         ASSERT_TRUE (serveMessagesUntil ([] { return heading().isNotEmpty(); }));
     }
 
-    /** The loudest sample that the player hands to each lane of the amplifier, once all fades are over. */
+    /** Plays a tone with the given peak into each input, until all crossfades are over. Returns the peaks of the
+        amplifier's input channels. */
     static std::vector<float> heard (const std::vector<float>& peaks)
     {
         for (int block = 0; block < 50; ++block)
@@ -107,7 +108,7 @@ protected:
         *dynamic_cast<juce::AudioParameterChoice*> (amp().parameters.getParameter (ids::stereoMode)) = stereo ? 1 : 0;
     }
 
-    /** What the input menu says in its first line. */
+    /** Returns the first line of the input menu. */
     static juce::String heading()
     {
         juce::PopupMenu menu;
@@ -116,7 +117,7 @@ protected:
         return items.next() ? items.getItem().text : juce::String();
     }
 
-    /** Clicks an input, counted from 1, in the menu. */
+    /** Clicks an input in the menu. Inputs are numbered from 1. */
     static void click (int input, juce::ModifierKeys modifiers = {})
     {
         juce::PopupMenu menu;
@@ -237,7 +238,7 @@ TEST_F (InputPickerTest, IsInStereoAgainAfterAMonoInterface)
             const auto peaks = device()->play (std::vector<float> (8, 0.5f));
             return peaks[0] > 0.01f && peaks[1] > 0.01f;
         };
-        EXPECT_TRUE (serveMessagesUntil (isHeardOnBothSides)) << name; // its cabinet may still be on the way
+        EXPECT_TRUE (serveMessagesUntil (isHeardOnBothSides)) << name; // the cabinet may still be loading
     }
 }
 

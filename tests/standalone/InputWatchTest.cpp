@@ -18,7 +18,7 @@ TEST (InputWatch, HearsTheGuitarAndNothingThatTheServerTakesInItsPlace)
         const char* current;
         bool isHeard;
     };
-    const auto speakers = "speakers.monitor"; // what we play ourselves
+    const auto speakers = "speakers.monitor"; // a recording of our own output
 
     const std::vector<std::vector<Step>> days {
         { { "the interface plays", { "guitar", "microphone", speakers }, "guitar", true },

@@ -10,7 +10,7 @@ namespace wrenamp
 namespace
 {
 
-/** Listens to all that it was promised. */
+/** Counts the inputs that the device announces before it starts, and those that it delivers. */
 struct Listener final : juce::AudioIODeviceCallback
 {
     void audioDeviceAboutToStart (juce::AudioIODevice* device) override
@@ -34,14 +34,14 @@ protected:
     ~JackDeviceTest() override
     {
         fakejack::end();
-        server->look().wait(); // nothing of it stays for the tests that follow
+        server->look().wait(); // closes the program's client, so that the next test gets a new one
     }
 
-    /** Until the device has taken in what the server told last, 100 ms after it has heard of it. A timer that starts
-        later and takes longer always ends later. */
+    /** Waits until the device has handled the last change on the server, which takes 100 ms. This timer starts later
+        and is longer, so that it always ends after the device's own timer. */
     void waitForDevice()
     {
-        server->look().wait(); // first, whoever plugs in is done
+        server->look().wait(); // ends after all previous jobs of the server
         serveMessages();
         auto isOver = false;
         juce::Timer::callAfterDelay (101, [&] { isOver = true; });
@@ -72,7 +72,7 @@ TEST_F (JackDeviceTest, HearsAnotherInputOnlyOnceTheServerHasItsPorts)
     EXPECT_EQ (listener.heard, 1);
 
     fakejack::hang();
-    const auto question = server->look(); // whoever looks for devices has to wait, and what comes next as well
+    const auto question = server->look(); // blocks, and so do all later jobs
     choose (1);
     EXPECT_EQ (listener.promised, 3);
     EXPECT_EQ (listener.heard, 0) << "the old port, which is still there";
@@ -117,7 +117,7 @@ TEST_F (JackDeviceTest, PlugsInAgainWhatAnInterfaceTookAlongAndNotWhatThePlayerP
     }
 }
 
-/** As the amplifier does, it works on the sound where it will be played from. */
+/** Processes the sound in the output buffer itself, as the amplifier does. */
 struct Worker final : juce::AudioIODeviceCallback
 {
     void audioDeviceAboutToStart (juce::AudioIODevice*) override {}
