@@ -11,7 +11,7 @@ wrenamp::EditorHooks& wrenamp::editorHooks()
     return hooks;
 }
 
-/** The framework asks here for the processor that this program plays. */
+/** Called by JUCE to create the processor that the program plays. */
 juce::AudioProcessor* JUCE_CALLTYPE createPluginFilter()
 {
     static const auto edition = []

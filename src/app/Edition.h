@@ -5,7 +5,7 @@
 namespace wrenamp
 {
 
-/** What every window gets that opens from now on. */
+/** The hooks that each new editor gets. Set them before the editor is opened. */
 EditorHooks& editorHooks();
 
 } // namespace wrenamp

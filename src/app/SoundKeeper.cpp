@@ -15,20 +15,22 @@ void SoundKeeper::watch (juce::StandalonePluginHolder& holder)
 void SoundKeeper::disownDefaults (const AmpProcessor& amp)
 {
     const auto& workspace = amp.workspace;
-    if (wasTouched || ! workspace.isSettled()) // the undo step of a change comes a little later
+    if (wasTouched || ! workspace.isSettled()) // a change gets its undo step a little later
         return;
 
     const auto& desktop = juce::Desktop::getInstance();
     const auto wasHandled = desktop.getMouseButtonClickCounter() > 0 || desktop.getMouseWheelMoveCounter() > 0
                             || juce::ModalComponentManager::getInstance()->getNumModalComponents() > 0;
-    // Until the sound is complete, a click may only have raised the window.
+    // Before everything is loaded, ignore clicks: they may only have brought the window to the front.
     wasTouched = workspace.isModified() || ! workspace.getHistory (workspace.getActive()).undo.empty()
                  || (isSoundReady && wasHandled);
     if (wasTouched)
         return;
 
     auto& holder = *juce::StandalonePluginHolder::getInstance();
-    holder.saveAudioDeviceState(); // as it will at the end
+    // The holder saves the audio settings again at the end. If they were first stored then, they would count as a
+    // change by the player.
+    holder.saveAudioDeviceState();
     if (! isSoundReady && amp.isIdle())
     {
         isSoundReady = true;
@@ -39,7 +41,7 @@ void SoundKeeper::disownDefaults (const AmpProcessor& amp)
 
 void SoundKeeper::audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails& details)
 {
-    if (details.nonParameterStateChanged && ! isTimerRunning()) // a player may go on changing for minutes
+    if (details.nonParameterStateChanged && ! isTimerRunning()) // no restart: steady changes would delay the save
         startTimer (1000);
 }
 
@@ -50,7 +52,7 @@ void SoundKeeper::timerCallback()
         holder->savePluginState();
 }
 
-/** Stored at once, or the microphone that howled would be open again after a crash. */
+/** Saves the mute switch immediately, so that a microphone that caused feedback is still muted after a crash. */
 void SoundKeeper::valueChanged (juce::Value&)
 {
     settings.setValue ("shouldMuteInput", static_cast<bool> (isMuted.getValue()));

@@ -7,17 +7,20 @@
 namespace wrenamp
 {
 
-/** Stores what the player does while they play, so that neither a crash nor a power cut costs more than a moment. */
+/** Saves changes of the sound and of the input's mute switch soon after they are made, so that little is lost in a
+    crash or a power cut. */
 class SoundKeeper final : private juce::AudioProcessorListener, private juce::Timer, private juce::Value::Listener
 {
 public:
     explicit SoundKeeper (platform::SafePropertiesFile& settingsFile) : settings (settingsFile) {}
 
-    /** Outlives the holder, and is called again when that has made a new processor. */
+    /** Starts to save the changes of the holder's processor. Call again when the holder has created a new processor.
+        This object must outlive the holder. */
     void watch (juce::StandalonePluginHolder&);
 
-    /** To be called again and again. Until the player does something in this window, all that it stores is what the
-        program makes by itself of a new account or an older file, and gives way to what another window has stored. */
+    /** Call regularly. Until the player changes anything in this window, all stored values are defaults that the
+        program has set for a new account or an older file. This function marks them with SafePropertiesFile::disown(),
+        so that values from another instance take precedence over them. */
     void disownDefaults (const AmpProcessor&);
 
 private:

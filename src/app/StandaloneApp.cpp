@@ -32,7 +32,8 @@ namespace wrenamp
 namespace
 {
 
-/** The owl on a dark tile, so that it is seen on any desktop. */
+/** Draws the icon of the window: the owl on a dark tile, which is visible on every desktop. CMakeLists.txt makes the
+    same icon for the desktop's menu. */
 juce::Image makeIcon()
 {
     juce::Image icon (juce::Image::ARGB, 128, 128, true);
@@ -44,9 +45,10 @@ juce::Image makeIcon()
     return icon;
 }
 
-constexpr auto soundKey = "filterState"; // the holder's name for it
+constexpr auto soundKey = "filterState"; // StandalonePluginHolder stores the processor's state under this key
 
-/** Whether the amplifier will be able to play a stored sound. The holder would believe any size that it claims. */
+/** Returns true if the amplifier can load a stored state. StandalonePluginHolder does not check it, and would allocate
+    any size that the text claims. */
 bool isSound (const juce::String& stored)
 {
     const auto bytes = binaryFromText ({ stored.toRawUTF8(), stored.getNumBytesAsUTF8() });
@@ -59,7 +61,7 @@ AmpProcessor* findAmp()
     return holder == nullptr ? nullptr : dynamic_cast<AmpProcessor*> (holder->processor.get());
 }
 
-/** Before the device loses its processor. */
+/** Fades the amplifier out and waits until the device has played the fade-out. Call before the processor is removed. */
 void fadeOut()
 {
     auto* amp = findAmp();
@@ -68,7 +70,7 @@ void fadeOut()
 
     amp->fadeOut();
     const auto blockMs = 1000.0 * amp->getBlockSize() / amp->getSampleRate();
-    juce::Thread::sleep (20 + juce::roundToInt (std::min (3.0 * blockMs, 200.0))); // what is on its way is heard first
+    juce::Thread::sleep (20 + juce::roundToInt (std::min (3.0 * blockMs, 200.0))); // fade-out plus buffered blocks
 }
 
 class MainWindow final : public juce::StandaloneFilterWindow
@@ -84,19 +86,19 @@ public:
     {
         keeper.watch (*pluginHolder);
 
-        // A click on "Options" would take the keyboard from the amplifier.
+        // A click on "Options" must not take the keyboard focus from the amplifier.
         for (auto* child : getChildren())
             if (auto* const button = dynamic_cast<juce::Button*> (child))
                 button->setMouseClickGrabsKeyboardFocus (false);
 
-        // The frame that it is resized by came when it had its place already.
+        // The window got its resizable border after its position, and may now extend beyond the display.
         if (const auto* display = juce::Desktop::getInstance().getDisplays().getDisplayForRect (getBounds()))
             setTopLeftPosition (getBounds().constrainedWithin (display->userArea).getPosition());
     }
 
     bool wasSeen = false;
 
-    /** Beside what the desktop keeps for its bars. */
+    /** Returns true if the window fills the display, apart from the desktop's bars. */
     bool fillsDisplay() const
     {
         constexpr auto bars = mossgate::appkit::largestBar;
@@ -160,14 +162,14 @@ public:
         const auto folder = platform::userDataRoot (codeName);
         const std::array ownFolders { device::DeviceLibrary::devicesFolder (codeName),
                                       platform::irFolder (codeName),
-                                      presets::presetsFolder (codeName) }; // made when they are missing
-        // A large library takes a while to look through, and it does not matter when.
+                                      presets::presetsFolder (codeName) }; // these functions create missing folders
+        // On a separate thread, because this takes long in a large library.
         std::thread (
             [folder, ownFolders]
             {
                 platform::clearUnfinished (folder);
                 for (const auto& place : ownFolders)
-                    if (place.isSymbolicLink()) // to another disk
+                    if (place.isSymbolicLink()) // the call above does not follow links
                         platform::clearUnfinished (place);
             })
             .detach();
@@ -212,7 +214,7 @@ public:
 
     void shutdown() override
     {
-        // A sound server that hangs would hold us for ever. The sound was stored before.
+        // A sound server that hangs would block this function for ever. The sound has already been saved.
         platform::endWithin (std::chrono::seconds (3), getApplicationReturnValue());
 
         fadeOut();
@@ -220,10 +222,10 @@ public:
         pluginHolder.reset();
         const auto wasFull = mainWindow != nullptr && mainWindow->fillsDisplay();
         mainWindow.reset();
-        if (wasFull) // it opens at its usual size, which belongs in the middle and not in the corner
+        if (wasFull) // the next start uses the normal size, which should be centred
             for (const auto* key : { "windowX", "windowY" })
                 settingsFile->removeValue (key);
-        // What still glides on the screen would otherwise outlive the connection to the display.
+        // Animations that are still running would outlive the connection to the X11 display.
         juce::Desktop::getInstance().getAnimator().cancelAllAnimations (false);
         if (settingsFile != nullptr)
             settingsFile->saveIfNeeded();
@@ -231,7 +233,7 @@ public:
 
     void systemRequestedQuit() override
     {
-        juce::Component::unfocusAllComponents(); // whoever is typing gets the value
+        juce::Component::unfocusAllComponents(); // applies a value that is still being typed
         if (save())
             isLossKnown = false;
         else if (! std::exchange (isLossKnown, true))
@@ -245,7 +247,7 @@ public:
         }
 
         const auto hadDialogs = juce::ModalComponentManager::getInstance()->cancelAllModalComponents();
-        constexpr int mostWaits = 20; // a busy machine has two seconds to render what was chosen last
+        constexpr int mostWaits = 20; // two seconds to render the cabinet that was chosen last
         const auto* amp = findAmp();
         const auto lacksCabinet = amp != nullptr && amp->cabinetSync.isChoosing() && ++waitsForCabinet <= mostWaits;
         if (! hadDialogs && ! lacksCabinet)
@@ -254,7 +256,7 @@ public:
             return;
         }
 
-        // The dialogs need a moment to close, and a chosen cabinet one to be rendered.
+        // Try again in 100 ms. By then, the dialogs may have closed and the cabinet may be rendered.
         juce::Timer::callAfterDelay (100,
                                      []
                                      {
@@ -264,7 +266,9 @@ public:
     }
 
 private:
-    /** A log-out ends all windows in any order: the newest changes count, and not who comes last. */
+    /** Saves the sound, the settings and the position of the window. When the player closes a window, its values
+        replace those of other instances. A log-out ends all instances in random order, so the newest changes are kept
+        instead. */
     bool save (bool isClosedByHand = ! platform::quitSignalArrived())
     {
         if (auto* holder = juce::StandalonePluginHolder::getInstance())
@@ -287,21 +291,22 @@ private:
         keepPlace();
         keeper->disownDefaults (*findAmp());
 
-        // A window that starts minimised is not drawn, and plays all the same.
+        // Wait for the first paint, but not longer than a second: a window that starts minimised is never painted.
         if (sound == nullptr && (mainWindow->wasSeen || ++ticksUnseen == 10))
             connectSound();
         if (sound != nullptr)
             tellOfDamagedFiles();
 
-        // A signal arrives at any moment and may only leave a note.
+        // The signal handler only sets a flag, which is checked here.
         if (! platform::quitSignalArrived())
             return;
         stopTimer();
         systemRequestedQuit();
     }
 
-    /** The framework drops the picture of a window that rests for three seconds, and places the window anew with the
-        next one: open lists take that for a move and close, and a desktop cannot shrink what was maximised. */
+    /** Keeps JUCE from deleting the image of a window that is not repainted for three seconds. With a new image, JUCE
+        also sets the window's bounds again: open menus then close, and the desktop can no longer restore a maximised
+        window. */
     static void keepPictures()
     {
         for (int i = juce::ComponentPeer::getNumPeers(); --i >= 0;)
@@ -334,11 +339,11 @@ private:
     std::unique_ptr<platform::SafePropertiesFile> settingsFile;
     std::optional<SoundKeeper> keeper;
     std::unique_ptr<MainWindow> mainWindow;
-    std::unique_ptr<juce::StandalonePluginHolder> pluginHolder; // without a display there is no window to own it
+    std::unique_ptr<juce::StandalonePluginHolder> pluginHolder; // used without a display; else the window owns it
     std::unique_ptr<SoundConnection> sound;
     int ticksUnseen = 0;
     int waitsForCabinet = 0;
-    bool isLossKnown = false; // the player has heard that the last settings are not saved
+    bool isLossKnown = false; // the player has been told that the settings cannot be saved
 };
 
 } // namespace

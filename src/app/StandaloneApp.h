@@ -5,7 +5,6 @@
 namespace wrenamp
 {
 
-/** The program as the desktop sees it. */
 std::unique_ptr<juce::JUCEApplicationBase> createStandaloneApp();
 
 } // namespace wrenamp

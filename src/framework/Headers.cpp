@@ -1,1 +1,1 @@
-// The framework's headers, read once for all modules.
+// The source file of the target with the precompiled JUCE headers.

@@ -1,9 +1,9 @@
-// What the sanitizers have to know about the framework.
+// Linked into builds with sanitizers.
 
 #include <dlfcn.h>
 
-/** Keeps every library loaded until the end. The framework lets go of X11 earlier, and the leak check would then take
-    what X11 keeps for itself for lost. */
+/** Replaces dlclose(), so that no library is unloaded. JUCE unloads X11 before the process ends, and LeakSanitizer
+    would then report all memory that X11 still uses. */
 extern "C" int dlclose (void*) noexcept
 {
     return 0;

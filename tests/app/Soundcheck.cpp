@@ -1,11 +1,11 @@
-// Looks at the running program from outside:
-//   wrenamp-soundcheck connect                 tells whether the sound server answers
-//   wrenamp-soundcheck blocks SAMPLES          has it play in blocks of this size
-//   wrenamp-soundcheck listen                  plays a tone into the program and waits until an amplifier's comes out
-//   wrenamp-soundcheck listen CABLE SPEAKERS   the same on a desktop's sound server, over these two devices
-//   wrenamp-soundcheck meet                    listens, and leaves the cables to the program
-//   wrenamp-soundcheck hush SPEAKERS           waits until nothing is heard there any more
-//   wrenamp-soundcheck get SETTINGS PARAMETER  prints the value that a settings file remembers
+// Tests the running program from outside:
+//   wrenamp-soundcheck connect                 checks that the JACK server answers
+//   wrenamp-soundcheck blocks SAMPLES          sets the block size of the JACK server
+//   wrenamp-soundcheck listen                  plays a tone into the program and waits until it comes back amplified
+//   wrenamp-soundcheck listen CABLE SPEAKERS   the same through two devices of a desktop's sound server
+//   wrenamp-soundcheck meet                    like listen, but the program must make the JACK connections
+//   wrenamp-soundcheck hush SPEAKERS           waits until these speakers are silent
+//   wrenamp-soundcheck get SETTINGS PARAMETER  prints a parameter's value from a settings file
 //   wrenamp-soundcheck set SETTINGS PARAMETER VALUE
 
 #include <juce_audio_processors/juce_audio_processors.h>
@@ -24,11 +24,11 @@
 namespace
 {
 
-/** Plays a tone and tells it from an amplifier's. */
+/** Plays a sine and detects whether it comes back distorted by an amplifier. */
 class Tone
 {
 public:
-    /** Takes what is heard now and returns what to play next. */
+    /** Takes the next recorded sample and returns the next one to play. */
     float next (float heard)
     {
         const auto wave = std::polar (1.0f, juce::MathConstants<float>::twoPi * static_cast<float> (position) / period);
@@ -37,7 +37,7 @@ public:
 
         if (++position == 50 * period)
         {
-            // A sine has no overtones, and what only passes it on adds none.
+            // The amplifier adds overtones to the sine. A direct connection adds none.
             const auto length = static_cast<float> (position);
             const auto alone = 2.0f * std::norm (fundamental) / length;
             isAmplified = power / length > 1.0e-5f && alone / power < 0.95f;
@@ -57,14 +57,14 @@ private:
     std::complex<float> fundamental;
 };
 
-/** The program's neighbour on the sound server. */
+/** A client of the JACK server that is connected to the program. */
 class Listener
 {
 public:
     ~Listener()
     {
         if (client != nullptr)
-            jack_deactivate (client); // closing it could hang, as the server's other clients come and go
+            jack_deactivate (client); // not closed: this can block for ever while other clients come and go
     }
 
     bool connect()
@@ -85,8 +85,8 @@ public:
         return jack_set_buffer_size (client, static_cast<jack_nframes_t> (numSamples)) == 0;
     }
 
-    /** False when no amplifier is heard within the limit. The program may still be about to open its ports, but not to
-        leave again: it could lock up the server's library for good. */
+    /** Returns false when no amplifier is heard within the limit. Also returns false when a client has left the server:
+        the program must keep its client, because leaving can block the JACK library for ever. */
     bool hearsAmplifier (int limitSeconds, bool plugsIn = true)
     {
         for (int tenth = 0; tenth < 10 * limitSeconds; ++tenth)
@@ -131,7 +131,7 @@ constexpr int patienceSeconds = 30;
 constexpr int blocksPerSecond = 100;
 using Block = std::array<float, 48000 / blocksPerSecond>;
 
-/** A device of a server that speaks PulseAudio's language. */
+/** A device of a sound server that supports PulseAudio clients. */
 class DesktopDevice
 {
 public:
@@ -161,7 +161,7 @@ private:
     std::unique_ptr<pa_simple, Close> stream;
 };
 
-/** As the listener above. */
+/** Does the same as Listener::hearsAmplifier() on a sound server that supports PulseAudio clients. */
 bool hearsAmplifier (const char* cable, const char* speakers)
 {
     DesktopDevice ear (PA_STREAM_RECORD, speakers);

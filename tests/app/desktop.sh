@@ -1,5 +1,6 @@
 #!/usr/bin/env bash
-# Plays through a desktop's sound server, without a card, and does to it what desktops do.
+# Tests the program on a desktop's sound server: restarts the server, unplugs the interface, and so on. Needs no sound
+# card.
 # desktop.sh BUILD SOUNDCHECK pipewire|pulseaudio
 set -Eeuo pipefail
 
@@ -8,7 +9,7 @@ soundcheck=$2
 servers=$("$(dirname "$0")/../../scripts/sound-servers")
 source "$(dirname "$0")/player.sh"
 
-# Nothing here reaches the servers and the programs of whoever runs the test.
+# Keep the test away from the sound servers and programs of the account that runs it.
 export XDG_RUNTIME_DIR=$home DISPLAY=none JACK_DEFAULT_SERVER=none
 export DBUS_SESSION_BUS_ADDRESS=unix:path=$home/bus
 unset PULSE_SERVER PIPEWIRE_REMOTE
@@ -20,14 +21,14 @@ export ALSA_PLUGIN_DIR=$libraries/alsa-lib ALSA_CONFIG_PATH=$home/alsa.conf
 export PIPEWIRE_CONFIG_DIR=$servers/usr/share/pipewire
 export WIREPLUMBER_CONFIG_DIR=$servers/usr/share/wireplumber WIREPLUMBER_DATA_DIR=$servers/usr/share/wireplumber
 
-# PipeWire gives up when somebody else makes this folder in the same moment.
+# PipeWire fails if another process creates this folder at the same time.
 mkdir -m 700 "$home/pulse"
 
 run() {
     "$@" >>"$home/$1.log" 2>&1 &
 }
 
-# The speakers, and a guitar at the end of a cable that the listener plays into.
+# Adds the guitar: an input that records what wrenamp-soundcheck plays into the device "cable".
 plugIn() {
     pactl load-module module-remap-source source_name="${1-guitar}" master=cable.monitor >/dev/null
     waitFor pactl set-default-source "${1-guitar}"
@@ -44,7 +45,7 @@ startPipewire() {
     server+=($!)
     waitFor pactl info
 }
-# The session manager brings the cards and connects them with the programs.
+# The session manager adds the devices and connects them to the programs.
 startManager() {
     run wireplumber
     server+=($!)
@@ -56,7 +57,7 @@ startManager() {
 }
 
 startPulseaudio() {
-    # Without rewinds the speakers play a moment at a time, and not two seconds.
+    # Without rewinds, the devices take short blocks instead of two seconds at a time.
     run pulseaudio -n --daemonize=no --use-pid-file=no --exit-idle-time=-1 -p "$pulseModules" \
         -L module-native-protocol-unix \
         -L "module-null-sink sink_name=speakers norewinds=1" -L "module-null-sink sink_name=cable norewinds=1"
@@ -71,7 +72,7 @@ stopServer() {
     wait "${server[@]}" || true
 }
 
-# PulseAudio sometimes forgets a listener who comes together with the program.
+# Try again after 3 s: PulseAudio sometimes ignores a client that connects at the same time as the program.
 hearGuitar() {
     waitFor timeout 3 "$soundcheck" listen cable speakers.monitor
 }
@@ -119,7 +120,7 @@ unplug
 plugIn microphone
 start
 waitFor grep -q 'name="shouldMuteInput" val="1"' "$settings"
-plugIn # and nobody has to unmute it
+plugIn # the program must unmute it
 hearGuitar
 
 echo "The server hangs, and the program is closed"

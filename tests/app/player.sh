@@ -1,4 +1,4 @@
-# What a player has and does, for the scripts beside this one: a new account, the program, and patience.
+# Functions for the test scripts in this folder: a new home folder, and starting and closing the program.
 
 home=$(mktemp -d)
 trap 'kill $(jobs -p) 2>/dev/null || true; wait; rm -rf "$home"' EXIT
@@ -15,11 +15,11 @@ waitFor() {
 }
 
 start() {
-    timeout --signal=KILL 100 env --default-signal=HUP "$program" & # whoever runs this may ignore it
+    timeout --signal=KILL 100 env --default-signal=HUP "$program" & # the caller may ignore SIGHUP
     running=$!
 }
 
-# Ends the program, which must have left these settings behind.
+# Ends the program and checks that these settings are stored.
 finish() {
     kill "-${signal:-TERM}" "$running"
     wait "$running"
@@ -28,7 +28,7 @@ finish() {
     done
 }
 
-# As after the first start, with the input no longer muted, and perhaps with more of the player's choices.
+# Writes the settings of a player who has unmuted the input. The argument can add more settings.
 openInput() {
     mkdir -p "$folder"
     echo '<PROPERTIES><VALUE name="shouldMuteInput" val="0"/>'"${1-}</PROPERTIES>" >"$settings"

@@ -1,12 +1,12 @@
 #!/usr/bin/env bash
-# Starts and closes the program as a player would, on a display and a sound server of its own.
+# Starts, uses and closes the program like a player, on a separate display and JACK server.
 # program.sh BUILD SOUNDCHECK
 set -Eeuo pipefail
 program=$1/bin/WrenAmp
 soundcheck=$2
 source "$(dirname "$0")/player.sh"
 
-export ALSA_CONFIG_PATH=/dev/null # the machine's own sound card stays silent
+export ALSA_CONFIG_PATH=/dev/null # no sound cards of this machine
 export JACK_DEFAULT_SERVER=wrenamp-$$ JACK_NO_AUDIO_RESERVATION=1
 startServer() {
     jackd -r -n "$JACK_DEFAULT_SERVER" -d dummy -r 48000 -p 256 >"$home/jackd.log" 2>&1 &
@@ -20,7 +20,7 @@ stopServer() {
 startServer
 choice='deviceType="JACK" audioOutputDeviceName="system" audioInputDeviceName="system"'
 chosenServer="<VALUE name=\"audioSetup\"><DEVICESETUP $choice/></VALUE>"
-# A device that nobody has chosen, and that writes down what it plays.
+# A device that the player has not chosen. It writes everything that it plays to a file.
 echo "pcm.default { type file slave.pcm { type null } file $home/played format raw }" >"$home/alsa.conf"
 
 coproc display { exec Xvfb -displayfd 1 -nolisten tcp 2>/dev/null; }
@@ -41,7 +41,7 @@ windowHeight() {
     eval "$(xdotool getwindowgeometry --shell "$(findWindow)")"
     echo "$HEIGHT"
 }
-# The bar that says why nothing plays makes the window higher.
+# The notification bar, which says why nothing plays, makes the window higher.
 hasBar() {
     (($(windowHeight) > height))
 }
@@ -71,7 +71,7 @@ untouched=$running
 waitFor findWindow
 start
 waitFor hasTwoWindows
-waitFor test -s "$settings" # both have had the time to store what they start with
+waitFor test -s "$settings" # gives both windows the time to store their defaults
 sleep 1
 upper=$(findWindow | tail -n 1)
 xdotool mousemove --window "$upper" 790 104 click 1 # LIMIT, below the bar
@@ -93,15 +93,16 @@ finish filterState audioSetup shouldMuteInput windowX windowY
 echo "The second start, with another delay time and the input no longer muted"
 "$soundcheck" set "$settings" delay_time_ms 432
 sed -i 's/name="shouldMuteInput" val="1"/name="shouldMuteInput" val="0"/' "$settings"
-sed -i 's/name="windowX" val="[^"]*"/name="windowX" val="3000"/' "$settings" # on a display that is gone
+sed -i 's/name="windowX" val="[^"]*"/name="windowX" val="3000"/' "$settings" # a display that is no longer connected
 start
 waitFor endsWithDisplay
-"$soundcheck" listen # the sound starts once the window can be seen
+"$soundcheck" listen # the sound starts when the window is visible
 "$soundcheck" blocks 512
 "$soundcheck" listen
 xdotool mousemove --window "$(findWindow)" 790 74 click 1 # LIMIT in the strip of the chain
-waitFor isLimiterOff # stored while the program plays
-xdotool mousemove --window "$(findWindow)" 38 15 click 1 sleep 0.5 key Escape sleep 0.5 key ctrl+z # past the menu
+waitFor isLimiterOff # saved while the program runs
+# The menu must give the keyboard focus back when it closes.
+xdotool mousemove --window "$(findWindow)" 38 15 click 1 sleep 0.5 key Escape sleep 0.5 key ctrl+z
 waitFor isLimiterOn
 xdotool key ctrl+shift+z
 waitFor isLimiterOff
@@ -125,7 +126,7 @@ waitFor xdotool search --name "already exists"
 xdotool sleep 0.5 key Return
 waitFor test -s "$home/evening"
 height=$(windowHeight)
-xdotool windowsize "$(findWindow)" 700 900 # as a desktop that hands out half of itself
+xdotool windowsize "$(findWindow)" 700 900 # like a desktop that tiles windows
 echo "The sound server is restarted"
 stopServer
 startServer
@@ -142,7 +143,7 @@ storedSound() {
 sound=$(storedSound)
 start
 "$soundcheck" listen
-xdotool mousemove --window "$(findWindow)" 871 16 key Right click 1 # on the cross
+xdotool mousemove --window "$(findWindow)" 871 16 key Right click 1 # closes the window
 wait "$running"
 [[ $(storedSound) != "$sound" ]]
 
@@ -164,7 +165,7 @@ waitFor hasBar
 "$soundcheck" meet
 waitFor hasBar
 "$soundcheck" meet
-"$soundcheck" meet # before anybody has seen that it was away
+"$soundcheck" meet # comes back before the program has noticed that it was gone
 finish
 
 echo "A start with damaged settings"
@@ -184,7 +185,7 @@ kill -STOP "$display_PID"
 kill "$running"
 wait "$running" || status=$?
 kill -CONT "$display_PID"
-[[ ${status:-0} != 137 ]] # it need not be killed
+[[ ${status:-0} != 137 ]] # not killed by the timeout
 
 echo "The display ends, as at a log-out"
 start
@@ -196,19 +197,19 @@ wait "$running" || true
 isLimiterOff
 
 echo "A start of an installed copy, without a display"
-# Named, the component keeps a list of its own: the one of a real installation belongs to root.
+# With a component, CMake writes its install manifest to a separate file. The usual one may belong to root.
 cmake --install "$1" --prefix "$home/installed" --component Unspecified >/dev/null
 desktop-file-validate "$home/installed/share/applications/wrenamp.desktop"
 program=$home/installed/bin/WrenAmp
-export DISPLAY=none # without the variable it would be the first display that anybody has
+export DISPLAY=none # if the variable is unset, the program uses any display of this machine
 rm -r "$folder"/*
 openInput
 start
 "$soundcheck" listen
-waitFor grep -q 'name="audioSetup"' "$settings" # stored while the program plays, for the day of a crash
-signal=HUP finish filterState audioSetup # as a terminal that is closed
+waitFor grep -q 'name="audioSetup"' "$settings" # saved while the program runs, in case it crashes
+signal=HUP finish filterState audioSetup # as when the terminal is closed
 
-# The program must end by itself, with these words.
+# Checks that the program ends by itself with this error message.
 refuse() {
     local status=0
     timeout 30 "$program" 2>"$home/words" || status=$?
@@ -221,7 +222,7 @@ JACK_DEFAULT_SERVER=none refuse "Audio/MIDI Settings"
 openInput "$chosenServer"
 JACK_DEFAULT_SERVER=none ALSA_CONFIG_PATH=$home/alsa.conf refuse "JACK is not running"
 grep -q "$choice" "$settings"
-openInput # the player has always played through the default device, which is not there today
+openInput # the player uses the default device, which is missing now
 sed 's/pcm.default/pcm.other/; s/ }$/ hint.show on }/' "$home/alsa.conf" >"$home/other.conf"
 JACK_DEFAULT_SERVER=none ALSA_CONFIG_PATH=$home/other.conf refuse "Default ALSA .* is not there"
 [[ ! -e $home/played ]]
@@ -230,7 +231,7 @@ echo "A start while the sound server hangs"
 kill -STOP "$server"
 refuse "does not answer" || { kill -CONT "$server"; false; }
 openInput
-ALSA_CONFIG_PATH=$home/alsa.conf start # whoever plays through another device never notices
+ALSA_CONFIG_PATH=$home/alsa.conf start # other devices must still work
 waitFor test -s "$home/played" || { kill -CONT "$server"; false; }
 kill -CONT "$server"
 finish
@@ -242,7 +243,7 @@ start
 kill -STOP "$server"
 finish filterState || { kill -CONT "$server"; false; }
 kill -CONT "$server"
-# A server that still knows the dead program breaks down as it ends, and keeps one of the eight places that JACK has for
-# servers. The next one of its name frees it.
+# The JACK server still has the client of the ended program. It therefore crashes when it is stopped, and leaves one of
+# JACK's eight server slots occupied. Another server with the same name frees the slot.
 stopServer
 startServer
