@@ -47,7 +47,7 @@ void loadState (AmpProcessor& amp, const Arguments& arguments)
         if (! amp.readState (
                 readStateText (juce::File::getCurrentWorkingDirectory().getChildFile (state).loadFileAsString())))
             throw Refusal ("not a state of this edition: " + state);
-    amp.tick(); // what is set from here on differs from the state
+    amp.tick(); // so that later settings count as changes of this state
 }
 
 void saveState (AmpProcessor& amp, const Arguments& arguments)

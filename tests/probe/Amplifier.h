@@ -6,11 +6,11 @@
 
 #include <optional>
 
-/** What the subcommands that run the whole amplifier share. */
+/** Functions for the subcommands that run the complete amplifier. */
 namespace wrenamp::probe
 {
 
-/** The home folder that --home names, else an empty one that goes with this object. */
+/** Sets the home folder to that of the option --home, or else to an empty one that is deleted with this object. */
 class Home
 {
 public:
@@ -20,7 +20,7 @@ private:
     std::optional<TemporaryHome> temporary;
 };
 
-/** A parameter and the value that it is to have. */
+/** A parameter and its new value. */
 struct Setting
 {
     juce::RangedAudioParameter* parameter;
@@ -29,16 +29,16 @@ struct Setting
     void apply() const { parameter->setValueNotifyingHost (normalised); }
 };
 
-/** From "id=value": in real units, a choice by its index or its text. */
+/** Parses "id=value". The value is in the parameter's own unit. For a choice, it is the index or the text. */
 Setting parseSetting (AmpProcessor&, const juce::String&);
 
-/** What --state and --save-state ask for. */
+/** Carry out the options --state and --save-state. */
 void loadState (AmpProcessor&, const Arguments&);
 void saveState (AmpProcessor&, const Arguments&);
 
-/** Every parameter's value by its identifier. */
+/** Returns the values of all parameters by their identifiers. */
 juce::var parametersOf (const AmpProcessor&);
-/** The text properties of the state. */
+/** Returns the text properties of the state. */
 juce::var stateOf (const AmpProcessor&);
 
 } // namespace wrenamp::probe

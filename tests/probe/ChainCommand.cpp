@@ -9,7 +9,7 @@ namespace wrenamp::probe
 namespace
 {
 
-/** A setting and the sample at which it is made, from "seconds:id=value". */
+/** Parses "seconds:id=value". Returns the sample at which the setting is to be made, and the setting. */
 std::pair<int, Setting> parseChange (AmpProcessor& amp, const juce::String& text, const Sound& sound)
 {
     const auto seconds = parseNumber (text.upToFirstOccurrenceOf (":", false, false));
@@ -19,8 +19,8 @@ std::pair<int, Setting> parseChange (AmpProcessor& amp, const juce::String& text
              parseSetting (amp, text.fromFirstOccurrenceOf (":", false, false)) };
 }
 
-/** The processor with the clock of the sound: its timer runs thirty times in each second that is played. Captures and
-    cabinets are made in no time, or the same sound would come out a little different each time. */
+/** Plays sound through the processor and calls its timer 30 times in each second of that sound. Waits after each call
+    until captures and cabinets are loaded, so that the output is always the same. */
 class Player
 {
 public:
@@ -48,7 +48,7 @@ public:
         }
     }
 
-    /** Silence, until nothing more is loaded or rendered. */
+    /** Plays silence until nothing more is loaded or rendered. */
     void settle()
     {
         finishJobs();

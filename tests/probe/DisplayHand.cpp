@@ -17,7 +17,7 @@ DisplayHand::DisplayHand() : display (XOpenDisplay (nullptr), XCloseDisplay)
     if (display == nullptr)
         throw Refusal ("no display");
 
-    // The framework may ask for a window that has just gone. Xlib would end the program for that.
+    // JUCE may access a window that has just been closed. By default, Xlib ends the process after such an error.
     XSetErrorHandler ([] (::Display*, XErrorEvent*) { return 0; });
 }
 
@@ -52,7 +52,7 @@ void DisplayHand::tap (Key key)
     const auto needsShift = ! isAt (0) && isAt (1);
     if (! isAt (0) && ! needsShift)
     {
-        // The keyboard lacks this letter: the lowest code, which belongs to no key, stands in for it.
+        // The keyboard layout lacks this character. Assign it to the lowest key code, which no real key uses.
         int spare = 0, highest = 0;
         XDisplayKeycodes (display.get(), &spare, &highest);
         XChangeKeyboardMapping (display.get(), spare, 1, &key, 1);

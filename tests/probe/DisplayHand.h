@@ -10,11 +10,12 @@ struct _XDisplay;
 namespace wrenamp::probe
 {
 
-/** A hand at the X11 display: its pointer and keys arrive as a player's would. Places are the display's. */
+/** Simulates mouse and keyboard on an X11 display, so that events arrive in the same way as from real devices.
+    Coordinates are those of the display. */
 class DisplayHand
 {
 public:
-    using Key = unsigned long; // as X11 numbers them
+    using Key = unsigned long; // an X11 keysym
 
     enum Button
     {
@@ -24,21 +25,21 @@ public:
         wheelNear = 5
     };
 
-    /** Refuses without a display. */
+    /** Throws a Refusal when there is no display. */
     DisplayHand();
 
     void moveTo (juce::Point<int>);
     void moveBy (juce::Point<int>);
     void press (Button, bool down);
     void press (Key, bool down);
-    /** Presses and lets go, with shift where the keyboard wants it. */
+    /** Presses and releases a key, with shift if the keyboard layout requires it. */
     void tap (Key);
 
-    /** What the display shows there. */
+    /** Returns a screenshot of this area. */
     juce::Image picture (juce::Rectangle<int>);
 
     static Key keyOf (juce::juce_wchar);
-    /** From "ctrl+shift+z", in that order. */
+    /** Parses a key combination such as "ctrl+shift+z". */
     static std::vector<Key> keysOf (const juce::String&);
 
 private:

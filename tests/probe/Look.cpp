@@ -19,7 +19,7 @@ juce::String classOf (const juce::Component& component)
     return name.get();
 }
 
-/** Fields are read directly; what else can be read is what a screen reader would say. */
+/** Returns the content of a text field. For all other components, returns what a screen reader would say. */
 juce::String textOf (juce::Component& component)
 {
     if (const auto* field = dynamic_cast<const juce::TextEditor*> (&component))
@@ -36,7 +36,7 @@ juce::String tooltipOf (juce::Component& component)
     return client == nullptr ? juce::String() : client->getTooltip();
 }
 
-/** A menu item that is off stays enabled as a component; only screen readers learn to pass over it. */
+/** JUCE leaves the component of a disabled menu item enabled. Only its accessibility role shows that it is disabled. */
 bool isEnabled (juce::Component& component)
 {
     const auto* reader = component.getAccessibilityHandler();

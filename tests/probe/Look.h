@@ -5,8 +5,8 @@
 namespace wrenamp::probe
 {
 
-/** Every component that can be seen, parents first, in the window's coordinates: the window's content, then the menus,
-    boxes and call-outs that have windows of their own, each as a tree. */
+/** Describes all visible components, parents before their children, in the coordinates of the window. Begins with the
+    content of the window, followed by menus, dialogs and call-outs, which have windows of their own. */
 juce::var lookAt (const juce::Component& window);
 
 } // namespace wrenamp::probe

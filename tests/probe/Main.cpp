@@ -52,7 +52,7 @@ int main (int argc, char** argv)
             const juce::ScopedJuceInitialiser_GUI framework;
             const wrenamp::probe::Arguments arguments (
                 juce::StringArray (argv + 2, argc - 2), subcommand.numFiles, subcommand.options);
-            // What is installed or built beside the tool must not change what it measures.
+            // The results must not depend on the content that is installed or built on this machine.
             wrenamp::platform::useFactoryFolder (
                 juce::File::getCurrentWorkingDirectory().getChildFile (arguments.option ("factory", "/none")));
             std::cout << juce::JSON::toString (subcommand.run (arguments)) << std::endl;

@@ -8,31 +8,31 @@
 #include <utility>
 #include <vector>
 
-/** What the subcommands of wrenamp-probe share: arguments, sound files and the one JSON answer. */
+/** Functions for all subcommands of wrenamp-probe: arguments, WAV files and the JSON output. */
 namespace wrenamp::probe
 {
 
-/** The whole text as a number, or nothing. */
+/** Returns nothing unless the whole text is a number. */
 std::optional<double> parseNumber (const juce::String&);
 
-/** Ends a subcommand: the message goes to standard error as it is and the exit status is 1. */
+/** An exception that ends a subcommand. The program prints the message to standard error and exits with status 1. */
 struct Refusal : std::runtime_error
 {
     explicit Refusal (const juce::String& message) : std::runtime_error (message.toStdString()) {}
 };
 
-/** A subcommand's words: files in their order, options as "--name=value" in theirs. */
+/** The arguments of a subcommand: files in a fixed order, and options of the form "--name=value". */
 class Arguments
 {
 public:
     Arguments (const juce::StringArray& words, int numFiles, const juce::StringArray& knownOptions);
 
     juce::File file (int index) const;
-    /** The last value given, or the fallback. */
+    /** Returns the last value that was given, or the fallback. */
     juce::String option (const juce::String& name, const juce::String& fallback) const;
-    /** As option, for a number in the given range; anything else is refused. */
+    /** Returns the value of an option as a number. Throws a Refusal if it is not a number in this range. */
     double number (const juce::String& name, double fallback, double lowest, double highest) const;
-    /** Every value given under the name, in order. */
+    /** Returns all values that were given for an option. */
     juce::StringArray all (const juce::String& name) const;
 
 private:
@@ -47,13 +47,13 @@ struct Sound
 };
 
 Sound readWav (const juce::File&);
-/** 32-bit float; the file appears only once it is complete. */
+/** Writes 32-bit floating-point samples. An existing file is replaced only when the new one is complete. */
 void writeWav (const juce::File&, const Sound&);
 
-/** Makes a JSON object of names and values; a number that is not finite becomes null. */
+/** Returns a JSON object. Numbers that are not finite become null. */
 juce::var object (std::initializer_list<std::pair<const char*, juce::var>> properties);
 
-// One function a subcommand, each in a file of its own; the answer is printed by the caller.
+// One function for each subcommand, in a file of its own. Main.cpp prints the JSON that they return.
 juce::var runModel (const Arguments&);
 juce::var runChain (const Arguments&);
 juce::var runCab (const Arguments&);

@@ -18,7 +18,7 @@ public:
     static constexpr int sampleRate = 48000;
     static constexpr int blockSize = 64;
 
-    /** Takes the prepared processor, which outlives it. */
+    /** The processor must be prepared, and must outlive this object. */
     explicit SoundThread (juce::AudioProcessor& processorToPlay) : Thread ("sound"), processor (processorToPlay)
     {
         startThread (Priority::highest);
@@ -26,7 +26,7 @@ public:
 
     ~SoundThread() override { stopThread (-1); }
 
-    /** From now on, once; silence follows. A single channel reaches both inputs. */
+    /** Plays the sound once, starting now. A mono sound goes to both inputs. */
     void play (const Sound& next)
     {
         const juce::ScopedLock betweenBlocks (processor.getCallbackLock());
@@ -41,7 +41,7 @@ private:
         constexpr auto blockLength = Clock::duration (std::chrono::seconds (1)) * blockSize / sampleRate;
         constexpr auto patience = std::chrono::milliseconds (20);
 
-        // What a busy machine has missed by more than a little is lost, as it is with a sound device.
+        // When this thread is more than 20 ms late, the missed time is dropped, as with a sound device.
         for (auto due = Clock::now(); ! threadShouldExit(); due = std::max (due + blockLength, Clock::now() - patience))
         {
             std::this_thread::sleep_until (due);

@@ -9,7 +9,7 @@ namespace wrenamp::probe
 namespace
 {
 
-/** The amplifier with its window open, and what was seen there. */
+/** The amplifier with its window, and the results of the "look" steps. */
 struct Session
 {
     AmpProcessor& amp;
@@ -42,7 +42,7 @@ WindowDriver::Place parsePlace (const juce::var& list)
     return { numbers[0], numbers[1] };
 }
 
-/** The sound at the rate that is played. */
+/** Reads a WAV file and converts it to the sample rate of SoundThread. */
 Sound readSound (const juce::File& file)
 {
     const auto sound = readWav (file);

@@ -13,7 +13,7 @@ namespace wrenamp::probe
 
 using namespace std::chrono_literals;
 
-/** Nothing but the editor, and always as large as that. */
+/** A window that contains only the editor and always has the same size. */
 class WindowDriver::Window final : public juce::Component
 {
 public:
@@ -38,7 +38,7 @@ public:
 
 WindowDriver::WindowDriver (juce::AudioProcessor& processor) : window (std::make_unique<Window> (processor))
 {
-    // Two clicks on one place are a double click only when they are meant as one.
+    // Shorter than the pause after each step, so that the clicks of two steps are not a double click.
     juce::MouseEvent::setDoubleClickTimeout (250);
 }
 
@@ -60,8 +60,8 @@ void WindowDriver::wait (std::chrono::duration<double> time)
     const auto start = std::chrono::steady_clock::now();
     do
     {
-        // Every source, also without news: while the framework waits for an answer of the display, it takes in events
-        // that it would otherwise leave lying until the next one comes.
+        // Call all callbacks, even if no data is waiting. JUCE may have read events from the X11 connection while it
+        // waited for a reply, and would handle them only when the next event arrives.
         for (const auto source : juce::LinuxEventLoopInternal::getRegisteredFds())
             juce::LinuxEventLoopInternal::invokeEventLoopCallbackForFd (source);
         std::this_thread::sleep_for (1ms);
@@ -73,7 +73,7 @@ void WindowDriver::settle (const std::function<bool()>& isIdle)
     auto calmSince = std::chrono::steady_clock::now();
     for (auto windows = 0; std::chrono::steady_clock::now() - calmSince < 300ms; wait (5ms))
     {
-        // A new menu takes no click in its first quarter of a second.
+        // A new menu ignores clicks for a quarter of a second.
         const auto before = std::exchange (windows, juce::Desktop::getInstance().getNumComponents());
         if (! hasFocus() || windows != before || ! isIdle())
             calmSince = std::chrono::steady_clock::now();
@@ -102,7 +102,7 @@ void WindowDriver::drag (Place from, Place to)
     hand.press (DisplayHand::left, true);
     wait (10ms);
 
-    // Relative, because a control may catch the pointer and put it elsewhere while it is dragged.
+    // Relative movements, because some controls move the pointer elsewhere while they are dragged.
     const auto way = onDisplay (to) - onDisplay (from);
     const auto steps = 1 + way.getDistanceFromOrigin() / 4;
     for (int i = 1; i <= steps; ++i)
@@ -130,7 +130,7 @@ void WindowDriver::drop (Place place, const juce::StringArray& files)
     drag.files = files;
     drag.position = under->getTopLevelComponent()->getLocalPoint (nullptr, target);
 
-    // What nobody takes is not dropped: the drag leaves again, so that the next one is asked about anew.
+    // When no component accepts the files, end the drag. JUCE would otherwise not look for a target at the next one.
     auto& peer = *under->getPeer();
     if (peer.handleDragMove (drag))
         peer.handleDragDrop (drag);
@@ -171,7 +171,8 @@ juce::Point<int> WindowDriver::onDisplay (Place place) const
     return window->localPointToGlobal (place).roundToInt();
 }
 
-/** Without a window manager nobody else gives the keyboard to the window, or back to it when a box has closed. */
+/** Returns true when one of our windows has the keyboard focus. Otherwise gives the focus to the main window: without a
+    window manager, nothing else does so after a window has opened or closed. */
 bool WindowDriver::hasFocus()
 {
     for (int i = 0; i < juce::ComponentPeer::getNumPeers(); ++i)

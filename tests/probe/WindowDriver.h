@@ -12,25 +12,23 @@
 namespace wrenamp::probe
 {
 
-/** Opens a processor's editor in a bare window and works in it with pointer and keys, as a player would.
-
-    Places are pixels from the editor's top left corner, as the display shows it.
-*/
+/** Opens a processor's editor in a window and operates it with simulated mouse and keyboard events. Places are in
+    pixels, relative to the top left corner of the editor. */
 class WindowDriver
 {
 public:
     using Place = juce::Point<float>;
     using Keys = std::vector<DisplayHand::Key>;
 
-    /** The processor outlives the window. */
+    /** The processor must outlive this object. */
     explicit WindowDriver (juce::AudioProcessor&);
     ~WindowDriver();
 
-    /** As a host does it: the editor may settle for another size. */
+    /** Asks the editor for a new size, as a host does. The editor may choose another one. */
     void resize (int width, int height);
     void show();
 
-    /** Messages are served while time passes. */
+    /** Handles messages for this time. */
     void wait (std::chrono::duration<double>);
     /** Waits until no window opens or closes any more, the condition holds, and another 0.3 s have passed. */
     void settle (const std::function<bool()>& isIdle);
@@ -43,9 +41,9 @@ public:
     void hold (const Keys&, bool down);
     void type (const juce::String&);
 
-    /** The editor's area of the display, with all that lies over it. */
+    /** Returns a screenshot of the editor, with everything that is in front of it. */
     juce::Image picture();
-    /** What was opened: the editor's frame, which is just as large. */
+    /** Returns the window, which is as large as the editor. */
     const juce::Component& getWindow() const;
 
 private:

@@ -1,5 +1,5 @@
 #!/usr/bin/env bash
-# What others who measure with the tool rely on.
+# Tests the behaviour of wrenamp-probe that other measurements rely on.
 # check.sh PROBE DESIGN
 set -uo pipefail
 
@@ -10,7 +10,7 @@ cd "$folder"
 
 failed=0
 
-# What is refused leaves a message and no sound file behind.
+# Checks that a command fails with an error message and writes no sound file.
 refuse() {
     "$1" "${@:2}" >answer 2>message
     local status=$?
@@ -29,7 +29,7 @@ refuse "$1" chain in.wav out.wav --settle=0 --state=in.wav
 echo '[{"look": true}, {"clock": [1, 1]}]' >steps.json
 refuse "$1" window steps.json
 
-# What is set comes after the state: another cabinet takes the place of the state's own.
+# --set is applied after --state, so the cabinet of --set must replace that of the state.
 "$1" chain in.wav out.wav --settle=0 --save-state=state.xml >before &&
     "$1" chain in.wav out.wav --settle=0 --state=state.xml --set=cab_ir=5 >after || failed=1
 if ! grep -q cab_ir_user before || grep -q cab_ir_user after; then
@@ -37,11 +37,12 @@ if ! grep -q cab_ir_user before || grep -q cab_ir_user after; then
     failed=1
 fi
 
-# Pointer and keys reach the window: the input's trim goes to its end, the amplifier off by a click, the gate on by a key.
+# Simulated mouse and key events reach the window: a drag turns the input trim up, a click switches the amplifier off,
+# and a key switches the gate on.
 coproc display { exec Xvfb -displayfd 1 -nolisten tcp 2>/dev/null; }
 trap 'kill "$display_PID"; rm -rf "$folder"' EXIT
 read -r -t 30 -u "${display[0]}" number
-# The tooltip of the drive's levels appears although they fall, and its text with them.
+# The tooltip of the drive's level display appears although its text changes.
 echo '[{"drag": [20, 274, 20, 40]}, {"click": [396, 44]}, {"keys": "g"}, {"set": {"drive_present": 1}},
        {"play": "in.wav"}, {"hover": [320, 120]}, {"wait": 0.8}, {"look": true}]' >steps.json
 DISPLAY=:$number "$1" window steps.json >answer || failed=1
