@@ -10,9 +10,9 @@ int main (int argc, char** argv)
     if (benchmark::ReportUnrecognizedArguments (argc, argv))
         return 1;
 
-    // Measurements must not follow what is installed.
+    // The results must not depend on the content that is installed on this machine.
     wrenamp::platform::useFactoryFolder (juce::File ("/none/Factory"));
-    // A program of its own: otherwise the framework lets any complaint of the display end it.
+    // When this function is set, JUCE ignores X11 errors. Otherwise Xlib would end the process.
     juce::JUCEApplicationBase::createInstance = []() -> juce::JUCEApplicationBase* { return nullptr; };
     const juce::ScopedJuceInitialiser_GUI framework;
     const juce::ScopedNoDenormals flushed; // as the audio thread runs

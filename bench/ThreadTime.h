@@ -5,7 +5,7 @@
 namespace wrenamp::bench
 {
 
-/** How long this thread worked. What else the machine does meanwhile does not count. */
+/** Returns the processor time that the calling thread spends on `work`. The load of other programs does not count. */
 template <typename Work>
 double secondsOf (const Work& work)
 {

@@ -8,14 +8,14 @@ namespace
 {
 using namespace wrenamp::analysis::test;
 
-/** One tick on a string that rings, with a thirtieth of a second of new input. */
+/** One tick of the tuner, with 1/30 s of new input from a string that rings. */
 void tick (benchmark::State& state, int display)
 {
     const auto rate = static_cast<double> (state.range (0));
     TunerBench bench (rate);
     bench.settings.display = display;
     auto sound = silence (1.0, rate);
-    pluck (sound, rate, { .hz = 90.0, .dampingPerSecond = 0.0 }); // every thirtieth of a second is the same
+    pluck (sound, rate, { .hz = 90.0, .dampingPerSecond = 0.0 }); // three periods in 1/30 s, so the sound repeats
     bench.hear (sound);
 
     for ([[maybe_unused]] auto _ : state)
@@ -31,7 +31,8 @@ void tick (benchmark::State& state, int display)
 BENCHMARK_CAPTURE (tick, needle, wrenamp::analysis::Tuner::Needle)->Name ("Tuner/needle")->Arg (48000)->Arg (192000);
 BENCHMARK_CAPTURE (tick, strobe, wrenamp::analysis::Tuner::Strobe)->Name ("Tuner/strobe")->Arg (48000)->Arg (192000);
 
-/** Three seconds of a strum over six strings: the longest tick is what the interface would notice. */
+/** Three seconds of a strummed chord of six strings. The message thread is blocked for as long as the longest tick
+    takes. */
 void strum (benchmark::State& state)
 {
     auto sound = silence (3.0, 48000.0);

@@ -9,7 +9,7 @@ namespace wrenamp
 namespace
 {
 
-/** A whole design with two microphones, as the program renders it when a knob comes to rest. */
+/** Renders a cabinet design with two microphones, as the program does after a knob was turned. */
 void renderDesign (benchmark::State& benchmark, int kind, const char* name)
 {
     const auto& designs = cabir::presets::factoryEntries (*cabir::presets::userLibrary (kind, {}));

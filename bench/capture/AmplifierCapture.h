@@ -9,7 +9,7 @@
 namespace wrenamp::bench
 {
 
-/** A capture file of the size that most captures of amplifiers have. */
+/** Returns a capture file with random weights. It has the size of most captures of amplifiers. */
 inline std::string amplifierCapture()
 {
     const auto layers = [] (int inputs, int channels, int outputs, bool bias)

@@ -9,8 +9,8 @@ namespace
 {
 using mossgate::nam::NamStage;
 
-/** What the stage adds to its model, resampling included: the time for one second of sound against that of the bare
-    model. */
+/** Measures the overhead of the stage, including resampling: the time for one second of sound, relative to that of the
+    model alone. */
 void costOfTheStage (benchmark::State& state)
 {
     const auto rate = static_cast<double> (state.range (0));

@@ -28,11 +28,10 @@ std::vector<float> noise (int length, float amplitude)
     return samples;
 }
 
-/** The cost of a convolver that is called with blocks of one length. A mean says little about live sound, where the
-    longest callback counts. The work repeats with the convolvers' blocks, so the shortest time of each place in that
-    pattern is its true cost, and the longest of these is the worst callback. The time column is processor time and
-   counts the threads that a convolver may have of its own.
-*/
+/** Measures a convolver that processes blocks of a fixed length. Live sound depends on the longest callback and not on
+    the mean. The work of a partitioned convolver repeats after `pattern` samples. The shortest time at each position of
+    the pattern is its real cost, and the longest of these is the worst callback. The time column is processor time,
+    which includes any threads of the convolver. */
 template <typename Process>
 void measure (benchmark::State& state, int length, int blockSize, Process process)
 {
@@ -40,7 +39,7 @@ void measure (benchmark::State& state, int length, int blockSize, Process proces
     const auto input = noise (blockSize, 0.01f);
     auto block = input;
 
-    // Blocks that no input has reached yet cost nothing.
+    // Fill the convolver first: it skips all blocks that no input has reached yet.
     for (int done = 0; done < length + 2 * pattern; done += blockSize)
         process (block.data());
 
@@ -67,7 +66,7 @@ void convolve (benchmark::State& state)
 {
     const auto length = static_cast<int> (state.range (0)), blockSize = static_cast<int> (state.range (1));
     const auto response = noise (length, 0.01f);
-    constexpr auto maximumLength = 240000; // as the cabinet is prepared, however short its response is
+    constexpr auto maximumLength = 240000; // the cabinet is always prepared for this length
     PartitionedConvolver convolver;
     if (! convolver.prepare (maximumLength, 1, 1) || ! convolver.load (response.data(), length))
         return state.SkipWithError ("cannot prepare");
@@ -85,8 +84,8 @@ void arguments (benchmark::internal::Benchmark* convolver)
 BENCHMARK (convolve)->Name ("Convolver/ours")->Apply (arguments);
 
 #ifdef WREN_HAS_ZITA_CONVOLVER
-/** The yardstick: an established convolver, which gives its long blocks to threads. Each one lives on until the program
-    ends, because the library sometimes waits forever for its threads to stop. */
+/** An established convolver for comparison, which processes long blocks on separate threads. The instances are kept
+    until the program ends, because the library sometimes waits for ever for its threads to stop. */
 Convproc* zitaConvolver (int length, unsigned int blockSize)
 {
     static std::map<std::pair<int, unsigned int>, Convproc*> convolvers;
@@ -134,7 +133,7 @@ void convertRate (benchmark::State& state)
 }
 BENCHMARK (convertRate)->Name ("resample/fiveSeconds")->Unit (benchmark::kMillisecond);
 
-/** One step of a knob that shapes the response. */
+/** One step of a knob that filters the impulse response. */
 void shapeResponse (benchmark::State& state)
 {
     wrenamp::dsp::CabConvolver cabinet;

@@ -14,7 +14,8 @@ namespace wrenamp
 
 namespace
 {
-/** Plays stereo sound in blocks of 64. "core_%" is what playing live takes of one processor core. */
+/** Plays stereo sound in blocks of 64 samples. "core_%" is the share of a processor core that this takes in real
+    time. */
 void play (benchmark::State& state, const std::vector<test::StageRow>& rows)
 {
     constexpr auto blockLength = 64;

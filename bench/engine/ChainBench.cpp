@@ -15,15 +15,15 @@ namespace
 
 using namespace wrenamp;
 
-/** What the whole amplifier takes with one capture and a cabinet of 0.1 s, against its stages on their own. They play
-    the same sound in turn, so that a busy machine disturbs both alike. */
+/** Compares the complete amplifier, with one capture and a cabinet of 0.1 s, to the sum of its stages. Both play each
+    block in turn, so that other load on the machine affects both. */
 void costOfTheChain (benchmark::State& state)
 {
     constexpr auto blockSize = bench::PreparedAmp::blockSize;
     const auto capture = bench::amplifierCapture();
     bench::PreparedAmp amp (capture);
     amp.loadCabinet (0.1);
-    amp.set (ids::stereoMode, 2.0f); // one amplifier, two sides
+    amp.set (ids::stereoMode, 2.0f); // one amplifier with stereo effects
     amp.settle();
 
     mossgate::nam::NamStage captureStage;
@@ -38,7 +38,7 @@ void costOfTheChain (benchmark::State& state)
             if (row.name == name)
                 stages.push_back (row.make());
 
-    constexpr auto numBlocks = 2048; // the cabinet shares its work out over a power of two of blocks
+    constexpr auto numBlocks = 2048; // the cabinet's convolver spreads its work over a power of two
     const auto sound = test::plucked (blockSize * numBlocks);
     std::vector<float> left (blockSize), right (blockSize);
     float* const channels[] = { left.data(), right.data() };
@@ -49,7 +49,7 @@ void costOfTheChain (benchmark::State& state)
             std::copy_n (sound.data() + position, blockSize, channel);
     };
 
-    // Each block is played many times and its best time counts: the others are the machine's doing.
+    // Each block is played many times, and the shortest time counts. Other programs cause the longer ones.
     std::vector<double> blocks (numBlocks, 1.0), stagesOfBlocks (numBlocks, 1.0);
     for ([[maybe_unused]] auto _ : state)
     {

@@ -17,11 +17,11 @@
 namespace wrenamp::bench
 {
 
-/** The guitar edition on a new account, at 48 kHz in blocks of 64. */
+/** The guitar edition with an empty home folder, at 48 kHz and in blocks of 64 samples. */
 class PreparedAmp
 {
 public:
-    /** With this capture in the library, if there is one. */
+    /** `capture` is the content of a capture file, which is added to the library. Empty for none. */
     explicit PreparedAmp (const std::string& capture = {})
     {
         if (! capture.empty())
@@ -40,6 +40,7 @@ public:
         amp->processBlock (block, noMidi);
     }
 
+    /** Plays silence until everything is loaded and all crossfades are over. */
     void settle()
     {
         std::vector<float> left (blockSize), right (blockSize);
@@ -54,7 +55,7 @@ public:
         }
     }
 
-    /** Plays through a response of noise that dies away. */
+    /** Loads a cabinet whose impulse response is decaying noise. */
     void loadCabinet (double seconds, double sampleRate = 48000.0)
     {
         std::minstd_rand random;

@@ -7,7 +7,7 @@ namespace
 
 using namespace wrenamp;
 
-/** Another cabinet of five seconds in each of the first snapshots. */
+/** Loads a different impulse response of five seconds into each of the first snapshots. */
 void loadCabinets (bench::PreparedAmp& amp, int snapshots, double sampleRate)
 {
     for (int slot = 0; slot < snapshots; ++slot)
@@ -17,7 +17,7 @@ void loadCabinets (bench::PreparedAmp& amp, int snapshots, double sampleRate)
     }
 }
 
-/** How long a host waits for the state while a knob moves, with 8 MB of impulse responses in it. */
+/** How long it takes to get the state while a knob moves, with 8 MB of impulse responses in it. */
 void saveWhileAKnobMoves (benchmark::State& state)
 {
     bench::PreparedAmp amp;
@@ -37,7 +37,7 @@ void saveWhileAKnobMoves (benchmark::State& state)
 }
 BENCHMARK (saveWhileAKnobMoves)->Name ("Engine/saveWhileAKnobMoves")->Unit (benchmark::kMillisecond)->Iterations (200);
 
-/** How long the window stands still while such a state is loaded. */
+/** How long the message thread is blocked while such a state is loaded. */
 void loadState (benchmark::State& state)
 {
     bench::PreparedAmp amp;
@@ -57,7 +57,7 @@ void loadState (benchmark::State& state)
 }
 BENCHMARK (loadState)->Name ("Engine/loadState")->Unit (benchmark::kMillisecond)->Iterations (10);
 
-/** How long the window stands still when another cabinet of five seconds is chosen. */
+/** How long the message thread is blocked when another cabinet of five seconds is chosen. */
 void chooseALongCabinet (benchmark::State& state)
 {
     bench::PreparedAmp amp;

@@ -24,7 +24,7 @@ constexpr std::pair<std::size_t, const char*> slots[] {
     { indexOf (Stage::out), "out" },     { LoadMeter::total, "core_%" },
 };
 
-/** The share of one block that a stage took, which the meter only tells smoothed. */
+/** Calculates the load of the latest block from the smoothed mean, which is all that the load meter provides. */
 class NewestLoad
 {
 public:
@@ -38,14 +38,14 @@ private:
     float last = 0.0f;
 };
 
-/** What a full sound takes of one processor core, and each stage's part in it: gate, compressor, drive, one capture,
-    equaliser, delay, reverb, cabinet and limiter, with the tuner listening. */
+/** Measures the share of a processor core that a typical sound takes, in total and for each stage: gate, compressor,
+    drive, one capture, equaliser, delay, reverb, cabinet and limiter. The tuner is on as well. */
 void typicalSound (benchmark::State& state, const std::vector<const char*>& switchedOff, bool paced)
 {
     constexpr auto blockSize = bench::PreparedAmp::blockSize;
     bench::PreparedAmp amp (bench::amplifierCapture());
     amp.loadCabinet (0.1);
-    amp.set (ids::stereoMode, 2.0f); // one amplifier, two sides
+    amp.set (ids::stereoMode, 2.0f); // one amplifier with stereo effects
     for (const auto* id : { ids::tunerOn,
                             ids::gateOn,
                             ids::compPresent,
@@ -65,12 +65,12 @@ void typicalSound (benchmark::State& state, const std::vector<const char*>& swit
         amp.set (id, 0.0f);
     amp.settle();
 
-    constexpr auto numBlocks = 2048; // the cabinet shares its work out over a power of two of blocks
+    constexpr auto numBlocks = 2048; // the cabinet's convolver spreads its work over a power of two
     const auto sound = test::plucked (blockSize * numBlocks);
     std::vector<float> left (blockSize), right (blockSize);
     float* const channels[] = { left.data(), right.data() };
 
-    // Each block is played many times and its best time counts: the others are the machine's doing.
+    // Each block is played many times, and the shortest time counts. Other programs cause the longer ones.
     std::array<std::vector<float>, LoadMeter::slotCount> best;
     best.fill (std::vector<float> (numBlocks, 100.0f));
     std::array<NewestLoad, LoadMeter::slotCount> newest;
@@ -100,10 +100,10 @@ const auto registered = []
     const auto add = [] (const char* name, std::vector<const char*> switchedOff, bool paced)
     {
         benchmark::RegisterBenchmark (name, [=] (benchmark::State& state) { typicalSound (state, switchedOff, paced); })
-            ->Iterations (12 * 2048); // the same for all, since more turns find better times
+            ->Iterations (12 * 2048); // the same for all, because more repetitions find shorter times
     };
     add ("Engine/typicalSound", {}, false);
-    // As a device calls for its blocks: between two of them other programs use the processor and its caches.
+    // In real time, as with a sound device: between two blocks, other programs use the processor and its caches.
     add ("Engine/typicalSoundByTheClock", {}, true);
     add ("Engine/typicalSoundStagesOff",
          { ids::compOn, ids::driveOn, ids::preampOn, ids::delayOn, ids::reverbOn, ids::limiterOn },

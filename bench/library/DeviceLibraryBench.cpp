@@ -10,7 +10,7 @@ using wrenamp::device::DeviceLibrary;
 namespace
 {
 
-/** A home with 500 captures of 300 kB, about as trainers write them. */
+/** A home folder with 500 captures of 300 kB, similar to those that trainers write. */
 class Captures
 {
 public:
@@ -44,7 +44,7 @@ void listCapturesFirst (benchmark::State& state)
     for (auto _ : state)
         scan();
 }
-// Each run has a home of its own, so one iteration is what the program's start pays.
+// Each repetition starts with a new home folder. Its only iteration therefore measures a start without a cache.
 BENCHMARK (listCapturesFirst)->Iterations (1)->Repetitions (5)->Unit (benchmark::kMillisecond);
 
 void listCapturesAgain (benchmark::State& state)

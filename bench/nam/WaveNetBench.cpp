@@ -37,7 +37,7 @@ std::vector<LayerArrayParams> referenceShape()
     return { stack (1, 16, 8, false), stack (16, 8, 1, true) };
 }
 
-/** The weights of all products that a sample needs; biases are no products. */
+/** Returns the number of weights that are multiplied for each sample. Biases are only added. */
 double multiplyAddsPerSample (const std::vector<LayerArrayParams>& shape)
 {
     double count = 0.0;
@@ -48,11 +48,11 @@ double multiplyAddsPerSample (const std::vector<LayerArrayParams>& shape)
         count +=
             channels * array.input_size + static_cast<double> (array.num_layers()) * layer + channels * array.head_size;
     }
-    const double unused = shape.back().channels; // what the last layer would pass on is never computed
+    const double unused = shape.back().channels; // the last layer's output to a next layer is never computed
     return count - unused * unused;
 }
 
-// What one core can do at most: enough independent sums to keep every multiplier busy.
+// Measures the peak performance of a core, with enough independent sums to keep all its multipliers busy.
 #define DEFINE_PEAK(name, processor, lanes)                                                                            \
     __attribute__ ((target (processor))) double name()                                                                 \
     {                                                                                                                  \
@@ -78,7 +78,8 @@ DEFINE_PEAK (peakAvx2, "avx2,fma", 8)
 DEFINE_PEAK (peakAvx512, "avx512f", 16)
 #endif
 
-/** Fused multiply-adds a second with the registers of that version; 0 for one that has none. */
+/** Returns the highest possible number of fused multiply-adds per second in the registers of this version. Returns 0
+    for other versions. */
 double peakOf (const kernels::Version& version)
 {
 #if defined(__x86_64__)
@@ -90,7 +91,8 @@ double peakOf (const kernels::Version& version)
     return 0.0;
 }
 
-/** share: of the multiply-adds that the core can do, measured beside the model. load: of one core at 48 kHz. */
+/** The counter "share" compares the model's multiply-adds to the highest possible number, which is measured at the same
+    time. "load" is the share of a core that the model takes at 48 kHz. */
 void runWaveNet (benchmark::State& state, const kernels::Version& version)
 {
     const auto shape = referenceShape();
@@ -112,10 +114,10 @@ void runWaveNet (benchmark::State& state, const kernels::Version& version)
     auto* out = output.data();
 
     double bestPeak = 0.0;
-    double bestRate = 0.0; // samples a second
+    double bestRate = 0.0; // samples per second
     for (auto _ : state)
     {
-        constexpr int samples = 2048; // short enough to run undisturbed now and then
+        constexpr int samples = 2048; // short enough that some runs are not interrupted
         const auto start = std::chrono::steady_clock::now();
         for (int done = 0; done < samples; done += block)
             stack.process (&in, &in, &out, 1.0f, block);

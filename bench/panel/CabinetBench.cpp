@@ -22,7 +22,7 @@ juce::MemoryBlock longestResponse()
     return bytes;
 }
 
-/** What each of the sixty steps a second costs while the picture of the response zooms. */
+/** One of the 60 frames per second while the picture of the impulse response zooms. */
 void responseZoomStep (benchmark::State& state)
 {
     const mossgate::appkit::IrEnvelope envelope (longestResponse());

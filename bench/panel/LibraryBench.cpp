@@ -7,7 +7,7 @@
 namespace
 {
 
-/** A library of 5,000 impulse responses in one folder, shown as large as the set-up page shows it. */
+/** A library of 5,000 impulse responses in one folder, displayed in the size that it has on the set-up page. */
 class LargeLibrary
 {
 public:

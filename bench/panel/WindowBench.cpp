@@ -12,7 +12,7 @@ namespace wrenamp::bench
 namespace
 {
 
-/** The whole window on the display, which the benchmark needs. */
+/** A window with the complete editor. Needs a display. */
 class ShownWindow final : public juce::Component
 {
 public:
@@ -32,7 +32,7 @@ private:
     AmpEditor editor;
 };
 
-/** Hands the amplifier sound at the pace of a sound device. */
+/** Plays through the amplifier in real time, like a sound device. */
 class Player
 {
 public:
@@ -68,7 +68,8 @@ private:
     std::thread thread { [this] { run(); } };
 };
 
-/** What the message thread works in one second. The line without a window is what the engine and this loop take. */
+/** Measures the processor time of the message thread in one second. The result without a window is the part of the
+    engine and of this loop. */
 void secondOfPlaying (benchmark::State& state, bool hasWindow, bool plucks)
 {
     PreparedAmp amp;
@@ -88,7 +89,7 @@ void secondOfPlaying (benchmark::State& state, bool hasWindow, bool plucks)
         state.SetIterationTime (secondsOf ([&] { serveFor (1.0); }));
 }
 
-/** From nothing to the first picture. */
+/** Measures the time until a new editor is painted for the first time. */
 void opening (benchmark::State& state)
 {
     PreparedAmp amp;
