@@ -1,4 +1,4 @@
-// Renders a cabinet design to a response, byte for byte as the program does.
+// Renders a cabinet design to an impulse response. The file is identical to the one that the program renders.
 // render-cabinet DESIGN.toml OUT.wav
 #include "cabir/CabRender.h"
 #include "cabir/Presets.h"

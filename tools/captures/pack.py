@@ -1,7 +1,7 @@
-"""Puts trained captures into device packs: pack.py WORK PACKS
+"""Makes device packs from trained captures: pack.py WORK PACKS
 
-A pack is a folder with the captures of one amplifier along its gain knob, a picture, and rig.json, which says how to
-play them.
+A pack is a folder with captures of one amplifier at several positions of its gain knob, a picture, and rig.json, which
+describes how to play them.
 """
 import json
 import os
@@ -22,7 +22,7 @@ NETWORK = {"Bass": (["low_shelf", "bell"], [100, 400]), "Middle": (["bell", "hig
            "Treble": (["high_shelf", "bell"], [1500, 500]), "Presence": (["high_shelf"], [2800])}
 NETWORK_FIRST = ("tarn", "tarn-drive", "kettle")   # their tone controls come before most of the distortion
 BRIGHT = ("tarn", "tarn-drive")                    # have a switch for a small capacitor across the gain knob
-HEADROOM_DB = 2                                    # keeps the hardest strokes of a clean sound below the limiter
+HEADROOM_DB = 2                                    # keeps the loudest notes of a clean sound below the limiter
 PACKS = [
     dict(folder="Alder Crunch", name="Crunch", model="Alder", amp="alder", tone_type="crunch", tubes=5, tone=NETWORK,
          voicing="From a warm edge to a roar that follows the hand"),
@@ -32,7 +32,8 @@ PACKS = [
          tone=NETWORK | {"Depth": (["bell"], [90])}, voicing="Tight and saturated, made for low strings"),
     dict(folder="Kettle", name="Kettle", model="Kettle", amp="kettle", tone_type="edge", tubes=3,
          tone={"Tone": (["high_shelf", "bell"], [2500, 6000])}, voicing="Small, warm, and soon cooking"),
-    # A clean sound follows the hand, so a softer one is much quieter than on the other channel: they meet half-way.
+    # The clean channel compresses less, so that quiet playing is much quieter than on the drive channel. The trims are
+    # a compromise between quiet and loud playing.
     dict(folder="Tarn Clean", name="Clean", model="Tarn", amp="tarn", tone_type="clean", tubes=4, tone=NETWORK,
          voicing="Clear water, until it is pushed hard", trim_db=0.8),
     dict(folder="Tarn Drive", name="Drive", model="Tarn", amp="tarn-drive", tone_type="edge", tubes=5, tone=NETWORK,
@@ -41,7 +42,7 @@ PACKS = [
 
 
 def layers_of(weights):
-    """The weights of both arrays in the order of a capture file, for a signal that stands still."""
+    """Yields the weights of both layer arrays, with the taps of each kernel added up, as for a constant input."""
     at = 0
 
     def take(*shape):
@@ -57,7 +58,7 @@ def layers_of(weights):
 
 
 def at_rest(weights):
-    """What the capture gives for silence, before the last scale."""
+    """Returns the capture's output for silence, before the final scaling."""
     x, head = np.zeros(1), 0
     for rechannel, layers, last, bias in layers_of(weights[:-1]):
         x = rechannel @ x
@@ -70,7 +71,7 @@ def at_rest(weights):
 
 
 def capture(weights, in_phase):
-    """A capture container with 32-bit weights. Silence stays silent, and the output moves with the input."""
+    """Returns a capture file with 32-bit weights. Removes the DC offset, and inverts an output that is not in phase."""
     weights = weights.copy()
     weights[-2] -= at_rest(weights)
     if not in_phase:
@@ -88,7 +89,8 @@ def capture(weights, in_phase):
 
 
 def level(played):
-    """Decibels to turn a capture down by: half of what its peaks stick out further than those of a driven sound."""
+    """Returns the gain of a capture in decibels. Its peaks are allowed 8 dB above its RMS level; half of the excess is
+    turned down."""
     crest = 20 * np.log10(np.abs(played).max() / np.sqrt(np.mean(played ** 2)))
     return min(0, (8 - crest) / 2) - HEADROOM_DB
 
@@ -131,7 +133,7 @@ def write(work, packs, spec):
             "chain": [device]}
     with open(f"{folder}/rig.json", "w") as f:
         text = json.dumps(pack, indent=1)
-        # What holds no further list or object stands on one line.
+        # Put each list or object that contains no other one on a single line.
         f.write(re.sub(r"[\[{][^][{}]*[]}]", lambda inner: " ".join(inner[0].split()), text) + "\n")
 
 
