@@ -1,10 +1,14 @@
-# Writes the framework's stand-alone holder and window with these things added: an input picker that chooses among the
-# device's inputs, a current holder that can be found without a window, a player that is offered the picked lanes only,
-# a sound device that is opened when the window is there, a bar that also says why nothing can be heard, an editor that
-# takes any size the desktop gives the window, a menu whose items the program can take over, a folder for saved states
-# that is there, a look at them before they are loaded, a sound that is quickly stored, and a settings dialog that opens
-# above the window and has the keyboard in it. Every edit must find its place exactly once, so that another version of
-# the framework stops here and not in the sound.
+# Writes a copy of JUCE's StandalonePluginHolder and StandaloneFilterWindow with these changes:
+#   - An input picker selects among the inputs of the device. The AudioProcessorPlayer only sees the picked channels.
+#   - StandalonePluginHolder::getInstance() also works without a window.
+#   - The sound device is opened after the window.
+#   - The window's notification bar also shows why nothing can be heard.
+#   - The editor takes any size that the desktop gives the window.
+#   - The program can handle menu items itself.
+#   - The dialogs for saved states open in a folder that exists, and a state is checked before it is loaded.
+#   - The processor's state is stored faster.
+#   - The settings dialog opens in front of the window and has the keyboard focus.
+# Each edit must match exactly once. With another version of JUCE, the build then fails here, and not the program later.
 function(derive_holder source destination)
     file(READ ${source} text)
 
@@ -36,15 +40,15 @@ function(derive_holder source destination)
 
     edit("    static StandalonePluginHolder* getInstance()"
          "    using InputPicker = wrenamp::InputPicker;
-    InputPicker* inputPicker = nullptr; // set it only under the device manager's callback lock
+    InputPicker* inputPicker = nullptr; // change it only under the device manager's callback lock
     AudioBuffer<float> pickedInputBuffer;
-    std::optional<wrenamp::PickedLanes> shownDevice; // the AudioProcessorPlayer asks it while the device plays
+    std::optional<wrenamp::PickedLanes> shownDevice; // used by the AudioProcessorPlayer while the device plays
 
-    Value soundProblem; // what the window's bar says instead of the muted input; empty while all is well
+    Value soundProblem; // error message for the window's notification bar, or empty
     bool soundWasOpened = false;
-    std::function<bool()> canListDevices;
+    std::function<bool()> canListDevices; // if it returns false, the settings dialog does not open
 
-    /** Looking for devices takes longer than all the rest, so the window comes first. */
+    /** Call after the window has opened, because searching for devices takes long. */
     void openSound()
     {
         soundWasOpened = true;
@@ -55,7 +59,7 @@ function(derive_holder source destination)
     const ScopedValueSetter<StandalonePluginHolder*> isCurrent { current, this, nullptr };
     static StandalonePluginHolder* getInstance() { return current; }
     static StandalonePluginHolder* holderOfFirstWindow()")
-    # Version 7 defines it outside its class, and includes a neighbour of the source.
+    # JUCE 7 defines getInstance() outside the class, and includes a header by a relative path.
     string(REPLACE "StandalonePluginHolder::getInstance()" "StandalonePluginHolder::holderOfFirstWindow()" text "${text}")
     string(REPLACE "\"../utility/" "\"juce_audio_plugin_client/utility/" text "${text}")
 
@@ -63,7 +67,7 @@ function(derive_holder source destination)
         reloadPluginState();"
          "        shouldMuteInput.setValue (settings == nullptr || settings->getBoolValue (\"shouldMuteInput\", true));
         reloadPluginState();")
-    # Another device than the chosen one may be a microphone in front of loudspeakers.
+    # Never open a default device in place of the chosen one: its microphone could be in front of the loudspeakers.
     edit("savedState.get(),
                                   true,"
          "savedState.get(),
@@ -97,7 +101,7 @@ function(derive_holder source destination)
 
         player.audioDeviceAboutToStart (&shownDevice.emplace (*device));
 
-        // Only now: this may have changed the processor between mono and stereo.
+        // Only now, because AudioProcessorPlayer may have changed the processor between mono and stereo.
         pickedInputBuffer.setSize (getNumInputChannels(), device->getCurrentBufferSizeSamples());
         pickedInputBuffer.clear();")
     edit("            void paint (Graphics& g) override
@@ -126,7 +130,7 @@ function(derive_holder source destination)
     edit("void valueChanged (Value& value) override     { inputMutedChanged (value.getValue()); }"
          "void valueChanged (Value&) override     { inputMutedChanged (inputMutedValue.getValue()); }")
 
-    # The framework's own way takes ten times as long, and this happens while the player turns a knob.
+    # JUCE's encoder takes ten times as long, and the state is stored while the player turns a knob.
     edit("data.toBase64Encoding()" "wrenamp::platform::textOf (wrenamp::binaryToText (data))")
 
     edit("            f = File::getSpecialLocation (File::userDocumentsDirectory);"
@@ -136,7 +140,7 @@ function(derive_holder source destination)
                 wrenamp::tellOfNoState (fc.getResult());
             else if (! data.isEmpty())")
 
-    # With a frame of the desktop's own, GNOME calls the dialog minimised until it has one, and version 7 closes it.
+    # With a native title bar, GNOME first reports the new dialog as minimised, and JUCE 7 then closes it.
     edit("o.useNativeTitleBar             = true;" "o.useNativeTitleBar             = false;")
 
     edit("        o.launchAsync();"
@@ -144,16 +148,16 @@ function(derive_holder source destination)
         mossgate::appkit::keepInPlace (dialog);
         wrenamp::passKeyboardOn (dialog);")
 
-    # A click on the bar would take the keyboard from the amplifier.
+    # A click on the notification bar must not take the keyboard focus from the amplifier.
     edit("            settingsButton.addListener (settingsButtonListener);"
          "            settingsButton.addListener (settingsButtonListener);
             for (auto* part : std::initializer_list<Component*> { this, &notification, &settingsButton })
                 part->setMouseClickGrabsKeyboardFocus (false);")
 
-    # The room that "Settings..." needs in our font.
+    # The width of the "Settings..." button in our font.
     edit("removeFromRight (70)" "removeFromRight (84)")
 
-    # What the player drags was checked on its way here.
+    # Do not constrain the editor again: the window is already constrained while the player resizes it.
     edit("editor->setBoundsConstrained (editor->getLocalArea"
          "editor->setBounds (editor->getLocalArea")
 
@@ -164,5 +168,5 @@ function(derive_holder source destination)
         pickedInputBuffer.setSize (0, 0);")
 
     set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${source})
-    file(CONFIGURE OUTPUT ${destination} CONTENT "${text}" @ONLY) # writes only what has changed
+    file(CONFIGURE OUTPUT ${destination} CONTENT "${text}" @ONLY) # leaves the file alone if nothing has changed
 endfunction()

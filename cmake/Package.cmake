@@ -17,12 +17,12 @@ set(CPACK_DEBIAN_FILE_NAME DEB-DEFAULT)
 set(CPACK_DEBIAN_PACKAGE_HOMEPAGE https://${host})
 set(CPACK_DEBIAN_PACKAGE_SECTION sound)
 set(CPACK_DEBIAN_PACKAGE_SHLIBDEPS ON)
-# The framework opens these when it runs.
+# JUCE loads these libraries at run time.
 set(CPACK_DEBIAN_PACKAGE_DEPENDS "libx11-6, libxext6, libxcursor1, libxinerama1, libxrandr2")
 set(CPACK_DEBIAN_PACKAGE_RECOMMENDS "fonts-dejavu-core, libjack-jackd2-0 | pipewire-jack, xdg-utils")
 include(CPack)
 
-# Our licence, and those of what is built in, as they came with it.
+# Our licence and the original licences of everything that is built in.
 file(READ resources/package/copyright licences)
 foreach(part
         "The font Michroma:${PROJECT_SOURCE_DIR}/resources/fonts/Michroma-OFL.txt"

@@ -1,21 +1,22 @@
-# Reads headers that many sources include once and for all. Each source still includes what it uses.
+# Precompiles headers for a target. Each source still includes all headers that it uses.
 function(wren_ready_made target)
     target_precompile_headers(${target} PRIVATE ${ARGN})
-    # The compiler cache reads this line in place of 300 MB, for every file.
+    # For every source file, ccache reads this line instead of the precompiled header of 300 MB.
     file(GENERATE OUTPUT ${CMAKE_CURRENT_BINARY_DIR}/CMakeFiles/${target}.dir/cmake_pch.hxx.gch.sum
         CONTENT "${ARGN} ${JUCE_VERSION} ${CMAKE_CXX_COMPILER_VERSION} ${CMAKE_BUILD_TYPE} ${WREN_SANITIZE}\n")
 endfunction()
 
-# A folder of src/ as a library.
+# Makes a library of a folder in src/.
 #
 #   wren_module(capture SOURCES ... USES nam dsp library [LINKS Some::Package] [OPTIMISED] [LIGHT])
 #
-# Rooms of a folder are modules too: panel/amp is the library wren_panel_amp.
-# USES names the modules that the folder includes itself, and the test includes_of_<name> refuses one too few or too
-# many. Headers take longer to read than most sources of ours, so eight are compiled together, whose private names must
-# differ; CMake leaves those alone that have flags of their own.
-# OPTIMISED folders are compiled for speed in debug builds too, because sound that is rendered late is not sound.
-# LIGHT ones read so little of the framework that its ready-made headers would cost them more time than they save.
+# Subfolders can be modules too: panel/amp is the library wren_panel_amp.
+# USES names all modules whose headers the folder includes, and no others. The test includes_of_<name> checks this.
+# Eight sources at a time are compiled as one, because parsing the headers takes longer than compiling most of our
+# sources. Names in unnamed namespaces must therefore differ within a folder. CMake compiles sources with options of
+# their own separately.
+# OPTIMISED modules are also optimised in debug builds, which would otherwise be too slow to play in real time.
+# LIGHT modules include so little of JUCE that its precompiled headers would take more time than they save.
 function(wren_module name)
     cmake_parse_arguments(ARG "OPTIMISED;LIGHT" "" "SOURCES;USES;LINKS" ${ARGN})
     string(REPLACE "/" "_" target wren_${name})
@@ -28,7 +29,7 @@ function(wren_module name)
         if(ARG_OPTIMISED)
             target_compile_options(${target} PRIVATE $<$<CONFIG:Debug>:-O2>)
         endif()
-        # Headers that were read for another kind of code would not do.
+        # GCC accepts precompiled headers only with the optimisation that they were compiled with.
         if(framework IN_LIST ARG_USES AND NOT ARG_LIGHT AND NOT (ARG_OPTIMISED AND CMAKE_BUILD_TYPE STREQUAL Debug))
             target_precompile_headers(${target} REUSE_FROM wren_headers)
         endif()
@@ -52,11 +53,12 @@ function(wren_module name)
         COMMAND ${PROJECT_SOURCE_DIR}/cmake/check-includes.sh ${name} ${ARG_USES})
 endfunction()
 
-# Sources of the current folder for a program that all modules share.
+# Adds sources of the current folder to a program that all modules share.
 function(wren_add_to program)
     cmake_parse_arguments(ARG "" "" "SOURCES;USES;LINKS" ${ARGN})
     target_sources(${program} PRIVATE ${ARG_SOURCES})
-    # Eight sources at a time here too, and never those of two folders: a new test stirs up its own folder alone.
+    # Eight sources at a time are compiled as one here too, but never from two folders: a new test then causes only its
+    # own folder to be compiled again.
     set_target_properties(${program} PROPERTIES UNITY_BUILD ON UNITY_BUILD_MODE GROUP)
     file(RELATIVE_PATH folder ${PROJECT_SOURCE_DIR} ${CMAKE_CURRENT_SOURCE_DIR})
     string(MAKE_C_IDENTIFIER ${folder} folder)
@@ -71,17 +73,18 @@ function(wren_add_to program)
     target_link_libraries(${program} PRIVATE ${ARG_USES} ${ARG_LINKS})
 endfunction()
 
-# The tests of one module, all linked into the one test binary.
+# Adds the tests of one module to wrenamp-tests.
 function(wren_tests)
     wren_add_to(wrenamp-tests ${ARGN})
 endfunction()
 
-# The measurements of one module, all linked into wrenamp-bench.
+# Adds the benchmarks of one module to wrenamp-bench.
 function(wren_bench)
     wren_add_to(wrenamp-bench ${ARGN})
 endfunction()
 
-# The framework's own flags, but for one: asking whether a number has changed is an exact comparison.
+# JUCE's recommended warnings without -Wfloat-equal. An exact comparison is right to find out whether a value has
+# changed.
 get_target_property(warnings juce::juce_recommended_warning_flags INTERFACE_COMPILE_OPTIONS)
 list(REMOVE_ITEM warnings -Wfloat-equal)
 add_library(wren_warnings INTERFACE)

@@ -1,5 +1,5 @@
 #!/bin/sh
-# Holds the includes below the current folder to the modules that its USES names: no other one, and each of them.
+# Checks that the sources in and below the current folder include headers of exactly the modules that its USES names.
 #   check-includes.sh OWN_NAME MODULE...
 own=$1
 shift
