@@ -25,7 +25,7 @@ using wrenamp::tell;
 constexpr int copiedShownTicks = 27;
 constexpr float pulseStep = 0.14f;
 
-/** Only the letters that may stand there, with single dashes between words. */
+/** Returns the name as used in links: lower-case letters, digits and single dashes. */
 juce::String slugOf (const juce::String& name)
 {
     const auto letters = name.toLowerCase().retainCharacters ("abcdefghijklmnopqrstuvwxyz0123456789-");
@@ -50,7 +50,7 @@ void drawDefaultIcon (juce::Graphics& g, bool hover, juce::Point<float> centre, 
     g.setColour (lilac);
     g.drawEllipse (circle (24.0f), 1.6f * unit);
 
-    // Pointing inwards from above, and the same from the three other sides
+    // One chevron on each side, pointing inwards
     juce::Path chevrons;
     for (int side = 0; side < 4; ++side)
     {
@@ -226,7 +226,7 @@ void AboutPanel::buildDonation (const juce::String& format)
     addAndMakeVisible (donateButton);
 }
 
-/** The address under the mouse stands at the bottom. */
+/** Listens for the pointer on links, to show their address at the bottom of the panel. */
 void AboutPanel::listenToLinks()
 {
     for (auto* child : getChildren())
@@ -300,12 +300,12 @@ void AboutPanel::layOutBrand (juce::Rectangle<int> band)
             --height;
         const auto width = brandMark->preferredWidth (height);
         const auto left = std::min (band.getCentreX() - width / 2, band.getRight() - closeRoom - width);
-        const auto margin = juce::roundToInt (brandMark->layout (height).logo.getX()); // empty, before the logo
+        const auto margin = juce::roundToInt (brandMark->layout (height).logo.getX()); // empty space left of the logo
         brandMark->setBounds (left - margin, band.getCentreY() - height / 2, width + margin, height);
         return;
     }
 
-    // An icon before the name, the makers' logo before the byline
+    // The icon and name of the product at the left, the makers' logo and the byline at the right
     auto left = band.removeFromLeft (band.getWidth() / 2).withTrimmedLeft (76);
     auto right = band.withTrimmedLeft (76);
     titleHeight = 44.64f;

@@ -19,22 +19,22 @@
 namespace mossgate::appkit
 {
 
-/** What the About panel says about a product. */
+/** The contents of the About panel. */
 struct AboutConfig
 {
     using Painter = std::function<void (juce::Graphics&, juce::Point<float> centre, float size)>;
 
     juce::String productName;
     juce::String byline;
-    juce::String productPageLink, makerSiteLink, donateLink; // with where the user comes from
+    juce::String productPageLink, makerSiteLink, donateLink; // with a query that tells where the user comes from
     juce::String commit;
     juce::int64 buildTime = 0; // UTC, YYYYMMDDhhmmss
     bool dirty = false;
     juce::String platform, architecture, builder, edition;
     std::vector<BuildComponent> components;
-    Painter iconPainter; // none: the makers' own
+    Painter iconPainter; // if empty, drawDefaultIcon() is used
     Painter logoPainter;
-    std::optional<wrenamp::ProductInfo> product; // without it name and byline stand in for the brand
+    std::optional<wrenamp::ProductInfo> product; // if empty, the panel shows productName and byline
     juce::Colour brandColour { wrenamp::theme::chromeAccent }, brandTextColour { juce::Colours::white };
     juce::Colour violet { wrenamp::theme::violet }, lilac { wrenamp::theme::lilac }, orange { wrenamp::theme::orange };
     juce::Colour text { wrenamp::theme::tx }, background { wrenamp::theme::panel };
@@ -43,20 +43,20 @@ struct AboutConfig
     juce::String donateLabel { "Feed the Owl" };
 };
 
-/** The icon that products have while they bring none of their own. */
+/** Draws the icon of products that have none of their own. */
 void drawDefaultIcon (juce::Graphics&, bool hover, juce::Point<float> centre, float size);
 
-/** The donation page, told which product and which kind of system the user comes from. */
+/** Returns the link to the donation page. Its query contains the product, the platform and the format. */
 juce::URL donationPage (const AboutConfig&, const juce::String& format);
 
-/** What runs here, what it is made of, and whether there is something newer. */
+/** Shows the versions of the product and its components, the check for updates, and a link for donations. */
 class AboutPanel final : public juce::Component
 {
 public:
-    /** The checker outlives the panel. */
+    /** The checker must outlive the panel. */
     AboutPanel (UpdateChecker&, const AboutConfig&, const juce::String& format, juce::Typeface::Ptr);
 
-    /** It paints its own frame and can be closed by itself. */
+    /** Adds a frame and a close button. */
     void setInOverlay();
 
     const juce::String& getBuildStamp() const noexcept { return buildStamp; }
@@ -70,7 +70,7 @@ public:
     std::function<void()> onClose;
 
 private:
-    /** The panel draws what lies under it. */
+    /** An invisible button. The panel paints its icon. */
     struct BareButton final : juce::Button
     {
         explicit BareButton (const juce::String& name) : Button (name) {}
@@ -105,7 +105,7 @@ private:
     juce::String buildStamp;
 
     std::unique_ptr<chrome::BrandMark> brandMark;
-    std::unique_ptr<LinkButton> titleLink, bylineLink; // where there is no brand
+    std::unique_ptr<LinkButton> titleLink, bylineLink; // used if there is no brandMark
     float titleHeight = 19.0f;
 
     juce::Label editionLabel, formatLabel, likeLabel, noticeLabel;
@@ -119,7 +119,7 @@ private:
     juce::Rectangle<float> donationIcon;
     juce::String hoverText;
     int copiedTicks = 0;
-    float phase = 0.0f; // of the donation's pulse
+    float phase = 0.0f; // of the pulsing donation icon, in radians
     wrenamp::ShowingTimer timer { *this, 24, [this] { tick(); } };
 };
 

@@ -8,13 +8,14 @@
 namespace mossgate::appkit
 {
 
-/** The part of the About panel that asks for a newer version: by a button, or by itself once a day. */
+/** The part of the About panel that checks for updates, with a button and a switch for the daily check. */
 class AboutUpdates final : public juce::Component
 {
 public:
     static constexpr int height = 68;
 
-    /** The checker outlives this. A version that is no release has no newer one, only a latest release. */
+    /** The checker must outlive this component. If `runsRelease` is false, a release that was found is shown as the
+        latest one and not as an update. */
     AboutUpdates (UpdateChecker&, bool runsRelease, juce::Colour tick, juce::Colour download);
 
     void resized() override;

@@ -4,7 +4,7 @@
 
 juce::Typeface::Ptr wrenamp::withAllLetters (juce::Typeface::Ptr typeface)
 {
-    return typeface; // this version of the framework asks the system by itself
+    return typeface; // JUCE 8 has its own font fallback
 }
 
 #else
@@ -23,7 +23,7 @@ namespace
 
 using Letter = juce::juce_wchar;
 
-/** A typeface that knows what it can write. */
+/** A typeface, with a cache of the letters that it contains. */
 struct Alphabet
 {
     explicit Alphabet (juce::Typeface::Ptr source)
@@ -48,7 +48,7 @@ struct Alphabet
     {
         const auto [entry, isNew] = known.try_emplace (letter, true);
         auto& answer = entry->second;
-        if (isNew) // all that it lacks looks the same
+        if (isNew) // all missing letters have the same shape
             answer = juce::CharacterFunctions::isWhitespace (letter) || ! (shapeOf (letter) == missing);
         return answer;
     }
@@ -59,13 +59,13 @@ struct Alphabet
     std::unordered_map<Letter, bool> known;
 };
 
-/** The system's fonts, each opened when the first letter needs it. */
+/** The fallback fonts of the system. Each font is loaded when a letter needs it for the first time. */
 class SystemAlphabets final : private juce::DeletedAtShutdown
 {
 public:
     ~SystemAlphabets() override { clearSingletonInstance(); }
 
-    /** The place of one that has the letter, or -1. */
+    /** Returns the index of a font that contains the letter, or -1. */
     int find (Letter letter)
     {
         const auto [entry, isNew] = known.try_emplace (letter, -1);
@@ -103,7 +103,8 @@ private:
 
 JUCE_IMPLEMENT_SINGLETON (SystemAlphabets)
 
-/** Numbers its glyphs as their typefaces do, above them the place of the typeface. */
+/** A typeface with fallback fonts. Each glyph number contains the index of a font in its upper bits, and the number of
+    the glyph in that font below. */
 class CompletedTypeface final : public juce::Typeface
 {
 public:
@@ -129,7 +130,7 @@ public:
         if (ownLettersSuffice (text))
             return own.typeface->getGlyphPositions (text, glyphs, offsets);
 
-        // One strange letter looks like a mistake, so its whole word is written as it is.
+        // A single letter in another font looks like a mistake, so use the fallback font for the whole word.
         offsets.add (0.0f);
         juce::String run;
         auto runPlace = ownPlace, wordPlace = ownPlace;
@@ -167,8 +168,8 @@ public:
     }
 
 private:
-    static constexpr int ownPlace = 0;    // the system's alphabets follow
-    static constexpr int letterBits = 21; // the framework numbers shapes by the letters of Unicode
+    static constexpr int ownPlace = 0;    // the fallback fonts follow
+    static constexpr int letterBits = 21; // JUCE's glyph numbers are Unicode code points
     static constexpr int letterMask = (1 << letterBits) - 1;
 
     bool ownLettersSuffice (const juce::String& text)
@@ -194,7 +195,7 @@ private:
         return ownPlace;
     }
 
-    /** Capitals are as high as our own, on the same line. */
+    /** Returns the scale at which the font's capitals are as high as those of our own typeface. */
     float sizeAt (int place)
     {
         const auto height = at (place).capitalHeight;
@@ -221,7 +222,7 @@ private:
 
 juce::Typeface::Ptr withAllLetters (juce::Typeface::Ptr typeface)
 {
-    // Without any font the framework makes a nameless typeface that can't be asked.
+    // If no font is installed, JUCE returns a typeface without a name, which can't be used.
     if (typeface == nullptr || typeface->getName().isEmpty())
         return typeface;
     return new CompletedTypeface (typeface);

@@ -5,8 +5,7 @@
 namespace wrenamp
 {
 
-/** The typeface, with letters of the system's fonts in place of those that it lacks: players name things in every
-    language. */
+/** Adds font fallback to a typeface: letters that it lacks are taken from the system's fonts. */
 juce::Typeface::Ptr withAllLetters (juce::Typeface::Ptr);
 
 } // namespace wrenamp

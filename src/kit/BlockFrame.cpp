@@ -42,7 +42,7 @@ BlockFrame::BlockFrame (const juce::String& titleToShow, Kind colourScheme) : ti
 
 BlockFrame::~BlockFrame()
 {
-    // Leaving by itself, the shield would report a change of children to a block whose members are gone.
+    // The shield's own destructor would call childrenChanged() when other members have already been destroyed.
     removeChildComponent (&offShield);
     removeMouseListener (&rightClicks);
 }
@@ -83,7 +83,7 @@ void BlockFrame::setOnRightClick (std::function<void()> handler)
 
 void BlockFrame::openViewMenu (const std::function<void()>& menuOfView) const
 {
-    // The block's listener hears of clicks on its children by itself.
+    // Otherwise the block's mouse listener handles clicks on its children.
     if (! takesRightClicks())
         tell (onRightClick ? onRightClick : menuOfView);
 }
@@ -96,12 +96,12 @@ bool BlockFrame::isLit (const juce::Component& child) const
 void BlockFrame::dimChildren()
 {
     for (auto* child : getChildren())
-        if (child != &offShield && ! isLit (*child) && ! child->isAlwaysOnTop()) // a notice stands over the shield
+        if (child != &offShield && ! isLit (*child) && ! child->isAlwaysOnTop()) // notices lie above the shield
             child->setAlpha (powered ? 1.0f : dimmed);
 
     if (idleTarget == nullptr)
         return;
-    // A target further down is dimmed along with its parent.
+    // While the block is off, a target that is not a direct child is dimmed with its parent.
     const auto dim = powered ? idle : idleTarget->getParentComponent() == this;
     idleTarget->setAlpha (dim ? dimmed : 1.0f);
 }
@@ -239,7 +239,7 @@ void BlockFrame::paint (juce::Graphics& g)
         paintSwitch (g);
 }
 
-/** Neither it nor what it lies in may be hidden or dimmed. */
+/** Returns false if the picture or one of its parents is hidden or dimmed. */
 bool BlockFrame::isHiddenBy (const juce::Component* picture) const
 {
     for (; picture != this; picture = picture->getParentComponent())
@@ -264,7 +264,7 @@ void BlockFrame::paintPanel (juce::Graphics& g) const
     const auto panel = getLocalBounds().withTrimmedTop (headerHeight / 2 + 1).toFloat().reduced (0.75f);
     fillPanel (g, panel);
 
-    // What moves lies inside, clear of the outline and the title.
+    // Animations repaint only the inside of the panel. Skip the outline and the title then.
     if (panel.reduced (corner).withTop ((float) (headerHeight + 3)).contains (g.getClipBounds().toFloat()))
         return;
     g.setColour (accentColour());
@@ -321,7 +321,7 @@ void BlockFrame::OffShield::mouseDown (const juce::MouseEvent& event)
 
 void BlockFrame::RightClicks::mouseDown (const juce::MouseEvent& event)
 {
-    // The block itself and its shield answer in the block's own handler.
+    // BlockFrame::mouseDown() handles clicks on the block itself and on its shield.
     if (event.mods.isPopupMenu() && event.eventComponent != &block && event.eventComponent != &block.offShield)
         tell (block.onRightClick);
 }

@@ -14,8 +14,8 @@ namespace wrenamp
 
 class VoicingSelector;
 
-/** The base of every block on the faceplate: a panel with its title set into the outline and a power switch at
-    the right. While the block is off it is dimmed and shielded. Subclasses place and draw what is inside. */
+/** The base class of all blocks on the faceplate: a panel with a title in its outline and a power switch at the right.
+    While the block is off, it is dimmed and its controls can't be clicked. Subclasses place and draw the contents. */
 class BlockFrame : public juce::Component, public onfirst::Owner
 {
 public:
@@ -28,25 +28,26 @@ public:
     BlockFrame (const juce::String& title, Kind kind);
     ~BlockFrame() override;
 
-    /** From now on the parameter alone decides whether the block is on. */
+    /** Connects the power switch to a parameter, which then decides whether the block is on. */
     void attachPower (juce::RangedAudioParameter& power);
 
     /** Dims a control while the parameter is not above 0. */
     void dimWhenIdle (juce::Component& target, juce::RangedAudioParameter& activity);
 
-    /** This child stays bright and within reach while the block is off. */
+    /** Keeps a child undimmed and clickable while the block is off. */
     void keepLit (juce::Component& child);
 
-    /** The panel is not painted behind this picture while it hides all but what lies in its round corners. */
+    /** Registers an opaque child. While it is visible, the panel is not painted behind it, except at its edges, where
+        it may have round corners. */
     void addPicture (juce::Component& picture) { pictures.emplace_back (&picture); }
 
     /** Right-clicks anywhere on the block, children included, go to the handler instead of opening the power menu. */
     void setOnRightClick (std::function<void()> handler);
 
-    /** Whether a right-click on a child belongs to the block. */
+    /** Returns whether right-clicks on children go to the handler of setOnRightClick(). */
     bool takesRightClicks() const noexcept { return rightClicksInstalled && onRightClick; }
 
-    /** A right-click on a picture opens the block's own menu; this one only where the block has none. */
+    /** Call for a right-click on a view in the block. Opens the block's menu, or `menuOfView` if the block has none. */
     void openViewMenu (const std::function<void()>& menuOfView) const;
 
     void setPowered (bool on, bool notify);
@@ -72,7 +73,7 @@ public:
 
     std::function<void (bool)> onPowerChange;
     std::function<void()> onRightClick;
-    juce::Rectangle<int> headerNotch; // the outline is cut behind this header widget
+    juce::Rectangle<int> headerNotch; // bounds of a widget in the title row, behind which the outline is cut
     std::optional<juce::Colour> accent;
     float titleFontHeight = 14.0f;
     float outlineAlpha = 1.0f;
@@ -90,11 +91,11 @@ protected:
     virtual void paintContent (juce::Graphics&) {}
     virtual void powerChanged (bool) {}
 
-    /** Makes room in the outline for something that stands in the title row. */
+    /** Hides the outline behind a widget in the title row. */
     void cutOutline (juce::Graphics&, juce::Rectangle<int> widget) const;
 
 private:
-    /** Lies over the block while it is off, and lets through only what stays lit. */
+    /** Covers the block while it is off, and takes all clicks except those on children from keepLit(). */
     struct OffShield final : juce::Component
     {
         explicit OffShield (BlockFrame& owner) : block (owner) {}

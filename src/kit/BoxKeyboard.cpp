@@ -12,7 +12,7 @@ namespace wrenamp
 namespace
 {
 
-/** From the end of the display's number for a key that types nothing. */
+/** Returns JUCE's key code for a key without a character. `lastByte` is that of its X11 keysym. */
 int silentKey (int lastByte)
 {
     return (juce::KeyPress::F1Key & ~0xff) | lastByte;
@@ -29,8 +29,8 @@ juce::Button* findButton (juce::Component& part, const juce::KeyPress& key)
     return nullptr;
 }
 
-/** The framework hears what is held whenever a window gets the keyboard, and leaves the modifiers as they were. After
-    Alt+Tab, whose end the desktop keeps for itself, every key would come with Alt. */
+/** Returns the modifiers that are held. When a window gets the focus, JUCE updates the state of the keys, but not the
+    modifiers. The desktop hides the release of Alt after Alt+Tab, so JUCE would add Alt to every key. */
 juce::ModifierKeys heldModifiers()
 {
     using Keys = juce::ModifierKeys;
@@ -44,14 +44,15 @@ juce::ModifierKeys heldModifiers()
     return held;
 }
 
+/** Lets a key press a button only once while it is held. All dialogs and focused buttons share one instance. */
 struct NewKeys final : juce::KeyListener
 {
     void begin() { isAnswerHeld = isAnswerDown(); }
 
     bool keyPressed (const juce::KeyPress& key, juce::Component* part) override
     {
-        // While a box comes, a held key seems to be let go for a moment that is too short for a finger. Elsewhere two
-        // quick presses may have waited for a busy program, and both count.
+        // While a dialog opens, a held key may seem to be released and pressed again within a few milliseconds. Ignore
+        // such a press. Outside dialogs, two quick presses may have been delayed by a busy program, and both count.
         constexpr juce::uint32 msOfRepeat = 50;
         const auto isBox = part->getTopLevelComponent()->isCurrentlyModal (false);
         const auto isReturn = key.isKeyCode (juce::KeyPress::returnKey);
@@ -66,14 +67,14 @@ struct NewKeys final : juce::KeyListener
         }
         isAnswerHeld = pressed != nullptr;
         if (! isBox)
-            return false; // the amplifier's own controls know their keys
+            return false; // the focused control handles the key
         auto* const button = pressed != nullptr ? pressed : findButton (*part, key);
         if (button != nullptr)
             button->triggerClick();
         return button != nullptr;
     }
 
-    /** The framework's buttons would answer here, to any key of theirs that is let go. */
+    /** Hides key releases from JUCE's buttons, which would react to any of their shortcuts. */
     bool keyStateChanged (bool, juce::Component*) override
     {
         if (isAnswerHeld && ! isAnswerDown())
@@ -93,7 +94,7 @@ private:
         return std::any_of (keys.begin(), keys.end(), Key::isKeyCurrentlyDown);
     }
 
-    bool isAnswerHeld = false; // since before the box came, or since it has pressed a button
+    bool isAnswerHeld = false; // since before the dialog opened, or since the key pressed a button
     juce::uint32 letGoAt = 0;
 } newKeys;
 
@@ -121,19 +122,20 @@ void passKeyboardToFiles (juce::FileChooserDialogBox& dialog)
     {
         if (auto* const button = dynamic_cast<juce::Button*> (part))
         {
-            button->setMouseClickGrabsKeyboardFocus (false); // it may ask something, and then the name is typed on
+            button->setMouseClickGrabsKeyboardFocus (false); // "New Folder" must not take the focus from the name
             if (button->isRegisteredForShortcut (juce::KeyPress (juce::KeyPress::returnKey)))
-                button->clearShortcuts(); // what has the keyboard answers Return
+                button->clearShortcuts(); // the focused control handles Return
         }
         if (dynamic_cast<juce::FileBrowserComponent*> (part) == nullptr)
             continue;
-        // Before "Cancel", which lies above it while a desktop shows the new window as a single pixel.
+        // Put the file browser before "Cancel". Some desktops first show the new window as a single pixel, and "Cancel"
+        // then lies above the browser.
         part->setExplicitFocusOrder (1);
         for (auto* child : part->getChildren())
         {
             if (auto* const name = dynamic_cast<juce::TextEditor*> (child); name != nullptr && ! name->isReadOnly())
             {
-                name->setEscapeAndReturnKeysConsumed (false); // "Cancel" waits for Escape
+                name->setEscapeAndReturnKeysConsumed (false); // leave Escape to "Cancel"
                 name->onReturnKey = [name, answer = name->onReturnKey]
                 {
                     const auto isPath = [name]
@@ -141,11 +143,11 @@ void passKeyboardToFiles (juce::FileChooserDialogBox& dialog)
                     const auto wasPath = isPath();
                     answer();
                     if (wasPath && ! isPath() && ! name->isEmpty())
-                        answer(); // it has only gone to the folder
+                        answer(); // the first call has only opened the folder
                 };
                 name->setExplicitFocusOrder (1);
                 name->selectAll();
-                name->setSelectAllWhenFocused (false); // whoever comes back types on
+                name->setSelectAllWhenFocused (false); // keep the caret when the focus returns
             }
             if (dynamic_cast<juce::ListBox*> (child) != nullptr)
                 child->setExplicitFocusOrder (2);
@@ -205,7 +207,7 @@ void BoxKeyboard::globalFocusChanged (juce::Component* focused)
     auto* const box = focused->getTopLevelComponent();
     auto* const open = dynamic_cast<juce::TopLevelWindow*> (juce::Component::getCurrentlyModalComponent());
     if (open != nullptr && focused->isCurrentlyBlockedByAnotherModalComponent())
-        return open->toFront (true); // the desktop has chosen a window that waits for this one
+        return open->toFront (true); // the desktop has activated a window behind the dialog
 
     const auto isNew = box != lastBox;
     lastBox = box;
@@ -215,14 +217,14 @@ void BoxKeyboard::globalFocusChanged (juce::Component* focused)
     if (isButton)
     {
         newKeys.begin();
-        focused->addKeyListener (&newKeys); // it would take every repeated Return for itself
+        focused->addKeyListener (&newKeys); // otherwise each repeated Return would press the button
     }
 
-    const auto isQuestion = dynamic_cast<juce::AlertWindow*> (box) != nullptr; // Return answers it at once
+    const auto isQuestion = dynamic_cast<juce::AlertWindow*> (box) != nullptr;
     if (isQuestion && isNew)
         for (auto* part : box->getChildren())
             if (auto* const field = dynamic_cast<juce::TextEditor*> (part); field != nullptr && ! field->isReadOnly())
-                return field->grabKeyboardFocus(); // whoever is asked for a name would have to leave a button first
+                return field->grabKeyboardFocus(); // JUCE would focus a button
 
     const auto isControl = isButton || dynamic_cast<juce::ComboBox*> (focused) != nullptr;
     const auto cameByKey = box->isCurrentlyModal (false) && ! isNew && ! wasClicked;

@@ -7,24 +7,25 @@
 namespace wrenamp
 {
 
-/** Leads the keyboard through the parts of a dialog, which would keep it for itself and do nothing with Tab. */
+/** Gives the keyboard focus to the first control of a dialog, and lets Tab move it to the others. Without this, the
+    dialog itself keeps the focus and ignores Tab. */
 void passKeyboardOn (juce::Component& dialog);
 
-/** To the name, or to the list where several files can be chosen and no name can be typed. */
+/** Gives the keyboard focus to the file name, or to the list of files if the name can't be edited. */
 void passKeyboardToFiles (juce::FileChooserDialogBox&);
 
-/** Right after a file chooser was launched: its dialog keeps its place and has the keyboard where it is needed. Gives
-    the part that shows the files. */
+/** Call right after a file chooser was launched. Keeps its dialog in place and gives the keyboard focus to the file
+    name or the list. Returns the dialog's file browser, or nullptr if JUCE shows no dialog. */
 juce::FileBrowserComponent* settleFileDialog();
 
-/** A box that has its buttons is answered by keys that are pressed from now on. Whoever types fast still holds some as
-   it comes: Return, or the last letter of a name. */
+/** Makes a dialog ignore keys that are held while it opens. Someone who types fast may still hold Return, or the last
+    letter of a name. Also keeps the dialog above its owner. Call after the dialog's buttons were added. */
 void answerToNewKeys (juce::Component& box);
 
-/** Looks after the keyboard whenever another part gets it. An open dialog gets it back from the windows that wait for
-    it, and a question for a name has it in the field. The part of a dialog that Tab has reached is framed, and in a
-    question the answer that Return gives; the amplifier's window marks its own controls. Everywhere a held key presses
-    a button once. */
+/** Manages the keyboard focus of dialogs. Listens to all focus changes, and moves the focus back to an open dialog if a
+    window behind it gets it. A dialog that asks for a name starts in its text field. The focused control is outlined
+    after Tab was pressed, and always in an alert, where Return presses the focused button. Outside dialogs, controls
+    draw their own outline. In all windows, a held key presses a button only once. */
 class BoxKeyboard final : private juce::FocusChangeListener
 {
 public:

@@ -7,10 +7,11 @@ namespace mossgate::appkit
 namespace
 {
 
+/** Returns the window below the dialog: another dialog, or else the main window. */
 const juce::Component* findOwner (const juce::TopLevelWindow& box)
 {
     const auto& open = *juce::ModalComponentManager::getInstance();
-    auto isBelow = ! box.isCurrentlyModal (false); // it is just being made
+    auto isBelow = ! box.isCurrentlyModal (false); // a new dialog is not modal yet, and opens above all others
     for (int i = 0; i < open.getNumModalComponents(); ++i)
     {
         const auto* const window = dynamic_cast<juce::TopLevelWindow*> (open.getModalComponent (i));

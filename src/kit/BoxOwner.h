@@ -5,9 +5,9 @@
 namespace mossgate::appkit
 {
 
-/** Tells the desktop that a dialog or question belongs to the window that it comes from. Otherwise Alt+Tab can bring
-    that window before it, and Return answers a question that nobody sees. Some desktops look only once, as the box is
-    shown. */
+/** Tells the window manager to keep a dialog above the window that opened it. Otherwise Alt+Tab can bring that window
+    to the front, and Return then answers a hidden dialog. Call before the dialog is shown, because some window managers
+    check the owner only then. */
 void keepAboveOwner (const juce::TopLevelWindow&);
 
 } // namespace mossgate::appkit

@@ -20,7 +20,7 @@ struct PlaceWatch final : juce::ComponentListener
 {
     void componentMovedOrResized (juce::Component& box, bool, bool) override
     {
-        // From then on it is the player who puts it into the corner.
+        // Later it is the player who moves the dialog into the corner.
         constexpr auto msOfTheDesktop = 3000;
         const auto& properties = box.getProperties();
         if (juce::Time::currentTimeMillis() - static_cast<juce::int64> (properties[timeKey]) > msOfTheDesktop)
@@ -30,7 +30,7 @@ struct PlaceWatch final : juce::ComponentListener
         if (box.getWidth() > 1 && (isInCorner (place) || ! isInCorner (box.getBounds())))
             return;
 
-        // Not at once: while the desktop tells version 8 of the framework of a place, it is told of no other one.
+        // Asynchronously, because JUCE 8 sends no new bounds to the desktop while it handles those from there.
         juce::MessageManager::callAsync (wrenamp::whileAlive (box, [&box, place] { box.setBounds (place); }));
     }
 };

@@ -5,11 +5,11 @@
 namespace mossgate::appkit
 {
 
-/** The most that desktops keep free of windows for their bars and docks. */
+/** The largest width or height that desktops reserve for their panels and docks, in pixels. */
 inline constexpr int largestBar = 100;
 
-/** For a box that has its place and is being shown. Some desktops put a new window into the corner of the display
-    for a moment, or make it a single pixel, and where the framework looks just then, it stays so. */
+/** Keeps the present bounds of a dialog that is being shown. Some desktops first put a new window into the corner of
+    the display, or make it a single pixel, and JUCE may keep these bounds. */
 void keepInPlace (juce::Component&);
 
 } // namespace mossgate::appkit

@@ -11,7 +11,7 @@ namespace mossgate::appkit
 namespace
 {
 
-/** White and the two greys of the logo take on the colour. */
+/** Replaces white and the two greys of the logo by shades of the colour. */
 juce::String inColour (juce::String logo, juce::Colour colour)
 {
     for (const auto& [grey, brightness] :
@@ -26,7 +26,7 @@ juce::String inColour (juce::String logo, juce::Colour colour)
     return logo;
 }
 
-/** The logo in every colour that was asked for. */
+/** A cache of the logo in all colours that were drawn. */
 class Logos final : private juce::DeletedAtShutdown
 {
 public:

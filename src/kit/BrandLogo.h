@@ -5,7 +5,7 @@
 namespace mossgate::appkit
 {
 
-/** Draws the makers' logo, centred and as large as fits. Its three greys take the colour, the darker ones darker. */
+/** Draws the makers' logo, centred and as large as fits, in shades of the colour. */
 void drawBrandLogo (juce::Graphics&, juce::Rectangle<float> area, juce::Colour = juce::Colours::white);
 
 } // namespace mossgate::appkit

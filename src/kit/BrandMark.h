@@ -9,11 +9,11 @@
 namespace mossgate::appkit::chrome
 {
 
-/** The logo beside the makers' name and the product's; a click opens the product's page. */
+/** The makers' logo with the names of the makers and the product. A click opens the product's web page. */
 class BrandMark final : public BlisterMark
 {
 public:
-    /** Where everything goes for a height; nothing is drawn when it is too small or a text is missing. */
+    /** The positions of all parts. Invalid if the height is too small or a text is missing: nothing is drawn then. */
     struct Layout
     {
         struct Line
@@ -47,15 +47,15 @@ public:
     juce::Colour line2Colour = juce::Colours::white;
     juce::Colour logoColour = juce::Colours::white;
     std::optional<juce::Colour> hoverLine1Colour, hoverLine2Colour; // unset: a little brighter
-    float ratioLimit = 1.6f;                                        // of line 2's size to line 1's
+    float ratioLimit = 1.6f;                                        // largest font height of line 2, relative to line 1
 
 private:
-    /** A text at 100 pixels; every other size is scaled from it. */
+    /** The outline of a text at a font height of 100 pixels. It is scaled to all other sizes. */
     struct Ink
     {
         explicit Ink (const juce::String& text);
 
-        juce::Path outline; // its left edge at 0, its baseline at 0
+        juce::Path outline; // left edge and baseline lie at 0
         float width = 0.0f, above = 0.0f, below = 0.0f;
     };
 
@@ -63,7 +63,7 @@ private:
 
     juce::String link;
     Ink ink1, ink2;
-    float ascent, descent; // of the typeface's letters, per pixel of height
+    float ascent, descent; // of the typeface, per pixel of font height
     bool hover = false;
 };
 

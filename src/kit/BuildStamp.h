@@ -4,7 +4,7 @@
 
 #include <vector>
 
-/** The software that a build is made of, as a table and as text for a report. */
+/** The versions of the software in a build, as a table and as text for bug reports. */
 namespace mossgate::appkit
 {
 
@@ -13,11 +13,11 @@ struct BuildComponent
     juce::String name;
     juce::String describe;   // "v1.4.0-12-g3fa9c1e-dirty (local)", or only the version
     juce::String repository; // owner/name at the code-hosting service, or empty
-    juce::String commit;     // in place of the described one
-    juce::String note;       // in place of the described state
+    juce::String commit;     // replaces the commit from `describe`
+    juce::String note;       // replaces the state from `describe`
 };
 
-/** Five columns, and where two of them lead. */
+/** A row of the table: five columns, and the links of two of them. */
 struct BuildRow
 {
     juce::String name, version, state, commit, date;
@@ -26,12 +26,12 @@ struct BuildRow
 
 BuildRow parseBuildStamp (const juce::String& describe);
 
-/** A UTC time written as YYYYMMDDhhmmss, in the user's own time zone; what is no time stays a number. */
+/** Converts a UTC time, given as the number YYYYMMDDhhmmss, to local time. Returns an invalid time as it is. */
 juce::String buildTimeText (juce::int64 utcTime);
 
 std::vector<BuildRow> buildRows (const std::vector<BuildComponent>&);
 
-/** Aligned columns, one row a line. */
+/** Returns one line of text for each row, with aligned columns. */
 juce::StringArray buildStampLines (const std::vector<BuildRow>&);
 
 } // namespace mossgate::appkit

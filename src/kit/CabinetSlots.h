@@ -7,14 +7,14 @@
 namespace wrenamp
 {
 
-/** Every cabinet of a list as a tick on a line. A press or drag auditions the one under the pointer, letting go
-    picks it. */
+/** A line with a tick for each cabinet of a list. Pressing or dragging auditions the cabinet under the pointer, and
+    releasing the mouse button selects it. */
 class CabinetSlots final : public juce::Component
 {
 public:
     void setCount (int newCount);
 
-    /** -1 for none. A press in progress stays as it is. */
+    /** Pass -1 for none. Does not change a press in progress. */
     void setSelected (int slot);
     int getSelected() const noexcept { return selected; }
 

@@ -41,7 +41,7 @@ void ChannelLever::propose (int channel)
     if (channel == confirmed)
         return;
 
-    // Another channel may come with other labels, and the owner then builds a new lever.
+    // The callback may delete this lever: if the new channel has other labels, the owner creates a new lever.
     const SafePointer<ChannelLever> self (this);
     tell (onSelect, channel);
     if (self != nullptr && confirmed != channel && juce::isPositiveAndBelow (confirmed, getDetents()))

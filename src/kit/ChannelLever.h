@@ -7,7 +7,7 @@
 namespace wrenamp
 {
 
-/** Chooses a device's channel. A choice is only a proposal: unless the owner confirms it, the handle springs back. */
+/** A lever that requests a channel of a device. Unless the owner confirms the channel, the handle springs back. */
 class ChannelLever final : public face::DetentLever, public juce::SettableTooltipClient
 {
 public:
@@ -16,10 +16,10 @@ public:
     void setLabels (const juce::StringArray& newLabels);
     const juce::StringArray& getLabels() const noexcept { return labels; }
 
-    /** Tells the lever which channel is applied, from within onSelect or at any other time; -1 for none. */
+    /** Call when a channel was applied, from within onSelect or at any other time. -1 stands for none. */
     void confirm (int channel);
 
-    /** The clickable row of each channel's label. */
+    /** Returns the clickable area of each channel's label. */
     const std::vector<juce::Rectangle<float>>& getSlots() const noexcept { return slots; }
 
     void mouseMove (const juce::MouseEvent&) override;
@@ -30,7 +30,7 @@ public:
     void paint (juce::Graphics&) override;
     void resized() override;
 
-    /** Asks the owner to apply a channel. */
+    /** Called when the user requests a channel. */
     std::function<void (int)> onSelect;
 
 private:

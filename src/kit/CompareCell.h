@@ -11,13 +11,13 @@
 namespace mossgate::appkit::chrome
 {
 
-/** Undo, redo and the compare slots. */
+/** The buttons for undo, redo and the compare slots, which are called registers here. */
 class CompareCell final : public juce::Component, public juce::DragAndDropContainer
 {
 public:
     static constexpr int maxRegisters = 8;
     static constexpr int registerWidth = 26;
-    static constexpr int historyWidth = 56; // what comes before the registers
+    static constexpr int historyWidth = 56; // undo and redo, with a gap before the registers
 
     struct State
     {
@@ -33,7 +33,7 @@ public:
     int getNumRegisters() const noexcept { return (int) registers.size(); }
     RegisterButton& getRegister (int index) { return *registers[(size_t) index]; }
 
-    /** Shows the state on the buttons, without a callback. Their tooltips are the owner's. */
+    /** Updates the buttons without a callback. The owner sets their tooltips. */
     void setState (const State&);
 
     void resized() override;

@@ -14,7 +14,7 @@ constexpr int framesPerSecond = 60;
 constexpr float stiffness = 260.0f;
 constexpr float damping = 22.0f;
 constexpr float grabReach = 12.0f;  // pixels around the handle's centre
-constexpr float detentPull = 0.22f; // a dragged handle snaps in from here
+constexpr float detentPull = 0.22f; // distance at which a dragged handle snaps to a detent, in detents
 
 } // namespace
 

@@ -7,8 +7,8 @@
 namespace wrenamp::face
 {
 
-/** A handle that moves between detents and glides into them on a damped spring. Subclasses draw it and say where the
-    detents are. */
+/** The base class of levers with detents. The handle moves like a mass on a damped spring. Subclasses draw it and
+    define the positions of the detents. */
 class DetentLever : public KeyControl<juce::Component>, protected juce::Timer
 {
 public:
@@ -17,30 +17,30 @@ public:
     float getPosition() const noexcept { return position; }
     bool isDragging() const noexcept { return dragging; }
 
-    /** Moves the lever for its owner, so without onChange. It jumps there when nobody can see it. */
+    /** Moves the handle without calling onChange. There is no animation while the lever is not on screen. */
     void showDetent (int detent);
 
-    /** Ends the handle's way at once. */
+    /** Finishes the animation at once. */
     void arrive();
 
     void mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails&) override;
 
-    /** One step of the spring, 60 times a second while the handle moves. */
+    /** Advances the animation by one step. Called 60 times a second while the handle moves. */
     void timerCallback() override;
 
     std::function<void (int)> onChange;
     std::function<void()> onRelease;
-    std::function<void (float)> onPosition; // in detents, after every step of the handle
+    std::function<void (float)> onPosition; // in detents, after each movement of the handle
 
 protected:
     explicit DetentLever (int numDetents);
 
     virtual float detentToPixel (float detent) const = 0;
 
-    /** Within the range of the detents. */
+    /** The result must lie within the range of the detents. */
     virtual float pixelToDetent (float pixel) const = 0;
 
-    /** Moves the lever for the user. */
+    /** Moves the handle, and calls onChange if the detent is a new one. */
     void moveTo (int detent);
     void grab (float pixel);
     void drag (float pixel);

@@ -11,10 +11,10 @@ namespace wrenamp
 namespace
 {
 
-/** Memory for more than 64 megapixels is only ever claimed by a broken or hostile file. */
+/** Returns false for more than 64 megapixels: only a broken or hostile file claims that much memory. */
 bool isPhotographSize (int width, int height)
 {
-    constexpr int longest = 16383; // that WebP has
+    constexpr int longest = 16383; // limit of the WebP format
     return width >= 1 && width <= longest && height >= 1 && height <= longest && width * height <= 1 << 26;
 }
 
@@ -30,21 +30,21 @@ void premultiply (juce::uint8* pixel, int numPixels)
     }
 }
 
-/** A picture that the decoder fills, blue first; it answers whether it could. */
+/** Creates an image and calls `decode` to fill it with BGRA pixels. `decode` returns whether it succeeded. */
 template <typename Decoder>
 juce::Image decoded (int width, int height, Decoder&& decode)
 {
     if (! isPhotographSize (width, height))
         return {};
 
-    juce::Image image (juce::Image::ARGB, width, height, true); // one that breaks off leaves the rest empty
+    juce::Image image (juce::Image::ARGB, width, height, true); // cleared, as a truncated file fills only a part
     const juce::Image::BitmapData pixels (image, juce::Image::BitmapData::writeOnly);
 
-    // The framework hands out a picture without memory when there is not enough for a large one.
+    // JUCE returns an image without pixels if there is not enough memory.
     if (pixels.data == nullptr)
         return {};
 
-    // Its pixels lie in memory as the decoders write them.
+    // The decoders write BGRA pixels, which is JUCE's order, too.
     static_assert (juce::PixelARGB::indexB == 0 && juce::PixelARGB::indexA == 3);
     if (! decode (pixels))
         return {};
@@ -75,7 +75,7 @@ juce::Image decodePng (const juce::MemoryBlock& bytes)
 juce::Image decodeJpeg (const juce::MemoryBlock& bytes)
 {
     const std::unique_ptr<void, int (*) (tjhandle)> jpeg (tjInitDecompress(), tjDestroy);
-    // Many a photograph that looks well has something to warn of.
+    // Many intact photographs cause warnings.
     const auto isGood = [&jpeg] (int result) { return result == 0 || tjGetErrorCode (jpeg.get()) == TJERR_WARNING; };
 
     const auto* const data = static_cast<const unsigned char*> (bytes.getData());
@@ -115,7 +115,7 @@ juce::Image decodeDevicePicture (const void* data, std::size_t size)
 
 juce::Image readDevicePicture (const juce::MemoryBlock& bytes)
 {
-    // The framework's own decoders go on with what they found broken, and crash.
+    // JUCE's own decoders continue after errors in broken files, and crash.
     auto picture = decodeDevicePicture (bytes.getData(), bytes.getSize());
     if (! picture.isValid())
         picture = decodePng (bytes);

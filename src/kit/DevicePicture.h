@@ -7,11 +7,10 @@
 namespace wrenamp
 {
 
-/** Decodes a still WebP picture. An invalid image tells of any failure. */
+/** Decodes a WebP picture without animation. Returns an invalid image on failure. */
 juce::Image decodeDevicePicture (const void* data, std::size_t size);
 
-/** Decodes a pack's picture: WebP, PNG or JPEG. An invalid image tells of any failure, and of a size that no photograph
-    has. */
+/** Decodes the WebP, PNG or JPEG picture of a device pack. Returns an invalid image on failure or for a giant size. */
 juce::Image readDevicePicture (const juce::MemoryBlock&);
 
 } // namespace wrenamp

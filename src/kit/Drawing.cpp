@@ -13,7 +13,7 @@ namespace wrenamp
 namespace
 {
 
-/** A line of text with its letters spaced, starting at 0 on the baseline. */
+/** A laid-out line of text with tracking. It starts at 0, on the baseline. */
 struct SpacedLine
 {
     SpacedLine (const juce::String& text, const juce::Font& font, float tracking)
@@ -34,8 +34,8 @@ struct SpacedLine
     float width = 0.0f;
 };
 
-/** The typeface and the lines written in it, which go before the framework does. A line is laid out once, because
-    panels measure and write the same few hundred with every repaint. */
+/** The interface's typeface, and a cache of text layouts, because panels measure and draw the same few hundred lines
+    with every repaint. Deleted before JUCE shuts down. */
 class UiText final : private juce::DeletedAtShutdown
 {
 public:
@@ -46,7 +46,7 @@ public:
 
     const SpacedLine& getLine (const juce::String& whole, const juce::Font& font, float tracking)
     {
-        // No display is as wide, but a name from outside may have millions of letters.
+        // No display has room for more letters, but a name in a downloaded file may have millions.
         constexpr int mostLetters = 4000;
         const auto text = whole.getNumBytesAsUTF8() > mostLetters ? whole.substring (0, mostLetters) : whole;
 
@@ -54,7 +54,7 @@ public:
         if (const auto known = lines.find (key); known != lines.end())
             return known->second;
 
-        // Changing numbers would fill it without end; what is still on screen comes back with the next paint.
+        // Changing numbers add more and more lines. The next repaint adds those again that are still on screen.
         if (lines.size() >= 2000)
             lines.clear();
         return lines.try_emplace (std::move (key), text, font, tracking).first->second;
@@ -89,11 +89,11 @@ private:
 
 JUCE_IMPLEMENT_SINGLETON (UiText)
 
-/** What the framework makes a font of. */
+/** Returns the argument from which this version of JUCE constructs a font. */
 auto options (const auto&... what)
 {
 #if JUCE_MAJOR_VERSION >= 8
-    // As high as they are with version 7, so that every text keeps its place.
+    // The font metrics of JUCE 7, so that all text keeps its position.
     return juce::FontOptions (what...).withMetricsKind (juce::TypefaceMetricsKind::legacy);
 #else
     return juce::Font (what...);
@@ -161,7 +161,7 @@ void drawTrackedText (juce::Graphics& g,
     else if (justification.testFlags (juce::Justification::bottom))
         baseline = area.getBottom() - font.getDescent();
 
-    // Most of what is written stands still beside something that moves.
+    // Skip text outside the area that is repainted, which is often just a moving part beside it.
     const juce::Rectangle<float> written (x, baseline - font.getAscent(), line.width, font.getHeight());
     if (g.clipRegionIntersects (written.expanded (2.0f).getSmallestIntegerContainer()))
         line.glyphs.draw (g, juce::AffineTransform::translation (x, baseline));
@@ -181,7 +181,7 @@ void drawCaption (juce::Graphics& g,
                   float tracking,
                   juce::Justification justification)
 {
-    constexpr float narrowest = 0.75f; // of the letters' own width
+    constexpr float narrowest = 0.75f; // relative to the normal width of the letters
     constexpr float smallest = 8.0f;
 
     const auto room = std::max (area.getWidth() - 4.0f, 1.0f);
@@ -218,7 +218,7 @@ juce::String
 shortenedToFit (juce::String text, const juce::Font& font, float tracking, float width, int fewestCharacters)
 {
     const auto ellipsis = juce::String::charToString (0x2026);
-    // No letter is narrower than a pixel, and a name from outside may have thousands that would all be laid out.
+    // Cut very long names first, as each attempt lays out the whole text. No letter is narrower than a pixel.
     if (const auto most = std::max (fewestCharacters, static_cast<int> (width) + 1); text.length() > most)
         text = text.substring (0, most) + ellipsis;
     while (text.length() > fewestCharacters && trackedTextWidth (text, font, tracking) > width)

@@ -2,33 +2,33 @@
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
-/** What all panels share to write and colour. For the message thread. */
+/** Fonts, text and colours for all panels. Message thread only. */
 namespace wrenamp
 {
 
-/** The interface's embedded typeface, or null when it can't be read. */
+/** Returns the embedded typeface of the interface, or nullptr if it can't be read. */
 juce::Typeface::Ptr uiTypeface();
 
-/** The framework's sans serif. */
+/** Returns JUCE's sans-serif font. */
 juce::Font makePlainFont (float height, int style = juce::Font::plain);
 
-/** Without a typeface the plain font. */
+/** Returns a font of the typeface, or the plain font in `plainStyle` if it is nullptr. */
 juce::Font makeFont (const juce::Typeface::Ptr& typeface, float height, int plainStyle = juce::Font::plain);
 
-/** Without a typeface the plain font in bold. */
+/** Returns a font of the typeface, or the plain font in bold if it is nullptr. */
 juce::Font makeUiFont (const juce::Typeface::Ptr& typeface, float height);
 
-/** The interface font. */
+/** Returns the interface font. */
 juce::Font makeUiFont (float height);
 
-/** That of most words in the panels. */
+/** The height of most text in the panels. */
 inline constexpr float panelFontHeight = 13.0f;
 juce::Font panelFont();
 
 /** Tracking is the space added between two letters, as a fraction of the font's height. */
 float trackedTextWidth (const juce::String& text, const juce::Font& font, float tracking);
 
-/** Writes one line in the context's colour. It is neither clipped to the area nor shortened. */
+/** Draws a line of text in the current colour. It is neither clipped to the area nor shortened. */
 void drawTrackedText (juce::Graphics& g,
                       const juce::String& text,
                       const juce::Font& font,
@@ -36,12 +36,12 @@ void drawTrackedText (juce::Graphics& g,
                       juce::Rectangle<float> area,
                       float tracking);
 
-/** Writes a field's text in its middle and on whole pixels: between them the framework rounds it one way or the other,
-    and the blinking caret leaves torn letters behind. */
+/** Centres the text of a field, at a whole pixel. JUCE would not always round a fraction in the same direction, and the
+    blinking caret would leave broken letters behind. */
 void centreText (juce::TextEditor& field);
 
-/** Writes a caption in the area's row. Where the next one stands close by, a long one closes up, then narrows, then
-    shrinks, and in the end loses its last letters. */
+/** Draws a caption on one line. If it is too long for the area, first its tracking is removed, then the letters are
+    made narrower, then smaller, and finally the text is shortened. */
 void drawCaption (juce::Graphics& g,
                   const juce::String& text,
                   float fontHeight,
@@ -49,24 +49,23 @@ void drawCaption (juce::Graphics& g,
                   float tracking,
                   juce::Justification justification = juce::Justification::centred);
 
-/** Continues a line, or begins a piece of it. */
+/** Adds a point to a line, or starts a new sub-path there. */
 void lineTo (juce::Path& line, juce::Point<float> point, bool begins);
 
-/** The small mark of a control that opens a list. */
+/** Draws the small arrow of a control that opens a menu. */
 void drawListMark (juce::Graphics& g, juce::Point<float> centre);
 
-/** The text with its end replaced by an ellipsis where it is wider than allowed. It keeps at least this many
- * characters. */
+/** Returns the text, with its end replaced by an ellipsis if it is too wide. At least `fewestCharacters` are kept. */
 juce::String
 shortenedToFit (juce::String text, const juce::Font& font, float tracking, float width, int fewestCharacters);
 
-/** "#rrggbbaa" */
+/** Returns "#rrggbbaa". */
 juce::String hexColour (juce::Colour);
 
-/** The level scale from quiet blue (0) to hot red (1). */
+/** Returns a colour of the level scale, from blue (0) to red (1). */
 juce::Colour levelGradient (float position);
 
-/** One of the level scale's five steps, 0 to 4. */
+/** Returns one of five colours of the level scale. The levels are 0 to 4. */
 juce::Colour levelColour (int level);
 
 } // namespace wrenamp

@@ -7,8 +7,8 @@
 namespace wrenamp
 {
 
-/** Whether a component takes any of the files that are held over it. Behind an open menu or box the drop would never
-    arrive, and the frame that promises it would stay. */
+/** Returns whether a component accepts any of the dragged files. Returns false behind an open menu or dialog, where
+    JUCE would not deliver the drop and the component would stay highlighted. */
 inline bool
 takesDrop (const juce::Component& component, const juce::StringArray& paths, bool (*isWanted) (const juce::File&))
 {

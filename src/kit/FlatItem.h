@@ -5,7 +5,7 @@
 namespace mossgate::appkit::chrome
 {
 
-/** A text button without frame or ground. */
+/** A text button without a frame or background. */
 class FlatItem final : public juce::TextButton
 {
 public:
@@ -13,10 +13,10 @@ public:
 
     juce::Font font() const { return theme.font (fontHeight); }
 
-    /** The room a line of text takes in this item. */
+    /** Returns the width of a line of text in the item's font. */
     float textWidth (const juce::String& line) const;
 
-    /** Begins with the label where the item shows only a part of it. */
+    /** Starts with the whole label if the item shows only a part of it. */
     juce::String getTooltip() override;
 
     void paintButton (juce::Graphics&, bool highlighted, bool down) override;
@@ -24,7 +24,7 @@ public:
     ChromeTheme theme;
     float fontHeight = 12.0f;
     bool ellipsize = false; // shorten a label that is too wide
-    juce::String tag;       // written before the label, half as strong
+    juce::String tag;       // shown before the label, at half its opacity
 
 private:
     juce::String shownLabel() const;

@@ -16,7 +16,7 @@ GripEditor::GripEditor()
 
     onReturnKey = [this]
     {
-        typed = true; // Return takes the shown value as it stands
+        typed = true; // Return also accepts the shown value unchanged
         commit();
     };
     onFocusLost = [this] { commit(); };
@@ -47,7 +47,7 @@ void GripEditor::open (juce::Component& parent,
     selectAll();
     grabKeyboardFocus();
 
-    // Much of the faceplate doesn't want the keyboard, and a press there would leave the field open.
+    // Modal, so that a press anywhere else closes the field. Most of the faceplate would not take the focus from it.
     if (! isCurrentlyModal (false))
         enterModalState (false);
 }
@@ -60,18 +60,19 @@ void GripEditor::insertTextAtCaret (const juce::String& text)
 
 void GripEditor::mouseDoubleClick (const juce::MouseEvent&)
 {
-    selectAll(); // the framework's would take the digits on one side of the point
+    selectAll(); // JUCE selects only the digits on one side of the decimal point
 }
 
 void GripEditor::focusLost (FocusChangeType cause)
 {
     TextEditor::focusLost (cause);
-    tell (onFocusLost); // at once: the framework tells of it later, when a closing window has saved its state
+    // JUCE calls onFocusLost later, which is too late if the window closes and saves its state.
+    tell (onFocusLost);
 }
 
 void GripEditor::inputAttemptWhenModal()
 {
-    tell (onFocusLost); // and then the press goes on to what it was meant for
+    tell (onFocusLost); // closes the field, and the press then reaches the component under the pointer
 }
 
 void GripEditor::cancel()
@@ -89,7 +90,7 @@ void GripEditor::commit()
     const auto wanted = typed && number.isNotEmpty();
     typed = false;
     exitModalState (0);
-    setVisible (false); // this takes the focus away, which asks to commit once more
+    setVisible (false); // takes the focus away, which calls commit() again
     tell (onClose);
     if (wanted)
         tell (onCommit, number.getFloatValue());
@@ -121,7 +122,7 @@ void GripTyping::cancel()
 void GripTyping::timerCallback()
 {
     if (field->isMouseButtonDown())
-        return; // a drag that began on it comes through it to the end
+        return; // the field still receives the drag that began on it
     stopTimer();
     field.reset();
 }

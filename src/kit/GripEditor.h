@@ -8,8 +8,8 @@
 namespace wrenamp::meterrail
 {
 
-/** A field for typing a value over the tag or handle that shows it. It is a child of the component that it was last
-    opened in. */
+/** A text field for typing a value, which opens over the tag or handle that shows the value. It is a child of the
+    component in which it was last opened. */
 class GripEditor final : public juce::TextEditor
 {
 public:
@@ -23,10 +23,10 @@ public:
                int decimals,
                float fontHeight);
 
-    /** Closes the field and hands over what was typed, if anything was. */
+    /** Closes the field, and calls `commitAction` if a number was typed or Return was pressed. */
     void commit();
 
-    /** Closes the field; the value stays. */
+    /** Closes the field without a change. */
     void cancel();
 
     void insertTextAtCaret (const juce::String& text) override;
@@ -41,17 +41,16 @@ private:
     std::function<void (float)> onCommit;
 };
 
-/** Has such a field for as long as somebody types: the framework's fields ask the display for the pointer's place all
-    their life. */
+/** Owns a GripEditor only while it is in use, because JUCE polls the pointer's position while a text field exists. */
 class GripTyping final : private juce::Timer
 {
 public:
-    /** A field to open. */
+    /** Returns the field, which is created if necessary. Call its open() next. */
     GripEditor& getField();
 
     bool isOpen() const { return field != nullptr && field->isVisible(); }
 
-    /** Whether a press has come to a field that is open, or was until this press. */
+    /** Returns whether a mouse press belongs to the field, because the field is open or was closed by this press. */
     bool takesPress() const { return field != nullptr; }
     void commit();
     void cancel();

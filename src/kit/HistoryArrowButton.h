@@ -5,7 +5,7 @@
 namespace mossgate::appkit::chrome::detail
 {
 
-/** Undo, or redo when it points forward. */
+/** The button for undo, or for redo if its arrow points forward. */
 class HistoryArrowButton final : public juce::TextButton
 {
 public:

@@ -10,7 +10,7 @@ namespace
 
 using Points = std::initializer_list<juce::Point<float>>;
 
-/** A sign on a square of 24 units: lines of even width and filled shapes. */
+/** An icon in a square of 24 units, made of lines and filled shapes. */
 struct Glyph
 {
     void addLine (const Points& points, bool closed = false)
@@ -100,7 +100,7 @@ Glyph saveGlyph (bool asNew)
     return glyph;
 }
 
-/** Four corners whose tips lie at 4 (pointing outwards) or 8.5 units from the edge. */
+/** Four corners, which point outwards or inwards. Their tips lie 4 or 8.5 units from the edge. */
 Glyph cornersGlyph (bool outwards)
 {
     const auto tip = outwards ? 4.0f : 8.5f;

@@ -5,7 +5,7 @@
 namespace mossgate::appkit
 {
 
-/** A small button with a drawn sign. */
+/** A small button with an icon. */
 class IconButton final : public juce::Button
 {
 public:

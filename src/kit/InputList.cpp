@@ -119,7 +119,7 @@ void InputList::mouseDown (const juce::MouseEvent& event)
         if (! getCell (input).contains (event.getPosition()))
             continue;
 
-        // The owner may close the menu that holds this list, and the function with it.
+        // Call a copy: the owner may close the menu, which deletes this list and the function.
         const SafePointer<InputList> self (this);
         if (const auto onClick = callbacks.onClick)
             onClick (input, event.mods);

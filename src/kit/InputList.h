@@ -22,7 +22,7 @@ struct InputListStyle
     juce::Colour meterTrack { wrenamp::theme::bezel };
     juce::Colour meter { wrenamp::theme::violet };
     juce::Colour meterHot { wrenamp::theme::orange };
-    float floorDb = -60.0f; // where the level bars begin
+    float floorDb = -60.0f; // lower end of the level meters
     float hotDb = -3.0f;
     float fontHeight = 13.0f;
 
@@ -33,11 +33,11 @@ struct InputListStyle
     std::function<float (const juce::String&, const juce::Font&)> textWidth;
 };
 
-/** The inputs of a sound interface as a grid of cells with live levels, for a menu to hold. */
+/** A grid of an audio interface's inputs, with level meters, to be placed in a menu. */
 class InputList final : public juce::Component
 {
 public:
-    /** What the owner knows about an input, counted from 0. Any of them may be missing. */
+    /** The owner's functions. Inputs are counted from 0. Any function may be empty. */
     struct Callbacks
     {
         std::function<bool (int)> isOn;
@@ -48,7 +48,6 @@ public:
 
     InputList (const juce::String& title, int numInputs, InputListStyle, Callbacks);
 
-    /** The cell of an input. */
     juce::Rectangle<int> getCell (int input) const noexcept;
 
     void paint (juce::Graphics&) override;

@@ -13,9 +13,9 @@ namespace
 
 constexpr int page = 10;
 constexpr int allTheWay = 1 << 20;
-constexpr int runPauseMs = 800; // a key that is held down waits up to 660 ms before it repeats
+constexpr int runPauseMs = 800; // more than the delay of up to 660 ms before a held key repeats
 
-/** 0 for any other key. */
+/** Returns 0 for keys that don't move a control. */
 int stepsOf (const juce::KeyPress& key, bool firstOnTop)
 {
     const auto up = firstOnTop ? -1 : 1;
@@ -55,7 +55,7 @@ juce::Path keyFrameAround (juce::Rectangle<float> control)
 
 void paintKeyFrame (juce::Graphics& g, const juce::Path& outline)
 {
-    g.setColour (theme::tx); // no control has an outline as bright
+    g.setColour (theme::tx); // brighter than the outline of any control
     g.strokePath (outline, juce::PathStrokeType (1.5f));
 }
 
@@ -75,7 +75,7 @@ bool KeyHand::press (const juce::KeyPress& key, bool firstOnTop, const std::func
     const auto steps = stepsOf (key, firstOnTop);
     if (steps == 0)
     {
-        endRun(); // the key may undo it
+        endRun(); // the key may be the shortcut for undo
         return false;
     }
     beginRun();
@@ -104,7 +104,7 @@ void KeyHand::endRun()
 
 void KeyHand::take (juce::Component::FocusChangeType cause)
 {
-    // A click on a block gives the keyboard to the first control in it until the button goes up.
+    // A click on a block focuses its first control until the mouse button is released. Don't outline it then.
     marked = cause != juce::Component::focusChangedByMouseClick;
     control.repaint();
 }

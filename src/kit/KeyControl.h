@@ -7,7 +7,7 @@
 namespace wrenamp
 {
 
-/** Above the controls: takes a run of key presses on one of them for a single edit. */
+/** Implemented by a parent of the controls, to combine a series of key presses on a control into one undo step. */
 struct KeyRunListener
 {
     virtual ~KeyRunListener() = default;
@@ -15,18 +15,18 @@ struct KeyRunListener
     virtual void keyRunEnds() = 0;
 };
 
-/** What is drawn around the control that Tab reached. */
+/** The outline of the control that has the keyboard focus. */
 juce::Path keyFrameAround (juce::Rectangle<float>);
 void paintKeyFrame (juce::Graphics&, const juce::Path&);
 
-/** What all controls do alike when the keyboard moves them. */
+/** The keyboard handling that all controls share. */
 class KeyHand final : private juce::Timer
 {
 public:
     explicit KeyHand (juce::Component& controlToMove);
     ~KeyHand() override;
 
-    /** Turns a key into steps up the scale, or down when negative. False when the key is not for the control. */
+    /** Calls `move` with the steps of the key, negative for down. Returns false if the control does not use the key. */
     bool press (const juce::KeyPress&, bool firstOnTop, const std::function<void (int steps)>& move);
 
     void take (juce::Component::FocusChangeType);
@@ -42,17 +42,17 @@ private:
     juce::Component& control;
     bool marked = false;
     bool running = false;
-    juce::Component::SafePointer<juce::Component> listener; // of this run
+    juce::Component::SafePointer<juce::Component> listener; // notified when the series of key presses ends
 };
 
-/** Shows by itself that it has the keyboard. */
+/** Marks components that draw their own focus outline. */
 struct KeyFramed
 {
     virtual ~KeyFramed() = default;
 };
 
-/** The base of knobs, rails, levers and switches: Tab reaches them, which a frame shows, and then the arrows move them
-    by a step, the page keys by ten, and Home and End all the way. */
+/** The base class of knobs, rails, levers and switches. Tab gives them the keyboard focus, which an outline shows. The
+    arrow keys then move them by one step, Page Up and Page Down by ten, Home and End to the ends of their range. */
 template <typename Widget>
 class KeyControl : public Widget, public KeyFramed
 {
@@ -79,21 +79,21 @@ public:
     void paintOverChildren (juce::Graphics& g) override { hand.paintMark (g, keyFrame()); }
 
 protected:
-    /** As one gesture. Home and End ask for more steps than any scale has. */
+    /** Moves the control as one gesture. Home and End pass more steps than any range has. */
     virtual void moveByKeys (int steps) = 0;
 
-    /** A list that is read downwards, and not a scale that goes up. */
+    /** Returns true for a list, where the down key selects the next item instead of lowering a value. */
     virtual bool isFirstOnTop() const { return false; }
 
-    /** What is drawn around the control while the keys move it. */
+    /** Returns the shape of the focus outline. */
     virtual juce::Path keyFrame() const { return hand.frame(); }
 
 private:
     KeyHand hand { *this };
 };
 
-/** Where a value is after so many steps: each is a hundredth of the way, or the smallest change that the value knows
-    where that is more. The scale turns places from 0 to 1 into values. */
+/** Returns the value after a number of steps. A step is a hundredth of the range, or `smallestChange` if that is more.
+    `place` is the position of the value in its range, from 0 to 1, and `scale` converts positions to values. */
 double movedBySteps (
     double value, double place, int steps, double smallestChange, const std::function<double (double)>& scale);
 

@@ -16,7 +16,7 @@ namespace
 {
 
 constexpr int valueRowHeight = 16;
-constexpr float smoothNotch = 0.1f; // of a smooth wheel, for one detent
+constexpr float smoothNotch = 0.1f; // travel of a smooth wheel for one detent
 
 void strokeArc (juce::Graphics& g,
                 juce::Point<float> centre,
@@ -73,7 +73,7 @@ void Knob::setDetents (std::vector<double> newDetents)
     show (*this, detents, std::move (newDetents));
 }
 
-/** Of two equally near ones the lower. */
+/** Returns the lower of two detents that are equally near. */
 std::size_t Knob::nearestDetent (double value) const
 {
     const auto isNearer = [&] (double a, double b)
@@ -108,7 +108,7 @@ double Knob::snapValue (double attemptedValue, DragMode)
     if (! hasStops())
         return attemptedValue;
 
-    // From half way on the hand has left the lower one.
+    // Half way between two detents, snap to the upper one.
     const auto lower = nearestDetent (attemptedValue);
     const auto next = valueAt (detents[std::min (lower + 1, detents.size() - 1)]);
     const auto nearest = valueAt (detents[lower]);
@@ -127,7 +127,7 @@ void Knob::mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheel
     if (! hasStops() || ! isEnabled())
         return Slider::mouseWheelMove (event, wheel);
 
-    // Some systems tell of a turn twice.
+    // Some systems send the same wheel event twice.
     if (event.mods.isAnyMouseButtonDown() || event.eventTime == lastWheelTime)
         return;
     lastWheelTime = event.eventTime;
@@ -138,7 +138,7 @@ void Knob::mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheel
     if (turn == 0.0f || (wheel.isSmooth && std::abs (wheelTravel) < smoothNotch))
         return;
 
-    // What the slider makes of a notch is less than half a detent and would snap back.
+    // Move by a whole detent. juce::Slider would move by less than half of one and snap back.
     const ScopedDragNotification gesture (*this);
     setValue (valueBeyond (wheelTravel > 0.0f ? 1 : -1), juce::sendNotificationSync);
     wheelTravel = 0.0f;

@@ -17,14 +17,14 @@ class Knob final : public KeyControl<juce::Slider>
 public:
     Knob (const juce::String& label, juce::Colour colour, int steps);
 
-    /** The compact layout, with the value in a row of its own. */
+    /** Selects the compact layout, with the value in a row of its own. */
     void showValueRow();
     void setRailStyle();
 
-    /** Where the scale begins and ends, in radians clockwise from twelve o'clock. */
+    /** Sets the start and end of the arc, in radians clockwise from the top. */
     void setArc (float from, float to);
     void setLabel (const juce::String& newLabel);
-    /** Where the value may stop, as shares of the way from the minimum to the maximum, ascending. */
+    /** Sets the positions at which the value can stop, in ascending order. 0 is the minimum and 1 the maximum. */
     void setDetents (std::vector<double> newDetents);
 
     const juce::String& getLabel() const noexcept { return label; }
@@ -40,10 +40,10 @@ public:
 
     std::function<juce::String (double)> textForValue;
     std::function<double (const juce::String&)> valueForText;
-    bool valueInside = true; // also when there is a value row
+    bool valueInside = true; // draw the value inside the knob, even if it has a value row
     bool stepped = false;    // the value snaps to the detents, and the nearest one is shown
     bool levelArc = false;   // the arc has the colours of the level scale
-    int valueRowInset = 0;   // pixels taken from the value row's height
+    int valueRowInset = 0;   // pixels by which the knob extends into the value row
     float labelFontHeight = 8.0f;
     float labelTracking = 0.15f;
     int labelHeight = 11;
@@ -54,7 +54,7 @@ private:
     bool hasStops() const { return stepped && detents.size() > 1; }
     double valueAt (double place) const { return getMinimum() + place * (getMaximum() - getMinimum()); }
     std::size_t nearestDetent (double value) const;
-    /** So many detents away from the one that is shown. */
+    /** Returns the value `count` detents away from the current one. */
     double valueBeyond (int count) const;
     double shownValue() const { return hasStops() ? valueAt (detents[nearestDetent (getValue())]) : getValue(); }
     juce::Rectangle<int> controlArea() const;
@@ -68,12 +68,12 @@ private:
     std::vector<double> detents;
     float startAngle = juce::MathConstants<float>::pi * 1.25f;
     float endAngle = juce::MathConstants<float>::pi * 2.75f;
-    float wheelTravel = 0.0f; // of a smooth wheel, on its way to the next detent
+    float wheelTravel = 0.0f; // of a smooth wheel since the last detent
     juce::Time lastWheelTime;
     bool railStyle = false;
     bool valueRow = false;
     ValueLabel valueField { [this] { return textForValue (shownValue()); }, colour };
-    std::optional<ScopedDragNotification> shortGesture; // not local: the new value may delete the knob
+    std::optional<ScopedDragNotification> shortGesture; // no local variable: the new value may delete the knob
 };
 
 } // namespace wrenamp

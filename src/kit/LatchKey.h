@@ -7,8 +7,8 @@
 namespace wrenamp
 {
 
-/** A rounded key with a lamp. It can have a second zone at its right end, with a text and an action of its own. The key
-    doesn't latch by itself: its owner decides. */
+/** A button with a lamp, which is lit while the button is latched. A click only calls onClick: the owner decides
+    whether to latch the button. It can have a second zone at its right end, with its own text and action. */
 class LatchKey final : public KeyControl<juce::Component>, public juce::SettableTooltipClient
 {
 public:
@@ -17,7 +17,7 @@ public:
     void setLatched (bool shouldBeLatched);
     bool isLatched() const noexcept { return latched; }
 
-    /** An empty text takes the second zone away. */
+    /** An empty text removes the second zone. */
     void setSecondLabel (const juce::String& newLabel);
 
     juce::String getTooltip() override;

@@ -5,7 +5,7 @@
 namespace wrenamp
 {
 
-/** A button for the left mouse button alone: the right one asks for a menu. */
+/** A button that ignores the right mouse button, which opens menus. */
 struct LeftClickButton : juce::Button
 {
     using Button::Button;
@@ -16,7 +16,7 @@ struct LeftClickButton : juce::Button
             Button::mouseDown (event);
     }
 
-    /** The framework would press it as soon as the mouse moves. */
+    /** JUCE would press the button as soon as the pointer moves, whichever mouse button is held. */
     void mouseDrag (const juce::MouseEvent& event) override
     {
         if (isDown())

@@ -13,7 +13,7 @@ LinkButton::LinkButton (const juce::String& label,
 {
     setColour (textColourId, colour);
     setFont (textFont, false, juce::Justification::centredLeft);
-    setTooltip ({}); // whoever shows it says where it leads
+    setTooltip ({}); // the About panel shows the address elsewhere
 }
 
 void LinkButton::clicked()

@@ -5,7 +5,7 @@
 namespace mossgate::appkit
 {
 
-/** A text that leads to a web page. No shell is asked to open it. */
+/** A link to a web page. JUCE's own links are opened by a shell, this one is not. */
 class LinkButton final : public juce::HyperlinkButton
 {
 public:

@@ -15,12 +15,12 @@ namespace
 juce::LookAndFeel_V4::ColourScheme colourScheme()
 {
     return { theme::panel,                   // windows
-             theme::bezel,                   // fields and boxes
+             theme::bezel,                   // text fields and lists
              theme::panel2,                  // menus
              theme::violet.withAlpha (0.4f), // outlines
              theme::tx,
-             theme::violet.withAlpha (0.55f), // what is filled: scroll bars, ticks
-             juce::Colours::white,            // highlighted text, and what lies behind it
+             theme::violet.withAlpha (0.55f), // scroll bars, ticks
+             juce::Colours::white,            // highlighted text, followed by its background
              theme::violet.withAlpha (0.35f),
              theme::tx };
 }
@@ -84,10 +84,10 @@ void Look::drawFileBrowserRow (juce::Graphics& g,
 {
     LookAndFeel_V4::drawFileBrowserRow (
         g, width, height, file, name, icon, {}, {}, isDirectory, isSelected, index, list);
-    if (isDirectory || width <= 450) // the framework gives the whole row to the name
+    if (isDirectory || width <= 450) // JUCE uses the whole row for the name
         return;
 
-    // In the places the framework keeps free for them, where it would write in dark grey.
+    // JUCE keeps these columns free for the size and time, but would draw them in dark grey.
     const auto sizeX = juce::roundToInt (static_cast<float> (width) * 0.7f);
     const auto timeX = juce::roundToInt (static_cast<float> (width) * 0.8f);
     g.setColour (isSelected ? theme::tx : theme::txDim);
@@ -99,9 +99,9 @@ void Look::drawFileBrowserRow (juce::Graphics& g,
 void Look::drawResizableWindowBorder (
     juce::Graphics& g, int width, int height, const juce::BorderSize<int>& border, juce::ResizableWindow&)
 {
-    if (border.getTop() > 1) // it has a frame to be resized by
+    if (border.getTop() > 1) // the window has a frame for resizing
         return;
-    g.setColour (theme::violet.withAlpha (0.4f)); // a dialog lies above a window that is as dark
+    g.setColour (theme::violet.withAlpha (0.4f)); // separates a dialog from the dark window behind it
     g.drawRect (0, 0, width, height);
 }
 
@@ -167,7 +167,7 @@ void Look::drawAlertBox (juce::Graphics& g,
     auto textArea = bounds.withTrimmedTop (30);
     if (const auto type = alert.getAlertType(); type != juce::MessageBoxIconType::NoIcon)
     {
-        // The framework keeps this column free.
+        // JUCE keeps this column free for the icon.
         const auto icon = textArea.removeFromLeft (80).withHeight (40).withSizeKeepingCentre (40, 40).toFloat();
         const auto isWarning = type == juce::MessageBoxIconType::WarningIcon;
         g.setColour (isWarning ? theme::orange : theme::violet);

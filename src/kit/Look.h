@@ -5,8 +5,8 @@
 namespace wrenamp
 {
 
-/** How the framework's own widgets look: menus, tooltips, fields, boxes, scroll bars. They find it by themselves while
-    somebody holds it: `juce::SharedResourcePointer<Look>`. */
+/** The look of JUCE's widgets: menus, tooltips, text fields, dialogs, scroll bars. It is the default as long as a
+    `juce::SharedResourcePointer<Look>` exists. */
 class Look final : public juce::LookAndFeel_V4
 {
 public:
@@ -50,7 +50,7 @@ public:
     juce::Font getAlertWindowTitleFont() override;
     juce::Font getAlertWindowMessageFont() override;
     juce::Font getAlertWindowFont() override;
-    /** The framework's own writes a bell character to standard output, where tools put their answers. */
+    /** Does nothing. JUCE writes a bell character to standard output, where command-line tools print their results. */
     void playAlertSound() override {}
     std::unique_ptr<juce::FocusOutline> createFocusOutlineForComponent (juce::Component&) override;
 

@@ -9,7 +9,7 @@ namespace wrenamp
 namespace
 {
 
-/** Names of one series differ at their ends, so a long one loses its middle. */
+/** Shortens a long name in the middle, because similar names often differ only at the end. */
 juce::String withoutMiddle (const juce::String& text, const juce::Font& font, float width)
 {
     const auto whole = trackedTextWidth (text, font, 0.0f);
@@ -25,7 +25,7 @@ juce::String withoutMiddle (const juce::String& text, const juce::Font& font, fl
     return shortened;
 }
 
-/** The framework tells nobody that the pointer leaves while a menu is open. */
+/** Sends the mouseExit() calls that JUCE omits while a menu is open. */
 void tellThatPointerHasLeft (juce::Component* component)
 {
     const auto pointer = juce::Desktop::getInstance().getMainMouseSource();
@@ -69,18 +69,17 @@ void showPopupMenu (juce::PopupMenu menu, const juce::PopupMenu::Options& option
     if (const auto& hook = popupMenuHook())
         return hook (menu, options, std::move (callback));
 
-    // Two menus fit side by side on a small display. Wider ones would cover the entry that opened them.
+    // With this width, a submenu fits beside its menu on a small display and does not cover the item that opened it.
     const auto font = makeUiFont (14.0f);
     for (juce::PopupMenu::MenuItemIterator item (menu, true); item.next();)
         if (item.getItem().itemID != hintItem)
             item.getItem().text = withoutMiddle (item.getItem().text, font, 360.0f);
 
-    // The menu hands the keyboard back to the window below it. Only then may the answer open a window of its own, which
-    // would lose it otherwise.
+    // Call back later. The menu returns the focus to the window below it, which would take it from a new dialog.
     auto answer = [callback = std::move (callback)] (int result)
     { juce::MessageManager::callAsync ([callback, result] { tell (callback, result); }); };
 
-    // A long menu scrolls: columns would scroll together, out of order.
+    // A single column scrolls if it is too long. Several columns would scroll together, out of order.
     menu.showMenuAsync (options.withMaximumNumColumns (1), std::move (answer));
 }
 

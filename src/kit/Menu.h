@@ -13,19 +13,19 @@
 namespace wrenamp
 {
 
-/** The identifier of an item that is a sentence and no name. It is shown whole, however long it is. */
+/** The identifier of items that contain a sentence instead of a name. Their text is never shortened. */
 inline constexpr int hintItem = 0x7f000001;
 
-/** The callback gets the chosen item, or 0 when the menu was dismissed. It is called once the menu has gone. */
+/** The callback gets the chosen item, or 0 when the menu was dismissed. It is called after the menu has closed. */
 void showPopupMenu (juce::PopupMenu menu, const juce::PopupMenu::Options& options, std::function<void (int)> callback);
 
-/** When set, menus go here and not to the screen. */
+/** Tests set this function to receive the menus instead of showing them. */
 using PopupMenuHook =
     std::function<void (const juce::PopupMenu&, const juce::PopupMenu::Options&, std::function<void (int)> callback)>;
 PopupMenuHook& popupMenuHook();
 
-/** A menu whose items know what they do. The items of submenus keep their actions here as well: an item's result is its
-    action's place in the list, counted from 1. */
+/** A menu with an action for each item. The actions of items in submenus are stored here, too. The identifier of an
+    item is the position of its action in the list, counted from 1. */
 struct Menu
 {
     juce::PopupMenu menu;
@@ -40,7 +40,7 @@ struct Menu
         addTo (menu, text, ticked, std::move (action), colour, enabled);
     }
 
-    /** Into a submenu that is still being built. */
+    /** Adds an item to a submenu. Call before the submenu is added to the menu. */
     void addTo (juce::PopupMenu& submenu,
                 const juce::String& text,
                 bool ticked,
@@ -53,7 +53,8 @@ struct Menu
     }
 };
 
-/** What to do with the menu's answer: runs the chosen item while its owner lives. Takes the actions out of the menu. */
+/** Returns a callback for showPopupMenu(), which runs the action of the chosen item if the owner still exists. Moves
+    the actions out of the menu. */
 template <typename Owner>
 std::function<void (int)> chosenItemOf (Menu& menu, Owner& owner)
 {
@@ -65,8 +66,8 @@ std::function<void (int)> chosenItemOf (Menu& menu, Owner& owner)
                        });
 }
 
-/** Shows the menu at its origin, or at a place on the screen, with "ON" first when the origin's block can be switched.
-    Nothing happens once the origin is gone. */
+/** Shows the menu at its origin, or at a position on the screen. The first item is "ON" if the origin lies in a block
+    that can be switched off. No action runs once the origin was deleted. */
 void showMenu (Menu menu, juce::Component& origin, std::optional<juce::Point<int>> screenPosition = {});
 
 } // namespace wrenamp

@@ -5,7 +5,7 @@
 namespace mossgate::appkit::chrome
 {
 
-/** Popup menus in the header's typeface; without one they look as the framework draws them. It outlives its menus. */
+/** The look of the header's menus, or JUCE's look if there is no typeface. Must outlive the menus. */
 class MenuLook final : public juce::LookAndFeel_V4
 {
 public:

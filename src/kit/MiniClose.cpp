@@ -26,7 +26,7 @@ void MiniClose::paintButton (juce::Graphics& g, bool highlighted, bool down)
     g.strokePath (strokes, { 1.6f, juce::PathStrokeType::curved, juce::PathStrokeType::rounded });
 }
 
-/** At the second press of a double click the next row is here. */
+/** Ignores the second press of a double click: the first one may have removed a row, and the next row now lies here. */
 void MiniClose::mouseDown (const juce::MouseEvent& event)
 {
     if (event.getNumberOfClicks() != 2)

@@ -59,7 +59,7 @@ void NumberField::mouseUp (const juce::MouseEvent& event)
     const auto takeTyped = [this] (float typed)
     {
         if (typed <= 0.0f && held.parameter->getNormalisableRange().start > 0.0f)
-            return; // no number, or a slip of the hand
+            return; // not a number, or 0 by mistake
         held.parameter->beginChangeGesture();
         write (typed);
         held.parameter->endChangeGesture();

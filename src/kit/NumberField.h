@@ -9,21 +9,21 @@
 namespace wrenamp
 {
 
-/** A number in a pill: dragged up and down, or typed after a double click. */
+/** A number that is changed by dragging it up or down, or by typing after a double click. */
 class NumberField final : public juce::Component, public juce::SettableTooltipClient
 {
 public:
     struct Target
     {
-        juce::RangedAudioParameter* parameter = nullptr; // null: the text is only shown
+        juce::RangedAudioParameter* parameter = nullptr; // if nullptr, the text can't be changed
         juce::String text;
         float perPixel = 1.0f;
     };
 
-    /** The source is asked whenever the field is refreshed or touched. */
+    /** `source` is called by refresh() and for each mouse press. */
     explicit NumberField (std::function<Target()> source);
 
-    /** Draws itself anew where the text is another one: after every change, and once when its owner is ready. */
+    /** Updates the text. Call after every change, and once at the end of the owner's constructor. */
     void refresh();
 
     void paint (juce::Graphics&) override;

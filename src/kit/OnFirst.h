@@ -2,7 +2,7 @@
 
 #include <juce_audio_processors/juce_audio_processors.h>
 
-/** Menus that start with the power switch of the block they belong to. */
+/** Menus that start with "ON", the power switch of their block. */
 namespace wrenamp::onfirst
 {
 
@@ -11,12 +11,12 @@ class Owner
 public:
     virtual ~Owner() = default;
 
-    /** Null when the object can't be switched. */
+    /** Returns nullptr if the object can't be switched off. */
     virtual juce::RangedAudioParameter* powerParameter() = 0;
 };
 
-/** Shows a menu with "ON" before its own items when the origin lies in an owner that can be switched. The callback gets
-    the result of the menu's own items, or 0 when it was dismissed. */
+/** Shows a menu. Adds "ON" as the first item if `origin` lies in an Owner that can be switched off. The callback gets
+    the chosen item of `menu`, or 0 when the menu was dismissed. */
 void show (const juce::PopupMenu& menu,
            juce::Component* origin,
            const juce::PopupMenu::Options& options,

@@ -19,7 +19,7 @@ juce::RangedAudioParameter& ParameterLinks::operator[] (juce::StringRef id) cons
 
 float ParameterLinks::value (juce::StringRef id, float missing) const
 {
-    // The tree's own copy of the value may be older than the change that somebody is being told of.
+    // Don't use getRawParameterValue(): while listeners are notified of a change, it may still return the old value.
     const auto* const parameter = parameters.getParameter (id);
     return parameter == nullptr ? missing : parameter->convertFrom0to1 (parameter->getValue());
 }

@@ -10,10 +10,10 @@
 namespace wrenamp
 {
 
-/** Changes a parameter as one gesture, to a value from 0 to 1. */
+/** Sets a parameter to a normalised value, as one gesture. */
 void setAsGesture (juce::RangedAudioParameter&, float normalised);
 
-/** A panel's way to the parameters. Controls stay tied to them for as long as it lives: declare it after them. */
+/** Connects a panel to the parameters. Declare it after the panel's controls, so that it is destroyed before them. */
 class ParameterLinks
 {
 public:
@@ -21,22 +21,22 @@ public:
 
     bool has (juce::StringRef id) const { return parameters.getParameter (id) != nullptr; }
 
-    /** A parameter that the edition has. */
+    /** The edition must have the parameter. */
     juce::RangedAudioParameter& operator[] (juce::StringRef id) const;
 
-    /** The plain value. */
+    /** Returns the value in the parameter's own range, or `missing` if the edition lacks the parameter. */
     float value (juce::StringRef id, float missing = 0.0f) const;
     bool isOn (juce::StringRef id, bool missing = false) const { return value (id, missing ? 1.0f : 0.0f) > 0.5f; }
 
-    /** Writes a plain value as one gesture; nothing happens to what the edition lacks. */
+    /** Sets a value in the parameter's own range, as one gesture. Does nothing if the edition lacks the parameter. */
     void set (juce::StringRef id, float plain) const;
 
-    /** Back to its default, likewise. */
+    /** Resets a parameter to its default, as one gesture. Does nothing if the edition lacks it. */
     void reset (juce::StringRef id) const;
 
     void link (juce::Slider& slider, juce::StringRef id);
 
-    /** Calls after every change of one of them, whoever made it. What the edition lacks never changes. */
+    /** Calls `changed` after each change of one of the parameters. Ignores those that the edition lacks. */
     void follow (std::initializer_list<const char*> ids, const std::function<void()>& changed);
 
 private:

@@ -9,7 +9,7 @@
 namespace mossgate::appkit::chrome
 {
 
-/** The preset's name between the arrows to its neighbours and the dot that marks changes. */
+/** The arrows to the previous and next preset, the name of the preset, and a dot if it was changed. */
 class PresetSlotCell final : public juce::Component
 {
 public:

@@ -11,7 +11,7 @@ bool isCurrent (const Model& model, Step step)
 {
     if (step.kind != model.current.kind)
         return false;
-    // The user's presets may have been sorted anew since this one was loaded, so its name tells.
+    // Compare the names, because the order of the user's presets may have changed since this one was loaded.
     if (step.kind == Step::stored)
         return model.stored[(size_t) step.index] == model.currentName;
     return step.kind == Step::defaultState || step.index == model.current.index;

@@ -14,8 +14,8 @@ struct Step
     {
         none = 0,
         defaultState = 1,
-        listed = 2, // item number `index`
-        stored = 3  // the user's preset number `index`
+        listed = 2, // items[index] of the model
+        stored = 3  // stored[index] of the model
     };
 
     int kind = none;
@@ -24,7 +24,7 @@ struct Step
     bool operator== (const Step&) const = default;
 };
 
-/** All that can be loaded, in the order of the menu, and what is. */
+/** All presets in the order of the menu, and the current one. */
 struct Model
 {
     struct Entry
@@ -44,8 +44,8 @@ struct Model
     juce::String defaultLabel { "Default" };
 };
 
-/** The preset after (+1) or before (-1) the current one. The list is a ring that starts with the default state; from a
-    preset that is not in it, both ways lead there. */
+/** Returns the preset after (+1) or before (-1) the current one. The list wraps around, and starts with the default
+    state. Returns the default state if the current preset is not in the list. */
 Step stepTarget (const Model&, int direction);
 
 } // namespace mossgate::appkit::presetmenu

@@ -15,9 +15,9 @@ constexpr int edge = 8;          // right of the last item
 constexpr int itemGap = 6;       // between the right items
 constexpr int presetArrows = 48; // the preset cell without the name
 constexpr int leastNameWidth = 48;
-constexpr int leastGap = 14, widestGap = 40; // between the centre's two cells
+constexpr int leastGap = 14, widestGap = 40; // between the compare slots and the preset
 
-// What the centre takes at least, besides its registers and the preset's name.
+// The smallest width of the compare slots and the preset, without the registers and the preset's name
 constexpr int centreWidth = CompareCell::historyWidth + presetArrows + leastGap + edge;
 
 ChromeTheme withTypeface (ChromeTheme theme)
@@ -144,7 +144,7 @@ void ProductHeader::resized()
     if (std::exchange (presetCell.maxNameWidth, nameWidth) != nameWidth)
         presetCell.resized();
 
-    // The brand's tab slides out of the window when all else has shrunk as far as it can.
+    // If there is still not enough room, move the brand's tab out of the window.
     const auto slide = std::min (0, room - nameWidth - centreWidth);
     blister.setBounds (slide, 0, brandWidth, shape.depth);
     auto left = slide + brandWidth;
@@ -154,7 +154,7 @@ void ProductHeader::resized()
         left += leadingWidth;
     }
 
-    // The centre group spreads as far as there is room.
+    // Centre the compare slots and the preset, with a gap that depends on the room.
     const auto compareWidth = CompareCell::historyWidth + registers;
     const auto presetWidth = presetArrows + nameWidth;
     const auto total = compareWidth + presetWidth;

@@ -21,14 +21,14 @@ public:
     ProductHeader (ChromeTheme, const wrenamp::ProductInfo&, int numRegisters, HeaderShape = {});
     ~ProductHeader() override;
 
-    /** Places that the owner fills with components of its own, which it keeps; null empties a place. A hidden item
-       takes no room. Right item 4 sits at the edge. */
+    /** Shows a component that belongs to the owner. Pass nullptr to remove it. A hidden component takes no room. Right
+        items have the numbers 1 to 4, from left to right. */
     void setLeadingItem (juce::Component*, int width);
     void setRightItem (int number, juce::Component*, int width);
 
     int getBrandEnd() const { return blister.getRight(); }
 
-    /** The band and the tab take the mouse; below the band it belongs to what lies underneath. */
+    /** Beside the brand's tab, clicks below the band go to the components underneath. */
     bool hitTest (int x, int y) override;
     void paint (juce::Graphics&) override;
     void resized() override;

@@ -2,22 +2,21 @@
 
 #include <juce_graphics/juce_graphics.h>
 
-/** The pictures that level columns, fader knobs and threshold rails are made of. */
+/** Drawing functions for level columns, faders and threshold rails. */
 namespace wrenamp
 {
 
-/** A vertical fader at a position of 0 (bottom) to 1 (top). */
+/** Draws a vertical fader. Its position is 0 (bottom) to 1 (top). */
 void drawRailFader (
     juce::Graphics& g, juce::Colour colour, bool mouseDown, juce::Rectangle<float> area, float position);
 
-/** The handle of faders and levers, 12 pixels high. */
+/** Draws the handle of faders and levers, which is 12 pixels high. */
 void drawHandle (juce::Graphics& g, juce::Rectangle<float> body, juce::Colour colour, bool active);
 
-/** Fills a meter's bar up to the level line. The colours belong to heights: a louder signal uncovers more of them. The
-    hot palette runs through green and yellow to red. */
+/** Fills a meter's bar up to `levelY`. Each height has its colour; `hot` adds green, yellow and red. */
 void drawMeterFill (juce::Graphics& g, bool hot, juce::Rectangle<float> bar, float levelY);
 
-/** A framed value across a column, centred on a height. */
+/** Draws a framed value across a column. */
 void drawValueTag (juce::Graphics& g,
                    const juce::String& text,
                    juce::Colour colour,

@@ -8,7 +8,7 @@
 namespace mossgate::appkit::chrome
 {
 
-/** One compare slot: a click selects it, a drag onto another one copies it. */
+/** The button of a compare slot. A click selects the slot, and dragging it onto another one copies it there. */
 class RegisterButton final : public juce::TextButton, public juce::DragAndDropTarget
 {
 public:
@@ -32,7 +32,7 @@ public:
     std::function<void (int from, int to)> onDrop;
 
     float fontHeight = 12.5f;
-    std::optional<juce::Colour> restText, hoverText, selectedText; // in place of the theme's
+    std::optional<juce::Colour> restText, hoverText, selectedText; // replace the theme's colours
 
 private:
     void setDragOver (bool isOver);

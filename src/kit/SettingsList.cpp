@@ -31,7 +31,7 @@ int controlWidth (const juce::StringArray& choices)
     return std::max (leastControlWidth, choices.size() * ((int) std::ceil (widest) + 12));
 }
 
-/** Where a choice row's segments lie in the row. */
+/** Returns the area of the choices in a row. */
 juce::Rectangle<int> controlArea (const juce::StringArray& choices, juce::Rectangle<int> row)
 {
     const auto width = controlWidth (choices);
@@ -176,7 +176,7 @@ void SettingsList::mouseDown (const juce::MouseEvent& event)
     if (index >= (int) rows.size())
         return;
 
-    // The row's functions may give the list other rows, or delete it.
+    // Copy the row, because its functions may replace the rows or delete the list.
     const auto row = rows[(size_t) index];
     const SafePointer<SettingsList> self (this);
 

@@ -10,13 +10,13 @@
 namespace wrenamp
 {
 
-/** Rows of switches and choices. It owns no setting: every row reads and writes through its functions. */
+/** A list of switches and choices. It stores no values: each row reads and writes its setting with functions. */
 class SettingsList final : public juce::Component
 {
 public:
     static constexpr int rowHeight = 40;
 
-    /** A choice when it has choices, else a switch. Any function may be missing. */
+    /** Shows a switch if `choices` is empty. Any function may be missing. */
     struct Row
     {
         juce::String label {};
@@ -32,10 +32,10 @@ public:
 
     SettingsList();
 
-    /** The list's height follows the number of rows; its width is the owner's. */
+    /** Sets the list's height to that of all rows. The owner sets the width. */
     void setRows (std::vector<Row>);
 
-    /** Redraws the rows whose setting was changed elsewhere. Runs by itself while the list is on screen. */
+    /** Repaints the rows whose setting was changed elsewhere. Called by a timer while the list is on screen. */
     void redrawChangedRows();
 
     void paint (juce::Graphics&) override;

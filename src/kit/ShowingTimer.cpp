@@ -9,7 +9,7 @@ namespace wrenamp
 namespace
 {
 
-/** Asks the display only now and then: it takes its time to answer, and many timers want to know. */
+/** Remembers the answer for half a second, because the X server is slow and many timers ask. */
 bool isMinimised (const juce::ComponentPeer* window)
 {
     static const juce::ComponentPeer* askedFor = nullptr;
@@ -41,7 +41,7 @@ bool isOnScreen (const juce::Component& component)
     return isInSight (component) && ! isMinimised (component.getPeer());
 }
 
-/** Wakes the program once for all that is due. */
+/** The shared timer, which wakes the program only once for all ticks that are due. */
 class ShowingTimer::Clock final : private juce::Timer
 {
 public:
@@ -58,7 +58,7 @@ public:
         follow();
     }
 
-    /** A tick may build controls anew, and their timers with them. */
+    /** Visits a copy of the list, because a tick may create or delete timers. */
     template <typename Visitor>
     void visit (Visitor&& visitor)
     {
@@ -68,7 +68,7 @@ public:
     }
 
 private:
-    /** As often as the busiest one wants. */
+    /** Sets the interval to the shortest period of all timers. */
     void follow()
     {
         if (timers.empty())
@@ -83,14 +83,15 @@ private:
 
     void timerCallback() override
     {
-        const juce::SharedResourcePointer<Clock> alive; // the last timer may go in its own tick
+        const juce::SharedResourcePointer<Clock> alive; // a tick may delete the last timer
+        // Include timers that are due within half an interval, which would otherwise be late.
         const auto now = juce::Time::getMillisecondCounterHiRes() + 0.5 * getTimerInterval();
         visit (
             [now] (ShowingTimer& timer)
             {
                 if (timer.dueMs > now)
                     return;
-                timer.dueMs = std::max (timer.dueMs + timer.periodMs, now); // what was missed is not made up for
+                timer.dueMs = std::max (timer.dueMs + timer.periodMs, now); // skip missed ticks
                 timer.run();
             });
     }
@@ -143,7 +144,7 @@ void ShowingTimer::setWatched (bool isShowing) noexcept
 
 void ShowingTimer::run()
 {
-    // A minimised window hides its components without telling them; of hidden parents the watcher hears.
+    // JUCE reports when a parent is hidden, but not when the window is minimised.
     const auto seen = ! isMinimised (getComponent()->getPeer());
     setWatched (seen);
     if (seen)

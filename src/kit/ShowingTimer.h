@@ -8,19 +8,20 @@
 namespace wrenamp
 {
 
-/** Whether a component and all that hold it are visible. The display is not asked, which would take its time. */
+/** Returns whether a component and all its parents are visible. Faster than isShowing(), which asks the X server. */
 bool isInSight (const juce::Component&);
 
-/** Whether it is in sight, and its window not minimised as far as the display was asked lately. */
+/** Returns whether a component is in sight and its window is not minimised. May be wrong for half a second after a
+    window was minimised or restored. */
 bool isOnScreen (const juce::Component&);
 
-/** Ticks for a component while it can be seen, and rests while it or a parent is hidden. All of them share one clock.
- */
+/** A timer for a component, which runs only while the component is on screen. All instances share one juce::Timer. */
 class ShowingTimer final : private juce::ComponentMovementWatcher
 {
 public:
-    /** Make it a member of the watched component. The first tick comes one period after the component is shown. The
-       flag tells another thread that somebody looks. */
+    /** Make it a member of the watched component. The first tick comes one period after the component is shown.
+        `isWatched` is true while the component is on screen, so that other threads collect data only when it is
+        shown. */
     ShowingTimer (juce::Component& watched,
                   int hz,
                   std::function<void()> onTick,
@@ -29,7 +30,7 @@ public:
 
     bool isTicking() const noexcept { return ticking; }
 
-    /** Has all that can be seen catch up at once, for pictures that can't wait for the next tick. */
+    /** Calls `onTick` of all running timers, before a picture is taken that can't wait for the next tick. */
     static void tickAll();
 
 private:

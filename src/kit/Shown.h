@@ -7,7 +7,7 @@
 namespace wrenamp
 {
 
-/** Takes over what a component shows, and redraws it (or only that area of it) when that is something else. */
+/** Assigns a value that a component shows. Repaints the component, or only `area` of it, if the value has changed. */
 template <typename Value>
 void show (juce::Component& component, Value& shown, std::type_identity_t<Value> now, juce::Rectangle<int> area = {})
 {

@@ -5,7 +5,7 @@
 namespace wrenamp
 {
 
-/** Ties a slider to a parameter. One that vanishes under the hand lets go of it, or the edit would never end. */
+/** Connects a slider to a parameter. Ends the change gesture if the slider is deleted during a drag. */
 class SliderLink final : private juce::Slider::Listener
 {
 public:

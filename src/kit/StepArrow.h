@@ -5,7 +5,7 @@
 namespace mossgate::appkit::chrome
 {
 
-/** Steps to the neighbouring preset. */
+/** The button for the next or previous preset. */
 class StepArrow final : public juce::Button
 {
 public:

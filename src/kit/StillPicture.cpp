@@ -7,7 +7,7 @@ namespace wrenamp
 namespace
 {
 
-/** How far the component's corner lies inside a pixel of the screen. A picture that ignores it would look blurred. */
+/** Returns the fraction of a screen pixel by which the component is offset. Ignoring it would blur the copy. */
 juce::Point<float> cornerInPixel (const juce::Component& component, float scale)
 {
     const auto* const window = component.getTopLevelComponent();
@@ -42,7 +42,8 @@ void ScreenCopy::draw (juce::Graphics& g,
         paint (painter);
     }
 
-    // Pixel for pixel, in full strength: what rounding adds to its place would blur it and take four times as long.
+    // Copy the pixels without interpolation. Rounding errors in the position would otherwise blur the image, and
+    // drawing would take four times as long.
     const juce::Graphics::ScopedSaveState restore (g);
     g.setOpacity (1.0f);
     g.setImageResamplingQuality (juce::Graphics::lowResamplingQuality);

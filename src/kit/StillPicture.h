@@ -9,14 +9,14 @@
 namespace wrenamp
 {
 
-/** A component's picture as the screen that it is on shows it, to be copied pixel for pixel. */
+/** A cached image of a component. It has the resolution of the screen, so that its pixels can be copied unchanged. */
 class ScreenCopy
 {
 public:
-    /** An overlay lets through what is painted before it, in an opaque component too. */
+    /** The image of an overlay is transparent even if the component is opaque. */
     explicit ScreenCopy (bool overlay) : isOverlay (overlay) {}
 
-    /** `paint` is called when there is no picture that fits, or when it is `outdated`. */
+    /** Draws the image, which `paint` renews if it is `outdated` or no longer fits the component on the screen. */
     void
     draw (juce::Graphics&, const juce::Component&, bool outdated, const std::function<void (juce::Graphics&)>& paint);
 
@@ -27,17 +27,17 @@ private:
     juce::Point<float> offset;
 };
 
-/** What stands still in a moving component: painted once, and then copied until it shows something else. */
+/** The static part of an animated component. It is painted once, and copied until a value in `Shown` changes. */
 template <typename Shown = std::monostate>
 class StillPicture
 {
 public:
     explicit StillPicture (bool overlay = false) : copy (overlay) {}
 
-    /** A plain function, so that the picture can't show what it doesn't compare. */
+    /** A function pointer, so that the picture can't depend on captured values, which are not compared. */
     using Paint = void (*) (juce::Graphics&, juce::Rectangle<float> area, const Shown&);
 
-    /** Covers the component. */
+    /** Draws the picture over the whole component. */
     void draw (juce::Graphics& g, const juce::Component& component, const Shown& now, Paint paint)
     {
         const auto isOther = shown != now;

@@ -12,7 +12,7 @@ bool isWithinReach (juce::Component* component)
     auto* const window = component->getTopLevelComponent();
     const auto* const hit =
         window->getComponentAt (window->getLocalPoint (component, component->getLocalBounds().toFloat().getCentre()));
-    // Some leave the pointer to what lies behind them.
+    // A component that ignores clicks counts as reachable if its parent or a sibling behind it is hit.
     const auto* const parent = component->getParentComponent();
     const auto place = parent->getIndexOfChildComponent (hit);
     return component->isParentOf (hit) || hit == parent

@@ -5,13 +5,15 @@
 namespace wrenamp
 {
 
-/** Tab passes over what the pointer can't reach either: what is in a block that is off, or behind a larger view. */
+/** The order in which Tab moves the keyboard focus. It skips controls that can't be clicked, because their block is off
+    or a larger view covers them. */
 class TabOrder final : public juce::KeyboardFocusTraverser
 {
 public:
     TabOrder() = default;
 
-    /** A page over everything else is a focus container of its own: Tab goes from it to its parts and stays there. */
+    /** For a page that covers everything else. The page must be a keyboard focus container. Tab moves from the page to
+        its controls and stays there. */
     explicit TabOrder (juce::Component& pageOnTop) : page (&pageOnTop) {}
 
     juce::Component* getNextComponent (juce::Component* current) override;

@@ -25,12 +25,12 @@ void textPrompt (const juce::String& title,
     field.setColour (juce::TextEditor::textColourId, juce::Colours::white);
     field.applyColourToAllText (juce::Colours::white);
     field.setSelectAllWhenFocused (true);
-    field.setExplicitFocusOrder (1); // as the buttons have it, and the field stands above them
+    field.setExplicitFocusOrder (1); // the same as the buttons, which lie below the field
 
     keepInPlace (*window);
     wrenamp::answerToNewKeys (*window);
 
-    // It lives until it is dismissed, and deletes itself after the callback.
+    // The window deletes itself after the callback.
     auto& shown = *window.release();
     shown.enterModalState (true,
                            juce::ModalCallbackFunction::create (

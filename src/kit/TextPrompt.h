@@ -7,8 +7,7 @@
 namespace mossgate::appkit
 {
 
-/** Asks for one line of text in a small window. The callback gets it without blanks around it, and only when something
-    is left and was confirmed. */
+/** Asks for a line of text in a dialog. The callback gets the trimmed text if it was confirmed and is not empty. */
 void textPrompt (const juce::String& title,
                  const juce::String& initialText,
                  std::function<void (const juce::String&)> confirmed);

@@ -67,6 +67,7 @@ void ToggleSwitch::moveByKeys (int steps)
     choose (index + steps);
 }
 
+/** Shortens two words in the slide style: "LOW CUT" becomes "L-CUT". */
 juce::String ToggleSwitch::shownCaption() const
 {
     const auto words = juce::StringArray::fromTokens (caption.trim(), " ", {});

@@ -7,7 +7,7 @@
 namespace wrenamp
 {
 
-/** A switch between a few options: a pill between the first and the last option's label, or a slide switch. */
+/** A switch with a few options, drawn as a pill between the first and the last option's label, or as a slide switch. */
 class ToggleSwitch final : public KeyControl<juce::Component>, public juce::SettableTooltipClient
 {
 public:
@@ -22,7 +22,7 @@ public:
     const juce::StringArray& getOptions() const noexcept { return options; }
     int getIndex() const noexcept { return index; }
 
-    /** The slide style's width from the left edge to the track. */
+    /** Returns the width left of the track in the slide style. */
     float preferredWidth() const;
     float optionWidth (int option) const;
 
@@ -36,7 +36,7 @@ public:
     juce::Colour colour;
     bool captionLeft = false; // beside the pill and not above it
     bool slideStyle = false;
-    float widthOverride = -1.0f; // where the slide style's track begins, when not negative
+    float widthOverride = -1.0f; // replaces preferredWidth() unless negative
 
 private:
     void moveByKeys (int steps) override;

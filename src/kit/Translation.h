@@ -6,33 +6,33 @@
 #include <span>
 #include <string_view>
 
-/** The kit's texts in the user's language. They stand in the code in English, which is also what finds them. */
+/** Translates the kit's texts to the user's language. The English texts in the code are the keys. */
 namespace mossgate::appkit
 {
 
 struct LanguageTable
 {
-    /** The translation of exactly this text, or null. */
+    /** Returns the translation of exactly this text, or nullptr. */
     const char* find (std::string_view english) const noexcept;
 
     std::string_view code;              // two lower-case letters
     std::span<const char* const> texts; // empty for English
 };
 
-/** Null when there is no table for exactly this code. */
+/** Returns nullptr if there is no table for exactly this code. */
 const LanguageTable* languageTable (std::string_view code) noexcept;
 
-/** The code of the table to use for a language as the system writes it, such as "pt_BR"; "en" when there is none. */
+/** Returns the code of the table for a language name of the system, such as "pt_BR". Returns "en" if there is none. */
 juce::String normaliseLanguage (const juce::String& systemName);
 
-/** The user's language, as it was when this was first asked. */
+/** Returns the code of the user's language, which is read from the system only once. */
 juce::String currentLanguage();
 
-/** The text in the user's language, or as it is. Fill in values after translating. */
+/** Returns the text in the user's language, or unchanged if it has no translation. Call fill() on the result. */
 juce::String tr (const char* text);
 juce::String tr (const char* text, std::string_view language);
 
-/** What a check for updates shows to the code-hosting service; "{site}" is its host. */
+/** Tells which data the code-hosting service gets from a check for updates. "{site}" is its host. */
 inline constexpr const char* codeHostCheckDetails =
     "The request goes to {site}, which sees your IP address and this product's name and version. Nothing reaches the "
     "maker, and the versions are compared here on your machine.";
@@ -43,7 +43,7 @@ struct Placeholder
     juce::String value;
 };
 
-/** Puts the values in place of "{key}". What has no value stays as written. */
+/** Replaces "{key}" by its value. A key without a value stays as it is. */
 juce::String fill (const juce::String& text, std::initializer_list<Placeholder> values);
 
 } // namespace mossgate::appkit

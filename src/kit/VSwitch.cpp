@@ -104,7 +104,7 @@ void VSwitch::paintLying (juce::Graphics& g) const
     for (int i = 0; i < labels.size(); ++i)
         g.fillRect (((float) i + 0.5f) * cell - 0.5f, top + 4.0f, 1.0f, 4.0f);
 
-    // Narrow cells leave the handle no room at the ends.
+    // In narrow cells, the handle would extend beyond the ends.
     const auto handleX =
         std::clamp (((float) index + 0.5f) * cell - 6.0f, 2.5f, std::max ((float) getWidth() - 14.5f, 2.5f));
     g.setColour (colour);

@@ -7,7 +7,7 @@
 namespace wrenamp
 {
 
-/** A selector with one cell for each option: upright with the labels to its right, or lying with the labels below. */
+/** A selector with a cell for each option. It is vertical with labels at the right, or horizontal with labels below. */
 class VSwitch final : public KeyControl<juce::Component>, public juce::SettableTooltipClient
 {
 public:
@@ -25,7 +25,7 @@ public:
     std::function<void (int)> onChange;
     juce::Colour colour;
     bool horizontal = false;
-    bool labelsBelow = true; // lying: without labels the slot is centred in the height
+    bool labelsBelow = true; // for a horizontal selector; false hides the labels
 
 private:
     void moveByKeys (int steps) override;

@@ -7,7 +7,7 @@
 namespace wrenamp
 {
 
-/** Says the value, which the framework's own reader would look for in the label's text. */
+/** Gives the value to screen readers. JUCE's own handler would read the text of juce::Label, which is empty. */
 class ValueLabel::Reader final : public juce::AccessibilityHandler
 {
 public:
@@ -25,14 +25,15 @@ public:
 
     juce::AccessibleState getCurrentState() const override
     {
-        return label.isBeingEdited() ? juce::AccessibleState() : AccessibilityHandler::getCurrentState(); // the field's
+        // While the label is edited, the text field has its own state.
+        return label.isBeingEdited() ? juce::AccessibleState() : AccessibilityHandler::getCurrentState();
     }
 
 private:
     ValueLabel& label;
 };
 
-/** From the field that somebody types into, Tab goes where it would go from the label. */
+/** Moves the focus from the text field to the label's neighbours when Tab is pressed. */
 class ValueLabel::WayOut final : public juce::ComponentTraverser
 {
 public:
@@ -104,7 +105,7 @@ void ValueLabel::editorShown (juce::TextEditor* field)
 
 void ValueLabel::mouseDoubleClick (const juce::MouseEvent&)
 {
-    // The field itself has just taken the digits on one side of the point.
+    // The text field has just selected only the digits on one side of the decimal point.
     if (auto* const field = getCurrentTextEditor())
         field->selectAll();
 }
@@ -124,7 +125,7 @@ void ValueLabel::commit()
     const auto typed = getText();
     setText ({}, juce::dontSendNotification);
 
-    // The shown text is rounded: taking it over untouched would move the value.
+    // The shown text is rounded: committing it unchanged would change the value.
     if (typed != shownText && typed.containsAnyOf ("0123456789"))
         tell (onTyped, typed);
 }

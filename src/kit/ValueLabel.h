@@ -7,17 +7,17 @@
 namespace wrenamp
 {
 
-/** A value that a click opens for typing. It draws the value itself; the label's own text is empty except while a typed
-    one is taken over. */
+/** Shows a value that can be edited after a click. It draws the value itself: the text of juce::Label is empty except
+    while an edit is committed. */
 class ValueLabel final : public juce::Label
 {
 public:
     ValueLabel (std::function<juce::String()> valueText, juce::Colour frameColour);
 
-    /** What the field begins with, where that is not the shown text. */
+    /** Returns the text with which editing starts, if not the shown text. */
     std::function<juce::String()> textToEdit;
 
-    /** Called with a number that was typed, never with what was shown already. */
+    /** Called with the edited text if it has changed and contains a number. */
     std::function<void (const juce::String&)> onTyped;
 
     void paint (juce::Graphics&) override;

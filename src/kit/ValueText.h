@@ -4,7 +4,7 @@
 
 #include <cmath>
 
-/** How the panels write numbers. */
+/** Conversion between numbers and text in the panels. */
 namespace wrenamp
 {
 
@@ -23,7 +23,7 @@ inline juce::String signedText (double value)
     return (juce::roundToInt (value) > 0 ? "+" : "") + wholeText (value);
 }
 
-/** Whether it is whole once it is rounded to one decimal place. */
+/** Returns whether the value is whole when rounded to one decimal place. */
 inline bool isWholeNumber (double value)
 {
     return std::abs (value - std::round (value)) < 0.05;
@@ -41,7 +41,7 @@ inline juce::String decibelText (double db)
     return (db > 0.05 ? "+" : "") + shortText (db);
 }
 
-/** The part of a typed text that is a number. Many keyboards have a decimal comma. */
+/** Removes everything but the number from a typed text. Accepts a decimal comma, as on many keyboards. */
 inline juce::String typedNumber (const juce::String& text)
 {
     return text.replaceCharacter (',', '.').retainCharacters ("0123456789.+-");

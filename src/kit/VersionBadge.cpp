@@ -10,7 +10,7 @@
 namespace mossgate::appkit
 {
 
-/** Dims what it covers and keeps the panel in its middle, whole at every size. */
+/** Dims the component that it covers, and shows the panel in its centre, scaled down if necessary. */
 class VersionBadge::AboutOverlay final : public juce::Component, private juce::ComponentListener
 {
 public:
@@ -43,7 +43,7 @@ public:
 
     void mouseDown (const juce::MouseEvent& event) override
     {
-        if (event.getNumberOfClicks() == 1) // the first press of a double click has only just opened it
+        if (event.getNumberOfClicks() == 1) // ignore the second press of the double click that opened the panel
             wrenamp::tell (panel->onClose);
     }
 
@@ -97,7 +97,7 @@ void VersionBadge::showAbout (juce::Component* parent)
 
     auto panel = makePanel();
     panel->setInOverlay();
-    // Later: the panel's own button may be calling.
+    // Delete the panel later, as its own button may be calling.
     panel->onClose = [close = wrenamp::whileAlive (*this, [this] { overlay.reset(); })]
     { juce::MessageManager::callAsync (close); };
     const auto zoom = getApproximateScaleFactorForComponent (this) / getApproximateScaleFactorForComponent (parent);

@@ -5,20 +5,20 @@
 namespace mossgate::appkit
 {
 
-/** Opens the About panel: over a whole window, or beside the badge where that is shown. */
+/** Shows the version, and opens the About panel: over a whole window, or in a call-out beside the badge. */
 class VersionBadge final : public juce::Component, public juce::SettableTooltipClient
 {
 public:
     using Config = AboutConfig;
     using Panel = AboutPanel;
 
-    /** The checker outlives the badge. */
+    /** The checker must outlive the badge. */
     VersionBadge (UpdateChecker&, Config, const juce::String& format, juce::Typeface::Ptr);
     ~VersionBadge() override;
 
-    /** Over the parent, until the panel is closed. Without one over the badge's window. */
+    /** Shows the About panel over the parent, or over the badge's window if the parent is nullptr. */
     void showAbout (juce::Component* parent);
-    /** In a call-out at the badge. */
+    /** Shows the About panel in a call-out at the badge. */
     void open();
 
     void mouseUp (const juce::MouseEvent&) override;

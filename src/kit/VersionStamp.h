@@ -13,10 +13,10 @@ namespace mossgate::appkit
 class VersionStamp final : public juce::Component, public juce::SettableTooltipClient
 {
 public:
-    /** The checker outlives the stamp. The format is what the program runs as, such as "Standalone". */
+    /** The checker must outlive the stamp. The format is that of the plug-in, or "Standalone". */
     VersionStamp (const UpdateChecker&, const juce::String& format, const chrome::ChromeTheme&);
 
-    /** The width that it needs for the version alone. */
+    /** Returns the width of the version without the format. */
     int preferredWidth() const;
 
     void paint (juce::Graphics&) override;
@@ -35,7 +35,7 @@ private:
     wrenamp::ShowingTimer timer { *this, 2, [this] { refresh(); } };
 };
 
-/** "v1.0.0", with a "+" behind it for what is no plain release. */
+/** Returns a text such as "v1.0.0", or "v1.0.0+" if the version is not a release. */
 juce::String stampText (const juce::String& runningVersion);
 
 } // namespace mossgate::appkit

@@ -91,7 +91,7 @@ void VoicingSelector::mouseDown (const juce::MouseEvent& event)
     if (! interactive || ! getLocalBounds().contains (event.getPosition()))
         return;
 
-    // Otherwise the block would open its own menu over this one.
+    // Leave this click to the block, which opens its own menu.
     const auto* const block = findParentComponentOfClass<BlockFrame>();
     if (event.mods.isPopupMenu() && block != nullptr && block->takesRightClicks())
         return;

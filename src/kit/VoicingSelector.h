@@ -9,8 +9,7 @@
 namespace wrenamp
 {
 
-/** A compact choice: the current item's text in a box, in the colour of its level, and a menu of all items behind it.
- */
+/** A compact selector. It shows the current item in the colour of its level, and opens a menu of all items. */
 class VoicingSelector final : public juce::Component, public juce::TooltipClient
 {
 public:
@@ -23,10 +22,10 @@ public:
 
     void setItems (std::vector<Item> newItems);
 
-    /** The names alone, all at the lowest level. */
+    /** Sets items that have only a name, all at the lowest level. */
     void setNames (const juce::StringArray& names);
 
-    /** A pill in one colour, as it stands in the title of a block. */
+    /** Selects the style of selectors in the title of a block: a pill in a single colour. */
     void showAsPill (juce::Colour, float height, float letterSpacing);
 
     /** Shows an item without calling onChange. */
@@ -34,10 +33,10 @@ public:
     int getSelected() const noexcept { return selected; }
     const std::vector<Item>& getItems() const noexcept { return items; }
 
-    /** The width that shows the current text in full. */
+    /** Returns the width that is necessary for the current text. */
     int preferredWidth() const;
 
-    /** The text, where there is no room for it in full. */
+    /** Returns the current text if there is not enough room for it. */
     juce::String getTooltip() override;
 
     void mouseMove (const juce::MouseEvent&) override;
@@ -46,7 +45,7 @@ public:
     void paint (juce::Graphics&) override;
 
     std::function<void (int)> onChange;
-    std::function<void()> onClick; // in place of the menu
+    std::function<void()> onClick; // replaces the menu
     std::optional<juce::Colour> fixedColour;
     float fontHeight = 8.0f;
     float tracking = 0.04f;

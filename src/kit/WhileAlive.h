@@ -8,11 +8,11 @@
 namespace wrenamp
 {
 
-/** A callback for what answers later: it does nothing once its owner is gone. */
+/** Returns a callback for asynchronous calls, which does nothing once its owner was deleted. */
 template <typename Owner, typename Callback>
 auto whileAlive (Owner& owner, Callback callback)
 {
-    // The framework can watch a juce::Component, but not what derives from it.
+    // juce::WeakReference works with juce::Component, but not with its subclasses.
     using Watched = std::conditional_t<std::is_base_of_v<juce::Component, Owner>, juce::Component, Owner>;
     return [alive = juce::WeakReference<Watched> (&owner), callback = std::move (callback)] (auto&&... answer)
     {

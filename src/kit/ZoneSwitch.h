@@ -8,17 +8,17 @@
 namespace wrenamp
 {
 
-/** A plain on/off pill, on its own or bound to a parameter. */
+/** A plain on/off switch, which can be connected to a parameter. */
 class ZoneSwitch final : public KeyControl<juce::Component>, public juce::SettableTooltipClient
 {
 public:
     ZoneSwitch();
 
-    /** From now on the state follows the parameter, and a click writes only the parameter. */
+    /** Connects the switch to a parameter. From then on, its state follows the parameter. */
     void attach (juce::RangedAudioParameter& newParameter);
     void toggle();
 
-    /** Calls onChange when the state differs. */
+    /** Calls onChange if the state changes. */
     void setOn (bool shouldBeOn);
     bool isOn() const noexcept { return on; }
 
