@@ -28,7 +28,7 @@ protected:
         child.setBounds (20, 40, 50, 50);
     }
 
-    /** What the user would hit there. */
+    /** Returns the component that a click at this position would reach. */
     juce::Component* target (int x, int y) { return block.getComponentAt (x, y); }
 
     support::Window window { 300, 200 };

@@ -38,7 +38,7 @@ TEST (BoxKeyboard, TabGoesThroughADialogAndShowsWhereItIs)
     for (const auto key : { juce::KeyPress::spaceKey, juce::KeyPress::returnKey })
     {
         answerToNewKeys (dialog);
-        for (int repeat = 0; repeat < 3; ++repeat) // as long as it is held
+        for (int repeat = 0; repeat < 3; ++repeat) // auto-repeat of a held key
             dialog.type (key);
         serveMessages();
         EXPECT_EQ (std::exchange (timesPressed, 0), 1);

@@ -27,7 +27,7 @@ protected:
         };
     }
 
-    /** Lets the spring come to rest. */
+    /** Runs the animation to its end and returns the final position. */
     float restingPosition()
     {
         for (int i = 0; i < 600; ++i)

@@ -23,7 +23,7 @@ namespace wrenamp
 namespace
 {
 
-/** A block that lays its controls where the page wants them. */
+/** A block whose controls are placed by the page. */
 class Block final : public BlockFrame
 {
 public:

@@ -14,7 +14,7 @@ namespace
 
 using Bytes = std::vector<std::uint8_t>;
 
-/** A WebP picture that keeps its pixels; they are given as red, green, blue, alpha. */
+/** Encodes RGBA pixels as a lossless WebP picture. */
 Bytes encoded (const Bytes& rgba, int width)
 {
     std::uint8_t* output = nullptr;
@@ -54,7 +54,7 @@ TEST (DevicePicture, RefusesWhatIsNoStillWebPPicture)
 {
     const auto picture = encoded (Bytes (4 * 64 * 64, 200), 64);
 
-    // An extended header that announces an animation, 8 pixels a side.
+    // The header of an animation of 8 x 8 pixels.
     const Bytes animation { 'R', 'I', 'F', 'F', 22, 0, 0, 0, 'W', 'E', 'B', 'P', 'V', 'P', '8',
                             'X', 10,  0,   0,   0,  2, 0, 0, 0,   7,   0,   0,   7,   0,   0 };
     const Bytes png { 0x89, 'P', 'N', 'G', 0x0d, 0x0a, 0x1a, 0x0a, 0, 0, 0, 13, 'I', 'H', 'D', 'R' };
@@ -110,7 +110,7 @@ TEST (DevicePicture, ShowsAPhotographThatWasCutShortButNoneThatIsBroken)
 
 TEST (DevicePicture, ReadsAPngOfSixteenBitsAsBrightAsOneOfEight)
 {
-    // One grey pixel, half way up.
+    // A single pixel in medium grey, with 16 bits.
     juce::MemoryOutputStream grey;
     ASSERT_TRUE (juce::Base64::convertFromBase64 (
         grey,

@@ -10,7 +10,7 @@ namespace wrenamp
 namespace
 {
 
-/** The columns that a text covers on a strip of 200 pixels, when its area is 80 to 120. */
+/** Draws a text in the area from x = 80 to 120 and returns the columns that it covers. */
 juce::Range<int> inkOf (const juce::String& text, juce::Justification justification)
 {
     const juce::Image strip (juce::Image::ARGB, 200, 20, true);
@@ -74,7 +74,7 @@ TEST (Drawing, WritesNamesOfOtherAlphabetsAsHighAsItsOwn)
         const auto one = shapeOf (juce::String::fromUTF8 (first), font);
         EXPECT_FALSE (one == shapeOf (juce::String::fromUTF8 (second), font)) << name << ": boxes look alike";
         const auto capital = shapeOf (juce::String::fromUTF8 ("Н"), font).getBounds();
-        constexpr auto tolerance = JUCE_MAJOR_VERSION < 8 ? 0.2f : 2.5f; // later versions choose the size themselves
+        constexpr auto tolerance = JUCE_MAJOR_VERSION < 8 ? 0.2f : 2.5f; // JUCE 8 chooses the size itself
         EXPECT_NEAR (capital.getHeight(), shapeOf ("H", font).getBounds().getHeight(), tolerance) << name;
     }
 }

@@ -30,7 +30,7 @@ ChromeTheme windowTheme()
              .tracking = 0.06f };
 }
 
-/** A header as the window has it, with a preset that was changed. */
+/** A header as in the main window, with a changed preset. */
 struct Header
 {
     Header (int width, HeaderShape shape) : bar (windowTheme(), wrenamp::firstProduct(), 4, shape)
@@ -58,7 +58,7 @@ struct Header
     IconButton settings { IconButton::Icon::gear };
 };
 
-/** What a menu of the header looks like, without opening a window for it. */
+/** Draws a menu of the header without opening a window for it. */
 class MenuSample final : public juce::Component
 {
 public:
@@ -173,7 +173,7 @@ TEST (HeaderPage, DrawsEveryWidgetAndKeepsThePictureToLookAt)
     const auto picture = wrenamp::support::pictureOf (page, 2.0f);
     ASSERT_TRUE (wrenamp::support::savePicture (picture, "header"));
 
-    // What the player reads at a glance: the chosen slot, slots and presets that were changed, and the band itself.
+    // Check the outline of the selected slot, the dot of a changed slot, and the band.
     const auto at = [&] (juce::Component& component, juce::Point<float> place)
     {
         const auto pixel = (page.getLocalPoint (&component, place) * 2.0f).roundToInt();

@@ -93,7 +93,7 @@ TEST (PresetSlotCell, StepsAndGivesTheNameTheRoomItHas)
     cell.setBounds (window.getLocalBounds());
     cell.model.stored = { "Blues", "Country" };
     cell.model.current = { presetmenu::Step::defaultState, -1 };
-    window.click (cell.next, { 5, 5 }); // nobody listens
+    window.click (cell.next, { 5, 5 }); // without a callback
 
     presetmenu::Step step;
     FlatItem* clicked = nullptr;
@@ -254,7 +254,7 @@ TEST (BrandMark, OpensItsPageWhenTheMouseIsReleasedOnIt)
 
 TEST (BrandLogo, TakesAColourInThreeShades)
 {
-    // One of the logo's own greys, which must not be taken for a part that still waits for its colour.
+    // One of the logo's own greys: the parts that get this colour first must not be replaced again.
     const juce::Colour grey (0xff999999);
     juce::Image picture (juce::Image::ARGB, 256, 256, true);
     {

@@ -5,7 +5,7 @@
 namespace wrenamp
 {
 
-/** The columns of a picture between the first and the last pixel of more than this alpha. */
+/** Returns the range of columns that contain pixels with an alpha above `faintest`. */
 inline juce::Range<int> inkedColumns (const juce::Image& picture, int faintest = 0)
 {
     juce::Range<int> ink;

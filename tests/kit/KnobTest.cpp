@@ -33,7 +33,7 @@ protected:
 
     bool isLit (float turn)
     {
-        // The arc's middle line, in a knob of 100 pixels under a caption of 11
+        // A point in the middle of the arc's line. The knob is 100 pixels wide and lies below a caption of 11 pixels.
         const auto arc = knob.getRotaryParameters();
         const auto angle = arc.startAngleRadians + turn * (arc.endAngleRadians - arc.startAngleRadians);
         const auto place = juce::Point (50.0f, 65.0f).getPointOnCircumference (42.0f, angle);

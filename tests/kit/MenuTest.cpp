@@ -8,7 +8,7 @@ namespace wrenamp
 namespace
 {
 
-/** Lit below the pointer, with a menu that opens at a press. */
+/** A control that is lit while the pointer is over it, and opens a menu when it is pressed. */
 struct LitControl final : juce::Component
 {
     void mouseEnter (const juce::MouseEvent&) override { lit = true; }
@@ -38,7 +38,7 @@ TEST (Menu, LeavesOnlyWhatIsBelowThePointerLit)
     {
         window.click (control, { 10.0f, 10.0f });
         ASSERT_TRUE (control.lit);
-        menu.enterModalState (false); // as a real one, which keeps the pointer to itself
+        menu.enterModalState (false); // like a real menu, which takes all mouse events
         if (leaves)
             window.point (menu, { 10.0f, 10.0f });
         menu.exitModalState (0);

@@ -11,7 +11,7 @@ namespace wrenamp
 namespace
 {
 
-/** Notes what a component asks to be drawn anew. */
+/** Records the areas that a component asks to repaint. */
 class RepaintWatch final : public juce::CachedComponentImage
 {
 public:
@@ -57,7 +57,7 @@ TEST (SettingsList, SwitchesAnywhereOnTheRowAndChoosesOnTheControlOnly)
     support::press (list, { 399, 39 });
     EXPECT_FALSE (on);
 
-    // Three short choices share 168 pixels that end 7 before the edge, 22 high.
+    // The three choices share an area of 168 x 22 pixels, which ends 7 pixels before the right edge.
     const std::tuple<juce::Point<int>, int> clicks[] = {
         { { 224, 60 }, -1 }, { { 300, 48 }, -1 }, { { 300, 71 }, -1 }, { { 393, 60 }, -1 },
         { { 225, 49 }, 0 },  { { 300, 60 }, 1 },  { { 392, 70 }, 2 },

@@ -7,11 +7,11 @@
 namespace wrenamp
 {
 
-/** Catches the menus that controls open, and chooses in place of the user. */
+/** Receives the menus that controls open, and chooses items in place of the user. */
 class ShownMenu
 {
 public:
-    /** The items of submenus come after the item that opens them, or not at all. */
+    /** `withSubmenus` adds the items of submenus to the lists, after the item that opens them. */
     explicit ShownMenu (bool withSubmenus = false)
     {
         popupMenuHook() = [this, withSubmenus] (const auto& menu, const auto&, auto callback)

@@ -38,7 +38,7 @@ TEST_F (SwitchesTest, ToggleStepsTowardsAClickAndBackFromItsEnd)
         show (toggle, 160, 30);
         changes.clear();
 
-        // From option to option: right, right, right of the last, left, left of the first
+        // Twice to the right, right of the last option (which steps back), left, and left of the first option
         for (const auto x : { 159.0f, 159.0f, 159.0f, 0.0f, 0.0f })
             window.click (toggle, { x, 20.0f });
         EXPECT_EQ (changes, (std::vector<int> { 1, 2, 1, 0 })) << slide;
