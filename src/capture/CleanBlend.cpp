@@ -152,7 +152,7 @@ void CleanBlend::matchTo (const std::array<Side, 2>& sides, const Morph& morph, 
             state.model = side.model;
         }
         else
-            state.delay.glideTo (delay, fadeLength);
+            state.delay.crossfadeTo (delay, fadeLength);
 
         const std::array allpass { glide (state.allpass[0], side.match.allpass[0], left),
                                    glide (state.allpass[1], side.match.allpass[1], left) };

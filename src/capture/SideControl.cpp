@@ -348,7 +348,7 @@ void SideControl::updateDelays (Ramp mixRamp) noexcept
         if (isUnheard (i, mixRamp))
             jumpTo (static_cast<int> (i), wish.samples);
         else
-            delays[i].glideTo (wish.samples, fadeLength);
+            delays[i].crossfadeTo (wish.samples, fadeLength);
     }
 }
 

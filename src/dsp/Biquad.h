@@ -83,9 +83,9 @@ struct BiquadState
     /** Call after each block. Resets a state that is not finite, and sets a faded one to 0 to avoid denormals. */
     void tidy() noexcept
     {
-        const auto isSound = std::isfinite (z1) && std::isfinite (z2);
-        z1 = isSound ? withoutDenormals (z1) : State {};
-        z2 = isSound ? withoutDenormals (z2) : State {};
+        const auto isValid = std::isfinite (z1) && std::isfinite (z2);
+        z1 = isValid ? withoutDenormals (z1) : State {};
+        z2 = isValid ? withoutDenormals (z2) : State {};
     }
 };
 

@@ -9,7 +9,7 @@ namespace wrenamp::dsp
 
 namespace
 {
-using Wholes = WholeOf<Doubles>;
+using Integers = IntegersOf<Doubles>;
 using Bits = std::uint64_t __attribute__ ((vector_size (sizeof (Doubles)))); // unsigned: toGain() relies on wrap-around
 
 /** Applies the function to one vector of values after the other. The last vector may be only partly filled. */
@@ -38,10 +38,10 @@ WREN_INLINE inline void toDb (Doubles& x) noexcept
 {
     // Split x into m * 2^octaves, with m between sqrt (0.5) and sqrt (2). The exponent becomes a double when its bits
     // are placed in the mantissa of 2^52.
-    const Wholes bits = (Wholes) x;
+    const Integers bits = (Integers) x;
     Doubles m = (Doubles) ((bits & 0x000fffffffffffff) | 0x3fe0000000000000);
     Doubles octaves = (Doubles) ((bits >> 52) | 0x4330000000000000) - (4503599627370496.0 + 1022.0);
-    const Wholes isLow = m < 0.7071067811865476;
+    const Integers isLow = m < 0.7071067811865476;
     m = isLow ? m * 2.0 : m;
     octaves = isLow ? octaves - 1.0 : octaves;
 

@@ -86,8 +86,8 @@ void Delay::reset() noexcept
 
     started = false;
     linesGain = 1.0f;
-    heardTimeMs.store (static_cast<float> (timeMs), std::memory_order_relaxed);
-    heardOffsetMs.store (static_cast<float> (offsetMs), std::memory_order_relaxed);
+    currentTimeMs.store (static_cast<float> (timeMs), std::memory_order_relaxed);
+    currentOffsetMs.store (static_cast<float> (offsetMs), std::memory_order_relaxed);
 }
 
 void Delay::jumpTo (const Settings& newSettings, float gain) noexcept
@@ -101,13 +101,13 @@ void Delay::jumpTo (const Settings& newSettings, float gain) noexcept
         mix = lastMix;
         feedback = std::min (feedback, lastFeedback);
     }
-    const auto mixGain = dsp::jumpToMix (heardMix, mix);
+    const auto mixGain = dsp::jumpToMix (currentMix, mix);
     gain *= mixGain;
     if (! started || rests())
         return;
 
     lastDelay = std::exchange (delay, timeMs * 0.001 * rate);
-    lastShare = 1.0f;
+    lastDelayWeight = 1.0f;
     linesGain *= std::max (gain, 0.001f); // `gain` is 0 if the old mix was 0, but linesGain is also a divisor
     for (auto& lane : lanes)
     {
@@ -140,7 +140,7 @@ void Delay::startLanes (size_t numLanes) noexcept
 {
     const auto isNew = ! std::exchange (started, true);
     if (isNew)
-        arrive();
+        finishGlides();
     for (size_t i = 0; i < lanes.size(); ++i)
     {
         auto& lane = lanes[i];
@@ -156,14 +156,14 @@ void Delay::startLanes (size_t numLanes) noexcept
 }
 
 /** Ends all glides: every control takes its target value. */
-void Delay::arrive() noexcept
+void Delay::finishGlides() noexcept
 {
     takeSettings (settings);
     delay = timeMs * 0.001 * rate;
-    lastShare = 0.0f;
-    heardMix = mix;
-    heardFeedback = feedback;
-    heardToneShare = toneShare;
+    lastDelayWeight = 0.0f;
+    currentMix = mix;
+    currentFeedback = feedback;
+    currentToneShare = toneShare;
     for (size_t i = 0; i < lanes.size(); ++i)
         if (lanes[i].inUse)
             lanes[i].offset = offsetTarget (i);
@@ -173,11 +173,11 @@ float Delay::echo (Lane& lane, float input) const noexcept
 {
     // Minus 1, since the current sample has not been pushed yet.
     auto repeat = lane.loop.read (delay - 1.0);
-    if (lastShare > 0.0f)
-        repeat += lastShare * (lane.loop.read (lastDelay - 1.0) - repeat);
+    if (lastDelayWeight > 0.0f)
+        repeat += lastDelayWeight * (lane.loop.read (lastDelay - 1.0) - repeat);
     const auto feed = dsp::isFinite (input) ? input * lane.inputGain : 0.0f;
-    const auto back = repeat * linesGain * heardFeedback;
-    lane.tone = dsp::withoutDenormals (lane.tone + (back + feed - lane.tone) * heardToneShare);
+    const auto back = repeat * linesGain * currentFeedback;
+    lane.tone = dsp::withoutDenormals (lane.tone + (back + feed - lane.tone) * currentToneShare);
 
     lane.loop.push (std::tanh (softness * lane.tone) / (softness * linesGain));
     lane.offsetLine.push (repeat);
@@ -189,8 +189,8 @@ bool Delay::isSteady (size_t numLanes) const noexcept
     for (size_t i = 0; i < numLanes; ++i)
         if (lanes[i].offset != offsetTarget (i) || lanes[i].inputGain != inputGainTarget())
             return false;
-    return delay == timeMs * 0.001 * rate && lastShare == 0.0f && heardMix == mix && heardFeedback == feedback
-           && heardToneShare == toneShare;
+    return delay == timeMs * 0.001 * rate && lastDelayWeight == 0.0f && currentMix == mix && currentFeedback == feedback
+           && currentToneShare == toneShare;
 }
 
 /** Does the same as playMoving() while no control glides, but in blocks, which is faster. */
@@ -198,13 +198,13 @@ void Delay::playSteady (Lane& lane, float* samples, size_t numSamples) const noe
 {
     // Parts must not be longer than the delay, since an echo cannot be read before it is written.
     const auto longest = std::min (longestPart, static_cast<size_t> (delay));
-    const auto feedbackGain = linesGain * heardFeedback, mixGain = linesGain * heardMix;
+    const auto feedbackGain = linesGain * currentFeedback, mixGain = linesGain * currentMix;
     for (size_t count = 0; numSamples > 0; numSamples -= count, samples += count)
     {
         count = std::min (longest, numSamples);
         std::array<float, longestPart + 1> echoes;
         std::array<float, longestPart> fed;
-        lane.loop.readOn (delay - 1.0, echoes.data(), count);
+        lane.loop.readBlock (delay - 1.0, echoes.data(), count);
         for (size_t i = 0; i < count; ++i)
             fed[i] = toneShare
                      * (echoes[i] * feedbackGain + (dsp::isFinite (samples[i]) ? samples[i] * lane.inputGain : 0.0f));
@@ -221,7 +221,7 @@ void Delay::playSteady (Lane& lane, float* samples, size_t numSamples) const noe
         lane.loop.push (fed.data(), count);
 
         lane.offsetLine.push (echoes.data(), count);
-        lane.offsetLine.readOn (lane.offset + static_cast<double> (count - 1), echoes.data(), count);
+        lane.offsetLine.readBlock (lane.offset + static_cast<double> (count - 1), echoes.data(), count);
         for (size_t i = 0; i < count; ++i)
             samples[i] += mixGain * echoes[i];
     }
@@ -233,17 +233,17 @@ void Delay::playMoving (float* const* channels, size_t numLanes, int numSamples)
     for (int i = 0; i < numSamples; ++i)
     {
         delay = dsp::glideTowards (delay, delayTarget, timeShare);
-        lastShare = dsp::moveTowards (lastShare, 0.0f, controlStep);
-        heardMix = dsp::moveTowards (heardMix, mix, controlStep);
-        heardFeedback = dsp::moveTowards (heardFeedback, feedback, controlStep);
-        heardToneShare = dsp::moveTowards (heardToneShare, toneShare, controlStep);
+        lastDelayWeight = dsp::moveTowards (lastDelayWeight, 0.0f, controlStep);
+        currentMix = dsp::moveTowards (currentMix, mix, controlStep);
+        currentFeedback = dsp::moveTowards (currentFeedback, feedback, controlStep);
+        currentToneShare = dsp::moveTowards (currentToneShare, toneShare, controlStep);
         for (size_t channel = 0; channel < numLanes; ++channel)
         {
             auto& lane = lanes[channel];
             auto& sample = channels[channel][i];
             lane.inputGain = dsp::moveTowards (lane.inputGain, inputGainTarget(), gainStep);
             lane.offset = dsp::glideTowards (lane.offset, offsetTarget (channel), offsetShare);
-            sample += heardMix * echo (lane, sample);
+            sample += currentMix * echo (lane, sample);
         }
     }
 }
@@ -264,7 +264,7 @@ void Delay::process (float* const* channels, int numChannels, int numSamples, co
 
     startLanes (numLanes);
     if (rests())
-        arrive();
+        finishGlides();
     else
         play (channels, numLanes, numSamples);
     publishTimes();
@@ -280,7 +280,7 @@ void Delay::play (float* const* channels, size_t numLanes, int numSamples) noexc
 {
     // After many jumps in a row linesGain may get extreme: apply it to the stored samples. Not in the block of a jump,
     // which has enough work already.
-    if (lastShare == 0.0f && (linesGain < 1.0e-15f || linesGain > 1.0e15f))
+    if (lastDelayWeight == 0.0f && (linesGain < 1.0e-15f || linesGain > 1.0e15f))
     {
         for (size_t i = 0; i < numLanes; ++i)
             for (auto* line : { &lanes[i].loop, &lanes[i].offsetLine })
@@ -317,8 +317,8 @@ void Delay::publishTimes() noexcept
 {
     const auto left = lanes.front().offset;
     const auto right = lanes.size() > 1 ? lanes[1].offset : 0.0;
-    heardTimeMs.store (static_cast<float> (delay / rate * 1000.0), std::memory_order_relaxed);
-    heardOffsetMs.store (static_cast<float> ((right - left) / rate * 1000.0), std::memory_order_relaxed);
+    currentTimeMs.store (static_cast<float> (delay / rate * 1000.0), std::memory_order_relaxed);
+    currentOffsetMs.store (static_cast<float> ((right - left) / rate * 1000.0), std::memory_order_relaxed);
 }
 
 } // namespace wrenamp::delay

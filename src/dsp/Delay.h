@@ -48,8 +48,8 @@ public:
     // Thread-safe
     [[nodiscard]] float getTailSeconds() const noexcept { return tailSeconds.load (std::memory_order_relaxed); }
     /** Returns the current delay time, also during a glide. */
-    [[nodiscard]] float getTimeMs() const noexcept { return heardTimeMs.load (std::memory_order_relaxed); }
-    [[nodiscard]] float getOffsetMs() const noexcept { return heardOffsetMs.load (std::memory_order_relaxed); }
+    [[nodiscard]] float getTimeMs() const noexcept { return currentTimeMs.load (std::memory_order_relaxed); }
+    [[nodiscard]] float getOffsetMs() const noexcept { return currentOffsetMs.load (std::memory_order_relaxed); }
     /** Returns the input peak of the first channel in the last block. */
     [[nodiscard]] float getInputPeak() const noexcept { return inputPeak.load (std::memory_order_relaxed); }
 
@@ -70,7 +70,7 @@ private:
     [[nodiscard]] double offsetTarget (size_t lane) const noexcept;
     [[nodiscard]] float inputGainTarget() const noexcept { return settings.enabled ? 1.0f : 0.0f; }
     void startLanes (size_t numLanes) noexcept;
-    void arrive() noexcept;
+    void finishGlides() noexcept;
     [[nodiscard]] bool rests() const noexcept;
     [[nodiscard]] bool isSteady (size_t numLanes) const noexcept;
     void play (float* const* channels, size_t numLanes, int numSamples) noexcept;
@@ -89,18 +89,18 @@ private:
     double timeShare = 1.0, offsetShare = 1.0; // smoothing coefficients
 
     bool started = false;
-    int silentSamples = 0;  // written to the delay lines since the delay was switched off
-    double delay = 0.0;     // samples
-    double lastDelay = 0.0; // before the last jumpTo()
-    float lastShare = 0.0f; // weight of lastDelay in the crossfade, falls to 0
+    int silentSamples = 0;        // written to the delay lines since the delay was switched off
+    double delay = 0.0;           // samples
+    double lastDelay = 0.0;       // before the last jumpTo()
+    float lastDelayWeight = 0.0f; // weight of lastDelay in the crossfade, falls to 0
     float linesGain = 1.0f; // applied to all reads: scaling seconds of stored samples takes too long for one block
     float gainStep = 1.0f;
-    float heardMix = 0.25f, heardFeedback = 0.35f, heardToneShare = 1.0f;
-    float controlStep = 1.0f; // per sample, for these three and lastShare
+    float currentMix = 0.25f, currentFeedback = 0.35f, currentToneShare = 1.0f;
+    float controlStep = 1.0f; // per sample, for these three and lastDelayWeight
 
     std::atomic<float> tailSeconds { 0.0f };
-    std::atomic<float> heardTimeMs { 350.0f };
-    std::atomic<float> heardOffsetMs { 0.0f };
+    std::atomic<float> currentTimeMs { 350.0f };
+    std::atomic<float> currentOffsetMs { 0.0f };
     std::atomic<float> inputPeak { 0.0f };
 };
 

@@ -19,8 +19,8 @@ WREN_INLINE inline void clip (const V& current, const V& conductance, V& voltage
     // Start from an upper bound: the voltage across the diodes alone or the resistor alone, whichever is smaller. A
     // logarithm with two correct digits is enough for that.
     const V alone = 1.0f + within;
-    const V mantissa = (V) (((dsp::WholeOf<V>) alone & 0x007fffff) | 0x3f800000);
-    const V exponent = __builtin_convertvector(((dsp::WholeOf<V>) alone >> 23) - 127, V);
+    const V mantissa = (V) (((dsp::IntegersOf<V>) alone & 0x007fffff) | 0x3f800000);
+    const V exponent = __builtin_convertvector(((dsp::IntegersOf<V>) alone >> 23) - 127, V);
     const V diodes = 0.6931472f * (exponent + ((-0.33f * mantissa + 2.0f) * mantissa - 1.66f));
     const V resistor = within / conductance;
     voltage = diodes < resistor ? diodes : resistor;
@@ -32,9 +32,9 @@ WREN_INLINE inline void clip (const V& current, const V& conductance, V& voltage
         const V r = octaves - (shifted - roundingShift), r2 = r * r;
         const V even = 1.0f + r2 * (0.2402265f + r2 * 9.618129e-3f);
         const V odd = r * (0.6931472f + r2 * (5.550411e-2f + r2 * 1.333356e-3f));
-        const dsp::WholeOf<V> power = (dsp::WholeOf<V>) shifted << 23;
-        const V growing = (V) ((dsp::WholeOf<V>) (even + odd) + power);
-        const V falling = (V) ((dsp::WholeOf<V>) (even - odd) - power);
+        const dsp::IntegersOf<V> power = (dsp::IntegersOf<V>) shifted << 23;
+        const V growing = (V) ((dsp::IntegersOf<V>) (even + odd) + power);
+        const V falling = (V) ((dsp::IntegersOf<V>) (even - odd) - power);
 
         // Householder's method of the third order: the derivatives are sums of the same exponentials.
         const V difference = growing - falling, sum = growing + falling;

@@ -45,22 +45,22 @@ double makeupFor (double gainKnob) noexcept
                     + u * ((2.0 * before - 5.0 * from + 4.0 * to - after) + u * (3.0 * (from - to) + after - before)));
 }
 
-using dsp::WholeOf, dsp::widthOf;
+using dsp::IntegersOf, dsp::widthOf;
 
 constexpr std::int32_t signBit = std::numeric_limits<std::int32_t>::min();
 
 template <typename V>
-WREN_INLINE inline void loadSigned (const float* source, V& sizes, WholeOf<V>& signs) noexcept
+WREN_INLINE inline void loadSigned (const float* source, V& sizes, IntegersOf<V>& signs) noexcept
 {
     dsp::load (sizes, source);
-    signs = (WholeOf<V>) sizes & signBit;
-    sizes = (V) ((WholeOf<V>) sizes ^ signs);
+    signs = (IntegersOf<V>) sizes & signBit;
+    sizes = (V) ((IntegersOf<V>) sizes ^ signs);
 }
 
 template <typename V>
-WREN_INLINE inline void storeSigned (float* target, const V& sizes, const WholeOf<V>& signs) noexcept
+WREN_INLINE inline void storeSigned (float* target, const V& sizes, const IntegersOf<V>& signs) noexcept
 {
-    dsp::store (target, (V) ((WholeOf<V>) sizes | signs));
+    dsp::store (target, (V) ((IntegersOf<V>) sizes | signs));
 }
 
 template <typename V>
@@ -74,7 +74,7 @@ clipAll (const float* driven, float* volts, int numSteps, float firstOhms, float
     for (int i = 0; i < numSteps; i += widthOf<V>, ohms += widthOf<V> * ohmsStep)
     {
         V current, voltage;
-        WholeOf<V> signs;
+        IntegersOf<V> signs;
         loadSigned (driven + i, current, signs);
         current *= static_cast<float> (1.0 / (gainResistorOhms * saturationAmperes));
         clip<V> (current, diodeOhms / ohms, voltage);
@@ -89,7 +89,7 @@ WREN_INLINE inline void limitSoftly (float* samples, int numSteps) noexcept
     for (int i = 0; i < numSteps; i += widthOf<V>)
     {
         V size;
-        WholeOf<V> signs;
+        IntegersOf<V> signs;
         loadSigned (samples + i, size, signs);
         V u = (size - start) * (1.0f / width);
         u = u < 3.0f ? u : V {} + 3.0f;
@@ -111,7 +111,7 @@ bool Drive::prepare (double sampleRate, int oversamplingFactor)
 
     for (auto& signal : upsampled)
         signal.assign (static_cast<size_t> (chunkLength * oversampling), 0.0f);
-    inputLows.take = OnePole::takeFor (720.0, rate);
+    inputLows.coefficient = OnePole::coefficientFor (720.0, rate);
     toneStack.prepare (oversampling * rate);
     forgetKnobs();
     clipCount = 0;
@@ -132,7 +132,8 @@ void Drive::designGain() noexcept
 {
     const auto gainDb = lowestGainDb + (highestGainDb - lowestGainDb) * std::clamp (inEffect.gain, 0.0, 10.0) / 10.0;
     resistance.to = (dsp::dbToGain (gainDb) - 1.0) * gainResistorOhms;
-    feedback.take = OnePole::takeFor (1.0 / (2.0 * std::numbers::pi * resistance.to * feedbackFarads), rate);
+    feedback.coefficient =
+        OnePole::coefficientFor (1.0 / (2.0 * std::numbers::pi * resistance.to * feedbackFarads), rate);
     makeupDb = makeupFor (inEffect.gain);
 }
 
@@ -240,10 +241,10 @@ void Drive::clipAndColour (float* clean, const float* driven, int numSteps) noex
 
 void Drive::tidy() noexcept
 {
-    const auto isSound = inputLows.tidy() && feedback.tidy() && toneStack.tidy();
+    const auto isValid = inputLows.tidy() && feedback.tidy() && toneStack.tidy();
 
     // Otherwise one bad sample would stay in the recursive filters for good.
-    if (broken || ! isSound)
+    if (broken || ! isValid)
         reset();
 }
 

@@ -52,22 +52,22 @@ void EnvelopeFilter::Crossfade::advance (bool on, bool toBandPass) noexcept
     lowPass = dsp::moveTowards (lowPass, lowPassTarget, 1);
 }
 
-double EnvelopeFilter::Crossfade::lowPassHeard() const noexcept
+double EnvelopeFilter::Crossfade::lowPassWeight() const noexcept
 {
     return part (lowPass, lowPassLength);
 }
 
-double EnvelopeFilter::Crossfade::turnHeard() const noexcept
+double EnvelopeFilter::Crossfade::phaseShifterWeight() const noexcept
 {
     return part (bandPass, blendLength);
 }
 
-double EnvelopeFilter::Crossfade::turned() const noexcept
+double EnvelopeFilter::Crossfade::phaseShifted() const noexcept
 {
     return part (bandPass - blendLength, turnLength);
 }
 
-double EnvelopeFilter::Crossfade::bandPassHeard() const noexcept
+double EnvelopeFilter::Crossfade::bandPassWeight() const noexcept
 {
     return part (bandPass - turnLength - blendLength, blendLength);
 }
@@ -132,7 +132,7 @@ void EnvelopeFilter::start (bool atOnce) noexcept
 
     cutoff = sweepTarget();
     tuneCrossover();
-    tuneTurn();
+    tunePhaseShifter();
     tuneCutoff();
     trail.restart();
 }
@@ -150,12 +150,12 @@ void EnvelopeFilter::tuneCrossover() noexcept
     highs = dsp::SvfCoefficients::highPass (g, std::numbers::sqrt2);
 }
 
-void EnvelopeFilter::tuneTurn() noexcept
+void EnvelopeFilter::tunePhaseShifter() noexcept
 {
     // The all-pass moves from the highest frequency down to the crossover, fast at first.
-    const auto way = (1.0 - std::exp (-4.0 * crossfade.turned())) / (1.0 - std::exp (-4.0));
+    const auto way = (1.0 - std::exp (-4.0 * crossfade.phaseShifted())) / (1.0 - std::exp (-4.0));
     const auto log2Hz = highestLog2 + way * (controls.keep - highestLog2);
-    turn = dsp::SvfCoefficients::allPass (warped (dsp::fastPow2 (log2Hz)), std::numbers::sqrt2);
+    phaseShifter = dsp::SvfCoefficients::allPass (warped (dsp::fastPow2 (log2Hz)), std::numbers::sqrt2);
 }
 
 void EnvelopeFilter::tuneCutoff() noexcept
@@ -192,7 +192,7 @@ void EnvelopeFilter::followControls() noexcept
     if (controls.keep != lastKeep)
         tuneCrossover();
     if (controls.keep != lastKeep || crossfade.bandPass != lastTurn)
-        tuneTurn();
+        tunePhaseShifter();
 }
 
 void EnvelopeFilter::follow (float keyLevel) noexcept
@@ -225,9 +225,9 @@ float EnvelopeFilter::filter (float sample) noexcept
     const double x = sample;
     const auto kept = controls.keepLows * (x - states.split.process (split, x));
     const auto filtered = makeup * states.lowPass.process (lowPass, x - kept) + kept;
-    const auto straight = x + crossfade.lowPassHeard() * controls.mix * (filtered - x);
-    const auto turned = states.turn.process (turn, straight);
-    const auto lowPassPath = straight + crossfade.turnHeard() * (turned - straight);
+    const auto straight = x + crossfade.lowPassWeight() * controls.mix * (filtered - x);
+    const auto phaseShifted = states.phaseShifter.process (phaseShifter, straight);
+    const auto lowPassPath = straight + crossfade.phaseShifterWeight() * (phaseShifted - straight);
 
     const auto below = states.lows[1].process (lows, states.lows[0].process (lows, x));
     const auto above = states.highs[1].process (highs, states.highs[0].process (highs, x));
@@ -235,7 +235,7 @@ float EnvelopeFilter::filter (float sample) noexcept
     const auto band = makeup * states.bandPass.process (bandPass, (1.0 - controls.keepLows) * below + above);
     const auto bandPassPath = dry + controls.mix * (controls.keepLows * below + band - dry);
 
-    return static_cast<float> (lowPassPath + crossfade.bandPassHeard() * (bandPassPath - lowPassPath));
+    return static_cast<float> (lowPassPath + crossfade.bandPassWeight() * (bandPassPath - lowPassPath));
 }
 
 void EnvelopeFilter::process (float* samples, const float* key, int numSamples, const Settings& newSettings) noexcept
@@ -264,7 +264,7 @@ void EnvelopeFilter::process (float* samples, const float* key, int numSamples, 
         cutoffHz = dsp::fastPow2 (sweepTarget()); // where the next note will start
     }
 
-    for (auto* state : { &states.split, &states.lowPass, &states.turn, &states.bandPass })
+    for (auto* state : { &states.split, &states.lowPass, &states.phaseShifter, &states.bandPass })
         state->tidy();
     for (size_t i = 0; i < 2; ++i)
     {

@@ -78,15 +78,15 @@ private:
         void advance (bool on, bool toBandPass) noexcept;
 
         // Each from 0 to 1
-        [[nodiscard]] double lowPassHeard() const noexcept;
-        [[nodiscard]] double turnHeard() const noexcept;
-        [[nodiscard]] double turned() const noexcept;
-        [[nodiscard]] double bandPassHeard() const noexcept;
+        [[nodiscard]] double lowPassWeight() const noexcept;
+        [[nodiscard]] double phaseShifterWeight() const noexcept;
+        [[nodiscard]] double phaseShifted() const noexcept;
+        [[nodiscard]] double bandPassWeight() const noexcept;
     };
 
     struct States
     {
-        dsp::SvfState<float> split, lowPass, turn, bandPass;
+        dsp::SvfState<float> split, lowPass, phaseShifter, bandPass;
         std::array<dsp::SvfState<float>, 2> lows, highs;
     };
 
@@ -97,7 +97,7 @@ private:
     [[nodiscard]] double sweepTarget() const noexcept;
     void tuneCutoff() noexcept;
     void tuneCrossover() noexcept;
-    void tuneTurn() noexcept;
+    void tunePhaseShifter() noexcept;
     [[nodiscard]] double warped (double hz) const noexcept;
     [[nodiscard]] float filter (float sample) noexcept;
 
@@ -116,7 +116,7 @@ private:
     double cutoff = 7.2, cutoffHz = 150.0;
     double makeup = 1.0; // compensates for the gain of the resonance
 
-    dsp::SvfCoefficients split, lowPass, bandPass, turn, lows, highs;
+    dsp::SvfCoefficients split, lowPass, bandPass, phaseShifter, lows, highs;
     States states;
 
     std::atomic<float> shownHz { 150.0f };

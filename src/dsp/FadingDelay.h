@@ -19,7 +19,7 @@ struct FadingDelay
 
     void jumpTo (int delay) noexcept { *this = { delay, delay, delay, 0, 0 }; }
 
-    void glideTo (int delay, int newFadeLength) noexcept
+    void crossfadeTo (int delay, int newFadeLength) noexcept
     {
         target = delay;
         if (! isFading() && target != current)
@@ -37,7 +37,7 @@ struct FadingDelay
             return;
 
         fadePosition = std::min (fadePosition + numSamples, fadeLength);
-        glideTo (target, fadeLength); // if another delay has been set meanwhile
+        crossfadeTo (target, fadeLength); // if another delay has been set meanwhile
     }
 
     /** Returns the output for sample `i` of the block. `tap (n)` must return the input n samples before it. */

@@ -75,7 +75,7 @@ public:
     }
 
     /** Reads a block: samples[i] is read (delay - i). `samples` must have room for `count` + 1 values. */
-    void readOn (double delay, float* samples, size_t count) const noexcept
+    void readBlock (double delay, float* samples, size_t count) const noexcept
     {
         const auto whole = static_cast<size_t> (delay);
         const auto share = static_cast<float> (delay - static_cast<double> (whole));

@@ -80,12 +80,12 @@ void LateConvolver::reset() noexcept
 
 bool LateConvolver::needsSpectra() const noexcept
 {
-    return maxParts > 0 && (readiness == Readiness::always || responses[0].sounds || responses[1].sounds);
+    return maxParts > 0 && (readiness == Readiness::always || responses[0].isRunning || responses[1].isRunning);
 }
 
 /** Returns the number of past blocks with input since the reset. Rounded up, since start() may begin a block anywhere:
     the oldest block may then have input only at its end. */
-int LateConvolver::countBlocksHeard() const noexcept
+int LateConvolver::countPastBlocks() const noexcept
 {
     return (std::max (heard - position, 0) + block - 1) / block;
 }
@@ -94,8 +94,8 @@ int LateConvolver::start (size_t index) noexcept
 {
     auto& response = responses[index];
     const auto neededSpectra = needsSpectra();
-    response.sounds = response.parts > 0;
-    if (! response.sounds)
+    response.isRunning = response.parts > 0;
+    if (! response.isRunning)
         return 0;
 
     startSum (response);
@@ -124,13 +124,13 @@ int LateConvolver::start (size_t index) noexcept
 
 void LateConvolver::stop (size_t index) noexcept
 {
-    responses[index].sounds = false;
+    responses[index].isRunning = false;
 }
 
-const float* LateConvolver::soundOf (size_t index, int channel) const noexcept
+const float* LateConvolver::outputOf (size_t index, int channel) const noexcept
 {
     const auto& response = responses[index];
-    return response.sounds ? response.outputs[static_cast<size_t> (channel)].now.data() + position : nullptr;
+    return response.isRunning ? response.outputs[static_cast<size_t> (channel)].now.data() + position : nullptr;
 }
 
 /** Computes the output of the next block in the course of the current one: first the spectrum of the latest input, one
@@ -144,7 +144,7 @@ void LateConvolver::advance (int numSamples) noexcept
         if (awaiting > 0 && position > margin)
             transform (--awaiting, 0);
         for (auto& response : responses)
-            if (response.sounds && awaiting == 0)
+            if (response.isRunning && awaiting == 0)
                 workAhead (response);
     }
 
@@ -154,7 +154,7 @@ void LateConvolver::advance (int numSamples) noexcept
     position = 0;
     startBlock();
     for (auto& response : responses)
-        if (response.sounds)
+        if (response.isRunning)
         {
             for (auto& output : response.outputs)
                 std::swap (output.now, output.next);
@@ -187,7 +187,7 @@ void LateConvolver::workAhead (Response& response) noexcept
 
     const auto atEnds = margin + 2 * betweenTransforms;
     const auto summing = block - 2 * atEnds;
-    const auto parts = std::min (response.parts, std::max (history.filled, countBlocksHeard()));
+    const auto parts = std::min (response.parts, std::max (history.filled, countPastBlocks()));
     const auto due = (parts * std::clamp (position - atEnds, 0, summing) + summing - 1) / summing;
     for (; response.summed < due; ++response.summed)
     {

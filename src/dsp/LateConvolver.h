@@ -54,7 +54,7 @@ public:
     int getLongestMemory() const noexcept { return ((readiness == Readiness::always ? 1 : maxParts) + 2) * block; }
 
     /** Returns the output of the response for the next piece, or nullptr while it is stopped. */
-    const float* soundOf (size_t index, int channel) const noexcept;
+    const float* outputOf (size_t index, int channel) const noexcept;
     /** Call after the input of the piece has been added to `Past`. */
     void advance (int numSamples) noexcept;
 
@@ -72,11 +72,11 @@ private:
         std::array<Output, 2> outputs;
         int summed = 0;   // parts that `sum` contains
         int finished = 0; // channels whose `next` is complete
-        bool sounds = false;
+        bool isRunning = false;
     };
 
     bool needsSpectra() const noexcept;
-    int countBlocksHeard() const noexcept;
+    int countPastBlocks() const noexcept;
     void startBlock() noexcept;
     void startSum (Response& response) const noexcept;
     void workAhead (Response& response) noexcept;

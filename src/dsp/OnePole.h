@@ -13,10 +13,10 @@ namespace wrenamp::drive
 /** One-pole low-pass with trapezoidal integration. Input minus output is the high-pass. */
 struct OnePole
 {
-    double take = 0.0; // weight of the input in the new state; the old state has the weight 1 - take
+    double coefficient = 0.0; // weight of the input in the new state; the old state has the weight 1 - coefficient
     double state = 0.0;
 
-    static double takeFor (double cornerHz, double sampleRate) noexcept
+    static double coefficientFor (double cornerHz, double sampleRate) noexcept
     {
         const auto g = dsp::polyTan (std::numbers::pi * std::min (cornerHz, 0.45 * sampleRate) / sampleRate);
         return 2.0 * g / (1.0 + g);
@@ -25,7 +25,7 @@ struct OnePole
     double process (double input) noexcept
     {
         // Only this line forms a dependency chain from sample to sample, so it is as short as possible.
-        const auto before = std::exchange (state, state * (1.0 - take) + input * take);
+        const auto before = std::exchange (state, state * (1.0 - coefficient) + input * coefficient);
         return 0.5 * (before + state);
     }
 

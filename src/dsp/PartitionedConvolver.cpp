@@ -225,7 +225,7 @@ void PartitionedConvolver::render (size_t set, int channel, float* output, int n
     const auto* const near = sets[set].nearOutputs[c].data() + nearPosition;
     for (int i = 0; i < numSamples; ++i)
         output[i] += near[i];
-    for (const auto* const late : { far.soundOf (set, channel), tail.soundOf (set, channel) })
+    for (const auto* const late : { far.outputOf (set, channel), tail.outputOf (set, channel) })
         for (int i = 0; i < numSamples && late != nullptr; ++i)
             output[i] += late[i];
 }

@@ -63,8 +63,8 @@ void PitchCycles::reset() noexcept
     cyclePeak = {};
     note = {};
     sinceCycle = longestPeriod + 1;
-    noteEnds = longestPeriod;
-    voiceEnds = longestPeriod + 2;
+    noteTimeout = longestPeriod;
+    voiceTimeout = longestPeriod + 2;
     sign = -1.0f;
     loudest = cycleAmplitude = amplitude = 0.0f;
     fade = 0;
@@ -72,8 +72,8 @@ void PitchCycles::reset() noexcept
 
 bool PitchCycles::isLocked() const noexcept
 {
-    return gateOpen && note.certainty == Note::certain && note.troughs >= 2 && sinceCycle < voiceEnds
-           && sinceCycle <= noteEnds;
+    return gateOpen && note.certainty == Note::certain && note.troughs >= 2 && sinceCycle < voiceTimeout
+           && sinceCycle <= noteTimeout;
 }
 
 void PitchCycles::followSwings (float input) noexcept
@@ -125,8 +125,8 @@ void PitchCycles::followTime (float level) noexcept
     if (sinceCycle > longestPeriod)
         return;
 
-    const auto isOver = sinceCycle == noteEnds;
-    if (++sinceCycle == voiceEnds || isOver)
+    const auto isOver = sinceCycle == noteTimeout;
+    if (++sinceCycle == voiceTimeout || isOver)
         loudest = level;
     if (isOver)
     {
@@ -184,14 +184,14 @@ void PitchCycles::measurePeriod() noexcept
     const auto [shorter, longer] = std::minmax (periods[0], periods[1]);
     if (shorter < 1 || longer < 4 * (longer - shorter))
     {
-        noteEnds = longestPeriod;
-        voiceEnds = longestPeriod + 2;
+        noteTimeout = longestPeriod;
+        voiceTimeout = longestPeriod + 2;
     }
     else
     {
         const auto longest = std::max (longer, periods[2]);
-        noteEnds = std::min (longestPeriod, 2 * longest);
-        voiceEnds = longest + longest / 4 + 1;
+        noteTimeout = std::min (longestPeriod, 2 * longest);
+        voiceTimeout = longest + longest / 4 + 1;
     }
     sinceCycle = 0;
     troughSeen = false;
@@ -216,7 +216,7 @@ PitchCycles::Voice PitchCycles::process (float input) noexcept
     auto jumps = fade == 0; // no smoothing needed while the voice is inaudible
     if (const auto sinceCrossing = findCycle (lowest))
     {
-        jumps = jumps || sinceCycle >= voiceEnds;
+        jumps = jumps || sinceCycle >= voiceTimeout;
         measurePeriod();
         sign = -sign;
         square = (2.0f * *sinceCrossing - 1.0f) * sign; // the edge lies between two samples

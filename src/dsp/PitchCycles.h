@@ -100,8 +100,8 @@ private:
 
     Note note;
     int sinceCycle = 0;
-    int noteEnds = 0;  // samples without a new cycle until the note is over
-    int voiceEnds = 0; // samples without a new cycle until the note is no longer certain
+    int noteTimeout = 0;  // samples without a new cycle until the note is over
+    int voiceTimeout = 0; // samples without a new cycle until the note is no longer certain
 
     float sign = -1.0f;
     float loudest = 0.0f;        // in this cycle so far

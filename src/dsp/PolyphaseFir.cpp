@@ -51,7 +51,8 @@ std::vector<float> designPrototype (int phases, int numTaps)
     Two such phases share their multiplications: the sums of mirrored input samples give the part that both outputs have
     in common, the differences give the part that is added to one output and subtracted from the other. */
 template <typename V, int phases>
-WREN_INLINE inline void raise (const float* x, int numSamples, const float* taps, int numTaps, float* output) noexcept
+WREN_INLINE inline void
+upsampleFast (const float* x, int numSamples, const float* taps, int numTaps, float* output) noexcept
 {
     constexpr int together = phases == 2 ? 1 : 2; // pairs of phases at once: their sums must fit into the registers
     for (int i = 0; i < numSamples; i += 2 * widthOf<V>, x += 2 * widthOf<V>)
@@ -91,7 +92,7 @@ WREN_INLINE inline void raise (const float* x, int numSamples, const float* taps
         {
 #pragma GCC unroll 3
             for (int turned = 1; turned < phases; turned *= 2)
-                riffle (row);
+                interleave (row);
 #pragma GCC unroll 8
             for (int p = 0; p < phases; ++p, output += widthOf<V>)
                 store (output, row[p]);
@@ -100,13 +101,13 @@ WREN_INLINE inline void raise (const float* x, int numSamples, const float* taps
 }
 
 template <typename V, int phases>
-WREN_INLINE inline void lower (const float* input,
-                               int numSamples,
-                               float* rows,
-                               int rowLength,
-                               const float* taps,
-                               int numTaps,
-                               float* output) noexcept
+WREN_INLINE inline void downsampleFast (const float* input,
+                                        int numSamples,
+                                        float* rows,
+                                        int rowLength,
+                                        const float* taps,
+                                        int numTaps,
+                                        float* output) noexcept
 {
     for (int i = 0; i < numSamples; i += widthOf<V>)
     {
@@ -114,7 +115,7 @@ WREN_INLINE inline void lower (const float* input,
 #pragma GCC unroll 8
         for (int p = 0; p < phases; ++p, input += widthOf<V>)
             load (part[p], input);
-        deal (part);
+        deinterleave (part);
 #pragma GCC unroll 8
         for (int p = 0; p < phases; ++p)
             store (rows + p * rowLength + i, part[p]);
@@ -207,12 +208,12 @@ void PolyphaseFir::upsample (const float* const* input, int numChannels, int num
             auto* const x = past + numTaps;
             const auto n = std::min (blockLength, numSamples - from);
             std::copy_n (input[c] + from, n, x);
-            raiseBlock (x, n, output[c] + phases * from);
+            upsampleBlock (x, n, output[c] + phases * from);
             std::copy (past + n, x + n, past);
         }
 }
 
-void PolyphaseFir::raiseBlock (const float* x, int numSamples, float* output) const noexcept
+void PolyphaseFir::upsampleBlock (const float* x, int numSamples, float* output) const noexcept
 {
     if (! isFast (phases, numTaps))
     {
@@ -231,11 +232,11 @@ void PolyphaseFir::raiseBlock (const float* x, int numSamples, float* output) co
         [&, this]<typename V>() WREN_INLINE
         {
             if (phases == 8)
-                raise<V, 8> (x, numSamples, upTaps.data(), numTaps, raised.data());
+                upsampleFast<V, 8> (x, numSamples, upTaps.data(), numTaps, raised.data());
             else if (phases == 4)
-                raise<V, 4> (x, numSamples, upTaps.data(), numTaps, raised.data());
+                upsampleFast<V, 4> (x, numSamples, upTaps.data(), numTaps, raised.data());
             else
-                raise<V, 2> (x, numSamples, upTaps.data(), numTaps, raised.data());
+                upsampleFast<V, 2> (x, numSamples, upTaps.data(), numTaps, raised.data());
         });
     std::copy_n (raised.data(), phases * numSamples, output);
 }
@@ -250,13 +251,13 @@ void PolyphaseFir::downsample (const float* const* input,
         {
             auto* const past = downRows[static_cast<size_t> (c)].data();
             const auto n = std::min (blockLength, numSamples - from);
-            lowerBlock (input[c] + phases * from, n, past + numTaps, output[c] + from);
+            downsampleBlock (input[c] + phases * from, n, past + numTaps, output[c] + from);
             for (int p = 0; p < phases; ++p)
                 std::copy_n (past + p * rowLength + n, numTaps, past + p * rowLength);
         }
 }
 
-void PolyphaseFir::lowerBlock (const float* input, int numSamples, float* rows, float* output) const noexcept
+void PolyphaseFir::downsampleBlock (const float* input, int numSamples, float* rows, float* output) const noexcept
 {
     std::array<float, blockLength> lowered; // has room for whole vectors
     if (! isFast (phases, numTaps))
@@ -280,11 +281,14 @@ void PolyphaseFir::lowerBlock (const float* input, int numSamples, float* rows, 
         [&, this]<typename V>() WREN_INLINE
         {
             if (phases == 8)
-                lower<V, 8> (high.data(), numSamples, rows, rowLength, downTaps.data(), numTaps, lowered.data());
+                downsampleFast<V, 8> (
+                    high.data(), numSamples, rows, rowLength, downTaps.data(), numTaps, lowered.data());
             else if (phases == 4)
-                lower<V, 4> (high.data(), numSamples, rows, rowLength, downTaps.data(), numTaps, lowered.data());
+                downsampleFast<V, 4> (
+                    high.data(), numSamples, rows, rowLength, downTaps.data(), numTaps, lowered.data());
             else
-                lower<V, 2> (high.data(), numSamples, rows, rowLength, downTaps.data(), numTaps, lowered.data());
+                downsampleFast<V, 2> (
+                    high.data(), numSamples, rows, rowLength, downTaps.data(), numTaps, lowered.data());
         });
     std::copy_n (lowered.data(), numSamples, output);
 }

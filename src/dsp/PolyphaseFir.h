@@ -33,8 +33,8 @@ private:
     /** Signals at the base rate. Each consists of the past samples that the filter reads and the current block. */
     using Rows = std::vector<float>;
 
-    void raiseBlock (const float* x, int numSamples, float* output) const noexcept;
-    void lowerBlock (const float* input, int numSamples, float* rows, float* output) const noexcept;
+    void upsampleBlock (const float* x, int numSamples, float* output) const noexcept;
+    void downsampleBlock (const float* input, int numSamples, float* rows, float* output) const noexcept;
 
     int phases = 0, channels = 0, numTaps = 0, rowLength = 0;
     std::vector<float> prototype;

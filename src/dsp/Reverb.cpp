@@ -82,7 +82,7 @@ void Reverb::reset() noexcept
 void Reverb::jumpTo (const Settings& newSettings, float gain) noexcept
 {
     takeSettings (newSettings);
-    const auto mixGain = dsp::jumpToMix (heardMix, mix);
+    const auto mixGain = dsp::jumpToMix (currentMix, mix);
     gain *= mixGain;
     if (! started || gain == 1.0f)
         return;
@@ -116,7 +116,7 @@ double Reverb::preDelayTarget() const noexcept
 
 void Reverb::tuneLowCut (double hz) noexcept
 {
-    heardLowCutHz = hz;
+    currentLowCutHz = hz;
     lowCut = dsp::SvfCoefficients::highPass (std::tan (std::numbers::pi * hz / rate), 1.0 / 0.7071);
 }
 
@@ -176,7 +176,7 @@ void Reverb::processPart (float* const* channels, size_t numLanes, int numSample
     {
         tank.settle (numLanes);
         inputGain = inputGainTarget;
-        heardMix = mix;
+        currentMix = mix;
         preDelay = preDelayTarget();
         preDelayHeard = 1.0f;
         tuneLowCut (lowCutHz);
@@ -227,7 +227,7 @@ void Reverb::processPart (float* const* channels, size_t numLanes, int numSample
 
 bool Reverb::isSteady() const noexcept
 {
-    return heardMix == mix && preDelay == preDelayTarget() && preDelayHeard == 1.0f && heardLowCutHz == lowCutHz
+    return currentMix == mix && preDelay == preDelayTarget() && preDelayHeard == 1.0f && currentLowCutHz == lowCutHz
            && sweepHeard == 0.0f && ! characterOf (settings.type).sweeps;
 }
 
@@ -240,13 +240,13 @@ void Reverb::passTail (size_t numLanes, int numSamples) noexcept
         auto& lane = lanes[index];
         lane.sweep.push (lane.buffer.data(), length);
         lane.preDelay.push (lane.buffer.data(), length);
-        lane.preDelay.readOn (preDelay + numSamples - 1, lane.buffer.data(), length);
+        lane.preDelay.readBlock (preDelay + numSamples - 1, lane.buffer.data(), length);
     }
     for (size_t i = 0; i < length; ++i)
         for (size_t index = 0; index < numLanes; ++index)
         {
             auto& lane = lanes[index];
-            lane.buffer[i] = heardMix * static_cast<float> (lane.lowCut.process (lowCut, lane.buffer[i]));
+            lane.buffer[i] = currentMix * static_cast<float> (lane.lowCut.process (lowCut, lane.buffer[i]));
         }
 }
 
@@ -256,15 +256,15 @@ void Reverb::shapeTail (size_t numLanes, int numSamples) noexcept
     const auto target = preDelayTarget();
     for (int i = 0; i < numSamples; ++i)
     {
-        heardMix = dsp::moveTowards (heardMix, mix, fadeStep);
+        currentMix = dsp::moveTowards (currentMix, mix, fadeStep);
         if (preDelay != target && preDelayHeard == 1.0f)
         {
             lastPreDelay = std::exchange (preDelay, target);
             preDelayHeard = 0.0f;
         }
         preDelayHeard = dsp::moveTowards (preDelayHeard, 1.0f, fadeStep);
-        if (heardLowCutHz != lowCutHz)
-            tuneLowCut (dsp::glideTowards (heardLowCutHz, lowCutHz, lowCutShare));
+        if (currentLowCutHz != lowCutHz)
+            tuneLowCut (dsp::glideTowards (currentLowCutHz, lowCutHz, lowCutShare));
         sweepHeard = dsp::moveTowards (sweepHeard, sweepTarget, fadeStep);
         if (sweepHeard > 0.0f)
         {
@@ -288,7 +288,7 @@ void Reverb::shapeTail (size_t numLanes, int numSamples) noexcept
             auto late = lane.preDelay.read (preDelay);
             if (preDelayHeard < 1.0f)
                 late += (1.0f - preDelayHeard) * (lane.preDelay.read (lastPreDelay) - late);
-            sample = heardMix * static_cast<float> (lane.lowCut.process (lowCut, late));
+            sample = currentMix * static_cast<float> (lane.lowCut.process (lowCut, late));
         }
     }
 }

@@ -77,11 +77,11 @@ private:
     int silentSamples = 0;  // since the tail of a switched-off reverb was last heard
     float inputGain = 0.0f; // 0: switched off, 1: switched on
     float gainStep = 1.0f;
-    float heardMix = 0.2f;
-    float fadeStep = 1.0f;                     // per sample, for heardMix, preDelayHeard and sweepHeard
+    float currentMix = 0.2f;
+    float fadeStep = 1.0f;                     // per sample, for currentMix, preDelayHeard and sweepHeard
     double lastPreDelay = 0.0, preDelay = 0.0; // samples
     float preDelayHeard = 1.0f;                // crossfade from lastPreDelay (0) to preDelay (1)
-    double heardLowCutHz = 120.0, lowCutShare = 1.0;
+    double currentLowCutHz = 120.0, lowCutShare = 1.0;
     dsp::SvfCoefficients lowCut;
     float sweepPhase = 0.0f; // 0 to 1
     float sweepHeard = 0.0f; // 0: plain tail, 1: modulated tail

@@ -12,7 +12,7 @@ namespace
 {
 // In samples at 44.1 kHz; the right side adds `rightExtra`.
 constexpr std::array loopLengths { 1116, 1188, 1277, 1356, 1422, 1491, 1557, 1617 };
-constexpr std::array scattererLengths { 556, 441, 341, 225 };
+constexpr std::array allPassLengths { 556, 441, 341, 225 };
 constexpr int rightExtra = 23;
 
 constexpr auto inputGain = 0.015f;
@@ -94,14 +94,14 @@ void Tank::Side::process (
                     }
                     dsp::store (output.data() + from, sum);
 
-                    dsp::deal (rows);
+                    dsp::deinterleave (rows);
 #pragma GCC unroll 8
                     for (size_t i = 0; i < width; ++i)
                     {
                         low = rows[i] * (1.0f - dampings[from + i]) + low * dampings[from + i];
                         rows[i] = low * feedbacks[from + i] + input[from + i];
                     }
-                    dsp::deal (rows);
+                    dsp::deinterleave (rows);
 #pragma GCC unroll 8
                     for (size_t i = 0; i < width; ++i)
                         storeWithoutDenormals (echoes[first + i] + from, rows[i]);
@@ -112,14 +112,14 @@ void Tank::Side::process (
 
     for (auto& loop : loops)
         loop.close (count);
-    scatter (output, count);
+    runAllPasses (output, count);
 }
 
-void Tank::Side::scatter (Part& sound, size_t count) noexcept
+void Tank::Side::runAllPasses (Part& sound, size_t count) noexcept
 {
-    for (auto& scatterer : scatterers)
+    for (auto& allPass : allPasses)
     {
-        auto* const stored = scatterer.open (count);
+        auto* const stored = allPass.open (count);
         dsp::runWidest<dsp::Vector> (
             [&]<typename V>() WREN_INLINE
             {
@@ -132,7 +132,7 @@ void Tank::Side::scatter (Part& sound, size_t count) noexcept
                     dsp::store<V> (sound.data() + i, late - input);
                 }
             });
-        scatterer.close (count);
+        allPass.close (count);
     }
 }
 
@@ -148,11 +148,11 @@ void Tank::prepare (double sampleRate)
         const auto extra = side == 0 ? 0 : rightExtra;
         for (size_t i = 0; i < loopLengths.size(); ++i)
             resize (sides[side].loops[i].buffer, loopLengths[i] + extra);
-        for (size_t i = 0; i < scattererLengths.size(); ++i)
-            resize (sides[side].scatterers[i].buffer, scattererLengths[i] + extra);
+        for (size_t i = 0; i < allPassLengths.size(); ++i)
+            resize (sides[side].allPasses[i].buffer, allPassLengths[i] + extra);
     }
     clear();
-    partLength = std::min (longestPart, sides[0].scatterers.back().buffer.size()); // the shortest of all
+    partLength = std::min (longestPart, sides[0].allPasses.back().buffer.size()); // the shortest of all
     for (auto* value : { &damping, &feedback, &ownGain, &otherGain })
         value->reset (sampleRate, 0.01);
     secondChannel.reset (sampleRate, 0.015);
@@ -177,8 +177,8 @@ void Tank::Side::clear() noexcept
 {
     for (auto& loop : loops)
         loop.clear();
-    for (auto& scatterer : scatterers)
-        scatterer.clear();
+    for (auto& allPass : allPasses)
+        allPass.clear();
     damped = {};
 }
 
@@ -199,8 +199,8 @@ void Tank::scale (float gain) noexcept
     {
         for (auto& loop : side.loops)
             scaleAll (loop.buffer);
-        for (auto& scatterer : side.scatterers)
-            scaleAll (scatterer.buffer);
+        for (auto& allPass : side.allPasses)
+            scaleAll (allPass.buffer);
         scaleAll (side.damped);
     }
 }

@@ -62,12 +62,12 @@ private:
     struct Side
     {
         std::array<Echo, 8> loops;
-        std::array<Echo, 4> scatterers;
+        std::array<Echo, 4> allPasses;
         std::array<float, 8> damped {};
 
         void
         process (const Part& input, const Part& dampings, const Part& feedbacks, size_t count, Part& output) noexcept;
-        void scatter (Part& sound, size_t count) noexcept;
+        void runAllPasses (Part& sound, size_t count) noexcept;
         void clear() noexcept;
     };
 

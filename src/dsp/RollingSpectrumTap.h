@@ -108,6 +108,6 @@ namespace wrenamp
 using SpectrumTap = mossgate::analysis::RollingSpectrumTapT<14>;
 
 /** The default FFT order for displays: 2^11 samples. */
-inline constexpr int quickSpectrum = 11;
+inline constexpr int defaultFftOrder = 11;
 
 } // namespace wrenamp

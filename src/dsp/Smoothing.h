@@ -18,11 +18,11 @@ enum class Pace
 
 /** Sets the mix of an effect at once. Returns the gain by which the effect must scale its stored tail, so that the tail
     stays as loud as it was. The gain is limited to 6 dB, or the tail would be far too loud once the player turned the
-    mix up again. `heardMix` then stops at half its old value, and the effect glides the rest of the way. */
-inline float jumpToMix (float& heardMix, float mix) noexcept
+    mix up again. `currentMix` then stops at half its old value, and the effect glides the rest of the way. */
+inline float jumpToMix (float& currentMix, float mix) noexcept
 {
-    const auto before = std::exchange (heardMix, std::max (mix, 0.5f * heardMix));
-    return heardMix > 0.0f ? before / heardMix : 1.0f;
+    const auto before = std::exchange (currentMix, std::max (mix, 0.5f * currentMix));
+    return currentMix > 0.0f ? before / currentMix : 1.0f;
 }
 
 /** Converts a time to samples, at least 1. */

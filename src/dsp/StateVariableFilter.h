@@ -53,9 +53,9 @@ struct SvfState
     /** Call after each block. Resets a state that is not finite, and sets a faded one to 0 to avoid denormals. */
     void tidy() noexcept
     {
-        const auto isSound = std::isfinite (ic1) && std::isfinite (ic2);
-        ic1 = isSound ? withoutDenormals (ic1) : State {};
-        ic2 = isSound ? withoutDenormals (ic2) : State {};
+        const auto isValid = std::isfinite (ic1) && std::isfinite (ic2);
+        ic1 = isValid ? withoutDenormals (ic1) : State {};
+        ic2 = isValid ? withoutDenormals (ic2) : State {};
     }
 };
 

@@ -22,7 +22,7 @@ void ToneStack::prepare (double sampleRate) noexcept
     rate = sampleRate;
     constexpr std::array cornersHz { 12.0, 600.0, 1500.0, 300.0, 8500.0 };
     for (size_t i = 0; i < poles.size(); ++i)
-        poles[i].take = OnePole::takeFor (cornersHz[i], rate);
+        poles[i].coefficient = OnePole::coefficientFor (cornersHz[i], rate);
     setKnob (5.0);
 }
 
@@ -30,7 +30,7 @@ void ToneStack::setKnob (double position) noexcept
 {
     moveKnob (position);
     tone = toneWanted;
-    poles[3].take = tone.take;
+    poles[3].coefficient = tone.coefficient;
     tabulated = false;
 }
 
@@ -38,7 +38,8 @@ void ToneStack::moveKnob (double position) noexcept
 {
     const KnobPosition knob (position);
     const auto cornerRatio = toneCornerHz[knob.below + 1] / toneCornerHz[knob.below];
-    toneWanted.take = OnePole::takeFor (toneCornerHz[knob.below] * std::pow (cornerRatio, knob.beyond), rate);
+    toneWanted.coefficient =
+        OnePole::coefficientFor (toneCornerHz[knob.below] * std::pow (cornerRatio, knob.beyond), rate);
     toneWanted.shelf = dsp::dbToGain (std::lerp (toneShelfDb[knob.below], toneShelfDb[knob.below + 1], knob.beyond));
 }
 
@@ -50,10 +51,10 @@ void ToneStack::reset() noexcept
 
 bool ToneStack::tidy() noexcept
 {
-    auto isSound = true;
+    auto isValid = true;
     for (auto& pole : poles)
-        isSound = pole.tidy() && isSound;
-    return isSound;
+        isValid = pole.tidy() && isValid;
+    return isValid;
 }
 
 double ToneStack::next (double input) noexcept
@@ -85,7 +86,7 @@ void ToneStack::processMoving (float* samples, int numSamples) noexcept
     for (int i = 0; i < numSamples; ++i)
     {
         const auto progress = static_cast<double> (i + 1) / numSamples;
-        poles[3].take = from.take + (toneWanted.take - from.take) * progress;
+        poles[3].coefficient = from.coefficient + (toneWanted.coefficient - from.coefficient) * progress;
         tone.shelf = from.shelf + (toneWanted.shelf - from.shelf) * progress;
         samples[i] = static_cast<float> (next (samples[i]));
     }
@@ -96,14 +97,14 @@ void ToneStack::processMoving (float* samples, int numSamples) noexcept
 void ToneStack::tabulate() noexcept
 {
     auto probe = *this;
-    for (size_t source = 0; source < effects.size(); ++source)
+    for (size_t source = 0; source < unitResponses.size(); ++source)
     {
         for (size_t i = 0; i < poles.size(); ++i)
             probe.poles[i].state = i == source ? 1.0 : 0.0;
         for (size_t i = 0; i < step; ++i)
-            effects[source].outputs[i] = probe.next (source == poles.size() + i ? 1.0 : 0.0);
+            unitResponses[source].outputs[i] = probe.next (source == poles.size() + i ? 1.0 : 0.0);
         for (size_t i = 0; i < poles.size(); ++i)
-            effects[source].states[i] = probe.poles[i].state;
+            unitResponses[source].states[i] = probe.poles[i].state;
     }
     tabulated = true;
 }
@@ -123,23 +124,23 @@ WREN_INLINE inline void ToneStack::processSteps (float* samples, int numSteps) n
     for (int n = 0; n < numSteps; ++n, samples += step)
     {
         Doubles outputs[parts] = {}, later[parts] = {};
-        const auto add = [&] (const Effect& effect, double value) WREN_INLINE
+        const auto add = [&] (const UnitResponse& response, double value) WREN_INLINE
         {
             for (size_t part = 0; part < parts; ++part)
             {
                 Doubles each;
-                std::memcpy (&each, effect.outputs.data() + part * width, sizeof (each));
+                std::memcpy (&each, response.outputs.data() + part * width, sizeof (each));
                 outputs[part] += each * value;
-                std::memcpy (&each, effect.states.data() + part * width, sizeof (each));
+                std::memcpy (&each, response.states.data() + part * width, sizeof (each));
                 later[part] += each * value;
             }
         };
 #pragma GCC unroll 8
         for (size_t i = 0; i < step; ++i)
-            add (effects[poles.size() + i], samples[i]);
+            add (unitResponses[poles.size() + i], samples[i]);
 #pragma GCC unroll 8
         for (size_t i = 0; i < poles.size(); ++i)
-            add (effects[i], states[i]);
+            add (unitResponses[i], states[i]);
         for (size_t part = 0; part < parts; ++part)
         {
             std::memcpy (states.data() + part * width, &later[part], sizeof (Doubles));

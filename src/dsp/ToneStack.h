@@ -28,7 +28,7 @@ private:
     /** Filter values that depend on the knob: the coefficient of the tone filter and the gain above its corner. */
     struct Tone
     {
-        double take = 0.0, shelf = 1.0;
+        double coefficient = 0.0, shelf = 1.0;
 
         bool operator== (const Tone&) const = default;
     };
@@ -37,7 +37,7 @@ private:
 
     /** Response of all filters to a value of 1 in one state or input: the next `step` outputs and the states after
         them. */
-    struct Effect
+    struct UnitResponse
     {
         std::array<double, step> outputs {}, states {};
     };
@@ -52,7 +52,7 @@ private:
     std::array<OnePole, 5> poles; // DC blocker, body, presence, tone and smoothing
     Tone tone, toneWanted;
 
-    std::array<Effect, 5 + step> effects; // first for the 5 states, then for the inputs
+    std::array<UnitResponse, 5 + step> unitResponses; // first for the 5 states, then for the inputs
     bool tabulated = false;
 };
 

@@ -23,7 +23,7 @@ using WideVector = float __attribute__ ((vector_size (sizeof (Vector) * 2)));
 template <typename V>
 constexpr int widthOf = sizeof (V) / sizeof (float);
 template <typename V>
-using WholeOf = decltype (V {} < V {}); // integers of the same size and number
+using IntegersOf = decltype (V {} < V {}); // integers of the same size and number
 
 using ShortDoubles = double __attribute__ ((vector_size (sizeof (ShortVector))));
 using Doubles = double __attribute__ ((vector_size (sizeof (Vector))));
@@ -45,7 +45,7 @@ WREN_INLINE inline void store (float* target, const V& v) noexcept
 
 /** Interleaves the first half of all elements with the second half (perfect shuffle). */
 template <typename V, std::size_t count>
-WREN_INLINE inline void riffle (V (&pack)[count]) noexcept
+WREN_INLINE inline void interleave (V (&pack)[count]) noexcept
 {
     V shuffled[count];
 #pragma GCC unroll 8
@@ -77,11 +77,11 @@ WREN_INLINE inline void riffle (V (&pack)[count]) noexcept
 /** Deinterleaves: vector i gets element i and every `count`-th element after it. With as many vectors as each has
     elements, this transposes the matrix. */
 template <typename V, std::size_t count>
-WREN_INLINE inline void deal (V (&pack)[count]) noexcept
+WREN_INLINE inline void deinterleave (V (&pack)[count]) noexcept
 {
 #pragma GCC unroll 4
     for (int width = 1; width < widthOf<V>; width *= 2)
-        riffle (pack);
+        interleave (pack);
 }
 
 #if defined(__x86_64__)

@@ -39,14 +39,14 @@ void CabSection::process (const Lanes& block, const ChainTurn& turn) noexcept
     power.end (block);
 
     auto& meters = turn.meters;
-    feed (meters.afterCab, block, quickSpectrum, rate);
+    feed (meters.afterCab, block, defaultFftOrder, rate);
     if (meters.stageLevelsWanted.load (std::memory_order_relaxed))
         meters.cabDb.store (levelDb (peakOf (block[0], block.numSamples)), std::memory_order_relaxed);
 }
 
 void CabSection::play (const Lanes& block, const ChainTurn& turn) noexcept
 {
-    feed (turn.meters.beforeCab, block, quickSpectrum, rate);
+    feed (turn.meters.beforeCab, block, defaultFftOrder, rate);
 
     const auto wantedShare = directShareOf (product, turn.settings);
     const auto mixed = wantedShare > 0.0f || directShare > 0.0f;

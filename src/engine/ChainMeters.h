@@ -78,7 +78,7 @@ struct ChainMeters
     LevelHistory levelHistory;
 
     SpectrumTap beforeEqualiser, afterEqualiser;
-    std::atomic<int> equaliserOrder { quickSpectrum };
+    std::atomic<int> equaliserOrder { defaultFftOrder };
     SpectrumTap beforeCab, afterCab;
     SpectrumTap beforeReverb, reverbTail;
 

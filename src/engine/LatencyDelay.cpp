@@ -74,7 +74,7 @@ void LatencyDelay::process (
     if (std::exchange (isNew, false) || outputs == nullptr)
         delay.jumpTo (wantedDelay);
     else
-        delay.glideTo (wantedDelay, fadeLength);
+        delay.crossfadeTo (wantedDelay, fadeLength);
 
     const auto laneCount = static_cast<int> (history.size());
     const auto size = static_cast<int> (history[0].size());

@@ -101,7 +101,7 @@ void TimeEffects::runDelay (const Lanes& block, const ChainTurn& turn) noexcept
 void TimeEffects::runReverb (const Lanes& block, const ChainTurn& turn) noexcept
 {
     auto& meters = turn.meters;
-    feed (meters.beforeReverb, block, quickSpectrum, rate);
+    feed (meters.beforeReverb, block, defaultFftOrder, rate);
 
     auto wanted = turn.settings.reverb;
     wanted.enabled = wanted.enabled && reverbSide.isThere (turn.settings.reverbAfterCab);
@@ -109,7 +109,7 @@ void TimeEffects::runReverb (const Lanes& block, const ChainTurn& turn) noexcept
 
     const auto wet = reverb.getWet();
     meters.reverbTail.append (wet.data(), static_cast<int> (wet.size()));
-    meters.reverbTail.publishWhenDue (quickSpectrum, rate);
+    meters.reverbTail.publishWhenDue (defaultFftOrder, rate);
 }
 
 } // namespace wrenamp

@@ -127,7 +127,7 @@ void ScopeViews::requestOrder()
 {
     const auto fine =
         theater != nullptr ? view == DeviceScope::tone || view == equaliser : isEnlarged() && view == DeviceScope::tone;
-    const auto order = fine ? ToneAnalyser::order : quickSpectrum;
+    const auto order = fine ? ToneAnalyser::order : defaultFftOrder;
     amp.meters.equaliserOrder.store (order, std::memory_order_relaxed);
     scopes[DeviceScope::tone]->setFftOrder (order);
 }

@@ -41,7 +41,7 @@ std::vector<float> hannWindow (int size)
 
 SpectrumFrames::SpectrumFrames()
 {
-    setSize (1 << quickSpectrum);
+    setSize (1 << defaultFftOrder);
 }
 
 void SpectrumFrames::setSize (int size)
@@ -60,11 +60,11 @@ bool SpectrumFrames::poll (SpectrumTap& tap, bool isOn)
     // While the picture is empty, skip the FFT for signals that are too quiet to be visible.
     const auto isHeard = [this]
     {
-        const auto peakLevel = dsp::peakOf (input.samples.data(), 1 << quickSpectrum);
+        const auto peakLevel = dsp::peakOf (input.samples.data(), 1 << defaultFftOrder);
         return ! (peakLevel < juce::Decibels::decibelsToGain (faintestDb, silence));
     };
-    if (tap.take (input) && isOn && input.order == quickSpectrum && (visible || isHeard()))
-        setFftOrder (quickSpectrum);
+    if (tap.take (input) && isOn && input.order == defaultFftOrder && (visible || isHeard()))
+        setFftOrder (defaultFftOrder);
     else
         idle();
     if (idleTicks == ticksUntilRest)

@@ -51,7 +51,7 @@ const char* DeviceScope::nameOf (int view)
 }
 
 DeviceScope::DeviceScope (AmpProcessor& amp, EqResponse& response, int viewToShow)
-    : source { amp, response, {}, quickSpectrum },
+    : source { amp, response, {}, defaultFftOrder },
       viewIndex (viewToShow),
       view (makeView (viewToShow, source)),
       timer (*this,

@@ -95,7 +95,7 @@ TEST_F (DeviceScopeTest, DrawsNothingAnewWhileAllIsSilent)
 {
     start();
     response = std::make_unique<EqResponse> (*amp);
-    const ScopeSource source { *amp, *response, {}, quickSpectrum };
+    const ScopeSource source { *amp, *response, {}, defaultFftOrder };
     for (const auto make : { makeShapeView, makeEnvelopeView, makeTransferView, makeWaveView })
     {
         const auto view = make (source);
@@ -118,7 +118,7 @@ TEST_F (DeviceScopeTest, TheQuietSpectrumSinksToTheGroundInSilence)
 {
     start();
     response = std::make_unique<EqResponse> (*amp);
-    const ScopeSource source { *amp, *response, {}, quickSpectrum };
+    const ScopeSource source { *amp, *response, {}, defaultFftOrder };
     cachedSettingsFlag (amp->product) = false;
     const auto view = makeToneView (source);
     const auto pictureAfter = [&] (const std::vector<float>& sound)
@@ -203,7 +203,7 @@ TEST_F (DeviceScopeTest, TheFineSpectrumHasFullSinesAtTheirPlaces)
         tap->append (sine.data(), static_cast<int> (sine.size()));
         for (int frame = 0; frame < 40; ++frame)
         {
-            tap->publishWhenDue (frame % 2 == 0 ? ToneAnalyser::order : quickSpectrum, 48000.0);
+            tap->publishWhenDue (frame % 2 == 0 ? ToneAnalyser::order : defaultFftOrder, 48000.0);
             analyser->poll (*tap);
         }
 
