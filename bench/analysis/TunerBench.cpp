@@ -16,7 +16,7 @@ void tick (benchmark::State& state, int display)
     bench.settings.display = display;
     auto sound = silence (1.0, rate);
     pluck (sound, rate, { .hz = 90.0, .dampingPerSecond = 0.0 }); // three periods in 1/30 s, so the sound repeats
-    bench.hear (sound);
+    bench.feed (sound);
 
     for ([[maybe_unused]] auto _ : state)
     {
@@ -45,7 +45,7 @@ void strum (benchmark::State& state)
         TunerBench bench;
         bench.settings.display = wrenamp::analysis::Tuner::Poly;
         auto last = std::chrono::steady_clock::now();
-        bench.hear (sound,
+        bench.feed (sound,
                     [&]
                     {
                         const auto now = std::chrono::steady_clock::now();

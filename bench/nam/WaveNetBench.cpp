@@ -80,7 +80,7 @@ DEFINE_PEAK (peakAvx512, "avx512f", 16)
 
 /** Returns the highest possible number of fused multiply-adds per second in the registers of this version. Returns 0
     for other versions. */
-double peakOf (const kernels::Version& version)
+double peakOf (const kernels::KernelSet& version)
 {
 #if defined(__x86_64__)
     if (std::strcmp (version.name, "AVX2") == 0)
@@ -93,7 +93,7 @@ double peakOf (const kernels::Version& version)
 
 /** The counter "share" compares the model's multiply-adds to the highest possible number, which is measured at the same
     time. "load" is the share of a core that the model takes at 48 kHz. */
-void runWaveNet (benchmark::State& state, const kernels::Version& version)
+void runWaveNet (benchmark::State& state, const kernels::KernelSet& version)
 {
     const auto shape = referenceShape();
     std::vector<detail::LayerArray> arrays;

@@ -79,7 +79,7 @@ double Partial::level (int segmentLength) const noexcept
     return 2.0 * std::abs (amplitude) * std::exp (-0.5 * decay * segmentLength);
 }
 
-double Partial::withinBounds (double wantedOmega) const noexcept
+double Partial::clampOmega (double wantedOmega) const noexcept
 {
     // Not std::clamp(), which needs omegaMin <= omegaMax: bounds that were narrowed may cross.
     return std::min (std::max (wantedOmega, omegaMin), omegaMax);
@@ -94,11 +94,11 @@ void ClusterFitter::partialModelSpectrum (const Cluster& cluster, double omega, 
 {
     const auto numBins = cluster.numBins();
     const double length = segment.segmentLength;
-    const auto binOmega = fullTurn / segment.fftSize;
+    const auto binOmega = twoPi / segment.fftSize;
     const auto firstOmega = cluster.firstBin * binOmega;
 
     const auto step = std::polar (1.0, -binOmega);
-    const auto stepToLength = std::polar (1.0, -std::fmod (binOmega * length, fullTurn));
+    const auto stepToLength = std::polar (1.0, -std::fmod (binOmega * length, twoPi));
     const auto binRotation = std::polar (1.0, segment.binStep);
     const auto fading = std::exp (-decay), fadingToLength = std::exp (-decay * length);
 
@@ -107,7 +107,7 @@ void ClusterFitter::partialModelSpectrum (const Cluster& cluster, double omega, 
         sums.resize (numBins);
         slopes.resize (numBins);
         auto z = std::polar (fading, signedOmega - firstOmega);
-        auto zToLength = std::polar (fadingToLength, std::fmod ((signedOmega - firstOmega) * length, fullTurn));
+        auto zToLength = std::polar (fadingToLength, std::fmod ((signedOmega - firstOmega) * length, twoPi));
         for (int k = 0; k < numBins; ++k)
         {
             const auto bin = hannGeometricSums (z, zToLength, length, binRotation);
@@ -148,7 +148,7 @@ void ClusterFitter::isolateBand (const Cluster& cluster)
 {
     band = Eigen::Map<const Band> (segment.hann.spectrum.data() + cluster.firstBin, cluster.numBins());
 
-    const auto binOmega = fullTurn / segment.fftSize;
+    const auto binOmega = twoPi / segment.fftSize;
     const auto lowest = cluster.firstBin * binOmega - 16.0 * segment.binStep;
     const auto highest = cluster.lastBin * binOmega + 16.0 * segment.binStep;
     for (int i = 0; i < static_cast<int> (table.size()); ++i)
@@ -365,7 +365,7 @@ void ClusterFitter::limit (Parameters& parameters) const noexcept
     for (std::size_t m = 0; m < members.size(); ++m)
     {
         auto* p = parameters.data() + 4 * m;
-        p[2] = members[m]->withinBounds (p[2]);
+        p[2] = members[m]->clampOmega (p[2]);
         p[3] = std::clamp (p[3], -1.0 / segment.segmentLength, 40.0 / segment.segmentLength);
     }
 }
@@ -440,14 +440,14 @@ void ClusterFitter::estimateVariances (const Cluster& cluster)
     }
 }
 
-int ClusterFitter::leastExplainedBin (const Cluster& cluster, double omegaMin, double omegaMax) const
+int ClusterFitter::largestResidualBin (const Cluster& cluster, double omegaMin, double omegaMax) const
 {
     const auto numBins = cluster.numBins();
     int best = -1;
     double largest = -1.0;
     for (int k = 0; k < numBins; ++k)
     {
-        const auto omega = (cluster.firstBin + k) * fullTurn / segment.fftSize;
+        const auto omega = (cluster.firstBin + k) * twoPi / segment.fftSize;
         const auto power = squareOf (current.values[k]) + squareOf (current.values[numBins + k]);
         if (omega >= omegaMin && omega <= omegaMax && power > largest)
         {

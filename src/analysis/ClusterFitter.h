@@ -38,7 +38,7 @@ struct Partial
     double level (int segmentLength) const noexcept;
 
     /** Limits a frequency to the range from omegaMin to omegaMax. */
-    double withinBounds (double wantedOmega) const noexcept;
+    double clampOmega (double wantedOmega) const noexcept;
 };
 
 /** Partials so close to each other that they can only be measured together. */
@@ -70,7 +70,7 @@ public:
     double energyOf (const Partial&, const Cluster&);
 
     /** Returns the bin between the two frequencies with the largest residual after the last fit, or -1. */
-    int leastExplainedBin (const Cluster&, double omegaMin, double omegaMax) const;
+    int largestResidualBin (const Cluster&, double omegaMin, double omegaMax) const;
 
     double workDone = 0.0; // estimated operations so far
 

@@ -12,7 +12,7 @@ namespace
 
 double hannWindow (int i, int length) noexcept
 {
-    return 0.5 - 0.5 * std::cos (fullTurn * i / length);
+    return 0.5 - 0.5 * std::cos (twoPi * i / length);
 }
 
 } // namespace
@@ -38,7 +38,7 @@ std::complex<double> hannBinAt (double hz, const float* samples, int length, dou
     for (int i = 0; i < length; ++i)
     {
         const auto sample = samples[i] * hannWindow (i, length);
-        const auto angle = fullTurn * std::fmod (hz * i / sampleRate, 1.0);
+        const auto angle = twoPi * std::fmod (hz * i / sampleRate, 1.0);
         real += sample * std::cos (angle);
         imaginary -= sample * std::sin (angle);
     }

@@ -112,7 +112,7 @@ int HumWatch::update (float levelDb, float pitchHz, std::uint32_t nowMs) noexcep
         if (isSteady (nowMs))
             state = State::steady;
     }
-    else if (diesAway (levelDb))
+    else if (isDecayingNote (levelDb))
     {
         enter (State::idle, nowMs);
     }
@@ -197,7 +197,7 @@ bool HumWatch::isSteady (std::uint32_t nowMs) const noexcept
 }
 
 /** Returns whether supposed hum is in fact a slowly decaying note: its level falls all the time and never rises. */
-bool HumWatch::diesAway (float levelDb) const noexcept
+bool HumWatch::isDecayingNote (float levelDb) const noexcept
 {
     const auto nowMs = recent (0).atMs;
     int numMoments = 0;

@@ -50,7 +50,7 @@ private:
     bool hasChanged (const Moment& now) const noexcept;
     void record (const Moment& now) noexcept;
     bool isSteady (std::uint32_t nowMs) const noexcept;
-    bool diesAway (float levelDb) const noexcept;
+    bool isDecayingNote (float levelDb) const noexcept;
     void rememberHum (const Moment& now, int humHz) noexcept;
 
     std::array<Moment, 256> history {}; // the size must be a power of two, so that negative indices wrap around

@@ -6,7 +6,7 @@
 namespace wrenamp::analysis
 {
 
-constexpr double fullTurn = 2.0 * std::numbers::pi;
+constexpr double twoPi = 2.0 * std::numbers::pi;
 
 /** Returns the interval from `referenceHz` up to `hz` in cents. */
 inline double centsBetween (double hz, double referenceHz) noexcept

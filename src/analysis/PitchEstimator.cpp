@@ -21,7 +21,7 @@ constexpr std::size_t settling = 128; // decimated samples until the start-up tr
 constexpr int mostPeriods = 8;
 constexpr double leastClarity = 0.85;
 
-double productSum (const double* a, const double* b, int length) noexcept
+double dotProduct (const double* a, const double* b, int length) noexcept
 {
     // Eight independent sums: with a single one, each addition would have to wait for the previous one.
     std::array<double, 8> sums {};
@@ -52,7 +52,7 @@ void PitchEstimator::prepare (double sampleRate)
     rate = analysisRate / factor;
 
     // Two biquads in series make a fourth-order Butterworth low-pass.
-    const auto omega = fullTurn * cornerHz / analysisRate;
+    const auto omega = twoPi * cornerHz / analysisRate;
     lowPass = { dsp::BiquadCoefficients::lowPass (omega, 0.5411961),
                 dsp::BiquadCoefficients::lowPass (omega, 1.30656296) };
     if (fft.getSize() == 0 && ! fft.setSize (8192)) // room for the convolution of two signals of the maximum length
@@ -111,15 +111,16 @@ float PitchEstimator::estimate (const AnalysisRing::Snapshot& snapshot, double l
         return 0.0f;
 
     correlate();
-    likenesses.clear();
+    autocorrelation.clear();
     for (int lag = 0; lag <= longest; ++lag)
-        likenesses.push_back (likeness (lag, products[static_cast<std::size_t> (length - 1 + lag)]));
+        autocorrelation.push_back (normalise (lag, rawAutocorrelation[static_cast<std::size_t> (length - 1 + lag)]));
 
     // Skip the main lobe around lag 0: search for peaks only after the autocorrelation has first turned negative.
-    const auto turn = std::find_if (likenesses.begin(), likenesses.end(), [] (double value) { return value <= 0.0; });
-    const auto start = std::max (shortest, static_cast<int> (turn - likenesses.begin()));
+    const auto turn =
+        std::find_if (autocorrelation.begin(), autocorrelation.end(), [] (double value) { return value <= 0.0; });
+    const auto start = std::max (shortest, static_cast<int> (turn - autocorrelation.begin()));
 
-    const auto at = [this] (int lag) { return likenesses[static_cast<std::size_t> (lag)]; };
+    const auto at = [this] (int lag) { return autocorrelation[static_cast<std::size_t> (lag)]; };
     const auto isPeak = [&at] (int lag) { return at (lag) > at (lag - 1) && at (lag) >= at (lag + 1); };
 
     double highest = 0.0;
@@ -150,14 +151,14 @@ void PitchEstimator::correlate()
     };
     transform (signal.begin(), signal.end(), forwards);
     transform (signal.rbegin(), signal.rend(), backwards);
-    products.assign (size, 0.0f);
-    fft.convolveAccumulate (forwards.data(), backwards.data(), products.data());
-    fft.inverse (products.data(), products.data());
+    rawAutocorrelation.assign (size, 0.0f);
+    fft.convolveAccumulate (forwards.data(), backwards.data(), rawAutocorrelation.data());
+    fft.inverse (rawAutocorrelation.data(), rawAutocorrelation.data());
 }
 
 /** Normalises an autocorrelation value by the energy of the two parts that overlap at this lag. The result is 1 for an
     exact repetition and -1 for an inverted one. */
-double PitchEstimator::likeness (int lag, double product) const
+double PitchEstimator::normalise (int lag, double product) const
 {
     const auto length = static_cast<int> (signal.size());
     const auto energy = energyBefore[static_cast<std::size_t> (length - lag)] + energyBefore.back()
@@ -187,15 +188,15 @@ double PitchEstimator::refine (Peak peak)
 
     // One extra lag on each side for the interpolation.
     const auto first = centre - reach - 1;
-    likenesses.clear();
+    autocorrelation.clear();
     for (int lag = first; lag <= centre + reach + 1; ++lag)
-        likenesses.push_back (likeness (lag, productSum (signal.data(), signal.data() + lag, length - lag)));
+        autocorrelation.push_back (normalise (lag, dotProduct (signal.data(), signal.data() + lag, length - lag)));
 
-    const auto best = std::max_element (likenesses.begin() + 1, likenesses.end() - 1);
+    const auto best = std::max_element (autocorrelation.begin() + 1, autocorrelation.end() - 1);
     if (best[0] <= best[-1] || best[0] < best[1] || best[0] <= 0.75 * peak.height)
         return peak.lag;
 
-    const auto lag = first + static_cast<int> (best - likenesses.begin());
+    const auto lag = first + static_cast<int> (best - autocorrelation.begin());
     return (lag + cosineOffset (best[-1], best[0], best[1])) / periods;
 }
 

@@ -27,7 +27,7 @@ private:
 
     void decimate (const AnalysisRing::Snapshot&);
     void correlate();
-    double likeness (int lag, double product) const;
+    double normalise (int lag, double product) const;
     Peak interpolate (int lag, double before, double at, double after) const;
     double refine (Peak);
 
@@ -35,13 +35,13 @@ private:
     int decimation = 0; // 0: disabled, because the sample rate is too high or there is no FFT
     std::array<dsp::BiquadCoefficients, 2> lowPass;
 
-    std::vector<double> signal;       // decimated, DC offset removed
-    std::vector<double> energyBefore; // element i is the sum of the first i squared samples
-    std::vector<double> likenesses;   // normalised, by lag
+    std::vector<double> signal;          // decimated, DC offset removed
+    std::vector<double> energyBefore;    // element i is the sum of the first i squared samples
+    std::vector<double> autocorrelation; // normalised, by lag
 
     dsp::RealFft fft;
     std::vector<float> forwards, backwards; // spectra of the signal and of its time reversal
-    std::vector<float> products;            // not normalised; lag 0 is at signal.size() - 1
+    std::vector<float> rawAutocorrelation;  // not normalised; lag 0 is at signal.size() - 1
 };
 
 } // namespace wrenamp::analysis

@@ -16,7 +16,7 @@ void PitchTracker::prepare (double sampleRate)
     humHz = 0;
 }
 
-void PitchTracker::listen (const AnalysisRing& ring, double lowestHz, double floorAmplitude, std::uint32_t nowMs)
+void PitchTracker::trackPitch (const AnalysisRing& ring, double lowestHz, double floorAmplitude, std::uint32_t nowMs)
 {
     if (! isPrepared() || ring.written() == 0)
     {

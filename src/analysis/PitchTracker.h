@@ -23,7 +23,7 @@ public:
     bool isPrepared() const noexcept { return rate > 0.0; }
 
     /** Once per tick. `nowMs` is a millisecond counter that may wrap. */
-    void listen (const AnalysisRing&, double lowestHz, double floorAmplitude, std::uint32_t nowMs);
+    void trackPitch (const AnalysisRing&, double lowestHz, double floorAmplitude, std::uint32_t nowMs);
 
 private:
     double measureLevel() const noexcept;

@@ -14,7 +14,7 @@ namespace
 constexpr double rateForStrums = 2400.0;
 constexpr double workPerTick = 2'000'000.0;
 
-std::uint64_t minus (std::uint64_t a, std::uint64_t b) noexcept
+std::uint64_t saturatingDifference (std::uint64_t a, std::uint64_t b) noexcept
 {
     return a > b ? a - b : 0;
 }
@@ -41,13 +41,13 @@ void PolyTuner::prepare (double sampleRate)
     decimatedRate = inputRate / decimation;
 
     // Four biquads in series make an eighth-order Butterworth low-pass.
-    const auto corner = fullTurn * 0.36 * decimatedRate / inputRate;
+    const auto corner = twoPi * 0.36 * decimatedRate / inputRate;
     antiAlias = { dsp::BiquadCoefficients::lowPass (corner, 0.50979558),
                   dsp::BiquadCoefficients::lowPass (corner, 0.60134489),
                   dsp::BiquadCoefficients::lowPass (corner, 0.89997622),
                   dsp::BiquadCoefficients::lowPass (corner, 2.56291545) };
     attackHighPass =
-        dsp::BiquadCoefficients::highPass (fullTurn * std::min (0.2, 1000.0 / inputRate), std::numbers::sqrt2 / 2.0);
+        dsp::BiquadCoefficients::highPass (twoPi * std::min (0.2, 1000.0 / inputRate), std::numbers::sqrt2 / 2.0);
 
     envelopeCoefficient = 1.0 - std::exp (-1.0 / (0.008 * decimatedRate));
     powerCoefficient = 1.0 - std::exp (-1.0 / (0.05 * decimatedRate));
@@ -93,7 +93,7 @@ void PolyTuner::feed (const AnalysisRing& ring, AnalysisRing::Scratch& scratch, 
 
     const auto wasPrimed = heard.ringPrimed;
     if (! wasPrimed)
-        heard.ringReadCount = minus (ring.written(), AnalysisRing::longestTake);
+        heard.ringReadCount = saturatingDifference (ring.written(), AnalysisRing::longestTake);
     heard.ringPrimed = true;
 
     const auto taken = ring.takeNew (heard.ringReadCount, scratch);
@@ -185,8 +185,8 @@ void PolyTuner::analyseHum()
 {
     heard.lastHumAt = heard.position;
 
-    const auto end = minus (heard.position, samplesIn (0.05));
-    auto start = minus (end, samplesIn (0.6));
+    const auto end = saturatingDifference (heard.position, samplesIn (0.05));
+    auto start = saturatingDifference (end, samplesIn (0.6));
     if (heard.attackSeen)
         start = std::max (start, heard.lastAttackAt + samplesIn (0.1));
     if (start >= end || end - start < samplesIn (0.35))
@@ -212,7 +212,7 @@ bool PolyTuner::startJob()
 {
     const auto shortest = samplesIn (1.0);
     const auto settled = heard.attackSeen ? heard.lastAttackAt + samplesIn (0.25) : 0;
-    const auto start = std::max (settled, minus (heard.position, StringTracker::longestSegment));
+    const auto start = std::max (settled, saturatingDifference (heard.position, StringTracker::longestSegment));
     if (heard.position < start + shortest
         || (heard.attackCount == heard.lastJobAttack && heard.position - heard.lastJobAt < samplesIn (0.2)))
         return false;

@@ -41,7 +41,7 @@ public:
 
 private:
     /** State since the last reset. Positions count decimated samples. */
-    struct Listening
+    struct SignalState
     {
         std::array<dsp::BiquadState<double>, 4> antiAlias;
         dsp::BiquadState<double> attackHighPass;
@@ -96,7 +96,7 @@ private:
     int envelopeDecimation = 4;
     double floorAmplitude = 0.0;
 
-    Listening heard;
+    SignalState heard;
     std::vector<float> history; // ring buffer of the decimated signal
     std::unique_ptr<HumAnalysis> humAnalysis;
     std::unique_ptr<StringTracker> tracker;

@@ -24,7 +24,7 @@ bool SegmentSpectrum::analyse (
 {
     segmentLength = length;
     rate = sampleRate;
-    binStep = fullTurn / length;
+    binStep = twoPi / length;
 
     double energy = 0.0;
     for (int i = 0; i < length; ++i)

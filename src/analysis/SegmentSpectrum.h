@@ -22,8 +22,8 @@ public:
     bool analyse (const float* samples, int length, double sampleRate, double floorAmplitude, double bandTopHz);
 
     double seconds() const noexcept { return segmentLength / rate; }
-    double toOmega (double hz) const noexcept { return fullTurn * hz / rate; }
-    double toHz (double omega) const noexcept { return omega * rate / fullTurn; }
+    double toOmega (double hz) const noexcept { return twoPi * hz / rate; }
+    double toHz (double omega) const noexcept { return omega * rate / twoPi; }
 
     int segmentLength = 0;
     int fftSize = 0;

@@ -13,7 +13,7 @@ constexpr double stiffnessWeight = 2.5e7; // 1 / sigma^2 with a sigma of 0.0002
 constexpr double stiffest = 0.003;
 
 /** Returns the logarithm of the factor by which the stiffness raises a partial. */
-double bend (double stiffness, double square) noexcept
+double logStretch (double stiffness, double square) noexcept
 {
     return 0.5 * std::log1p (stiffness * square);
 }
@@ -23,7 +23,7 @@ double meanLogF0 (const StiffStringPoints& points, double stiffness) noexcept
     double sum = 0.0, weights = 0.0;
     for (const auto& point : points)
     {
-        sum += (point.log - bend (stiffness, point.square)) / point.variance;
+        sum += (point.log - logStretch (stiffness, point.square)) / point.variance;
         weights += 1.0 / point.variance;
     }
     return sum / weights;
@@ -34,14 +34,14 @@ double meanLogF0 (const StiffStringPoints& points, double stiffness) noexcept
 StiffStringPoint::StiffStringPoint (int harmonic, double omega, double omegaVariance, bool protect) noexcept
     : square (static_cast<double> (harmonic) * harmonic),
       log (std::log (omega / harmonic)),
-      variance (omegaVariance / (omega * omega) + squareOfCents (0.005)),
+      variance (omegaVariance / (omega * omega) + logVarianceOfCents (0.005)),
       isProtected (protect)
 {
 }
 
 double StiffStringFit::logOfPartial (int k) const noexcept
 {
-    return logF0 + bend (inharmonicity, static_cast<double> (k) * k);
+    return logF0 + logStretch (inharmonicity, static_cast<double> (k) * k);
 }
 
 double StiffStringFit::varianceOfPartial (int k) const noexcept
@@ -67,7 +67,7 @@ StiffStringFit fitStiffString (const StiffStringPoints& points) noexcept
         double p = stiffnessWeight, q = (usualStiffness - fit.inharmonicity) * stiffnessWeight;
         for (const auto& point : points)
         {
-            const auto residual = point.log - fit.logF0 - bend (fit.inharmonicity, point.square);
+            const auto residual = point.log - fit.logF0 - logStretch (fit.inharmonicity, point.square);
             const auto slope = 0.5 * point.square / (1.0 + fit.inharmonicity * point.square);
             const auto weight = 1.0 / point.variance;
             a += weight;
@@ -110,8 +110,8 @@ StiffStringFit fitWithoutOutliers (StiffStringPoints points)
         const auto distance = [&] (const StiffStringPoint& point)
         {
             return point.isProtected ? -1.0
-                                     : std::abs (point.log - fit.logF0 - bend (fit.inharmonicity, point.square))
-                                           / std::sqrt (point.variance + squareOfCents (3.0));
+                                     : std::abs (point.log - fit.logF0 - logStretch (fit.inharmonicity, point.square))
+                                           / std::sqrt (point.variance + logVarianceOfCents (3.0));
         };
         const auto furthest = std::max_element (
             points.begin(), points.end(), [&] (const auto& a, const auto& b) { return distance (a) < distance (b); });

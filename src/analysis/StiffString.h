@@ -8,7 +8,7 @@ namespace wrenamp::analysis
 constexpr double centsPerLog = 1731.2340490667561; // 1200 / ln 2
 
 /** Converts a standard deviation in cents to the variance of the logarithm of a frequency. */
-constexpr double squareOfCents (double cents) noexcept
+constexpr double logVarianceOfCents (double cents) noexcept
 {
     return cents * cents / (centsPerLog * centsPerLog);
 }

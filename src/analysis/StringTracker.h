@@ -148,7 +148,7 @@ private:
     bool isOffItsSeries (int string, const Partial& fundamental) const;
 
     // Helpers for the partials of a string
-    bool counts (const Partial&, int string) const noexcept;
+    bool isUsable (const Partial&, int string) const noexcept;
     bool isRival (const Partial&, int string) const noexcept;
     StiffStringFit fitStringPartials (int string, const Partial& leftOut) const;
     bool harmonicsConfirm (int string, const Partial& candidate) const;

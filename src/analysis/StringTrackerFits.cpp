@@ -72,7 +72,7 @@ void StringTracker::reseedStrayPartials()
             continue;
 
         const auto expected = partial.harmonic * std::exp (fit.logOfPartial (partial.harmonic));
-        const auto sigma = std::sqrt (fit.varianceOfPartial (partial.harmonic) + squareOfCents (3.0));
+        const auto sigma = std::sqrt (fit.varianceOfPartial (partial.harmonic) + logVarianceOfCents (3.0));
         if (std::abs (partial.omega - expected) > std::max (0.5 * segment.binStep, 5.0 * expected * sigma))
         {
             partial.omega = expected;
@@ -95,7 +95,7 @@ void StringTracker::groupPartials()
             clusters.push_back ({ .firstPartial = i, .clusterPartials = 1 });
     }
 
-    const auto binOmega = fullTurn / segment.fftSize;
+    const auto binOmega = twoPi / segment.fftSize;
     const auto topBin = segment.fftSize / 2 - 1;
     for (auto& cluster : clusters)
     {
@@ -111,7 +111,7 @@ void StringTracker::groupPartials()
         {
             partial->omegaMin = (cluster.firstBin + 0.5) * binOmega;
             partial->omegaMax = (cluster.lastBin - 0.5) * binOmega;
-            partial->omega = partial->withinBounds (partial->omega);
+            partial->omega = partial->clampOmega (partial->omega);
         }
     }
 }
@@ -138,7 +138,7 @@ void StringTracker::fitNextCluster()
         {
             member->omegaPrior = member->harmonic * std::exp (fit.logOfPartial (member->harmonic));
             member->omegaPriorSigma =
-                member->omegaPrior * std::sqrt (fit.varianceOfPartial (member->harmonic) + squareOfCents (2.0));
+                member->omegaPrior * std::sqrt (fit.varianceOfPartial (member->harmonic) + logVarianceOfCents (2.0));
         }
     }
 
@@ -172,7 +172,7 @@ void StringTracker::fitContested (Cluster& cluster, int iterations)
         if (member->fromShared)
             member->active = false;
         else if (member->omegaPriorSigma > 0.0)
-            member->omega = member->withinBounds (member->omegaPrior);
+            member->omega = member->clampOmega (member->omegaPrior);
     }
     fitter.fitCluster (cluster, 0, true);
 
@@ -182,8 +182,8 @@ void StringTracker::fitContested (Cluster& cluster, int iterations)
         if (! member->fromShared)
             continue;
         member->active = true;
-        if (const auto bin = fitter.leastExplainedBin (cluster, member->omegaMin, member->omegaMax); bin >= 0)
-            member->omega = bin * fullTurn / segment.fftSize;
+        if (const auto bin = fitter.largestResidualBin (cluster, member->omegaMin, member->omegaMax); bin >= 0)
+            member->omega = bin * twoPi / segment.fftSize;
     }
     fitter.fitCluster (cluster, iterations, false);
 

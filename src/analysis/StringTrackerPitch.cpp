@@ -13,7 +13,7 @@ double StringTracker::sigmaCentsOf (const Partial& partial) noexcept
 }
 
 /** Returns whether a partial can be used to measure the string. */
-bool StringTracker::counts (const Partial& partial, int string) const noexcept
+bool StringTracker::isUsable (const Partial& partial, int string) const noexcept
 {
     return partial.owner == string && partial.active && ! partial.aboveLimit && std::isfinite (partial.omegaVariance);
 }
@@ -30,7 +30,7 @@ StiffStringFit StringTracker::fitStringPartials (int string, const Partial& left
     const auto ownsFundamental = track (string).kind == CandidateKind::Own;
     StiffStringPoints points;
     for (const auto& partial : partials)
-        if (&partial != &leftOut && counts (partial, string))
+        if (&partial != &leftOut && isUsable (partial, string))
             points.emplace_back (
                 partial.harmonic, partial.omega, partial.omegaVariance, partial.harmonic == 1 && ownsFundamental);
     return fitWithoutOutliers (std::move (points));
@@ -42,7 +42,7 @@ bool StringTracker::harmonicsConfirm (int string, const Partial& candidate) cons
     int numSteady = 0;
     for (const auto& partial : partials)
     {
-        if (partial.harmonic < 2 || ! counts (partial, string) || sigmaCentsOf (partial) > 0.5)
+        if (partial.harmonic < 2 || ! isUsable (partial, string) || sigmaCentsOf (partial) > 0.5)
             continue;
 
         const auto cents = std::abs (std::log (partial.omega / (partial.harmonic * candidate.omega))) * centsPerLog;
@@ -118,7 +118,7 @@ StringTracker::Pitch StringTracker::stringPitch (int string, const Partial& fall
     auto anyShared = false;
     for (const auto& partial : partials)
     {
-        if (! counts (partial, string))
+        if (! isUsable (partial, string))
             continue;
 
         const auto k = static_cast<std::size_t> (partial.harmonic);
@@ -147,14 +147,14 @@ StringTracker::Pitch StringTracker::stringPitch (int string, const Partial& fall
     for (const auto& partial : partials)
     {
         const auto k = static_cast<std::size_t> (partial.harmonic);
-        if (! counts (partial, string) || power[k] <= 0.0)
+        if (! isUsable (partial, string) || power[k] <= 0.0)
             continue;
 
         double log, variance;
         if (shared[k] && prediction.valid)
         {
             log = prediction.logOfPartial (partial.harmonic);
-            variance = prediction.varianceOfPartial (partial.harmonic) + squareOfCents (2.0);
+            variance = prediction.varianceOfPartial (partial.harmonic) + logVarianceOfCents (2.0);
         }
         else
         {

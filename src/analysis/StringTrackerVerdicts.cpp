@@ -101,7 +101,7 @@ bool StringTracker::isPresent (int string)
         {
             if (! member->active || member->owner < 0 || member->omegaPriorSigma <= 0.0)
                 continue;
-            member->omega = member->withinBounds (member->omegaPrior);
+            member->omega = member->clampOmega (member->omegaPrior);
             member->omegaMin = std::max (member->omegaMin, member->omegaPrior - 3.0 * member->omegaPriorSigma);
             member->omegaMax = std::min (member->omegaMax, member->omegaPrior + 3.0 * member->omegaPriorSigma);
             member->amplitude = 0.0;

@@ -35,21 +35,21 @@ void StrobeTuner::Harmonic::demodulate (double sample, double share, bool exactP
         phase -= 1.0;
 
     if (exactPhasor)
-        phasor = std::polar (1.0, -fullTurn * phase);
+        phasor = std::polar (1.0, -twoPi * phase);
     else
         phasor = { phasor.real() * rotation.real() - phasor.imag() * rotation.imag(),
                    phasor.real() * rotation.imag() + phasor.imag() * rotation.real() };
 }
 
-void StrobeTuner::Harmonic::moveOn (double samples) noexcept
+void StrobeTuner::Harmonic::advance (double samples) noexcept
 {
     if (! enabled)
         return;
     phase = fraction (phase + std::fmod (step * samples, 1.0));
-    phasor = std::polar (1.0, -fullTurn * phase);
+    phasor = std::polar (1.0, -twoPi * phase);
 }
 
-void StrobeTuner::Harmonic::forget() noexcept
+void StrobeTuner::Harmonic::clear() noexcept
 {
     weight = 0.0f;
     driftRate = 0.0;
@@ -61,7 +61,7 @@ void StrobeTuner::Harmonic::forget() noexcept
 }
 
 /** Moves the band. Call at the end of each block whose level was high enough. */
-void StrobeTuner::Harmonic::follow (double driftScale, int length, int number) noexcept
+void StrobeTuner::Harmonic::updateBand (double driftScale, int length, int number) noexcept
 {
     if (settled < length)
     {
@@ -73,7 +73,7 @@ void StrobeTuner::Harmonic::follow (double driftScale, int length, int number) n
     // There is no previous phase to compare with right after settling.
     if (valid)
     {
-        const auto turned = std::arg (stages.back() * std::conj (previous)) / fullTurn / number;
+        const auto turned = std::arg (stages.back() * std::conj (previous)) / twoPi / number;
         drift += turned;
         position = fraction (position + turned * driftScale);
     }
@@ -149,7 +149,7 @@ void StrobeTuner::tune (int note, float newReferenceHz) noexcept
     heldReferenceHz = newReferenceHz;
     targetHz = noteToHz (note, newReferenceHz);
 
-    const auto bandwidth = fullTurn * std::clamp (targetHz / 8.0, 2.0, 12.0);
+    const auto bandwidth = twoPi * std::clamp (targetHz / 8.0, 2.0, 12.0);
     smoothing = 1.0 - std::exp (-bandwidth / rate);
     settleLength = static_cast<int> (std::ceil (12.0 / bandwidth * rate)); // twelve time constants
 
@@ -159,17 +159,17 @@ void StrobeTuner::tune (int note, float newReferenceHz) noexcept
         const auto hz = harmonicNumbers[i] * targetHz;
         harmonic.enabled = hz < 0.45 * rate;
         harmonic.step = hz / rate;
-        harmonic.rotation = std::polar (1.0, -fullTurn * harmonic.step);
-        harmonic.phasor = std::polar (1.0, -fullTurn * harmonic.phase);
+        harmonic.rotation = std::polar (1.0, -twoPi * harmonic.step);
+        harmonic.phasor = std::polar (1.0, -twoPi * harmonic.phase);
     }
-    forgetBands();
+    clearBands();
 }
 
-void StrobeTuner::forgetBands() noexcept
+void StrobeTuner::clearBands() noexcept
 {
     peakMagnitude = 0.0;
     for (auto& harmonic : harmonics)
-        harmonic.forget();
+        harmonic.clear();
 }
 
 /** Skips samples but advances the demodulators, so that the bands continue at the right phase. */
@@ -177,9 +177,9 @@ void StrobeTuner::skip (std::uint64_t numSamples) noexcept
 {
     sampleCount += numSamples;
     for (auto& harmonic : harmonics)
-        harmonic.moveOn (static_cast<double> (numSamples));
+        harmonic.advance (static_cast<double> (numSamples));
 
-    forgetBands();
+    clearBands();
     gate = {};
     blockSum = 0.0;
 }
@@ -207,7 +207,7 @@ void StrobeTuner::process (const float* samples, std::size_t count) noexcept
                 harmonic.demodulate (sample, smoothing, sampleCount % 256 == 0);
 
         if (endsBlock)
-            followHarmonics();
+            updateBands();
     }
 
     double strongest = 0.0;
@@ -243,7 +243,7 @@ void StrobeTuner::updateGate (double power) noexcept
 
     if (gate.fastPower < 0.004 * gate.peakPower) // 24 dB below the peak
     {
-        forgetBands();
+        clearBands();
         gate.peakPower = gate.fastPower;
         if (! gate.isWaiting)
         {
@@ -270,7 +270,7 @@ void StrobeTuner::updateGate (double power) noexcept
     gate.isOpen = ! gate.isWaiting && gate.slowPower >= floorPower * (gate.isOpen ? 0.794 : 1.0);
 }
 
-void StrobeTuner::followHarmonics() noexcept
+void StrobeTuner::updateBands() noexcept
 {
     for (std::size_t i = 0; i < harmonics.size(); ++i)
     {
@@ -283,7 +283,7 @@ void StrobeTuner::followHarmonics() noexcept
 
         if (gate.isOpen && harmonic.magnitude >= 0.063 * peakMagnitude)
         {
-            harmonic.follow (440.0 / targetHz, settleLength, harmonicNumbers[i]);
+            harmonic.updateBand (440.0 / targetHz, settleLength, harmonicNumbers[i]);
         }
         else
         {

@@ -25,9 +25,9 @@ public:
         friend class StrobeTuner;
 
         void demodulate (double sample, double share, bool exactPhasor) noexcept;
-        void moveOn (double samples) noexcept;
-        void forget() noexcept;
-        void follow (double driftScale, int length, int number) noexcept;
+        void advance (double samples) noexcept;
+        void clear() noexcept;
+        void updateBand (double driftScale, int length, int number) noexcept;
 
         double phase = 0.0, step = 0.0; // of the demodulator, in cycles
         std::complex<double> phasor { 1.0 }, rotation { 1.0 };
@@ -50,7 +50,7 @@ public:
     void prepare (double sampleRate);
 
     /** Makes the next run() start from the initial state, with the newest samples. */
-    void startAfresh() noexcept { resetPending = true; }
+    void requestReset() noexcept { resetPending = true; }
 
     /** Call once per tick while the strobe is displayed. `pitchHz` is 0 while no pitch is detected. */
     void run (const AnalysisRing&, AnalysisRing::Scratch&, float pitchHz, float referenceHz, double floorDb);
@@ -70,9 +70,9 @@ private:
     void tune (int note, float newReferenceHz) noexcept;
     void process (const float* samples, std::size_t count) noexcept;
     void updateGate (double power) noexcept;
-    void followHarmonics() noexcept;
+    void updateBands() noexcept;
     void skip (std::uint64_t numSamples) noexcept;
-    void forgetBands() noexcept;
+    void clearBands() noexcept;
 
     double rate = 0.0;
     double decay = 0.0, fastCoefficient = 0.0, slowCoefficient = 0.0;

@@ -29,7 +29,7 @@ void Tuner::tick (
     strobeTuner.strobeShown = settings.display == Strobe;
     if (! isActive)
     {
-        strobeTuner.startAfresh();
+        strobeTuner.requestReset();
         resetPolyTuner();
         polyTuner.showPoly = settings.display == Poly;
         return;
@@ -43,13 +43,13 @@ void Tuner::tick (
     }
 
     pitchTracker.referenceHz = referenceHz;
-    pitchTracker.listen (
+    pitchTracker.trackPitch (
         ring, std::clamp (settings.lowestHz, 20.0, 400.0), std::pow (10.0, settings.floorDb / 20.0), nowMs);
 
     if (settings.display == Strobe)
         strobeTuner.run (ring, scratch, pitchTracker.pitchHz, referenceHz, settings.floorDb);
     else
-        strobeTuner.startAfresh();
+        strobeTuner.requestReset();
 
     if (settings.display == Poly || settings.display == Auto)
         feedPolyTuner (settings, sampleRate, ring);

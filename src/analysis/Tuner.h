@@ -37,7 +37,7 @@ public:
     PolyTuner polyTuner;
 
     /** Called by the owner after each tick(). */
-    std::function<void()> onReading;
+    std::function<void()> onTick;
 
     Tuner();
 

@@ -24,8 +24,8 @@ void pump (AmpProcessor& processor, const SignalChain& chain)
                           processor.getSampleRate(),
                           juce::Time::getMillisecondCounter(),
                           chain.tunerInput);
-    if (processor.tuner.onReading)
-        processor.tuner.onReading();
+    if (processor.tuner.onTick)
+        processor.tuner.onTick();
 }
 
 } // namespace wrenamp::analysis

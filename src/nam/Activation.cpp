@@ -46,7 +46,7 @@ public:
     }
 
 private:
-    const kernels::Version& kernels = kernels::best();
+    const kernels::KernelSet& kernels = kernels::best();
 };
 
 class ActivationSigmoid final : public Activation
@@ -58,7 +58,7 @@ public:
     }
 
 private:
-    const kernels::Version& kernels = kernels::best();
+    const kernels::KernelSet& kernels = kernels::best();
 };
 
 template <float (*function) (float)>

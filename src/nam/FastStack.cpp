@@ -47,7 +47,7 @@ std::vector<float> pack (const Conv1D& convolution)
 kernels::Rows* addTaps (kernels::Rows* taps, RowHistory& signal, int kernel_size, int dilation)
 {
     for (int tap = kernel_size - 1; tap >= 0; --tap)
-        *taps++ = signal.before (tap * dilation);
+        *taps++ = signal.delayedBy (tap * dilation);
     return taps;
 }
 
@@ -128,7 +128,7 @@ FastStack::FastArray::FastArray (const LayerArrayParams& params, const LayerArra
 
 FastStack::FastStack (const std::vector<LayerArrayParams>& params,
                       const std::vector<LayerArray>& arrays,
-                      const kernels::Version& version)
+                      const kernels::KernelSet& version)
     : _kernels (version),
       _input (params.front().input_size, 0, blockFrames),
       _condition (params.front().condition_size, 0, blockFrames),
@@ -181,7 +181,7 @@ void FastStack::processBlock (int num_frames)
     for (int row = 0; row < _arrays.front().head.numRows(); ++row)
         std::fill_n (_arrays.front().head.row (row), num_frames, 0.0f);
 
-    auto arrayInput = _input.before (0);
+    auto arrayInput = _input.delayedBy (0);
     for (std::size_t i = 0; i < _arrays.size(); ++i)
     {
         auto& array = _arrays[i];
@@ -194,7 +194,7 @@ void FastStack::processBlock (int num_frames)
             processLayer (array, array.layers[j], &array.layers[j + 1].input, num_frames);
         // The last layer's output to a next layer is not needed.
         processLayer (array, array.layers.back(), isLast ? nullptr : &array.output, num_frames);
-        arrayInput = array.output.before (0);
+        arrayInput = array.output.delayedBy (0);
 
         array.head.copyBlock (num_frames);
         const auto* end = addTaps (_taps.data(), array.head, array.head_kernel_size, 1);
@@ -210,14 +210,14 @@ void FastStack::processBlock (int num_frames)
 void FastStack::processLayer (FastArray& array, FastLayer& layer, RowHistory* next, int num_frames)
 {
     auto* end = addTaps (_taps.data(), layer.input, layer.kernel_size, layer.dilation);
-    *end++ = _condition.before (0);
+    *end++ = _condition.delayedBy (0);
     auto convolution = product (layer.conv_weights, _taps.data(), end, array.z);
     if (layer.gating_mode == GatingMode::none)
         convolution.numOutputs = array.head.numRows();
     if (layer.curve)
     {
-        convolution.bentSums = array.head.block();
-        convolution.bentSumsStride = array.head.stride();
+        convolution.activatedSums = array.head.block();
+        convolution.activatedSumsStride = array.head.stride();
         convolution.curve = *layer.curve;
         convolution.slope = layer.slope;
     }
@@ -235,7 +235,7 @@ void FastStack::processLayer (FastArray& array, FastLayer& layer, RowHistory* ne
         return;
     }
 
-    auto activated = array.z.before (0);
+    auto activated = array.z.delayedBy (0);
     activated.count = array.head.numRows();
     auto residual = product (layer.layer1x1_weights, &activated, &activated + 1, *next);
     residual.addend = layer.input.block();

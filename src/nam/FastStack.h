@@ -17,7 +17,7 @@ public:
     /** Copies its weights from the arrays. */
     FastStack (const std::vector<LayerArrayParams>& params,
                const std::vector<LayerArray>& arrays,
-               const kernels::Version& version = kernels::best());
+               const kernels::KernelSet& version = kernels::best());
 
     /** Clears the history of all layers. */
     void reset();
@@ -60,7 +60,7 @@ private:
     void processLayer (FastArray& array, FastLayer& layer, RowHistory* next, int num_frames);
     void activate (FastArray& array, const FastLayer& layer, int num_frames) const;
 
-    const kernels::Version& _kernels;
+    const kernels::KernelSet& _kernels;
     std::vector<FastArray> _arrays;
     RowHistory _input;
     RowHistory _condition;

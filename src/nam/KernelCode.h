@@ -1,5 +1,5 @@
 // The kernels. A source file for each instruction set includes this file after defining NAME, VERSION, LANES (samples
-// per SIMD register) and SUMS (how many registers hold sums).
+// per SIMD register) and ACCUMULATORS (how many registers hold sums).
 // Do not use inline functions or templates from other headers here. They would be compiled for this instruction set,
 // and the linker may choose that copy for the whole program, which would then crash on other processors.
 
@@ -102,7 +102,7 @@ void runTile (const Product& product, int firstOutput, int frame)
         forEach ([&, stride = product.addendStride] (int output, int part)
                  { sums[output][part] += load (place (product.addend, stride, output, part)); });
 
-    if (product.bentSums != nullptr)
+    if (product.activatedSums != nullptr)
     {
         if (product.curve == Curve::tanh)
             forEach ([&] (int output, int part) { sums[output][part] = tanhOf (sums[output][part]); });
@@ -115,10 +115,10 @@ void runTile (const Product& product, int firstOutput, int frame)
                 });
 
         forEach (
-            [&, stride = product.bentSumsStride] (int output, int part)
+            [&, stride = product.activatedSumsStride] (int output, int part)
             {
-                float* bentSum = place (product.bentSums, stride, output, part);
-                store (bentSum, load (bentSum) + sums[output][part]);
+                float* activatedSum = place (product.activatedSums, stride, output, part);
+                store (activatedSum, load (activatedSum) + sums[output][part]);
             });
     }
 
@@ -135,7 +135,7 @@ struct Tiles
 {
     using Tile = void (*) (const Product&, int firstOutput, int frame);
 
-    static constexpr int mostOutputs = SUMS / Width;
+    static constexpr int mostOutputs = ACCUMULATORS / Width;
     Tile tiles[std::size_t { mostOutputs + 1 }] = {};
 
     constexpr Tiles() { add<mostOutputs>(); }
@@ -172,8 +172,8 @@ void multiply (const Product& product, int numFrames)
 {
     // Each weight and each sample that is loaded should be used for several accumulators. With few outputs, this takes
     // more samples at a time.
-    constexpr int usual = SUMS / 4 < 3 ? SUMS / 4 : 3;
-    const auto widest = product.numOutputs <= SUMS / 8 ? 8 : product.numOutputs <= SUMS / 4 ? 4 : usual;
+    constexpr int usual = ACCUMULATORS / 4 < 3 ? ACCUMULATORS / 4 : 3;
+    const auto widest = product.numOutputs <= ACCUMULATORS / 8 ? 8 : product.numOutputs <= ACCUMULATORS / 4 ? 4 : usual;
 
     using Strip = void (*) (const Product&, int frame);
     constexpr Strip strips[] = { runStrip<1>, runStrip<2>, runStrip<3>, runStrip<4>,
@@ -204,7 +204,7 @@ void apply (float* values, std::size_t count)
 
 } // namespace
 
-extern const Version VERSION;
-const Version VERSION { NAME, multiply, apply<tanhOf>, apply<sigmoidOf> };
+extern const KernelSet VERSION;
+const KernelSet VERSION { NAME, multiply, apply<tanhOf>, apply<sigmoidOf> };
 
 } // namespace nam::kernels

@@ -3,17 +3,17 @@
 namespace nam::kernels
 {
 
-extern const Version plainVersion;
+extern const KernelSet plainVersion;
 #if defined(__x86_64__)
-extern const Version avx2Version;
-extern const Version avx512Version;
+extern const KernelSet avx2Version;
+extern const KernelSet avx512Version;
 #endif
 
-const Version* const* available()
+const KernelSet* const* available()
 {
     struct List
     {
-        const Version* versions[4] = { &plainVersion };
+        const KernelSet* versions[4] = { &plainVersion };
 
         List()
         {
@@ -34,7 +34,7 @@ const Version* const* available()
     return list.versions;
 }
 
-const Version& best()
+const KernelSet& best()
 {
     auto* version = available();
     while (version[1] != nullptr)

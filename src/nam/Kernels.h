@@ -41,14 +41,14 @@ struct Product
     std::ptrdiff_t addendStride = 0;
 
     /** If not nullptr, the activation `curve` is applied to the output, and the result is also added to these rows. */
-    float* bentSums = nullptr;
-    std::ptrdiff_t bentSumsStride = 0;
+    float* activatedSums = nullptr;
+    std::ptrdiff_t activatedSumsStride = 0;
     Curve curve = Curve::tanh;
     float slope = 0.0f;
 };
 
 /** The kernels for one instruction set. */
-struct Version
+struct KernelSet
 {
     const char* name;
 
@@ -62,7 +62,7 @@ struct Version
 inline constexpr int maxLanes = 16;
 
 /** Returns all versions that this processor supports, from the slowest to the fastest, followed by nullptr. */
-const Version* const* available();
-const Version& best();
+const KernelSet* const* available();
+const KernelSet& best();
 
 } // namespace nam::kernels

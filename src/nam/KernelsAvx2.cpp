@@ -3,7 +3,7 @@
 #define NAME "AVX2"
 #define VERSION avx2Version
 #define LANES 8
-#define SUMS 12
+#define ACCUMULATORS 12
 #define LOWER(a, b) Vector (_mm256_min_ps (a, b))
 #define HIGHER(a, b) Vector (_mm256_max_ps (a, b))
 #include "nam/KernelCode.h"

@@ -1,7 +1,7 @@
 #define NAME "plain"
 #define VERSION plainVersion
 #define LANES 4
-#define SUMS 8
+#define ACCUMULATORS 8
 #if defined(__SSE__)
 #include <xmmintrin.h>
 #define LOWER(a, b) Vector (_mm_min_ps (a, b))

@@ -21,7 +21,7 @@ int paddedGates (int hidden_size)
     return gatesPerUnit * hidden_size + kernels::maxLanes;
 }
 
-void applyTanh (const kernels::Version& kernels, float* values, int count)
+void applyTanh (const kernels::KernelSet& kernels, float* values, int count)
 {
     if (Activation::using_fast_tanh)
         std::transform (values, values + count, values, activations::fast_tanh);
@@ -29,7 +29,7 @@ void applyTanh (const kernels::Version& kernels, float* values, int count)
         kernels.tanh (values, static_cast<std::size_t> (count));
 }
 
-void applySigmoid (const kernels::Version& kernels, float* values, int count)
+void applySigmoid (const kernels::KernelSet& kernels, float* values, int count)
 {
     if (Activation::using_fast_tanh)
         std::transform (

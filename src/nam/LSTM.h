@@ -24,7 +24,7 @@ public:
 private:
     int _input_size;
     int _hidden_size;
-    const kernels::Version& _kernels = kernels::best();
+    const kernels::KernelSet& _kernels = kernels::best();
 
     // The kernel computes all gates as one row of "samples", in the order input, forget, candidate, output.
     Eigen::MatrixXf _gate_weights; // a column for each value of _input_and_hidden, a row for each gate value

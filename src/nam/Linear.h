@@ -40,7 +40,7 @@ private:
     int _direct_taps;                    // number of taps that run directly
     std::vector<PartitionedTail> _tails; // one per channel; empty if all taps run directly
     std::vector<float> _direct_output;
-    const kernels::Version& _kernels = kernels::best();
+    const kernels::KernelSet& _kernels = kernels::best();
 };
 
 namespace linear

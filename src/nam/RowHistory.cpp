@@ -35,7 +35,7 @@ RowHistory::RowHistory (int numRows, int lookback, int longestBlock)
 {
 }
 
-kernels::Rows RowHistory::before (int samples)
+kernels::Rows RowHistory::delayedBy (int samples)
 {
     const auto wrap = _position < samples ? _length : 0;
     return { block() + wrap - samples, _stride, _num_rows };

@@ -24,7 +24,7 @@ public:
     float* row (int index) { return block() + index * _stride; }
     int numRows() const { return _num_rows; }
     /** Returns all rows, delayed by the given number of samples, which is at most the lookback. */
-    kernels::Rows before (int samples);
+    kernels::Rows delayedBy (int samples);
 
     /** Returns the distance from the current block to its second position, or 0 when it needs none. */
     std::ptrdiff_t copyDistance() const;

@@ -41,7 +41,7 @@ inline void pluck (std::vector<float>& sound, double sampleRate, const Pluck& st
             break;
 
         const auto damping = string.dampingPerSecond * (1.0 + 0.02 * k * k);
-        const auto next = std::polar (std::exp (-damping / sampleRate), fullTurn * hz / sampleRate);
+        const auto next = std::polar (std::exp (-damping / sampleRate), twoPi * hz / sampleRate);
         std::complex<double> partial { string.level * std::sin (k * std::numbers::pi * string.position) / k };
 
         const auto attack = 0.002 * sampleRate;
@@ -66,7 +66,7 @@ struct TunerBench
 {
     explicit TunerBench (double rate = 48000.0) : sampleRate (rate) {}
 
-    void hear (
+    void feed (
         const std::vector<float>& sound, const std::function<void()>& afterTick = [] {})
     {
         std::size_t position = 0;

@@ -27,7 +27,7 @@ Partial partialAt (double hz, double decayPerSecond, std::complex<double> amplit
 {
     Partial partial;
     partial.owner = 0;
-    partial.omega = fullTurn * hz / rate;
+    partial.omega = twoPi * hz / rate;
     partial.decay = decayPerSecond / rate;
     partial.amplitude = amplitude;
     return partial;
@@ -57,8 +57,8 @@ TEST (ClusterFitter, FindsPartialsThatHideEachOther)
         }
         Cluster cluster;
         cluster.clusterPartials = static_cast<int> (partials.size());
-        cluster.firstBin = static_cast<int> (partials.front().omega / fullTurn * segment.fftSize) - 6;
-        cluster.lastBin = static_cast<int> (partials.back().omega / fullTurn * segment.fftSize) + 6;
+        cluster.firstBin = static_cast<int> (partials.front().omega / twoPi * segment.fftSize) - 6;
+        cluster.lastBin = static_cast<int> (partials.back().omega / twoPi * segment.fftSize) + 6;
 
         ClusterFitter fitter (segment, partials);
         fitter.fitCluster (cluster, 40, false);

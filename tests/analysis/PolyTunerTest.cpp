@@ -17,7 +17,7 @@ struct PolyBench : TunerBench
     explicit PolyBench (int display = Tuner::Poly, double rate = 48000.0) : TunerBench (rate)
     {
         settings.display = display;
-        hear (room (1.0));
+        feed (room (1.0));
     }
 
     std::vector<float> room (double seconds)
@@ -42,7 +42,7 @@ struct PolyBench : TunerBench
                 { .hz = noteToHz (note, settings.referenceHz), .startSeconds = start, .inharmonicity = inharmonicity });
             start += 0.012;
         }
-        hear (sound);
+        feed (sound);
     }
 
     const PolyReading& reading() const { return tuner.polyTuner.reading(); }
@@ -104,7 +104,7 @@ TEST (PolyTuner, FollowsTheTuningAndTheReference)
     EXPECT_NEAR (bench.string (4).cents, -10.0, 0.1);
 
     bench.settings.referenceHz = 440;
-    bench.hear (silence (0.04, 48000.0));
+    bench.feed (silence (0.04, 48000.0));
     EXPECT_EQ (bench.reading().numMeasured(), 0);
     EXPECT_NEAR (bench.string (1).targetHz, noteHz (28), 1e-3);
 }
@@ -123,7 +123,7 @@ TEST (PolyTuner, TakesHumForNoString)
     TunerBench bench;
     bench.settings.display = Tuner::Poly;
     const auto& reading = bench.tuner.polyTuner.reading();
-    bench.hear (sound,
+    bench.feed (sound,
                 [&]
                 {
                     for (const auto string : { 0, 2, 3, 4, 5 })
@@ -145,7 +145,7 @@ TEST (PolyTuner, ShowsTheStringsByItselfOnceTwoAreHeard)
 
     bench.strum ({ { 0, 0.0 }, { 2, 0.0 } });
     bench.settings.display = Tuner::Needle;
-    bench.hear (silence (0.04, 48000.0));
+    bench.feed (silence (0.04, 48000.0));
     EXPECT_FALSE (isShown);
     EXPECT_EQ (bench.reading().numMeasured(), 0);
 }

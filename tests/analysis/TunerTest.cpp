@@ -18,7 +18,7 @@ TEST (Needle, IsRightToATenthOfACentOverTheWholeNeck)
                 pluck (sound, rate, { hz });
 
                 TunerBench bench (rate);
-                bench.hear (sound);
+                bench.feed (sound);
                 EXPECT_NEAR (centsBetween (bench.tuner.pitchTracker.pitchHz, hz), 0.0, 0.1) << note << " at " << rate;
                 EXPECT_NEAR (bench.tuner.pitchTracker.cents, deviation, 0.1) << note << " at " << rate;
             }
@@ -27,10 +27,10 @@ TEST (Needle, IsRightToATenthOfACentOverTheWholeNeck)
 TEST (Needle, HoldsThePitchForAMomentAndThenLetsItGo)
 {
     TunerBench bench;
-    bench.hear (sine (110.0, 0.1, 1.0));
-    bench.hear (silence (0.6, 48000.0));
+    bench.feed (sine (110.0, 0.1, 1.0));
+    bench.feed (silence (0.6, 48000.0));
     EXPECT_NEAR (bench.tuner.pitchTracker.pitchHz, 110.0, 0.5);
-    bench.hear (silence (0.6, 48000.0));
+    bench.feed (silence (0.6, 48000.0));
     EXPECT_EQ (bench.tuner.pitchTracker.pitchHz, 0.0f);
 }
 
@@ -52,7 +52,7 @@ TEST (Needle, ListensOnlyToWhatIsLouderThanItsFloorAndNotTooLow)
     {
         TunerBench bench;
         bench.settings.floorDb = test.floorDb;
-        bench.hear (sine (test.hz, test.level, 0.8));
+        bench.feed (sine (test.hz, test.level, 0.8));
         EXPECT_EQ (bench.tuner.pitchTracker.pitchHz > 0.0f, test.heard) << test.name;
     }
 }
@@ -61,23 +61,23 @@ TEST (Needle, MeasuresAgainstTheReferencePitch)
 {
     TunerBench bench;
     bench.settings.referenceHz = 432;
-    bench.hear (sine (432.0, 0.1, 0.5));
+    bench.feed (sine (432.0, 0.1, 0.5));
     EXPECT_NEAR (bench.tuner.pitchTracker.cents, 0.0, 0.01);
     bench.settings.referenceHz = 0; // invalid: falls back to 440
-    bench.hear (sine (432.0, 0.1, 1.0));
+    bench.feed (sine (432.0, 0.1, 1.0));
     EXPECT_NEAR (bench.tuner.pitchTracker.cents, centsBetween (432.0, 440.0), 0.01);
 
     bench.sampleRate = 96000.0; // another device
-    bench.hear (sine (432.0, 0.1, 1.0, 96000.0));
+    bench.feed (sine (432.0, 0.1, 1.0, 96000.0));
     EXPECT_NEAR (bench.tuner.pitchTracker.pitchHz, 432.0, 0.01);
 }
 
 TEST (Tuner, KeepsItsLastPitchWhileItIsInactive)
 {
     TunerBench bench;
-    bench.hear (sine (110.0, 0.1, 0.5));
+    bench.feed (sine (110.0, 0.1, 0.5));
     bench.isActive = false;
-    bench.hear (sine (220.0, 0.1, 0.5));
+    bench.feed (sine (220.0, 0.1, 0.5));
     EXPECT_NEAR (bench.tuner.pitchTracker.pitchHz, 110.0, 0.1);
 }
 
@@ -116,7 +116,7 @@ TEST (HumWatch, TellsTheHumOfTheMainsFromNotes)
     {
         TunerBench bench;
         auto heard = 0;
-        bench.hear (test.sound, [&] { heard = std::max (heard, bench.tuner.pitchTracker.humHz); });
+        bench.feed (test.sound, [&] { heard = std::max (heard, bench.tuner.pitchTracker.humHz); });
         EXPECT_EQ (heard, test.humHz) << test.name;
     }
 }
@@ -126,11 +126,11 @@ TEST (HumWatch, KnowsTheHumAgainAfterItsLevelChanged)
     TunerBench bench;
     const auto& humHz = bench.tuner.pitchTracker.humHz;
 
-    bench.hear (sine (100.0, 0.01, 2.0));
+    bench.feed (sine (100.0, 0.01, 2.0));
     EXPECT_EQ (humHz, 50);
-    bench.hear (sine (100.0, 0.05, 0.5));
+    bench.feed (sine (100.0, 0.05, 0.5));
     EXPECT_EQ (humHz, 0) << "a rise may be an attack";
-    bench.hear (sine (100.0, 0.05, 1.5));
+    bench.feed (sine (100.0, 0.05, 1.5));
     EXPECT_EQ (humHz, 50);
 }
 
@@ -145,7 +145,7 @@ TEST (Strobe, DriftsByTheCentsAtAnyNote)
 
                 TunerBench bench (rate);
                 bench.settings.display = analysis::Tuner::Strobe;
-                bench.hear (sound);
+                bench.feed (sound);
 
                 const auto& strobe = bench.tuner.strobeTuner;
                 EXPECT_TRUE (strobe.strobeShown && strobe.running);
@@ -171,13 +171,13 @@ TEST (Strobe, HoldsANoteThatIsBentAndFreezesWhenItDies)
     bench.settings.display = analysis::Tuner::Strobe;
     const auto& strobe = bench.tuner.strobeTuner;
 
-    bench.hear (sine (noteHz (45.0), 0.1, 1.0));
-    bench.hear (sine (noteHz (45.6), 0.1, 0.5));
+    bench.feed (sine (noteHz (45.0), 0.1, 1.0));
+    bench.feed (sine (noteHz (45.6), 0.1, 0.5));
     EXPECT_EQ (strobe.heldNote, 45);
-    bench.hear (sine (noteHz (45.7), 0.1, 0.5));
+    bench.feed (sine (noteHz (45.7), 0.1, 0.5));
     EXPECT_EQ (strobe.heldNote, 46);
 
-    bench.hear (sine (noteHz (45.7), 0.003, 0.1)); // thirty decibels down
+    bench.feed (sine (noteHz (45.7), 0.003, 0.1)); // thirty decibels down
     EXPECT_EQ (strobe.harmonics[0].weight, 0.0f);
 }
 
@@ -185,13 +185,13 @@ TEST (Strobe, StartsAfreshAfterAnotherDisplay)
 {
     TunerBench bench;
     bench.settings.display = analysis::Tuner::Strobe;
-    bench.hear (sine (110.0, 0.1, 1.0));
+    bench.feed (sine (110.0, 0.1, 1.0));
     bench.settings.display = analysis::Tuner::Needle;
-    bench.hear (silence (2.0, 48000.0));
+    bench.feed (silence (2.0, 48000.0));
     EXPECT_FALSE (bench.tuner.strobeTuner.strobeShown);
 
     bench.settings.display = analysis::Tuner::Strobe;
-    bench.hear (silence (0.04, 48000.0));
+    bench.feed (silence (0.04, 48000.0));
     EXPECT_EQ (bench.tuner.strobeTuner.heldNote, -1);
     EXPECT_FALSE (bench.tuner.strobeTuner.running);
 }

@@ -216,10 +216,10 @@ TEST (Architectures, HoldOnlyAFewModelsInsideEachOther)
 
     for (int level = 1; level < 8; ++level)
         wrap();
-    EXPECT_EQ (refusalOf (capture), "");
+    EXPECT_EQ (loadErrorOf (capture), "");
     wrap();
-    EXPECT_THAT (refusalOf (capture), testing::HasSubstr ("too many models inside each other"));
-    EXPECT_EQ (refusalOf (exactCapture()), "");
+    EXPECT_THAT (loadErrorOf (capture), testing::HasSubstr ("too many models inside each other"));
+    EXPECT_EQ (loadErrorOf (exactCapture()), "");
 }
 
 TEST (Architectures, RefuseWhatDoesNotFit)
@@ -282,11 +282,11 @@ TEST (Architectures, RefuseWhatDoesNotFit)
           "submodel sample rate mismatch (expected 44100, got 48000)" },
     };
     for (const auto& [document, message] : cases)
-        EXPECT_THAT (refusalOf (document), testing::HasSubstr (message));
+        EXPECT_THAT (loadErrorOf (document), testing::HasSubstr (message));
 
     auto gated = waveNetConfig (twoSlopes);
     gated["layers"][0]["gated"] = true;
-    EXPECT_EQ (refusalOf (randomCapture ("WaveNet", gated)), "") << "gated channels may share slopes";
+    EXPECT_EQ (loadErrorOf (randomCapture ("WaveNet", gated)), "") << "gated channels may share slopes";
 }
 
 TEST (Architectures, ActivationsFollowTheirFormulas)

@@ -44,8 +44,8 @@ TEST (Kernels, EveryProcessorMultipliesTheSame)
                     Product product { weights.data(), inputs, 2, output.data(), stride, numOutputs, copyDistance };
                     product.addend = addend.data();
                     product.addendStride = stride;
-                    product.bentSums = bend.isOn ? sums.data() : nullptr;
-                    product.bentSumsStride = stride;
+                    product.activatedSums = bend.isOn ? sums.data() : nullptr;
+                    product.activatedSumsStride = stride;
                     product.curve = bend.curve;
                     product.slope = 0.25f;
                     (*version)->multiply (product, numFrames);
@@ -69,7 +69,7 @@ TEST (Kernels, EveryProcessorMultipliesTheSame)
                 }
 }
 
-TEST (Kernels, EveryProcessorBendsTheSame)
+TEST (Kernels, EveryInstructionSetComputesTheSameActivations)
 {
     std::vector<float> values { 0.0f, 1e-30f, 1e-4f, std::numeric_limits<float>::infinity() };
     for (float x = 1e-3f; x < 20.0f; x *= 1.001f)

@@ -27,7 +27,7 @@ Built build (const std::string& file, int instanceCount = 1)
     return built;
 }
 
-std::string refusalOfFile (const std::string& file)
+std::string loadErrorOfFile (const std::string& file)
 {
     try
     {
@@ -116,7 +116,7 @@ TEST (ModelBuilder, HostileFilesEndInAMessage)
     const auto document = changed (capture, "/weights", 0).dump();
     const char* notACapture = "vodo: not a capture";
 
-    ASSERT_EQ (refusalOfFile (vodoBytes ({}, document, { 8 }, values)), "");
+    ASSERT_EQ (loadErrorOfFile (vodoBytes ({}, document, { 8 }, values)), "");
     const std::pair<std::string, const char*> cases[] = {
         { changed (capture, "/version", std::string (200000, '1')).dump(), "unsupported version" },
         { changed (capture, "/weights", noise (7)).dump(), "provided 7 weights, but the model expects more." },
@@ -138,7 +138,7 @@ TEST (ModelBuilder, HostileFilesEndInAMessage)
         { vodoBytes ({}, document, { 8 }, values).substr (0, 60), notACapture },
     };
     for (const auto& [file, message] : cases)
-        EXPECT_THAT (refusalOfFile (file), testing::HasSubstr (message));
+        EXPECT_THAT (loadErrorOfFile (file), testing::HasSubstr (message));
 }
 
 TEST (ModelBuilder, TraitsAccountForAllThatACaptureHolds)

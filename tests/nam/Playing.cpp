@@ -44,7 +44,7 @@ nlohmann::json randomCapture (const std::string& architecture, const nlohmann::j
     const auto with = [&] (std::size_t count)
     { return captureDocument (architecture, config, noise (count, 0.4f, 7)); };
     const auto wantsMore = [&] (std::size_t count)
-    { return refusalOf (with (count)).find ("expects more") != std::string::npos; };
+    { return loadErrorOf (with (count)).find ("expects more") != std::string::npos; };
 
     std::size_t tooFew = 0;
     std::size_t enough = 1;
@@ -58,7 +58,7 @@ nlohmann::json randomCapture (const std::string& architecture, const nlohmann::j
     return with (enough);
 }
 
-std::string refusalOf (const nlohmann::json& document)
+std::string loadErrorOf (const nlohmann::json& document)
 {
     try
     {

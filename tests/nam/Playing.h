@@ -19,6 +19,6 @@ std::vector<float> play (nam::DSP& model, std::vector<float> input, const std::v
 nlohmann::json randomCapture (const std::string& architecture, const nlohmann::json& config);
 
 /** Returns the error message for an invalid document, or an empty string for a valid one. */
-std::string refusalOf (const nlohmann::json& document);
+std::string loadErrorOf (const nlohmann::json& document);
 
 } // namespace wrenamp::test

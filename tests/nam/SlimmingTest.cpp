@@ -117,10 +117,10 @@ TEST (Slimming, ChannelCountsMakeTheBreakpoints)
                  testing::ElementsAre (1.0 / 3.0, 0.5, 2.0 / 3.0));
 
     allow (0, { 4, 4, 16 });
-    EXPECT_THAT (refusalOf (captureDocument ("WaveNet", config, capture["weights"])),
+    EXPECT_THAT (loadErrorOf (captureDocument ("WaveNet", config, capture["weights"])),
                  testing::HasSubstr ("sorted ascending"));
     allow (0, { 4, 6 });
-    EXPECT_THAT (refusalOf (captureDocument ("WaveNet", config, capture["weights"])),
+    EXPECT_THAT (loadErrorOf (captureDocument ("WaveNet", config, capture["weights"])),
                  testing::HasSubstr ("last allowed_channels entry"));
 }
 

@@ -1,5 +1,5 @@
 #include "nam/Playing.h"
-#include "nam/SlowWaveNet.h"
+#include "nam/ReferenceWaveNet.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -43,7 +43,7 @@ json head (int outputs, int kernelSize = 1)
     return { { "out_channels", outputs }, { "kernel_size", kernelSize }, { "bias", true } };
 }
 
-TEST (WaveNet, EveryShapeDoesWhatTheSlowVersionDoes)
+TEST (WaveNet, EveryShapeMatchesTheReference)
 {
     const json film { { "shift", true } };
     const json filmWithoutShift { { "shift", false } };
@@ -88,11 +88,11 @@ TEST (WaveNet, EveryShapeDoesWhatTheSlowVersionDoes)
     for (const auto& [name, config] : shapes)
     {
         const auto capture = randomCapture ("WaveNet", config);
-        ASSERT_EQ (refusalOf (capture), "") << name;
+        ASSERT_EQ (loadErrorOf (capture), "") << name;
         const auto model = nam::get_dsp (capture);
         model->SetMaxBufferSize (300);
 
-        const auto expected = slowWaveNet (config, capture["weights"], input);
+        const auto expected = referenceWaveNet (config, capture["weights"], input);
         EXPECT_THAT (play (*model, input, { 300, 1, 64, 7 }), testing::Pointwise (testing::FloatNear (2e-6f), expected))
             << name;
     }

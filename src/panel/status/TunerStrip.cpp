@@ -51,12 +51,12 @@ TunerStrip::TunerStrip (AmpProcessor& amp) : tuner (amp.tuner)
 
     // Update with each reading. A separate timer would miss some, and a strobe that is sampled too rarely appears to
     // run backwards.
-    tuner.onReading = [this] { refresh(); };
+    tuner.onTick = [this] { refresh(); };
 }
 
 TunerStrip::~TunerStrip()
 {
-    tuner.onReading = nullptr;
+    tuner.onTick = nullptr;
 }
 
 TunerStrip::Reading TunerStrip::read() const

@@ -135,7 +135,7 @@ TEST_F (StatusPanels, TheTunerNamesTheNoteAndHowFarItIsOff)
     {
         tuner.pitchTracker.pitchHz = hz;
         tuner.pitchTracker.cents = hz == 440.0f ? 0.0f : -7.0f;
-        tuner.onReading();
+        tuner.onTick();
         EXPECT_EQ (strip.getTitle(), title) << hz;
         savePicture ("status-tuner-" + juce::String (juce::roundToInt (hz)), 2.0f);
     }
@@ -155,7 +155,7 @@ TEST_F (StatusPanels, TheTunerNamesTheNoteAndHowFarItIsOff)
         harmonic.position = 0.3;
         harmonic.driftRate = 1.0;
     }
-    tuner.onReading();
+    tuner.onTick();
     EXPECT_EQ (strip.getTitle(), "E2 -9 C");
     savePicture ("status-strobe", 2.0f);
 }

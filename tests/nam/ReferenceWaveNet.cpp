@@ -1,4 +1,4 @@
-#include "nam/SlowWaveNet.h"
+#include "nam/ReferenceWaveNet.h"
 
 #include <cmath>
 #include <functional>
@@ -87,7 +87,8 @@ Signal rows (const Signal& signal, int first, int count)
 
 } // namespace
 
-std::vector<float> slowWaveNet (const json& config, const std::vector<float>& weights, const std::vector<float>& input)
+std::vector<float>
+referenceWaveNet (const json& config, const std::vector<float>& weights, const std::vector<float>& input)
 {
     const float* next = weights.data();
     const Signal condition { { input.begin(), input.end() } };
