@@ -135,7 +135,7 @@ struct AmpProcessor::Engine
     DeviceControls deviceControls;
     std::optional<ParameterGuard> guard; // made once the devices are known
     StateBlock stateBlock;
-    LaneBuffer missingLanes;
+    BlockBuffer paddedInput;
     std::unique_ptr<EditionExtension> extension;
 };
 
@@ -180,7 +180,7 @@ AmpProcessor::AmpProcessor (const Product& edition, Devices&& found)
     workspace.reset();
     workspace.markSaved();
     engine->stateBlock.refresh (true);
-    engine->stateBlock.takeNews();
+    engine->stateBlock.takeChanged();
     startTimerHz (30);
 }
 
@@ -198,10 +198,11 @@ void AmpProcessor::prepareToPlay (double newSampleRate, int maximumBlockSize)
     const std::lock_guard hold (captures.rig.getLock());
     const auto rate = newSampleRate > 0.0 ? newSampleRate : 48000.0;
     preparedSamples = std::max (1, maximumBlockSize);
-    preparedLanes = juce::jlimit (1, Lanes::most, std::max (getTotalNumInputChannels(), getTotalNumOutputChannels()));
-    engine->missingLanes.prepare (preparedSamples);
+    preparedChannels =
+        juce::jlimit (1, AudioBlock::maxChannels, std::max (getTotalNumInputChannels(), getTotalNumOutputChannels()));
+    engine->paddedInput.prepare (preparedSamples);
 
-    chain.prepare (rate, preparedSamples, preparedLanes);
+    chain.prepare (rate, preparedSamples, preparedChannels);
     cabinetSync.prepare();
     syncChainFromState();
 }
@@ -215,7 +216,7 @@ double AmpProcessor::readHostTempo() const
 
 void AmpProcessor::processBlock (juce::AudioBuffer<float>& buffer, juce::MidiBuffer&)
 {
-    if (preparedLanes == 0)
+    if (preparedChannels == 0)
         return;
 
     const juce::ScopedNoDenormals flushed;
@@ -229,48 +230,48 @@ void AmpProcessor::processBlock (juce::AudioBuffer<float>& buffer, juce::MidiBuf
         // Process short blocks during a change of sound: the silence in between lasts for whole blocks.
         const auto longest = chain.soundChange.isUnderWay() ? std::min (64, preparedSamples) : preparedSamples;
         length = std::min (longest, buffer.getNumSamples() - start);
-        std::array<float*, Lanes::most> part {};
-        for (int lane = 0; lane < std::min (numChannels, preparedLanes); ++lane)
-            part[static_cast<std::size_t> (lane)] = channels[lane] + start;
+        std::array<float*, AudioBlock::maxChannels> part {};
+        for (int channel = 0; channel < std::min (numChannels, preparedChannels); ++channel)
+            part[static_cast<std::size_t> (channel)] = channels[channel] + start;
 
-        playChunk (part.data(), std::min (numChannels, preparedLanes), length);
+        playChunk (part.data(), std::min (numChannels, preparedChannels), length);
 
-        for (int lane = preparedLanes; lane < numChannels; ++lane)
-            juce::FloatVectorOperations::copy (channels[lane] + start, channels[0] + start, length);
+        for (int channel = preparedChannels; channel < numChannels; ++channel)
+            juce::FloatVectorOperations::copy (channels[channel] + start, channels[0] + start, length);
     }
 }
 
 void AmpProcessor::playChunk (float* const* channels, int numChannels, int numSamples) noexcept
 {
-    if (numChannels >= preparedLanes)
+    if (numChannels >= preparedChannels)
     {
-        chain.process ({ channels, preparedLanes, numSamples }, getHostTempo());
+        chain.process ({ channels, preparedChannels, numSamples }, getHostTempo());
         return;
     }
 
     // Copy the last channel into those that the device does not send. Without any input, process silence: the tails of
     // the stages then die away.
-    const auto all = engine->missingLanes.like ({ nullptr, preparedLanes, numSamples });
-    for (int lane = 0; lane < preparedLanes; ++lane)
+    const auto all = engine->paddedInput.like ({ nullptr, preparedChannels, numSamples });
+    for (int channel = 0; channel < preparedChannels; ++channel)
         if (numChannels > 0)
-            juce::FloatVectorOperations::copy (all[lane], channels[std::min (lane, numChannels - 1)], numSamples);
+            juce::FloatVectorOperations::copy (all[channel], channels[std::min (channel, numChannels - 1)], numSamples);
         else
-            juce::FloatVectorOperations::clear (all[lane], numSamples);
+            juce::FloatVectorOperations::clear (all[channel], numSamples);
 
     chain.process (all, getHostTempo());
-    for (int lane = 0; lane < numChannels; ++lane)
-        juce::FloatVectorOperations::copy (channels[lane], all[lane], numSamples);
+    for (int channel = 0; channel < numChannels; ++channel)
+        juce::FloatVectorOperations::copy (channels[channel], all[channel], numSamples);
 }
 
 void AmpProcessor::fadeOut() noexcept
 {
-    chain.hasEnded.store (true, std::memory_order_relaxed);
+    chain.shouldFadeOut.store (true, std::memory_order_relaxed);
 }
 
 void AmpProcessor::reportLatency()
 {
     const std::lock_guard hold (captures.rig.getLock());
-    const auto latency = chain.followLatency();
+    const auto latency = chain.updateLatency();
     if (latency != getLatencySamples())
         setLatencySamples (latency);
 }
@@ -319,7 +320,7 @@ void AmpProcessor::tick()
     noteSelection();
     engine->gestures.finish();
     engine->stateBlock.refresh (false);
-    if (engine->stateBlock.takeNews())
+    if (engine->stateBlock.takeChanged())
         updateHostDisplay (ChangeDetails().withNonParameterStateChanged (true));
 }
 
@@ -462,7 +463,7 @@ void AmpProcessor::noteSelection()
 {
     deviceSelection.readDeviceSelection();
     if (deviceSelection.isSettled())
-        engine->deviceControls.showWhatPlays (workspace);
+        engine->deviceControls.correctSelectors (workspace);
 }
 
 void AmpProcessor::resetToDefault()

@@ -155,7 +155,7 @@ private:
 
     // Audio
     SignalChain& chain;
-    int preparedLanes = 0;
+    int preparedChannels = 0;
     int preparedSamples = 0;
     std::atomic<double> hostTempo { 0.0 };
 

@@ -3,12 +3,12 @@
 namespace wrenamp
 {
 
-void AmpSection::prepare (double sampleRate, int maximumSamples, int numLanes, const ChainSettings& settings)
+void AmpSection::prepare (double sampleRate, int maximumSamples, int numChannels, const ChainSettings& settings)
 {
     rate = sampleRate;
-    captures.rig.prepare (sampleRate, maximumSamples, numLanes);
+    captures.rig.prepare (sampleRate, maximumSamples, numChannels);
 
-    equaliser.prepare (sampleRate, numLanes);
+    equaliser.prepare (sampleRate, numChannels);
     equaliser.designCurve (settings.equaliser, true);
 
     beforeAmp.assign (static_cast<std::size_t> (maximumSamples), 0.0f);
@@ -21,25 +21,25 @@ void AmpSection::prepare (double sampleRate, int maximumSamples, int numLanes, c
     mix = captures.rig.getMix();
 }
 
-int AmpSection::followLatency()
+int AmpSection::updateLatency()
 {
     const auto latency = captures.rig.latencySamples();
     power.makeRoomFor (latency);
     return latency;
 }
 
-void AmpSection::process (const Lanes& block, const ChainTurn& turn) noexcept
+void AmpSection::process (const AudioBlock& block, const BlockContext& context) noexcept
 {
-    auto& meters = turn.meters;
-    if (! power.begin (block, turn.settings.stages.isEnabled (Stage::amp), captures.rig.latencySamples()))
+    auto& meters = context.meters;
+    if (! power.begin (block, context.settings.stages.isEnabled (Stage::amp), captures.rig.latencySamples()))
     {
-        rest (block, turn.clock);
+        rest (block, context.clock);
         power.end (block);
         meters.ampDb.store (silenceDb, std::memory_order_relaxed);
         return;
     }
 
-    play (block, turn);
+    play (block, context);
     power.end (block);
 
     feed (meters.afterEqualiser, block, meters.equaliserOrder.load (std::memory_order_relaxed), rate);
@@ -47,9 +47,9 @@ void AmpSection::process (const Lanes& block, const ChainTurn& turn) noexcept
         meters.ampDb.store (levelDb (peakOf (block[0], block.numSamples)), std::memory_order_relaxed);
 }
 
-void AmpSection::play (Lanes block, const ChainTurn& turn) noexcept
+void AmpSection::play (AudioBlock block, const BlockContext& context) noexcept
 {
-    const auto& [settings, clock, meters] = turn;
+    const auto& [settings, clock, meters] = context;
     {
         const auto timer = clock.measure (Stage::amp);
         juce::FloatVectorOperations::copy (beforeAmp.data(), block[0], block.numSamples);
@@ -74,7 +74,7 @@ void AmpSection::play (Lanes block, const ChainTurn& turn) noexcept
 
 /** Lets the tails of the captures and the equaliser die away while the amplifier is off, so that no old notes are heard
     when it is switched on again. */
-void AmpSection::rest (const Lanes& block, StageClock& clock) noexcept
+void AmpSection::rest (const AudioBlock& block, StageClock& clock) noexcept
 {
     const auto timer = clock.measure (Stage::amp);
     const auto& chunksWarmingUp = captures.rig.getStatus().chunksWarmingUp;
@@ -82,8 +82,8 @@ void AmpSection::rest (const Lanes& block, StageClock& clock) noexcept
 
     // With 0 channels the captures play their tails and then idle. But a new capture needs silent input to warm up.
     const auto silence = block.first (isWarmingUp ? block.count : 0);
-    for (int lane = 0; lane < silence.count; ++lane)
-        juce::FloatVectorOperations::clear (silence[lane], silence.numSamples);
+    for (int channel = 0; channel < silence.count; ++channel)
+        juce::FloatVectorOperations::clear (silence[channel], silence.numSamples);
     captures.rig.process (silence.channels, silence.count, silence.numSamples, silence.pace);
     isWarmingUp = chunksWarmingUp.load (std::memory_order_relaxed) != before;
 
@@ -91,7 +91,7 @@ void AmpSection::rest (const Lanes& block, StageClock& clock) noexcept
 }
 
 /** Applies the make-up gains of the captures on the two sides of the rig player, in proportion to their current mix. */
-void AmpSection::levelSides (const Lanes& block, const std::array<float, 2>& gains) noexcept
+void AmpSection::levelSides (const AudioBlock& block, const std::array<float, 2>& gains) noexcept
 {
     const auto mixBefore = std::exchange (mix, captures.rig.getMix());
     const std::array<float, 2> heard { 1.0f - mixBefore, mixBefore };
@@ -113,8 +113,8 @@ void AmpSection::levelSides (const Lanes& block, const std::array<float, 2>& gai
     {
         const auto first = sideGains[0].getNextValue(), second = sideGains[1].getNextValue();
         const auto gain = first + (mixBefore + static_cast<float> (i) * step) * (second - first);
-        for (int lane = 0; lane < block.count; ++lane)
-            block[lane][i] *= gain;
+        for (int channel = 0; channel < block.count; ++channel)
+            block[channel][i] *= gain;
     }
 }
 

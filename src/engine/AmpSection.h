@@ -2,7 +2,7 @@
 
 #include "capture/CapturedBlock.h"
 #include "dsp/Equaliser.h"
-#include "engine/ChainTurn.h"
+#include "engine/BlockContext.h"
 #include "engine/EffectSwitch.h"
 
 namespace wrenamp
@@ -14,17 +14,17 @@ class AmpSection
 public:
     explicit AmpSection (core::CapturedBlock& capturesToPlay) : captures (capturesToPlay) {}
 
-    void prepare (double sampleRate, int maximumSamples, int numLanes, const ChainSettings& settings);
+    void prepare (double sampleRate, int maximumSamples, int numChannels, const ChainSettings& settings);
 
-    void process (const Lanes& block, const ChainTurn& turn) noexcept;
+    void process (const AudioBlock& block, const BlockContext& context) noexcept;
 
     /** Call whenever a capture may have been loaded, not on the audio thread. Returns the captures' latency. */
-    int followLatency();
+    int updateLatency();
 
 private:
-    void play (Lanes block, const ChainTurn& turn) noexcept;
-    void rest (const Lanes& block, StageClock& clock) noexcept;
-    void levelSides (const Lanes& block, const std::array<float, 2>& gains) noexcept;
+    void play (AudioBlock block, const BlockContext& context) noexcept;
+    void rest (const AudioBlock& block, StageClock& clock) noexcept;
+    void levelSides (const AudioBlock& block, const std::array<float, 2>& gains) noexcept;
 
     core::CapturedBlock& captures;
     EffectSwitch power;

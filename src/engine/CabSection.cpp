@@ -16,9 +16,9 @@ float directShareOf (const Product& product, const ChainSettings& settings) noex
 
 } // namespace
 
-void CabSection::prepare (double sampleRate, int maximumSamples, int numLanes, const ChainSettings& settings)
+void CabSection::prepare (double sampleRate, int maximumSamples, int numChannels, const ChainSettings& settings)
 {
-    if (! convolver.prepare (sampleRate, numLanes, maximumSamples))
+    if (! convolver.prepare (sampleRate, numChannels, maximumSamples))
         juce::Logger::writeToLog ("WrenAmp: no cabinet at " + juce::String (sampleRate) + " Hz");
 
     rate = sampleRate;
@@ -30,25 +30,25 @@ void CabSection::prepare (double sampleRate, int maximumSamples, int numLanes, c
     directStep = static_cast<float> (1.0 / (0.015 * sampleRate));
 }
 
-void CabSection::process (const Lanes& block, const ChainTurn& turn) noexcept
+void CabSection::process (const AudioBlock& block, const BlockContext& context) noexcept
 {
-    if (power.begin (block, turn.settings.stages.isEnabled (Stage::cabIr)))
-        play (block, turn);
+    if (power.begin (block, context.settings.stages.isEnabled (Stage::cabIr)))
+        play (block, context);
     else
         convolver.drainTail (block.numSamples);
     power.end (block);
 
-    auto& meters = turn.meters;
+    auto& meters = context.meters;
     feed (meters.afterCab, block, defaultFftOrder, rate);
     if (meters.stageLevelsWanted.load (std::memory_order_relaxed))
         meters.cabDb.store (levelDb (peakOf (block[0], block.numSamples)), std::memory_order_relaxed);
 }
 
-void CabSection::play (const Lanes& block, const ChainTurn& turn) noexcept
+void CabSection::play (const AudioBlock& block, const BlockContext& context) noexcept
 {
-    feed (turn.meters.beforeCab, block, defaultFftOrder, rate);
+    feed (context.meters.beforeCab, block, defaultFftOrder, rate);
 
-    const auto wantedShare = directShareOf (product, turn.settings);
+    const auto wantedShare = directShareOf (product, context.settings);
     const auto mixed = wantedShare > 0.0f || directShare > 0.0f;
     const auto direct = mixed ? dry.copyOf (block) : dry.like (block);
 
@@ -56,31 +56,31 @@ void CabSection::play (const Lanes& block, const ChainTurn& turn) noexcept
     if (mixed)
         addDirect (direct, block, wantedShare);
     // Mute while the chosen response is missing: the amplifier would sound harsh without a cabinet.
-    audible.process (block.gliding(), turn.settings.cab.isMissing ? 0.0f : 1.0f);
+    audible.process (block.gliding(), context.settings.cab.isMissing ? 0.0f : 1.0f);
 }
 
 /** Divides the input by `tailGain` and multiplies the output by it, so that only the level of the old tail changes. */
-void CabSection::convolve (const Lanes& block) noexcept
+void CabSection::convolve (const AudioBlock& block) noexcept
 {
     // `tailGain` returns to 1 so slowly that it is nearly constant over the length of the response.
     const auto glideSeconds = 30.0 * convolver.getLengthSeconds();
     const auto left = std::exp (-block.numSamples / (glideSeconds * rate));
     const auto gain = mossgate::rigplayer::glide (tailGain, 1.0f, left);
-    for (int lane = 0; lane < block.count && ! gain.isConstant (1.0f); ++lane)
+    for (int channel = 0; channel < block.count && ! gain.isConstant (1.0f); ++channel)
         for (int i = 0; i < block.numSamples; ++i)
-            block[lane][i] /= gain.at (i, block.numSamples);
+            block[channel][i] /= gain.at (i, block.numSamples);
     convolver.process (block.channels, block.count, block.numSamples, true, block.pace);
-    for (int lane = 0; lane < block.count; ++lane)
-        applyRamp (block[lane], block.numSamples, gain);
+    for (int channel = 0; channel < block.count; ++channel)
+        applyRamp (block[channel], block.numSamples, gain);
 }
 
-void CabSection::addDirect (const Lanes& direct, const Lanes& block, float wantedShare) noexcept
+void CabSection::addDirect (const AudioBlock& direct, const AudioBlock& block, float wantedShare) noexcept
 {
     for (int i = 0; i < block.numSamples; ++i)
     {
         directShare = dsp::moveTowards (directShare, wantedShare, directStep);
-        for (int lane = 0; lane < block.count; ++lane)
-            block[lane][i] += directShare * (direct[lane][i] - block[lane][i]);
+        for (int channel = 0; channel < block.count; ++channel)
+            block[channel][i] += directShare * (direct[channel][i] - block[channel][i]);
     }
 }
 

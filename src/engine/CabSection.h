@@ -1,7 +1,7 @@
 #pragma once
 
 #include "dsp/CabConvolver.h"
-#include "engine/ChainTurn.h"
+#include "engine/BlockContext.h"
 #include "engine/EffectSwitch.h"
 #include "engine/Product.h"
 
@@ -16,9 +16,9 @@ class CabSection
 public:
     explicit CabSection (const Product& productToPlay) : product (productToPlay) {}
 
-    void prepare (double sampleRate, int maximumSamples, int numLanes, const ChainSettings& settings);
+    void prepare (double sampleRate, int maximumSamples, int numChannels, const ChainSettings& settings);
 
-    void process (const Lanes& block, const ChainTurn& turn) noexcept;
+    void process (const AudioBlock& block, const BlockContext& context) noexcept;
 
     /** Keeps the level of the cabinet's tail when a later gain jumps. `gain` is the old gain divided by the new one. */
     void keepTail (float gain) noexcept { tailGain *= gain; }
@@ -28,13 +28,13 @@ public:
     std::atomic<bool> isMissing { false }; // the chosen impulse response was not found
 
 private:
-    void play (const Lanes& block, const ChainTurn& turn) noexcept;
-    void convolve (const Lanes& block) noexcept;
-    void addDirect (const Lanes& direct, const Lanes& block, float wantedShare) noexcept;
+    void play (const AudioBlock& block, const BlockContext& context) noexcept;
+    void convolve (const AudioBlock& block) noexcept;
+    void addDirect (const AudioBlock& direct, const AudioBlock& block, float wantedShare) noexcept;
 
     const Product& product;
     EffectSwitch power;
-    LaneBuffer dry;
+    BlockBuffer dry;
     double rate = 48000.0;
     BlockGain audible;
     float tailGain = 1.0f; // multiplies the output; the input is divided by it, so that only the old tail changes

@@ -78,7 +78,7 @@ CabinetSync::CabinetSync (const Product& edition,
 
 CabinetSync::~CabinetSync()
 {
-    turns.endAll(); // skips the renders that have not started yet
+    requests.endAll(); // skips the renders that have not started yet
 }
 
 void CabinetSync::prepare()
@@ -166,7 +166,7 @@ void CabinetSync::applyParameters()
     if (! keepUserIr && cabIr != lastCabIr)
     {
         // The player has chosen a factory response. It replaces the user's own one and any render under way.
-        turns.endAll();
+        requests.endAll();
         workspace.amend (
             [this]
             {
@@ -229,7 +229,7 @@ bool CabinetSync::loadUserIrFile (const juce::File& file)
     if (key.isEmpty())
         return false;
 
-    turns.endAll();
+    requests.endAll();
     reinstall = true; // needed if the state had this file already and a preview plays
     setUserIrFileKeys (parameters.state, file, platform::irFolder (product.codeName), key);
     onStateChanged();
@@ -304,23 +304,23 @@ void CabinetSync::drawNamedCabinet()
 
 void CabinetSync::requestCabSynth (const cabir::State& design, bool live)
 {
-    const auto purpose = live ? RenderTurns::Purpose::preview : RenderTurns::Purpose::choice;
-    const auto turn = turns.begin (purpose);
-    const auto wanted = [this, turn] { return turns.isNewest (turn); };
+    const auto purpose = live ? RenderRequests::Purpose::preview : RenderRequests::Purpose::choice;
+    const auto request = requests.begin (purpose);
+    const auto wanted = [this, request] { return requests.isNewest (request); };
 
     render (live ? renders : choices,
             wanted,
             design,
             live,
             {},
-            [this, turn, purpose, epoch = restoreEpoch, drawn = design, live] (const CabJobRefs& result)
+            [this, request, purpose, epoch = restoreEpoch, drawn = design, live] (const CabJobRefs& result)
             {
-                if (! turns.counts (turn, purpose) || epoch != restoreEpoch)
+                if (! requests.counts (request, purpose) || epoch != restoreEpoch)
                     return;
 
                 if (live)
                 {
-                    player.play (result.wav, result.parts, "live:" + juce::String (turn), false);
+                    player.play (result.wav, result.parts, "live:" + juce::String (request), false);
                     return;
                 }
                 storeCabIrResult (parameters.state, drawn, result);

@@ -5,7 +5,7 @@
 #include "engine/CabPlayer.h"
 #include "engine/CabSection.h"
 #include "engine/Product.h"
-#include "engine/RenderTurns.h"
+#include "engine/RenderRequests.h"
 #include "engine/Workspace.h"
 #include "platform/PoolWork.h"
 
@@ -103,7 +103,7 @@ private:
     bool reinstall = true;
     mutable std::pair<juce::String, bool> lastDesignTest;
 
-    RenderTurns turns;
+    RenderRequests requests;
     int restoreEpoch = 0;                // counts the loaded states, to discard renders for earlier ones
     cabir::synth::PairRenderer renderer; // only for the pool thread
     platform::PoolWork choices, renders;

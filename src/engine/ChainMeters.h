@@ -63,7 +63,7 @@ struct ChainMeters
     std::atomic<float> drivePeakOut { 0.0f };
 
     OctaveFeed octaveFeed;
-    std::atomic<bool> octaveFollows { false }; // the octave is tracking a note
+    std::atomic<bool> isOctaveTracking { false }; // the octave is tracking a note
 
     dsp::SweepTrail& chorusTrail; // phase of the modulation, 0 to 1
     dsp::SweepTrail& filterTrail; // cutoff in Hz

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/Lanes.h"
+#include "engine/AudioBlock.h"
 
 #include <atomic>
 #include <cmath>
@@ -30,7 +30,7 @@ public:
     void rewind() noexcept { rewound.store (true, std::memory_order_relaxed); }
 
     /** Audio thread only. Leaves the block unchanged while no riff plays, or while set() replaces it. */
-    void process (const Lanes& block, double deviceRate) noexcept
+    void process (const AudioBlock& block, double deviceRate) noexcept
     {
         if (! playing.load (std::memory_order_relaxed) || busy.exchange (true, std::memory_order_acquire))
             return;
@@ -44,8 +44,8 @@ public:
             for (int i = 0; i < block.numSamples; ++i)
             {
                 const auto index = static_cast<int> (position) % length;
-                for (int lane = 0; lane < block.count; ++lane)
-                    block[lane][i] = samples.getSample (std::min (lane, samples.getNumChannels() - 1), index);
+                for (int channel = 0; channel < block.count; ++channel)
+                    block[channel][i] = samples.getSample (std::min (channel, samples.getNumChannels() - 1), index);
 
                 position += step;
                 if (position >= length)

@@ -69,7 +69,7 @@ void DeviceControls::applyParameters (juce::ThreadPool& capturePool)
 {
     const std::lock_guard hold (captures.rig.getLock());
     if (const auto index = juce::roundToInt (value (ids::preampDevice));
-        index != deviceNumber (captures.currentIndex()))
+        index != deviceParameterFor (captures.currentIndex()))
         captures.select (index);
 
     if (const auto current = captures.getSelections(); std::exchange (selection, current) != current)
@@ -134,7 +134,7 @@ bool DeviceControls::applySelectors()
     return boostSelector >= 0;
 }
 
-void DeviceControls::showWhatPlays (Workspace& workspace)
+void DeviceControls::correctSelectors (Workspace& workspace)
 {
     if (selection != captures.getSelections())
         return;

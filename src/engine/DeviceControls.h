@@ -22,7 +22,7 @@ public:
 
     /** Call once the state's device plays. If no capture has the chosen combination of options, moves the selectors to
         the options of the capture that plays. This belongs to the edit that led there. */
-    void showWhatPlays (Workspace&);
+    void correctSelectors (Workspace&);
 
 private:
     float value (const juce::String& id) const;

@@ -93,7 +93,7 @@ bool DeviceSelection::choose (int index, const std::function<void()>& setDials)
 
     auto* parameter = parameters.getParameter (ids::preampDevice);
     parameter->beginChangeGesture();
-    parameter->setValueNotifyingHost (parameter->convertTo0to1 (static_cast<float> (deviceNumber (index))));
+    parameter->setValueNotifyingHost (parameter->convertTo0to1 (static_cast<float> (deviceParameterFor (index))));
     parameter->endChangeGesture();
     if (block.currentIndex() != index || isBroken)
         block.select (index);
@@ -117,7 +117,7 @@ bool DeviceSelection::followChoice()
         return false;
 
     block.forgetMissingDevice();
-    if (deviceNumber (block.currentIndex()) != deviceIndex())
+    if (deviceParameterFor (block.currentIndex()) != deviceIndex())
         block.select (deviceIndex());
     workspace.amend ([this] { stampDeviceSelection (true); });
     settleTicks = 0;
@@ -167,7 +167,7 @@ void DeviceSelection::stampDialPosition (int dial)
 
 bool DeviceSelection::stampDeviceSelection (bool moveToEnd)
 {
-    if (deviceIndex() != deviceNumber (block.currentIndex()))
+    if (deviceIndex() != deviceParameterFor (block.currentIndex()))
         return false;
 
     if (block.missingDeviceId.isNotEmpty())
@@ -218,10 +218,10 @@ bool DeviceSelection::rescanDevices (juce::Array<Pack> devices)
     block.missingDeviceId = found >= 0 ? juce::String() : name; // the device plays again when it reappears
     block.selectAgain (found >= 0 ? found : index);
 
-    if (found >= 0 && deviceNumber (found) != index)
+    if (found >= 0 && deviceParameterFor (found) != index)
     {
         workspace.beginEdit();
-        apply ({ { ids::preampDevice, static_cast<float> (deviceNumber (found)), stampedDevice } });
+        apply ({ { ids::preampDevice, static_cast<float> (deviceParameterFor (found)), stampedDevice } });
         workspace.endEdit (Workspace::Edit::repair);
     }
     readDeviceSelection();
@@ -248,7 +248,7 @@ void DeviceSelection::followState()
 
 bool DeviceSelection::isInPlace() const
 {
-    return deviceNumber (block.currentIndex()) == deviceIndex();
+    return deviceParameterFor (block.currentIndex()) == deviceIndex();
 }
 
 /** Selects the device that the state names. Returns false when it is missing. */
@@ -270,8 +270,8 @@ bool DeviceSelection::resolveDevice (std::vector<Repair>& repairs)
 
     if (block.currentIndex() != found)
         block.select (found);
-    if (deviceNumber (found) != deviceIndex())
-        repairs.push_back ({ ids::preampDevice, static_cast<float> (deviceNumber (found)), stampedDevice });
+    if (deviceParameterFor (found) != deviceIndex())
+        repairs.push_back ({ ids::preampDevice, static_cast<float> (deviceParameterFor (found)), stampedDevice });
     return true;
 }
 

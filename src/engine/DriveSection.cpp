@@ -12,11 +12,11 @@ void DriveSection::prepare (double sampleRate, int maximumSamples, bool present,
     constexpr auto settlingSeconds = 0.005; // the circuit's start-up transient lasts 3 ms
     presence.prepare (sampleRate, maximumSamples, present);
     power.prepare (sampleRate, maximumSamples, on, drive::Drive::latencySamples, settlingSeconds);
-    lanesInUse = 0;
+    channelsInUse = 0;
 }
 
 void DriveSection::process (
-    const Lanes& block, bool present, bool on, const drive::Knobs& knobs, ChainMeters& meters) noexcept
+    const AudioBlock& block, bool present, bool on, const drive::Knobs& knobs, ChainMeters& meters) noexcept
 {
     const auto isInChain = presence.begin (block, present);
     if (isInChain)
@@ -24,17 +24,17 @@ void DriveSection::process (
 
     // Called even while the pedal is out of the chain: the delay line must be full when the pedal returns.
     const auto isHeard = power.begin (block, on && isInChain, drive::Drive::latencySamples);
-    const auto lanesToPlay = isHeard ? block.count : 0;
-    for (int lane = 0; lane < lanesToPlay; ++lane)
+    const auto channelsToPlay = isHeard ? block.count : 0;
+    for (int channel = 0; channel < channelsToPlay; ++channel)
     {
-        auto& circuit = drives[static_cast<std::size_t> (lane)];
-        if (lane >= lanesInUse)
+        auto& circuit = drives[static_cast<std::size_t> (channel)];
+        if (channel >= channelsInUse)
             circuit.reset();
         if (block.pace == dsp::Pace::jump)
             circuit.forgetKnobs();
-        circuit.process (block[lane], block.numSamples, knobs);
+        circuit.process (block[channel], block.numSamples, knobs);
     }
-    lanesInUse = lanesToPlay;
+    channelsInUse = channelsToPlay;
     power.end (block);
 
     if (isInChain)

@@ -15,12 +15,13 @@ public:
 
     static int latencySamples (bool present) noexcept { return present ? drive::Drive::latencySamples : 0; }
 
-    void process (const Lanes& block, bool present, bool on, const drive::Knobs& knobs, ChainMeters& meters) noexcept;
+    void
+    process (const AudioBlock& block, bool present, bool on, const drive::Knobs& knobs, ChainMeters& meters) noexcept;
 
 private:
-    std::array<drive::Drive, Lanes::most> drives;
+    std::array<drive::Drive, AudioBlock::maxChannels> drives;
     EffectSwitch presence, power;
-    int lanesInUse = 0; // channels that played in the last block; the others are reset before they play again
+    int channelsInUse = 0; // channels that played in the last block; the others are reset before they play again
 };
 
 } // namespace wrenamp

@@ -15,23 +15,23 @@ void EffectSwitch::prepare (double sampleRate, int maximumSamples, bool on, int 
     fader.prepare (sampleRate, on, settlingSeconds);
 }
 
-bool EffectSwitch::begin (const Lanes& block, bool on, int latencySamples) noexcept
+bool EffectSwitch::begin (const AudioBlock& block, bool on, int latencySamples) noexcept
 {
     ramp = fader.next (on, block.numSamples, block.pace);
     const auto isDryHeard = ramp.ramping || ! ramp.isAudible();
-    auto* const* const dryLanes = isDryHeard ? dry.like (block).channels : nullptr;
-    delay.process (block.channels, dryLanes, block.count, block.numSamples, latencySamples);
+    auto* const* const dryChannels = isDryHeard ? dry.like (block).channels : nullptr;
+    delay.process (block.channels, dryChannels, block.count, block.numSamples, latencySamples);
     return ramp.isAudible();
 }
 
-void EffectSwitch::end (const Lanes& block) noexcept
+void EffectSwitch::end (const AudioBlock& block) noexcept
 {
     const auto delayed = dry.like (block);
     if (ramp.ramping)
         crossfade (delayed, block, ramp);
     else if (! ramp.isAudible())
-        for (int lane = 0; lane < block.count; ++lane)
-            juce::FloatVectorOperations::copy (block[lane], delayed[lane], block.numSamples);
+        for (int channel = 0; channel < block.count; ++channel)
+            juce::FloatVectorOperations::copy (block[channel], delayed[channel], block.numSamples);
 }
 
 void EffectSwitch::makeRoomFor (int latencySamples)

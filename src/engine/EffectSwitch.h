@@ -1,6 +1,6 @@
 #pragma once
 
-#include "engine/Lanes.h"
+#include "engine/AudioBlock.h"
 #include "engine/LatencyDelay.h"
 
 namespace wrenamp
@@ -22,10 +22,10 @@ public:
     void prepare (double sampleRate, int maximumSamples, bool on, int longestLatency = 0, double settlingSeconds = 0.0);
 
     /** Call before the effect. Returns false when the effect is inaudible and need not run. */
-    bool begin (const Lanes& block, bool on, int latencySamples = 0) noexcept;
+    bool begin (const AudioBlock& block, bool on, int latencySamples = 0) noexcept;
 
     /** Call after the effect. Crossfades the block between the effect's output and the delayed dry signal. */
-    void end (const Lanes& block) noexcept;
+    void end (const AudioBlock& block) noexcept;
 
     /** Message thread only, while audio runs. Extends the delay line for an effect whose latency has grown. If blocks
         were played before it was long enough, writes that to the log, once. */
@@ -33,7 +33,7 @@ public:
 
 private:
     LatencyDelay delay;
-    LaneBuffer dry;
+    BlockBuffer dry;
     StageFader fader;
     compressor::OnOffRamp ramp; // of the block between begin and end
     double rate = 48000.0;

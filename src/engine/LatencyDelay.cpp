@@ -22,8 +22,8 @@ std::size_t ringLengthFor (int longest)
 void LatencyDelay::prepare (int newLongest)
 {
     const auto size = std::max (newLongest, 1);
-    for (auto& lane : history)
-        lane.assign (ringLengthFor (size), 0.0f);
+    for (auto& channel : history)
+        channel.assign (ringLengthFor (size), 0.0f);
 
     position = 0;
     isNew = true;
@@ -37,8 +37,8 @@ void LatencyDelay::lengthen (int newLongest)
     if (newLongest <= getLongest() || pending.load (std::memory_order_acquire) != 0)
         return;
 
-    for (auto& lane : spare)
-        lane.assign (ringLengthFor (newLongest), 0.0f);
+    for (auto& channel : spare)
+        channel.assign (ringLengthFor (newLongest), 0.0f);
     pending.store (newLongest, std::memory_order_release);
 }
 
@@ -50,12 +50,12 @@ void LatencyDelay::adopt() noexcept
 
     for (std::size_t i = 0; i < history.size(); ++i)
     {
-        auto& lane = history[i];
-        std::rotate_copy (lane.begin(),
-                          lane.begin() + position,
-                          lane.end(),
-                          spare[i].end() - static_cast<std::ptrdiff_t> (lane.size()));
-        std::swap (lane, spare[i]);
+        auto& channel = history[i];
+        std::rotate_copy (channel.begin(),
+                          channel.begin() + position,
+                          channel.end(),
+                          spare[i].end() - static_cast<std::ptrdiff_t> (channel.size()));
+        std::swap (channel, spare[i]);
     }
 
     position = 0;
@@ -64,7 +64,7 @@ void LatencyDelay::adopt() noexcept
 }
 
 void LatencyDelay::process (
-    const float* const* inputs, float* const* outputs, int numLanes, int numSamples, int wantedDelay) noexcept
+    const float* const* inputs, float* const* outputs, int numChannels, int numSamples, int wantedDelay) noexcept
 {
     adopt();
 
@@ -76,22 +76,22 @@ void LatencyDelay::process (
     else
         delay.crossfadeTo (wantedDelay, fadeLength);
 
-    const auto laneCount = static_cast<int> (history.size());
+    const auto channelCount = static_cast<int> (history.size());
     const auto size = static_cast<int> (history[0].size());
     const auto placeOf = [&] (int ago) { return position - ago + (position < ago ? size : 0); };
     for (int done = 0, count = 0; done < numSamples; done += count)
     {
         const auto now = placeOf (delay.current), before = placeOf (delay.previous);
         count = std::min ({ numSamples - done, pieceLength, size - position, size - now, size - before });
-        for (int i = 0; i < laneCount; ++i)
+        for (int i = 0; i < channelCount; ++i)
         {
             auto* const ring = history[static_cast<std::size_t> (i)].data();
             // Record silence for an unused channel, or old audio would be heard when it comes back.
-            if (i >= numLanes)
+            if (i >= numChannels)
                 std::fill_n (ring + position, count, 0.0f);
             else
                 std::copy_n (inputs[i] + done, count, ring + position);
-            if (i >= numLanes || outputs == nullptr)
+            if (i >= numChannels || outputs == nullptr)
                 continue;
             if (! delay.isFading())
                 std::copy_n (ring + now, count, outputs[i] + done);
@@ -106,7 +106,7 @@ void LatencyDelay::process (
     }
 
     if (outputs != nullptr)
-        for (int i = laneCount; i < numLanes; ++i)
+        for (int i = channelCount; i < numChannels; ++i)
             if (outputs[i] != inputs[i])
                 std::copy_n (inputs[i], numSamples, outputs[i]);
 }

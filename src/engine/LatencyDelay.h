@@ -19,8 +19,8 @@ public:
 
     /** `wantedDelay` is limited to the maximum length. Inputs and outputs may be the same. Channels from the third on
         pass without a delay. Without `outputs`, only records the signal. */
-    void
-    process (const float* const* inputs, float* const* outputs, int numLanes, int numSamples, int wantedDelay) noexcept;
+    void process (
+        const float* const* inputs, float* const* outputs, int numChannels, int numSamples, int wantedDelay) noexcept;
 
     /** Message thread only, while audio runs. Allocates longer delay lines; the audio thread switches to them with its
         next block and keeps the recorded signal. */
@@ -31,17 +31,17 @@ public:
     bool hasFallenShort() const noexcept { return fellShort.load (std::memory_order_relaxed); }
 
 private:
-    using Lanes = std::array<std::vector<float>, 2>; // a ring buffer for each channel
+    using DelayLines = std::array<std::vector<float>, 2>; // a ring buffer for each channel
 
     void adopt() noexcept;
 
-    Lanes history;
+    DelayLines history;
     int position = 0; // of the oldest sample
     dsp::FadingDelay delay;
     bool isNew = true; // no block was processed yet
     std::atomic<int> longest { 0 };
 
-    Lanes spare;                    // for the message thread while `pending` is 0, else for the audio thread
+    DelayLines spare;               // for the message thread while `pending` is 0, else for the audio thread
     std::atomic<int> pending { 0 }; // maximum length of the spare delay lines
     std::atomic<bool> fellShort { false };
 };

@@ -3,14 +3,14 @@
 namespace wrenamp
 {
 
-void LimiterSection::prepare (double sampleRate, int maximumSamples, int numLanes, bool on)
+void LimiterSection::prepare (double sampleRate, int maximumSamples, int numChannels, bool on)
 {
-    prepared = limiter.prepare (sampleRate, numLanes);
+    prepared = limiter.prepare (sampleRate, numChannels);
     power.prepare (sampleRate, maximumSamples, on, latencySamples());
     appliedCeilingDb = std::numeric_limits<float>::quiet_NaN(); // differs from every ceiling
 }
 
-void LimiterSection::process (const Lanes& block, bool on, float ceilingDb, ChainMeters& meters) noexcept
+void LimiterSection::process (const AudioBlock& block, bool on, float ceilingDb, ChainMeters& meters) noexcept
 {
     if (! prepared)
         return;

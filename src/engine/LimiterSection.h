@@ -11,10 +11,10 @@ namespace wrenamp
 class LimiterSection
 {
 public:
-    void prepare (double sampleRate, int maximumSamples, int numLanes, bool on);
+    void prepare (double sampleRate, int maximumSamples, int numChannels, bool on);
     int latencySamples() const noexcept { return limiter.getLatencySamples(); }
 
-    void process (const Lanes& block, bool on, float ceilingDb, ChainMeters& meters) noexcept;
+    void process (const AudioBlock& block, bool on, float ceilingDb, ChainMeters& meters) noexcept;
 
 private:
     limiter::Limiter limiter;

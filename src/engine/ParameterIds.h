@@ -144,10 +144,10 @@ inline constexpr int selectorCount = 2;
 
 /** The highest value of the device parameter. All devices from this index on share it, and the device's name in the
     state tells them apart. */
-inline constexpr int lastDeviceNumber = 127;
-inline constexpr int deviceNumber (int index)
+inline constexpr int maxDeviceParameter = 127;
+inline constexpr int deviceParameterFor (int index)
 {
-    return index < lastDeviceNumber ? index : lastDeviceNumber;
+    return index < maxDeviceParameter ? index : maxDeviceParameter;
 }
 
 // The numbered parameters count from 1, the arguments from 0.

@@ -113,7 +113,7 @@ void addAmplifier (Layout& layout, const DeviceDefaults& defaults)
                     15,
                     defaults.selections[static_cast<std::size_t> (i)]);
 
-    addInteger (layout, ids::preampDevice, "Amp Device", lastDeviceNumber, defaults.deviceIndex);
+    addInteger (layout, ids::preampDevice, "Amp Device", maxDeviceParameter, defaults.deviceIndex);
 
     for (int i = 0; i < dialCount; ++i)
         addNumber (layout,

@@ -21,26 +21,28 @@ void PedalSection::prepare (double sampleRate, int maximumSamples, const ChainSe
     envelopeKey.assign (static_cast<std::size_t> (maximumSamples), 0.0f);
 }
 
-void PedalSection::process (const Lanes& block, std::span<const float> lateGate, const ChainTurn& turn) noexcept
+void PedalSection::process (const AudioBlock& block,
+                            std::span<const float> lateGate,
+                            const BlockContext& context) noexcept
 {
     if (product.isBass())
-        playBass (block, lateGate, turn);
+        playBass (block, lateGate, context);
     else
-        playGuitar (block, turn);
+        playGuitar (block, context);
 }
 
-void PedalSection::playGuitar (const Lanes& block, const ChainTurn& turn) noexcept
+void PedalSection::playGuitar (const AudioBlock& block, const BlockContext& context) noexcept
 {
-    const auto& [settings, clock, meters] = turn;
+    const auto& [settings, clock, meters] = context;
     const auto& stages = settings.stages;
     if (stages.isOffered (Stage::octave))
     {
         const auto timer = clock.measure (Stage::octave);
-        runOctave (block, turn);
+        runOctave (block, context);
     }
     {
         const auto timer = clock.measure (Stage::comp);
-        runCompressor (block, turn);
+        runCompressor (block, context);
     }
     if (stages.isOffered (Stage::drive))
     {
@@ -49,11 +51,13 @@ void PedalSection::playGuitar (const Lanes& block, const ChainTurn& turn) noexce
     }
 }
 
-void PedalSection::playBass (const Lanes& block, std::span<const float> lateGate, const ChainTurn& turn) noexcept
+void PedalSection::playBass (const AudioBlock& block,
+                             std::span<const float> lateGate,
+                             const BlockContext& context) noexcept
 {
-    const auto& [settings, clock, meters] = turn;
+    const auto& [settings, clock, meters] = context;
     const auto cutRumble = [&] (dsp::CutFilter& cut)
-    { cut.process (block.channels, block.count, block.numSamples, bassRumbleCut (turn.settings)); };
+    { cut.process (block.channels, block.count, block.numSamples, bassRumbleCut (context.settings)); };
 
     juce::FloatVectorOperations::copy (envelopeKey.data(), block[0], block.numSamples);
     if (static_cast<int> (lateGate.size()) == block.numSamples)
@@ -61,12 +65,12 @@ void PedalSection::playBass (const Lanes& block, std::span<const float> lateGate
 
     {
         const auto timer = clock.measure (Stage::comp);
-        runCompressor (block, turn);
+        runCompressor (block, context);
         cutRumble (rumbleCuts[0]);
     }
     {
         const auto timer = clock.measure (Stage::octave);
-        runOctave (block, turn);
+        runOctave (block, context);
         cutRumble (rumbleCuts[1]);
     }
     const auto timer = clock.measure (Stage::envelope);
@@ -74,11 +78,11 @@ void PedalSection::playBass (const Lanes& block, std::span<const float> lateGate
     meters.filterHz.store (envelopeFilter.getCutoffHz(), std::memory_order_relaxed);
 }
 
-void PedalSection::runCompressor (const Lanes& block, const ChainTurn& turn) noexcept
+void PedalSection::runCompressor (const AudioBlock& block, const BlockContext& context) noexcept
 {
-    const auto& settings = turn.settings.comp;
-    auto& meters = turn.meters;
-    const auto isOn = turn.settings.stages.isEnabled (Stage::comp) && settings.mix > 0.0;
+    const auto& settings = context.settings.comp;
+    auto& meters = context.meters;
+    const auto isOn = context.settings.stages.isEnabled (Stage::comp) && settings.mix > 0.0;
     const auto ramp = compressorFader.next (isOn, block.numSamples, block.pace);
 
     // When the second channel starts, copy the state of the first: a new compressor would have to settle.
@@ -86,14 +90,14 @@ void PedalSection::runCompressor (const Lanes& block, const ChainTurn& turn) noe
         compressors[1] = compressors[0];
     compressorsRunning = block.count;
 
-    const auto trimDb = turn.settings.in.trimDb;
+    const auto trimDb = context.settings.in.trimDb;
     compressors[0].setTapsWanted (meters.compressorHistoryWanted.load (std::memory_order_relaxed));
-    for (int lane = 0; lane < block.count; ++lane)
+    for (int channel = 0; channel < block.count; ++channel)
     {
-        auto& compressor = compressors[static_cast<std::size_t> (lane)];
+        auto& compressor = compressors[static_cast<std::size_t> (channel)];
         if (block.pace == dsp::Pace::jump)
             compressor.jumpTo (settings, trimDb - lastTrimDb);
-        compressor.process (block[lane], block.numSamples, ramp, settings);
+        compressor.process (block[channel], block.numSamples, ramp, settings);
     }
     lastTrimDb = trimDb;
 
@@ -102,16 +106,16 @@ void PedalSection::runCompressor (const Lanes& block, const ChainTurn& turn) noe
     meters.compReductionDb.store (compressors[0].getGainReductionDb(), std::memory_order_relaxed);
 }
 
-void PedalSection::runOctave (const Lanes& block, const ChainTurn& turn) noexcept
+void PedalSection::runOctave (const AudioBlock& block, const BlockContext& context) noexcept
 {
-    auto& meters = turn.meters;
+    auto& meters = context.meters;
     const auto shown =
-        turn.settings.stages.isEnabled (Stage::octave) && meters.octaveFeed.wanted.load (std::memory_order_relaxed);
+        context.settings.stages.isEnabled (Stage::octave) && meters.octaveFeed.wanted.load (std::memory_order_relaxed);
     if (shown)
         juce::FloatVectorOperations::copy (before.data(), block[0], block.numSamples);
 
-    octave.process (block.channels, block.count, block.numSamples, turn.settings.octave);
-    meters.octaveFollows.store (octave.isTracking(), std::memory_order_relaxed);
+    octave.process (block.channels, block.count, block.numSamples, context.settings.octave);
+    meters.isOctaveTracking.store (octave.isTracking(), std::memory_order_relaxed);
 
     if (shown)
         meters.octaveFeed.write (before.data(), block[0], block.numSamples);

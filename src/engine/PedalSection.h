@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/BassCuts.h"
-#include "engine/ChainTurn.h"
+#include "engine/BlockContext.h"
 #include "engine/DriveSection.h"
 
 #include <span>
@@ -26,19 +26,19 @@ public:
 
     /** `lateGate` is the gate's gain curve if the gate mutes after the amplifier, otherwise empty. With it the envelope
         filter ignores what the gate will mute. */
-    void process (const Lanes& block, std::span<const float> lateGate, const ChainTurn& turn) noexcept;
+    void process (const AudioBlock& block, std::span<const float> lateGate, const BlockContext& context) noexcept;
 
     dsp::SweepTrail& getFilterTrail() noexcept { return envelopeFilter.trail; }
 
 private:
-    void playGuitar (const Lanes& block, const ChainTurn& turn) noexcept;
-    void playBass (const Lanes& block, std::span<const float> lateGate, const ChainTurn& turn) noexcept;
-    void runCompressor (const Lanes& block, const ChainTurn& turn) noexcept;
-    void runOctave (const Lanes& block, const ChainTurn& turn) noexcept;
+    void playGuitar (const AudioBlock& block, const BlockContext& context) noexcept;
+    void playBass (const AudioBlock& block, std::span<const float> lateGate, const BlockContext& context) noexcept;
+    void runCompressor (const AudioBlock& block, const BlockContext& context) noexcept;
+    void runOctave (const AudioBlock& block, const BlockContext& context) noexcept;
 
     const Product& product;
 
-    std::array<compressor::Compressor, Lanes::most> compressors;
+    std::array<compressor::Compressor, AudioBlock::maxChannels> compressors;
     StageFader compressorFader;
     int compressorsRunning = 0;
     float lastTrimDb = 0.0f; // of the input, in the last block

@@ -43,7 +43,7 @@ SignalChain::SignalChain (core::CapturedBlock& capturesToPlay,
 {
 }
 
-void SignalChain::prepare (double sampleRate, int maximumSamples, int numLanes)
+void SignalChain::prepare (double sampleRate, int maximumSamples, int numChannels)
 {
     rate = sampleRate;
     settings = readSettings (0.0);
@@ -66,20 +66,20 @@ void SignalChain::prepare (double sampleRate, int maximumSamples, int numLanes)
         cut->prepare (rate);
     gateDecaysFast = false;
     gate.configure ({});
-    if (! gate.prepare (rate, numLanes, maximumSamples, isOn (Stage::gate)))
+    if (! gate.prepare (rate, numChannels, maximumSamples, isOn (Stage::gate)))
         juce::Logger::writeToLog ("WrenAmp: no noise gate at " + juce::String (rate) + " Hz");
 
     pedals.prepare (rate, maximumSamples, settings);
-    amp.prepare (rate, maximumSamples, numLanes, settings);
-    effects.prepare (rate, maximumSamples, numLanes, settings);
-    cab.prepare (rate, maximumSamples, numLanes, settings);
-    limiter.prepare (rate, maximumSamples, numLanes, isOn (Stage::limit));
+    amp.prepare (rate, maximumSamples, numChannels, settings);
+    effects.prepare (rate, maximumSamples, numChannels, settings);
+    cab.prepare (rate, maximumSamples, numChannels, settings);
+    limiter.prepare (rate, maximumSamples, numChannels, isOn (Stage::limit));
 }
 
-int SignalChain::followLatency()
+int SignalChain::updateLatency()
 {
     const auto total =
-        pedals.latencySamples (settingsReader.switches.read()) + amp.followLatency() + limiter.latencySamples();
+        pedals.latencySamples (settingsReader.switches.read()) + amp.updateLatency() + limiter.latencySamples();
     latency.store (total, std::memory_order_relaxed);
     return total;
 }
@@ -119,7 +119,7 @@ const ChainSettings& SignalChain::readSettings (double hostBpm) noexcept
     return now;
 }
 
-void SignalChain::process (Lanes block, double hostBpm) noexcept
+void SignalChain::process (AudioBlock block, double hostBpm) noexcept
 {
     StageClock clock;
 
@@ -148,24 +148,24 @@ void SignalChain::process (Lanes block, double hostBpm) noexcept
     // Process the second channel only while it is audible.
     const auto ownAmp = secondAmp.next (isStereo(), block.numSamples);
     const auto ownSide = secondSide.next (! isMono(), block.numSamples);
-    const auto ampLanes = block.first (ownAmp.isAudible() ? block.count : 1);
-    const auto effectLanes = block.first (ownSide.isAudible() ? block.count : 1);
+    const auto ampBlock = block.first (ownAmp.isAudible() ? block.count : 1);
+    const auto effectBlock = block.first (ownSide.isAudible() ? block.count : 1);
 
     {
         const auto timer = clock.measure (Stage::gate);
-        runGate (ampLanes);
+        runGate (ampBlock);
     }
     const auto lateGate = settings.gate.atEnd ? gate.getGainCurve() : std::span<const float>();
-    const ChainTurn turn { settings, clock, meters };
-    pedals.process (ampLanes, lateGate, turn);
-    playAmp (ampLanes, turn);
-    soundChange.fade (ampLanes);
+    const BlockContext context { settings, clock, meters };
+    pedals.process (ampBlock, lateGate, context);
+    playAmp (ampBlock, context);
+    soundChange.fade (ampBlock);
 
-    spread (effectLanes, ownAmp);
-    effects.process (effectLanes, TimeEffects::Place::beforeCab, turn);
-    playCab (effectLanes, turn);
-    effects.process (effectLanes, TimeEffects::Place::afterCab, turn);
-    spread (block, ownSide);
+    crossfadeSecondChannel (effectBlock, ownAmp);
+    effects.process (effectBlock, TimeEffects::Place::beforeCab, context);
+    playCab (effectBlock, context);
+    effects.process (effectBlock, TimeEffects::Place::afterCab, context);
+    crossfadeSecondChannel (block, ownSide);
 
     {
         const auto timer = clock.measure (Stage::out);
@@ -194,20 +194,20 @@ void SignalChain::jumpToSettings (int numSamples) noexcept
     cab.keepTail (tailGain);
 }
 
-void SignalChain::takeInput (const Lanes& block) noexcept
+void SignalChain::takeInput (const AudioBlock& block) noexcept
 {
     // One bad sample from a driver would otherwise stay in the filters.
-    for (int lane = 0; lane < block.count; ++lane)
-        dsp::silenceBadSamples (block[lane], block.numSamples);
+    for (int channel = 0; channel < block.count; ++channel)
+        dsp::silenceBadSamples (block[channel], block.numSamples);
 
-    foldInputs (block);
+    selectInput (block);
     demoRiff.process (block, rate);
     hostBypass.begin (block, ! hostBypassOn.get(), latency.load (std::memory_order_relaxed));
     inputGain.process (block, gainOf (settings.in.trimDb));
 }
 
 /** Puts the chosen input, or the sum of both, into the first channel. In stereo each channel keeps its own input. */
-void SignalChain::foldInputs (const Lanes& block) noexcept
+void SignalChain::selectInput (const AudioBlock& block) noexcept
 {
     if (block.count < 2)
         return;
@@ -223,7 +223,7 @@ void SignalChain::foldInputs (const Lanes& block) noexcept
     juce::FloatVectorOperations::copy (block[0], mono, block.numSamples);
 }
 
-void SignalChain::runGate (const Lanes& block) noexcept
+void SignalChain::runGate (const AudioBlock& block) noexcept
 {
     const auto peak = peakOf (block);
     const auto inputDb = levelDb (peak);
@@ -264,44 +264,44 @@ void SignalChain::runGate (const Lanes& block) noexcept
         meters.gateClosedOnSignal.store (true, std::memory_order_relaxed);
 }
 
-void SignalChain::applyGate (const Lanes& block) noexcept
+void SignalChain::applyGate (const AudioBlock& block) noexcept
 {
     const auto curve = gate.getGainCurve();
     if (static_cast<int> (curve.size()) != block.numSamples)
         return;
 
-    for (int lane = 0; lane < block.count; ++lane)
-        juce::FloatVectorOperations::multiply (block[lane], curve.data(), block.numSamples);
+    for (int channel = 0; channel < block.count; ++channel)
+        juce::FloatVectorOperations::multiply (block[channel], curve.data(), block.numSamples);
 }
 
-void SignalChain::playAmp (const Lanes& block, const ChainTurn& turn) noexcept
+void SignalChain::playAmp (const AudioBlock& block, const BlockContext& context) noexcept
 {
-    amp.process (block, turn);
+    amp.process (block, context);
 
-    const auto timer = turn.clock.measure (LoadMeter::ampEq);
+    const auto timer = context.clock.measure (LoadMeter::ampEq);
     if (product.isBass())
         bassAmpCut.process (block.channels, block.count, block.numSamples, bassRumbleCut (settings));
     if (settings.gate.atEnd)
         applyGate (block);
 }
 
-void SignalChain::playCab (const Lanes& block, const ChainTurn& turn) noexcept
+void SignalChain::playCab (const AudioBlock& block, const BlockContext& context) noexcept
 {
-    const auto timer = turn.clock.measure (Stage::cabIr);
-    cab.process (block, turn);
+    const auto timer = context.clock.measure (Stage::cabIr);
+    cab.process (block, context);
     if (product.isBass())
         bassOutputCut.process (block.channels, block.count, block.numSamples, bassOutputCuts (settings));
 }
 
-void SignalChain::finish (const Lanes& block) noexcept
+void SignalChain::finish (const AudioBlock& block) noexcept
 {
     hostBypass.end (block);
     const auto isMuted = (settings.stages.isEnabled (Stage::tuner) && settings.in.tunerMutes)
-                         || hasEnded.load (std::memory_order_relaxed);
+                         || shouldFadeOut.load (std::memory_order_relaxed);
     lastGain.process (block.gliding(), isMuted ? 0.0f : 1.0f);
 
-    for (int lane = 0; lane < block.count; ++lane)
-        dsp::silenceBadSamples (block[lane], block.numSamples);
+    for (int channel = 0; channel < block.count; ++channel)
+        dsp::silenceBadSamples (block[channel], block.numSamples);
 
     const auto peak = peakOf (block);
     raisePeak (meters.outputPeak, peak);

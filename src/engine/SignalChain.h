@@ -26,13 +26,13 @@ public:
                  const Product&);
 
     /** Call only while audio is stopped. */
-    void prepare (double sampleRate, int maximumSamples, int numLanes);
+    void prepare (double sampleRate, int maximumSamples, int numChannels);
 
     /** Audio thread only. Works in place, on no more channels and samples than prepared. */
-    void process (Lanes block, double hostBpm) noexcept;
+    void process (AudioBlock block, double hostBpm) noexcept;
 
     /** Call whenever the latency may have changed, not on the audio thread. Returns the chain's latency in samples. */
-    int followLatency();
+    int updateLatency();
 
     /** Index into inputChannelKeys. */
     std::atomic<int> inputChoice { 0 };
@@ -45,7 +45,7 @@ public:
         std::atomic<int> boostSelector { -1 };  // which of its first two selectors is its boost switch; -1: none
     } device;
     /** Once set, the chain fades out and stays silent. */
-    std::atomic<bool> hasEnded { false };
+    std::atomic<bool> shouldFadeOut { false };
 
     DemoRiff demoRiff;
     PedalSection pedals;
@@ -68,13 +68,13 @@ private:
 
     const ChainSettings& readSettings (double hostBpm) noexcept;
     void jumpToSettings (int numSamples) noexcept;
-    void takeInput (const Lanes& block) noexcept;
-    void foldInputs (const Lanes& block) noexcept;
-    void runGate (const Lanes& block) noexcept;
-    void applyGate (const Lanes& block) noexcept;
-    void playAmp (const Lanes& block, const ChainTurn& turn) noexcept;
-    void playCab (const Lanes& block, const ChainTurn& turn) noexcept;
-    void finish (const Lanes& block) noexcept;
+    void takeInput (const AudioBlock& block) noexcept;
+    void selectInput (const AudioBlock& block) noexcept;
+    void runGate (const AudioBlock& block) noexcept;
+    void applyGate (const AudioBlock& block) noexcept;
+    void playAmp (const AudioBlock& block, const BlockContext& context) noexcept;
+    void playCab (const AudioBlock& block, const BlockContext& context) noexcept;
+    void finish (const AudioBlock& block) noexcept;
 
     core::CapturedBlock& captures;
     const Product& product;
@@ -103,7 +103,7 @@ private:
 
     BlockGain outputGain;
     LimiterSection limiter;
-    BlockGain lastGain; // mutes the output for the tuner and after `hasEnded`
+    BlockGain lastGain; // mutes the output for the tuner and after `shouldFadeOut`
 };
 
 } // namespace wrenamp

@@ -7,14 +7,14 @@ void SoundChange::prepare (double sampleRate) noexcept
 {
     const auto hasPlayed = longestWait > 0;
     longestWait = static_cast<int> (sampleRate);
-    isPending = isCutOff = (takeNews (true) || isPending) && hasPlayed;
-    patience = isPending ? longestWait : 0;
+    isPending = isCutOff = (detectChange (true) || isPending) && hasPlayed;
+    waitLeft = isPending ? longestWait : 0;
     oldLeft = 0;
     heard.prepare (sampleRate, 0.005);
 }
 
 /** Returns whether another sound or device was chosen since the last call. */
-bool SoundChange::takeNews (bool needsCaptures) noexcept
+bool SoundChange::detectChange (bool needsCaptures) noexcept
 {
     // The caller has just read the controls. Read `steps` only after them.
     std::atomic_thread_fence (std::memory_order_acquire);
@@ -27,11 +27,11 @@ bool SoundChange::takeNews (bool needsCaptures) noexcept
 
 dsp::Pace SoundChange::next (int numSamples, bool needsCaptures, bool awaitsCabinet) noexcept
 {
-    const auto isNew = takeNews (needsCaptures);
+    const auto isNew = detectChange (needsCaptures);
     if (isNew)
     {
         isPending = true;
-        patience = longestWait;
+        waitLeft = longestWait;
     }
     if (! isPending)
     {
@@ -41,10 +41,10 @@ dsp::Pace SoundChange::next (int numSamples, bool needsCaptures, bool awaitsCabi
     }
 
     // Checked again for each block: the player may choose yet another sound before the old one has faded out.
-    patience = std::max (0, patience - numSamples);
+    waitLeft = std::max (0, waitLeft - numSamples);
     const auto isOver = isCutOff || (needsCaptures && (rig.isLeaving() || ! rig.isAudible()));
     const auto hasCaptures = ! needsCaptures || ! rig.isAudible() || rig.isReadyForWanted();
-    const auto isReady = lastStep % 2 == 0 && (patience == 0 || (hasCaptures && ! awaitsCabinet));
+    const auto isReady = lastStep % 2 == 0 && (waitLeft == 0 || (hasCaptures && ! awaitsCabinet));
     isFading = isReady || isOver;
     if (isNew || ! isReady || heard.get() > 0.0f)
         return dsp::Pace::stay;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "capture/RigPlayer.h"
-#include "engine/Lanes.h"
+#include "engine/AudioBlock.h"
 
 #include <atomic>
 
@@ -46,10 +46,10 @@ public:
     void skip (int numSamples) noexcept { oldLeft = numSamples; }
 
     /** Applies the fade. Call after the amplifier and before delay and reverb, so that their tails go on. */
-    void fade (const Lanes& block) noexcept { heard.process (block, isFading ? 0.0f : 1.0f); }
+    void fade (const AudioBlock& block) noexcept { heard.process (block, isFading ? 0.0f : 1.0f); }
 
 private:
-    bool takeNews (bool needsCaptures) noexcept;
+    bool detectChange (bool needsCaptures) noexcept;
 
     const mossgate::rigplayer::RigPlayer& rig;
     std::atomic<unsigned> steps { 0 }; // odd while the controls change
@@ -59,7 +59,7 @@ private:
     bool isCutOff = false;  // the sound device was restarted, which ended the old sound
     bool isFading = false;
     int oldLeft = 0;                   // samples of the old sound that are still to be muted
-    int patience = 0, longestWait = 0; // samples to wait for a slow capture: left, and at most
+    int waitLeft = 0, longestWait = 0; // samples to wait for a slow capture: left, and at most
     BlockGain heard;
 };
 

@@ -15,25 +15,27 @@ class StageClock
 
 public:
     /** Scoped timer: when destroyed, adds the time since the previous timer ended to its slot. Do not nest timers. */
-    class Running
+    class ScopedTimer
     {
     public:
-        Running (StageClock& clockToUse, std::size_t slotToRaise) noexcept : clock (clockToUse), slot (slotToRaise) {}
-        ~Running()
+        ScopedTimer (StageClock& clockToUse, std::size_t slotToRaise) noexcept : clock (clockToUse), slot (slotToRaise)
+        {
+        }
+        ~ScopedTimer()
         {
             const auto before = std::exchange (clock.latest, Clock::now());
             clock.times[slot] += (clock.latest - before) / std::chrono::nanoseconds (1);
         }
-        Running (const Running&) = delete;
-        Running& operator= (const Running&) = delete;
+        ScopedTimer (const ScopedTimer&) = delete;
+        ScopedTimer& operator= (const ScopedTimer&) = delete;
 
     private:
         StageClock& clock;
         const std::size_t slot;
     };
 
-    [[nodiscard]] Running measure (Stage stage) noexcept { return { *this, indexOf (stage) }; }
-    [[nodiscard]] Running measure (LoadMeter::Slot slot) noexcept { return { *this, slot }; }
+    [[nodiscard]] ScopedTimer measure (Stage stage) noexcept { return { *this, indexOf (stage) }; }
+    [[nodiscard]] ScopedTimer measure (LoadMeter::Slot slot) noexcept { return { *this, slot }; }
 
     /** Call at the end of the block. Returns the times of all slots, including the total. */
     const LoadMeter::Nanoseconds& finish() noexcept

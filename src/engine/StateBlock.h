@@ -27,7 +27,7 @@ public:
         only after a change. No-op while a restore is pending. */
     void refresh (bool force);
     /** Returns whether the state has changed since the last call. */
-    bool takeNews() noexcept { return std::exchange (hasNews, false); }
+    bool takeChanged() noexcept { return std::exchange (hasNews, false); }
 
     /** Message thread only. Returns the whole state as text. */
     std::string writeText() { return writer.write (makeTree()).join(); }

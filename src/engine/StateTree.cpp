@@ -73,9 +73,9 @@ bool makeHarmless (juce::XmlElement& element, int& attributesLeft, int level = 0
 
 /** The text of a state without its impulse responses, each of which is replaced by its number. JUCE's parser would copy
     their megabytes many times. */
-struct LightText
+struct TextWithoutIrs
 {
-    explicit LightText (std::string_view text)
+    explicit TextWithoutIrs (std::string_view text)
     {
         constexpr std::string_view before = "<IR base64:data=\"";
         for (auto found = text.find (before); found != text.npos; found = text.find (before))
@@ -128,7 +128,7 @@ void collectIrKeys (const juce::ValueTree& tree, juce::StringArray& keys)
 
 /** Replaces character references such as "&#1078;" by the characters themselves. JUCE writes all non-ASCII characters
     as references. When it parses one, it copies the whole value that it has read so far. */
-std::string withLetters (std::string_view text)
+std::string decodeCharacterReferences (std::string_view text)
 {
     constexpr std::string_view before = "&#";
     std::string plain;
@@ -177,8 +177,8 @@ bool isWhole (const std::string& text, const juce::XmlElement& root)
 
 juce::ValueTree readStateUtf8 (std::string_view text)
 {
-    const LightText state (text);
-    const auto light = withLetters (state.light);
+    const TextWithoutIrs state (text);
+    const auto light = decodeCharacterReferences (state.light);
     if (! platform::isXmlHarmless (light) || ! isQuicklyRead (light))
         return {};
 

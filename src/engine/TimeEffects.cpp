@@ -11,7 +11,7 @@ void TimeEffects::Side::prepare (double sampleRate, bool afterCab) noexcept
 
 template <typename Effect>
 void TimeEffects::Side::process (
-    const Lanes& block, const LaneBuffer& room, bool wantsAfterCab, Place here, Effect&& effect) noexcept
+    const AudioBlock& block, const BlockBuffer& room, bool wantsAfterCab, Place here, Effect&& effect) noexcept
 {
     // Move only at the start of a block: otherwise the effect would run twice in this one, or not at all.
     if (here == Place::beforeCab && heard == 0.0f)
@@ -29,13 +29,13 @@ void TimeEffects::Side::process (
     crossfade (dry, block, ramp);
 }
 
-void TimeEffects::prepare (double sampleRate, int maximumSamples, int numLanes, const ChainSettings& settings)
+void TimeEffects::prepare (double sampleRate, int maximumSamples, int numChannels, const ChainSettings& settings)
 {
     rate = sampleRate;
-    chorusReady = chorus.prepare (rate, numLanes);
+    chorusReady = chorus.prepare (rate, numChannels);
     phaser.prepare (rate);
-    delayReady = delay.prepare (rate, numLanes);
-    reverbReady = reverb.prepare (rate, numLanes, maximumSamples);
+    delayReady = delay.prepare (rate, numChannels);
+    reverbReady = reverb.prepare (rate, numChannels, maximumSamples);
     if (! chorusReady || ! delayReady || ! reverbReady)
         juce::Logger::writeToLog ("WrenAmp: not all effects work at " + juce::String (rate) + " Hz");
 
@@ -47,9 +47,9 @@ void TimeEffects::prepare (double sampleRate, int maximumSamples, int numLanes, 
     spare.prepare (maximumSamples);
 }
 
-void TimeEffects::process (const Lanes& block, Place here, const ChainTurn& turn) noexcept
+void TimeEffects::process (const AudioBlock& block, Place here, const BlockContext& context) noexcept
 {
-    const auto& [settings, clock, meters] = turn;
+    const auto& [settings, clock, meters] = context;
     if (product.isBass() && here == Place::beforeCab && chorusReady)
     {
         const auto timer = clock.measure (Stage::chorus);
@@ -58,27 +58,28 @@ void TimeEffects::process (const Lanes& block, Place here, const ChainTurn& turn
     if (settings.stages.isOffered (Stage::phaser))
     {
         const auto timer = clock.measure (Stage::phaser);
-        const auto run = [&] { phaser.process (block.channels, block.count, block.numSamples, turn.settings.phaser); };
+        const auto run = [&]
+        { phaser.process (block.channels, block.count, block.numSamples, context.settings.phaser); };
         phaserSide.process (block, spare, settings.phaserAfterCab, here, run);
     }
     if (delayReady)
     {
         const auto timer = clock.measure (Stage::delay);
         const auto afterCab = delaySide.placeOf (settings.delay.enabled, settings.delayAfterCab);
-        delaySide.process (block, spare, afterCab, here, [&] { runDelay (block, turn); });
+        delaySide.process (block, spare, afterCab, here, [&] { runDelay (block, context); });
     }
     if (reverbReady)
     {
         const auto timer = clock.measure (Stage::reverb);
         const auto afterCab = reverbSide.placeOf (settings.reverb.enabled, settings.reverbAfterCab);
-        reverbSide.process (block, spare, afterCab, here, [&] { runReverb (block, turn); });
+        reverbSide.process (block, spare, afterCab, here, [&] { runReverb (block, context); });
     }
 }
 
 /** In bass editions the player can take the effect out of the chain, which needs an EffectSlot. */
 template <typename Effect, typename Settings>
 void TimeEffects::run (
-    Effect& effect, dsp::EffectSlot& slot, const Settings& wanted, bool present, const Lanes& block) noexcept
+    Effect& effect, dsp::EffectSlot& slot, const Settings& wanted, bool present, const AudioBlock& block) noexcept
 {
     if (product.isBass())
         slot.process (effect, wanted, present, block.channels, block.count, block.numSamples);
@@ -86,26 +87,26 @@ void TimeEffects::run (
         effect.process (block.channels, block.count, block.numSamples, wanted);
 }
 
-void TimeEffects::runDelay (const Lanes& block, const ChainTurn& turn) noexcept
+void TimeEffects::runDelay (const AudioBlock& block, const BlockContext& context) noexcept
 {
-    auto wanted = turn.settings.delay;
-    wanted.enabled = wanted.enabled && delaySide.isThere (turn.settings.delayAfterCab);
-    run (delay, delaySlot, wanted, turn.settings.stages.isPresent (Stage::delay), block);
+    auto wanted = context.settings.delay;
+    wanted.enabled = wanted.enabled && delaySide.isThere (context.settings.delayAfterCab);
+    run (delay, delaySlot, wanted, context.settings.stages.isPresent (Stage::delay), block);
 
-    auto& meters = turn.meters;
+    auto& meters = context.meters;
     meters.delayTimeMs.store (delay.getTimeMs(), std::memory_order_relaxed);
     meters.delayOffsetMs.store (delay.getOffsetMs(), std::memory_order_relaxed);
     meters.delayPeakIn.store (delay.getInputPeak(), std::memory_order_relaxed);
 }
 
-void TimeEffects::runReverb (const Lanes& block, const ChainTurn& turn) noexcept
+void TimeEffects::runReverb (const AudioBlock& block, const BlockContext& context) noexcept
 {
-    auto& meters = turn.meters;
+    auto& meters = context.meters;
     feed (meters.beforeReverb, block, defaultFftOrder, rate);
 
-    auto wanted = turn.settings.reverb;
-    wanted.enabled = wanted.enabled && reverbSide.isThere (turn.settings.reverbAfterCab);
-    run (reverb, reverbSlot, wanted, turn.settings.stages.isPresent (Stage::reverb), block);
+    auto wanted = context.settings.reverb;
+    wanted.enabled = wanted.enabled && reverbSide.isThere (context.settings.reverbAfterCab);
+    run (reverb, reverbSlot, wanted, context.settings.stages.isPresent (Stage::reverb), block);
 
     const auto wet = reverb.getWet();
     meters.reverbTail.append (wet.data(), static_cast<int> (wet.size()));

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "dsp/EffectSlot.h"
-#include "engine/ChainTurn.h"
-#include "engine/Lanes.h"
+#include "engine/AudioBlock.h"
+#include "engine/BlockContext.h"
 
 namespace wrenamp
 {
@@ -19,7 +19,7 @@ public:
 
     explicit TimeEffects (const Product& productToPlay) : product (productToPlay) {}
 
-    void prepare (double sampleRate, int maximumSamples, int numLanes, const ChainSettings& settings);
+    void prepare (double sampleRate, int maximumSamples, int numChannels, const ChainSettings& settings);
 
     /** Call before the first block of another preset. Keeps the level of the old tails when a later gain jumps. `gain`
         is the old gain divided by the new one. */
@@ -30,7 +30,7 @@ public:
     }
 
     /** Call for each block at both places. */
-    void process (const Lanes& block, Place here, const ChainTurn& turn) noexcept;
+    void process (const AudioBlock& block, Place here, const BlockContext& context) noexcept;
 
     /** Returns the length of the tail. Thread-safe. */
     double getTailSeconds() const noexcept { return delay.getTailSeconds() + reverb.getTailSeconds(); }
@@ -47,7 +47,8 @@ private:
 
         /** Runs the effect if it is at this place. */
         template <typename Effect>
-        void process (const Lanes& block, const LaneBuffer& room, bool wantsAfterCab, Place here, Effect&&) noexcept;
+        void
+        process (const AudioBlock& block, const BlockBuffer& room, bool wantsAfterCab, Place here, Effect&&) noexcept;
         /** Returns the wanted place. An effect that is off stays where it is, so that its tail can die away. */
         bool placeOf (bool isOn, bool afterCab) const noexcept { return isOn ? afterCab : isAfter; }
         /** True unless the effect is still moving to the wanted place. */
@@ -60,9 +61,9 @@ private:
     };
 
     template <typename Effect, typename Settings>
-    void run (Effect&, dsp::EffectSlot&, const Settings& wanted, bool present, const Lanes& block) noexcept;
-    void runDelay (const Lanes& block, const ChainTurn& turn) noexcept;
-    void runReverb (const Lanes& block, const ChainTurn& turn) noexcept;
+    void run (Effect&, dsp::EffectSlot&, const Settings& wanted, bool present, const AudioBlock& block) noexcept;
+    void runDelay (const AudioBlock& block, const BlockContext& context) noexcept;
+    void runReverb (const AudioBlock& block, const BlockContext& context) noexcept;
 
     const Product& product;
     chorus::Chorus chorus;
@@ -71,7 +72,7 @@ private:
     reverb::Reverb reverb;
     dsp::EffectSlot delaySlot, reverbSlot; // for bass editions
     Side phaserSide, delaySide, reverbSide;
-    LaneBuffer spare;
+    BlockBuffer spare;
 
     double rate = 48000.0;
     bool chorusReady = false;

@@ -20,8 +20,8 @@ protected:
         std::iota (sound.begin(), sound.end(), next);
         next += static_cast<float> (numSamples);
 
-        float* const lanes[] = { sound.data() };
-        const Lanes block { lanes, 1, numSamples };
+        float* const channels[] = { sound.data() };
+        const AudioBlock block { channels, 1, numSamples };
         wasHeard = power.begin (block, on, latency);
         for (auto& sample : sound)
             sample = wasHeard ? sample - static_cast<float> (latency) : -1.0e6f;

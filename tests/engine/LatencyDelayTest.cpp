@@ -24,8 +24,8 @@ protected:
         for (int done = 0; done < numSamples;)
         {
             const auto length = std::min (numSamples - done, 1 + done % 7);
-            float* lanes[] = { left.data() + done, right.data() + done };
-            delay.process (lanes, lanes, 2, length, delaySamples);
+            float* channels[] = { left.data() + done, right.data() + done };
+            delay.process (channels, channels, 2, length, delaySamples);
             done += length;
         }
 

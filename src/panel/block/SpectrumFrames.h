@@ -1,7 +1,7 @@
 #pragma once
 
 #include "dsp/RealFft.h"
-#include "engine/Lanes.h"
+#include "engine/AudioBlock.h"
 #include "tables/Palette.h"
 
 #include <array>

@@ -64,7 +64,7 @@ std::unique_ptr<GuardBlock> makeOctaveBlock (AmpProcessor& amp)
     static std::atomic<bool> noHits { false };
     const ParameterLinks links (amp.parameters);
 
-    const auto& follows = amp.meters.octaveFollows;
+    const auto& follows = amp.meters.isOctaveTracking;
     auto block = std::make_unique<GuardBlock> (
         "OCTAVE",
         links[ids::octave],

@@ -46,7 +46,7 @@ OctaveScope::OctaveScope (AmpProcessor& processor)
 void OctaveScope::followSound()
 {
     const auto nowWritten = amp.meters.octaveFeed.getRing().read (playedTrace, addedTrace);
-    const auto nowTracking = amp.meters.octaveFollows.load (std::memory_order_relaxed);
+    const auto nowTracking = amp.meters.isOctaveTracking.load (std::memory_order_relaxed);
     if (std::exchange (written, nowWritten) == nowWritten && tracking == nowTracking)
         return;
     tracking = nowTracking;

@@ -8,7 +8,7 @@ namespace wrenamp
 {
 
 /** Passed to each stage together with a block of audio. */
-struct ChainTurn
+struct BlockContext
 {
     const ChainSettings& settings;
     StageClock& clock;

@@ -16,39 +16,42 @@ namespace wrenamp
 {
 
 /** One block of audio, processed in place. It has one or two channels, whatever number the sound device sends. */
-struct Lanes
+struct AudioBlock
 {
-    static constexpr int most = 2;
+    static constexpr int maxChannels = 2;
 
     float* const* channels = nullptr;
     int count = 0;
     int numSamples = 0;
     dsp::Pace pace = dsp::Pace::glide;
 
-    float* operator[] (int lane) const noexcept { return channels[lane]; }
-    Lanes first (int lanes) const noexcept { return { channels, std::min (lanes, count), numSamples, pace }; }
+    float* operator[] (int channel) const noexcept { return channels[channel]; }
+    AudioBlock first (int numChannels) const noexcept
+    {
+        return { channels, std::min (numChannels, count), numSamples, pace };
+    }
     /** The same block with gliding controls. For gains behind a stage whose tail still sounds while the preset changes:
         a jump would click. */
-    Lanes gliding() const noexcept { return { channels, count, numSamples }; }
+    AudioBlock gliding() const noexcept { return { channels, count, numSamples }; }
 };
 
-inline float peakOf (const Lanes& block) noexcept
+inline float peakOf (const AudioBlock& block) noexcept
 {
     auto peak = 0.0f;
-    for (int lane = 0; lane < block.count; ++lane)
-        peak = std::max (peak, peakOf (block[lane], block.numSamples));
+    for (int channel = 0; channel < block.count; ++channel)
+        peak = std::max (peak, peakOf (block[channel], block.numSamples));
     return peak;
 }
 
 /** Crossfades from dry (0) to wet (1) along the ramp, in place in `wet`. */
-inline void crossfade (const Lanes& dry, const Lanes& wet, const compressor::OnOffRamp& ramp) noexcept
+inline void crossfade (const AudioBlock& dry, const AudioBlock& wet, const compressor::OnOffRamp& ramp) noexcept
 {
-    for (int lane = 0; lane < wet.count; ++lane)
-        crossfade (dry[lane], wet[lane], wet.numSamples, ramp);
+    for (int channel = 0; channel < wet.count; ++channel)
+        crossfade (dry[channel], wet[channel], wet.numSamples, ramp);
 }
 
 /** Crossfades the second channel from a copy of the first one (0) to its own signal (1) along the ramp. */
-inline void spread (const Lanes& block, const compressor::OnOffRamp& ramp) noexcept
+inline void crossfadeSecondChannel (const AudioBlock& block, const compressor::OnOffRamp& ramp) noexcept
 {
     if (block.count < 2 || (! ramp.ramping && ramp.end == 1.0f))
         return;
@@ -60,38 +63,41 @@ inline void spread (const Lanes& block, const compressor::OnOffRamp& ramp) noexc
 }
 
 /** Passes the first channel to the spectrum display that reads this tap. */
-inline void feed (SpectrumTap& tap, const Lanes& block, int order, double sampleRate) noexcept
+inline void feed (SpectrumTap& tap, const AudioBlock& block, int order, double sampleRate) noexcept
 {
     tap.append (block[0], block.numSamples);
     tap.publishWhenDue (order, sampleRate);
 }
 
 /** Buffer for a copy of a block, such as the dry signal for a crossfade. */
-class LaneBuffer
+class BlockBuffer
 {
 public:
     /** Call only while audio is stopped. */
     void prepare (int maximumSamples)
     {
-        for (auto& lane : samples)
-            lane.assign (static_cast<std::size_t> (maximumSamples), 0.0f);
+        for (auto& channel : samples)
+            channel.assign (static_cast<std::size_t> (maximumSamples), 0.0f);
         pointers = { samples[0].data(), samples[1].data() };
     }
 
     /** Returns the buffer as a block of this size, with the samples that were last written to it. */
-    Lanes like (const Lanes& block) const noexcept { return { pointers.data(), block.count, block.numSamples }; }
-
-    Lanes copyOf (const Lanes& block) const noexcept
+    AudioBlock like (const AudioBlock& block) const noexcept
     {
-        for (int lane = 0; lane < block.count; ++lane)
+        return { pointers.data(), block.count, block.numSamples };
+    }
+
+    AudioBlock copyOf (const AudioBlock& block) const noexcept
+    {
+        for (int channel = 0; channel < block.count; ++channel)
             juce::FloatVectorOperations::copy (
-                pointers[static_cast<std::size_t> (lane)], block[lane], block.numSamples);
+                pointers[static_cast<std::size_t> (channel)], block[channel], block.numSamples);
         return like (block);
     }
 
 private:
-    std::array<std::vector<float>, Lanes::most> samples;
-    std::array<float*, Lanes::most> pointers {};
+    std::array<std::vector<float>, AudioBlock::maxChannels> samples;
+    std::array<float*, AudioBlock::maxChannels> pointers {};
 };
 
 /** A gain that moves to each new value in a linear ramp, over one block or `rampSeconds`, whichever is longer: a faster
@@ -106,7 +112,7 @@ public:
         isNew = true;
     }
 
-    void process (const Lanes& block, float wanted) noexcept
+    void process (const AudioBlock& block, float wanted) noexcept
     {
         if (std::exchange (isNew, false) || block.pace == dsp::Pace::jump)
         {
@@ -121,12 +127,12 @@ public:
         }
 
         const auto ramp = std::min (samplesLeft, block.numSamples);
-        for (int lane = 0; lane < block.count; ++lane)
+        for (int channel = 0; channel < block.count; ++channel)
         {
             for (int i = 0; i < ramp; ++i)
-                block[lane][i] *= gain + static_cast<float> (i) * step;
+                block[channel][i] *= gain + static_cast<float> (i) * step;
             if (target != 1.0f)
-                juce::FloatVectorOperations::multiply (block[lane] + ramp, target, block.numSamples - ramp);
+                juce::FloatVectorOperations::multiply (block[channel] + ramp, target, block.numSamples - ramp);
         }
 
         samplesLeft -= ramp;
