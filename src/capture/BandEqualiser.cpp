@@ -53,15 +53,15 @@ void BandEqualiser::takeNewest() noexcept
         if (band.to == record.bands[i])
             continue;
 
-        if (band.isSilent())
+        if (band.isFlat())
             band.states = {};
-        band.from = band.now();
+        band.from = band.currentCoefficients();
         band.to = record.bands[i];
         band.position = 0;
         band.length = glideLength (band.from, band.to);
     }
     record.pending.store (false, std::memory_order_release);
-    isResting = false;
+    isBypassed = false;
 }
 
 void BandEqualiser::prepare (double sampleRate, int numChannels) noexcept
@@ -71,7 +71,7 @@ void BandEqualiser::prepare (double sampleRate, int numChannels) noexcept
     takeNewest();
     for (auto& band : bands)
         band = { band.to, band.to, 0, 0, {} };
-    isResting = false;
+    isBypassed = false;
 }
 
 int BandEqualiser::glideLength (const BiquadCoefficients& a, const BiquadCoefficients& b) const noexcept
@@ -87,19 +87,19 @@ void BandEqualiser::process (float* const* channels, int numSamples, Pace pace) 
 {
     if (pace != Pace::stay)
         takeNewest();
-    if (isResting)
+    if (isBypassed)
         return;
 
     if (pace == Pace::jump)
         for (auto& band : bands)
             band.position = band.length;
 
-    isResting = true;
+    isBypassed = true;
     for (auto& band : bands)
-        if (! band.isSilent())
+        if (! band.isFlat())
         {
             processBand (band, channels, numSamples);
-            isResting = false;
+            isBypassed = false;
         }
 }
 
@@ -113,9 +113,9 @@ void BandEqualiser::processBand (Band& band, float* const* channels, int numSamp
         auto& state = band.states[static_cast<size_t> (channel)];
         for (int i = 0; i < gliding; ++i)
         {
-            const auto way = static_cast<double> (band.position + i + 1) / band.length;
-            samples[i] =
-                static_cast<float> (state.process (BiquadCoefficients::between (band.from, band.to, way), samples[i]));
+            const auto proportion = static_cast<double> (band.position + i + 1) / band.length;
+            samples[i] = static_cast<float> (
+                state.process (BiquadCoefficients::between (band.from, band.to, proportion), samples[i]));
         }
         state.process (band.to, samples + gliding, numSamples - gliding);
         state.tidy();

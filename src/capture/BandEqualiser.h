@@ -46,7 +46,7 @@ private:
         std::array<wrenamp::dsp::BiquadState<float>, maxChannels> states;
 
         /** Returns the coefficients at the present position of the interpolation. */
-        wrenamp::dsp::BiquadCoefficients now() const noexcept
+        wrenamp::dsp::BiquadCoefficients currentCoefficients() const noexcept
         {
             return position < length
                        ? wrenamp::dsp::BiquadCoefficients::between (from, to, static_cast<double> (position) / length)
@@ -54,7 +54,7 @@ private:
         }
 
         /** Returns whether the band passes the signal unchanged, so that it need not run. */
-        bool isSilent() const noexcept { return position >= length && to == wrenamp::dsp::BiquadCoefficients(); }
+        bool isFlat() const noexcept { return position >= length && to == wrenamp::dsp::BiquadCoefficients(); }
     };
 
     void takeNewest() noexcept;
@@ -68,7 +68,7 @@ private:
     double rate = 48000.0;
     int channelCount = 0;
     std::array<Band, maxBands> bands;
-    bool isResting = false; // all bands pass the signal unchanged
+    bool isBypassed = false; // all bands pass the signal unchanged
 };
 
 } // namespace mossgate::rigplayer

@@ -55,7 +55,7 @@ public:
     int currentIndex() const { return index; }   // as passed to `select`, -1 for none
     int playingIndex() const { return playing; } // of the device that plays, -1 for none
     /** Returns the number of selections so far. Each one resets the device's controls to their defaults. */
-    int getSelections() const { return selections; }
+    int getSelectionCount() const { return selections; }
     juce::String deviceName() const; // empty without a device
     /** Returns whether a capture that should play could not be loaded. `select` tries again. */
     bool isBroken() const { return ! rig.getBrokenName().empty(); }

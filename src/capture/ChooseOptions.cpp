@@ -39,7 +39,7 @@ struct Rank
 {
     bool isOnDial = true; // otherwise no position of the dial would play it
     Fit fit = Fit::none;
-    int likeness = 0; // to the wanted options
+    int similarity = 0; // to the wanted options
     int defaults = 0;
 
     auto operator<=> (const Rank&) const = default;
@@ -70,7 +70,7 @@ Rank rankOf (const Choices& settings,
         const auto isAsked = setting->second == valueFor (wanted, group.name, standard);
         contradicts = contradicts || (wanted.contains (group.name) && ! isAsked);
         leads = leads || (isAsked && group.name == leading);
-        rank.likeness += isAsked ? 4 : isDefault ? 1 : 0;
+        rank.similarity += isAsked ? 4 : isDefault ? 1 : 0;
         rank.defaults += isDefault ? 1 : 0;
     }
     rank.fit = ! contradicts ? Fit::noContradiction : leads ? Fit::leadingOption : Fit::none;

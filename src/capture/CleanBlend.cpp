@@ -61,7 +61,7 @@ void CleanBlend::clear() noexcept
     position = 0;
     phase = 0;
     for (int channel = 0; channel < maxChannels; ++channel)
-        forgetChannel (channel);
+        clearChannel (channel);
     states = {};
 }
 
@@ -72,13 +72,13 @@ void CleanBlend::design (float hz) noexcept
     highPass = wrenamp::dsp::SvfCoefficients::highPass (g, std::numbers::sqrt2);
 }
 
-void CleanBlend::forgetSide (int side) noexcept
+void CleanBlend::clearSide (int side) noexcept
 {
     for (auto& channel : channels)
         channel.alignment[static_cast<size_t> (side)].clear();
 }
 
-void CleanBlend::forgetChannel (int index) noexcept
+void CleanBlend::clearChannel (int index) noexcept
 {
     auto& channel = channels[static_cast<size_t> (index)];
     std::fill (channel.ring.begin(), channel.ring.end(), 0.0f);
@@ -134,7 +134,7 @@ void CleanBlend::Allpass::process (float* samples, int numSamples, Ramp coeffici
 
 void CleanBlend::matchTo (const std::array<Side, 2>& sides, const Morph& morph, int numSamples) noexcept
 {
-    const auto left = glideLeft (numSamples, rate);
+    const auto left = smoothingDecay (numSamples, rate);
     const auto start = position - numSamples;
 
     for (size_t s = 0; s < sides.size(); ++s)
@@ -212,7 +212,7 @@ void CleanBlend::mixInto (float* const* captured, int numSamples) noexcept
 
 void CleanBlend::mixPiece (float* const* captured, int start, int numSamples, float target, float crossoverHz) noexcept
 {
-    const auto left = glideLeft (numSamples, rate);
+    const auto left = smoothingDecay (numSamples, rate);
 
     // To fade in, the blend is mixed in at the lowest crossover, which then rises to its setting. To fade out, the
     // crossover falls first.

@@ -53,8 +53,8 @@ public:
 
     // Clear the history of a side or channel when it restarts
 
-    void forgetSide (int side) noexcept;
-    void forgetChannel (int channel) noexcept;
+    void clearSide (int side) noexcept;
+    void clearChannel (int channel) noexcept;
 
 private:
     struct Allpass

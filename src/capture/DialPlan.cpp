@@ -57,16 +57,16 @@ void DialPlan::moveTo (double position, const DialSettings& settings)
     while (stepAt (lower + 1) <= position)
         ++lower;
 
-    const auto way = (position - stepAt (lower)) / (stepAt (lower + 1) - stepAt (lower));
+    const auto proportion = (position - stepAt (lower)) / (stepAt (lower + 1) - stepAt (lower));
     const auto middle = std::clamp (settings.switchPoint, 0.01, 0.99);
     const auto width = std::clamp (settings.crossfadeWidth, 0.0, 1.0);
 
     if (width <= 0.0)
-        fraction = way < middle ? 0.0 : 1.0;
-    else if (way < middle)
-        fraction = std::clamp (0.5 + (way - middle) * 0.5 / (middle * width), 0.0, 0.5);
+        fraction = proportion < middle ? 0.0 : 1.0;
+    else if (proportion < middle)
+        fraction = std::clamp (0.5 + (proportion - middle) * 0.5 / (middle * width), 0.0, 0.5);
     else
-        fraction = std::clamp (0.5 + (way - middle) * 0.5 / ((1.0 - middle) * width), 0.5, 1.0);
+        fraction = std::clamp (0.5 + (proportion - middle) * 0.5 / ((1.0 - middle) * width), 0.5, 1.0);
 
     indices = { lower, lower + 1 };
     files = { candidates[static_cast<size_t> (lower)].file, candidates[static_cast<size_t> (lower) + 1].file };

@@ -68,14 +68,14 @@ ModelMatch matchModel (const Alignment& alignment, const std::string& modelName,
     const auto match = alignment.cleanMatches.find (modelName);
     const auto longest = longestMatchDelay (hostRate);
     const auto ownPolarity = valueFor (alignment.inverted, modelName);
-    const auto turned = ownPolarity != valueFor (alignment.inverted, alignment.referenceModel);
+    const auto invertsCapture = ownPolarity != valueFor (alignment.inverted, alignment.referenceModel);
 
     if (match != alignment.cleanMatches.end())
     {
         const auto& [delay, inverted, allpassHz, rate] = match->second;
-        return { turned,
+        return { invertsCapture,
                  roundedWithin (delay * hostRate / (rate > 0.0 ? rate : rateOf (alignment)), longest),
-                 inverted != turned,
+                 inverted != invertsCapture,
                  { allpassCoefficient (allpassHz[0], hostRate), allpassCoefficient (allpassHz[1], hostRate) } };
     }
 
@@ -83,9 +83,10 @@ ModelMatch matchModel (const Alignment& alignment, const std::string& modelName,
     const auto latency = absolute != alignment.absoluteLatency.end()
                              ? absolute->second
                              : carriedOffset + valueFor (alignment.relativeLatency, modelName);
-    return {
-        turned, roundedWithin (latency * hostRate / rateOf (alignment), longest), ownPolarity != turned, { 1.0f, 1.0f }
-    };
+    return { invertsCapture,
+             roundedWithin (latency * hostRate / rateOf (alignment), longest),
+             ownPolarity != invertsCapture,
+             { 1.0f, 1.0f } };
 }
 
 int alignmentDelay (const Alignment& alignment, const std::string& modelName, double hostRate)

@@ -13,7 +13,7 @@ namespace mossgate::rigplayer
 /** The corrections that align a capture with the others of its device, and the clean signal with the capture. */
 struct ModelMatch
 {
-    bool turned = false; // invert the capture itself, which would otherwise cancel its neighbours on the dial
+    bool invertsCapture = false; // invert the capture itself, which would otherwise cancel its neighbours on the dial
 
     // For the clean signal
     int delaySamples = 0; // at the host rate

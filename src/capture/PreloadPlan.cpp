@@ -83,11 +83,11 @@ DialPlan planPlayable (const wrenamp::device::PackEntry& entry,
     return plan;
 }
 
-std::vector<SideModel> modelsAhead (const wrenamp::device::PackEntry& entry,
-                                    const Choices& choices,
-                                    const Dial& dial,
-                                    const DialSettings& settings,
-                                    const RigModels& models)
+std::vector<SideModel> modelsToPreload (const wrenamp::device::PackEntry& entry,
+                                        const Choices& choices,
+                                        const Dial& dial,
+                                        const DialSettings& settings,
+                                        const RigModels& models)
 {
     const auto modelsWith = [&] (const Choices& options)
     { return modelsAlongDial (planPlayable (entry, options, dial.name, models), dial, settings, models); };

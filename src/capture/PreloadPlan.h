@@ -19,10 +19,10 @@ DialPlan planPlayable (const wrenamp::device::PackEntry& entry,
 
 /** Returns the models to be kept loaded, most urgent first: those for the dial's present position, for the rest of its
     range, and for other options, up to a limit. */
-std::vector<SideModel> modelsAhead (const wrenamp::device::PackEntry& entry,
-                                    const Choices& choices,
-                                    const Dial& dial,
-                                    const DialSettings& settings,
-                                    const RigModels& models);
+std::vector<SideModel> modelsToPreload (const wrenamp::device::PackEntry& entry,
+                                        const Choices& choices,
+                                        const Dial& dial,
+                                        const DialSettings& settings,
+                                        const RigModels& models);
 
 } // namespace mossgate::rigplayer

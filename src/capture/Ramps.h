@@ -27,12 +27,12 @@ struct Ramp
 
 /** Returns the proportion of the distance to a target that remains after `numSamples` of exponential smoothing, with a
     time constant of 10 ms. */
-inline double glideLeft (int numSamples, double sampleRate) noexcept
+inline double smoothingDecay (int numSamples, double sampleRate) noexcept
 {
     return std::exp (-numSamples / (0.01 * sampleRate));
 }
 
-/** Moves the value towards its target and returns the change as a ramp. `left` is the result of glideLeft(). A
+/** Moves the value towards its target and returns the change as a ramp. `left` is the result of smoothingDecay(). A
     non-finite value is replaced by the target. */
 inline Ramp glide (float& value, float target, double left) noexcept
 {

@@ -32,7 +32,7 @@ void ResponseFilter::prepare (double sampleRate, int maxBlockSize, int numChanne
     const auto crossfade = wrenamp::dsp::samplesIn (0.05, sampleRate);
     channelCount = convolver.prepare (longestResponse, crossfade, numChannels) ? numChannels : 0;
     settlingTime = convolver.getLongestSwitch() + longestResponse;
-    settled = settlingTime;
+    samplesSinceChange = settlingTime;
     wanted.store (false, std::memory_order_relaxed);
     wasWanted = false;
     weight = 0.0f;
@@ -45,26 +45,26 @@ void ResponseFilter::process (float* const* channels, int numSamples, Pace pace)
 {
     const auto isWanted = pace == Pace::stay ? wasWanted : wanted.load (std::memory_order_acquire);
     if (isWanted != wasWanted)
-        settled = 0;
+        samplesSinceChange = 0;
     wasWanted = isWanted;
     if (pace == Pace::jump && weight != (isWanted ? 1.0f : 0.0f))
     {
         convolver.reset(); // its input history may be from long ago
         weight = isWanted ? 1.0f : 0.0f;
-        settled = settlingTime;
+        samplesSinceChange = settlingTime;
     }
 
     // After the filter has been faded out, the convolver keeps running for the settling time. Otherwise it would never
     // finish a crossfade and would accept no new response.
-    if (channelCount == 0 || (! isWanted && weight == 0.0f && settled >= settlingTime))
+    if (channelCount == 0 || (! isWanted && weight == 0.0f && samplesSinceChange >= settlingTime))
         return;
 
     const Ramp weights { weight,
-                         isWanted && settled >= settlingTime
+                         isWanted && samplesSinceChange >= settlingTime
                              ? std::min (weight + step * static_cast<float> (numSamples), 1.0f)
                              : std::max (weight - step * static_cast<float> (numSamples), 0.0f) };
     weight = weights.to;
-    settled = std::min (settled + numSamples, settlingTime);
+    samplesSinceChange = std::min (samplesSinceChange + numSamples, settlingTime);
 
     if (weights.isConstant (1.0f))
     {

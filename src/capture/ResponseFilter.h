@@ -40,10 +40,10 @@ private:
     wrenamp::dsp::PartitionedConvolver convolver;
     std::array<std::vector<float>, maxChannels> filtered;
     int channelCount = 0;
-    float step = 1.0f;    // of the weight, per sample
-    float weight = 0.0f;  // of the filtered signal
-    int settlingTime = 0; // samples until a new response has been faded in and its input history is complete
-    int settled = 0;      // samples since `wanted` changed last
+    float step = 1.0f;          // of the weight, per sample
+    float weight = 0.0f;        // of the filtered signal
+    int settlingTime = 0;       // samples until a new response has been faded in and its input history is complete
+    int samplesSinceChange = 0; // samples since `wanted` changed last
     bool wasWanted = false;
 };
 

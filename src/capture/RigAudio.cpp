@@ -13,7 +13,7 @@ bool RigAudio::prepare (double sampleRate, int maxBlockSize, int numChannels, Se
 {
     playingStages = {};
     playingTable = nullptr;
-    leaving = false;
+    isFadingOutDevice = false;
     prepared = false;
     if (numChannels < 1 || numChannels > maxChannels)
         return false;
@@ -78,7 +78,7 @@ void RigAudio::process (float* const* channels, int numChannels, int numSamples,
 void RigAudio::beginCall (int numChannels) noexcept
 {
     // The epoch does not change while the old device fades out, so that the message thread keeps the device's models.
-    if (! leaving)
+    if (! isFadingOutDevice)
         epoch.fetch_add (1, std::memory_order_seq_cst);
 
     // The order of these reads matters. The message thread stores a model before it answers the request, so the answer
@@ -86,8 +86,8 @@ void RigAudio::beginCall (int numChannels) noexcept
     sides.beginCall();
     const std::array found { stages[0].load (std::memory_order_seq_cst), stages[1].load (std::memory_order_seq_cst) };
     const auto* foundTable = table.load (std::memory_order_seq_cst);
-    leaving = sides.noticeReset();
-    if (! leaving)
+    isFadingOutDevice = sides.checkForReset();
+    if (! isFadingOutDevice)
     {
         playingStages = sides.settle() ? std::array<nam::NamStage*, 2>() : found;
         playingTable = foundTable;
@@ -97,7 +97,8 @@ void RigAudio::beginCall (int numChannels) noexcept
     // once.
     if (! sides.isHeard())
         settings.pace = Pace::jump;
-    tonePace = leaving || (settings.pace == Pace::glide && sides.isLastDeviceHeard()) ? Pace::stay : settings.pace;
+    tonePace =
+        isFadingOutDevice || (settings.pace == Pace::glide && sides.isLastDeviceHeard()) ? Pace::stay : settings.pace;
     if (tonePace != Pace::stay)
     {
         followLevels (tonePace == Pace::jump);
@@ -108,7 +109,7 @@ void RigAudio::beginCall (int numChannels) noexcept
     {
         for (auto& side : alignment)
             side[static_cast<size_t> (channel)].clear();
-        cleanBlend.forgetChannel (channel);
+        cleanBlend.clearChannel (channel);
     }
     lastChannels = numChannels;
 }
@@ -123,12 +124,12 @@ void RigAudio::followLevels (bool atOnce) noexcept
 
 void RigAudio::processChunk (const Pointers& channels, int numChannels, int numSamples) noexcept
 {
-    const auto left = glideLeft (numSamples, rate);
-    const auto deviceIsHere = leaving || hasDevice.load (std::memory_order_relaxed);
-    const auto source = leaving          ? SideControl::Source::OldDevice
-                        : settings.muted ? SideControl::Source::Nothing
-                        : deviceIsHere   ? SideControl::Source::Captures
-                                         : SideControl::Source::CleanSignal;
+    const auto left = smoothingDecay (numSamples, rate);
+    const auto deviceIsHere = isFadingOutDevice || hasDevice.load (std::memory_order_relaxed);
+    const auto source = isFadingOutDevice ? SideControl::Source::OldDevice
+                        : settings.muted  ? SideControl::Source::Nothing
+                        : deviceIsHere    ? SideControl::Source::Captures
+                                          : SideControl::Source::CleanSignal;
 
     inputLevel.apply (channels.data(), numChannels, numSamples, left);
     cutFilters.process (RigCutFilters::Place::BeforeCaptures, channels.data(), numChannels, numSamples);
@@ -145,11 +146,11 @@ void RigAudio::processChunk (const Pointers& channels, int numChannels, int numS
     const auto morph = sides.advance (numSamples, source, settings.pace, nextInputGain);
     for (size_t side = 0; side < alignment.size(); ++side)
     {
-        if (sides.takeForgotten (static_cast<int> (side)))
+        if (sides.takeHistoryReset (static_cast<int> (side)))
         {
             for (auto& history : alignment[side])
                 history.clear();
-            cleanBlend.forgetSide (static_cast<int> (side));
+            cleanBlend.clearSide (static_cast<int> (side));
         }
     }
     runCaptures (channels, numChannels, numSamples, morph, nextInputGain);
@@ -187,7 +188,7 @@ RigAudio::Pointers RigAudio::copyClean (const Pointers& channels, int numSamples
 void RigAudio::runCaptures (
     const Pointers& channels, int numChannels, int numSamples, const Morph& morph, float nextInputGain) noexcept
 {
-    const auto left = glideLeft (numSamples, rate);
+    const auto left = smoothingDecay (numSamples, rate);
     const std::array sideChannels { channels, Pointers { sideOneCopies[0].data(), sideOneCopies[1].data() } };
 
     if (sides.isActive (1))
@@ -224,7 +225,7 @@ void RigAudio::runCaptures (
         for (size_t i = 0; i < static_cast<size_t> (sounding); ++i)
         {
             alignment[side][i].process (buffers[i], numSamples, delay);
-            if (match.turned)
+            if (match.invertsCapture)
                 std::transform (buffers[i], buffers[i] + numSamples, buffers[i], std::negate<>());
         }
         blendSides[side] = { isActive, model, match, &delay };

@@ -25,7 +25,7 @@ class RigAudio
 {
 public:
     /** Objects that the audio thread uses and the message thread owns. To replace one, exchange the pointer and pass
-        the old object to a `LeftBehind`, which frees it later. */
+        the old object to a `RetiredObjects`, which frees it later. */
     std::array<std::atomic<nam::NamStage*>, 2> stages { nullptr, nullptr };
     std::atomic<const ModelTable*> table { nullptr };
 
@@ -95,7 +95,7 @@ private:
     /** The objects in use by the present call. */
     std::array<nam::NamStage*, 2> playingStages {};
     const ModelTable* playingTable = nullptr;
-    bool leaving = false;                                    // the old device fades out
+    bool isFadingOutDevice = false;                          // the old device fades out
     wrenamp::dsp::Pace tonePace = wrenamp::dsp::Pace::glide; // of the levels and filters around the captures
     Settings settings;
 
@@ -107,10 +107,10 @@ private:
 
 /** Keeps objects that were taken away from the audio thread until it no longer uses them. Message thread only. */
 template <typename Type>
-class LeftBehind
+class RetiredObjects
 {
 public:
-    explicit LeftBehind (const RigAudio& audioThatPlayedIt) : audio (audioThatPlayedIt) {}
+    explicit RetiredObjects (const RigAudio& audioThatPlayedIt) : audio (audioThatPlayedIt) {}
 
     void add (std::unique_ptr<Type> object) { left.push_back ({ std::move (object), audio.getEpoch() }); }
 

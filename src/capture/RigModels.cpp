@@ -42,9 +42,9 @@ Alignment alignmentOf (const std::vector<wrenamp::device::RigFile>& files)
 
 void RigModels::select (const wrenamp::device::PackEntry& entry, Loader newLoader)
 {
-    constexpr size_t mostNumbered = std::numeric_limits<std::uint16_t>::max(); // the largest number in `WantedSides`
+    constexpr size_t maxModelNumber = std::numeric_limits<std::uint16_t>::max(); // the largest number in `WantedSides`
     const auto next = static_cast<size_t> (firstModel) + models.size();
-    if (next + entry.files.size() > mostNumbered)
+    if (next + entry.files.size() > maxModelNumber)
         clear();
     else
         firstModel = static_cast<int> (next);
@@ -55,7 +55,7 @@ void RigModels::select (const wrenamp::device::PackEntry& entry, Loader newLoade
     for (const auto& file : entry.files)
     {
         auto model = std::ranges::find (models, file.file, &Model::name);
-        if (model == models.end() && models.size() == mostNumbered)
+        if (model == models.end() && models.size() == maxModelNumber)
         {
             fileModels.push_back (0);
             continue;

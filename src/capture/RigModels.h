@@ -146,12 +146,12 @@ private:
 
     std::vector<Slot> slots;
     std::array<int, 2> loadedModels {};
-    LeftBehind<nam::NamStage> oldStages { audio };
+    RetiredObjects<nam::NamStage> oldStages { audio };
 
     Alignment alignment;
     CarriedOffset carriedOffset;
     std::unique_ptr<const ModelTable> table;
-    LeftBehind<const ModelTable> oldTables { audio };
+    RetiredObjects<const ModelTable> oldTables { audio };
     std::atomic<int> latency { 0 };
 };
 

@@ -44,9 +44,9 @@ void RigPlayer::clear()
     forgetControls();
 
     // Clear the wanted models before the reset. Otherwise the audio thread would request the old captures again.
-    audio.sides.want ({});
+    audio.sides.setWanted ({});
     for (int side = 0; side < 2; ++side)
-        audio.sides.wantDelay (side, 0, 0);
+        audio.sides.setWantedDelay (side, 0, 0);
     models.clear();
 
     tone.start();
@@ -61,7 +61,7 @@ void RigPlayer::forgetControls()
     dial = {};
     plan = {};
     steppedFile = -1;
-    loadedFor.reset();
+    preloadedFor.reset();
 }
 
 bool RigPlayer::isActive() const
@@ -187,11 +187,11 @@ void RigPlayer::recomputeLevelsAndDelays()
     plan.moveTo (dial.position, dialSettings);
     if (stepped)
         applyStepped();
-    loadAhead();
+    updatePreloads();
 
     if (plan.files[0] < 0)
     {
-        audio.sides.want ({});
+        audio.sides.setWanted ({});
         return;
     }
 
@@ -200,11 +200,11 @@ void RigPlayer::recomputeLevelsAndDelays()
     for (size_t side = 0; side < wanted.models.size(); ++side)
     {
         const auto model = models.modelOf (sides.files[side]);
-        audio.sides.wantDelay (static_cast<int> (side), model, models.delayOf (model));
+        audio.sides.setWantedDelay (static_cast<int> (side), model, models.delayOf (model));
         const auto isUnheard = (side == 0) == (sides.weight >= 0.5);
         wanted.models[side] = static_cast<std::uint16_t> (stepped && isUnheard ? 0 : model);
     }
-    audio.sides.want (wanted);
+    audio.sides.setWanted (wanted);
     updateLevels();
 
     const auto& settings = device.entry.files[static_cast<size_t> (plan.files[0])].settings;
@@ -231,14 +231,14 @@ void RigPlayer::applyStepped()
 }
 
 /** Updates the list of models to be loaded in advance, if the captures within reach of the controls have changed. */
-void RigPlayer::loadAhead()
+void RigPlayer::updatePreloads()
 {
     auto options = choices;
     options.erase (dial.name);
-    if (loadedFor && loadedFor->first == plan.candidates && loadedFor->second == options)
+    if (preloadedFor && preloadedFor->first == plan.candidates && preloadedFor->second == options)
         return;
-    loadedFor.emplace (plan.candidates, std::move (options));
-    models.keepReady (modelsAhead (device.entry, choices, dial, dialSettings, models));
+    preloadedFor.emplace (plan.candidates, std::move (options));
+    models.keepReady (modelsToPreload (device.entry, choices, dial, dialSettings, models));
 }
 
 void RigPlayer::updateLevels()

@@ -159,12 +159,12 @@ public:
     float getMix() const noexcept { return audio.status.mix.load (std::memory_order_relaxed); }
 
     /** Returns whether a removed device is still fading out. Thread-safe. */
-    bool isLeaving() const noexcept { return audio.sides.isResetPending(); }
+    bool isFadingOutDevice() const noexcept { return audio.sides.isResetPending(); }
     /** Returns a number that changes whenever one device replaces another. Thread-safe. */
     int getDeviceNumber() const noexcept { return audio.sides.getDevice(); }
 
     /** Returns whether the capture that the controls select has warmed up, or can never play. Audio thread. */
-    bool isReadyForWanted() const noexcept { return audio.sides.isReadyForWanted(); }
+    bool isNextCaptureReady() const noexcept { return audio.sides.isNextCaptureReady(); }
 
     /** Returns false while the output is faded out completely. Thread-safe. */
     bool isAudible() const noexcept { return audio.status.audible.load (std::memory_order_relaxed); }
@@ -179,7 +179,7 @@ private:
 
     void recomputeLevelsAndDelays();
     void applyStepped();
-    void loadAhead();
+    void updatePreloads();
     void updateLevels();
 
     mutable std::recursive_mutex lock;
@@ -197,7 +197,7 @@ private:
     // Derived from the settings above
     DialPlan plan;
     int steppedFile = -1; // the file that plays alone, see setStepped
-    std::optional<std::pair<std::vector<DialPlan::Candidate>, Choices>> loadedFor; // see loadAhead
+    std::optional<std::pair<std::vector<DialPlan::Candidate>, Choices>> preloadedFor; // see updatePreloads
 };
 
 } // namespace mossgate::rigplayer

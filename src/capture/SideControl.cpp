@@ -30,7 +30,7 @@ Ramp stepTowards (float& value, float target, float step) noexcept
 
 } // namespace
 
-void SideControl::wantDelay (int side, int model, int delay) noexcept
+void SideControl::setWantedDelay (int side, int model, int delay) noexcept
 {
     wantedDelays[static_cast<size_t> (side)].store ({ model, delay }, std::memory_order_relaxed);
 }
@@ -91,7 +91,7 @@ void SideControl::beginCall() noexcept
     hasAnswer = answered.exchange (false, std::memory_order_acq_rel) || hasAnswer;
 }
 
-bool SideControl::noticeReset() noexcept
+bool SideControl::checkForReset() noexcept
 {
     // Read once for the whole call: if settle() carried out a reset that arrived later, there would be no fade-out.
     hasReset = resetRequested.load (std::memory_order_seq_cst);
@@ -136,7 +136,7 @@ void SideControl::install (const InstalledModel& model) noexcept
 void SideControl::jumpTo (int side, int delay) noexcept
 {
     delays[static_cast<size_t> (side)].jumpTo (delay);
-    forgotten[static_cast<size_t> (side)] = true;
+    needsHistoryReset[static_cast<size_t> (side)] = true;
 }
 
 bool SideControl::followWanted() noexcept
@@ -182,9 +182,9 @@ void SideControl::forgetLastDevice() noexcept
         mix = 0.0f;
 }
 
-bool SideControl::isReadyForWanted() const noexcept
+bool SideControl::isNextCaptureReady() const noexcept
 {
-    const auto next = wanted.load (std::memory_order_acquire).getLoudest();
+    const auto next = wanted.load (std::memory_order_acquire).getMainModel();
     if (next != 0 && ! isFromThisDevice (next))
         return false; // `wanted` still belongs to the previous device
 
@@ -193,32 +193,32 @@ bool SideControl::isReadyForWanted() const noexcept
         return true;
 
     const auto plays = [next] (const Side& side) { return side.model == next && side.isReady(); };
-    if (needsFresh && next != 0)
-        return isFresh && plays (sides[freeSide()]);
+    if (needsNewWarmUp && next != 0)
+        return hasBegunNewWarmUp && plays (sides[freeSide()]);
     return next == 0 || std::any_of (sides.begin(), sides.end(), plays);
 }
 
 /** Plans the sides while the present sound is held: the next capture goes to the side with the smaller weight, even if
     it belongs on the other one later. Returns the mix at which that side is inaudible. */
-float SideControl::makeRoom (float nextInputGain) noexcept
+float SideControl::planNextCapture (float nextInputGain) noexcept
 {
     planned = { sides[0].model, sides[1].model };
-    const auto next = lastWanted.getLoudest();
+    const auto next = lastWanted.getMainModel();
     const auto room = freeSide();
     const auto roomyMix = room == 1 ? 0.0f : 1.0f;
 
     // The state of a model depends on the level that it has played. If the input of the next sound is much quieter, a
     // model that is already playing would be too loud at first. A second model of the same capture is then warmed up at
     // the lower level.
-    needsFresh = nextInputGain < 0.7f;
-    if (needsFresh && ! isFresh && mix == roomyMix)
+    needsNewWarmUp = nextInputGain < 0.7f;
+    if (needsNewWarmUp && ! hasBegunNewWarmUp && mix == roomyMix)
     {
-        isFresh = true;
+        hasBegunNewWarmUp = true;
         sides[room].idle = false;
         sides[room].warmed = 0;
     }
 
-    if (next == 0 || (! needsFresh && (planned[0] == next || planned[1] == next)))
+    if (next == 0 || (! needsNewWarmUp && (planned[0] == next || planned[1] == next)))
         return mix;
     planned[room] = next;
     return roomyMix;
@@ -237,7 +237,7 @@ float SideControl::mixTarget() const noexcept
         return std::clamp (lastWanted.weight, 0.0f, 1.0f);
     if (fits[0] || fits[1])
         return fits[0] ? 0.0f : 1.0f;
-    const auto next = lastWanted.getLoudest();
+    const auto next = lastWanted.getMainModel();
     if (sides[0].model == next || sides[1].model == next)
         return sides[0].model == next ? 0.0f : 1.0f;
     return mix <= 0.5f ? 0.0f : 1.0f;
@@ -277,11 +277,11 @@ Morph SideControl::advance (int numSamples, Source source, Pace pace, float next
     {
         // Both sides may have this capture now. Restart the warm-up of the one that has played at the higher level, so
         // that the mix moves to the other one.
-        if (pace == Pace::jump && needsFresh && isReadyForWanted())
+        if (pace == Pace::jump && needsNewWarmUp && isNextCaptureReady())
             sides[1 - freeSide()].warmed = 0;
-        needsFresh = isFresh = false;
+        needsNewWarmUp = hasBegunNewWarmUp = false;
     }
-    const auto target = pace == Pace::stay ? makeRoom (nextInputGain) : mixTarget();
+    const auto target = pace == Pace::stay ? planNextCapture (nextInputGain) : mixTarget();
     if (pace == Pace::jump)
         mix = target;
     const auto mixRamp = stepTowards (mix, target, step);

@@ -20,7 +20,7 @@ struct WantedSides
     float weight = 0.0f; // of side 1
 
     /** Returns the model with the larger weight. */
-    int getLoudest() const noexcept { return models[weight < 0.5f ? 0 : 1]; }
+    int getMainModel() const noexcept { return models[weight < 0.5f ? 0 : 1]; }
 
     bool operator== (const WantedSides&) const = default;
 };
@@ -44,7 +44,7 @@ public:
 
     // Message thread
 
-    void want (const WantedSides& newSides) noexcept { wanted.store (newSides, std::memory_order_release); }
+    void setWanted (const WantedSides& newSides) noexcept { wanted.store (newSides, std::memory_order_release); }
 
     /** Starts another device: models with lower numbers now belong to a previous one. They are faded out at once,
         except with Pace::stay. */
@@ -54,7 +54,7 @@ public:
     int getDevice() const noexcept { return firstModel.load (std::memory_order_acquire); }
 
     /** Sets the alignment delay of a side in samples. It applies only while the side has this model. */
-    void wantDelay (int side, int model, int delay) noexcept;
+    void setWantedDelay (int side, int model, int delay) noexcept;
 
     struct Request
     {
@@ -93,10 +93,10 @@ public:
 
     /** Checks for a reset. Returns true while the old device is still fading out and its models must stay in use. Call
         after reading RigAudio::stages. */
-    bool noticeReset() noexcept;
+    bool checkForReset() noexcept;
 
     /** Carries out the reset or applies the answer that the previous two functions have found. Call only after
-        noticeReset() has returned false. Returns true after a reset: the models that were read are not valid then. */
+        checkForReset() has returned false. Returns true after a reset: the models that were read are not valid then. */
     bool settle() noexcept;
 
     enum class Source
@@ -117,13 +117,16 @@ public:
     Morph advance (int numSamples, Source source, wrenamp::dsp::Pace pace, float nextInputGain) noexcept;
 
     /** Returns whether the next capture has warmed up, or can never play. */
-    bool isReadyForWanted() const noexcept;
+    bool isNextCaptureReady() const noexcept;
 
     bool isActive (int side) const noexcept { return ! sides[static_cast<size_t> (side)].idle; }
     const wrenamp::dsp::FadingDelay& getDelay (int side) const noexcept { return delays[static_cast<size_t> (side)]; }
 
     /** Returns whether the history of the side's delays must be cleared, and resets this flag. */
-    bool takeForgotten (int side) noexcept { return std::exchange (forgotten[static_cast<size_t> (side)], false); }
+    bool takeHistoryReset (int side) noexcept
+    {
+        return std::exchange (needsHistoryReset[static_cast<size_t> (side)], false);
+    }
 
     /** Call after the captures have processed the chunk. */
     void finishChunk (int numSamples) noexcept;
@@ -157,7 +160,7 @@ private:
     bool isFromLastDevice (size_t side) const noexcept;
     void forgetLastDevice() noexcept;
     bool followWanted() noexcept;
-    float makeRoom (float nextInputGain) noexcept;
+    float planNextCapture (float nextInputGain) noexcept;
     size_t freeSide() const noexcept { return mix <= 0.5f ? 1 : 0; }
     float mixTarget() const noexcept;
     bool wantsLoad (size_t side) const noexcept;
@@ -183,11 +186,11 @@ private:
 
     std::array<Side, 2> sides;
     std::array<wrenamp::dsp::FadingDelay, 2> delays;
-    std::array<bool, 2> forgotten {}; // see takeForgotten
+    std::array<bool, 2> needsHistoryReset {}; // see takeHistoryReset
     WantedSides lastWanted;
-    std::array<int, 2> planned {}; // the models that the sides should have in this chunk
-    bool needsFresh = false;       // the next capture must warm up at a lower input level, see makeRoom
-    bool isFresh = false;          // this warm-up has begun
+    std::array<int, 2> planned {};  // the models that the sides should have in this chunk
+    bool needsNewWarmUp = false;    // the next capture must warm up at a lower input level, see planNextCapture
+    bool hasBegunNewWarmUp = false; // this warm-up has begun
     bool hasAnswer = false;
     bool hasReset = false;
     int nextRequest = -1; // the side that needs a model; -1 for none

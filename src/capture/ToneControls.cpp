@@ -22,7 +22,7 @@ using wrenamp::dsp::BiquadCoefficients;
 namespace
 {
 
-constexpr double loudestDb = 40.0;        // no device needs more, but a damaged pack may contain larger values
+constexpr double maxGainDb = 40.0;        // no device needs more, but a damaged pack may contain larger values
 constexpr double lowestMeasuredHz = 50.0; // below, the measured curves contain mostly room noise and hum
 
 /** The positions just below and above a value, and where the value is between them, 0 to 1. */
@@ -31,7 +31,7 @@ struct Bracket
 {
     const Position* lower;
     const Position* upper;
-    double way;
+    double proportion;
 };
 
 template <typename Position>
@@ -156,7 +156,7 @@ BiquadCoefficients designSection (SectionType type, double hz, double q, double 
     const auto omega = 2.0 * std::numbers::pi * std::min (std::max (hz, 10.0), 0.49 * sampleRate) / sampleRate;
     const auto alpha = std::sin (omega) / (2.0 * std::clamp (q, 0.05, 20.0));
     const auto cosine = std::cos (omega);
-    gainDb = std::clamp (gainDb, -loudestDb, loudestDb);
+    gainDb = std::clamp (gainDb, -maxGainDb, maxGainDb);
     const auto a = std::pow (10.0, gainDb / 40.0);
 
     double b0, b1, b2, a0, a1, a2;
@@ -242,10 +242,11 @@ std::optional<SweepPoint> sweepAt (const ToneControl& control, const std::string
     if (! fraction || control.positions.empty())
         return {};
 
-    const auto [lower, upper, way] = bracketAt (pointersTo (control.positions), *fraction);
+    const auto [lower, upper, proportion] = bracketAt (pointersTo (control.positions), *fraction);
     if (lower->hz <= 0.0 || upper->hz <= 0.0)
         return {};
-    return SweepPoint { lower->hz * std::pow (upper->hz / lower->hz, way), lower->q + (upper->q - lower->q) * way };
+    return SweepPoint { lower->hz * std::pow (upper->hz / lower->hz, proportion),
+                        lower->q + (upper->q - lower->q) * proportion };
 }
 
 bool hasCurves (const ToneControl& control)
@@ -278,7 +279,7 @@ sectionsAt (const ToneControl& control,
 
     const auto offset = offsetFromReference (control, value);
     const auto end = offset < 0.0 ? 0u : 1u;
-    const auto way = std::abs (offset);
+    const auto proportion = std::abs (offset);
 
     for (const auto& section : control.sections)
     {
@@ -288,15 +289,15 @@ sectionsAt (const ToneControl& control,
         if (set && set->hz > 0.0)
             hz = set->hz;
         else if (section.hz_at[end] > 0.0 && section.hz > 0.0)
-            hz = section.hz * std::pow (section.hz_at[end] / section.hz, way);
+            hz = section.hz * std::pow (section.hz_at[end] / section.hz, proportion);
 
         if (set && set->q > 0.0)
             q = set->q;
         else if (section.q_at[end] > 0.0)
-            q = section.q + (section.q_at[end] - section.q) * way;
+            q = section.q + (section.q_at[end] - section.q) * proportion;
 
         designed.push_back (
-            designSection (section.type, hz, q, section.range_db[end] * way, section.pivot, sampleRate));
+            designSection (section.type, hz, q, section.range_db[end] * proportion, section.pivot, sampleRate));
     }
     return designed;
 }
@@ -310,8 +311,8 @@ double dbAt (const std::vector<double>& frequencies, const std::vector<double>& 
         return db.back();
 
     const auto i = static_cast<size_t> (upper - frequencies.begin());
-    const auto way = std::log (hz / frequencies[i - 1]) / std::log (frequencies[i] / frequencies[i - 1]);
-    return db[i - 1] + (db[i] - db[i - 1]) * way;
+    const auto proportion = std::log (hz / frequencies[i - 1]) / std::log (frequencies[i] / frequencies[i - 1]);
+    return db[i - 1] + (db[i] - db[i - 1]) * proportion;
 }
 
 Curve curveAt (const ToneControl& control, const std::string& value)
@@ -326,10 +327,10 @@ Curve curveAt (const ToneControl& control, const std::string& value)
     std::vector<double> db;
     if (const auto fraction = positionFraction (control.sweep, value))
     {
-        const auto [lower, upper, way] = bracketAt (measured, *fraction);
+        const auto [lower, upper, proportion] = bracketAt (measured, *fraction);
         db = lower->db;
         for (size_t i = 0; i < db.size(); ++i)
-            db[i] += (upper->db[i] - lower->db[i]) * way;
+            db[i] += (upper->db[i] - lower->db[i]) * proportion;
     }
     else
     {
@@ -349,14 +350,14 @@ Curve dryCurve (const Blend& blend)
 BlendGains blendGainsAt (const Blend& blend, const std::string& value)
 {
     // Without the limit, a damaged pack could lead to infinity minus infinity in the interpolation below.
-    const auto gain = [] (double db) { return db <= -120.0 ? 0.0 : std::pow (10.0, std::min (db, loudestDb) / 20.0); };
+    const auto gain = [] (double db) { return db <= -120.0 ? 0.0 : std::pow (10.0, std::min (db, maxGainDb) / 20.0); };
     auto dry = 0.0, wet = 1.0;
 
     if (const auto fraction = positionFraction (blend.sweep, value); fraction && ! blend.positions.empty())
     {
-        const auto [lower, upper, way] = bracketAt (pointersTo (blend.positions), *fraction);
-        dry = gain (lower->dry_db) + (gain (upper->dry_db) - gain (lower->dry_db)) * way;
-        wet = gain (lower->wet_db) + (gain (upper->wet_db) - gain (lower->wet_db)) * way;
+        const auto [lower, upper, proportion] = bracketAt (pointersTo (blend.positions), *fraction);
+        dry = gain (lower->dry_db) + (gain (upper->dry_db) - gain (lower->dry_db)) * proportion;
+        wet = gain (lower->wet_db) + (gain (upper->wet_db) - gain (lower->wet_db)) * proportion;
     }
     else if (const auto position = std::ranges::find (blend.positions, value, &DeviceLibrary::BlendValue::value);
              position != blend.positions.end())
@@ -385,7 +386,7 @@ std::vector<float> designCurveFilter (const Curve& curve, double sampleRate)
     {
         const auto mirrored = (size - bin) % size;
         // With the arguments in this order, std::min returns the limit for NaN.
-        const auto db = std::min (loudestDb, curve.at (static_cast<double> (bin) * sampleRate / size));
+        const auto db = std::min (maxGainDb, curve.at (static_cast<double> (bin) * sampleRate / size));
         const auto gain = std::pow (10.0, db / 20.0);
         magnitudes[bin] = magnitudes[mirrored] = gain;
         spectrum[bin] = spectrum[mirrored] = std::log (std::max (gain, 1e-5));
@@ -407,8 +408,9 @@ std::vector<float> designCurveFilter (const Curve& curve, double sampleRate)
     std::vector<float> taps (length);
     for (size_t i = 0; i < length; ++i)
     {
-        const auto way = static_cast<double> (std::max (i, length - fadeLength) - (length - fadeLength)) / fadeLength;
-        taps[i] = static_cast<float> (response[i].real() * (0.5 + 0.5 * std::cos (std::numbers::pi * way)));
+        const auto proportion =
+            static_cast<double> (std::max (i, length - fadeLength) - (length - fadeLength)) / fadeLength;
+        taps[i] = static_cast<float> (response[i].real() * (0.5 + 0.5 * std::cos (std::numbers::pi * proportion)));
     }
     return taps;
 }

@@ -187,7 +187,7 @@ AmpProcessor::AmpProcessor (const Product& edition, Devices&& found)
 AmpProcessor::~AmpProcessor()
 {
     stopTimer();
-    DeviceLibrary::remember (product.codeName);
+    DeviceLibrary::saveCache (product.codeName);
 }
 
 // Audio

@@ -72,7 +72,7 @@ void DeviceControls::applyParameters (juce::ThreadPool& capturePool)
         index != deviceParameterFor (captures.currentIndex()))
         captures.select (index);
 
-    if (const auto current = captures.getSelections(); std::exchange (selection, current) != current)
+    if (const auto current = captures.getSelectionCount(); std::exchange (selection, current) != current)
         applied = {};
 
     const auto deviceBoosts = applySelectors();
@@ -136,7 +136,7 @@ bool DeviceControls::applySelectors()
 
 void DeviceControls::correctSelectors (Workspace& workspace)
 {
-    if (selection != captures.getSelections())
+    if (selection != captures.getSelectionCount())
         return;
 
     std::vector<std::pair<juce::RangedAudioParameter*, int>> corrections;

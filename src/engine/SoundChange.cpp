@@ -22,7 +22,7 @@ bool SoundChange::detectChange (bool needsCaptures) noexcept
     const auto device = rig.getDeviceNumber();
     const auto isOtherSound = std::exchange (lastStep, step) != step;
     const auto isOtherDevice = std::exchange (lastDevice, device) != device;
-    return isOtherSound || (needsCaptures && (isOtherDevice || rig.isLeaving()));
+    return isOtherSound || (needsCaptures && (isOtherDevice || rig.isFadingOutDevice()));
 }
 
 dsp::Pace SoundChange::next (int numSamples, bool needsCaptures, bool awaitsCabinet) noexcept
@@ -42,8 +42,8 @@ dsp::Pace SoundChange::next (int numSamples, bool needsCaptures, bool awaitsCabi
 
     // Checked again for each block: the player may choose yet another sound before the old one has faded out.
     waitLeft = std::max (0, waitLeft - numSamples);
-    const auto isOver = isCutOff || (needsCaptures && (rig.isLeaving() || ! rig.isAudible()));
-    const auto hasCaptures = ! needsCaptures || ! rig.isAudible() || rig.isReadyForWanted();
+    const auto isOver = isCutOff || (needsCaptures && (rig.isFadingOutDevice() || ! rig.isAudible()));
+    const auto hasCaptures = ! needsCaptures || ! rig.isAudible() || rig.isNextCaptureReady();
     const auto isReady = lastStep % 2 == 0 && (waitLeft == 0 || (hasCaptures && ! awaitsCabinet));
     isFading = isReady || isOver;
     if (isNew || ! isReady || heard.get() > 0.0f)

@@ -35,7 +35,7 @@ public:
     bool isUnderWay() const noexcept
     {
         return isPending || heard.get() < 1.0f || steps.load (std::memory_order_relaxed) != lastStep
-               || rig.getDeviceNumber() != lastDevice || rig.isLeaving();
+               || rig.getDeviceNumber() != lastDevice || rig.isFadingOutDevice();
     }
 
     /** Call once per block. Returns how the block applies changed settings. */

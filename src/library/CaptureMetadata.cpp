@@ -1,6 +1,6 @@
 #include "library/CaptureMetadata.h"
 
-#include "library/FileMemory.h"
+#include "library/FileCache.h"
 #include "library/JsonFields.h"
 #include "library/LoadModelFile.h"
 #include "library/PackFiles.h"
@@ -107,11 +107,11 @@ CaptureMetadata readMetadata (const juce::File& file)
              .hash = {} };
 }
 
-using Memory = FileMemory<CaptureMetadata>;
+using MetadataCache = FileCache<CaptureMetadata>;
 
-Memory& memory()
+MetadataCache& metadataCache()
 {
-    static Memory captures;
+    static MetadataCache captures;
     return captures;
 }
 
@@ -124,7 +124,7 @@ std::string checksumOf (std::string_view text)
     return std::to_string (platform::contentHash (text));
 }
 
-Memory::Files readCache (const juce::File& file)
+MetadataCache::Files readCache (const juce::File& file)
 {
     constexpr juce::int64 maxBytes = 64 * 1024 * 1024; // far more than the largest possible library needs
     juce::MemoryBlock bytes;
@@ -145,7 +145,7 @@ Memory::Files readCache (const juce::File& file)
         return std::string_view (std::from_chars (text.data(), end, number).ptr, end);
     };
 
-    Memory::Files files;
+    MetadataCache::Files files;
     if (const auto checksum = next(); checksum != checksumOf (rest))
         return files;
     while (! rest.empty())
@@ -161,7 +161,7 @@ Memory::Files readCache (const juce::File& file)
     return files;
 }
 
-void writeCache (const juce::File& file, const Memory::Files& files)
+void writeCache (const juce::File& file, const MetadataCache::Files& files)
 {
     std::string text;
     for (const auto& [path, known] : files)
@@ -186,24 +186,24 @@ void writeCache (const juce::File& file, const Memory::Files& files)
 
 } // namespace
 
-void recallCaptures (const juce::File& cache)
+void loadCaptureCache (const juce::File& cache)
 {
     static std::mutex lock;
     static juce::StringArray recalled;
     const std::scoped_lock holder (lock);
     if (recalled.addIfNotAlreadyThere (cache.getFullPathName()))
-        memory().add (readCache (cache));
+        metadataCache().add (readCache (cache));
 }
 
-void rememberCaptures (const juce::File& cache)
+void saveCaptureCache (const juce::File& cache)
 {
-    if (const auto files = memory().takeChanged())
+    if (const auto files = metadataCache().takeChanged())
         writeCache (cache, *files);
 }
 
 std::optional<CaptureMetadata> captureMetadata (const juce::File& file)
 {
-    return isNamedLikeCapture (file) ? memory().get (file, [&] { return readMetadata (file); }) : std::nullopt;
+    return hasCaptureExtension (file) ? metadataCache().get (file, [&] { return readMetadata (file); }) : std::nullopt;
 }
 
 std::string captureHash (const juce::File& file)
@@ -216,7 +216,7 @@ std::string captureHash (const juce::File& file)
     if (bytes.isEmpty())
         return {};
     hash = platform::contentKey (bytes).toStdString();
-    memory().change (file, [&] (auto& known) { known.hash = hash; });
+    metadataCache().change (file, [&] (auto& known) { known.hash = hash; });
     return hash;
 }
 

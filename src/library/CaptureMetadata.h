@@ -27,8 +27,8 @@ std::string captureHash (const juce::File&);
 // The cache is also kept in a file for the next run of the program. That file may be deleted or damaged at any time.
 
 /** Adds the entries of the file to the cache. A file that was already added in this run is ignored. */
-void recallCaptures (const juce::File& cache);
+void loadCaptureCache (const juce::File& cache);
 /** Writes the file if the cache has changed since the last call. */
-void rememberCaptures (const juce::File& cache);
+void saveCaptureCache (const juce::File& cache);
 
 } // namespace wrenamp::device

@@ -222,21 +222,21 @@ void DeviceLibrary::readFolder (const juce::File& folder,
     reader.readAll();
 }
 
-void DeviceLibrary::remember (const juce::String& productCode)
+void DeviceLibrary::saveCache (const juce::String& productCode)
 {
-    rememberCaptures (captureCache (productCode));
+    saveCaptureCache (captureCache (productCode));
 }
 
 juce::Array<Pack> DeviceLibrary::scan (const juce::String& productCode, Slot slot, bool merge)
 {
-    recallCaptures (captureCache (productCode));
+    loadCaptureCache (captureCache (productCode));
 
     juce::Array<Pack> packs;
     packs.ensureStorageAllocated (5000); // growing a large array would move all of it
     const auto factory = platform::factoryFolder (productCode);
     readFolder (factory, true, packs, {}, 0, platform::loadFactorySet (factory, productCode));
     readFolder (devicesFolder (productCode), false, packs, {}, maxFolderDepth);
-    remember (productCode);
+    saveCache (productCode);
 
     if (merge)
         mergeDuplicates (packs);

@@ -260,7 +260,7 @@ public:
     static juce::Array<Pack> scan (const juce::String& productCode, Slot slot, bool merge);
 
     /** Saves the cached metadata and hashes of captures for the next run of the program. */
-    static void remember (const juce::String& productCode);
+    static void saveCache (const juce::String& productCode);
 
     /** Appends the devices in a folder and in up to `depth` levels of sub-folders to `found`. `folders` is the path of
         the folder below the Devices folder. If `allowed` is given, other files and folders directly in the folder are

@@ -41,7 +41,7 @@ juce::StringArray commonWords (const juce::StringArray& names)
     return common;
 }
 
-bool tellMembersApart (const juce::StringArray& aliases)
+bool areUnique (const juce::StringArray& aliases)
 {
     std::set<juce::String> seen;
     return std::ranges::all_of (
@@ -72,7 +72,7 @@ Group makeGroup (const juce::Array<Pack>& packs, juce::Array<int> members)
     const auto familyId = platform::textOf (packs.getReference (members[0]).familyId);
     group.label = ! common.isEmpty() ? common.joinIntoString (" ") : familyId.isNotEmpty() ? familyId : names[0];
 
-    if (tellMembersApart (aliases))
+    if (areUnique (aliases))
         group.memberLabels = aliases;
     else
         for (const auto& name : names)

@@ -1,6 +1,6 @@
 #include "library/PackFiles.h"
 
-#include "library/FileMemory.h"
+#include "library/FileCache.h"
 #include "library/LoadModelFile.h"
 #include "library/RigManifest.h"
 #include "platform/ContentHash.h"
@@ -29,14 +29,14 @@ bool isRigPack (const juce::File& file)
     return isArchivedPack (file) || platform::isRegularFile (file.getChildFile (manifestName));
 }
 
-bool isNamedLikeCapture (const juce::File& file)
+bool hasCaptureExtension (const juce::File& file)
 {
     return file.hasFileExtension ("nam") || file.hasFileExtension ("vodo");
 }
 
 bool isLooseCapture (const juce::File& file)
 {
-    return isNamedLikeCapture (file) && platform::isRegularFile (file);
+    return hasCaptureExtension (file) && platform::isRegularFile (file);
 }
 
 DeviceLibrary::Pack packAt (const juce::File& file)
@@ -50,7 +50,7 @@ DeviceLibrary::Pack packAt (const juce::File& file)
 
 Manifest readManifest (const DeviceLibrary::Pack& pack)
 {
-    static FileMemory<Manifest> memory;
+    static FileCache<Manifest> cache;
     const auto read = [&]
     {
         const auto bytes = loadModelFile (pack, manifestName);
@@ -61,7 +61,7 @@ Manifest readManifest (const DeviceLibrary::Pack& pack)
         manifest.hash = platform::contentKey (bytes).toStdString();
         return manifest;
     };
-    return memory.get (pack.zipped ? pack.file : pack.file.getChildFile (manifestName), read).value_or (Manifest());
+    return cache.get (pack.zipped ? pack.file : pack.file.getChildFile (manifestName), read).value_or (Manifest());
 }
 
 } // namespace wrenamp::device

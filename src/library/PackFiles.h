@@ -9,7 +9,7 @@ namespace wrenamp::device
 bool isRigPack (const juce::File&);
 
 /** Returns whether the file name ends in .nam or .vodo. The file need not exist. */
-bool isNamedLikeCapture (const juce::File&);
+bool hasCaptureExtension (const juce::File&);
 
 /** Returns whether this is an existing file with such a name. */
 bool isLooseCapture (const juce::File&);

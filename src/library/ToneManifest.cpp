@@ -346,7 +346,7 @@ void checkLinks (const Links& links)
 
 /** Compares sections with the frequency controls that set them. References to skipped controls are cleared, and
     frequency controls without a section are removed. */
-void settleFrequencies (std::vector<ToneControl>& controls)
+void linkFrequencyControls (std::vector<ToneControl>& controls)
 {
     std::set<std::string> followed;
     for (auto& control : controls)
@@ -409,7 +409,7 @@ std::vector<ToneControl> readToneControls (const Json& device)
             readToneControl (element, links, controls);
 
     checkLinks (links);
-    settleFrequencies (controls);
+    linkFrequencyControls (controls);
     return controls;
 }
 

@@ -142,7 +142,7 @@ TEST_F (Devices, AreKnownFromAnEarlierRun)
     write ("Kept", 2020);
     EXPECT_EQ (names(), "Kept");
     const auto identity = scan()[0].identity();
-    DeviceLibrary::remember (product);
+    DeviceLibrary::saveCache (product);
     juce::MemoryBlock remembered;
     ASSERT_TRUE (home.folder.getChildFile (".cache/WrenAmp/captures").loadFileAsData (remembered));
     const std::string cache (static_cast<const char*> (remembered.getData()), remembered.getSize());
@@ -155,7 +155,7 @@ TEST_F (Devices, AreKnownFromAnEarlierRun)
     {
         const auto file = makeFile (home.folder, juce::Uuid().toString());
         file.replaceWithData (bytes.data(), bytes.size());
-        recallCaptures (file);
+        loadCaptureCache (file);
     };
     recall (cache);
     EXPECT_EQ (names(), "Kept");

@@ -164,7 +164,7 @@ void CapturedBlockPanel::mouseDown (const juce::MouseEvent& event)
 void CapturedBlockPanel::tick()
 {
     // The device parameter can't tell: all devices beyond the end of its range share its last value.
-    if (shownSelection != amp.captures.getSelections())
+    if (shownSelection != amp.captures.getSelectionCount())
         rebuildFace();
     showCapturedPositions();
     if (loudness.read (amp.captures.rig))

@@ -83,7 +83,7 @@ void CapturedBlockPanel::rebuildFace()
 {
     auto& captures = amp.captures;
     listing = device::DeviceLibrary::sortedEntries (captures.devices);
-    shownSelection = captures.getSelections();
+    shownSelection = captures.getSelectionCount();
     shownMissingName = captures.missingDeviceId;
 
     const auto* const channels = findChannelEntry (listing, currentDeviceIndex());

@@ -14,7 +14,7 @@ namespace wrenamp::device
 /** A thread-safe cache of values that were read from files. A value is valid until the file's size or modification time
     changes. */
 template <typename Value>
-class FileMemory
+class FileCache
 {
 public:
     /** Returns the cached value, or calls `read` and caches the result. Returns nothing when there is no such file. */
