@@ -18,7 +18,7 @@ int main (int argc, char** argv)
         FcInit();
     }
 #endif
-    wrenamp::platform::settleLanguage();
+    wrenamp::platform::setUpLocale();
     // Tests must not depend on the Factory folder of the build tree.
     wrenamp::platform::useFactoryFolder (juce::File ("/none/Factory"));
     testing::InitGoogleTest (&argc, argv);
@@ -30,5 +30,5 @@ int main (int argc, char** argv)
 
     // Animations that are still running would outlive the connection to the X11 display.
     juce::Desktop::getInstance().getAnimator().cancelAllAnimations (false);
-    return wrenamp::platform::endQuickly (result);
+    return wrenamp::platform::exitWithoutCleanup (result);
 }

@@ -16,8 +16,9 @@ int main (int argc, char** argv)
         return 0;
     }
 
-    wrenamp::platform::settleLanguage();
+    wrenamp::platform::setUpLocale();
     wrenamp::editorHooks().addInputs = [] (auto& menu) { std::ignore = wrenamp::standaloneInputs::addToMenu (menu); };
     juce::JUCEApplicationBase::createInstance = [] { return wrenamp::createStandaloneApp().release(); };
-    return wrenamp::platform::endQuickly (juce::JUCEApplicationBase::main (argc, const_cast<const char**> (argv)));
+    return wrenamp::platform::exitWithoutCleanup (
+        juce::JUCEApplicationBase::main (argc, const_cast<const char**> (argv)));
 }

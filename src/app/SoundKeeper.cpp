@@ -36,7 +36,7 @@ void SoundKeeper::disownDefaults (const AmpProcessor& amp)
         isSoundReady = true;
         holder.savePluginState();
     }
-    settings.disown();
+    settings.treatChangesAsDefaults();
 }
 
 void SoundKeeper::audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails& details)

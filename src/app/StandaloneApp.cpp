@@ -142,7 +142,7 @@ private:
     void paintOverChildren (juce::Graphics&) override { wasSeen = true; }
 
     SoundKeeper& keeper;
-    ShowingTimer input { *this, 30, [] { platform::handleWaitingInput(); } };
+    ShowingTimer input { *this, 30, [] { platform::handlePendingX11Events(); } };
 };
 
 class StandaloneApp final : public juce::JUCEApplication, private juce::Timer
@@ -176,10 +176,10 @@ public:
 
         const auto ownFile = folder.getChildFile ("standalone.settings");
         settingsLock = std::make_unique<juce::InterProcessLock> (
-            platform::ownLockName ("mossgate.standalone." + juce::String (ownFile.getFullPathName().hashCode64())));
+            platform::perUserLockName ("mossgate.standalone." + juce::String (ownFile.getFullPathName().hashCode64())));
         settingsFile = std::make_unique<platform::SafePropertiesFile> (ownFile, settingsLock.get());
         if (const auto setup = settingsFile->getValue (soundKey); setup.isNotEmpty() && ! isSound (setup))
-            settingsFile->setAsideAndRemove (soundKey);
+            settingsFile->removeDamagedValue (soundKey);
         keeper.emplace (*settingsFile);
 
         if (juce::Desktop::getInstance().getDisplays().displays.isEmpty())
@@ -198,7 +198,7 @@ public:
             return;
         }
 
-        platform::endWithDisplay (
+        platform::exitWhenDisplayIsLost (
             []
             {
                 if (auto* app = dynamic_cast<StandaloneApp*> (getInstance()))
@@ -215,7 +215,7 @@ public:
     void shutdown() override
     {
         // A sound server that hangs would block this function for ever. The sound has already been saved.
-        platform::endWithin (std::chrono::seconds (3), getApplicationReturnValue());
+        platform::forceExitAfter (std::chrono::seconds (3), getApplicationReturnValue());
 
         fadeOut();
         sound.reset();
@@ -317,7 +317,7 @@ private:
 
     static void tellOfDamagedFiles()
     {
-        const auto copies = platform::takeNewCopies();
+        const auto copies = platform::takeNewBackups();
         if (copies.isEmpty())
             return;
 

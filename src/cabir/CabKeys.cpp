@@ -230,7 +230,7 @@ private:
  * Generates random break-up modes for the cones. Saved designs sound the same only while the random numbers are used in
  * the same order. C++ does not define the order within an expression, so each roll has a statement of its own.
  */
-void drawModes (const Keys& keys, Cab& cab)
+void generateModes (const Keys& keys, Cab& cab)
 {
     Dice dice (static_cast<std::uint32_t> (static_cast<std::int64_t> (readNumber (keys, "seed", 1.0))));
 
@@ -376,24 +376,24 @@ Cab readCabKeys (const Keys& keys)
     readHorn (keys, cab);
     readMicrophone (keys, cab);
     cab.roomAbsorptionHigh = readNumber (keys, "room_absorption_high", cab.roomAbsorption);
-    drawModes (keys, cab);
+    generateModes (keys, cab);
     return cab;
 }
 
 Cab cabFromSections (const Sections& sections, std::string_view box, const Shot& shot)
 {
     auto keys = resolveInherit (sections, std::string (box) + " cap");
-    const auto lay = [&] (const std::string& name) { layOver (keys, resolveInherit (sections, name)); };
+    const auto mergeSection = [&] (const std::string& name) { mergeKeys (keys, resolveInherit (sections, name)); };
 
     if (! shot.speaker.empty())
-        lay ("speaker-" + shot.speaker);
+        mergeSection ("speaker-" + shot.speaker);
     if (! shot.cone.empty())
-        lay ("speaker-" + (shot.speaker.empty() ? std::string (valueOf (keys, "speaker_name")) : shot.speaker) + '-'
-             + shot.cone);
+        mergeSection ("speaker-" + (shot.speaker.empty() ? std::string (valueOf (keys, "speaker_name")) : shot.speaker)
+                      + '-' + shot.cone);
     if (! shot.room.empty())
-        lay ("room-" + shot.room);
+        mergeSection ("room-" + shot.room);
     if (! shot.model.empty())
-        lay ("mic-" + shot.model);
+        mergeSection ("mic-" + shot.model);
 
     auto cab = readCabKeys (keys);
     cab.micOffsetX = shot.x;

@@ -39,7 +39,7 @@ bool isOption (const Section& section)
 
 } // namespace
 
-void layOver (Keys& keys, const Keys& upper)
+void mergeKeys (Keys& keys, const Keys& upper)
 {
     for (const auto& [key, value] : upper)
         keys.insert_or_assign (key, value);
@@ -80,7 +80,7 @@ Sections parseTable (std::string_view text, const std::vector<std::string>& swit
         keys.erase ("label");
         for (auto& section : sections)
             if (section.name == trimmed (target, " "))
-                layOver (section.keys, keys);
+                mergeKeys (section.keys, keys);
     }
     return sections;
 }
@@ -99,8 +99,8 @@ Keys resolveInherit (const Sections& sections, std::string_view name, int depth)
         auto parents = inherit == section.keys.end() ? std::string_view() : std::string_view (inherit->second);
         while (depth <= deepestWithParents && ! parents.empty())
             if (const auto parent = trimmed (takeUntil (parents, ','), " "); ! parent.empty())
-                layOver (result, resolveInherit (sections, parent, depth + 1));
-        layOver (result, section.keys);
+                mergeKeys (result, resolveInherit (sections, parent, depth + 1));
+        mergeKeys (result, section.keys);
     }
     return result;
 }

@@ -27,7 +27,7 @@ using Sections = std::vector<Section>;
 Sections parseTable (std::string_view text, const std::vector<std::string>& switchedOff = {});
 
 /** Copies all entries of `upper` into the keys. They replace entries with the same key. */
-void layOver (Keys&, const Keys& upper);
+void mergeKeys (Keys&, const Keys& upper);
 
 /** Returns the merged keys of all sections with this name. They replace the keys that the sections inherit. */
 Keys resolveInherit (const Sections&, std::string_view name, int depth = 0);

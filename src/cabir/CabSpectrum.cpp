@@ -226,7 +226,7 @@ void CabSpectrum::placeRoom()
 
     for (const auto side : { -3.0, 3.0 })
         for (const auto& from : { Vector { side, 0.0, 0.0 }, Vector { 0.0, side, 0.0 }, Vector { 0.0, 0.0, side } })
-            allAround.emplace_back (mic, from);
+            diffuseDirections.emplace_back (mic, from);
 }
 
 Complex CabSpectrum::pickup (const PointSource& source, const Frequency& frequency) const
@@ -368,8 +368,8 @@ Complex CabSpectrum::hornSound (const Frequency& frequency) const
 Complex CabSpectrum::diffuseRoom (const Frequency& frequency, double sourcePower, double coneSize) const
 {
     double sensitivity = 0.0;
-    for (const auto& direction : allAround)
-        sensitivity += std::norm (heard (frequency.mic, direction)) / static_cast<double> (allAround.size());
+    for (const auto& direction : diffuseDirections)
+        sensitivity += std::norm (heard (frequency.mic, direction)) / static_cast<double> (diffuseDirections.size());
 
     const auto efficiency =
         coneSize < 0.05 ? 1.0 : std::sqrt (2.0 * (1.0 - besselJ1 (2.0 * coneSize) / coneSize)) / coneSize;
@@ -476,7 +476,7 @@ Complex CabSpectrum::renderBin (std::size_t bin) const
                   * magnitude (highPass2 (hz / cab.boxTail.lowHz, butterworthQ)
                                * lowPass2 (hz / cab.boxTail.highHz, butterworthQ));
 
-    if (! allAround.empty())
+    if (! diffuseDirections.empty())
         output += diffuseRoom (frequency, sourcePower, coneSize);
     return output * microphoneFilter (frequency);
 }

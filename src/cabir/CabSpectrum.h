@@ -89,7 +89,7 @@ private:
 
     std::vector<std::vector<ImageSource>> frontImages, rearImages; // one list per driver
     std::vector<Complex> lowTail, highTail;                        // reverberation with the low and high absorption
-    std::vector<Direction> allAround;                              // for the microphone's response to diffuse sound
+    std::vector<Direction> diffuseDirections;                      // for the microphone's response to diffuse sound
 };
 
 } // namespace cabir::synth

@@ -20,7 +20,7 @@ constexpr auto maxIrBytes = static_cast<juce::int64> (UserIrStore::maxBytes);
 /** Copies a file unless it is too large to be played, such as a song that was dropped by mistake. */
 bool copyIr (const platform::FileCopy& copy)
 {
-    return copy.source.getSize() <= maxIrBytes && platform::copyWhole (copy);
+    return copy.source.getSize() <= maxIrBytes && platform::copyAtomically (copy);
 }
 
 /** Returns an unused folder for an import. The name has no leading dots, because the library skips hidden folders. */
@@ -60,7 +60,7 @@ std::vector<ArchivedIr> listArchivedIrs (const juce::ZipFile& archive)
 
         auto path = juce::StringArray::fromTokens (name.replaceCharacter ('\\', '/'), "/", {});
         path.trim();
-        if (path.size() <= platform::mostLevels
+        if (path.size() <= platform::maxFolderLevels
             && std::none_of (path.begin(),
                              path.end(),
                              [] (const auto& part) { return part.isEmpty() || part.startsWithChar ('.'); }))
@@ -70,7 +70,7 @@ std::vector<ArchivedIr> listArchivedIrs (const juce::ZipFile& archive)
 }
 
 /** Detects zip bombs. Audio data hardly compresses, so a real collection never unpacks to 20 times its size. */
-bool fillsTheDisk (const juce::File& source, const juce::ZipFile& archive, const std::vector<ArchivedIr>& irs)
+bool isZipBomb (const juce::File& source, const juce::ZipFile& archive, const std::vector<ArchivedIr>& irs)
 {
     constexpr juce::int64 smallestPlace = 4096; // bytes that the smallest file takes on the disk
     juce::int64 needed = 0;
@@ -92,7 +92,7 @@ int importIrArchive (const juce::File& source, const juce::File& destination)
 {
     const auto archive = platform::openArchive (source);
     const auto irs = archive != nullptr ? listArchivedIrs (*archive) : std::vector<ArchivedIr>();
-    if (irs.empty() || fillsTheDisk (source, *archive, irs))
+    if (irs.empty() || isZipBomb (source, *archive, irs))
         return 0;
 
     const auto root = commonRoot (irs);
@@ -114,7 +114,7 @@ int importIrArchive (const juce::File& source, const juce::File& destination)
 
         const auto& name = path[path.size() - 1];
         auto& lastNumber = lastNumbers[platform::childNamed (folder, name).getFullPathName()];
-        if (platform::writeWhole (*stream, size, platform::uniqueChildFile (folder, name, lastNumber)))
+        if (platform::writeAtomically (*stream, size, platform::uniqueChildFile (folder, name, lastNumber)))
             ++count;
     }
     return settle (target, count);

@@ -57,7 +57,7 @@ IrLibrary::Node IrLibrary::read (const juce::File& folder,
 
         if (child.isDirectory())
         {
-            if (const auto inner = level < platform::mostLevels ? scan.open (child) : std::nullopt)
+            if (const auto inner = level < platform::maxFolderLevels ? scan.open (child) : std::nullopt)
                 node.children.push_back (read (child, *inner, scan, level + 1));
         }
         else if (isIrFile (child))

@@ -203,7 +203,7 @@ private:
             std::string name;
             if (skip ("\""))
             {
-                name = parseLineString();
+                name = parseSingleLineString();
             }
             else
             {
@@ -341,9 +341,9 @@ private:
         if (atEnd() || atLineEnd() || first == ']' || first == '}')
             fail (ErrorKind::missingValue);
         if (skip ("\"\"\""))
-            return parseLinesString();
+            return parseMultilineString();
         if (skip ("\""))
-            return parseLineString();
+            return parseSingleLineString();
         if (skip ("["))
             return parseArray (keyParts);
         if (skip ("{"))
@@ -353,7 +353,7 @@ private:
         fail (ErrorKind::invalidValue);
     }
 
-    std::string parseLineString()
+    std::string parseSingleLineString()
     {
         const auto start = at;
         std::string result;
@@ -366,7 +366,7 @@ private:
         return result;
     }
 
-    std::string parseLinesString()
+    std::string parseMultilineString()
     {
         const auto start = at;
         std::string result;
@@ -391,7 +391,7 @@ private:
 
             if (skipLineBreak())
                 result += '\n';
-            else if (peek() != '\\' || ! skipJoinedLines())
+            else if (peek() != '\\' || ! skipLineContinuation())
                 appendCharacter (result, start);
             checkStringLength (result, start);
         }
@@ -400,7 +400,7 @@ private:
     bool skipLineBreak() { return skip ("\r\n") || skip ("\n"); }
 
     /** Skips a backslash at the end of a line, and all white space up to the next text. Returns false for an escape. */
-    bool skipJoinedLines()
+    bool skipLineContinuation()
     {
         const auto next = text.find_first_not_of (" \t", at + 1);
         if (next != std::string_view::npos && text[next] != '\n' && text[next] != '\r')

@@ -56,7 +56,7 @@ std::string writtenKey (std::string_view key)
 }
 
 /** Returns a multi-line string, in which line breaks are not escaped. */
-std::string quotedLines (std::string_view text)
+std::string multilineString (std::string_view text)
 {
     std::string result = "\"\"\"\n";
     for (std::size_t i = 0; i < text.size(); ++i)
@@ -159,16 +159,16 @@ private:
         writeTable (table, path, depth);
     }
 
-    void writeValue (const Value& value, int depth, bool mayTakeLines)
+    void writeValue (const Value& value, int depth, bool isMultilineAllowed)
     {
-        std::visit ([&] (const auto& content) { writeContent (content, depth, mayTakeLines); }, value.content);
+        std::visit ([&] (const auto& content) { writeContent (content, depth, isMultilineAllowed); }, value.content);
     }
 
-    void writeContent (const std::string& content, int, bool mayTakeLines)
+    void writeContent (const std::string& content, int, bool isMultilineAllowed)
     {
         require (content.size() <= maxStringBytes && findInvalidUtf8 (content) == std::string_view::npos);
         const auto hasLines = content.find ('\n') != std::string::npos;
-        text += mayTakeLines && hasLines ? quotedLines (content) : inQuotes (content);
+        text += isMultilineAllowed && hasLines ? multilineString (content) : inQuotes (content);
     }
 
     void writeContent (std::int64_t content, int, bool) { text += std::to_string (content); }
@@ -215,18 +215,18 @@ private:
         text += " }";
     }
 
-    void writeContent (const Tables& content, int depth, bool mayTakeLines)
+    void writeContent (const Tables& content, int depth, bool isMultilineAllowed)
     {
         require (! content.empty() && content.size() <= maxItems);
-        text += mayTakeLines ? "[\n" : "[";
+        text += isMultilineAllowed ? "[\n" : "[";
         for (const auto& table : content)
         {
-            if (mayTakeLines)
+            if (isMultilineAllowed)
                 text += "    ";
             else if (&table != &content.front())
                 text += ", ";
             writeContent (table, depth, false);
-            if (mayTakeLines)
+            if (isMultilineAllowed)
                 text += ",\n";
         }
         text += ']';

@@ -121,7 +121,7 @@ struct AmpProcessor::Engine
     {
     }
 
-    platform::PatientPool capturePool; // destroyed after the captures, which tell their jobs to stop
+    platform::SingleThreadPool capturePool; // destroyed after the captures, which tell their jobs to stop
     core::CapturedBlock captures;
     SignalChain chain;
     analysis::Tuner tuner;

@@ -107,7 +107,7 @@ private:
     int restoreEpoch = 0;                // counts the loaded states, to discard renders for earlier ones
     cabir::synth::PairRenderer renderer; // only for the pool thread
     platform::PoolWork choices, renders;
-    platform::PatientPool pool;
+    platform::SingleThreadPool pool;
 };
 
 } // namespace wrenamp

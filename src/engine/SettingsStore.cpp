@@ -26,8 +26,8 @@ juce::CriticalSection& processLock()
 
 juce::String lockNameOf (const juce::File& file)
 {
-    return wrenamp::platform::ownLockName ("mossgate.settings."
-                                           + juce::String::toHexString (file.getFullPathName().hashCode64()));
+    return wrenamp::platform::perUserLockName ("mossgate.settings."
+                                               + juce::String::toHexString (file.getFullPathName().hashCode64()));
 }
 
 juce::DynamicObject::Ptr parse (const juce::String& text)
@@ -87,7 +87,7 @@ juce::DynamicObject::Ptr load (const juce::File& file)
     if (auto settings = parse (*text))
         return settings;
 
-    wrenamp::platform::setAside (file);
+    wrenamp::platform::backUpDamagedFile (file);
     auto settings = salvage (*text);
     save (file, *settings);
     return settings;

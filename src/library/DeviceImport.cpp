@@ -62,12 +62,12 @@ std::optional<juce::File> copyDevice (const juce::File& source, const juce::File
     const auto files = source.isDirectory() ? platform::planFolderCopy (source, copy, isWanted)
                                             : std::vector<platform::FileCopy> { { source, copy } };
     // Copy all files first and flush them afterwards, which is much faster than flushing each file after its copy.
-    if (! std::all_of (files.begin(), files.end(), platform::copyWhole)
+    if (! std::all_of (files.begin(), files.end(), platform::copyAtomically)
         || ! std::all_of (files.begin(), files.end(), [] (const auto& file) { return platform::flush (file.target); }))
         return std::nullopt;
 
     const auto target = platform::uniqueChildFile (devices, source.getFileName());
-    return platform::moveWhole (copy, target) ? std::optional (target) : std::nullopt;
+    return platform::moveAcrossDisks (copy, target) ? std::optional (target) : std::nullopt;
 }
 
 /** Returns the place of the device in the library, or nothing when the copy failed. */

@@ -35,7 +35,7 @@ struct CopyPlan
 
     void add (const juce::File& folder, const juce::File& target, int level = 0)
     {
-        if (level > mostLevels || ! seen.insert (realPathOf (folder)).second)
+        if (level > maxFolderLevels || ! seen.insert (realPathOf (folder)).second)
             return;
 
         for (const auto& child : childrenOf (folder))
@@ -155,10 +155,10 @@ std::vector<FileCopy> planFolderCopy (const juce::File& folder,
     return std::move (plan.files);
 }
 
-bool copyWhole (const FileCopy& copy)
+bool copyAtomically (const FileCopy& copy)
 {
     juce::FileInputStream source (copy.source);
-    return source.openedOk() && writeWhole (source, source.getTotalLength(), copy.target);
+    return source.openedOk() && writeAtomically (source, source.getTotalLength(), copy.target);
 }
 
 bool flush (const juce::File& file)

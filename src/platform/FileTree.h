@@ -16,7 +16,7 @@ namespace wrenamp::platform
 
 /** Maximum nesting depth of folders. Access becomes slower with each level: a malicious archive of a few kilobytes
     could create a tree that takes a minute to scan. */
-inline constexpr int mostLevels = 32;
+inline constexpr int maxFolderLevels = 32;
 
 /** Returns false for folders and for special files, such as a named pipe that would block the reader. */
 bool isRegularFile (const juce::File&);
@@ -72,7 +72,7 @@ std::vector<FileCopy> planFolderCopy (const juce::File& folder,
                                       const std::function<bool (const juce::File&)>& wanted);
 
 /** Copies a file and creates its folder if necessary. `target` exists only when the copy is complete. */
-[[nodiscard]] bool copyWhole (const FileCopy&);
+[[nodiscard]] bool copyAtomically (const FileCopy&);
 
 /** Writes the file's cached data to the disk, so that it survives a power failure. */
 [[nodiscard]] bool flush (const juce::File&);

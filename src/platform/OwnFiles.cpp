@@ -14,8 +14,8 @@ namespace wrenamp::platform
 namespace
 {
 
-std::mutex copiesMutex;
-juce::Array<juce::File> newCopies;
+std::mutex backupsMutex;
+juce::Array<juce::File> newBackups;
 
 std::string_view viewOf (const juce::String& text)
 {
@@ -130,10 +130,10 @@ bool replaceText (const juce::File& file, const juce::String& text)
 {
     const auto bytes = viewOf (text);
     juce::MemoryInputStream stream (bytes.data(), bytes.size(), false);
-    return writeWhole (stream, static_cast<juce::int64> (bytes.size()), file, true);
+    return writeAtomically (stream, static_cast<juce::int64> (bytes.size()), file, true);
 }
 
-void setAside (const juce::File& file)
+void backUpDamagedFile (const juce::File& file)
 {
     const auto folder = file.getParentDirectory();
     const auto canBeCopied = readBytes (file).has_value();
@@ -147,17 +147,17 @@ void setAside (const juce::File& file)
 
     // On a full disk, the copy may fail or be incomplete.
     const auto isCopied = canBeCopied && file.copyFileTo (copy) && copy.getSize() == file.getSize();
-    if (isCopied || moveWhole (file, copy))
+    if (isCopied || moveAcrossDisks (file, copy))
     {
-        const std::lock_guard lock { copiesMutex };
-        newCopies.add (copy);
+        const std::lock_guard lock { backupsMutex };
+        newBackups.add (copy);
     }
 }
 
-juce::Array<juce::File> takeNewCopies()
+juce::Array<juce::File> takeNewBackups()
 {
-    const std::lock_guard lock { copiesMutex };
-    return std::exchange (newCopies, {});
+    const std::lock_guard lock { backupsMutex };
+    return std::exchange (newBackups, {});
 }
 
 SafePropertiesFile::SafePropertiesFile (const juce::File& ownFile, juce::InterProcessLock* lockOfFile)
@@ -182,8 +182,8 @@ void SafePropertiesFile::reload()
     auto content = readValues (file);
     if (content == nullptr)
     {
-        const auto damaged = readBytes (file).value_or (""); // before setAside(), which may rename the file
-        setAside (file);
+        const auto damaged = readBytes (file).value_or (""); // before backUpDamagedFile(), which may rename the file
+        backUpDamagedFile (file);
         content = salvage (damaged);
         propertyChanged(); // save the remaining values soon
     }
@@ -198,11 +198,11 @@ void SafePropertiesFile::reload()
                               ? inner->toString (juce::XmlElement::TextFormat().singleLine().withoutHeader())
                               : value->getStringAttribute (valueKey);
         if (! isXmlHarmless (viewOf (text)))
-            setAsideAndRemove (value->getStringAttribute (nameKey));
+            removeDamagedValue (value->getStringAttribute (nameKey));
         else if (const auto name = value->getStringAttribute (nameKey); name.isNotEmpty())
             getAllProperties().set (name, text);
     }
-    disown();
+    treatChangesAsDefaults();
 }
 
 bool SafePropertiesFile::needsToBeSaved() const
@@ -229,20 +229,20 @@ bool SafePropertiesFile::save (int lockTimeoutMs)
     if (! changed)
         return true;
 
-    const auto isOurTurn = processLock == nullptr || processLock->enter (lockTimeoutMs);
+    const auto hasLock = processLock == nullptr || processLock->enter (lockTimeoutMs);
     // After a timeout, write without the lock: the other instance hangs, and this may be the last chance to save.
-    if (isOurTurn || lockTimeoutMs > 0)
+    if (hasLock || lockTimeoutMs > 0)
     {
         const auto began = juce::Time::getMillisecondCounterHiRes();
         changed = ! write();
         const auto msToWrite = juce::roundToInt (juce::Time::getMillisecondCounterHiRes() - began);
         msBetweenSaves = std::clamp (50 * msToWrite, 3000, 10000); // save less often if it blocks the window for long
     }
-    if (isOurTurn && processLock != nullptr)
+    if (hasLock && processLock != nullptr)
         processLock->exit();
 
     if (changed)
-        startTimer (isOurTurn ? 30000 : 1000); // try again: later on a full disk, soon when the lock was taken
+        startTimer (hasLock ? 30000 : 1000); // try again: later on a full disk, soon when the lock was taken
     return ! changed;
 }
 
@@ -279,7 +279,7 @@ bool SafePropertiesFile::write()
     return true;
 }
 
-void SafePropertiesFile::disown()
+void SafePropertiesFile::treatChangesAsDefaults()
 {
     const juce::ScopedLock hold (getLock());
     known = getAllProperties();
@@ -305,9 +305,9 @@ void SafePropertiesFile::timerCallback()
     save (0);
 }
 
-void SafePropertiesFile::setAsideAndRemove (const juce::String& key)
+void SafePropertiesFile::removeDamagedValue (const juce::String& key)
 {
-    setAside (file);
+    backUpDamagedFile (file);
     removeValue (key);
     propertyChanged(); // removeValue() does not call it if reload() found the damage before it added the value
 }

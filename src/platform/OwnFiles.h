@@ -23,10 +23,11 @@ std::optional<juce::String> readText (const juce::File& file);
 
 /** Makes a copy of a damaged file in the same folder, before the program replaces the file. If the copy fails, the file
     itself is renamed. */
-void setAside (const juce::File& file);
+void backUpDamagedFile (const juce::File& file);
 
-/** Returns the copies that setAside() has made since the last call, so that the user can be told. Thread-safe. */
-juce::Array<juce::File> takeNewCopies();
+/** Returns the copies that backUpDamagedFile() has made since the last call, so that the user can be told. Thread-safe.
+ */
+juce::Array<juce::File> takeNewBackups();
 
 /** A settings file that several instances of the program can use at the same time. If it is damaged, all values that
     can still be read are kept. Changes are saved automatically after a few seconds and by the destructor. */
@@ -49,10 +50,10 @@ public:
 
     /** Marks all changes so far as made by the program and not by the user. Values that another instance has saved take
         precedence over them. */
-    void disown();
+    void treatChangesAsDefaults();
 
-    /** Removes a damaged value, after making a copy of the file with setAside(). */
-    void setAsideAndRemove (const juce::String& key);
+    /** Removes a damaged value, after making a copy of the file with backUpDamagedFile(). */
+    void removeDamagedValue (const juce::String& key);
 
 private:
     void propertyChanged() override;

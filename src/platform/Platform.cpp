@@ -47,8 +47,8 @@ juce::File ampsFolder (juce::File::SpecialLocationType location, const juce::Str
         .getChildFile ("Amps/" + editionName);
 }
 
-/** The environment before settleLanguage(), for the programs that we start. */
-std::vector<std::string> accountsEnvironment;
+/** The environment before setUpLocale(), for the programs that we start. */
+std::vector<std::string> originalEnvironment;
 
 /** Starts a program without a shell, in a session of its own. Returns false when it cannot be started. Uses no fork(),
     which copies the page tables of our process and would interrupt the sound. */
@@ -71,7 +71,7 @@ bool startDetached (const char* program, const juce::String& argument)
 
     char* const arguments[] { const_cast<char*> (program), const_cast<char*> (argument.toRawUTF8()), nullptr };
     std::vector<char*> environment;
-    for (auto& variable : accountsEnvironment)
+    for (auto& variable : originalEnvironment)
         environment.push_back (variable.data());
     environment.push_back (nullptr);
 
@@ -136,7 +136,7 @@ juce::File cacheFolder (const juce::String& editionName)
     return caches.getChildFile (editionName);
 }
 
-juce::String ownLockName (const juce::String& name)
+juce::String perUserLockName (const juce::String& name)
 {
     // JUCE puts lock files into a folder that all accounts share, unless the name is a path. The runtime folder belongs
     // to one user. Check the owner, because "su" keeps the variable of the previous user.
@@ -170,7 +170,7 @@ std::optional<FileStamp> stampOf (const juce::File& file)
                        std::int64_t { time.tv_sec } * 1'000'000'000 + time.tv_nsec };
 }
 
-bool writeWhole (juce::InputStream& source, juce::int64 length, const juce::File& target, bool survivesPowerCut)
+bool writeAtomically (juce::InputStream& source, juce::int64 length, const juce::File& target, bool survivesPowerCut)
 {
     const Unfinished unfinished (target.getParentDirectory(), Unfinished::Kind::File);
     if (! unfinished.isOpen())
@@ -191,7 +191,7 @@ bool writeWhole (juce::InputStream& source, juce::int64 length, const juce::File
            && std::rename (file.getFullPathName().toRawUTF8(), target.getFullPathName().toRawUTF8()) == 0;
 }
 
-bool moveWhole (const juce::File& file, const juce::File& target)
+bool moveAcrossDisks (const juce::File& file, const juce::File& target)
 {
     if (std::rename (file.getFullPathName().toRawUTF8(), target.getFullPathName().toRawUTF8()) == 0)
         return true;
@@ -238,7 +238,7 @@ bool moveToTrash (const juce::File& file)
                                 "\n"))
         return false;
 
-    if (moveWhole (file, place))
+    if (moveAcrossDisks (file, place))
         return true;
     note.deleteFile();
     return false;
@@ -273,12 +273,12 @@ juce::String systemLanguage()
 #endif
 }
 
-void settleLanguage()
+void setUpLocale()
 {
     auto** end = environ;
     while (*end != nullptr)
         ++end;
-    accountsEnvironment.assign (environ, end);
+    originalEnvironment.assign (environ, end);
 
     // Fontconfig still needs the user's language: Chinese and Japanese draw some characters differently.
     const auto valueOf = [] (const char* name) { return juce::SystemStats::getEnvironmentVariable (name, {}); };
@@ -299,7 +299,7 @@ void settleLanguage()
         std::setlocale (LC_ALL, "C.UTF-8"); // the user's locale is not installed
 }
 
-void playInRealTime() noexcept
+void requestRealTimePriority() noexcept
 {
 #if ! JUCE_MAC // macOS calls us on its own real-time threads
     int policy = 0;
@@ -322,12 +322,12 @@ void playInRealTime() noexcept
 #endif
 }
 
-bool mayPlayInRealTime() noexcept
+bool hasRealTimePriority() noexcept
 {
     return realTime.load (std::memory_order_relaxed);
 }
 
-void handleWaitingInput()
+void handlePendingX11Events()
 {
 #if JUCE_LINUX
     for (const auto connection : juce::LinuxEventLoopInternal::getRegisteredFds())
@@ -369,7 +369,7 @@ bool quitSignalArrived() noexcept
     return quitSignal.load (std::memory_order_relaxed);
 }
 
-void endWithin (std::chrono::milliseconds time, int exitCode)
+void forceExitAfter (std::chrono::milliseconds time, int exitCode)
 {
     std::thread (
         [time, exitCode]
@@ -380,7 +380,7 @@ void endWithin (std::chrono::milliseconds time, int exitCode)
         .detach();
 }
 
-int endQuickly (int exitCode)
+int exitWithoutCleanup (int exitCode)
 {
 #ifndef WREN_SANITIZED
     std::fflush (nullptr);
@@ -389,7 +389,7 @@ int endQuickly (int exitCode)
     return exitCode;
 }
 
-void endWithDisplay ([[maybe_unused]] void (*saveAll)())
+void exitWhenDisplayIsLost ([[maybe_unused]] void (*saveAll)())
 {
 #if JUCE_LINUX
     static auto lastAct = saveAll;
@@ -399,7 +399,7 @@ void endWithDisplay ([[maybe_unused]] void (*saveAll)())
             setHandler (
                 [] (void*) -> int
                 {
-                    endWithin (std::chrono::seconds (3), EXIT_FAILURE);
+                    forceExitAfter (std::chrono::seconds (3), EXIT_FAILURE);
                     lastAct();
                     std::_Exit (EXIT_FAILURE);
                 });

@@ -21,7 +21,7 @@ juce::Array<juce::File> factoryFolders (const juce::String& editionName);
 juce::File cacheFolder (const juce::String& editionName);
 
 /** Returns the name for a juce::InterProcessLock that other user accounts cannot hold. */
-juce::String ownLockName (const juce::String& name);
+juce::String perUserLockName (const juce::String& name);
 
 /** Returns the file with exactly this name in the folder. juce::File::getChildFile() reads a leading "~" as a home
     folder. */
@@ -42,11 +42,11 @@ std::optional<FileStamp> stampOf (const juce::File&);
 /** Writes `length` bytes to a temporary file and then renames it to `target`, so that `target` is never incomplete.
     With `survivesPowerCut`, the data is flushed to the disk before the rename. */
 [[nodiscard]] bool
-writeWhole (juce::InputStream&, juce::int64 length, const juce::File& target, bool survivesPowerCut = false);
+writeAtomically (juce::InputStream&, juce::int64 length, const juce::File& target, bool survivesPowerCut = false);
 
 /** Moves a file or folder, also to another disk. `target` must not exist. The original is deleted only after the copy
     is complete. */
-[[nodiscard]] bool moveWhole (const juce::File& file, const juce::File& target);
+[[nodiscard]] bool moveAcrossDisks (const juce::File& file, const juce::File& target);
 
 /** Moves a file or folder to the user's trash, which is created if necessary. If that fails, the file stays in
     place. */
@@ -64,16 +64,16 @@ juce::String systemLanguage();
 /** Call first in main(). Sets a locale in which numbers have a decimal point, "I" is the capital of "i" and all letters
     can be typed, whatever the user's language is. Changes the environment variables too, because JUCE sets the locale
     from them again at each key press. Programs that we start get the original environment. */
-void settleLanguage();
+void setUpLocale();
 
 /** Gives the calling audio thread real-time priority, if the user account allows it. */
-void playInRealTime() noexcept;
-/** Returns false when the last call of playInRealTime() failed. Other programs can then cause dropouts. */
-bool mayPlayInRealTime() noexcept;
+void requestRealTimePriority() noexcept;
+/** Returns false when the last call of requestRealTimePriority() failed. Other programs can then cause dropouts. */
+bool hasRealTimePriority() noexcept;
 
 /** Handles waiting X11 events. JUCE may read mouse and key events from the connection while it paints, and then handles
     them only when the next event arrives. Call this regularly while a window is open. */
-void handleWaitingInput();
+void handlePendingX11Events();
 
 /** Makes SIGINT, SIGTERM and SIGHUP set a flag instead of ending the process, so that the program can save and quit. If
     it is still running 5 seconds after the signal, the system ends it. */
@@ -81,16 +81,16 @@ void catchQuitSignals();
 bool quitSignalArrived() noexcept;
 
 /** Returns at once, and ends the process after the given time if it is still running. Unsaved data is then lost. */
-void endWithin (std::chrono::milliseconds, int exitCode);
+void forceExitAfter (std::chrono::milliseconds, int exitCode);
 
 /** Call last in main(), after everything has been saved. Ends the process without destroying static objects, which a
     thread that waits for the network may still use. Returns only in builds with sanitizers, which report leaks at a
     normal exit. */
-int endQuickly (int exitCode);
+int exitWithoutCleanup (int exitCode);
 
 /** Installs a handler for the loss of the X11 connection, for example at log-out: it calls `saveAll` and ends the
     process. By default, Xlib calls exit(), which destroys static objects that other threads still use. Call after JUCE
     has opened the display. */
-void endWithDisplay (void (*saveAll)());
+void exitWhenDisplayIsLost (void (*saveAll)());
 
 } // namespace wrenamp::platform

@@ -9,10 +9,10 @@ namespace wrenamp::platform
 
 /** A pool with one thread. The destructor waits until the running job has ended. juce::ThreadPool would kill the thread
     after a timeout, and its locks would stay locked. */
-struct PatientPool : juce::ThreadPool
+struct SingleThreadPool : juce::ThreadPool
 {
-    PatientPool() : ThreadPool (1) {}
-    ~PatientPool() { removeAllJobs (true, -1); }
+    SingleThreadPool() : ThreadPool (1) {}
+    ~SingleThreadPool() { removeAllJobs (true, -1); }
 };
 
 /** Runs jobs on a thread pool and returns their results on the message thread. Make it a member of the object that

@@ -42,10 +42,10 @@ juce::MemoryBlock fontWith (juce::juce_wchar letter)
     FcPatternAddBool (needed.get(), FC_OUTLINE, FcTrue);
     FcPatternAddBool (needed.get(), FC_COLOR, FcFalse);
 
-    const std::unique_ptr<FcObjectSet, Destroyer<FcObjectSetDestroy>> told (
+    const std::unique_ptr<FcObjectSet, Destroyer<FcObjectSetDestroy>> properties (
         FcObjectSetBuild (FC_FILE, FC_INDEX, FC_FAMILY, FC_LANG, FC_WEIGHT, FC_SLANT, FC_WIDTH, nullptr));
     const std::unique_ptr<FcFontSet, Destroyer<FcFontSetDestroy>> fonts (
-        FcFontList (nullptr, needed.get(), told.get()));
+        FcFontList (nullptr, needed.get(), properties.get()));
     if (fonts == nullptr || fonts->nfont == 0)
         return {};
 

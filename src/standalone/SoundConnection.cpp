@@ -314,7 +314,7 @@ void SoundConnection::audioDeviceIOCallbackWithContext (const float* const*,
 
     heard.store (true, std::memory_order_relaxed);
     if (threadIsNew.exchange (false, std::memory_order_relaxed))
-        platform::playInRealTime();
+        platform::requestRealTimePriority();
 }
 
 } // namespace wrenamp

@@ -97,7 +97,7 @@ private:
     int position = 0;
 };
 
-UpdateChecker::Config limited (UpdateChecker::Config config)
+UpdateChecker::Config withDefaults (UpdateChecker::Config config)
 {
     config.timeoutMs = juce::jlimit (1000, 30000, config.timeoutMs);
     if (! config.requestFactory)
@@ -106,7 +106,7 @@ UpdateChecker::Config limited (UpdateChecker::Config config)
     return config;
 }
 
-juce::String secure (const juce::String& host)
+juce::String httpsAddress (const juce::String& host)
 {
     return "https://" + host;
 }
@@ -120,7 +120,7 @@ bool isServiceProduct (const juce::String& identifier)
 } // namespace
 
 UpdateChecker::UpdateChecker (Config newConfig)
-    : Thread (newConfig.product + " UpdateChecker"), config (limited (std::move (newConfig)))
+    : Thread (newConfig.product + " UpdateChecker"), config (withDefaults (std::move (newConfig)))
 {
     // The user may have installed the saved release since.
     if (auto* store = openStore(); store != nullptr && store->containsKey (config.lastSeenKey) && ! newerReleaseKnown())
@@ -283,14 +283,15 @@ UpdateChecker::Result UpdateChecker::askService()
     else
     {
         const auto several = config.tagPrefix.isNotEmpty();
-        const auto body = fetch (secure (codeHostApi) + "/repos/" + config.repository
+        const auto body = fetch (httpsAddress (codeHostApi) + "/repos/" + config.repository
                                      + (several ? "/releases?per_page=20" : "/releases/latest"),
                                  "application/vnd.github+json\r\nX-GitHub-Api-Version: 2022-11-28",
                                  answer.reached,
                                  complete);
 
-        release = readCodeHostAnswer (body, config.tagPrefix, secure (codeHostPages));
-        fallbackUrl = secure (codeHostPages) + "/" + config.repository + (several ? "/releases" : "/releases/latest");
+        release = readCodeHostAnswer (body, config.tagPrefix, httpsAddress (codeHostPages));
+        fallbackUrl =
+            httpsAddress (codeHostPages) + "/" + config.repository + (several ? "/releases" : "/releases/latest");
     }
 
     if (release)

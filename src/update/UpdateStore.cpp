@@ -24,7 +24,8 @@ const ProductInfo* findInfo (const juce::String& codeName)
 } // namespace
 
 UpdateStore::UpdateStore (const juce::File& settingsFile)
-    : lock (platform::ownLockName ("mossgate.update." + juce::String (settingsFile.getFullPathName().hashCode64()))),
+    : lock (
+        platform::perUserLockName ("mossgate.update." + juce::String (settingsFile.getFullPathName().hashCode64()))),
       file (settingsFile, &lock)
 {
 }

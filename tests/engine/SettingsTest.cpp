@@ -52,7 +52,7 @@ TEST_F (SettingsTest, AFileOfSomethingElseIsReplacedButAnUnreadableOneIsKept)
 
 TEST_F (SettingsTest, ADamagedFileLosesOnlyWhatIsDamaged)
 {
-    platform::takeNewCopies(); // discard those of other tests
+    platform::takeNewBackups(); // discard those of other tests
     const juce::String settings (R"({"tuner_floor_db": -70, "bad": @, "tuner_tuning": "a, {b}"})");
     for (const auto& damage :
          { juce::String::repeatedString ("[", 100000), juce::String ("?"), juce::String ("\"cut\n") })
@@ -63,7 +63,7 @@ TEST_F (SettingsTest, ADamagedFileLosesOnlyWhatIsDamaged)
         EXPECT_EQ (store.getValue ("tuner_tuning", {}).toString(), "a, {b}") << damage.substring (0, 5);
         EXPECT_TRUE (store.getValue ("bad", {}).isVoid());
 
-        const auto copies = platform::takeNewCopies();
+        const auto copies = platform::takeNewBackups();
         ASSERT_EQ (copies.size(), 1);
         EXPECT_EQ (copies[0].loadFileAsString(), text);
     }

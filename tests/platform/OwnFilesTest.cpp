@@ -62,7 +62,7 @@ TEST (OwnFiles, AreReadWholeWhileAnotherCopyReplacesThem)
 
 TEST (SafePropertiesFile, LosesOnlyWhatIsDamaged)
 {
-    takeNewCopies(); // discard those of other tests
+    takeNewBackups(); // discard those of other tests
     const TemporaryHome home;
     const auto value = [] (const juce::String& name, const juce::String& text)
     { return "<VALUE name=\"" + name + "\"" + text + ">"; };
@@ -103,7 +103,7 @@ TEST (SafePropertiesFile, LosesOnlyWhatIsDamaged)
                 }
                 EXPECT_EQ (valuesOf (settings), expected) << what;
             }
-            const auto copies = takeNewCopies();
+            const auto copies = takeNewBackups();
             ASSERT_EQ (copies.size(), isDamaged ? 1 : 0) << what;
             if (isDamaged)
             {
@@ -112,7 +112,7 @@ TEST (SafePropertiesFile, LosesOnlyWhatIsDamaged)
 
             SafePropertiesFile again (file);
             EXPECT_EQ (valuesOf (again), expected) << what;
-            EXPECT_TRUE (takeNewCopies().isEmpty()) << what;
+            EXPECT_TRUE (takeNewBackups().isEmpty()) << what;
         }
 }
 
@@ -141,7 +141,7 @@ TEST (SafePropertiesFile, WhatCannotBeReadMakesWay)
             settings.setValue ("a", 1);
             EXPECT_TRUE (settings.saveIfNeeded()) << what;
         }
-        EXPECT_EQ (takeNewCopies().size(), 1) << what;
+        EXPECT_EQ (takeNewBackups().size(), 1) << what;
         SafePropertiesFile again (file);
         EXPECT_EQ (valuesOf (again), "a=1") << what;
     }
@@ -178,14 +178,14 @@ TEST (SafePropertiesFile, KeepsWhatIsLeftOfADamagedFileAlsoOnAFullDisk)
         settings.emplace (file);
     }
     EXPECT_EQ (valuesOf (*settings), "a=1");
-    EXPECT_FALSE (takeNewCopies().isEmpty());
+    EXPECT_FALSE (takeNewBackups().isEmpty());
 }
 
 TEST (SafePropertiesFile, LosesNothingToAProgramThatKeepsTheLock)
 {
     const TemporaryHome home;
     const auto file = home.folder.getChildFile ("own.settings");
-    juce::InterProcessLock lock (ownLockName ("own"));
+    juce::InterProcessLock lock (perUserLockName ("own"));
     int told[2];
     ASSERT_EQ (pipe (told), 0);
     const auto hanging = fork();
@@ -278,7 +278,7 @@ TEST (SafePropertiesFile, LeavesToOtherCopiesWhatItHasMadeByItself)
     for (auto* copy : { &first, &second })
     {
         copy->setValue ("sound", "default");
-        copy->disown();
+        copy->treatChangesAsDefaults();
         EXPECT_TRUE (copy->saveIfNeeded());
     }
 

@@ -87,7 +87,7 @@ TEST (Platform, KeepsLocksWhereNoOtherAccountCanHoldThem)
     for (const auto& runtimeFolder : { home.folder.getFullPathName(), juce::String ("/gone"), juce::String() })
     {
         setenv ("XDG_RUNTIME_DIR", runtimeFolder.toRawUTF8(), 1);
-        EXPECT_TRUE (juce::File (ownLockName ("a.lock")).isAChildOf (home.folder)) << runtimeFolder;
+        EXPECT_TRUE (juce::File (perUserLockName ("a.lock")).isAChildOf (home.folder)) << runtimeFolder;
     }
 }
 
@@ -101,7 +101,7 @@ bool holdsIn (const char* variable, const char* language, const std::function<bo
             unsetenv (other);
         setenv (variable, language, 1);
         std::setlocale (LC_ALL, "C"); // the locale in which every program starts
-        settleLanguage();
+        setUpLocale();
         std::setlocale (LC_ALL, ""); // as JUCE does at key presses
         _exit (condition() ? 0 : 1);
     }

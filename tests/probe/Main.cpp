@@ -39,7 +39,7 @@ const Subcommand subcommands[] = {
 
 int main (int argc, char** argv)
 {
-    wrenamp::platform::settleLanguage();
+    wrenamp::platform::setUpLocale();
     const juce::StringArray words (argv + 1, argc - 1);
 
     for (const auto& subcommand : subcommands)
@@ -56,7 +56,7 @@ int main (int argc, char** argv)
             wrenamp::platform::useFactoryFolder (
                 juce::File::getCurrentWorkingDirectory().getChildFile (arguments.option ("factory", "/none")));
             std::cout << juce::JSON::toString (subcommand.run (arguments)) << std::endl;
-            return wrenamp::platform::endQuickly (0);
+            return wrenamp::platform::exitWithoutCleanup (0);
         }
         catch (const std::exception& refusal)
         {

@@ -63,7 +63,7 @@ bool moveInto (const juce::File& library, const juce::Array<juce::File>& files, 
 
     auto moved = false;
     for (const auto& file : movableFiles (library, files, destination))
-        moved = platform::moveWhole (file, platform::uniqueChildFile (destination, file.getFileName())) || moved;
+        moved = platform::moveAcrossDisks (file, platform::uniqueChildFile (destination, file.getFileName())) || moved;
     return moved;
 }
 
@@ -82,7 +82,7 @@ juce::File rename (const juce::File& library, const juce::File& folder, const ju
 
     const auto target = platform::childNamed (folder.getParentDirectory(), legal);
     const auto isFree = ! target.exists() && ! target.isSymbolicLink();
-    return target == folder || (isFree && platform::moveWhole (folder, target)) ? target : juce::File();
+    return target == folder || (isFree && platform::moveAcrossDisks (folder, target)) ? target : juce::File();
 }
 
 bool remove (const juce::File& library, const juce::File& file)

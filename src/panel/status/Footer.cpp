@@ -146,7 +146,7 @@ void Footer::refresh()
     loadColour = colour;
     loadTarget.setTitle ("DSP " + juce::String (percent) + "%");
     loadTarget.setTooltip (
-        platform::mayPlayInRealTime()
+        platform::hasRealTimePriority()
             ? "How much of each block's time the sound takes, stage by stage"
             : "Other programs can make the sound stutter: this account may not play in real time. Give the group "
               "\"audio\" an rtprio of 95 in /etc/security/limits.d, join it, and log in again");
