@@ -4,7 +4,7 @@
 #include "engine/ParameterLayout.h"
 #include "kit/ParameterLinks.h"
 #include "panel/amp/CapturedBlockPanel.h"
-#include "panel/amp/ChannelMemory.h"
+#include "panel/amp/DialMemory.h"
 #include "platform/DataFolders.h"
 #include "tables/FactoryIrs.h"
 #include "tables/Options.h"

@@ -3,7 +3,7 @@
 #include "engine/ParameterIds.h"
 #include "kit/ChannelLever.h"
 #include "kit/Drawing.h"
-#include "panel/amp/ChannelMemory.h"
+#include "panel/amp/DialMemory.h"
 #include "panel/editor/AmpEditor.h"
 #include "tables/FactoryIrs.h"
 #include "tables/Options.h"

@@ -2,7 +2,7 @@
 #include "engine/AmpProcessor.h"
 #include "engine/ParameterIds.h"
 #include "kit/ChannelLever.h"
-#include "panel/amp/ChannelMemory.h"
+#include "panel/amp/DialMemory.h"
 #include "panel/editor/AmpEditor.h"
 #include "platform/Utf8.h"
 #include "webexport/Placement.h"

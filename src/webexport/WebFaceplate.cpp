@@ -8,7 +8,7 @@
 #include "engine/ProductSettings.h"
 #include "kit/ChannelLever.h"
 #include "kit/WhileAlive.h"
-#include "panel/amp/ChannelMemory.h"
+#include "panel/amp/DialMemory.h"
 #include "panel/editor/AmpEditor.h"
 #include "webexport/Sections.h"
 

@@ -6,7 +6,7 @@
 #include "kit/Menu.h"
 #include "kit/ValueText.h"
 #include "panel/amp/CapturedBlockPanel.h"
-#include "panel/amp/ChannelMemory.h"
+#include "panel/amp/DialMemory.h"
 
 #include <algorithm>
 

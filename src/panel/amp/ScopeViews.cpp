@@ -59,7 +59,7 @@ ScopeViews::ScopeViews (AmpProcessor& ampToShow, EqSection& section)
 
     view = viewIn (amp.parameters.state);
     amp.parameters.state.addListener (this);
-    requestOrder();
+    requestFftOrder();
 }
 
 ScopeViews::~ScopeViews()
@@ -79,7 +79,7 @@ void ScopeViews::setView (int newView)
 {
     view = juce::jlimit (0, equaliser, newView);
     amp.workspace.amend ([this] { amp.parameters.state.setProperty (properties::ampView, view, nullptr); });
-    requestOrder();
+    requestFftOrder();
     resized();
 }
 
@@ -123,7 +123,7 @@ void ScopeViews::showScopes (bool visible)
     eq.curve.setVisible (visible && shown == equaliser);
 }
 
-void ScopeViews::requestOrder()
+void ScopeViews::requestFftOrder()
 {
     const auto fine =
         theater != nullptr ? view == DeviceScope::tone || view == equaliser : isEnlarged() && view == DeviceScope::tone;
@@ -152,7 +152,7 @@ void ScopeViews::resized()
 void ScopeViews::setEnlarged (bool shouldBeEnlarged)
 {
     expandTag.setToggleState (shouldBeEnlarged, juce::dontSendNotification);
-    requestOrder();
+    requestFftOrder();
     tell (onEnlarge);
 }
 
@@ -164,7 +164,7 @@ void ScopeViews::openTheater()
     theater = std::make_unique<ScopeTheater> (amp, eq.response, *scopes[shown], [this] { closeTheater(); });
     showScopes (false);
     theater->open();
-    requestOrder();
+    requestFftOrder();
 }
 
 bool ScopeViews::closeTheater()
@@ -172,7 +172,7 @@ bool ScopeViews::closeTheater()
     if (theater == nullptr)
         return false;
     theater.reset();
-    requestOrder();
+    requestFftOrder();
     resized();
     return true;
 }

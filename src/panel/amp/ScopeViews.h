@@ -43,7 +43,7 @@ public:
     bool closeTheater();
 
     /** Sets the FFT order of the processor's spectra to what the current view needs. */
-    void requestOrder();
+    void requestFftOrder();
 
     /** Keeps the tags visible without the mouse, for the web export. */
     void keepTagsShown (bool);

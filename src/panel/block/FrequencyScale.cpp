@@ -13,7 +13,7 @@ double frequencyAt (double share)
     return 20.0 * std::pow (1000.0, std::clamp (share, 0.0, 1.0));
 }
 
-float placeOf (double hz, juce::Rectangle<float> area)
+float xOfFrequency (double hz, juce::Rectangle<float> area)
 {
     return area.getX() + area.getWidth() * static_cast<float> (std::log (hz / 20.0) / std::log (1000.0));
 }
@@ -28,7 +28,7 @@ void paintFrequencyGrid (juce::Graphics& g, juce::Rectangle<float> area)
                 continue;
             const auto isMain = multiple == 1 || multiple == 2 || multiple == 5;
             g.setColour (theme::violet.withAlpha (isMain ? 0.2f : 0.07f));
-            g.fillRect (placeOf (hz, area), area.getY() + 4.0f, 1.0f, area.getHeight() - 8.0f);
+            g.fillRect (xOfFrequency (hz, area), area.getY() + 4.0f, 1.0f, area.getHeight() - 8.0f);
         }
 }
 

@@ -11,7 +11,7 @@ namespace wrenamp
 double frequencyAt (double share);
 
 /** Returns the x coordinate of a frequency. */
-float placeOf (double hz, juce::Rectangle<float> area);
+float xOfFrequency (double hz, juce::Rectangle<float> area);
 
 /** Draws the vertical grid lines. */
 void paintFrequencyGrid (juce::Graphics&, juce::Rectangle<float> area);

@@ -183,7 +183,7 @@ float GuardRail::insideRange (float plain) const
     return juce::jlimit (std::max (rangeMin, range.start), std::min (rangeMax, range.end), plain);
 }
 
-void GuardRail::take (float plain)
+void GuardRail::writeValue (float plain)
 {
     const PoweredEdit edit (parameter, power);
     edit.write (insideRange (plain));
@@ -207,7 +207,7 @@ void GuardRail::openTypingIn (juce::Component& host, juce::Rectangle<int> area)
         area,
         plainValue() * displayScale,
         faderStyle ? faderColour : tagColour,
-        [this] (float typed) { take (typed / displayScale); },
+        [this] (float typed) { writeValue (typed / displayScale); },
         decimals,
         panelFontHeight);
 }
@@ -248,7 +248,7 @@ void GuardRail::mouseDown (const juce::MouseEvent& event)
 
 void GuardRail::mouseDrag (const juce::MouseEvent& event)
 {
-    if (popupClick || (! drag && event.getDistanceFromDragStart() < shortestDrag))
+    if (popupClick || (! drag && event.getDistanceFromDragStart() < dragThresholdPixels))
         return;
     if (! drag)
     {
@@ -314,7 +314,7 @@ void GuardRail::mouseUp (const juce::MouseEvent& event)
 void GuardRail::mouseDoubleClick (const juce::MouseEvent& event)
 {
     if (event.eventComponent == this && ! event.mods.isPopupMenu())
-        take (parameter.convertFrom0to1 (parameter.getDefaultValue()));
+        writeValue (parameter.convertFrom0to1 (parameter.getDefaultValue()));
 }
 
 } // namespace wrenamp

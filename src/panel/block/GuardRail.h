@@ -81,7 +81,7 @@ private:
     void setHover (bool isOver);
     void refresh();
     float insideRange (float plain) const;
-    void take (float plain);
+    void writeValue (float plain);
     void typeOverValue();
     void paintFader (juce::Graphics&);
     void paintTag (juce::Graphics&);

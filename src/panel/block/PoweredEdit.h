@@ -6,7 +6,7 @@ namespace wrenamp
 {
 
 /** The mouse movement in pixels that makes a press a drag. */
-inline constexpr int shortestDrag = 4;
+inline constexpr int dragThresholdPixels = 4;
 
 /** A change gesture that sets a value and switches its stage on. It lasts as long as this object. */
 class PoweredEdit final

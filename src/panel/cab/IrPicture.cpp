@@ -55,7 +55,7 @@ float IrPicture::trimX() const
 float IrPicture::xOfHz (float hz) const
 {
     // The cut frequency may be 0 Hz, which a logarithmic scale does not contain.
-    return wrenamp::placeOf (std::max (hz, lowestHz), area);
+    return wrenamp::xOfFrequency (std::max (hz, lowestHz), area);
 }
 
 float IrPicture::hzAt (float x) const

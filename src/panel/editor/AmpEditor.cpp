@@ -27,7 +27,7 @@ namespace
 
 constexpr int headerHeight = 58;
 constexpr int demoStripHeight = 26;
-constexpr int aroundFaceplate = 114; // the header above it, tuner and footer below
+constexpr int heightAroundFaceplate = 114; // the header above it, tuner and footer below
 
 std::vector<LayoutStrip::Entry> stripEntries()
 {
@@ -97,7 +97,7 @@ AmpEditor::AmpEditor (AmpProcessor& processorToShow, EditorHooks programHooks)
              &chrome, &faceplate, &inputColumn, &outputColumn, &tunerStrip, &footer, &chainStrip })
         addAndMakeVisible (panel);
     for (auto* panel : std::initializer_list<juce::Component*> {
-             &demoStrip, &learnOverlay, &leftRuler, &rightRuler, &secondPress, &setupPanel, &disclaimerPanel })
+             &demoStrip, &learnOverlay, &leftRuler, &rightRuler, &doubleClickShield, &setupPanel, &disclaimerPanel })
         addChildComponent (panel);
     for (auto* page : std::initializer_list<juce::Component*> { &setupPanel, &disclaimerPanel })
         page->setFocusContainerType (FocusContainerType::keyboardFocusContainer);
@@ -294,11 +294,11 @@ void AmpEditor::chooseFirstSize()
         const auto size = design.sizeForArea ({ display->userArea.getWidth(), display->userArea.getHeight() });
         scale = std::min (1.0f, static_cast<float> (size.y) / static_cast<float> (design.height));
     }
-    takeSize ({ juce::roundToInt (static_cast<float> (design.frameWidth()) * scale),
-                juce::roundToInt (static_cast<float> (design.height) * scale) });
+    setOwnSize ({ juce::roundToInt (static_cast<float> (design.frameWidth()) * scale),
+                  juce::roundToInt (static_cast<float> (design.height) * scale) });
 }
 
-void AmpEditor::takeSize (juce::Point<int> size)
+void AmpEditor::setOwnSize (juce::Point<int> size)
 {
     const juce::ScopedValueSetter<bool> ours (isOwnSize, true);
     setSize (size.x, size.y);
@@ -315,7 +315,7 @@ void AmpEditor::contentChanged()
     const auto heightBefore = getHeight();
     const auto keepsWidth = contentWidth >= design.contentWidth && contentWidth <= design.widestContent();
     const auto keepsHeight = std::abs (size.y - heightBefore) <= 1;
-    if ((keepsWidth && keepsHeight) || isShapedByDesktop)
+    if ((keepsWidth && keepsHeight) || hasFreeMargins)
         return resized();
 
     const auto room = roomOnScreen();
@@ -323,7 +323,7 @@ void AmpEditor::contentChanged()
     if (room.x > 0 && (size.x > room.x || isTooHigh))
         return zoomTo (scale);
 
-    takeSize (size);
+    setOwnSize (size);
     keepOnScreen();
 }
 
@@ -338,7 +338,7 @@ juce::Point<int> AmpEditor::sizeOfContent() const
 void AmpEditor::fitToContent()
 {
     updateLimits();
-    takeSize (sizeOfContent());
+    setOwnSize (sizeOfContent());
     keepOnScreen();
 }
 
@@ -382,12 +382,12 @@ void AmpEditor::fitToScreen()
         return fillScreen();
     }
     const auto before = std::exchange (restoreBounds, {});
-    setSizeInMiddle (shape().sizeAgain ({ before.getWidth(), before.getHeight() }, roomOnScreen()));
+    setSizeInMiddle (shape().restoredSize ({ before.getWidth(), before.getHeight() }, roomOnScreen()));
 }
 
 void AmpEditor::makeRoomIn (juce::Point<int> outgrownSize)
 {
-    takeSize (shape().sizeAgain (outgrownSize, roomOnScreen()));
+    setOwnSize (shape().restoredSize (outgrownSize, roomOnScreen()));
     keepOnScreen();
 }
 
@@ -412,14 +412,14 @@ void AmpEditor::moved()
 void AmpEditor::zoomTo (double factor)
 {
     restoreBounds = {}; // a zoomed window does not count as filling the screen, even if it nearly does
-    takeSize (shape().zoomed (factor, contentWidth, roomOnScreen()));
+    setOwnSize (shape().zoomed (factor, contentWidth, roomOnScreen()));
     keepOnScreen();
 }
 
 void AmpEditor::setSizeInMiddle (juce::Point<int> size)
 {
     const auto area = availableArea();
-    takeSize (size);
+    setOwnSize (size);
     resized(); // setSize() skips it when the size stays the same, but the content may have changed
     if (auto* const window = dynamic_cast<juce::ResizableWindow*> (getTopLevelComponent()))
         window->setCentrePosition (area.getCentre());
@@ -473,7 +473,7 @@ void AmpEditor::resized()
     const auto freeWidth =
         getWidth() - juce::roundToInt (static_cast<float> (contentWidth + WindowShape::margins) * scale);
     const auto freeHeight = getHeight() - juce::roundToInt (static_cast<float> (design.height) * scale);
-    isShapedByDesktop = std::max (freeWidth, freeHeight) > WindowShape::margins;
+    hasFreeMargins = std::max (freeWidth, freeHeight) > WindowShape::margins;
     const auto toMiddle = juce::AffineTransform::scale (scale).translated (
         static_cast<float> (std::max (freeWidth, 0) / 2), static_cast<float> (std::max (freeHeight, 0) / 2));
 
@@ -482,12 +482,12 @@ void AmpEditor::resized()
         child.setTransform (toMiddle);
         child.setBounds (x, y, width, height);
     };
-    const auto faceHeight = faceplate.windowHeight() - aroundFaceplate;
+    const auto faceHeight = faceplate.windowHeight() - heightAroundFaceplate;
     const auto columnHeight = faceHeight < 16 ? 0 : faceHeight - 16;
     const auto footerWidth = contentWidth - 34;
 
     place (chrome, 2, 2, contentWidth, headerHeight);
-    place (faceplate, 50, 60, contentWidth - besideFaceplate, faceHeight);
+    place (faceplate, 50, 60, contentWidth - widthBesideFaceplate, faceHeight);
     place (inputColumn, 2, 74, 38, columnHeight);
     place (outputColumn, contentWidth - 36, 74, 38, columnHeight);
     place (leftRuler, 42, 74, 56, columnHeight);
@@ -510,7 +510,7 @@ void AmpEditor::resized()
         chainStrip.setLimits (0, gear.getRight() - stripLeft, -1);
 
     // Asynchronously: the window has not reached its own new size yet.
-    if (const auto outgrown = formerSize.outgrownIn ({ getWidth(), getHeight() }, ! isOwnSize, ! isShapedByDesktop))
+    if (const auto outgrown = formerSize.findOutgrownSize ({ getWidth(), getHeight() }, ! isOwnSize, ! hasFreeMargins))
         juce::MessageManager::callAsync (whileAlive (*this, [this, size = *outgrown] { makeRoomIn (size); }));
 
     fillsScreen = isFittedToScreen();

@@ -3,12 +3,12 @@
 #include "kit/DragRuler.h"
 #include "kit/Look.h"
 #include "kit/ParameterLinks.h"
+#include "panel/editor/DoubleClickShield.h"
 #include "panel/editor/EditorHooks.h"
 #include "panel/editor/FaceplateView.h"
+#include "panel/editor/FocusManager.h"
 #include "panel/editor/FormerSize.h"
-#include "panel/editor/KeyboardHome.h"
 #include "panel/editor/LayoutStrip.h"
-#include "panel/editor/SecondPress.h"
 #include "panel/editor/Tooltips.h"
 #include "panel/editor/WindowShape.h"
 #include "panel/effects/GateConsole.h"
@@ -105,7 +105,7 @@ private:
     void zoomTo (double factor);
     void makeRoomIn (juce::Point<int> outgrownSize);
     juce::Point<int> sizeOfContent() const;  // at the current scale
-    void takeSize (juce::Point<int>);        // setSize(), marked as the editor's own choice
+    void setOwnSize (juce::Point<int>);      // setSize(), marked as the editor's own choice
     void setSizeInMiddle (juce::Point<int>); // and centres the window
     void keepOnScreen();                     // moves the window back onto the screen
 
@@ -132,8 +132,8 @@ private:
     int contentWidth;
     float scale = 1.0f;
     bool showDemoStrip = false;
-    bool isShapedByDesktop = false; // the desktop chose an aspect ratio that leaves margins around the content
-    bool isOwnSize = false;         // true during takeSize()
+    bool hasFreeMargins = false; // the desktop chose an aspect ratio that leaves margins around the content
+    bool isOwnSize = false;      // true during setOwnSize()
     FormerSize formerSize;
     // Set by the header's full-screen button. Cleared when it is pressed again, or when the size changes by more than a
     // desktop panel takes up.
@@ -148,14 +148,14 @@ private:
     Footer footer;
     DemoStrip demoStrip;
     DragRuler leftRuler, rightRuler;
-    SecondPress secondPress;
+    DoubleClickShield doubleClickShield;
     SetupPanel setupPanel;
     DisclaimerPanel disclaimerPanel;
     GateConsole gateConsole;
     LearnOverlay learnOverlay;
 
     ParameterLinks links;
-    const KeyboardHome keyboard { *this };
+    const FocusManager keyboard { *this };
 };
 
 } // namespace wrenamp

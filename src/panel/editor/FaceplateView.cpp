@@ -95,7 +95,7 @@ int designWidth (const AmpProcessor& amp)
         auto width = narrowestFaceplate;
         for (const auto& pedal : pedals)
             width += roomFor (amp, pedal.stage, pedal.narrowest);
-        return width + besideFaceplate;
+        return width + widthBesideFaceplate;
     }
 
     const auto topRow = guardWidth + gap + compWidth + roomFor (amp, Stage::octave, narrowestBassPedal)
@@ -103,7 +103,7 @@ int designWidth (const AmpProcessor& amp)
     auto bottomRow = guardWidth + gap + cabinetMinWidth();
     for (const auto effect : { Stage::chorus, Stage::delay, Stage::reverb })
         bottomRow += roomFor (amp, effect, narrowestBassEffect);
-    return std::max ({ narrowestFaceplate, topRow, bottomRow }) + besideFaceplate;
+    return std::max ({ narrowestFaceplate, topRow, bottomRow }) + widthBesideFaceplate;
 }
 
 int FaceplateView::windowHeight() const

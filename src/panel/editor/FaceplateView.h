@@ -18,7 +18,7 @@ namespace wrenamp
 bool isStagePresent (const AmpProcessor&, Stage);
 
 /** Width of the level columns and gaps on both sides of the faceplate, in design units. */
-inline constexpr int besideFaceplate = 96;
+inline constexpr int widthBesideFaceplate = 96;
 
 /** Returns the minimum width of the editor's content that has room for all blocks present. */
 int designWidth (const AmpProcessor&);

@@ -18,7 +18,7 @@ public:
     /** Call for every new size. `isByDesktop` says that the editor did not choose it, `contentFits` that the content
         fills it without margins. Returns the former size when the desktop has just restored it and the content, which
         has changed in the meantime, no longer fits. */
-    std::optional<Size> outgrownIn (Size size, bool isByDesktop, bool contentFits) noexcept
+    std::optional<Size> findOutgrownSize (Size size, bool isByDesktop, bool contentFits) noexcept
     {
         const auto last = std::exchange (current, size);
         const auto didFit = std::exchange (fits, contentFits);

@@ -37,7 +37,7 @@ juce::String Tooltips::Window::getTipFor (juce::Component& pointed)
     return awaited;
 }
 
-void Tooltips::rest()
+void Tooltips::closeWhenIdle()
 {
     // The program's other windows show tooltips too, but their mouse events don't reach this listener.
     const auto* const pointed = juce::Desktop::getInstance().getMainMouseSource().getComponentUnderMouse();

@@ -19,7 +19,7 @@ private:
     void mouseEnter (const juce::MouseEvent&) override { follow(); }
     void mouseMove (const juce::MouseEvent&) override { follow(); }
     void follow();
-    void rest();
+    void closeWhenIdle();
 
     /** Keeps the text of a component constant until its tooltip appears. JUCE restarts the delay whenever the text
         changes, as that of a level meter does. */
@@ -38,7 +38,7 @@ private:
     juce::Component& area;
     std::optional<Window> window;
     juce::uint32 lastMoveMs = 0;
-    ShowingTimer timer { area, 1, [this] { rest(); } };
+    ShowingTimer timer { area, 1, [this] { closeWhenIdle(); } };
 };
 
 } // namespace wrenamp

@@ -89,7 +89,7 @@ WindowShape::Size WindowShape::zoomed (double factor, int shownContentWidth, Siz
     return within (area, { wantedWidth, wantedHeight });
 }
 
-WindowShape::Size WindowShape::sizeAgain (Size before, Size area) const
+WindowShape::Size WindowShape::restoredSize (Size before, Size area) const
 {
     const auto width = juce::jlimit (
         juce::roundToInt (narrowestAspect() * before.y), juce::roundToInt (widestAspect() * before.y), before.x);

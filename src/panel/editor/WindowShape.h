@@ -36,7 +36,7 @@ struct WindowShape
     bool canZoomTo (double factor, Size area) const;
 
     /** Returns a previous size, adapted to the content's current proportions and to the room on the screen. */
-    Size sizeAgain (Size before, Size area) const;
+    Size restoredSize (Size before, Size area) const;
 
 private:
     Size within (Size area, Size wanted) const;

@@ -176,7 +176,7 @@ void CompGraph::mouseDown (const juce::MouseEvent& event)
 
 void CompGraph::mouseDrag (const juce::MouseEvent& event)
 {
-    if (event.mods.isPopupMenu() || (! drag && event.getDistanceFromDragStart() < shortestDrag))
+    if (event.mods.isPopupMenu() || (! drag && event.getDistanceFromDragStart() < dragThresholdPixels))
         return;
     if (! drag)
         drag.emplace (threshold, &power);

@@ -59,7 +59,7 @@ void CompTransfer::mouseDown (const juce::MouseEvent& event)
 
 void CompTransfer::mouseDrag (const juce::MouseEvent& event)
 {
-    if (event.mods.isPopupMenu() || (! drag && event.getDistanceFromDragStart() < shortestDrag))
+    if (event.mods.isPopupMenu() || (! drag && event.getDistanceFromDragStart() < dragThresholdPixels))
         return;
     if (! drag)
     {

@@ -26,7 +26,7 @@ void paintGround (juce::Graphics& g, juce::Rectangle<float> area, const std::mon
     const auto font = makeUiFont (8.5f);
     for (const auto& [hz, text] : { std::pair (100.0, "100"), { 1000.0, "1K" }, { 10000.0, "10K" } })
     {
-        const auto x = placeOf (hz, area);
+        const auto x = xOfFrequency (hz, area);
         g.setColour (theme::guide);
         g.fillRect (x, 2.0f, 1.0f, area.getHeight() - 4.0f);
         g.setColour (theme::guideText);
@@ -91,7 +91,7 @@ void paintLowCut (juce::Graphics& g, juce::Rectangle<float> area, double cut, bo
 
     const float dashes[] = { 5.0f, 4.0f };
     g.setColour (theme::orange.withAlpha (grabbed ? 1.0f : 0.65f));
-    const auto place = placeOf (cut, area);
+    const auto place = xOfFrequency (cut, area);
     g.drawDashedLine ({ place, 2.0f, place, height - 2.0f }, dashes, 2, grabbed ? 2.2f : 1.4f);
 }
 
@@ -164,7 +164,7 @@ void ReverbBlock::layoutBody (juce::Rectangle<int> body)
 
 float ReverbBlock::View::xOf (double hz) const
 {
-    return placeOf (hz, getLocalBounds().toFloat());
+    return xOfFrequency (hz, getLocalBounds().toFloat());
 }
 
 void ReverbBlock::View::paint (juce::Graphics& g)

@@ -87,7 +87,7 @@ Chrome::Chrome (AmpProcessor& processor)
     amp.workspace.onEvent = [this] (Workspace::Change change)
     {
         if (change == Workspace::Change::load)
-            presets.forget();
+            presets.clearCurrentPreset();
     };
     refresh();
 }

@@ -96,7 +96,7 @@ void Presets::step (Step target)
         loadDefault();
 }
 
-void Presets::forget()
+void Presets::clearCurrentPreset()
 {
     show (Step::defaultState, "Default");
 }
@@ -105,7 +105,7 @@ void Presets::loadDefault()
 {
     amp.resetToDefault();
     amp.workspace.markSaved();
-    forget();
+    clearCurrentPreset();
 }
 
 bool Presets::loadPreset (const juce::String& wanted, bool tellsRefusal)
@@ -176,7 +176,7 @@ void Presets::deletePreset()
 {
     if (! platform::moveToTrash (fileOf (name)))
         return tellFailure ("Not deleted", name + "\n\nThe preset's file could not be removed.");
-    forget();
+    clearCurrentPreset();
 }
 
 juce::PopupMenu Presets::menu() const

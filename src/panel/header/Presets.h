@@ -33,7 +33,7 @@ public:
     bool loadPreset (const juce::String& name, bool tellsRefusal = true);
 
     /** Call when the sound no longer comes from a preset. */
-    void forget();
+    void clearCurrentPreset();
 
     /** Saves the sound under the current preset's name. Asks for a name if there is none yet, or if `askName` is set.
         Asks for confirmation before it replaces a preset that this sound does not come from. */

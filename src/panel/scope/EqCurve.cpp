@@ -80,7 +80,7 @@ void paintFrequencyLabels (juce::Graphics& g, juce::Rectangle<float> bounds)
         const auto width = trackedTextWidth (text, makeUiFont (12.0f), 0.08f) + 2.0f;
         const auto left = hz == 20      ? bounds.getX() + 6.0f
                           : hz == 20000 ? bounds.getRight() - 6.0f - width
-                                        : placeOf (hz, bounds) - width / 2.0f;
+                                        : xOfFrequency (hz, bounds) - width / 2.0f;
         const juce::Rectangle<float> box (left, bounds.getBottom() - 18.0f, width, 13.0f);
         const auto end = placed.begin() + static_cast<std::ptrdiff_t> (numPlaced);
         if (std::any_of (
@@ -171,7 +171,7 @@ int EqCurve::handleAt (juce::Point<float> place) const
     for (std::size_t i = 0; i < handles.size(); ++i)
     {
         const auto& handle = handles[i];
-        const auto across = place.x - placeOf (handle.hz, area());
+        const auto across = place.x - xOfFrequency (handle.hz, area());
         const auto along = place.y - heightOf (handle.gainDb, area());
         const auto distance =
             handle.kind == Handle::Kind::cutLine ? 4.0f * across * across : across * across + along * along;
@@ -296,7 +296,7 @@ void EqCurve::paint (juce::Graphics& g)
 
     for (const auto& marker : markers)
     {
-        const juce::Point centre (placeOf (marker.hz, bounds), heightOf (response.at (marker.hz), bounds));
+        const juce::Point centre (xOfFrequency (marker.hz, bounds), heightOf (response.at (marker.hz), bounds));
         g.setColour (theme::bezel);
         g.fillEllipse (juce::Rectangle (8.4f, 8.4f).withCentre (centre));
         g.setColour (marker.colour);
@@ -318,7 +318,7 @@ juce::Rectangle<int> EqCurve::responseRows() const
 void EqCurve::paintHandle (juce::Graphics& g, const Handle& handle, bool active) const
 {
     const auto bounds = area();
-    const auto x = placeOf (handle.hz, bounds);
+    const auto x = xOfFrequency (handle.hz, bounds);
     if (handle.kind == Handle::Kind::cutLine)
     {
         constexpr std::array<float, 2> dashes { 5.0f, 4.0f };

@@ -76,10 +76,10 @@ juce::String slopeId (int handle)
 
 } // namespace
 
-class EqSection::Grip
+class EqSection::HandleGesture
 {
 public:
-    Grip (const ParameterLinks& all, int handle, bool withGain) : frequency (all[frequencyId (handle)])
+    HandleGesture (const ParameterLinks& all, int handle, bool withGain) : frequency (all[frequencyId (handle)])
     {
         frequency.beginChangeGesture();
         if (withGain)
@@ -89,7 +89,7 @@ public:
         }
     }
 
-    ~Grip()
+    ~HandleGesture()
     {
         frequency.endChangeGesture();
         if (gain != nullptr)
@@ -241,9 +241,9 @@ void EqSection::linkCurve()
     curve.paintBackground = [this] (auto& g, auto area) { paintSpectra (g, area); };
     curve.onGrab = [this] (int handle, bool down)
     {
-        grip.reset();
+        handleGesture.reset();
         if (down)
-            grip = std::make_unique<Grip> (links, handle, handle < highPassCut);
+            handleGesture = std::make_unique<HandleGesture> (links, handle, handle < highPassCut);
     };
     curve.onDrag = [this] (int handle, double hz, double gainDb) { drag (handle, hz, gainDb); };
     curve.onWheel = [this] (int handle, float delta) { turnWheel (handle, delta); };
@@ -260,11 +260,11 @@ void EqSection::linkCurve()
 
 void EqSection::drag (int handle, double hz, double gainDb)
 {
-    if (grip == nullptr)
+    if (handleGesture == nullptr)
         return;
     const auto isBassMiddle = isBass && handle == firstBand;
-    grip->move (isBassMiddle ? std::clamp (hz, lowestBassMiddleHz, highestBassMiddleHz) : hz,
-                std::clamp (gainDb, -mostGainDb, mostGainDb));
+    handleGesture->move (isBassMiddle ? std::clamp (hz, lowestBassMiddleHz, highestBassMiddleHz) : hz,
+                         std::clamp (gainDb, -mostGainDb, mostGainDb));
     tick();
 }
 

@@ -58,7 +58,7 @@ public:
 
 private:
     /** Keeps the change gestures of a handle's parameters open while it is dragged. */
-    class Grip;
+    class HandleGesture;
 
     void linkCurve();
     void linkCuts();
@@ -85,7 +85,7 @@ private:
     bool bothModes = false;
     std::array<int, 2> shownSlopes {};
     SpectrumFrames before, after;
-    std::unique_ptr<Grip> grip;
+    std::unique_ptr<HandleGesture> handleGesture;
 
     ParameterLinks links;
     ShowingTimer timer;

@@ -9,7 +9,7 @@ namespace wrenamp
 float levelOnGrid (float sample);
 
 /** -80 dB: the level of quieter samples is 0 on the scale. */
-inline constexpr float footOfGrid = 1e-4f;
+inline constexpr float gridFloor = 1e-4f;
 
 /** Draws lines every 20 dB between a base line and full scale. With a negative height they lie below the base line. */
 void paintLevelGrid (juce::Graphics&, juce::Rectangle<float> area, float baseLine, float height, bool labelled);

@@ -3,7 +3,7 @@
 #include "engine/ProductSettings.h"
 #include "kit/Drawing.h"
 #include "panel/block/FrequencyScale.h"
-#include "panel/scope/QuietSpectrum.h"
+#include "panel/scope/DecayingSpectrum.h"
 #include "panel/scope/ResponseLine.h"
 #include "panel/scope/ScopeView.h"
 #include "panel/scope/ToneAnalyser.h"
@@ -71,7 +71,7 @@ public:
                              hz < 1000 ? juce::String (hz) : juce::String (hz / 1000) + "K",
                              makeUiFont (12.0f),
                              juce::Justification::centred,
-                             { placeOf (hz, area) - 24.0f, area.getBottom() - 18.0f, 48.0f, 13.0f },
+                             { xOfFrequency (hz, area) - 24.0f, area.getBottom() - 18.0f, 48.0f, 13.0f },
                              0.08f);
     }
 
@@ -117,7 +117,7 @@ private:
     SpectrumFrames frames;
     std::unique_ptr<ToneAnalyser> analyser; // created when a large picture needs it
     std::optional<SpectrumColumns> spectrum;
-    QuietSpectrum quiet;
+    DecayingSpectrum quiet;
 };
 
 } // namespace

@@ -65,7 +65,7 @@ private:
 
     static bool isFlat (const LevelHistory::Column& column)
     {
-        return std::max ({ -column.inputMin, column.inputMax, -column.outputMin, column.outputMax }) <= footOfGrid;
+        return std::max ({ -column.inputMin, column.inputMax, -column.outputMin, column.outputMax }) <= gridFloor;
     }
 
     static Band bandIn (juce::Rectangle<float> area, bool halfView)

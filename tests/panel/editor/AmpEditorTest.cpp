@@ -205,7 +205,7 @@ TEST_F (AmpEditorTest, AfterATypedValueTheArrowsAreTheCabinets)
     EXPECT_EQ (get (ids::inTrim), 7.0f);
 }
 
-TEST_F (AmpEditorTest, TabReachesWhatTheHandCanReachAndARunOfKeysIsOneStep)
+TEST_F (AmpEditorTest, TabReachesAllUsableControlsAndRepeatedKeysAreOneUndoStep)
 {
     auto& editor = openEditor();
     auto& delay = editor.getFaceplate().delayBlock;
@@ -246,7 +246,7 @@ TEST_F (AmpEditorTest, TabReachesWhatTheHandCanReachAndARunOfKeysIsOneStep)
     EXPECT_GT (brightness(), untouched + 0.3f) << "buttons show it as well";
 }
 
-TEST_F (AmpEditorTest, AButtonThatGoesGivesTheKeyboardToNoneBesideIt)
+TEST_F (AmpEditorTest, HidingTheFocusedButtonReturnsTheFocusToTheEditor)
 {
     auto& editor = openEditor();
     set (ids::delayTimeMs, 432.0f); // enables the undo button, the first one in the header
@@ -442,7 +442,7 @@ TEST_F (AmpEditorTest, ADoubleClickOpensAPageAndLeavesItOpen)
     EXPECT_TRUE (page.isVisible());
 }
 
-TEST_F (AmpEditorTest, ADoubleClickThatClosesAPageWorksNothingBehindIt)
+TEST_F (AmpEditorTest, ADoubleClickThatClosesAPageHitsNoControlBehindIt)
 {
     auto& editor = openEditor();
     auto& strip = find<LayoutStrip> (editor);
@@ -453,7 +453,7 @@ TEST_F (AmpEditorTest, ADoubleClickThatClosesAPageWorksNothingBehindIt)
     EXPECT_EQ (get (ids::limiterOn), 1.0f);
 }
 
-TEST_F (AmpEditorTest, ADoubleClickThatClosesAMenuWorksNothingBehindIt)
+TEST_F (AmpEditorTest, ADoubleClickThatClosesAMenuHitsNoControlBehindIt)
 {
     auto& editor = openEditor();
     support::Window menu (editor.getWidth(), editor.getHeight());

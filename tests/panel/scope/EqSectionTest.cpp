@@ -94,7 +94,7 @@ protected:
     static juce::Point<float> place (const EqSection& eq, double hz, double db)
     {
         const auto area = eq.curve.getLocalBounds().toFloat();
-        return { placeOf (hz, area),
+        return { xOfFrequency (hz, area),
                  area.getCentreY() - static_cast<float> (db / 15.0) * (area.getHeight() / 2.0f - 6.0f) };
     }
 
@@ -249,7 +249,7 @@ TEST_F (EqSectionTest, BandsThatADeviceKeepsFlatAreOutOfReach)
     EXPECT_TRUE (eq.bands.getChildComponent (0)->isEnabled());
 }
 
-TEST_F (EqSectionTest, AKnobThatVanishesUnderTheHandEndsItsEdit)
+TEST_F (EqSectionTest, AKnobThatIsDeletedDuringADragEndsItsGesture)
 {
     auto& eq = openEq();
     const auto turnSlowly = [&] (std::size_t band)

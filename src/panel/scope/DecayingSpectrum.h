@@ -7,10 +7,10 @@ namespace wrenamp
 {
 
 /** The spectrum in the tone view while live spectra are switched off. It rises at once and falls slowly. */
-class QuietSpectrum
+class DecayingSpectrum
 {
 public:
-    QuietSpectrum();
+    DecayingSpectrum();
 
     /** Reads the latest samples. Returns whether the picture has changed. */
     bool update (const TransferScope&);

@@ -1,9 +1,9 @@
-#include "panel/editor/SecondPress.h"
+#include "panel/editor/DoubleClickShield.h"
 
 namespace wrenamp
 {
 
-SecondPress::SecondPress()
+DoubleClickShield::DoubleClickShield()
 {
     setMouseClickGrabsKeyboardFocus (false);
     // hitTest() intercepts the clicks all the same. The flag would make MissingFileBanner avoid this component.
@@ -11,12 +11,12 @@ SecondPress::SecondPress()
     juce::Desktop::getInstance().addGlobalMouseListener (this);
 }
 
-SecondPress::~SecondPress()
+DoubleClickShield::~DoubleClickShield()
 {
     juce::Desktop::getInstance().removeGlobalMouseListener (this);
 }
 
-void SecondPress::mouseDown (const juce::MouseEvent& event)
+void DoubleClickShield::mouseDown (const juce::MouseEvent& event)
 {
     auto& window = *getParentComponent();
     auto* part = event.eventComponent;
@@ -37,13 +37,13 @@ void SecondPress::mouseDown (const juce::MouseEvent& event)
     startTimer (juce::MouseEvent::getDoubleClickTimeout());
 }
 
-void SecondPress::mouseDrag (const juce::MouseEvent& event)
+void DoubleClickShield::mouseDrag (const juce::MouseEvent& event)
 {
     if (! getScreenBounds().contains (event.getScreenPosition()))
-        stepAside();
+        stopBlocking();
 }
 
-void SecondPress::stepAside()
+void DoubleClickShield::stopBlocking()
 {
     stopTimer();
     setVisible (false);

@@ -1,4 +1,4 @@
-#include "panel/editor/KeyboardHome.h"
+#include "panel/editor/FocusManager.h"
 
 #include "kit/KeyControl.h"
 
@@ -23,7 +23,7 @@ bool keepsKeyboard (const juce::Component* component, const juce::Component& hom
 }
 
 /** Returns the component that gets the keyboard focus after a click on a part of a page. */
-juce::Component* takerOf (juce::Component& clicked)
+juce::Component* focusableParentOf (juce::Component& clicked)
 {
     auto* taker = clicked.getMouseClickGrabsKeyboardFocus() ? &clicked : clicked.getParentComponent();
     while (! taker->getWantsKeyboardFocus())
@@ -47,21 +47,21 @@ bool isGone (const juce::WeakReference<juce::Component>& component)
 
 } // namespace
 
-KeyboardHome::KeyboardHome (juce::Component& component) : home (component)
+FocusManager::FocusManager (juce::Component& component) : home (component)
 {
     home.addMouseListener (this, true);
     home.addKeyListener (this);
     juce::Desktop::getInstance().addFocusChangeListener (this);
 }
 
-KeyboardHome::~KeyboardHome()
+FocusManager::~FocusManager()
 {
     juce::Desktop::getInstance().removeFocusChangeListener (this);
     home.removeKeyListener (this);
     home.removeMouseListener (this);
 }
 
-juce::Component& KeyboardHome::top() const
+juce::Component& FocusManager::top() const
 {
     for (int i = home.getNumChildComponents(); --i >= 0;)
         if (auto* const page = home.getChildComponent (i); page->isVisible() && isPage (*page, home))
@@ -69,32 +69,32 @@ juce::Component& KeyboardHome::top() const
     return home;
 }
 
-juce::Component& KeyboardHome::owner() const
+juce::Component& FocusManager::focusTarget() const
 {
     auto& place = top();
-    return keeper != nullptr && ! isGone (keeper) && place.isParentOf (keeper) ? *keeper : place;
+    return focusOwner != nullptr && ! isGone (focusOwner) && place.isParentOf (focusOwner) ? *focusOwner : place;
 }
 
-void KeyboardHome::mouseDown (const juce::MouseEvent& event)
+void FocusManager::mouseDown (const juce::MouseEvent& event)
 {
     tabPressed = false;
     auto* const focused = juce::Component::getCurrentlyFocusedComponent();
     pressed = home.isParentOf (focused) && ! keepsKeyboard (focused, home) ? focused : nullptr;
 
-    keeper = nullptr;
+    focusOwner = nullptr;
     wasClicked = true;
     if (keepsKeyboard (event.eventComponent, home))
     {
         // Remember the component even if it can't get the focus yet: when another window has just closed, no component
         // has it for a moment.
-        keeper = takerOf (*event.eventComponent);
+        focusOwner = focusableParentOf (*event.eventComponent);
         if (home.isParentOf (focused) && dynamic_cast<juce::TextEditor*> (focused) == nullptr)
-            keeper->grabKeyboardFocus();
+            focusOwner->grabKeyboardFocus();
     }
     frame (nullptr);
 }
 
-void KeyboardHome::mouseUp (const juce::MouseEvent& event)
+void FocusManager::mouseUp (const juce::MouseEvent& event)
 {
     // The click itself may have opened a text field or a page, which then keeps the focus.
     if (! keepsKeyboard (event.eventComponent, home)
@@ -102,22 +102,22 @@ void KeyboardHome::mouseUp (const juce::MouseEvent& event)
         top().grabKeyboardFocus();
 }
 
-bool KeyboardHome::keyPressed (const juce::KeyPress& key, juce::Component*)
+bool FocusManager::keyPressed (const juce::KeyPress& key, juce::Component*)
 {
     tabPressed = key.isKeyCode (juce::KeyPress::tabKey);
     return false;
 }
 
-void KeyboardHome::globalFocusChanged (juce::Component* focused)
+void FocusManager::globalFocusChanged (juce::Component* focused)
 {
     const auto byTab = std::exchange (tabPressed, false);
     if (const auto* const peer = home.getPeer(); peer != nullptr && peer->isFocused() && ! isDialogOpen())
     {
-        if (! byTab && isAstray (focused))
-            owner().grabKeyboardFocus();
-        else if (focused != keeper && (focused == &home || home.isParentOf (focused)))
+        if (! byTab && isFocusMisplaced (focused))
+            focusTarget().grabKeyboardFocus();
+        else if (focused != focusOwner && (focused == &home || home.isParentOf (focused)))
         {
-            keeper = focused;
+            focusOwner = focused;
             wasClicked = false;
         }
         if (focused == &home)
@@ -127,35 +127,35 @@ void KeyboardHome::globalFocusChanged (juce::Component* focused)
 }
 
 /** Returns whether JUCE has moved the focus there by itself, and not the player. */
-bool KeyboardHome::isAstray (const juce::Component* focused) const
+bool FocusManager::isFocusMisplaced (const juce::Component* focused) const
 {
     // After a text field has closed, no component has the focus. In a new window, the window itself has it.
     if (focused == nullptr || focused->isParentOf (&home))
         return true;
     if (! home.isParentOf (focused) && focused != &home)
         return false;
-    if (focused == &owner() || dynamic_cast<const juce::TextEditor*> (focused) != nullptr)
+    if (focused == &focusTarget() || dynamic_cast<const juce::TextEditor*> (focused) != nullptr)
         return false;
 
     // A component that is hidden or disabled passes the focus to a neighbour. When the window gets the focus back,
     // after a menu or from another window, JUCE restores it to the component that had it last: the control that was
     // pressed, a button that was clicked earlier, or `home` even if a page has been opened since.
     const auto& place = top();
-    return isGone (pressed) || isGone (keeper) || focused == pressed || focused == &place
+    return isGone (pressed) || isGone (focusOwner) || focused == pressed || focused == &place
            || ! place.isParentOf (focused) || focused == home.getPeer()->getLastFocusedSubcomponent();
 }
 
-void KeyboardHome::frame (juce::Component* focused)
+void FocusManager::frame (juce::Component* focused)
 {
     const auto isBare = dynamic_cast<juce::Button*> (focused) != nullptr
                         && dynamic_cast<KeyFramed*> (focused) == nullptr && home.isParentOf (focused);
-    auto* const button = isBare && focused == keeper && ! wasClicked ? focused : nullptr;
+    auto* const button = isBare && focused == focusOwner && ! wasClicked ? focused : nullptr;
     if (button != framed.getComponent())
         home.repaint();
     framed = button;
 }
 
-void KeyboardHome::paintMark (juce::Graphics& g) const
+void FocusManager::paintMark (juce::Graphics& g) const
 {
     if (framed != nullptr && framed->isShowing())
         paintKeyFrame (g, keyFrameAround (home.getLocalArea (framed, framed->getLocalBounds().toFloat())));

@@ -1,4 +1,4 @@
-#include "panel/amp/ChannelMemory.h"
+#include "panel/amp/DialMemory.h"
 
 #include "engine/ParameterHost.h"
 #include "engine/ParameterIds.h"
@@ -23,7 +23,7 @@ Pack namesake (const std::string& rigId, const std::string& hash = {})
     return pack;
 }
 
-TEST (ChannelMemory, AGroupPlaysTheChannelThatWasLeftLast)
+TEST (DialMemory, AGroupPlaysTheChannelThatWasLeftLast)
 {
     juce::Array<Pack> devices;
     for (const auto* id : { "first", "ir-x-ch2-poweramp-67e9", "", "last" })

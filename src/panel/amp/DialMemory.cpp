@@ -1,4 +1,4 @@
-#include "panel/amp/ChannelMemory.h"
+#include "panel/amp/DialMemory.h"
 
 #include "engine/ParameterIds.h"
 #include "engine/ParameterLayout.h"

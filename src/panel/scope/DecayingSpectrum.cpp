@@ -1,4 +1,4 @@
-#include "panel/scope/QuietSpectrum.h"
+#include "panel/scope/DecayingSpectrum.h"
 
 #include "panel/block/FrequencyScale.h"
 #include "panel/block/SpectrumFrames.h"
@@ -16,14 +16,14 @@ constexpr float footDb = -78.0f;
 
 } // namespace
 
-QuietSpectrum::QuietSpectrum()
+DecayingSpectrum::DecayingSpectrum()
     : window (hannWindow (size)), transformed (window.size()), levels (window.size() / 2, footDb)
 {
     [[maybe_unused]] const auto made = fft.setSize (size);
     jassert (made);
 }
 
-bool QuietSpectrum::update (const TransferScope& ring)
+bool DecayingSpectrum::update (const TransferScope& ring)
 {
     if (! traces.update (ring))
         return false;
@@ -41,7 +41,7 @@ bool QuietSpectrum::update (const TransferScope& ring)
     return moved;
 }
 
-void QuietSpectrum::paint (juce::Graphics& g, juce::Rectangle<float> area, double sampleRate) const
+void DecayingSpectrum::paint (juce::Graphics& g, juce::Rectangle<float> area, double sampleRate) const
 {
     if (traces.isEmpty())
         return;
