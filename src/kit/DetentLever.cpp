@@ -44,10 +44,10 @@ void DetentLever::showDetent (int detent)
 {
     glideTo (clamped (detent));
     if (! isShowing())
-        arrive();
+        finishAnimation();
 }
 
-void DetentLever::arrive()
+void DetentLever::finishAnimation()
 {
     stopTimer();
     position = target;

@@ -21,7 +21,7 @@ public:
     void showDetent (int detent);
 
     /** Finishes the animation at once. */
-    void arrive();
+    void finishAnimation();
 
     void mouseWheelMove (const juce::MouseEvent&, const juce::MouseWheelDetails&) override;
 

@@ -20,20 +20,20 @@ juce::Rectangle<float> designArea (const juce::Component& component)
     return designArea (component, component.getLocalBounds().toFloat());
 }
 
-juce::Rectangle<float> onHalfUnits (juce::Rectangle<float> area)
+juce::Rectangle<float> expandedToSpritePixels (juce::Rectangle<float> area)
 {
     return (area * spriteScale).getSmallestIntegerContainer().toFloat() / spriteScale;
 }
 
 juce::Rectangle<float> regionAround (const juce::Component& control)
 {
-    const auto region = onHalfUnits (control.getBounds().toFloat().expanded (6.0f, 0.0f));
+    const auto region = expandedToSpritePixels (control.getBounds().toFloat().expanded (6.0f, 0.0f));
     return region.isEmpty() ? control.getParentComponent()->getLocalBounds().toFloat() : region;
 }
 
 juce::Rectangle<float> keyArea (const ChannelLever& lever, int key)
 {
-    const auto area = onHalfUnits (lever.getSlots()[static_cast<std::size_t> (key)].expanded (1.0f));
+    const auto area = expandedToSpritePixels (lever.getSlots()[static_cast<std::size_t> (key)].expanded (1.0f));
     return area.isEmpty() ? lever.getLocalBounds().toFloat() : area;
 }
 

@@ -14,7 +14,7 @@ juce::Rectangle<float> designArea (const juce::Component&, juce::Rectangle<float
 juce::Rectangle<float> designArea (const juce::Component&);
 
 /** Expands an area to whole pixels of a sprite, which has two pixels per unit. */
-juce::Rectangle<float> onHalfUnits (juce::Rectangle<float>);
+juce::Rectangle<float> expandedToSpritePixels (juce::Rectangle<float>);
 
 /** Returns the area of a control in its parent, with a margin on the left and right. */
 juce::Rectangle<float> regionAround (const juce::Component& control);

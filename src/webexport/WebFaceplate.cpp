@@ -226,9 +226,9 @@ std::optional<WebFaceplate::Group> WebFaceplate::currentChannels() const
 void WebFaceplate::catchUp() const
 {
     ShowingTimer::tickAll();
-    editor.getFaceplate().cabinetBlock.irView.arrive();
+    editor.getFaceplate().cabinetBlock.irView.finishAnimation();
     if (const auto& lever = ampPanel().channelLever)
-        lever->arrive();
+        lever->finishAnimation();
 }
 
 juce::Image WebFaceplate::editorShot (float scale) const

@@ -71,12 +71,12 @@ protected:
                 sample = peak * static_cast<float> (string * 0.6);
             }
             play (sound);
-            watch();
+            runTicks();
         }
     }
 
     /** Simulates ticks of the 30 Hz clock: updates the amplifier from its state, and then all visible components. */
-    void watch (int ticks = 1)
+    void runTicks (int ticks = 1)
     {
         for (; ticks > 0; --ticks)
         {

@@ -195,7 +195,7 @@ TEST_F (WebFaceplateTest, ThePlayersSessionStaysAsItWas)
     EXPECT_TRUE (amp->parameters.copyState().isEquivalentTo (state)) << amp->parameters.copyState().toXmlString();
 }
 
-TEST_F (WebFaceplateTest, SaysNothingOfDoneWhenAFileIsMissing)
+TEST_F (WebFaceplateTest, WritesNoDoneFileWhenAFileCannotBeWritten)
 {
     auto& editor = openEditor (home.folder.getChildFile ("Nothing"));
     makeFile (folder, "cabin.png/in the way");

@@ -44,7 +44,7 @@ CabinetBlock::CabinetBlock (AmpProcessor& amp)
 
     setUpRows();
     setUpView();
-    trimCombo.responsePlays = [this] { return choice.isUpToDate(); };
+    trimCombo.isResponsePlaying = [this] { return choice.isUpToDate(); };
     trimCombo.onClick = [this] { showTrimMenu(); };
     addChildComponent (trimCombo);
 
@@ -60,7 +60,8 @@ CabinetBlock::CabinetBlock (AmpProcessor& amp)
     if (links.has (ids::cabMix))
         setUpMixRail();
 
-    choice.onChange = [this] (bool isOther, bool wasTaken) { showChoice (isOther, wasTaken); };
+    choice.onChange = [this] (bool isNewResponse, bool isPlayersChoice)
+    { showChoice (isNewResponse, isPlayersChoice); };
     choice.onSlotsChange = [this] { updateSlots(); };
     choice.refresh();
 
@@ -112,9 +113,9 @@ void CabinetBlock::setUpView()
 {
     irView.shortInfo = true;
     irView.setMouseCursor (juce::MouseCursor::PointingHandCursor);
-    setUpHand (irView.trimHand, ids::cabTrim, nullptr);
-    setUpHand (irView.highPassHand, ids::cabHpfHz, ids::cabHpfSlope);
-    setUpHand (irView.lowPassHand, ids::cabLpfHz, ids::cabLpfSlope);
+    setUpHandle (irView.trimCallbacks, ids::cabTrim, nullptr);
+    setUpHandle (irView.highPassCallbacks, ids::cabHpfHz, ids::cabHpfSlope);
+    setUpHandle (irView.lowPassCallbacks, ids::cabLpfHz, ids::cabLpfSlope);
     irView.onMenu = [this] { openViewMenu ([this] { showTrimMenu(); }); };
     irView.paintBackground = [this] (auto& g, auto area) { paintSpectra (g, area); };
     addAndMakeVisible (irView);
@@ -134,14 +135,16 @@ void CabinetBlock::setUpMixRail()
 }
 
 /** Makes each drag of a handle a single parameter gesture, and so a single undo step. */
-void CabinetBlock::setUpHand (mossgate::appkit::IrWaveView::Hand& hand, const char* id, const char* slopeId)
+void CabinetBlock::setUpHandle (mossgate::appkit::IrWaveView::HandleCallbacks& callbacks,
+                                const char* id,
+                                const char* slopeId)
 {
     auto& parameter = links[id];
-    hand.take = [&parameter] { parameter.beginChangeGesture(); };
-    hand.letGo = [&parameter] { parameter.endChangeGesture(); };
-    hand.move = [&parameter] (float value) { parameter.setValueNotifyingHost (parameter.convertTo0to1 (value)); };
+    callbacks.beginDrag = [&parameter] { parameter.beginChangeGesture(); };
+    callbacks.endDrag = [&parameter] { parameter.endChangeGesture(); };
+    callbacks.move = [&parameter] (float value) { parameter.setValueNotifyingHost (parameter.convertTo0to1 (value)); };
     if (slopeId != nullptr)
-        hand.steepen = [this, slopeId] (int steps) { stepSlope (slopeId, steps); };
+        callbacks.steepen = [this, slopeId] (int steps) { stepSlope (slopeId, steps); };
 }
 
 void CabinetBlock::setUpZone (ZoneRow& row, const char* id, const juce::String& caption, juce::Colour colour)
@@ -233,18 +236,18 @@ void CabinetBlock::paintSpectra (juce::Graphics& g, juce::Rectangle<float> area)
     }
 }
 
-void CabinetBlock::showChoice (bool isOther, bool wasTaken)
+void CabinetBlock::showChoice (bool isNewResponse, bool isPlayersChoice)
 {
     const auto response = processor.cabinetSync.readCabIrChoice();
     irName.setItems ({ { choice.getName() } });
     irName.setTitle (choice.getName());
     sketch.setDesign (choice.getDesign());
     irView.setVisible (response.missing.isEmpty());
-    if (isOther)
+    if (isNewResponse)
         irView.setIrBytes (response.userBytes != nullptr
                                ? response.userBytes
                                : factoryIrBytes (processor.product, response.factoryIndex).bytes.get());
-    trimCombo.follow (isOther, wasTaken);
+    trimCombo.follow (isNewResponse, isPlayersChoice);
 
     updateSlots();
     syncIrView();

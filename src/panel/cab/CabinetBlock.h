@@ -83,13 +83,13 @@ private:
     void setUpRows();
     void setUpView();
     void setUpMixRail();
-    void setUpHand (mossgate::appkit::IrWaveView::Hand&, const char* id, const char* slopeId);
+    void setUpHandle (mossgate::appkit::IrWaveView::HandleCallbacks&, const char* id, const char* slopeId);
     void setUpZone (ZoneRow&, const char* id, const juce::String& caption, juce::Colour);
     void layoutBody (juce::Rectangle<int>) override;
 
     void tick();
     void paintSpectra (juce::Graphics&, juce::Rectangle<float>) const;
-    void showChoice (bool isOther, bool wasTaken);
+    void showChoice (bool isNewResponse, bool isPlayersChoice);
     void updateSlots();
     void syncIrView();
     void stepSlope (const char* id, int steps);

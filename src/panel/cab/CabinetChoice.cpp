@@ -51,7 +51,7 @@ CabinetChoice::CabinetChoice (AmpProcessor& amp)
 
 void CabinetChoice::tick()
 {
-    look (false, false);
+    pollState (false, false);
     if (pickUnderWay && ! processor.cabinetSync.isRendering())
     {
         pickUnderWay = false;
@@ -69,17 +69,17 @@ bool CabinetChoice::isUpToDate() const
     return processor.cabinetSync.readCabIrChoice().label() == playing.source;
 }
 
-void CabinetChoice::look (bool force, bool wasTaken)
+void CabinetChoice::pollState (bool force, bool isPlayersChoice)
 {
     const auto choice = processor.cabinetSync.readCabIrChoice();
     Playing now { choice.label(), choice.name, processor.parameters.state[properties::cabIrFrom].toString() };
     if (! force && now == playing)
         return;
 
-    const auto isOther = now.source != playing.source;
-    if (isOther)
+    const auto isNewResponse = now.source != playing.source;
+    if (isNewResponse)
     {
-        wasTaken = wasTaken || awaited == now.from;
+        isPlayersChoice = isPlayersChoice || awaited == now.from;
         awaited.reset();
         pickUnderWay = false;
     }
@@ -98,7 +98,7 @@ void CabinetChoice::look (bool force, bool wasTaken)
     else
         name = processor.product.isBass() ? juce::String ("NO IR") : factoryIrNames[choice.factoryIndex];
 
-    tell (onChange, isOther, wasTaken);
+    tell (onChange, isNewResponse, isPlayersChoice);
 }
 
 /** Looks up the current design in the lists. Returns its name there, or a description of its parts if no list contains
@@ -170,7 +170,7 @@ void CabinetChoice::pickDesign (const cabir::State& picked, DesignPlace from)
 {
     // The previous selection may have been rendered since the last tick. Report it first, or it would be mistaken for
     // the new one.
-    look (false, false);
+    pollState (false, false);
     pickedFrom = std::move (from);
     pickUnderWay = true;
     awaited = juce::String (cabir::toToml (picked));
@@ -183,7 +183,7 @@ bool CabinetChoice::pickFile (const juce::File& file)
     const auto isLoaded = processor.cabinetSync.loadUserIrFile (file);
     if (isLoaded)
         pickUnderWay = false;
-    look (false, true);
+    pollState (false, true);
     // If the file cannot be played, the row of slots has to return to the current cabinet.
     tell (onSlotsChange);
     return isLoaded;

@@ -33,12 +33,12 @@ public:
     /** Returns true while the current response is the one that `onChange` has last reported. */
     bool isUpToDate() const;
 
-    /** Called when the response or its name has changed. `isOther`: it is a different response. `wasTaken`: the player
-        chose it, and not a preset or an undo step. */
-    std::function<void (bool isOther, bool wasTaken)> onChange;
+    /** Called when the response or its name has changed. `isNewResponse`: it is a different response.
+       `isPlayersChoice`: the player chose it, and not a preset or an undo step. */
+    std::function<void (bool isNewResponse, bool isPlayersChoice)> onChange;
 
     /** Calls `onChange` even if nothing has changed. */
-    void refresh() { look (true, false); }
+    void refresh() { pollState (true, false); }
 
     // The lists. Their slots are numbered consecutively: first the typical cabinets, then the user's files.
 
@@ -76,7 +76,7 @@ private:
     };
 
     /** Reads the current response from the state, and calls `onChange` if it has changed or if `force` is set. */
-    void look (bool force, bool wasTaken);
+    void pollState (bool force, bool isPlayersChoice);
     juce::String nameDesign();
     void rescanUserIrs();
     void step (int firstSlot, int count, int direction);

@@ -96,13 +96,13 @@ void IrWaveView::timerCallback()
     const auto target = windowMs (targetMarkerMs);
     const auto next = picture.shownMs * std::pow (target / picture.shownMs, 0.06);
     if (envelope.isEmpty() || std::abs (std::log (target / next)) < 0.01)
-        return arrive();
+        return finishAnimation();
 
     shownMarkerMs = next < lengthMs() ? next : 0.0;
     showWindow();
 }
 
-void IrWaveView::arrive()
+void IrWaveView::finishAnimation()
 {
     stopTimer();
     shownMarkerMs = targetMarkerMs;
@@ -127,7 +127,7 @@ void IrWaveView::light (Handle handle)
 void IrWaveView::release()
 {
     if (const auto released = std::exchange (held, Handle::none); released != Handle::none)
-        tell (handOn (released).letGo);
+        tell (callbacksOf (released).endDrag);
 }
 
 /** Ends the highlight and the drag of a handle that has been switched off. */
@@ -139,9 +139,9 @@ void IrWaveView::forgetMissing()
         release();
 }
 
-const IrWaveView::Hand& IrWaveView::handOn (Handle handle) const
+const IrWaveView::HandleCallbacks& IrWaveView::callbacksOf (Handle handle) const
 {
-    return handle == Handle::trim ? trimHand : handle == Handle::highPass ? highPassHand : lowPassHand;
+    return handle == Handle::trim ? trimCallbacks : handle == Handle::highPass ? highPassCallbacks : lowPassCallbacks;
 }
 
 void IrWaveView::mouseMove (const juce::MouseEvent& event)
@@ -164,7 +164,7 @@ void IrWaveView::mouseDown (const juce::MouseEvent& event)
     if (held == Handle::none)
         return;
     slopeY = event.position.y;
-    tell (handOn (held).take);
+    tell (callbacksOf (held).beginDrag);
     mouseDrag (event);
 }
 
@@ -175,13 +175,13 @@ void IrWaveView::mouseDrag (const juce::MouseEvent& event)
     if (held == Handle::none)
         return;
 
-    const auto& hand = handOn (held);
+    const auto& callbacks = callbacksOf (held);
     if (const auto steps = static_cast<int> ((event.position.y - slopeY) / slopeStep); steps != 0)
     {
         slopeY += slopeStep * static_cast<float> (steps);
-        tell (hand.steepen, steps);
+        tell (callbacks.steepen, steps);
     }
-    tell (hand.move, picture.hzAt (event.position.x));
+    tell (callbacks.move, picture.hzAt (event.position.x));
 }
 
 void IrWaveView::mouseUp (const juce::MouseEvent& event)
@@ -212,7 +212,7 @@ void IrWaveView::dragTrim (float x, bool free)
         setTrimMarker (part / 0.8);
 
     show (*this, picture.trim.fraction, fraction);
-    tell (trimHand.move, fraction);
+    tell (trimCallbacks.move, fraction);
 }
 
 // Painting

@@ -20,9 +20,9 @@ public:
     using Trim = IrPicture::Trim;
 
     /** Callbacks of one handle. */
-    struct Hand
+    struct HandleCallbacks
     {
-        std::function<void()> take, letGo;
+        std::function<void()> beginDrag, endDrag;
         std::function<void (float)> move;  // with the new trim fraction or frequency
         std::function<void (int)> steepen; // with the number of steps to a steeper slope
     };
@@ -44,7 +44,7 @@ public:
     void zoomToTrim();
 
     /** Finishes the zoom at once. */
-    void arrive();
+    void finishAnimation();
 
     /** Returns the smallest trim, as a fraction of the response. */
     float shortestTrim() const;
@@ -59,7 +59,7 @@ public:
     void paint (juce::Graphics&) override;
     void paintOverChildren (juce::Graphics&) override;
 
-    Hand trimHand, highPassHand, lowPassHand;
+    HandleCallbacks trimCallbacks, highPassCallbacks, lowPassCallbacks;
     std::function<void()> onMenu;
     std::function<void (juce::Graphics&, juce::Rectangle<float>)> paintBackground;
     bool shortInfo = false; // shows the file's format in its short form
@@ -72,7 +72,7 @@ private:
     void light (Handle);
     void release();
     void forgetMissing();
-    const Hand& handOn (Handle) const;
+    const HandleCallbacks& callbacksOf (Handle) const;
     void dragTrim (float x, bool free);
     double windowMs (double marker) const;
     void showWindow();

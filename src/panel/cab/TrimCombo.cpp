@@ -63,13 +63,13 @@ void TrimCombo::choose (Mode newMode, double newLengthMs)
         picture.zoomToTrim();
 }
 
-void TrimCombo::follow (bool isOther, bool wasTaken)
+void TrimCombo::follow (bool isNewResponse, bool isPlayersChoice)
 {
-    if (isOther)
+    if (isNewResponse)
         wasOn = false; // makes sync() zoom to the trim point of the new response
 
     // No gesture of its own: the trim then belongs to the same undo step as the response.
-    if (auto& trim = links[ids::cabTrim]; wasTaken && mode == Mode::fixed && picture.lengthMs() > 0.0)
+    if (auto& trim = links[ids::cabTrim]; isPlayersChoice && mode == Mode::fixed && picture.lengthMs() > 0.0)
         trim.setValueNotifyingHost (trim.convertTo0to1 (fixedFraction()));
     sync();
 }
@@ -86,7 +86,7 @@ void TrimCombo::sync()
     const auto fraction = links.value (ids::cabTrim, 1.0f);
     if (! choosing && ! isOn)
         mode = Mode::off;
-    else if (! choosing && responsePlays())
+    else if (! choosing && isResponsePlaying())
         readMode (fraction * picture.lengthMs());
     picture.setTrim ({ isOn, mode == Mode::manual, juce::jlimit (picture.shortestTrim(), 1.0f, fraction) });
 

@@ -19,11 +19,11 @@ public:
 
     /** Call from CabinetChoice::onChange. A response that the player chose is trimmed to the current fixed length; one
         from a preset or an undo step keeps its own trim. */
-    void follow (bool isOther, bool wasTaken);
+    void follow (bool isNewResponse, bool isPlayersChoice);
 
     /** Returns whether the displayed response is the one that is playing. Until then, the trim in milliseconds cannot
         be calculated from its length. */
-    std::function<bool()> responsePlays;
+    std::function<bool()> isResponsePlaying;
 
     std::function<void()> onClick;
 

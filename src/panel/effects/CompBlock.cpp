@@ -62,8 +62,8 @@ void CompBlock::followCharacter()
 
 void CompBlock::followSound()
 {
-    const auto rests = amp.meters.compReductionDb.load (std::memory_order_relaxed) >= 0.0f;
-    if (history.follow (amp.meters.compressorHistory, rests))
+    const auto isIdle = amp.meters.compReductionDb.load (std::memory_order_relaxed) >= 0.0f;
+    if (history.follow (amp.meters.compressorHistory, isIdle))
         graph.repaint();
     reduction.follow (history.deepestGainDb (7)); // points of 5 ms: the time since the last tick
 }

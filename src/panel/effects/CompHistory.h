@@ -17,14 +17,14 @@ public:
     using Point = compressor::ScopeHistory::Point;
 
     /** Copies the newest points. Returns true if the display has to be repainted. A compressor that is off adds no
-        points: with `compressorRests`, deepestGainDb() returns 0 and not an outdated gain. */
-    bool follow (const compressor::ScopeHistory& source, bool compressorRests)
+        points: with `isCompressorIdle`, deepestGainDb() returns 0 and not an outdated gain. */
+    bool follow (const compressor::ScopeHistory& source, bool isCompressorIdle)
     {
         const auto reading = source.read (points);
         count = static_cast<std::size_t> (reading.numPoints);
-        const auto isNew = reading.written != written || compressorRests != rests;
+        const auto isNew = reading.written != written || isCompressorIdle != isIdle;
         written = reading.written;
-        rests = compressorRests;
+        isIdle = isCompressorIdle;
         return isNew;
     }
 
@@ -38,7 +38,7 @@ public:
     float deepestGainDb (std::size_t last) const
     {
         auto deepest = 0.0f;
-        for (const auto& point : getPoints().last (rests ? 0 : std::min (last, count)))
+        for (const auto& point : getPoints().last (isIdle ? 0 : std::min (last, count)))
             deepest = std::min (deepest, point.gainDb);
         return deepest;
     }
@@ -47,7 +47,7 @@ private:
     std::array<Point, compressor::ScopeHistory::capacity> points {};
     std::size_t count = 0;
     std::uint32_t written = 0;
-    bool rests = false;
+    bool isIdle = false;
 };
 
 } // namespace wrenamp

@@ -50,7 +50,7 @@ double periodOf (std::span<const double> crossings)
 /** Returns the newest crossing that has room for two periods and whose half-wave is about as high as the highest one. A
     wave may cross zero several times in a period: without the comparison the picture would jump between these
     crossings. */
-std::optional<double> steadyCrossing (std::span<const float> signal, std::span<const double> crossings, double period)
+std::optional<double> findTriggerPoint (std::span<const float> signal, std::span<const double> crossings, double period)
 {
     struct Candidate
     {
@@ -93,7 +93,7 @@ std::optional<OctaveWindow> findOctaveWindow (std::span<const float> added, doub
     const auto playedHz = 2.0 * sampleRate / period; // an octave above the added signal
     if (playedHz < lowestHz || playedHz > highestHz)
         return {};
-    if (const auto place = steadyCrossing (added, crossings, period))
+    if (const auto place = findTriggerPoint (added, crossings, period))
         return OctaveWindow { *place - period / 8.0, 2.0 * period, playedHz };
     return {};
 }

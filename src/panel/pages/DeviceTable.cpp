@@ -41,21 +41,21 @@ juce::String yearsOf (const TableRow& row)
 }
 
 /** Returns whether the device was designed in one country and made in another. */
-bool isBornTwice (const TableRow& row)
+bool hasTwoOrigins (const TableRow& row)
 {
     return row.designedIn.isNotEmpty() && row.madeIn.isNotEmpty() && row.designedIn != row.madeIn;
 }
 
 juce::String originOf (const TableRow& row)
 {
-    if (isBornTwice (row))
+    if (hasTwoOrigins (row))
         return row.designedIn + juce::String::fromUTF8 (" → ") + row.madeIn;
     return row.madeIn.isNotEmpty() ? row.madeIn : row.designedIn;
 }
 
 juce::String originInWords (const TableRow& row)
 {
-    if (isBornTwice (row))
+    if (hasTwoOrigins (row))
         return "Designed in " + row.designedIn + juce::String::fromUTF8 (" · made in ") + row.madeIn;
     if (row.madeIn.isNotEmpty())
         return "Made in " + row.madeIn;

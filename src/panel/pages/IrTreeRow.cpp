@@ -72,7 +72,7 @@ void IrTreeRow::rename()
     label.showEditor();
 }
 
-void IrTreeRow::keepTyping()
+void IrTreeRow::focusTextEditor()
 {
     if (auto* const editor = label.getCurrentTextEditor())
         editor->grabKeyboardFocus();
@@ -115,7 +115,7 @@ void IrTreeRow::paint (juce::Graphics& g)
         return;
 
     const auto area = getLocalBounds().withTrimmedLeft ((look.depth + 1) * indent);
-    if (look.isAim)
+    if (look.isDropTarget)
     {
         const auto frame = area.toFloat();
         g.setColour (theme::orange.withAlpha (0.16f));

@@ -34,7 +34,7 @@ public:
         int numIrs = 0; // in a folder
         bool isFolder = false;
         bool isOpen = false;
-        bool isAim = false; // dragged files would be dropped into this folder
+        bool isDropTarget = false; // dragged files would be dropped into this folder
 
         bool operator== (const Look&) const = default;
     };
@@ -47,7 +47,7 @@ public:
     void rename();
 
     /** Gives the keyboard focus to the text editor, if it is open. */
-    void keepTyping();
+    void focusTextEditor();
 
     /** Returns whether `x` is on the arrow that opens and closes the folder. */
     bool isOpener (int x) const;

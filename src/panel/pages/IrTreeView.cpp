@@ -130,7 +130,7 @@ juce::Component* IrTreeView::refreshComponentForRow (int row, bool, juce::Compon
                   node.isFolder ? IrLibrary::countLeaves (node) : 0,
                   node.isFolder,
                   isOpen (node),
-                  node.isFolder && node.file == aim });
+                  node.isFolder && node.file == dropTarget });
     shown.removeButton.onClick = [this, file = node.file] { remove (file); };
     shown.addButton.onClick = [this, file = node.file] { addClicked (file); };
     shown.onRename = [this, file = node.file] (const juce::String& name) { rename (file, name); };
@@ -188,7 +188,7 @@ void IrTreeView::mouseDown (const juce::MouseEvent& event)
         || dynamic_cast<IrTreeRow*> (button->getParentComponent()) == nullptr)
         return;
 
-    const auto row = rowBelow (event.getEventRelativeTo (this).getPosition());
+    const auto row = rowUnder (event.getEventRelativeTo (this).getPosition());
     list.selectRowsBasedOnModifierKeys (row, event.mods, false);
     listBoxItemClicked (row, event);
 }
@@ -255,7 +255,7 @@ void IrTreeView::mouseMove (const juce::MouseEvent& event)
 void IrTreeView::globalFocusChanged (juce::Component* focused)
 {
     if (auto* const shown = rowAt (list.getLastRowSelected()); shown != nullptr && focused == &list)
-        shown->keepTyping();
+        shown->focusTextEditor();
 }
 
 void IrTreeView::showItemMenu (int row)
@@ -373,7 +373,7 @@ juce::ScaledImage IrTreeView::List::createSnapshotOfRows (const juce::SparseSet<
     return juce::ScaledImage (juce::Image (juce::Image::ARGB, 1, 1, true));
 }
 
-int IrTreeView::rowBelow (juce::Point<int> place) const
+int IrTreeView::rowUnder (juce::Point<int> place) const
 {
     const auto inList = list.getLocalPoint (this, place);
     return list.getRowContainingPosition (inList.x, inList.y);
@@ -381,30 +381,33 @@ int IrTreeView::rowBelow (juce::Point<int> place) const
 
 /** Returns the folder that files dropped at this position go to. On a file's row, this is the file's folder for rows of
     the library, and the top level for files from outside. */
-juce::File IrTreeView::folderBelow (juce::Point<int> place, bool isFromOutside) const
+juce::File IrTreeView::folderUnder (juce::Point<int> place, bool isFromOutside) const
 {
-    const auto* const item = itemAt (rowBelow (place));
+    const auto* const item = itemAt (rowUnder (place));
     if (item == nullptr || (isFromOutside && ! item->node->isFolder))
         return library;
     return item->node->isFolder ? item->node->file : item->node->file.getParentDirectory();
 }
 
-void IrTreeView::hold (juce::Point<int> place)
+void IrTreeView::dragOver (juce::Point<int> place)
 {
-    heldAt = place;
-    if (const auto folder = folderBelow (place, held.isEmpty()); std::exchange (heldOver, folder) != folder)
-        setAim (held.isEmpty() || ! irfolders::movableFiles (library, held, folder).isEmpty() ? folder : juce::File());
+    dragPosition = place;
+    if (const auto folder = folderUnder (place, draggedFiles.isEmpty());
+        std::exchange (folderUnderPointer, folder) != folder)
+        setDropTarget (draggedFiles.isEmpty() || ! irfolders::movableFiles (library, draggedFiles, folder).isEmpty()
+                           ? folder
+                           : juce::File());
     if (! isTimerRunning())
         startTimerHz (30);
     repaint();
 }
 
-void IrTreeView::letGo()
+void IrTreeView::endDrag()
 {
     stopTimer();
-    held.clear();
-    heldOver = juce::File();
-    setAim ({});
+    draggedFiles.clear();
+    folderUnderPointer = juce::File();
+    setDropTarget ({});
     repaint();
 }
 
@@ -412,16 +415,16 @@ void IrTreeView::letGo()
 void IrTreeView::timerCallback()
 {
     auto& viewport = *list.getViewport();
-    const auto place = viewport.getLocalPoint (this, heldAt);
+    const auto place = viewport.getLocalPoint (this, dragPosition);
     if (viewport.autoScroll (place.x, place.y, list.getRowHeight(), list.getRowHeight()))
-        hold (heldAt);
+        dragOver (dragPosition);
 }
 
-void IrTreeView::setAim (const juce::File& folder)
+void IrTreeView::setDropTarget (const juce::File& folder)
 {
-    if (aim == folder)
+    if (dropTarget == folder)
         return;
-    aim = folder;
+    dropTarget = folder;
     list.updateContent();
     repaint();
 }
@@ -436,8 +439,8 @@ void IrTreeView::filesDropped (const juce::StringArray& paths, int x, int y)
     juce::Array<juce::File> sources;
     for (const auto& path : paths)
         sources.add (juce::File (path));
-    letGo();
-    import (sources, folderBelow ({ x, y }, true));
+    endDrag();
+    import (sources, folderUnder ({ x, y }, true));
 }
 
 bool IrTreeView::isInterestedInDragSource (const SourceDetails& details)
@@ -447,14 +450,14 @@ bool IrTreeView::isInterestedInDragSource (const SourceDetails& details)
 
 void IrTreeView::itemDragEnter (const SourceDetails& details)
 {
-    held = IrLibrary::filesOfDragText (details.description.toString());
-    hold (details.localPosition);
+    draggedFiles = IrLibrary::filesOfDragText (details.description.toString());
+    dragOver (details.localPosition);
 }
 
 void IrTreeView::itemDropped (const SourceDetails& details)
 {
-    letGo();
-    move (IrLibrary::filesOfDragText (details.description.toString()), folderBelow (details.localPosition, false));
+    endDrag();
+    move (IrLibrary::filesOfDragText (details.description.toString()), folderUnder (details.localPosition, false));
 }
 
 juce::var IrTreeView::getDragSourceDescription (const juce::SparseSet<int>&)
@@ -479,7 +482,7 @@ void IrTreeView::resized()
 
 void IrTreeView::paint (juce::Graphics& g)
 {
-    paintListWell (g, list.getBounds().expanded (4), aim == library);
+    paintListWell (g, list.getBounds().expanded (4), dropTarget == library);
     if (! items.empty())
         return;
     g.setColour (theme::txFaint);
@@ -490,9 +493,9 @@ void IrTreeView::paint (juce::Graphics& g)
 }
 
 /** Returns the visible area of the drop target: the folder's row and the rows of its contents. */
-juce::Rectangle<int> IrTreeView::aimedRows() const
+juce::Rectangle<int> IrTreeView::dropTargetArea() const
 {
-    const auto folder = std::ranges::find (items, aim, [] (const Item& item) { return item.node->file; });
+    const auto folder = std::ranges::find (items, dropTarget, [] (const Item& item) { return item.node->file; });
     if (folder == items.end())
         return {};
 
@@ -508,26 +511,26 @@ juce::Rectangle<int> IrTreeView::aimedRows() const
 
 void IrTreeView::paintOverChildren (juce::Graphics& g)
 {
-    if (const auto rows = aimedRows(); ! rows.isEmpty())
+    if (const auto rows = dropTargetArea(); ! rows.isEmpty())
     {
         g.setColour (theme::orange);
         g.drawRoundedRectangle (rows.toFloat().reduced (0.5f), 3.0f, 1.0f);
     }
-    if (! held.isEmpty())
-        paintHeld (g);
+    if (! draggedFiles.isEmpty())
+        paintDragLabel (g);
 }
 
 /** Paints a label that names the dragged rows. It lies above or below the row under the pointer, so that this row stays
     visible. */
-void IrTreeView::paintHeld (juce::Graphics& g) const
+void IrTreeView::paintDragLabel (juce::Graphics& g) const
 {
-    const auto others = held.size() > 1 ? " + " + juce::String (held.size() - 1) : juce::String();
-    const auto text = held[0].getFileName() + others;
+    const auto others = draggedFiles.size() > 1 ? " + " + juce::String (draggedFiles.size() - 1) : juce::String();
+    const auto text = draggedFiles[0].getFileName() + others;
     g.setFont (listFontHeight);
     const auto width = juce::roundToInt (trackedTextWidth (text, g.getCurrentFont(), 0.0f)) + 16;
 
-    const auto row = list.getRowPosition (rowBelow (heldAt), true) + list.getPosition();
-    juce::Rectangle<int> tag (heldAt.x + 12, row.getBottom() + 2, std::min (width, list.getWidth()), 20);
+    const auto row = list.getRowPosition (rowUnder (dragPosition), true) + list.getPosition();
+    juce::Rectangle<int> tag (dragPosition.x + 12, row.getBottom() + 2, std::min (width, list.getWidth()), 20);
     if (tag.getBottom() > list.getBottom())
         tag.setY (row.getY() - 2 - tag.getHeight());
     tag = tag.constrainedWithin (list.getBounds());

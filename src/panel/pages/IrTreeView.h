@@ -43,15 +43,15 @@ public:
     bool keyPressed (const juce::KeyPress&) override;
 
     bool isInterestedInFileDrag (const juce::StringArray& paths) override;
-    void fileDragEnter (const juce::StringArray&, int x, int y) override { hold ({ x, y }); }
-    void fileDragMove (const juce::StringArray&, int x, int y) override { hold ({ x, y }); }
-    void fileDragExit (const juce::StringArray&) override { letGo(); }
+    void fileDragEnter (const juce::StringArray&, int x, int y) override { dragOver ({ x, y }); }
+    void fileDragMove (const juce::StringArray&, int x, int y) override { dragOver ({ x, y }); }
+    void fileDragExit (const juce::StringArray&) override { endDrag(); }
     void filesDropped (const juce::StringArray& paths, int x, int y) override;
 
     bool isInterestedInDragSource (const SourceDetails&) override;
     void itemDragEnter (const SourceDetails&) override;
-    void itemDragMove (const SourceDetails& details) override { hold (details.localPosition); }
-    void itemDragExit (const SourceDetails&) override { letGo(); }
+    void itemDragMove (const SourceDetails& details) override { dragOver (details.localPosition); }
+    void itemDragExit (const SourceDetails&) override { endDrag(); }
     void itemDropped (const SourceDetails&) override;
 
 private:
@@ -95,25 +95,25 @@ private:
         juce::ScaledImage createSnapshotOfRows (const juce::SparseSet<int>&, int&, int&) override;
     };
 
-    int rowBelow (juce::Point<int>) const;
-    juce::File folderBelow (juce::Point<int>, bool isFromOutside) const;
-    void paintHeld (juce::Graphics&) const;
-    void hold (juce::Point<int>);
-    void letGo();
+    int rowUnder (juce::Point<int>) const;
+    juce::File folderUnder (juce::Point<int>, bool isFromOutside) const;
+    void paintDragLabel (juce::Graphics&) const;
+    void dragOver (juce::Point<int>);
+    void endDrag();
     void timerCallback() override;
-    void setAim (const juce::File&);
-    juce::Rectangle<int> aimedRows() const;
+    void setDropTarget (const juce::File&);
+    juce::Rectangle<int> dropTargetArea() const;
 
     const juce::File library;
     Node root;
     std::vector<Item> items;     // the visible rows
     std::set<juce::String> open; // paths of open folders
     bool isRead = false;
-    juce::Array<juce::File> held; // the dragged rows; empty while files from outside are dragged over the view
-    juce::Point<int> heldAt;
-    juce::File heldOver; // the folder under the pointer
-    juce::File aim;      // the same if the dragged files can be dropped there
-    int hotRow = -1;     // the row whose arrow is under the pointer
+    juce::Array<juce::File> draggedFiles; // the dragged rows; empty while files from outside are dragged over the view
+    juce::Point<int> dragPosition;
+    juce::File folderUnderPointer; // the folder under the pointer
+    juce::File dropTarget;         // the same if the dragged files can be dropped there
+    int hotRow = -1;               // the row whose arrow is under the pointer
 
     List list;
     ListButton addButton, newFolderButton, revealButton;

@@ -160,7 +160,7 @@ void Footer::openLoadBreakdown()
 
     auto content = std::make_unique<LoadBreakdown> (processor);
     breakdown = content.get();
-    content->onKeyboardLeft = whileAlive (*this, [this] { getTopLevelComponent()->grabKeyboardFocus(); });
+    content->onClosedWithFocus = whileAlive (*this, [this] { getTopLevelComponent()->grabKeyboardFocus(); });
     // Scale the content with the window, as for menus.
     content->setTransform (juce::AffineTransform::scale (getApproximateScaleFactorForComponent (this)));
     auto& box = juce::CallOutBox::launchAsynchronously (std::move (content), loadTarget.getScreenBounds(), nullptr);

@@ -66,7 +66,7 @@ LoadBreakdown::LoadBreakdown (AmpProcessor& amp) : processor (amp), links (amp.p
 LoadBreakdown::~LoadBreakdown()
 {
     if (hasKeyboard && ! closed)
-        tell (onKeyboardLeft);
+        tell (onClosedWithFocus);
 }
 
 void LoadBreakdown::close()

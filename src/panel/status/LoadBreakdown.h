@@ -19,7 +19,7 @@ public:
 
     /** Called when the player closes the box while it has the keyboard focus. The owner should then focus its
         window. */
-    std::function<void()> onKeyboardLeft;
+    std::function<void()> onClosedWithFocus;
 
     /** Closes the call-out box. Afterwards the processor may be destroyed, even before this component. */
     void close();

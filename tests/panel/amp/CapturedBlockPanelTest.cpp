@@ -117,7 +117,7 @@ TEST_F (CapturedBlockPanelTest, EachChannelKeepsItsOwnDials)
 
     amp->workspace.undo();
     settle();
-    watch (3);
+    runTicks (3);
     EXPECT_EQ (playing(), "Rook Lead");
     EXPECT_EQ (get (ids::preampGain), 2.0f);
     EXPECT_EQ (opened.channelLever->getCurrent(), 1);
@@ -184,7 +184,7 @@ TEST_F (CapturedBlockPanelTest, TheDeviceMenuEndsTheWaitForAMissingDevice)
     state.setProperty (properties::deviceName, "Jackdaw", nullptr);
     ASSERT_TRUE (amp->readState (state));
     settle();
-    watch (6);
+    runTicks (6);
     EXPECT_EQ (opened.deviceSelector.getItems().front().text, "Jackdaw");
     EXPECT_EQ (opened.channelLever, nullptr);
 
@@ -227,7 +227,7 @@ TEST_F (CapturedBlockPanelTest, ClicksAndTheMenuChangeTheView)
 
     window->point (opened, { 5.0f, 5.0f });
     views.pageTag.grabKeyboardFocus();
-    watch (10);
+    runTicks (10);
     EXPECT_EQ (views.pageTag.getAlpha(), 1.0f) << "Tab has led there";
 }
 

@@ -40,7 +40,7 @@ protected:
     void follow()
     {
         settle();
-        watch (15);
+        runTicks (15);
     }
 
     static const cabir::presets::Designs& typical()
@@ -95,7 +95,7 @@ TEST_F (CabinetBlockTest, LooksRightWhilePlaying)
         makeIrFile (library(), path);
     set (ids::cabHpfOn, 1.0f);
     set (ids::cabLpfOn, 1.0f);
-    watch (105);
+    runTicks (105);
     const auto picture = [&] { return support::pictureOf (block.irView); };
     const auto response = support::rowsOf (picture(), theme::violet);
     EXPECT_GT (response[1].getLength(), 100);
@@ -112,7 +112,7 @@ TEST_F (CabinetBlockTest, LooksRightWhilePlaying)
 
     const auto playing = support::inkOf (picture(), theme::orange);
     set (ids::cabOn, 0.0f);
-    watch (60);
+    runTicks (60);
     set (ids::cabOn, 1.0f);
     EXPECT_LT (support::inkOf (picture(), theme::orange), playing - 50) << "that sound is over";
 }
@@ -204,7 +204,7 @@ TEST_F (CabinetBlockTest, NamesAResponseThatIsMissing)
     amp->parameters.state.setProperty (properties::cabIrFrom, "Lost Room.wav", nullptr);
     amp->parameters.state.setProperty (properties::cabIrName, "Lost Room", nullptr);
     amp->parameters.state.setProperty (properties::cabIrUser, "0123456789abcdef-4", nullptr);
-    watch (15);
+    runTicks (15);
     EXPECT_EQ (shownName (block), "Lost Room");
     EXPECT_FALSE (block.irView.isVisible());
     savePicture ("cabinet missing", 2.0f);
@@ -223,7 +223,7 @@ TEST_F (CabinetBlockTest, OneDragOfAHandleIsOneUndoStep)
     set (ids::cabLpfHz, 5000.0f);
     const auto slope = get (ids::cabLpfSlope);
     follow();
-    watch (18);
+    runTicks (18);
     follow();
 
     const auto width = static_cast<float> (block.irView.getWidth());
@@ -259,7 +259,7 @@ TEST_F (BassCabinet, MixesInTheAmplifierAndHasNoCuts)
 
     block.stepSlot (1);
     settle();
-    watch (3);
+    runTicks (3);
     EXPECT_EQ (block.irName.getTitle(),
                cabir::presets::factoryDesigns (*cabir::presets::userLibrary (cabir::presets::bassKind, {}))[0].name);
     pluck (0.3);

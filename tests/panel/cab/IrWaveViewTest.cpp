@@ -20,7 +20,7 @@ protected:
     {
         window.addAndMakeVisible (view);
         view.setBounds (window.getLocalBounds());
-        view.trimHand.move = [this] (float fraction)
+        view.trimCallbacks.move = [this] (float fraction)
         {
             trim.fraction = fraction;
             view.setTrim (trim);
@@ -67,11 +67,11 @@ TEST_F (IrWaveViewTest, MovesCutsAndTheirSlopes)
     std::vector<float> heard;
     std::vector<int> steps;
     int taken = 0;
-    view.lowPassHand = { [&] { ++taken; },
-                         [&] { --taken; },
-                         [&] (float hz) { heard.push_back (hz); },
-                         [&] (int by) { steps.push_back (by); } };
-    view.highPassHand.move = [&] (float hz) { heard.push_back (hz); };
+    view.lowPassCallbacks = { [&] { ++taken; },
+                              [&] { --taken; },
+                              [&] (float hz) { heard.push_back (hz); },
+                              [&] (int by) { steps.push_back (by); } };
+    view.highPassCallbacks.move = [&] (float hz) { heard.push_back (hz); };
     view.setCuts ({ true, 0.0f, 12 }, { true, 2000.0f, 12 });
 
     const auto x = 400.0f * 2.0f / 3.0f; // 2 kHz
@@ -92,7 +92,7 @@ TEST_F (IrWaveViewTest, MovesCutsAndTheirSlopes)
     EXPECT_TRUE (wrenamp::support::savePicture (wrenamp::support::pictureOf (view, 2.0f), "response with cuts"));
 }
 
-TEST_F (IrWaveViewTest, LetsGoOfWhatIsSwitchedOff)
+TEST_F (IrWaveViewTest, EndsTheDragOfAHandleThatIsSwitchedOff)
 {
     load (100.0);
     trim.on = false;
@@ -106,8 +106,8 @@ TEST_F (IrWaveViewTest, LetsGoOfWhatIsSwitchedOff)
     const auto untouched = picture();
 
     int held = 0;
-    view.lowPassHand.take = [&] { ++held; };
-    view.lowPassHand.letGo = [&] { --held; };
+    view.lowPassCallbacks.beginDrag = [&] { ++held; };
+    view.lowPassCallbacks.endDrag = [&] { --held; };
     view.setCuts ({}, { true, 2000.0f, 12 });
     window.press (view, { 400.0f * 2.0f / 3.0f, 80.0f });
     ASSERT_EQ (held, 1);
@@ -125,7 +125,7 @@ TEST_F (IrWaveViewTest, GreysWhatTheTrimCutsOffAndNothingElse)
     {
         view.setTrim (shown);
         view.setTrimMarker (0.0);
-        view.arrive();
+        view.finishAnimation();
         return wrenamp::support::inkOf (wrenamp::support::pictureOf (view), juce::Colour (0xff7c4dff));
     };
     const auto whole = ink ({ true, false, 1.0f });

@@ -76,7 +76,7 @@ TEST_F (DelayBlockTest, ShowsTheEchoesOfWhatIsPlayed)
     expectEchoesEvery (400.0);
 
     set (ids::delayOn, 0.0f);
-    watch (3);
+    runTicks (3);
     savePicture ("delay-off");
 }
 
@@ -141,7 +141,7 @@ TEST_F (DelayBlockTest, MakesAllTapsOneStepToUndo)
         window->click (tap, { 10.0f, 10.0f });
     EXPECT_EQ (get (ids::delayBpm), 240.0f) << "as fast as it goes";
     close(); // before the pause that ends the tapping
-    watch (3);
+    runTicks (3);
 
     ASSERT_EQ (amp->workspace.getHistory (0).undo.size(), steps + 1);
     EXPECT_EQ (amp->workspace.getHistory (0).undo.back().label, "Tap tempo");

@@ -49,10 +49,10 @@ TEST_F (GuardBlocksTest, ShowWhatTheirStagesDo)
     EXPECT_EQ (blocks.limiter->lamp.getTitle(), "-0.3");
 
     set (ids::gateThreshold, -20.0f);
-    watch (6);
+    runTicks (6);
     EXPECT_EQ (blocks.gate->lamp.getTitle(), "-20") << "learnt, above the rail";
     set (ids::gateOn, 0.0f);
-    watch (6);
+    runTicks (6);
     EXPECT_EQ (blocks.gate->lamp.getTitle(), "OFF");
     savePicture ("guards-off");
 }

@@ -10,7 +10,7 @@ namespace wrenamp
 namespace
 {
 
-TEST (ReverbDecay, ListensOnlyToAnotherRoom)
+TEST (ReverbDecay, MeasuresOnlyWhenASettingHasChanged)
 {
     ReverbDecay decay;
     ASSERT_TRUE (decay.follow (3, 1.0f, 0.0f));
@@ -50,7 +50,7 @@ TEST_F (ReverbBlockTest, ShowsTheRoomAndItsSound)
         return begin - rows.begin();
     };
 
-    watch (3);
+    runTicks (3);
     const auto begin = tail();
     const auto silent = support::inkOf (picture(), theme::orange);
     pluck (0.7);
@@ -59,14 +59,14 @@ TEST_F (ReverbBlockTest, ShowsTheRoomAndItsSound)
     savePicture ("reverb-2x", 2.0f);
 
     set (ids::reverbOn, 0.0f);
-    watch (60);
+    runTicks (60);
     set (ids::reverbOn, 1.0f);
     EXPECT_LT (support::inkOf (picture(), theme::orange), silent + 20) << "that sound is over";
 
     cachedSettingsFlag (edition) = false;
     set (ids::reverbType, 2.0f);
     set (ids::reverbPredelay, 80.0f);
-    watch (6);
+    runTicks (6);
     savePicture ("reverb-hall");
     EXPECT_GT (tail(), begin + 5) << "the room answers later";
     cachedSettingsFlag (edition) = true;

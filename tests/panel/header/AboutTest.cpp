@@ -61,7 +61,7 @@ TEST_F (About, FitsTheWindowAndClosesByItself)
     auto& about = dynamic_cast<AboutPanel&> (*overlay.getChildComponent (0));
     EXPECT_TRUE (owner.getLocalBounds().contains (about.getBoundsInParent()));
     EXPECT_TRUE (about.getBuildStamp().contains ("1803587c")) << about.getBuildStamp();
-    watch (3);
+    runTicks (3);
     savePicture ("about");
     savePicture ("about-large", 2.0f);
 

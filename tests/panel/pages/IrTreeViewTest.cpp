@@ -220,7 +220,7 @@ TEST_F (IrTreeViewTest, ReturnOpensAFolderAndRemovesNothing)
     EXPECT_EQ (shown(), "Rooms, Near.wav, a.wav");
 }
 
-TEST_F (IrTreeViewTest, TakesFilesIntoTheFolderBelowThem)
+TEST_F (IrTreeViewTest, ImportsDroppedFilesIntoTheFolderUnderThePointer)
 {
     makeFile (library, "Rooms/Near.wav");
     open();

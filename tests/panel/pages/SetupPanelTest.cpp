@@ -21,7 +21,7 @@ TEST_F (SetupPages, EveryPageOfTheSetUpChangesWhatItSays)
     const auto show = [&] (float tabX, const char* name)
     {
         window->click (page, { tabX, 70.0f });
-        watch (2);
+        runTicks (2);
         savePicture (juce::String ("pages-") + name);
     };
 

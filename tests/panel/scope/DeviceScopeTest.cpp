@@ -82,7 +82,7 @@ TEST_F (DeviceScopeTest, ShowsThePlayingInEveryView)
         close();
         amp.reset();
         openScope (view);
-        watch (2);
+        runTicks (2);
         EXPECT_EQ (count (theme::orange), 0) << DeviceScope::nameOf (view) << " while nothing plays";
         pluck (0.6);
         EXPECT_GT (count (theme::orange), 100) << DeviceScope::nameOf (view);
@@ -165,7 +165,7 @@ TEST_F (DeviceScopeTest, TheToneViewShowsSpectraAndResponse)
     EXPECT_EQ (count (theme::orange, upperHalf), 0);
     set (bandDbId (0), 12.0f);
     set (bandHzId (0), 630.0f); // the middle of the picture
-    watch (3);
+    runTicks (3);
     EXPECT_GT (count (theme::orange, upperHalf), 50) << "the response follows the equaliser";
 }
 

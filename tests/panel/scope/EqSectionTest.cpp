@@ -86,7 +86,7 @@ protected:
         start();
         settle();
         auto& eq = open<EqPanel> (700, 300).eq;
-        watch (2);
+        runTicks (2);
         return eq;
     }
 
@@ -118,7 +118,7 @@ TEST_F (EqSectionTest, HandlesMoveTheirBandsWithinTheScale)
     EXPECT_EQ (get (bandDbId (0)), 0.0f) << "the whole drag is one step";
     EXPECT_NEAR (get (bandHzId (0)), 400.0f, 0.1f);
     amp->workspace.redo();
-    watch (3);
+    runTicks (3);
 
     // The wheel over the handle makes the band narrower, and does nothing beside it.
     const auto q = get (bandQId (0));
@@ -154,7 +154,7 @@ TEST_F (EqSectionTest, CutLinesMoveSidewaysAndGetSteeperDownwards)
 {
     auto& eq = openEq();
     set (ids::preampEqHpfOn, 1.0f);
-    watch (3);
+    runTicks (3);
     window->press (eq.curve, place (eq, 80.0, 10.0));
     window->dragTo (eq.curve, place (eq, 160.0, 10.0) + juce::Point (0.0f, 30.0f));
     window->lift();
@@ -165,7 +165,7 @@ TEST_F (EqSectionTest, CutLinesMoveSidewaysAndGetSteeperDownwards)
     EXPECT_EQ (menus.ticked, juce::StringArray ("18 dB/oct"));
     menus.choose ("48 dB/oct");
     EXPECT_EQ (get (ids::preampEqHpfSlope), 4.0f);
-    watch (3);
+    runTicks (3);
     EXPECT_LT (eq.response.at (80.0), -40.0);
 
     window->click (eq.lowPass.power, { 15.0f, 8.0f });
@@ -195,7 +195,7 @@ TEST_F (EqSectionTest, AClickWaitsUntilItCannotBecomeADoubleClick)
     EXPECT_EQ (clicks, 1);
     EXPECT_EQ (get (ids::preampEqB3On), 1.0f) << "a notch where the mouse was";
     EXPECT_NEAR (get (bandHzId (2)), 3000.0f, 30.0f);
-    watch (3);
+    runTicks (3);
     window->doubleClick (eq.curve, place (eq, get (bandHzId (2)), get (bandDbId (2))));
     EXPECT_EQ (get (ids::preampEqB3On), 0.0f);
 }
@@ -220,7 +220,7 @@ TEST_F (EqSectionTest, TheDeviceBringsItsOwnControls)
 
     set (dialId (0), 1.0f);
     amp->tick();
-    watch (3);
+    runTicks (3);
     EXPECT_NEAR (eq.response.at (15000.0), 12.0, 1.0) << "the picture follows the device";
     savePicture ("eq-device");
     savePicture ("eq-device-2x", 2.0f);
@@ -239,13 +239,13 @@ TEST_F (EqSectionTest, BandsThatADeviceKeepsFlatAreOutOfReach)
     EXPECT_FALSE (eq.isDeviceTone());
     EXPECT_FALSE (eq.offersBothModes());
     set (ids::preampEqLoDb, 10.0f);
-    watch (3);
+    runTicks (3);
     EXPECT_NEAR (eq.response.at (50.0), 0.0, 0.01) << "the curve shows what is heard";
     EXPECT_FALSE (eq.bands.getChildComponent (0)->isEnabled());
 
     set (ids::preampEqMode, 1.0f);
     amp->tick();
-    watch (3);
+    runTicks (3);
     EXPECT_TRUE (eq.bands.getChildComponent (0)->isEnabled());
 }
 
@@ -292,7 +292,7 @@ TEST_F (BassEqTest, CutsAreChosenByTheInstrument)
     EXPECT_EQ (get (ids::bassHpfOn), 1.0f) << "choosing switches the cut on";
     EXPECT_EQ (get (ids::bassHpf), 1.0f);
     eq.styleSwitch.onChange (1);
-    watch (3);
+    runTicks (3);
     EXPECT_EQ (eq.highPass.slope.getTitle(), "4 STR");
     EXPECT_EQ (eq.lowPass.slope.getTitle(), "SLAP");
     EXPECT_NEAR (eq.response.at (30.0), -3.0, 0.2);

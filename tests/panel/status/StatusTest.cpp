@@ -58,7 +58,7 @@ TEST_F (StatusPanels, AClipStaysLitUntilItIsClicked)
     auto& clipped = amp->meters.inputClipped;
     pluck (0.2, 110.0, 3.0f);
     EXPECT_TRUE (clipped);
-    watch (3);
+    runTicks (3);
     savePicture ("status-clipped", 2.0f);
     window->click (column, { 19.0f, 5.0f });
     EXPECT_FALSE (clipped);
@@ -103,7 +103,7 @@ TEST_F (StatusPanels, ThePeakIsTheLoudestSampleAndNotThatOfTheLastBlock)
         playStereo (stroke);
         play (std::vector<float> (48000));
         column.setVisible (true);
-        watch (3);
+        runTicks (3);
         EXPECT_LT (column.getPeakDb(), -40.0f) << "that was over when somebody looked again";
         EXPECT_LT (amp->meters.drivePeakIn.load(), 0.01f);
 
@@ -111,7 +111,7 @@ TEST_F (StatusPanels, ThePeakIsTheLoudestSampleAndNotThatOfTheLastBlock)
         auto peak = 0.0f;
         for (const auto& lane : side == VolumeColumn::Side::input ? stroke : heard)
             peak = std::max (peak, peakOf (lane.data(), 4800));
-        watch (3);
+        runTicks (3);
         EXPECT_FLOAT_EQ (column.getPeakDb(), levelDb (peak));
         close();
     }
@@ -184,7 +184,7 @@ TEST_F (StatusPanels, TheFooterOpensWhatItNamesAndGoesThroughTheStereoModes)
     }
 }
 
-TEST_F (StatusPanels, ARiffThatCameWhileTheWindowWasOpenPlays)
+TEST_F (StatusPanels, ARiffInstalledWhileTheWindowIsOpenCanBePlayed)
 {
     auto& strip = open<DemoStrip> (600, 26);
     const auto& riffs = devLoopFolders (false);
@@ -199,7 +199,7 @@ TEST_F (StatusPanels, ARiffThatCameWhileTheWindowWasOpenPlays)
     EXPECT_EQ (heard, 0.5f);
 }
 
-TEST_F (StatusPanels, TheLoadIsBrokenDownAndItsWorstForgotten)
+TEST_F (StatusPanels, TheLoadBreakdownCanResetItsWorstValues)
 {
     auto& breakdown = open<LoadBreakdown> (360, 428);
     EXPECT_EQ (breakdown.getHeight(), 428);
