@@ -32,7 +32,7 @@ function(derive_holder source destination)
 #include \"kit/BoxPlace.h\"
 #include \"platform/Utf8.h\"
 #include \"standalone/InputPicker.h\"
-#include \"standalone/PickedLanes.h\"
+#include \"standalone/PickedInputsDevice.h\"
 #include \"standalone/SavedState.h\"
 #include <juce_audio_utils/juce_audio_utils.h>
 #include <juce_gui_extra/juce_gui_extra.h>
@@ -42,7 +42,7 @@ function(derive_holder source destination)
          "    using InputPicker = wrenamp::InputPicker;
     InputPicker* inputPicker = nullptr; // change it only under the device manager's callback lock
     AudioBuffer<float> pickedInputBuffer;
-    std::optional<wrenamp::PickedLanes> shownDevice; // used by the AudioProcessorPlayer while the device plays
+    std::optional<wrenamp::PickedInputsDevice> shownDevice; // used by the AudioProcessorPlayer while the device plays
 
     Value soundProblem; // error message for the window's notification bar, or empty
     bool soundWasOpened = false;

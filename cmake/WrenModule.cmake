@@ -1,5 +1,5 @@
 # Precompiles headers for a target. Each source still includes all headers that it uses.
-function(wren_ready_made target)
+function(wren_precompile_headers target)
     target_precompile_headers(${target} PRIVATE ${ARGN})
     # For every source file, ccache reads this line instead of the precompiled header of 300 MB.
     file(GENERATE OUTPUT ${CMAKE_CURRENT_BINARY_DIR}/CMakeFiles/${target}.dir/cmake_pch.hxx.gch.sum

@@ -21,7 +21,7 @@ namespace wrenamp
 {
 
 /** Handles all messages that are waiting, and returns. */
-inline void serveMessages()
+inline void dispatchMessages()
 {
     while (juce::dispatchNextMessageOnSystemQueue (true))
     {
@@ -30,11 +30,11 @@ inline void serveMessages()
 
 /** Handles messages until the condition is true. Returns false if it is still false after ten seconds. */
 template <typename Condition>
-[[nodiscard]] bool serveMessagesUntil (Condition&& holds)
+[[nodiscard]] bool dispatchMessagesUntil (Condition&& holds)
 {
     for (int i = 0; i < 10000; ++i)
     {
-        serveMessages();
+        dispatchMessages();
         if (holds())
             return true;
         juce::Thread::sleep (1);

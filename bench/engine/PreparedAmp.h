@@ -50,7 +50,7 @@ public:
             amp->tick();
             for (int i = 0; i < 25; ++i)
                 process (channels);
-            if (! serveMessagesUntil ([this] { return amp->isIdle(); }))
+            if (! dispatchMessagesUntil ([this] { return amp->isIdle(); }))
                 throw std::runtime_error ("never idle");
         }
     }

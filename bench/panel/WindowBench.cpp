@@ -80,7 +80,7 @@ void secondOfPlaying (benchmark::State& state, bool hasWindow, bool plucks)
         for (int i = 0; i < juce::roundToInt (100.0 * seconds); ++i)
         {
             juce::Thread::sleep (10);
-            serveMessages();
+            dispatchMessages();
         }
     };
 
@@ -96,7 +96,7 @@ void opening (benchmark::State& state)
     for (auto _ : state)
     {
         const ShownWindow window (*amp.amp);
-        if (! serveMessagesUntil ([&] { return window.wasSeen; }))
+        if (! dispatchMessagesUntil ([&] { return window.wasSeen; }))
             state.SkipWithError ("no picture");
     }
 }

@@ -1,6 +1,6 @@
 #include "app/StandaloneApp.h"
 
-#include "app/SoundKeeper.h"
+#include "app/AutoSaver.h"
 #include "engine/AmpProcessor.h"
 #include "engine/BinaryText.h"
 #include "engine/CabinetSync.h"
@@ -49,7 +49,7 @@ constexpr auto soundKey = "filterState"; // StandalonePluginHolder stores the pr
 
 /** Returns true if the amplifier can load a stored state. StandalonePluginHolder does not check it, and would allocate
     any size that the text claims. */
-bool isSound (const juce::String& stored)
+bool isLoadableState (const juce::String& stored)
 {
     const auto bytes = binaryFromText ({ stored.toRawUTF8(), stored.getNumBytesAsUTF8() });
     return bytes && isStateTree (readStateUtf8 (StateBlock::readText (bytes->getData(), bytes->getSize())));
@@ -76,7 +76,7 @@ void fadeOut()
 class MainWindow final : public juce::StandaloneFilterWindow
 {
 public:
-    MainWindow (const juce::String& title, juce::PropertySet& settings, SoundKeeper& soundKeeper)
+    MainWindow (const juce::String& title, juce::PropertySet& settings, AutoSaver& soundKeeper)
         : StandaloneFilterWindow (
             title,
             juce::LookAndFeel::getDefaultLookAndFeel().findColour (juce::ResizableWindow::backgroundColourId),
@@ -141,7 +141,7 @@ public:
 private:
     void paintOverChildren (juce::Graphics&) override { wasSeen = true; }
 
-    SoundKeeper& keeper;
+    AutoSaver& keeper;
     ShowingTimer input { *this, 30, [] { platform::handlePendingX11Events(); } };
 };
 
@@ -178,7 +178,7 @@ public:
         settingsLock = std::make_unique<juce::InterProcessLock> (
             platform::perUserLockName ("mossgate.standalone." + juce::String (ownFile.getFullPathName().hashCode64())));
         settingsFile = std::make_unique<platform::SafePropertiesFile> (ownFile, settingsLock.get());
-        if (const auto setup = settingsFile->getValue (soundKey); setup.isNotEmpty() && ! isSound (setup))
+        if (const auto setup = settingsFile->getValue (soundKey); setup.isNotEmpty() && ! isLoadableState (setup))
             settingsFile->removeDamagedValue (soundKey);
         keeper.emplace (*settingsFile);
 
@@ -337,7 +337,7 @@ private:
 
     std::unique_ptr<juce::InterProcessLock> settingsLock;
     std::unique_ptr<platform::SafePropertiesFile> settingsFile;
-    std::optional<SoundKeeper> keeper;
+    std::optional<AutoSaver> keeper;
     std::unique_ptr<MainWindow> mainWindow;
     std::unique_ptr<juce::StandalonePluginHolder> pluginHolder; // used without a display; else the window owns it
     std::unique_ptr<SoundConnection> sound;

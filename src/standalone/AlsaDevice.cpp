@@ -137,13 +137,13 @@ private:
     [[nodiscard]] bool playBlock()
     {
         if (const auto state = input == nullptr ? State::Ready : input->wait(); state != State::Ready)
-            return goesOn (state, [this] { return startInput(); });
+            return recover (state, [this] { return startInput(); });
         if (const auto state = output == nullptr ? State::Ready : output->wait(); state != State::Ready)
-            return goesOn (state, [this] { return startOutput(); });
+            return recover (state, [this] { return startOutput(); });
         if (staysLate())
             catchUp();
         if (const auto state = input == nullptr ? State::Ready : input->read (inputs); state != State::Ready)
-            return goesOn (state, [this] { return startInput(); });
+            return recover (state, [this] { return startInput(); });
         if (description.hasGuitar != nullptr && ! *description.hasGuitar)
             inputs.clear();
         {
@@ -161,11 +161,11 @@ private:
         }
         interruptedSince.reset();
         const auto state = output == nullptr ? State::Ready : output->write (outputs);
-        return state == State::Ready || goesOn (state, [this] { return startOutput(); });
+        return state == State::Ready || recover (state, [this] { return startOutput(); });
     }
 
     template <typename Restart>
-    bool goesOn (State state, const Restart& restart)
+    bool recover (State state, const Restart& restart)
     {
         if (state != State::Interrupted)
             return state != State::Lost;

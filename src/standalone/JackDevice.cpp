@@ -12,29 +12,29 @@ using namespace std::chrono_literals;
 // The message thread waits this long. Calls that take longer end in the background.
 constexpr auto patienceWithJack = 150ms;
 
-juce::StringArray channelNamesOf (const JackServer::Neighbour& neighbour)
+juce::StringArray channelNamesOf (const JackServer::Client& otherClient)
 {
     juce::StringArray names;
-    for (const auto& port : neighbour.ports)
+    for (const auto& port : otherClient.ports)
         names.add (port.fromFirstOccurrenceOf (":", false, false));
     return names;
 }
 
 /** Returns the port to connect to each channel. It is empty for channels that are switched off. */
-juce::StringArray wishesFor (const JackServer::Neighbour& neighbour, const juce::BigInteger& channels)
+juce::StringArray portNamesFor (const JackServer::Client& otherClient, const juce::BigInteger& channels)
 {
-    auto wishes = neighbour.ports;
-    for (int channel = 0; channel < wishes.size(); ++channel)
+    auto portNames = otherClient.ports;
+    for (int channel = 0; channel < portNames.size(); ++channel)
         if (! channels[channel])
-            wishes.set (channel, {});
-    return wishes;
+            portNames.set (channel, {});
+    return portNames;
 }
 
-std::vector<bool> connectionsOf (const juce::StringArray& wishes)
+std::vector<bool> connectionsOf (const juce::StringArray& portNames)
 {
     std::vector<bool> connected;
-    for (const auto& wish : wishes)
-        connected.push_back (wish.isNotEmpty());
+    for (const auto& portName : portNames)
+        connected.push_back (portName.isNotEmpty());
     return connected;
 }
 
@@ -53,8 +53,8 @@ JackDevice::JackDevice (std::shared_ptr<JackServer> serverToUse, Description kno
       description (std::move (known)),
       server (std::move (serverToUse))
 {
-    shape.rate = description.rate;
-    shape.blockSize = description.blockSize;
+    setup.rate = description.rate;
+    setup.blockSize = description.blockSize;
     server->addChangeListener (this);
 }
 
@@ -78,17 +78,18 @@ juce::StringArray JackDevice::getInputChannelNames()
 juce::String JackDevice::open (const juce::BigInteger& inputs, const juce::BigInteger& outputs, double, int)
 {
     close();
-    JackServer::Wishes wishes { wishesFor (description.input, inputs), wishesFor (description.output, outputs) };
-    shape.inputs = connectionsOf (wishes.inputs);
-    shape.outputs = connectionsOf (wishes.outputs);
-    opening = server->play (std::move (wishes));
+    JackServer::PortNames portNames { portNamesFor (description.input, inputs),
+                                      portNamesFor (description.output, outputs) };
+    setup.inputs = connectionsOf (portNames.inputs);
+    setup.outputs = connectionsOf (portNames.outputs);
+    opening = server->play (std::move (portNames));
     isTaken = true;
     if (opening.wait_for (patienceWithJack) != std::future_status::ready)
         return {};
 
     auto start = opening.get();
     if (start.problem.isEmpty())
-        shape = withLostCables (std::move (start.shape));
+        setup = withLostCables (std::move (start.setup));
     else
         close();
     return start.problem;
@@ -118,7 +119,7 @@ void JackDevice::start (juce::AudioIODeviceCallback* newCallback)
         return;
     newCallback->audioDeviceAboutToStart (this);
     callback = newCallback;
-    server->setCallback (callback, shape);
+    server->setCallback (callback, setup);
 }
 
 void JackDevice::stop()
@@ -140,63 +141,63 @@ void JackDevice::changeListenerCallback (juce::ChangeBroadcaster*)
 void JackDevice::timerCallback()
 {
     if (isOpening())
-        return; // until then, the server still has the shape of the previous device
+        return; // until then, the server still has the setup of the previous device
 
     stopTimer();
     const auto departuresSoFar = server->countDepartures(); // first: a client that leaves now may still look connected
-    const auto now = server->shape();
+    const auto now = server->setup();
     if (callback == nullptr || ! server->isPlaying())
         return;
     auto latest = withLostCables (now);
     if (latest == now)
         departures = departuresSoFar;
-    if (latest == shape)
+    if (latest == setup)
         return;
 
     auto* const player = callback;
     stop();
-    shape = std::move (latest);
+    setup = std::move (latest);
     start (player);
     description.tellOfChange();
 }
 
 /** Adds the connections that were lost because a client has left the server. */
-JackServer::Shape JackDevice::withLostCables (JackServer::Shape now) const
+JackServer::Setup JackDevice::withLostCables (JackServer::Setup now) const
 {
     const auto hasCables = [] (const auto& connected) { return ! channelsOf (connected).isZero(); };
-    const auto hasLeft = [&] (const JackServer::Neighbour& neighbour, const auto& before, const auto& connected)
-    { return hasCables (before) && ! hasCables (connected) && server->hasLeft (neighbour.name, departures); };
+    const auto hasLeft = [&] (const JackServer::Client& otherClient, const auto& before, const auto& connected)
+    { return hasCables (before) && ! hasCables (connected) && server->hasLeft (otherClient.name, departures); };
 
-    if (hasLeft (description.input, shape.inputs, now.inputs)
-        || hasLeft (description.output, shape.outputs, now.outputs))
+    if (hasLeft (description.input, setup.inputs, now.inputs)
+        || hasLeft (description.output, setup.outputs, now.outputs))
     {
-        now.inputs = shape.inputs;
-        now.outputs = shape.outputs;
+        now.inputs = setup.inputs;
+        now.outputs = setup.outputs;
     }
     return now;
 }
 
 juce::String JackDevice::bringBackCables()
 {
-    const auto now = server->shape();
+    const auto now = server->setup();
     const auto before = withLostCables (now);
     if (isOpening() || before == now)
         return {};
 
     if (! pluggingIn.valid() || pluggingIn.wait_for (0s) == std::future_status::ready)
-        pluggingIn = server->plugInAgain ({ wishesFor (description.input, channelsOf (before.inputs)),
-                                            wishesFor (description.output, channelsOf (before.outputs)) });
+        pluggingIn = server->plugInAgain ({ portNamesFor (description.input, channelsOf (before.inputs)),
+                                            portNamesFor (description.output, channelsOf (before.outputs)) });
     return before.inputs == now.inputs ? description.output.name : description.input.name;
 }
 
 juce::BigInteger JackDevice::getActiveOutputChannels() const
 {
-    return channelsOf (shape.outputs);
+    return channelsOf (setup.outputs);
 }
 
 juce::BigInteger JackDevice::getActiveInputChannels() const
 {
-    return channelsOf (shape.inputs);
+    return channelsOf (setup.inputs);
 }
 
 } // namespace wrenamp

@@ -13,7 +13,7 @@ public:
     /** A client without a name means that this side is not used. */
     struct Description
     {
-        JackServer::Neighbour input, output;
+        JackServer::Client input, output;
         double rate = 0.0;
         int blockSize = 0;
         std::function<void()> tellOfChange;
@@ -34,9 +34,9 @@ public:
 
     juce::StringArray getOutputChannelNames() override;
     juce::StringArray getInputChannelNames() override;
-    juce::Array<double> getAvailableSampleRates() override { return { shape.rate }; }
-    juce::Array<int> getAvailableBufferSizes() override { return { shape.blockSize }; }
-    int getDefaultBufferSize() override { return shape.blockSize; }
+    juce::Array<double> getAvailableSampleRates() override { return { setup.rate }; }
+    juce::Array<int> getAvailableBufferSizes() override { return { setup.blockSize }; }
+    int getDefaultBufferSize() override { return setup.blockSize; }
 
     juce::String
     open (const juce::BigInteger& inputs, const juce::BigInteger& outputs, double rate, int blockSize) override;
@@ -47,8 +47,8 @@ public:
     bool isPlaying() override;
     juce::String getLastError() override { return {}; }
 
-    int getCurrentBufferSizeSamples() override { return shape.blockSize; }
-    double getCurrentSampleRate() override { return shape.rate; }
+    int getCurrentBufferSizeSamples() override { return setup.blockSize; }
+    double getCurrentSampleRate() override { return setup.rate; }
     int getCurrentBitDepth() override { return 32; }
     juce::BigInteger getActiveOutputChannels() const override;
     juce::BigInteger getActiveInputChannels() const override;
@@ -59,14 +59,14 @@ public:
 private:
     void changeListenerCallback (juce::ChangeBroadcaster*) override;
     void timerCallback() override;
-    JackServer::Shape withLostCables (JackServer::Shape) const;
+    JackServer::Setup withLostCables (JackServer::Setup) const;
 
     const std::shared_ptr<JackServer> server;
     int departures = description.departures; // connections lost before that are already restored
     std::future<JackServer::Start> opening;
     std::future<void> pluggingIn;
     bool isTaken = false;
-    JackServer::Shape shape; // as the callback knows it, including connections that were lost because a client has left
+    JackServer::Setup setup; // as the callback knows it, including connections that were lost because a client has left
     juce::AudioIODeviceCallback* callback = nullptr;
 };
 

@@ -12,8 +12,8 @@ JackDevices::~JackDevices()
 juce::StringArray JackDevices::getDeviceNames (bool wantInputNames) const
 {
     juce::StringArray names;
-    for (const auto& neighbour : wantInputNames ? surroundings.inputs : surroundings.outputs)
-        names.add (neighbour.name);
+    for (const auto& otherClient : wantInputNames ? serverInfo.inputs : serverInfo.outputs)
+        names.add (otherClient.name);
     return names;
 }
 
@@ -25,11 +25,11 @@ int JackDevices::getIndexOfDevice (juce::AudioIODevice* device, bool asInput) co
     return getDeviceNames (asInput).indexOf (asInput ? known->description.input.name : known->description.output.name);
 }
 
-JackServer::Neighbour JackDevices::neighbourCalled (const juce::String& name, bool asInput) const
+JackServer::Client JackDevices::clientNamed (const juce::String& name, bool asInput) const
 {
-    for (const auto& neighbour : asInput ? surroundings.inputs : surroundings.outputs)
-        if (neighbour.name == name)
-            return neighbour;
+    for (const auto& otherClient : asInput ? serverInfo.inputs : serverInfo.outputs)
+        if (otherClient.name == name)
+            return otherClient;
     return {};
 }
 
@@ -41,12 +41,12 @@ juce::AudioIODevice* JackDevices::createDevice (const juce::String& outputName, 
         if (getDeviceNames (false).contains (name) || getDeviceNames (true).contains (name))
             callDeviceChangeListeners();
     };
-    JackDevice::Description device { neighbourCalled (inputName, true),
-                                     neighbourCalled (outputName, false),
-                                     surroundings.rate,
-                                     surroundings.blockSize,
+    JackDevice::Description device { clientNamed (inputName, true),
+                                     clientNamed (outputName, false),
+                                     serverInfo.rate,
+                                     serverInfo.blockSize,
                                      tellOfChange,
-                                     surroundings.departures };
+                                     serverInfo.departures };
     if (device.input.name.isEmpty() && device.output.name.isEmpty())
         return nullptr;
     return new JackDevice (server, std::move (device));

@@ -23,10 +23,10 @@ public:
 
     /** Updates the list of clients when the search has ended. Returns false if it is still running after the waiting
         time. */
-    bool finishSearch (std::chrono::milliseconds waitingTime) { return searching.update (surroundings, waitingTime); }
+    bool finishSearch (std::chrono::milliseconds waitingTime) { return searching.update (serverInfo, waitingTime); }
 
     /** Returns true when the last search has found a server, even one without other clients. */
-    bool isRunning() const { return surroundings.rate > 0.0; }
+    bool isRunning() const { return serverInfo.rate > 0.0; }
 
     void scanForDevices() override {} // see search()
     juce::StringArray getDeviceNames (bool wantInputNames) const override;
@@ -36,11 +36,11 @@ public:
     juce::AudioIODevice* createDevice (const juce::String& outputName, const juce::String& inputName) override;
 
 private:
-    JackServer::Neighbour neighbourCalled (const juce::String& name, bool asInput) const;
+    JackServer::Client clientNamed (const juce::String& name, bool asInput) const;
 
     const std::shared_ptr<JackServer> server = std::make_shared<JackServer>();
-    JackServer::Surroundings surroundings;
-    Inquiry<JackServer::Surroundings> searching;
+    JackServer::ServerInfo serverInfo;
+    Inquiry<JackServer::ServerInfo> searching;
 };
 
 } // namespace wrenamp

@@ -34,11 +34,11 @@ juce::String clientOf (const juce::String& port)
     return port.upToFirstOccurrenceOf (":", false, false);
 }
 
-std::vector<JackServer::Neighbour> findClients (jack_client_t* self, unsigned long direction)
+std::vector<JackServer::Client> findClients (jack_client_t* self, unsigned long direction)
 {
     const auto& jack = JackLibrary::get();
     const auto ownName = textOfJack (jack.get_client_name (self));
-    std::vector<JackServer::Neighbour> clients;
+    std::vector<JackServer::Client> clients;
 
     const std::unique_ptr<const char*, decltype (jack.free)> ports (
         jack.get_ports (self, nullptr, JACK_DEFAULT_AUDIO_TYPE, direction), jack.free);
@@ -88,39 +88,39 @@ auto JackServer::inTurn (Job job)
     return answer;
 }
 
-std::future<JackServer::Surroundings> JackServer::look()
+std::future<JackServer::ServerInfo> JackServer::look()
 {
     return inTurn (
         [this]
         {
-            join();
-            return client == nullptr ? Surroundings() : findNeighbours();
+            openClient();
+            return client == nullptr ? ServerInfo() : findOtherClients();
         });
 }
 
-std::future<JackServer::Start> JackServer::play (Wishes wishes)
+std::future<JackServer::Start> JackServer::play (PortNames portNames)
 {
     return inTurn (
-        [this, wishes = std::move (wishes)]
+        [this, portNames = std::move (portNames)]
         {
-            auto start = begin (wishes);
+            auto start = begin (portNames);
             if (start.problem.isNotEmpty())
                 end();
             return start;
         });
 }
 
-std::future<void> JackServer::plugInAgain (Wishes wishes)
+std::future<void> JackServer::plugInAgain (PortNames portNames)
 {
     return inTurn (
-        [this, wishes = std::move (wishes)]
+        [this, portNames = std::move (portNames)]
         {
             // Wait for all ports, because a client registers them one after the other.
-            const auto isThere = [this] (const juce::String& wish)
-            { return wish.isEmpty() || JackLibrary::get().port_by_name (client, wish.toRawUTF8()) != nullptr; };
-            if (isPlaying() && std::all_of (wishes.inputs.begin(), wishes.inputs.end(), isThere)
-                && std::all_of (wishes.outputs.begin(), wishes.outputs.end(), isThere))
-                plugIn (wishes);
+            const auto isThere = [this] (const juce::String& portName)
+            { return portName.isEmpty() || JackLibrary::get().port_by_name (client, portName.toRawUTF8()) != nullptr; };
+            if (isPlaying() && std::all_of (portNames.inputs.begin(), portNames.inputs.end(), isThere)
+                && std::all_of (portNames.outputs.begin(), portNames.outputs.end(), isThere))
+                plugIn (portNames);
         });
 }
 
@@ -129,7 +129,7 @@ std::future<void> JackServer::rest()
     return inTurn ([this] { end(); });
 }
 
-void JackServer::join()
+void JackServer::openClient()
 {
     const auto& jack = JackLibrary::get();
     if (client != nullptr && hasGone.load (std::memory_order_relaxed))
@@ -198,10 +198,10 @@ void JackServer::join()
         this);
 }
 
-JackServer::Surroundings JackServer::findNeighbours() const
+JackServer::ServerInfo JackServer::findOtherClients() const
 {
     const auto& jack = JackLibrary::get();
-    Surroundings found;
+    ServerInfo found;
     found.departures = countDepartures(); // read first, so that hasLeft() finds clients that leave during the search
     found.inputs = findClients (client, JackPortIsOutput);
     found.outputs = findClients (client, JackPortIsInput);
@@ -210,7 +210,7 @@ JackServer::Surroundings JackServer::findNeighbours() const
     return found;
 }
 
-JackServer::Start JackServer::begin (const Wishes& wishes)
+JackServer::Start JackServer::begin (const PortNames& portNames)
 {
     end();
     if (client == nullptr || hasGone.load (std::memory_order_relaxed))
@@ -226,20 +226,20 @@ JackServer::Start JackServer::begin (const Wishes& wishes)
                 ports.push_back (port);
         return ports;
     };
-    inputs = makePorts (wishes.inputs, "in_", JackPortIsInput);
-    outputs = makePorts (wishes.outputs, "out_", JackPortIsOutput);
+    inputs = makePorts (portNames.inputs, "in_", JackPortIsInput);
+    outputs = makePorts (portNames.outputs, "out_", JackPortIsOutput);
     inputPointers.resize (inputs.size());
     outputPointers.resize (outputs.size());
     rendered.setSize (static_cast<int> (outputs.size()), longestBlock);
-    if (std::ssize (inputs) < wishes.inputs.size() || std::ssize (outputs) < wishes.outputs.size())
+    if (std::ssize (inputs) < portNames.inputs.size() || std::ssize (outputs) < portNames.outputs.size())
         return { "JACK has no room for more ports", {} };
     if (jack.activate (client) != 0)
         return { "JACK does not let the program play", {} };
 
-    auto now = plugIn (wishes);
+    auto now = plugIn (portNames);
     measureLatency();
     {
-        const std::scoped_lock nobodyAsks (portsLock, shapeLock);
+        const std::scoped_lock nobodyAsks (portsLock, setupLock);
         latest = now;
         plays.store (true, std::memory_order_relaxed);
     }
@@ -247,29 +247,29 @@ JackServer::Start JackServer::begin (const Wishes& wishes)
     return { {}, std::move (now) };
 }
 
-/** Connects our ports and returns the resulting shape. */
-JackServer::Shape JackServer::plugIn (const Wishes& wishes)
+/** Connects our ports and returns the resulting setup. */
+JackServer::Setup JackServer::plugIn (const PortNames& portNames)
 {
     const auto& jack = JackLibrary::get();
-    const auto connect = [&] (const juce::String& wish, const char* source, const char* destination)
+    const auto connect = [&] (const juce::String& portName, const char* source, const char* destination)
     {
         if (jack.connect (client, source, destination) == 0)
             return true;
         // While the client is inactive, it is not told when other clients leave.
-        if (jack.port_by_name (client, wish.toRawUTF8()) == nullptr)
-            noteDeparture (clientOf (wish));
+        if (jack.port_by_name (client, portName.toRawUTF8()) == nullptr)
+            noteDeparture (clientOf (portName));
         return false; // perhaps another program uses the port exclusively; the player can connect another one
     };
-    Shape now { static_cast<double> (jack.get_sample_rate (client)),
+    Setup now { static_cast<double> (jack.get_sample_rate (client)),
                 static_cast<int> (jack.get_buffer_size (client)),
                 std::vector<bool> (inputs.size()),
                 std::vector<bool> (outputs.size()) };
     for (std::size_t i = 0; i < inputs.size(); ++i)
-        if (const auto& wish = wishes.inputs[static_cast<int> (i)]; wish.isNotEmpty())
-            now.inputs[i] = connect (wish, wish.toRawUTF8(), jack.port_name (inputs[i]));
+        if (const auto& portName = portNames.inputs[static_cast<int> (i)]; portName.isNotEmpty())
+            now.inputs[i] = connect (portName, portName.toRawUTF8(), jack.port_name (inputs[i]));
     for (std::size_t i = 0; i < outputs.size(); ++i)
-        if (const auto& wish = wishes.outputs[static_cast<int> (i)]; wish.isNotEmpty())
-            now.outputs[i] = connect (wish, jack.port_name (outputs[i]), wish.toRawUTF8());
+        if (const auto& portName = portNames.outputs[static_cast<int> (i)]; portName.isNotEmpty())
+            now.outputs[i] = connect (portName, jack.port_name (outputs[i]), portName.toRawUTF8());
     return now;
 }
 
@@ -304,13 +304,13 @@ void JackServer::noticeChange()
             connected.push_back (jack.port_connected (port) != 0);
         return connected;
     };
-    Shape now { static_cast<double> (jack.get_sample_rate (client)),
+    Setup now { static_cast<double> (jack.get_sample_rate (client)),
                 static_cast<int> (jack.get_buffer_size (client)),
                 connectionsOf (inputs),
                 connectionsOf (outputs) };
     measureLatency();
     {
-        const std::scoped_lock nobodyAsks (shapeLock);
+        const std::scoped_lock nobodyAsks (setupLock);
         latest = std::move (now);
     }
     sendChangeMessage();
@@ -329,36 +329,36 @@ void JackServer::measureLatency()
     outputLatency.store (longest (outputs), std::memory_order_relaxed);
 }
 
-JackServer::Shape JackServer::shape() const
+JackServer::Setup JackServer::setup() const
 {
-    const std::scoped_lock noChange (shapeLock);
+    const std::scoped_lock noChange (setupLock);
     return latest;
 }
 
-void JackServer::noteDeparture (const juce::String& neighbour)
+void JackServer::noteDeparture (const juce::String& otherClient)
 {
-    const std::scoped_lock nobodyAsks (shapeLock);
-    latestDepartures[neighbour] = ++departures;
+    const std::scoped_lock nobodyAsks (setupLock);
+    latestDepartures[otherClient] = ++departures;
 }
 
 int JackServer::countDepartures() const
 {
-    const std::scoped_lock noChange (shapeLock);
+    const std::scoped_lock noChange (setupLock);
     return departures;
 }
 
-bool JackServer::hasLeft (const juce::String& neighbour, int departuresBefore) const
+bool JackServer::hasLeft (const juce::String& otherClient, int departuresBefore) const
 {
-    const std::scoped_lock noChange (shapeLock);
-    const auto own = latestDepartures.find (neighbour);
+    const std::scoped_lock noChange (setupLock);
+    const auto own = latestDepartures.find (otherClient);
     return own != latestDepartures.end() && own->second > departuresBefore;
 }
 
-void JackServer::setCallback (juce::AudioIODeviceCallback* newCallback, Shape newShape)
+void JackServer::setCallback (juce::AudioIODeviceCallback* newCallback, Setup newSetup)
 {
     const juce::ScopedLock blockRests (callbackLock);
     callback = newCallback;
-    std::swap (heard, newShape);
+    std::swap (heard, newSetup);
 }
 
 void JackServer::process (int numSamples)

@@ -17,38 +17,38 @@ namespace wrenamp
 /** The program's client on the JACK server. It is opened once and kept until the program ends: closing it while other
     clients come and go can block the JACK library for ever. When it is not playing, the client is inactive and has no
     ports, so that other programs do not show it. All other calls of the library can block for ever as well. They run
-    one after the other on threads that no other thread has to wait for. Sends a change message when shape() may have
+    one after the other on threads that no other thread has to wait for. Sends a change message when setup() may have
     changed. */
 class JackServer final : public juce::ChangeBroadcaster, public std::enable_shared_from_this<JackServer>
 {
 public:
     /** Another client of the server, with the ports that we can record from or play to. */
-    struct Neighbour
+    struct Client
     {
         juce::String name;
         juce::StringArray ports; // full names, such as "system:capture_1"
     };
 
-    struct Surroundings
+    struct ServerInfo
     {
-        std::vector<Neighbour> inputs, outputs;
+        std::vector<Client> inputs, outputs;
         double rate = 0.0;
         int blockSize = 0;
         int departures = 0; // result of countDepartures() before the search
     };
 
     /** The server's settings, and which of our ports are connected. */
-    struct Shape
+    struct Setup
     {
         double rate = 0.0;
         int blockSize = 0;
         std::vector<bool> inputs, outputs; // true if the port is connected
 
-        bool operator== (const Shape&) const = default;
+        bool operator== (const Setup&) const = default;
     };
 
     /** The ports of other clients that ours are to be connected to. For an empty name, our port stays unconnected. */
-    struct Wishes
+    struct PortNames
     {
         juce::StringArray inputs, outputs;
     };
@@ -56,17 +56,17 @@ public:
     JackServer();
 
     /** Finds the other clients. Opens our own client if there is none. */
-    std::future<Surroundings> look();
+    std::future<ServerInfo> look();
 
     struct Start
     {
         juce::String problem; // empty on success
-        Shape shape;          // with the connections that were made at the start
+        Setup setup;          // with the connections that were made at the start
     };
 
-    std::future<Start> play (Wishes);
+    std::future<Start> play (PortNames);
     /** Restores the connections of a device that plays. No-op while any of the wished ports is missing. */
-    std::future<void> plugInAgain (Wishes);
+    std::future<void> plugInAgain (PortNames);
     /** Stops playing and removes our ports. */
     std::future<void> rest();
 
@@ -76,17 +76,17 @@ public:
         return plays.load (std::memory_order_relaxed) && ! hasGone.load (std::memory_order_relaxed);
     }
 
-    Shape shape() const;
+    Setup setup() const;
 
     /** Returns how many clients have left the server so far. */
     int countDepartures() const;
 
     /** Returns true if this client has left since countDepartures() returned `departuresBefore`, even if it has come
         back. Our connections to it are lost. */
-    bool hasLeft (const juce::String& neighbour, int departuresBefore) const;
+    bool hasLeft (const juce::String& otherClient, int departuresBefore) const;
 
-    /** Calls back with the channels that are connected in the given shape, even when shape() has changed since. */
-    void setCallback (juce::AudioIODeviceCallback*, Shape);
+    /** Calls back with the channels that are connected in the given setup, even when setup() has changed since. */
+    void setCallback (juce::AudioIODeviceCallback*, Setup);
 
     std::atomic<int> inputLatency { 0 }, outputLatency { 0 }, interruptions { 0 };
 
@@ -94,14 +94,14 @@ private:
     template <typename Job>
     auto inTurn (Job);
 
-    void join();
-    Surroundings findNeighbours() const;
-    Start begin (const Wishes&);
-    Shape plugIn (const Wishes&);
+    void openClient();
+    ServerInfo findOtherClients() const;
+    Start begin (const PortNames&);
+    Setup plugIn (const PortNames&);
     void end();
     void noticeChange();
     void measureLatency();
-    void noteDeparture (const juce::String& neighbour);
+    void noteDeparture (const juce::String& otherClient);
     void process (int numSamples);
 
     std::shared_future<void> lastJob;
@@ -119,14 +119,14 @@ private:
     std::atomic<bool> hasGone { false }, plays { false };
     std::mutex portsLock; // held during calls of the library, which can block: do not lock it on the message thread
 
-    mutable std::mutex shapeLock;
-    Shape latest;
+    mutable std::mutex setupLock;
+    Setup latest;
     int departures = 0;
     std::map<juce::String, int> latestDepartures; // count at the latest departure of each client
 
     juce::CriticalSection callbackLock;
     juce::AudioIODeviceCallback* callback = nullptr;
-    Shape heard; // the shape that the callback was set with
+    Setup heard; // the setup that the callback was set with
 };
 
 } // namespace wrenamp

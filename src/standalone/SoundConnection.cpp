@@ -12,7 +12,7 @@ using namespace std::chrono_literals;
 
 constexpr int msBetweenLooks = 1000;
 constexpr int msBetweenQuestions = 20;
-constexpr int looksAtSilentDevice = 6; // long enough for a sound server to start
+constexpr int checksOfSilentDevice = 6; // long enough for a sound server to start
 
 constexpr auto noAnswer = "The sound server does not answer";
 
@@ -52,7 +52,7 @@ bool isChoosingDevice()
 } // namespace
 
 SoundConnection::SoundConnection (juce::StandalonePluginHolder& holderToConnect)
-    : holder (holderToConnect), looksUntilOpenedAnew (looksAtSilentDevice)
+    : holder (holderToConnect), checksUntilReopening (checksOfSilentDevice)
 {
     // Without a window, the message thread can wait longer. If the sound server does not answer, the program ends.
     const auto hasWindow = ! juce::Desktop::getInstance().getDisplays().displays.isEmpty();
@@ -189,7 +189,7 @@ bool SoundConnection::lookAfterDevice()
         usualInputs.look (lastSetup.inputDeviceName == defaultInputName ? server.facts()->inputs()
                                                                         : InputWatch::Inputs());
         silencesLeft = 8;         // four seconds, after which only the longest echoes have not died away
-        looksUntilOpenedAnew = 2; // a device that has stopped must be opened again, so do it soon
+        checksUntilReopening = 2; // a device that has stopped must be opened again, so do it soon
         holder.soundProblem = device == nullptr ? juce::String() : findSilentSide (*device, lastSetup);
         if (ofJack != nullptr)
             lookAfterCables (*ofJack);
@@ -215,9 +215,9 @@ bool SoundConnection::lookAfterDevice()
     }
 
     holder.soundProblem = "The sound server is not playing";
-    if (isChoosing || --looksUntilOpenedAnew > 0)
+    if (isChoosing || --checksUntilReopening > 0)
         return false;
-    looksUntilOpenedAnew = looksAtSilentDevice;
+    checksUntilReopening = checksOfSilentDevice;
     return true;
 }
 

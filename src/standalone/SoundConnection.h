@@ -54,7 +54,7 @@ private:
     JackDevices* jackDevices = nullptr;
     bool isSearching = false;
     juce::uint32 searchBegan = 0;
-    int looksUntilOpenedAnew; // checks left until a device that stays silent is opened again
+    int checksUntilReopening; // checks left until a device that stays silent is opened again
     int silencesLeft = 0;     // how often playSilence() is still to be called
 
     // From the last time that the device played.

@@ -14,11 +14,11 @@ namespace wrenamp
 class SoundServer::Listener
 {
 public:
-    explicit Listener (std::shared_ptr<Told> toTell) : told (std::move (toTell)) {}
+    explicit Listener (std::shared_ptr<SharedFacts> toTell) : sharedFacts (std::move (toTell)) {}
 
     void run()
     {
-        while (! told->isOver)
+        while (! sharedFacts->isOver)
         {
             const std::unique_ptr<pa_mainloop, decltype (&pa_mainloop_free)> newLoop (pa_mainloop_new(),
                                                                                       &pa_mainloop_free);
@@ -26,7 +26,7 @@ public:
             context = pa_context_new (pa_mainloop_get_api (loop), "WrenAmp");
             if (connect())
                 listen();
-            told->areComplete.signal();
+            sharedFacts->areComplete.signal();
             pa_context_disconnect (context);
             pa_context_unref (context);
             std::this_thread::sleep_for (std::chrono::milliseconds (500));
@@ -47,7 +47,7 @@ private:
     {
         return pa_mainloop_prepare (loop, 100'000) >= 0 && pa_mainloop_poll (loop) >= 0
                && pa_mainloop_dispatch (loop) >= 0 && PA_CONTEXT_IS_GOOD (pa_context_get_state (context))
-               && ! told->isOver;
+               && ! sharedFacts->isOver;
     }
 
     bool connect()
@@ -84,7 +84,7 @@ private:
         // Our input was removed. Mute until we know which one the server uses instead, because it may deliver it at
         // once.
         if (event == (PA_SUBSCRIPTION_EVENT_SOURCE | PA_SUBSCRIPTION_EVENT_REMOVE) && index == deviceOf (ourInputs))
-            told->givesGuitar = false;
+            sharedFacts->givesGuitar = false;
         hasNews = true;
     }
 
@@ -197,9 +197,9 @@ private:
     {
         const auto source = find (sources, ourInputs, defaultSource);
         const auto sink = find (sinks, ourOutputs, defaultSink);
-        told->rate = sink.rate;
-        told->numInputs = source.numChannels;
-        told->numOutputs = sink.numChannels;
+        sharedFacts->rate = sink.rate;
+        sharedFacts->numInputs = source.numChannels;
+        sharedFacts->numOutputs = sink.numChannels;
 
         InputWatch::Inputs inputs;
         for (const auto& [index, device] : sources)
@@ -207,16 +207,16 @@ private:
         inputs.current = source.name;
         inputs.isOwnSound =
             source.monitorOf != PA_INVALID_INDEX && (ourOutputs.empty() || source.monitorOf == deviceOf (ourOutputs));
-        if (told->isAccepted.exchange (false))
+        if (sharedFacts->isAccepted.exchange (false))
             watch = {};
         auto ifOpened = watch;
         const auto isGuitar = (ourInputs.empty() ? ifOpened : watch).allows (inputs);
-        told->givesGuitar = isGuitar;
-        told->setInputs (isGuitar ? inputs : InputWatch::Inputs());
-        told->areComplete.signal();
+        sharedFacts->givesGuitar = isGuitar;
+        sharedFacts->setInputs (isGuitar ? inputs : InputWatch::Inputs());
+        sharedFacts->areComplete.signal();
     }
 
-    const std::shared_ptr<Told> told;
+    const std::shared_ptr<SharedFacts> sharedFacts;
     pa_mainloop* loop = nullptr;
     pa_context* context = nullptr;
     bool hasNews = false;
@@ -226,14 +226,14 @@ private:
     InputWatch watch;
 };
 
-SoundServer::SoundServer() : told (std::make_shared<Told>())
+SoundServer::SoundServer() : sharedFacts (std::make_shared<SharedFacts>())
 {
-    std::thread ([toTell = told] { Listener (toTell).run(); }).detach();
+    std::thread ([toTell = sharedFacts] { Listener (toTell).run(); }).detach();
 }
 
 SoundServer::~SoundServer()
 {
-    told->isOver = true;
+    sharedFacts->isOver = true;
 }
 
 } // namespace wrenamp

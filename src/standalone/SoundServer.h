@@ -42,13 +42,13 @@ public:
     };
 
     /** Remains valid after this object is destroyed. */
-    std::shared_ptr<const Facts> facts() const { return told; }
+    std::shared_ptr<const Facts> facts() const { return sharedFacts; }
 
     /** Call when the player has just chosen the current input. */
-    void acceptInput() noexcept { told->isAccepted = true; }
+    void acceptInput() noexcept { sharedFacts->isAccepted = true; }
 
 private:
-    struct Told : Facts
+    struct SharedFacts : Facts
     {
         void setInputs (const InputWatch::Inputs& inputs)
         {
@@ -62,7 +62,7 @@ private:
 
     class Listener;
 
-    const std::shared_ptr<Told> told;
+    const std::shared_ptr<SharedFacts> sharedFacts;
 };
 
 } // namespace wrenamp

@@ -67,7 +67,7 @@ struct Player
             block.pump (pool);
             while (pool != nullptr && pool->getNumJobs() > 0)
                 juce::Thread::yield();
-            wrenamp::serveMessages();
+            wrenamp::dispatchMessages();
             play();
         }
         return play();
@@ -224,7 +224,7 @@ TEST (CapturedBlock, MeasuresEachCaptureOnce)
             block.serveFit (&pool);
             while (pool.getNumJobs() > 0)
                 juce::Thread::yield();
-            wrenamp::serveMessages();
+            wrenamp::dispatchMessages();
         }
     };
 
@@ -253,5 +253,5 @@ TEST (CapturedBlock, CanGoWhileItsWorkIsUnderWay)
     }
     while (pool.getNumJobs() > 0)
         juce::Thread::yield();
-    wrenamp::serveMessages();
+    wrenamp::dispatchMessages();
 }

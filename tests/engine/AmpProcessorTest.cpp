@@ -439,7 +439,7 @@ TEST_F (AmpProcessorTest, ChangesBetweenCapturesOfOneLoudnessWithoutABurst)
     {
         const auto sound = play (test::sine (480.0, 0.1, 1600));
         amp->tick();
-        serveMessages();
+        dispatchMessages();
         return std::abs (sound[static_cast<std::size_t> (loudest (sound))]);
     };
     const auto calm = peak();

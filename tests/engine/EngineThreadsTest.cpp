@@ -64,7 +64,7 @@ TEST_F (EngineThreads, PlaysThroughEverythingThatTheWindowDoes)
                 parameter->setValueNotifyingHost (random.nextFloat());
 
         amp->tick();
-        serveMessages();
+        dispatchMessages();
         if (round % 5 == 0)
             amp->workspace.selectSnapshot (random.nextInt (Workspace::slotCount));
         if (round % 7 == 0)
@@ -81,7 +81,7 @@ TEST_F (EngineThreads, PlaysThroughEverythingThatTheWindowDoes)
     host.join();
     EXPECT_EQ (heapCalls, 0);
     EXPECT_TRUE (allFinite);
-    EXPECT_TRUE (serveMessagesUntil ([this] { return amp->isIdle(); }));
+    EXPECT_TRUE (dispatchMessagesUntil ([this] { return amp->isIdle(); }));
 }
 
 } // namespace

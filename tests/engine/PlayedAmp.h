@@ -44,7 +44,7 @@ protected:
         {
             amp->tick();
             play (std::vector<float> (4800));
-            if (! serveMessagesUntil ([this] { return amp->isIdle(); }))
+            if (! dispatchMessagesUntil ([this] { return amp->isIdle(); }))
                 FAIL() << "never idle";
         }
     }

@@ -41,7 +41,7 @@ protected:
             for (std::size_t side = 0; side < 2; ++side)
                 all[side].insert (all[side].end(), part[side].begin(), part[side].end());
             amp->tick();
-            serveMessages();
+            dispatchMessages();
         }
         return std::max (roughness (all[0]), roughness (all[1]));
     }
@@ -336,7 +336,7 @@ TEST_F (TurningAControl, PlaysNothingButTheOldSoundAndThenTheNewOne)
                 {
                     const auto sound = playOn (1, blockSize);
                     heard.insert (heard.end(), sound.begin(), sound.end());
-                    EXPECT_TRUE (serveMessagesUntil ([this] { return amp->isIdle(); }));
+                    EXPECT_TRUE (dispatchMessagesUntil ([this] { return amp->isIdle(); }));
                 }
                 return heard;
             };
@@ -393,7 +393,7 @@ TEST_F (TurningAControl, ChangesDevicesBesideTheSoundWithoutATick)
             {
                 const auto after = playOn (1);
                 sound.insert (sound.end(), after.begin(), after.end());
-                EXPECT_TRUE (serveMessagesUntil ([this] { return amp->isIdle(); }));
+                EXPECT_TRUE (dispatchMessagesUntil ([this] { return amp->isIdle(); }));
             }
             sound.erase (sound.begin(), sound.begin() + 1000);
             EXPECT_LT (test::trebleShare (sound, sampleRate), 0.001f) << "to " << device << " at " << sampleRate;
@@ -435,7 +435,7 @@ TEST_F (TurningAControl, LetsTheLastSoundRingOutWithoutATick)
         {
             playOn (30);
             amp->workspace.selectSnapshot (snapshot);
-            EXPECT_TRUE (serveMessagesUntil ([this] { return amp->isIdle(); })); // however long loading takes
+            EXPECT_TRUE (dispatchMessagesUntil ([this] { return amp->isIdle(); })); // however long loading takes
             EXPECT_LT (trebleOf (30), 0.002f) << name << " to snapshot " << snapshot;
         }
     }

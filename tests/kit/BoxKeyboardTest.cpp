@@ -24,12 +24,12 @@ TEST (BoxKeyboard, TabGoesThroughADialogAndShowsWhereItIs)
 
     answerToNewKeys (dialog);
     passKeyboardOn (dialog);
-    serveMessages();
+    dispatchMessages();
     EXPECT_TRUE (first.hasKeyboardFocus (false));
     EXPECT_FALSE (first.hasFocusOutline()) << "a click has opened it";
 
     dialog.type (juce::KeyPress::tabKey);
-    serveMessages();
+    dispatchMessages();
     EXPECT_TRUE (second.hasKeyboardFocus (false));
     EXPECT_TRUE (second.hasFocusOutline());
 
@@ -40,16 +40,16 @@ TEST (BoxKeyboard, TabGoesThroughADialogAndShowsWhereItIs)
         answerToNewKeys (dialog);
         for (int repeat = 0; repeat < 3; ++repeat) // auto-repeat of a held key
             dialog.type (key);
-        serveMessages();
+        dispatchMessages();
         EXPECT_EQ (std::exchange (timesPressed, 0), 1);
     }
 
     dialog.click (first, { 50.0f, 50.0f });
-    serveMessages();
+    dispatchMessages();
     EXPECT_TRUE (first.hasKeyboardFocus (false));
     EXPECT_FALSE (first.hasFocusOutline());
     dialog.exitModalState (0);
-    serveMessages();
+    dispatchMessages();
 }
 
 TEST (BoxKeyboard, AHeldReturnPressesAButtonOfTheAmplifierOnce)
@@ -60,17 +60,17 @@ TEST (BoxKeyboard, AHeldReturnPressesAButtonOfTheAmplifierOnce)
     window.addAndMakeVisible (cross);
     cross.setBounds (window.getLocalBounds());
     cross.grabKeyboardFocus();
-    serveMessages();
+    dispatchMessages();
     auto rowsRemoved = 0;
     cross.onClick = [&] { ++rowsRemoved; };
     for (int repeat = 0; repeat < 3; ++repeat)
         window.type (juce::KeyPress::returnKey);
-    serveMessages();
+    dispatchMessages();
     EXPECT_EQ (rowsRemoved, 1);
 
     window.getPeer()->handleKeyUpOrDown (false);
     window.type (juce::KeyPress::returnKey);
-    serveMessages();
+    dispatchMessages();
     EXPECT_EQ (rowsRemoved, 2) << "pressed again, while the program was busy";
 }
 
@@ -81,7 +81,7 @@ TEST (BoxKeyboard, ForgetsAltThatOnlyTheDesktopSawReleased)
     support::Window window (200, 100);
     window.setWantsKeyboardFocus (true);
     window.grabKeyboardFocus();
-    serveMessages();
+    dispatchMessages();
     EXPECT_FALSE (juce::ModifierKeys::currentModifiers.isAltDown());
 }
 
@@ -92,9 +92,9 @@ TEST (BoxKeyboard, StartsAtTheNameThatAQuestionAsksFor)
     question.addTextEditor ("name", {});
     question.addButton ("Create", 1);
     question.enterModalState (true);
-    EXPECT_TRUE (serveMessagesUntil ([&] { return question.getTextEditor ("name")->hasKeyboardFocus (false); }));
+    EXPECT_TRUE (dispatchMessagesUntil ([&] { return question.getTextEditor ("name")->hasKeyboardFocus (false); }));
     question.exitModalState (0);
-    serveMessages();
+    dispatchMessages();
 }
 
 TEST (BoxKeyboard, StartsAtTheNameOfAFileWhileTheDesktopShowsASinglePixel)

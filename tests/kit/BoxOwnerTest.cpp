@@ -39,14 +39,14 @@ TEST (BoxOwner, IsTheDialogThatAsks)
     dialog.enterModalState (false);
     juce::AlertWindow question ("Overwrite?", {}, juce::MessageBoxIconType::NoIcon);
     question.enterModalState (false);
-    serveMessages();
+    dispatchMessages();
 
     mossgate::appkit::keepAboveOwner (question);
     EXPECT_EQ (ownerOnDisplay (question), idOnDisplay (dialog));
 
     question.exitModalState (0);
     dialog.exitModalState (0);
-    serveMessages();
+    dispatchMessages();
 }
 
 } // namespace wrenamp

@@ -51,7 +51,7 @@ TEST (GripEditor, TakesWhatWasTypedAndNothingElse)
             window.click (window, { 150.0f, 80.0f });
         else
             window.type (end == End::returnKey ? juce::KeyPress::returnKey : juce::KeyPress::escapeKey);
-        serveMessages();
+        dispatchMessages();
         EXPECT_FLOAT_EQ (committed, expected) << name;
         EXPECT_FALSE (editor.isVisible()) << name;
     }
@@ -67,7 +67,7 @@ TEST (GripEditor, ADoubleClickTakesAllOfTheNumber)
     window.doubleClick (editor, { 30.0f, 11.0f });
     window.type ("2");
     window.type (juce::KeyPress::returnKey);
-    serveMessages();
+    dispatchMessages();
     EXPECT_FLOAT_EQ (committed, 2.0f);
 }
 
@@ -106,11 +106,11 @@ TEST (GripTyping, HasAFieldOnlyWhileSomebodyTypes)
         typing.getField().open (
             window, { 10, 10, 60, 22 }, 1.0f, juce::Colours::orange, [&] (float v) { committed = v; }, 0, 12.0f);
         window.type (text);
-        serveMessages();
+        dispatchMessages();
         EXPECT_TRUE (typing.isOpen());
         typing.commit();
         EXPECT_EQ (juce::String (committed, 0), text);
-        EXPECT_TRUE (serveMessagesUntil ([&] { return window.getNumChildComponents() == 0; }));
+        EXPECT_TRUE (dispatchMessagesUntil ([&] { return window.getNumChildComponents() == 0; }));
     }
 }
 

@@ -28,7 +28,7 @@ protected:
         window.click (knob, { 50.0f, 115.0f });
         window.type (text);
         window.type (juce::KeyPress::returnKey);
-        serveMessages();
+        dispatchMessages();
     }
 
     bool isLit (float turn)
@@ -108,7 +108,7 @@ TEST_F (KnobTest, KeepsItsExactValueWhenNothingIsTyped)
     window.click (knob, { 50.0f, 115.0f });
     window.type ("7");
     window.type (juce::KeyPress::escapeKey);
-    serveMessages();
+    dispatchMessages();
     EXPECT_DOUBLE_EQ (knob.getValue(), 3.14159);
 }
 

@@ -26,7 +26,7 @@ TEST (Look, ABoxDoesNotStayAsTheDesktopShowsItFirst)
     for (const auto& shown : { place.withPosition (0, 0), place.withSize (1, 1) })
     {
         box->setBounds (shown);
-        EXPECT_TRUE (serveMessagesUntil ([&] { return box->getBounds() == place; })) << shown.toString();
+        EXPECT_TRUE (dispatchMessagesUntil ([&] { return box->getBounds() == place; })) << shown.toString();
     }
 }
 

@@ -81,7 +81,7 @@ protected:
         for (; ticks > 0; --ticks)
         {
             amp->tick();
-            serveMessages();
+            dispatchMessages();
             ShowingTimer::tickAll();
         }
     }
@@ -90,7 +90,7 @@ protected:
     static void wait (double seconds)
     {
         const auto end = juce::Time::getMillisecondCounterHiRes() + 1000.0 * seconds;
-        std::ignore = serveMessagesUntil ([&] { return juce::Time::getMillisecondCounterHiRes() >= end; });
+        std::ignore = dispatchMessagesUntil ([&] { return juce::Time::getMillisecondCounterHiRes() >= end; });
     }
 
     /** Saves a picture of the panel to the folder "pictures" of the build. */

@@ -63,7 +63,7 @@ public:
 private:
     void finishJobs()
     {
-        for (serveMessages(); ! amp.isIdle(); serveMessages())
+        for (dispatchMessages(); ! amp.isIdle(); dispatchMessages())
             juce::Thread::sleep (1);
     }
 

@@ -73,7 +73,7 @@ Step parseStep (const juce::var& step, AmpProcessor& amp)
 
     if (has ("click"))
     {
-        const auto button = step["button"] == "right" ? DisplayHand::right : DisplayHand::left;
+        const auto button = step["button"] == "right" ? InputSimulator::right : InputSimulator::left;
         const int count = step.getProperty ("count", 1);
         return [=, at = parsePlace (step["click"])] (Session& session) { session.window.click (at, button, count); };
     }
@@ -95,7 +95,7 @@ Step parseStep (const juce::var& step, AmpProcessor& amp)
         return [files, at = parsePlace (step["drop"])] (Session& session) { session.window.drop (at, files); };
     }
     if (has ("keys"))
-        return [keys = DisplayHand::keysOf (step["keys"])] (Session& session)
+        return [keys = InputSimulator::keysOf (step["keys"])] (Session& session)
         {
             session.window.hold (keys, true);
             session.window.hold (keys, false);
@@ -144,7 +144,7 @@ std::vector<Step> parseScript (const juce::File& file, AmpProcessor& amp)
     std::vector<Step> steps;
     for (const auto& step : *script.getArray())
         steps.push_back (
-            [modifiers = DisplayHand::keysOf (step["with"]), act = parseStep (step, amp)] (Session& session)
+            [modifiers = InputSimulator::keysOf (step["with"]), act = parseStep (step, amp)] (Session& session)
             {
                 session.window.hold (modifiers, true);
                 act (session);

@@ -82,16 +82,16 @@ void WindowDriver::settle (const std::function<bool()>& isIdle)
 
 void WindowDriver::hover (Place place)
 {
-    hand.moveTo (onDisplay (place));
+    simulator.moveTo (onDisplay (place));
     wait (10ms);
 }
 
-void WindowDriver::click (Place place, DisplayHand::Button button, int count)
+void WindowDriver::click (Place place, InputSimulator::Button button, int count)
 {
     hover (place);
     for (int i = 0; i < 2 * count; ++i)
     {
-        hand.press (button, i % 2 == 0);
+        simulator.press (button, i % 2 == 0);
         wait (10ms);
     }
 }
@@ -99,7 +99,7 @@ void WindowDriver::click (Place place, DisplayHand::Button button, int count)
 void WindowDriver::drag (Place from, Place to)
 {
     hover (from);
-    hand.press (DisplayHand::left, true);
+    simulator.press (InputSimulator::left, true);
     wait (10ms);
 
     // Relative movements, because some controls move the pointer elsewhere while they are dragged.
@@ -107,16 +107,16 @@ void WindowDriver::drag (Place from, Place to)
     const auto steps = 1 + way.getDistanceFromOrigin() / 4;
     for (int i = 1; i <= steps; ++i)
     {
-        hand.moveBy (way * i / steps - way * (i - 1) / steps);
+        simulator.moveBy (way * i / steps - way * (i - 1) / steps);
         wait (1ms);
     }
-    hand.press (DisplayHand::left, false);
+    simulator.press (InputSimulator::left, false);
 }
 
 void WindowDriver::wheel (Place place, int notches)
 {
     for (int i = 0; i < std::abs (notches); ++i)
-        click (place, notches > 0 ? DisplayHand::wheelAway : DisplayHand::wheelNear, 1);
+        click (place, notches > 0 ? InputSimulator::wheelAway : InputSimulator::wheelNear, 1);
 }
 
 void WindowDriver::drop (Place place, const juce::StringArray& files)
@@ -142,7 +142,7 @@ void WindowDriver::hold (const Keys& keys, bool down)
 {
     for (const auto key : keys)
     {
-        hand.press (key, down);
+        simulator.press (key, down);
         wait (5ms);
     }
 }
@@ -151,14 +151,14 @@ void WindowDriver::type (const juce::String& text)
 {
     for (const auto letter : text)
     {
-        hand.tap (DisplayHand::keyOf (letter));
+        simulator.tap (InputSimulator::keyOf (letter));
         wait (5ms);
     }
 }
 
 juce::Image WindowDriver::picture()
 {
-    return hand.picture (window->getScreenBounds());
+    return simulator.picture (window->getScreenBounds());
 }
 
 const juce::Component& WindowDriver::getWindow() const

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "probe/DisplayHand.h"
+#include "probe/InputSimulator.h"
 
 #include <juce_audio_processors/juce_audio_processors.h>
 
@@ -18,7 +18,7 @@ class WindowDriver
 {
 public:
     using Place = juce::Point<float>;
-    using Keys = std::vector<DisplayHand::Key>;
+    using Keys = std::vector<InputSimulator::Key>;
 
     /** The processor must outlive this object. */
     explicit WindowDriver (juce::AudioProcessor&);
@@ -34,7 +34,7 @@ public:
     void settle (const std::function<bool()>& isIdle);
 
     void hover (Place);
-    void click (Place, DisplayHand::Button, int count);
+    void click (Place, InputSimulator::Button, int count);
     void drag (Place from, Place to);
     void wheel (Place, int notches);
     void drop (Place, const juce::StringArray& files);
@@ -52,7 +52,7 @@ private:
     juce::Point<int> onDisplay (Place) const;
     bool hasFocus();
 
-    DisplayHand hand;
+    InputSimulator simulator;
     std::unique_ptr<Window> window;
 };
 

@@ -31,7 +31,7 @@ struct Player final : juce::AudioIODeviceCallback
     juce::WaitableEvent hasPlayed;
 };
 
-TEST (AlsaDevice, IsSilentOnceNobodyPlays)
+TEST (AlsaDevice, PlaysSilenceWithoutACallback)
 {
     const juce::TemporaryFile played; // ALSA's "file" device writes its output here
     AlsaDevice::Description description;
@@ -79,7 +79,7 @@ TEST (AlsaDevice, StartsACardThatWantsMoreThanOneBlockAlsoAfterAGap)
     EXPECT_TRUE (player.hasPlayed.wait (5000));
 }
 
-TEST (AlsaDevice, IsCalledByTheNameThatThePlayerKnowsWhenItCannotBeHad)
+TEST (AlsaDevice, ReportsAFailureWithTheNameThatThePlayerKnows)
 {
     AlsaDevice::Description description;
     description.output = { "Solo USB; Front speakers", "front:CARD=Unplugged,DEV=0", { "left", "right" } };

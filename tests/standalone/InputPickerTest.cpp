@@ -77,7 +77,7 @@ protected:
         auto& manager = program->holder->deviceManager;
         auto setup = manager.getAudioDeviceSetup();
         manager.closeAudioDevice();
-        ASSERT_TRUE (serveMessagesUntil ([] { return heading().isEmpty(); }));
+        ASSERT_TRUE (dispatchMessagesUntil ([] { return heading().isEmpty(); }));
 
         // JUCE activates as many default inputs as were last chosen, so choose two inputs first.
         setup.inputDeviceName = setup.outputDeviceName = name;
@@ -86,7 +86,7 @@ protected:
         ASSERT_EQ (manager.setAudioDeviceSetup (setup, false), "");
         setup.useDefaultInputChannels = true;
         ASSERT_EQ (manager.setAudioDeviceSetup (setup, false), "");
-        ASSERT_TRUE (serveMessagesUntil ([] { return heading().isNotEmpty(); }));
+        ASSERT_TRUE (dispatchMessagesUntil ([] { return heading().isNotEmpty(); }));
     }
 
     /** Plays a tone with the given peak into each input, until all crossfades are over. Returns the peaks of the
@@ -149,13 +149,13 @@ TEST_F (InputPickerTest, HearsNothingWhileTheInputIsMuted)
     for (const auto muted : { true, false })
     {
         program->holder->getMuteInputValue() = muted;
-        ASSERT_TRUE (serveMessagesUntil ([&] { return program->holder->muteInput == muted; }));
+        ASSERT_TRUE (dispatchMessagesUntil ([&] { return program->holder->muteInput == muted; }));
         const auto level = muted ? 0.0f : 0.5f;
         EXPECT_EQ (heard ({ 0.5f, 0.5f }), (std::vector { level, level }));
     }
 }
 
-TEST_F (InputPickerTest, TakesAnInputThatCannotBeForMissing)
+TEST_F (InputPickerTest, ReplacesAStoredInputThatCannotExist)
 {
     amp().inputChoice = 1;
     program->settings.setValue ("inputOf Stale", "65");
@@ -195,7 +195,7 @@ TEST_F (InputPickerTest, FollowsClicksAndShiftClicks)
     EXPECT_EQ (saved ("Clicked"), "3") << "an input is no second to itself";
 
     playInStereo (true);
-    ASSERT_TRUE (serveMessagesUntil ([] { return heading() == "IN  IN 1, IN 2"; }));
+    ASSERT_TRUE (dispatchMessagesUntil ([] { return heading() == "IN  IN 1, IN 2"; }));
     click (7);
     click (4, shift);
     EXPECT_EQ (saved ("Clicked (STEREO)"), "7/4");
@@ -203,7 +203,7 @@ TEST_F (InputPickerTest, FollowsClicksAndShiftClicks)
     EXPECT_EQ (heard ({ 0, 0, 0, 0.25f, 0, 0, 0.5f, 0 }), (std::vector { 0.5f, 0.25f }));
 
     playInStereo (false);
-    EXPECT_TRUE (serveMessagesUntil ([] { return heading() == "IN  IN 3"; }));
+    EXPECT_TRUE (dispatchMessagesUntil ([] { return heading() == "IN  IN 3"; }));
 }
 
 TEST_F (InputPickerTest, PlaysOnWhenTheInterfaceRefusesAnInput)
@@ -238,7 +238,7 @@ TEST_F (InputPickerTest, IsInStereoAgainAfterAMonoInterface)
             const auto peaks = device()->play (std::vector<float> (8, 0.5f));
             return peaks[0] > 0.01f && peaks[1] > 0.01f;
         };
-        EXPECT_TRUE (serveMessagesUntil (isHeardOnBothSides)) << name; // the cabinet may still be loading
+        EXPECT_TRUE (dispatchMessagesUntil (isHeardOnBothSides)) << name; // the cabinet may still be loading
     }
 }
 

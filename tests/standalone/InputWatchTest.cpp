@@ -9,7 +9,7 @@ namespace wrenamp
 namespace
 {
 
-TEST (InputWatch, HearsTheGuitarAndNothingThatTheServerTakesInItsPlace)
+TEST (InputWatch, MutesInputsThatTheServerUsesInPlaceOfTheGuitar)
 {
     struct Step
     {

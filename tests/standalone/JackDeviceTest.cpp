@@ -42,10 +42,10 @@ protected:
     void waitForDevice()
     {
         server->look().wait(); // ends after all previous jobs of the server
-        serveMessages();
+        dispatchMessages();
         auto isOver = false;
         juce::Timer::callAfterDelay (101, [&] { isOver = true; });
-        ASSERT_TRUE (serveMessagesUntil ([&] { return isOver; }));
+        ASSERT_TRUE (dispatchMessagesUntil ([&] { return isOver; }));
     }
 
     const std::shared_ptr<JackServer> server = std::make_shared<JackServer>();
@@ -78,12 +78,12 @@ TEST_F (JackDeviceTest, HearsAnotherInputOnlyOnceTheServerHasItsPorts)
     EXPECT_EQ (listener.heard, 0) << "the old port, which is still there";
 
     fakejack::goOn();
-    ASSERT_TRUE (serveMessagesUntil ([&] { return ! device->isOpening(); }));
+    ASSERT_TRUE (dispatchMessagesUntil ([&] { return ! device->isOpening(); }));
     fakejack::play (64);
     EXPECT_EQ (listener.heard, 3);
 }
 
-TEST_F (JackDeviceTest, PlugsInAgainWhatAnInterfaceTookAlongAndNotWhatThePlayerPulls)
+TEST_F (JackDeviceTest, RestoresLostConnectionsButNotThoseThatThePlayerRemoved)
 {
     fakejack::run ({ "solo:1" });
     for (const auto isOpen : { false, true })
@@ -96,7 +96,7 @@ TEST_F (JackDeviceTest, PlugsInAgainWhatAnInterfaceTookAlongAndNotWhatThePlayerP
             fakejack::leave ("solo");
         ASSERT_EQ (device.open (1, 0, 0.0, 0), juce::String());
         device.start (&listener);
-        ASSERT_TRUE (serveMessagesUntil ([&] { return ! device.isOpening(); }));
+        ASSERT_TRUE (dispatchMessagesUntil ([&] { return ! device.isOpening(); }));
         if (isOpen)
         {
             EXPECT_EQ (device.bringBackCables(), juce::String());
@@ -106,7 +106,7 @@ TEST_F (JackDeviceTest, PlugsInAgainWhatAnInterfaceTookAlongAndNotWhatThePlayerP
 
         fakejack::run ({ "solo:1" });
         EXPECT_EQ (device.bringBackCables(), juce::String ("solo"));
-        EXPECT_TRUE (serveMessagesUntil ([&] { return device.bringBackCables().isEmpty(); }));
+        EXPECT_TRUE (dispatchMessagesUntil ([&] { return device.bringBackCables().isEmpty(); }));
         waitForDevice();
         EXPECT_EQ (listener.promised, 1);
 

@@ -10,7 +10,7 @@ namespace wrenamp
 namespace
 {
 
-TEST (UsualInputs, MutesOnlyWhatStandsInForThemAtAStart)
+TEST (UsualInputs, MutesAnotherInputAtTheStartUntilAUsualOneIsBack)
 {
     struct Step
     {

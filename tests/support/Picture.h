@@ -32,7 +32,7 @@ inline std::vector<juce::Range<int>> rowsOf (const juce::Image& picture, juce::C
 }
 
 /** Returns the total height of the rows that rowsOf() finds in all columns. */
-inline int inkOf (const juce::Image& picture, juce::Colour colour)
+inline int colouredArea (const juce::Image& picture, juce::Colour colour)
 {
     int ink = 0;
     for (const auto& rows : rowsOf (picture, colour))

@@ -206,7 +206,7 @@ protected:
                 result = answer;
                 done = true;
             });
-        EXPECT_TRUE (wrenamp::serveMessagesUntil ([&] { return done; }));
+        EXPECT_TRUE (wrenamp::dispatchMessagesUntil ([&] { return done; }));
         return result;
     }
 

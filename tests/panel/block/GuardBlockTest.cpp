@@ -53,7 +53,7 @@ protected:
     {
         bool due = false;
         juce::Timer::callAfterDelay (400, [&due] { due = true; });
-        ASSERT_TRUE (serveMessagesUntil ([&due] { return due; }));
+        ASSERT_TRUE (dispatchMessagesUntil ([&due] { return due; }));
     }
 
     ParameterHost host { gateParameters() };
@@ -137,7 +137,7 @@ TEST_F (GuardBlockTest, TakesATypedThreshold)
         window.click (block.lamp, block.lamp.getLocalBounds().getCentre().toFloat());
         window.type (text);
         window.type (key);
-        serveMessages();
+        dispatchMessages();
         EXPECT_FLOAT_EQ (threshold(), expected) << name;
         EXPECT_EQ (isOn(), expectedOn) << name;
     }

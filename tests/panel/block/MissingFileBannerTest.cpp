@@ -42,14 +42,14 @@ TEST (MissingFileBanner, FollowsItsTextAndLeavesWithItsHost)
     EXPECT_FALSE (banner->isVisible());
 
     text = missingFileMessage ("Old Lead", "device");
-    EXPECT_TRUE (serveMessagesUntil ([&] { return banner->isVisible(); }));
+    EXPECT_TRUE (dispatchMessagesUntil ([&] { return banner->isVisible(); }));
     EXPECT_EQ (host->getComponentAt (300, 150), host.get()) << "clicks go through";
 
     juce::Component button;
     host->addAndMakeVisible (button);
     host->setSize (599, 300);
     button.setBounds (250, 100, 100, 100); // controls get their places after the host
-    EXPECT_TRUE (serveMessagesUntil ([&] { return ! banner->getBounds().intersects (button.getBounds()); }));
+    EXPECT_TRUE (dispatchMessagesUntil ([&] { return ! banner->getBounds().intersects (button.getBounds()); }));
 
     juce::Component::SafePointer watched (banner);
     host.reset();
@@ -71,7 +71,7 @@ TEST (MissingFileBanner, FindsItsPlaceAgainWhenAPageBesideItsHostCloses)
     const auto* const banner = host.getChildComponent (0);
     const auto besidePage = banner->getBounds();
     page.setVisible (false);
-    EXPECT_TRUE (serveMessagesUntil ([&] { return banner->getBounds() == juce::Rectangle (90, 75, 420, 150); }))
+    EXPECT_TRUE (dispatchMessagesUntil ([&] { return banner->getBounds() == juce::Rectangle (90, 75, 420, 150); }))
         << besidePage.toString() << " " << banner->getBounds().toString();
 }
 

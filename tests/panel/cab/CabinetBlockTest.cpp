@@ -101,20 +101,20 @@ TEST_F (CabinetBlockTest, LooksRightWhilePlaying)
     EXPECT_GT (response[1].getLength(), 100);
     EXPECT_LT (response[response.size() / 2].getLength(), 10) << "it has died away, only the cuts are there";
 
-    const auto silent = support::inkOf (picture(), theme::orange);
+    const auto silent = support::colouredArea (picture(), theme::orange);
     pluck (1.0);
-    EXPECT_GT (support::inkOf (picture(), theme::orange), silent + 100) << "the spectrum of what is played";
+    EXPECT_GT (support::colouredArea (picture(), theme::orange), silent + 100) << "the spectrum of what is played";
     savePicture ("cabinet");
     savePicture ("cabinet 2x", 2.0f);
 
     block.setSize (290, 240);
     savePicture ("cabinet narrow", 2.0f);
 
-    const auto playing = support::inkOf (picture(), theme::orange);
+    const auto playing = support::colouredArea (picture(), theme::orange);
     set (ids::cabOn, 0.0f);
     runTicks (60);
     set (ids::cabOn, 1.0f);
-    EXPECT_LT (support::inkOf (picture(), theme::orange), playing - 50) << "that sound is over";
+    EXPECT_LT (support::colouredArea (picture(), theme::orange), playing - 50) << "that sound is over";
 }
 
 TEST_F (CabinetBlockTest, KeepsAFixedTrimWhenTheResponseChanges)

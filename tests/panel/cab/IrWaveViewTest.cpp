@@ -53,7 +53,7 @@ TEST_F (IrWaveViewTest, SnapsTheTrimToRoundLengths)
 
     // After the drag the view zooms until the trim point is in its middle. Twice 75 ms is more than the response, so
     // the view ends at the whole response.
-    EXPECT_TRUE (wrenamp::serveMessagesUntil (
+    EXPECT_TRUE (wrenamp::dispatchMessagesUntil (
         [this]
         {
             window.click (view, { 200.0f, 80.0f });
@@ -126,7 +126,7 @@ TEST_F (IrWaveViewTest, GreysWhatTheTrimCutsOffAndNothingElse)
         view.setTrim (shown);
         view.setTrimMarker (0.0);
         view.finishAnimation();
-        return wrenamp::support::inkOf (wrenamp::support::pictureOf (view), juce::Colour (0xff7c4dff));
+        return wrenamp::support::colouredArea (wrenamp::support::pictureOf (view), juce::Colour (0xff7c4dff));
     };
     const auto whole = ink ({ true, false, 1.0f });
     EXPECT_LT (ink ({ true, false, 0.1f }), whole);

@@ -132,7 +132,7 @@ TEST_F (AmpEditorTest, MakesRoomWhenTheDesktopGivesAnOutgrownSizeBack)
     set (ids::compPresent, 1.0f);
     maximise(); // again: the desktop refuses any other size for a maximised window
     editor.setSize (884, 530);
-    serveMessages();
+    dispatchMessages();
     EXPECT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (1218, 530));
 
     maximise();
@@ -140,7 +140,7 @@ TEST_F (AmpEditorTest, MakesRoomWhenTheDesktopGivesAnOutgrownSizeBack)
     maximise();
     editor.setSize (1912, 1046); // JUCE's notification bar disappears
     editor.setSize (1218, 560);
-    serveMessages();
+    dispatchMessages();
     EXPECT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (1442, 530));
 }
 
@@ -193,7 +193,7 @@ TEST_F (AmpEditorTest, AfterATypedValueTheArrowsAreTheCabinets)
     {
         window->type ("7");
         window->type (juce::KeyPress::returnKey);
-        serveMessages();
+        dispatchMessages();
         window->type (juce::KeyPress::rightKey);
     };
 
@@ -242,7 +242,7 @@ TEST_F (AmpEditorTest, TabReachesAllUsableControlsAndRepeatedKeysAreOneUndoStep)
     { return support::pictureOf (editor, 1.0f).getPixelAt (edge.x, edge.y).getBrightness(); };
     const auto untouched = brightness();
     ASSERT_TRUE (tabReaches (button));
-    serveMessages();
+    dispatchMessages();
     EXPECT_GT (brightness(), untouched + 0.3f) << "buttons show it as well";
 }
 
@@ -250,20 +250,20 @@ TEST_F (AmpEditorTest, HidingTheFocusedButtonReturnsTheFocusToTheEditor)
 {
     auto& editor = openEditor();
     set (ids::delayTimeMs, 432.0f); // enables the undo button, the first one in the header
-    serveMessages();
+    dispatchMessages();
     auto& header = find<mossgate::appkit::chrome::ProductHeader> (find<Chrome> (editor));
     auto& button = find<mossgate::appkit::IconButton> (header);
     button.grabKeyboardFocus();
-    serveMessages();
+    dispatchMessages();
     ASSERT_TRUE (button.hasKeyboardFocus (false));
     button.setEnabled (false); // as after the last undo step
-    serveMessages();
+    dispatchMessages();
     EXPECT_TRUE (editor.hasKeyboardFocus (false));
 
     button.setEnabled (true);
     button.onClick = [&] { header.removeChildComponent (&button); }; // as the full-screen button does
     window->click (button, { 10.0f, 10.0f });
-    serveMessages();
+    dispatchMessages();
     EXPECT_FALSE (button.isShowing());
     EXPECT_TRUE (editor.hasKeyboardFocus (false));
 }
@@ -277,9 +277,9 @@ TEST_F (AmpEditorTest, EscapeClosesAPageWhoeverHadTheKeyboard)
     ASSERT_EQ (editor.getNumChildComponents(), panels + 1);
 
     editor.grabKeyboardFocus(); // as the window does when it gets the focus back from a menu
-    serveMessages();
+    dispatchMessages();
     window->type (juce::KeyPress::escapeKey);
-    serveMessages();
+    dispatchMessages();
     EXPECT_EQ (editor.getNumChildComponents(), panels);
 }
 
@@ -375,7 +375,7 @@ TEST_F (AmpEditorTest, FillsTheScreenWithAllOfItsWindowWhileABarComesAndGoes)
     for (const auto above : { bar, 0, bar })
     {
         editor.setTopLeftPosition (0, above);
-        serveMessages();
+        dispatchMessages();
         EXPECT_EQ (editor.getWidth(), 1280 - 2 * border);
         EXPECT_EQ (editor.getHeight(), 740 - above) << "and some room is left beside title and borders";
     }
@@ -497,11 +497,11 @@ TEST_F (AmpEditorTest, AWindowThatClosesGivesTheKeyboardToTheButtonThatOpenedIt)
     };
 
     window->click (earlier, { 10.0f, 10.0f });
-    serveMessages();
+    dispatchMessages();
     window->getPeer()->handleFocusLoss(); // to another window; JUCE notices its end only after the next click
     window->click (opener, { 10.0f, 10.0f });
     window->getPeer()->handleFocusGain();
-    serveMessages();
+    dispatchMessages();
     EXPECT_TRUE (opener.hasKeyboardFocus (false));
     EXPECT_FALSE (isFramed (opener));
     EXPECT_FALSE (isFramed (earlier));
@@ -509,17 +509,17 @@ TEST_F (AmpEditorTest, AWindowThatClosesGivesTheKeyboardToTheButtonThatOpenedIt)
     for (int i = 0; i < 20 && ! earlier.hasKeyboardFocus (false); ++i)
     {
         window->type (juce::KeyPress::tabKey);
-        serveMessages();
+        dispatchMessages();
     }
     window->getPeer()->handleFocusLoss();
     window->getPeer()->handleFocusGain();
-    serveMessages();
+    dispatchMessages();
     EXPECT_TRUE (earlier.hasKeyboardFocus (false));
     EXPECT_TRUE (isFramed (earlier)) << "Tab had led there";
 
     opener.setMouseClickGrabsKeyboardFocus (false);
     window->click (opener, { 10.0f, 10.0f });
-    serveMessages();
+    dispatchMessages();
     EXPECT_TRUE (page.hasKeyboardFocus (false)) << "Return would press the other button, which no frame shows";
 }
 
@@ -530,13 +530,13 @@ TEST_F (AmpEditorTest, ADialogThatOpensMayTakeTheKeyboard)
     juce::TopLevelWindow dialog ({}, false);
     dialog.enterModalState (false);
     juce::Component::unfocusAllComponents(); // for a moment no component has the focus
-    serveMessages();
+    dispatchMessages();
     EXPECT_FALSE (editor.hasKeyboardFocus (true));
 
     dialog.exitModalState (0);
-    serveMessages();
+    dispatchMessages();
     window->getPeer()->handleFocusGain();
-    serveMessages();
+    dispatchMessages();
     EXPECT_TRUE (editor.hasKeyboardFocus (false));
 }
 

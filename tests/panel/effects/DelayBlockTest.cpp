@@ -118,14 +118,14 @@ TEST_F (DelayBlockTest, TakesADraggedOrTypedTempo)
         window->doubleClick (number, middle);
         window->type (text);
         window->type (juce::KeyPress::returnKey);
-        serveMessages();
+        dispatchMessages();
         EXPECT_EQ (get (ids::delayBpm), bpm) << text;
     }
 
     window->doubleClick (number, middle);
     window->type ("100");
     juce::Component::unfocusAllComponents();
-    serveMessages();
+    dispatchMessages();
     EXPECT_EQ (get (ids::delayBpm), 240.0f) << "left without Return";
 }
 

@@ -43,7 +43,7 @@ TEST_F (DriveBlockTest, SetsTheVolumeByHandWheelAndTyping)
         window->doubleClick (child<ValueLabel>(), { 30.0f, 8.0f }); // selects the whole text
         window->type (text);
         window->type (juce::KeyPress::returnKey);
-        serveMessages();
+        dispatchMessages();
         return get (ids::driveVolume);
     };
     EXPECT_FLOAT_EQ (typeVolume ("1,5"), 1.5f);

@@ -52,16 +52,16 @@ TEST_F (ReverbBlockTest, ShowsTheRoomAndItsSound)
 
     runTicks (3);
     const auto begin = tail();
-    const auto silent = support::inkOf (picture(), theme::orange);
+    const auto silent = support::colouredArea (picture(), theme::orange);
     pluck (0.7);
-    EXPECT_GT (support::inkOf (picture(), theme::orange), silent + 100) << "the spectrum of what is played";
+    EXPECT_GT (support::colouredArea (picture(), theme::orange), silent + 100) << "the spectrum of what is played";
     savePicture ("reverb");
     savePicture ("reverb-2x", 2.0f);
 
     set (ids::reverbOn, 0.0f);
     runTicks (60);
     set (ids::reverbOn, 1.0f);
-    EXPECT_LT (support::inkOf (picture(), theme::orange), silent + 20) << "that sound is over";
+    EXPECT_LT (support::colouredArea (picture(), theme::orange), silent + 20) << "that sound is over";
 
     cachedSettingsFlag (edition) = false;
     set (ids::reverbType, 2.0f);

@@ -74,7 +74,7 @@ TEST_F (About, FitsTheWindowAndClosesByItself)
         << "the daily check is on at first";
 
     window->type (juce::KeyPress::escapeKey);
-    wrenamp::serveMessages();
+    wrenamp::dispatchMessages();
     EXPECT_EQ (owner.getNumChildComponents(), 1);
 }
 

@@ -20,7 +20,7 @@ protected:
     /** Returns the open dialog, or nullptr. Newer versions of JUCE open it asynchronously. */
     static juce::Component* question()
     {
-        serveMessages();
+        dispatchMessages();
         return juce::Component::getCurrentlyModalComponent();
     }
 
@@ -46,7 +46,7 @@ protected:
     void answer (int result)
     {
         question()->exitModalState (result);
-        serveMessages();
+        dispatchMessages();
     }
 
     juce::String current() const { return presets.model().currentName; }

@@ -37,7 +37,7 @@ TEST (DeviceListView, ListsImportsAndRemovesTheUsersDevices)
                                       home.folder.getFullPathName() };
     ASSERT_TRUE (view.isInterestedInFileDrag (dropped));
     view.filesDropped (dropped, 10, 10);
-    serveMessages();
+    dispatchMessages();
     EXPECT_EQ (changes, 1);
     EXPECT_EQ (filesBelow (devices), "Day Owl.nam, Night Owl.wrenrig.zip");
     EXPECT_TRUE (support::savePicture (support::pictureOf (view, 2.0f), "devices"));
@@ -46,16 +46,16 @@ TEST (DeviceListView, ListsImportsAndRemovesTheUsersDevices)
     for (const auto x : { 100.0f, 400.0f })
     {
         window.click (view, { x, 13.0f });
-        serveMessages();
+        dispatchMessages();
         window.type (juce::KeyPress::returnKey);
-        serveMessages();
+        dispatchMessages();
     }
     EXPECT_EQ (changes, 2);
     EXPECT_EQ (filesBelow (devices), "Night Owl.wrenrig.zip");
     EXPECT_TRUE (home.folder.getChildFile (".local/share/Trash/files/Day Owl.nam").existsAsFile());
 
     const auto notice = [&view] {
-        return support::inkOf (support::pictureOf (view).getClippedImage ({ 172, 134, 248, 26 }), theme::txDim);
+        return support::colouredArea (support::pictureOf (view).getClippedImage ({ 172, 134, 248, 26 }), theme::txDim);
     };
     EXPECT_EQ (notice(), 0);
     view.importPaths (

@@ -105,7 +105,7 @@ TEST_F (IrTreeViewTest, RenamesAFolderByADoubleClick)
         window.doubleClick (row (folder), { 80.0f, 12.0f });
         window.type (name);
         window.type (juce::KeyPress::returnKey);
-        serveMessages();
+        dispatchMessages();
     };
     toggle ("Rooms");
     typeName ("Rooms", "rooms");
@@ -128,7 +128,7 @@ TEST_F (IrTreeViewTest, MakesAFolderOfTheTypedName)
     EXPECT_EQ (box->createFocusTraverser()->getDefaultComponent (box), field) << "typing goes there at once";
     field->setText ("  Rooms ");
     box->exitModalState (1);
-    serveMessages();
+    dispatchMessages();
     EXPECT_EQ (shown(), "Rooms");
     for (const auto& [answer, expected] : { std::pair (0, false), { 1, true } })
     {
@@ -138,7 +138,7 @@ TEST_F (IrTreeViewTest, MakesAFolderOfTheTypedName)
         auto& question = dynamic_cast<juce::AlertWindow&> (*juce::Component::getCurrentlyModalComponent());
         question.getTextEditor ("v")->setText ("Near");
         question.exitModalState (answer);
-        serveMessages();
+        dispatchMessages();
         EXPECT_EQ (library.getChildFile ("Rooms/Near").isDirectory(), expected) << answer;
     }
     window.click (row ("Rooms"), { 80.0f, 12.0f });
@@ -146,13 +146,13 @@ TEST_F (IrTreeViewTest, MakesAFolderOfTheTypedName)
          { std::pair (juce::KeyPress::rightKey, "Rooms, Near"), { juce::KeyPress::leftKey, "Rooms" } })
     {
         window.type (key);
-        serveMessages();
+        dispatchMessages();
         EXPECT_EQ (shown(), names);
     }
 
     window.getPeer()->handleFocusGain();
     window.type (juce::KeyPress::returnKey);
-    serveMessages();
+    dispatchMessages();
     EXPECT_EQ (juce::Component::getCurrentlyModalComponent(), nullptr) << "a second Return asks once more";
 }
 
@@ -171,7 +171,7 @@ TEST_F (IrTreeViewTest, MovesWhatIsSelectedFromTheMenu)
     EXPECT_EQ (menu.texts.joinIntoString (", "), "Move 2 to, Top level, Halls, Rooms");
     EXPECT_FALSE (menu.enabled.contains ("Top level"));
     menu.choose ("Halls");
-    serveMessages();
+    dispatchMessages();
     EXPECT_EQ (filesBelow (library), "Halls/a 2.wav, Halls/a.wav, Halls/b.wav, Rooms/Near.wav");
     EXPECT_EQ (shown(), "Halls, Rooms");
 }
@@ -185,21 +185,21 @@ TEST_F (IrTreeViewTest, MovesToTheTrashAndNeverDeletes)
     {
         const ShownMenu menu (true);
         window.click (button, { 4.0f, 4.0f }, support::rightButton);
-        serveMessages();
+        dispatchMessages();
         EXPECT_TRUE (menu.texts.contains ("Rename")) << "the row's menu";
         ASSERT_EQ (shown(), "Rooms, a.wav");
     }
     const auto cross = view->getLocalArea (&button, button.getLocalBounds()).getCentre().toFloat();
     juce::Desktop::setMousePosition (view->localPointToGlobal (cross.toInt()));
     window.click (*view, cross);
-    serveMessages();
+    dispatchMessages();
     window.press (*view, cross);
     window.dragTo (*view, cross.translated (1.0f, 0.0f));
     window.lift();
-    serveMessages();
+    dispatchMessages();
     EXPECT_EQ (shown(), "a.wav") << "a double click takes no second row";
     window.click (*view, cross);
-    serveMessages();
+    dispatchMessages();
     EXPECT_EQ (shown(), "");
     EXPECT_EQ (home.folder.getChildFile (".local/share/Trash/files/Rooms/Near.wav").loadFileAsString(),
                "the only copy");
@@ -215,7 +215,7 @@ TEST_F (IrTreeViewTest, ReturnOpensAFolderAndRemovesNothing)
     {
         click (name);
         window.type (juce::KeyPress::returnKey);
-        serveMessages();
+        dispatchMessages();
     }
     EXPECT_EQ (shown(), "Rooms, Near.wav, a.wav");
 }
@@ -231,7 +231,7 @@ TEST_F (IrTreeViewTest, ImportsDroppedFilesIntoTheFolderUnderThePointer)
     EXPECT_TRUE (support::savePicture (support::pictureOf (*view, 2.0f), "responses taking files"));
     view->filesDropped (outside, place.x, place.y);
     view->filesDropped (outside, place.x, 200);
-    serveMessages();
+    dispatchMessages();
     EXPECT_EQ (filesBelow (library), "Far.wav, Rooms/Far.wav, Rooms/Near.wav");
 }
 
@@ -258,7 +258,7 @@ TEST_F (IrTreeViewTest, AddsNothingWhenNothingWasChosen)
                 browser->setRoot (shownFolder.getParentDirectory());
                 browser->setRoot (shownFolder);
             }
-        EXPECT_TRUE (serveMessagesUntil (
+        EXPECT_TRUE (dispatchMessagesUntil (
             [] { return juce::ModalComponentManager::getInstance()->getNumModalComponents() == 0; }));
         return filesBelow (platform::irFolder ("WrenAmp"));
     };
@@ -279,10 +279,10 @@ TEST_F (IrTreeViewTest, DragsRowsIntoFolders)
         window.press (row (from), { 80.0f, 12.0f });
         window.dragTo (row (from), { 90.0f, 12.0f });
         window.dragTo (row (to), { 80.0f, 12.0f });
-        serveMessages();
+        dispatchMessages();
         EXPECT_TRUE (support::savePicture (support::pictureOf (*view, 2.0f), "responses dragged to " + to));
         window.lift();
-        EXPECT_TRUE (serveMessagesUntil ([this] { return ! view->isDragAndDropActive(); }));
+        EXPECT_TRUE (dispatchMessagesUntil ([this] { return ! view->isDragAndDropActive(); }));
     };
     drag ("b.wav", "Rooms");
     EXPECT_EQ (filesBelow (library), "Rooms/Near.wav, Rooms/b.wav, a.wav");
@@ -304,10 +304,10 @@ TEST_F (IrTreeViewTest, ScrollsToAFolderOutOfSightWhileARowIsHeldAtTheEdge)
     window.press (row ("a.wav"), { 80.0f, 12.0f });
     window.dragTo (*view, { 80.0f, 100.0f });
     window.dragTo (*view, { 80.0f, 8.0f });
-    ASSERT_TRUE (serveMessagesUntil ([this] { return shown().startsWith ("Folder 0"); }));
+    ASSERT_TRUE (dispatchMessagesUntil ([this] { return shown().startsWith ("Folder 0"); }));
     window.dragTo (row ("Folder 2"), { 80.0f, 12.0f });
     window.lift();
-    serveMessages();
+    dispatchMessages();
     EXPECT_TRUE (library.getChildFile ("Folder 2/a.wav").existsAsFile());
 }
 

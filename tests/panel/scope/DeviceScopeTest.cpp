@@ -233,7 +233,7 @@ TEST_F (DeviceScopeTest, TheViewOverTheWholeScreenClosesByKeyAndByClick)
         else
             theater->mouseUp (support::mouseAt (*theater, { 100, 100 }));
         EXPECT_NE (theater, nullptr) << "not while it handles the event";
-        EXPECT_TRUE (serveMessagesUntil ([&] { return theater == nullptr; }));
+        EXPECT_TRUE (dispatchMessagesUntil ([&] { return theater == nullptr; }));
     }
 }
 

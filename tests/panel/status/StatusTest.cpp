@@ -47,7 +47,7 @@ TEST_F (StatusPanels, ADraggedTrimIsOneGestureAndATypedOneStaysAsItIs)
     window->doubleClick (column, { 19.0f, 227.5f });
     window->type (juce::KeyPress::returnKey);
     EXPECT_FLOAT_EQ (get (ids::inTrim), trim);
-    serveMessages();
+    dispatchMessages();
     window->doubleClick (column, { 19.0f, 60.0f });
     EXPECT_FLOAT_EQ (get (ids::inTrim), 0.0f) << "beside the number";
 }
@@ -67,7 +67,7 @@ TEST_F (StatusPanels, AClipStaysLitUntilItIsClicked)
     // The level has to fall although it starts far above full scale, where the meter cannot show it.
     const auto isDark = [&] { return support::pictureOf (column).getPixelAt (14, 40).getBrightness() < 0.1f; };
     EXPECT_FALSE (isDark());
-    EXPECT_TRUE (serveMessagesUntil (isDark));
+    EXPECT_TRUE (dispatchMessagesUntil (isDark));
 }
 
 TEST_F (StatusPanels, BothColumnsShowTheirClipAndTheirGuard)
@@ -77,7 +77,7 @@ TEST_F (StatusPanels, BothColumnsShowTheirClipAndTheirGuard)
            { VolumeColumn::Side::output, &ChainMeters::outputClipped, ids::limiterOn } })
     {
         auto& column = openColumn (side);
-        const auto guardInk = [&] { return support::inkOf (support::pictureOf (column), theme::lilac); };
+        const auto guardInk = [&] { return support::colouredArea (support::pictureOf (column), theme::lilac); };
         set (ids::gateOn, 1.0f);
         set (ids::limiterOn, 1.0f);
         const auto guarded = guardInk();
@@ -85,7 +85,7 @@ TEST_F (StatusPanels, BothColumnsShowTheirClipAndTheirGuard)
         EXPECT_LT (guardInk(), guarded) << guard;
 
         set (ids::outTrim, 24.0f);
-        EXPECT_TRUE (serveMessagesUntil ([this] { return amp->isIdle(); })); // the cabinet has been loaded
+        EXPECT_TRUE (dispatchMessagesUntil ([this] { return amp->isIdle(); })); // the cabinet has been loaded
         pluck (0.2, 110.0, 3.0f);
         EXPECT_TRUE (amp->meters.*clipped) << guard;
         close();
@@ -172,14 +172,14 @@ TEST_F (StatusPanels, TheFooterOpensWhatItNamesAndGoesThroughTheStereoModes)
             window->click (*target, { 5.0f, 13.0f });
             if (juce::ModalComponentManager::getInstance()->cancelAllModalComponents())
                 opened << "load ";
-            serveMessages();
+            dispatchMessages();
         }
     EXPECT_EQ (opened, "load devices ");
     set (ids::stereoMode, 0.0f);
     for (const auto mode : { 1.0f, 2.0f, 0.0f })
     {
         window->click (footer, { 10.0f, 13.0f });
-        serveMessages();
+        dispatchMessages();
         EXPECT_FLOAT_EQ (get (ids::stereoMode), mode);
     }
 }

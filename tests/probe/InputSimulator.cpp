@@ -1,4 +1,4 @@
-#include "probe/DisplayHand.h"
+#include "probe/InputSimulator.h"
 
 #include "probe/Probe.h"
 
@@ -12,7 +12,7 @@
 namespace wrenamp::probe
 {
 
-DisplayHand::DisplayHand() : display (XOpenDisplay (nullptr), XCloseDisplay)
+InputSimulator::InputSimulator() : display (XOpenDisplay (nullptr), XCloseDisplay)
 {
     if (display == nullptr)
         throw Refusal ("no display");
@@ -21,31 +21,31 @@ DisplayHand::DisplayHand() : display (XOpenDisplay (nullptr), XCloseDisplay)
     XSetErrorHandler ([] (::Display*, XErrorEvent*) { return 0; });
 }
 
-void DisplayHand::moveTo (juce::Point<int> place)
+void InputSimulator::moveTo (juce::Point<int> place)
 {
     XTestFakeMotionEvent (display.get(), -1, place.x, place.y, CurrentTime);
     XSync (display.get(), False);
 }
 
-void DisplayHand::moveBy (juce::Point<int> distance)
+void InputSimulator::moveBy (juce::Point<int> distance)
 {
     XTestFakeRelativeMotionEvent (display.get(), distance.x, distance.y, CurrentTime);
     XSync (display.get(), False);
 }
 
-void DisplayHand::press (Button button, bool down)
+void InputSimulator::press (Button button, bool down)
 {
     XTestFakeButtonEvent (display.get(), button, down, CurrentTime);
     XSync (display.get(), False);
 }
 
-void DisplayHand::press (Key key, bool down)
+void InputSimulator::press (Key key, bool down)
 {
     XTestFakeKeyEvent (display.get(), XKeysymToKeycode (display.get(), key), down, CurrentTime);
     XSync (display.get(), False);
 }
 
-void DisplayHand::tap (Key key)
+void InputSimulator::tap (Key key)
 {
     auto code = XKeysymToKeycode (display.get(), key);
     const auto isAt = [&] (int level) { return XkbKeycodeToKeysym (display.get(), code, 0, level) == key; };
@@ -68,7 +68,7 @@ void DisplayHand::tap (Key key)
     XSync (display.get(), False);
 }
 
-juce::Image DisplayHand::picture (juce::Rectangle<int> area)
+juce::Image InputSimulator::picture (juce::Rectangle<int> area)
 {
     juce::Image result (juce::Image::RGB, area.getWidth(), area.getHeight(), true);
     const auto screen = DefaultScreen (display.get());
@@ -96,12 +96,12 @@ juce::Image DisplayHand::picture (juce::Rectangle<int> area)
     return result;
 }
 
-DisplayHand::Key DisplayHand::keyOf (juce::juce_wchar letter)
+InputSimulator::Key InputSimulator::keyOf (juce::juce_wchar letter)
 {
     return static_cast<Key> (letter) + (letter < 256 ? 0 : 0x01000000);
 }
 
-std::vector<DisplayHand::Key> DisplayHand::keysOf (const juce::String& text)
+std::vector<InputSimulator::Key> InputSimulator::keysOf (const juce::String& text)
 {
     static const std::map<juce::String, Key> names {
         { "ctrl", XK_Control_L }, { "shift", XK_Shift_L }, { "alt", XK_Alt_L },   { "return", XK_Return },

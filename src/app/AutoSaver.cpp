@@ -1,18 +1,18 @@
-#include "app/SoundKeeper.h"
+#include "app/AutoSaver.h"
 
 #include "engine/Workspace.h"
 
 namespace wrenamp
 {
 
-void SoundKeeper::watch (juce::StandalonePluginHolder& holder)
+void AutoSaver::watch (juce::StandalonePluginHolder& holder)
 {
     holder.processor->addListener (this);
     isMuted.referTo (holder.getMuteInputValue());
     isMuted.addListener (this);
 }
 
-void SoundKeeper::disownDefaults (const AmpProcessor& amp)
+void AutoSaver::disownDefaults (const AmpProcessor& amp)
 {
     const auto& workspace = amp.workspace;
     if (wasTouched || ! workspace.isSettled()) // a change gets its undo step a little later
@@ -39,13 +39,13 @@ void SoundKeeper::disownDefaults (const AmpProcessor& amp)
     settings.treatChangesAsDefaults();
 }
 
-void SoundKeeper::audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails& details)
+void AutoSaver::audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails& details)
 {
     if (details.nonParameterStateChanged && ! isTimerRunning()) // no restart: steady changes would delay the save
         startTimer (1000);
 }
 
-void SoundKeeper::timerCallback()
+void AutoSaver::timerCallback()
 {
     stopTimer();
     if (auto* holder = juce::StandalonePluginHolder::getInstance())
@@ -53,7 +53,7 @@ void SoundKeeper::timerCallback()
 }
 
 /** Saves the mute switch immediately, so that a microphone that caused feedback is still muted after a crash. */
-void SoundKeeper::valueChanged (juce::Value&)
+void AutoSaver::valueChanged (juce::Value&)
 {
     settings.setValue ("shouldMuteInput", static_cast<bool> (isMuted.getValue()));
     settings.saveIfNeeded();

@@ -9,10 +9,10 @@ namespace wrenamp
     AudioProcessorPlayer adapts the processor to the device. With eight inputs it would find no layout, and with one
     input it would make a stereo amplifier mono. The real number of inputs does not matter, because the input picker
     fills all channels. */
-class PickedLanes final : public juce::AudioIODevice
+class PickedInputsDevice final : public juce::AudioIODevice
 {
 public:
-    explicit PickedLanes (juce::AudioIODevice& deviceToShow)
+    explicit PickedInputsDevice (juce::AudioIODevice& deviceToShow)
         : AudioIODevice (deviceToShow.getName(), deviceToShow.getTypeName()), device (deviceToShow)
     {
     }

@@ -9,10 +9,10 @@ namespace wrenamp
 
 /** Saves changes of the sound and of the input's mute switch soon after they are made, so that little is lost in a
     crash or a power cut. */
-class SoundKeeper final : private juce::AudioProcessorListener, private juce::Timer, private juce::Value::Listener
+class AutoSaver final : private juce::AudioProcessorListener, private juce::Timer, private juce::Value::Listener
 {
 public:
-    explicit SoundKeeper (platform::SafePropertiesFile& settingsFile) : settings (settingsFile) {}
+    explicit AutoSaver (platform::SafePropertiesFile& settingsFile) : settings (settingsFile) {}
 
     /** Starts to save the changes of the holder's processor. Call again when the holder has created a new processor.
         This object must outlive the holder. */

@@ -12,7 +12,7 @@ namespace wrenamp::probe
 
 /** Simulates mouse and keyboard on an X11 display, so that events arrive in the same way as from real devices.
     Coordinates are those of the display. */
-class DisplayHand
+class InputSimulator
 {
 public:
     using Key = unsigned long; // an X11 keysym
@@ -26,7 +26,7 @@ public:
     };
 
     /** Throws a Refusal when there is no display. */
-    DisplayHand();
+    InputSimulator();
 
     void moveTo (juce::Point<int>);
     void moveBy (juce::Point<int>);
