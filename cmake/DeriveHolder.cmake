@@ -28,8 +28,8 @@ function(derive_holder source destination)
     string(PREPEND text "#pragma once
 
 #include \"engine/BinaryText.h\"
-#include \"kit/BoxKeyboard.h\"
-#include \"kit/BoxPlace.h\"
+#include \"kit/DialogFocus.h\"
+#include \"kit/DialogBounds.h\"
 #include \"platform/Utf8.h\"
 #include \"standalone/InputPicker.h\"
 #include \"standalone/PickedInputsDevice.h\"
@@ -146,7 +146,7 @@ function(derive_holder source destination)
     edit("        o.launchAsync();"
          "        auto& dialog = *o.launchAsync();
         mossgate::appkit::keepInPlace (dialog);
-        wrenamp::passKeyboardOn (dialog);")
+        wrenamp::focusFirstControl (dialog);")
 
     # A click on the notification bar must not take the keyboard focus from the amplifier.
     edit("            settingsButton.addListener (settingsButtonListener);"

@@ -5,9 +5,9 @@
 #include "engine/BinaryText.h"
 #include "engine/CabinetSync.h"
 #include "engine/StateBlock.h"
-#include "kit/BoxKeyboard.h"
-#include "kit/BoxPlace.h"
 #include "kit/BrandLogo.h"
+#include "kit/DialogBounds.h"
+#include "kit/DialogFocus.h"
 #include "kit/ShowingTimer.h"
 #include "kit/WhileAlive.h"
 #include "library/DeviceLibrary.h"
@@ -101,7 +101,7 @@ public:
     /** Returns true if the window fills the display, apart from the desktop's bars. */
     bool fillsDisplay() const
     {
-        constexpr auto bars = mossgate::appkit::largestBar;
+        constexpr auto bars = mossgate::appkit::largestDesktopPanel;
         const auto* display = juce::Desktop::getInstance().getDisplays().getDisplayForRect (getBounds());
         return display != nullptr && getWidth() > display->totalArea.getWidth() - bars
                && getHeight() > display->totalArea.getHeight() - bars;
@@ -115,7 +115,7 @@ public:
         if (result != reset)
         {
             StandaloneFilterWindow::handleMenuResult (result);
-            settleFileDialog();
+            setUpFileDialog();
             return;
         }
 

@@ -64,7 +64,7 @@ class Equaliser
 {
 public:
     /** Slots 0 to 3 belong to the high-pass, 4 to 7 to the low-pass, 8 to the low shelf, 9 to 11 to the bands, 12 to
-       the high shelf. */
+        the high shelf. */
     static constexpr int numSections = 13;
 
     struct Section

@@ -46,7 +46,7 @@ private:
     };
 
     Applied applied;
-    int selection = 0; // CapturedBlock::getSelections() when `applied` was passed on
+    int selection = 0; // CapturedBlock::getSelectionCount() when `applied` was passed on
     bool universalEq = false;
     bool smooth = true;
     bool boosted = false;

@@ -1,7 +1,7 @@
 #include "kit/ChromeTheme.h"
 
-#include "kit/AllLetters.h"
 #include "kit/Drawing.h"
+#include "kit/FontFallback.h"
 
 #include <FontData.h>
 
@@ -17,7 +17,7 @@ juce::Font ChromeTheme::font (float height) const
 
 juce::Typeface::Ptr headerTypeface()
 {
-    static const auto typeface = wrenamp::withAllLetters (juce::Typeface::createSystemTypefaceFor (
+    static const auto typeface = wrenamp::withFontFallback (juce::Typeface::createSystemTypefaceFor (
         FontData::ScienceGothicRegular_ttf, FontData::ScienceGothicRegular_ttfSize));
     return typeface;
 }

@@ -1,6 +1,6 @@
 #include "kit/Drawing.h"
 
-#include "kit/AllLetters.h"
+#include "kit/FontFallback.h"
 #include "tables/Palette.h"
 
 #include <FontData.h>
@@ -41,7 +41,7 @@ class UiText final : private juce::DeletedAtShutdown
 public:
     ~UiText() override { clearSingletonInstance(); }
 
-    const juce::Typeface::Ptr typeface = withAllLetters (
+    const juce::Typeface::Ptr typeface = withFontFallback (
         juce::Typeface::createSystemTypefaceFor (FontData::MichromaRegular_ttf, FontData::MichromaRegular_ttfSize));
 
     const SpacedLine& getLine (const juce::String& whole, const juce::Font& font, float tracking)
@@ -205,7 +205,7 @@ void lineTo (juce::Path& line, juce::Point<float> point, bool begins)
         line.lineTo (point);
 }
 
-void drawListMark (juce::Graphics& g, juce::Point<float> centre)
+void drawMenuArrow (juce::Graphics& g, juce::Point<float> centre)
 {
     juce::Path chevron;
     chevron.startNewSubPath (centre.translated (-3.0f, -1.0f));

@@ -53,7 +53,7 @@ void drawCaption (juce::Graphics& g,
 void lineTo (juce::Path& line, juce::Point<float> point, bool begins);
 
 /** Draws the small arrow of a control that opens a menu. */
-void drawListMark (juce::Graphics& g, juce::Point<float> centre);
+void drawMenuArrow (juce::Graphics& g, juce::Point<float> centre);
 
 /** Returns the text, with its end replaced by an ellipsis if it is too wide. At least `fewestCharacters` are kept. */
 juce::String

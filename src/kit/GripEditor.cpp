@@ -96,7 +96,7 @@ void GripEditor::commit()
         tell (onCommit, number.getFloatValue());
 }
 
-GripEditor& GripTyping::getField()
+GripEditor& TemporaryGripEditor::getField()
 {
     stopTimer();
     if (field == nullptr)
@@ -107,19 +107,19 @@ GripEditor& GripTyping::getField()
     return *field;
 }
 
-void GripTyping::commit()
+void TemporaryGripEditor::commit()
 {
     if (field != nullptr)
         field->commit();
 }
 
-void GripTyping::cancel()
+void TemporaryGripEditor::cancel()
 {
     if (field != nullptr)
         field->cancel();
 }
 
-void GripTyping::timerCallback()
+void TemporaryGripEditor::timerCallback()
 {
     if (field->isMouseButtonDown())
         return; // the field still receives the drag that began on it

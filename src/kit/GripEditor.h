@@ -42,7 +42,7 @@ private:
 };
 
 /** Owns a GripEditor only while it is in use, because JUCE polls the pointer's position while a text field exists. */
-class GripTyping final : private juce::Timer
+class TemporaryGripEditor final : private juce::Timer
 {
 public:
     /** Returns the field, which is created if necessary. Call its open() next. */

@@ -45,7 +45,7 @@ juce::Component* listenerAbove (juce::Component& control)
 
 } // namespace
 
-juce::Path keyFrameAround (juce::Rectangle<float> control)
+juce::Path focusOutlineAround (juce::Rectangle<float> control)
 {
     const auto area = control.reduced (0.75f);
     juce::Path path;
@@ -53,24 +53,24 @@ juce::Path keyFrameAround (juce::Rectangle<float> control)
     return path;
 }
 
-void paintKeyFrame (juce::Graphics& g, const juce::Path& outline)
+void paintFocusOutline (juce::Graphics& g, const juce::Path& outline)
 {
     g.setColour (theme::tx); // brighter than the outline of any control
     g.strokePath (outline, juce::PathStrokeType (1.5f));
 }
 
-KeyHand::KeyHand (juce::Component& controlToMove) : control (controlToMove)
+KeyHandler::KeyHandler (juce::Component& controlToMove) : control (controlToMove)
 {
     control.setWantsKeyboardFocus (true);
     control.setMouseClickGrabsKeyboardFocus (false);
 }
 
-KeyHand::~KeyHand()
+KeyHandler::~KeyHandler()
 {
     endRun();
 }
 
-bool KeyHand::press (const juce::KeyPress& key, bool firstOnTop, const std::function<void (int)>& move)
+bool KeyHandler::press (const juce::KeyPress& key, bool firstOnTop, const std::function<void (int)>& move)
 {
     const auto steps = stepsOf (key, firstOnTop);
     if (steps == 0)
@@ -83,7 +83,7 @@ bool KeyHand::press (const juce::KeyPress& key, bool firstOnTop, const std::func
     return true;
 }
 
-void KeyHand::beginRun()
+void KeyHandler::beginRun()
 {
     startTimer (runPauseMs);
     if (std::exchange (running, true))
@@ -93,7 +93,7 @@ void KeyHand::beginRun()
         told->keyRunBegins();
 }
 
-void KeyHand::endRun()
+void KeyHandler::endRun()
 {
     stopTimer();
     if (! std::exchange (running, false))
@@ -102,24 +102,24 @@ void KeyHand::endRun()
         told->keyRunEnds();
 }
 
-void KeyHand::take (juce::Component::FocusChangeType cause)
+void KeyHandler::focusWasGained (juce::Component::FocusChangeType cause)
 {
     // A click on a block focuses its first control until the mouse button is released. Don't outline it then.
     marked = cause != juce::Component::focusChangedByMouseClick;
     control.repaint();
 }
 
-void KeyHand::letGo()
+void KeyHandler::focusWasLost()
 {
     endRun();
     marked = false;
     control.repaint();
 }
 
-void KeyHand::paintMark (juce::Graphics& g, const juce::Path& outline) const
+void KeyHandler::paintMark (juce::Graphics& g, const juce::Path& outline) const
 {
     if (marked)
-        paintKeyFrame (g, outline);
+        paintFocusOutline (g, outline);
 }
 
 double

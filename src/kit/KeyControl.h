@@ -16,23 +16,23 @@ struct KeyRunListener
 };
 
 /** The outline of the control that has the keyboard focus. */
-juce::Path keyFrameAround (juce::Rectangle<float>);
-void paintKeyFrame (juce::Graphics&, const juce::Path&);
+juce::Path focusOutlineAround (juce::Rectangle<float>);
+void paintFocusOutline (juce::Graphics&, const juce::Path&);
 
 /** The keyboard handling that all controls share. */
-class KeyHand final : private juce::Timer
+class KeyHandler final : private juce::Timer
 {
 public:
-    explicit KeyHand (juce::Component& controlToMove);
-    ~KeyHand() override;
+    explicit KeyHandler (juce::Component& controlToMove);
+    ~KeyHandler() override;
 
     /** Calls `move` with the steps of the key, negative for down. Returns false if the control does not use the key. */
     bool press (const juce::KeyPress&, bool firstOnTop, const std::function<void (int steps)>& move);
 
-    void take (juce::Component::FocusChangeType);
-    void letGo();
+    void focusWasGained (juce::Component::FocusChangeType);
+    void focusWasLost();
     void paintMark (juce::Graphics&, const juce::Path& outline) const;
-    juce::Path frame() const { return keyFrameAround (control.getLocalBounds().toFloat()); }
+    juce::Path frame() const { return focusOutlineAround (control.getLocalBounds().toFloat()); }
 
 private:
     void beginRun();
@@ -46,37 +46,38 @@ private:
 };
 
 /** Marks components that draw their own focus outline. */
-struct KeyFramed
+struct DrawsFocusOutline
 {
-    virtual ~KeyFramed() = default;
+    virtual ~DrawsFocusOutline() = default;
 };
 
 /** The base class of knobs, rails, levers and switches. Tab gives them the keyboard focus, which an outline shows. The
     arrow keys then move them by one step, Page Up and Page Down by ten, Home and End to the ends of their range. */
 template <typename Widget>
-class KeyControl : public Widget, public KeyFramed
+class KeyControl : public Widget, public DrawsFocusOutline
 {
 public:
     using Widget::Widget;
 
     bool keyPressed (const juce::KeyPress& key) override
     {
-        return hand.press (key, isFirstOnTop(), [this] (int steps) { moveByKeys (steps); }) || Widget::keyPressed (key);
+        return keyHandler.press (key, isFirstOnTop(), [this] (int steps) { moveByKeys (steps); })
+               || Widget::keyPressed (key);
     }
 
     void focusGained (juce::Component::FocusChangeType cause) override
     {
         Widget::focusGained (cause);
-        hand.take (cause);
+        keyHandler.focusWasGained (cause);
     }
 
     void focusLost (juce::Component::FocusChangeType cause) override
     {
         Widget::focusLost (cause);
-        hand.letGo();
+        keyHandler.focusWasLost();
     }
 
-    void paintOverChildren (juce::Graphics& g) override { hand.paintMark (g, keyFrame()); }
+    void paintOverChildren (juce::Graphics& g) override { keyHandler.paintMark (g, focusOutline()); }
 
 protected:
     /** Moves the control as one gesture. Home and End pass more steps than any range has. */
@@ -86,10 +87,10 @@ protected:
     virtual bool isFirstOnTop() const { return false; }
 
     /** Returns the shape of the focus outline. */
-    virtual juce::Path keyFrame() const { return hand.frame(); }
+    virtual juce::Path focusOutline() const { return keyHandler.frame(); }
 
 private:
-    KeyHand hand { *this };
+    KeyHandler keyHandler { *this };
 };
 
 /** Returns the value after a number of steps. A step is a hundredth of the range, or `smallestChange` if that is more.

@@ -1,8 +1,8 @@
 #include "kit/Look.h"
 
-#include "kit/AllLetters.h"
-#include "kit/BoxPlace.h"
+#include "kit/DialogBounds.h"
 #include "kit/Drawing.h"
+#include "kit/FontFallback.h"
 #include "tables/Palette.h"
 
 #include <algorithm>
@@ -47,7 +47,7 @@ Look::~Look()
 
 juce::Typeface::Ptr Look::getTypefaceForFont (const juce::Font& font)
 {
-    return withAllLetters (LookAndFeel_V4::getTypefaceForFont (font));
+    return withFontFallback (LookAndFeel_V4::getTypefaceForFont (font));
 }
 
 juce::Font Look::getPopupMenuFont()
@@ -150,7 +150,7 @@ juce::AlertWindow* Look::createAlertWindow (const juce::String& title,
     auto* const box =
         LookAndFeel_V4::createAlertWindow (title, message, button1, button2, button3, icon, numButtons, associated);
     mossgate::appkit::keepInPlace (*box);
-    answerToNewKeys (*box);
+    ignoreHeldKeys (*box);
     return box;
 }
 
@@ -197,7 +197,7 @@ juce::Font Look::getAlertWindowFont()
 
 std::unique_ptr<juce::FocusOutline> Look::createFocusOutlineForComponent (juce::Component&)
 {
-    return BoxKeyboard::makeFrame();
+    return DialogFocus::makeFocusOutline();
 }
 
 } // namespace wrenamp

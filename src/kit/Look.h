@@ -1,6 +1,6 @@
 #pragma once
 
-#include "kit/BoxKeyboard.h"
+#include "kit/DialogFocus.h"
 
 namespace wrenamp
 {
@@ -55,7 +55,7 @@ public:
     std::unique_ptr<juce::FocusOutline> createFocusOutlineForComponent (juce::Component&) override;
 
 private:
-    BoxKeyboard boxKeyboard;
+    DialogFocus dialogFocus;
 };
 
 } // namespace wrenamp

@@ -19,7 +19,7 @@ juce::Point<float> cornerInPixel (const juce::Component& component, float scale)
 
 } // namespace
 
-void ScreenCopy::draw (juce::Graphics& g,
+void PixelCache::draw (juce::Graphics& g,
                        const juce::Component& component,
                        bool outdated,
                        const std::function<void (juce::Graphics&)>& paint)

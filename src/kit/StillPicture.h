@@ -10,11 +10,11 @@ namespace wrenamp
 {
 
 /** A cached image of a component. It has the resolution of the screen, so that its pixels can be copied unchanged. */
-class ScreenCopy
+class PixelCache
 {
 public:
     /** The image of an overlay is transparent even if the component is opaque. */
-    explicit ScreenCopy (bool overlay) : isOverlay (overlay) {}
+    explicit PixelCache (bool overlay) : isOverlay (overlay) {}
 
     /** Draws the image, which `paint` renews if it is `outdated` or no longer fits the component on the screen. */
     void
@@ -48,7 +48,7 @@ public:
     }
 
 private:
-    ScreenCopy copy;
+    PixelCache copy;
     std::optional<Shown> shown;
 };
 

@@ -1,7 +1,7 @@
 #include "kit/TextPrompt.h"
 
-#include "kit/BoxKeyboard.h"
-#include "kit/BoxPlace.h"
+#include "kit/DialogBounds.h"
+#include "kit/DialogFocus.h"
 #include "tables/Palette.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
@@ -28,7 +28,7 @@ void textPrompt (const juce::String& title,
     field.setExplicitFocusOrder (1); // the same as the buttons, which lie below the field
 
     keepInPlace (*window);
-    wrenamp::answerToNewKeys (*window);
+    wrenamp::ignoreHeldKeys (*window);
 
     // The window deletes itself after the callback.
     auto& shown = *window.release();

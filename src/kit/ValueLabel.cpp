@@ -34,10 +34,10 @@ private:
 };
 
 /** Moves the focus from the text field to the label's neighbours when Tab is pressed. */
-class ValueLabel::WayOut final : public juce::ComponentTraverser
+class ValueLabel::TabTraverser final : public juce::ComponentTraverser
 {
 public:
-    explicit WayOut (ValueLabel& start)
+    explicit TabTraverser (ValueLabel& start)
         : label (start), order (start.getParentComponent()->createKeyboardFocusTraverser())
     {
     }
@@ -117,7 +117,7 @@ std::unique_ptr<juce::AccessibilityHandler> ValueLabel::createAccessibilityHandl
 
 std::unique_ptr<juce::ComponentTraverser> ValueLabel::createKeyboardFocusTraverser()
 {
-    return std::make_unique<WayOut> (*this);
+    return std::make_unique<TabTraverser> (*this);
 }
 
 void ValueLabel::commit()

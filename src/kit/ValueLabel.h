@@ -29,7 +29,7 @@ public:
 
 private:
     class Reader;
-    class WayOut;
+    class TabTraverser;
 
     void commit();
 

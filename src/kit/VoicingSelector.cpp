@@ -157,7 +157,7 @@ void VoicingSelector::paint (juce::Graphics& g)
         g, shortenedToFit (text, font, spacing, area.getWidth(), 3), font, juce::Justification::centred, area, spacing);
 
     if (interactive)
-        drawListMark (g, { bounds.getRight() - 12.0f, bounds.getCentreY() });
+        drawMenuArrow (g, { bounds.getRight() - 12.0f, bounds.getCentreY() });
 }
 
 } // namespace wrenamp

@@ -92,7 +92,7 @@ TEST_F (ChannelLeverTest, MayBeReplacedByTheChannelItAskedFor)
     EXPECT_EQ (lever, nullptr);
 }
 
-TEST_F (ChannelLeverTest, JumpsWhenNobodyLooks)
+TEST_F (ChannelLeverTest, SkipsTheAnimationWhileHidden)
 {
     lever->setVisible (false);
     float reported = -1.0f;

@@ -96,10 +96,10 @@ TEST (GripEditor, ShowsItsTextAtTheSameHeightWhereverAPieceIsPaintedAnew)
     }
 }
 
-TEST (GripTyping, HasAFieldOnlyWhileSomebodyTypes)
+TEST (TemporaryGripEditor, HasAFieldOnlyWhileSomebodyTypes)
 {
     support::Window window (200, 100);
-    GripTyping typing;
+    TemporaryGripEditor typing;
     auto committed = 0.0f;
     for (const auto* const text : { "4", "5" })
     {

@@ -6,7 +6,7 @@
 namespace wrenamp
 {
 
-TEST (Look, WritesNothingWhenAClickGoesBesideAPrompt)
+TEST (Look, WritesNoBellCharacterForAClickBesideADialog)
 {
     const juce::SharedResourcePointer<Look> look;
     juce::Component prompt;
@@ -15,7 +15,7 @@ TEST (Look, WritesNothingWhenAClickGoesBesideAPrompt)
     EXPECT_EQ (testing::internal::GetCapturedStdout(), "") << "a tool's answer would begin with it";
 }
 
-TEST (Look, ABoxDoesNotStayAsTheDesktopShowsItFirst)
+TEST (Look, ADialogReturnsToItsBoundsAfterTheDesktopMovesIt)
 {
     const juce::SharedResourcePointer<Look> look;
     const std::unique_ptr<juce::AlertWindow> box (

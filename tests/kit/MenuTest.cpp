@@ -22,7 +22,7 @@ struct LitControl final : juce::Component
     bool lit = false;
 };
 
-TEST (Menu, LeavesOnlyWhatIsBelowThePointerLit)
+TEST (Menu, EndsTheHoverStateIfThePointerLeavesDuringAMenu)
 {
     support::Window window (200, 100);
     LitControl control;

@@ -58,7 +58,7 @@ void PageTag::paintButton (juce::Graphics& g, bool, bool)
     g.setColour (theme::txDim);
     drawTrackedText (
         g, getButtonText(), panelFont(), juce::Justification::centred, pill.withTrimmedRight (14.0f), 0.12f);
-    drawListMark (g, { pill.getRight() - 13.0f, pill.getCentreY() });
+    drawMenuArrow (g, { pill.getRight() - 13.0f, pill.getCentreY() });
 }
 
 ExpandTag::ExpandTag() : PanelTag ("ENLARGE")

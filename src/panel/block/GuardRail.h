@@ -95,7 +95,7 @@ private:
     std::optional<PoweredEdit> drag;
     bool popupClick = false;
     bool hover = false;
-    meterrail::GripTyping typing;
+    meterrail::TemporaryGripEditor typing;
     juce::ParameterAttachment valueLink;
     std::optional<juce::ParameterAttachment> powerLink;
 };

@@ -34,7 +34,7 @@ public:
     bool isUpToDate() const;
 
     /** Called when the response or its name has changed. `isNewResponse`: it is a different response.
-       `isPlayersChoice`: the player chose it, and not a preset or an undo step. */
+        `isPlayersChoice`: the player chose it, and not a preset or an undo step. */
     std::function<void (bool isNewResponse, bool isPlayersChoice)> onChange;
 
     /** Calls `onChange` even if nothing has changed. */

@@ -143,7 +143,7 @@ void TrimCombo::paint (juce::Graphics& g)
     g.setColour (theme::txDim);
     drawTrackedText (
         g, text(), makeUiFont (12.0f), juce::Justification::centredLeft, area.withTrimmedRight (11.0f), 0.04f);
-    drawListMark (g, { area.getRight() - 9.0f, area.getCentreY() });
+    drawMenuArrow (g, { area.getRight() - 9.0f, area.getCentreY() });
 }
 
 } // namespace wrenamp

@@ -6,7 +6,7 @@
 #include "engine/DemoRiffs.h"
 #include "engine/SettingsStore.h"
 #include "engine/Workspace.h"
-#include "kit/BoxPlace.h"
+#include "kit/DialogBounds.h"
 #include "kit/TabOrder.h"
 #include "kit/Tell.h"
 #include "kit/WhileAlive.h"
@@ -365,7 +365,7 @@ juce::Point<int> AmpEditor::fullSize() const
 bool AmpEditor::isFittedToScreen() const
 {
     const auto target = fullSize();
-    constexpr auto kept = mossgate::appkit::largestBar; // some desktops keep windows clear of their panels
+    constexpr auto kept = mossgate::appkit::largestDesktopPanel; // some desktops keep windows clear of their panels
     return ! restoreBounds.isEmpty() && std::abs (getWidth() - target.x) <= kept
            && std::abs (getHeight() - target.y) <= kept;
 }

@@ -148,7 +148,7 @@ bool FocusManager::isFocusMisplaced (const juce::Component* focused) const
 void FocusManager::frame (juce::Component* focused)
 {
     const auto isBare = dynamic_cast<juce::Button*> (focused) != nullptr
-                        && dynamic_cast<KeyFramed*> (focused) == nullptr && home.isParentOf (focused);
+                        && dynamic_cast<DrawsFocusOutline*> (focused) == nullptr && home.isParentOf (focused);
     auto* const button = isBare && focused == focusOwner && ! wasClicked ? focused : nullptr;
     if (button != framed.getComponent())
         home.repaint();
@@ -158,7 +158,7 @@ void FocusManager::frame (juce::Component* focused)
 void FocusManager::paintMark (juce::Graphics& g) const
 {
     if (framed != nullptr && framed->isShowing())
-        paintKeyFrame (g, keyFrameAround (home.getLocalArea (framed, framed->getLocalBounds().toFloat())));
+        paintFocusOutline (g, focusOutlineAround (home.getLocalArea (framed, framed->getLocalBounds().toFloat())));
 }
 
 } // namespace wrenamp

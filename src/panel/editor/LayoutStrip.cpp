@@ -45,7 +45,7 @@ public:
 
     juce::Rectangle<float> area() const { return getLocalBounds().reduced (2, outline).toFloat(); }
 
-    juce::Path keyFrame() const override
+    juce::Path focusOutline() const override
     {
         const auto place = area();
         const auto shoulder = place.getRight() - tip;
@@ -63,7 +63,7 @@ public:
 
     void paintButton (juce::Graphics& g, bool, bool) override
     {
-        const auto chevron = keyFrame();
+        const auto chevron = focusOutline();
         const auto alpha = entry.on ? 1.0f : 0.33f;
         g.setColour (theme::keyOff);
         g.fillPath (chevron);

@@ -148,7 +148,7 @@ void ChorusPicture::paintCrossover (juce::Graphics& g) const
     const auto group = strip.withSizeKeepingCentre (width + gap + arrow, strip.getHeight());
     g.setColour (hover ? theme::lilac.brighter (0.35f) : theme::lilac);
     drawTrackedText (g, getTitle(), font, juce::Justification::centredLeft, group, 0.04f);
-    drawListMark (g, { group.getRight() - arrow / 2.0f, group.getCentreY() });
+    drawMenuArrow (g, { group.getRight() - arrow / 2.0f, group.getCentreY() });
 }
 
 void ChorusPicture::setHover (bool isOver)

@@ -38,7 +38,7 @@ void CompRatioCombo::paint (juce::Graphics& g)
 
     g.setColour (theme::orange);
     drawTrackedText (g, getTitle(), panelFont(), juce::Justification::centred, box.withTrimmedRight (16.0f), 0.02f);
-    drawListMark (g, { box.getRight() - 8.0f, box.getCentreY() });
+    drawMenuArrow (g, { box.getRight() - 8.0f, box.getCentreY() });
 }
 
 void CompRatioCombo::mouseDown (const juce::MouseEvent& event)

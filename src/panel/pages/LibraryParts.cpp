@@ -1,6 +1,6 @@
 #include "panel/pages/LibraryParts.h"
 
-#include "kit/BoxKeyboard.h"
+#include "kit/DialogFocus.h"
 #include "tables/Palette.h"
 
 namespace wrenamp
@@ -77,7 +77,7 @@ std::unique_ptr<juce::FileChooser> chooseFilesToAdd (const juce::String& title,
                                   folder = files[0].getParentDirectory();
                               chosen (files);
                           });
-    if (auto* const browser = settleFileDialog())
+    if (auto* const browser = setUpFileDialog())
         browser->addListener (&first);
     return chooser;
 }

@@ -29,7 +29,7 @@ void SlopeCombo::paint (juce::Graphics& g)
     g.setColour (theme::txDim);
     drawCaption (g, text, 13.0f, area.withTrimmedRight (11.0f), 0.04f);
 
-    drawListMark (g, { area.getRight() - 9.0f, area.getCentreY() });
+    drawMenuArrow (g, { area.getRight() - 9.0f, area.getCentreY() });
 }
 
 EqCutGroup::EqCutGroup (const juce::String& name, juce::Colour colour) : caption ({}, name)

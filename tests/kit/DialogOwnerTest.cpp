@@ -1,4 +1,4 @@
-#include "kit/BoxOwner.h"
+#include "kit/DialogOwner.h"
 #include "MessageLoop.h"
 
 #include <gtest/gtest.h>
@@ -33,7 +33,7 @@ std::uint32_t ownerOnDisplay (const juce::Component& window)
 
 } // namespace
 
-TEST (BoxOwner, IsTheDialogThatAsks)
+TEST (DialogOwner, IsTheDialogThatAsks)
 {
     juce::AlertWindow dialog ("Save", {}, juce::MessageBoxIconType::NoIcon);
     dialog.enterModalState (false);

@@ -1,4 +1,4 @@
-#include "kit/BoxOwner.h"
+#include "kit/DialogOwner.h"
 
 #include "platform/WindowOwner.h"
 

@@ -9,30 +9,30 @@ namespace wrenamp
 
 /** Gives the keyboard focus to the first control of a dialog, and lets Tab move it to the others. Without this, the
     dialog itself keeps the focus and ignores Tab. */
-void passKeyboardOn (juce::Component& dialog);
+void focusFirstControl (juce::Component& dialog);
 
 /** Gives the keyboard focus to the file name, or to the list of files if the name can't be edited. */
-void passKeyboardToFiles (juce::FileChooserDialogBox&);
+void focusFileName (juce::FileChooserDialogBox&);
 
 /** Call right after a file chooser was launched. Keeps its dialog in place and gives the keyboard focus to the file
     name or the list. Returns the dialog's file browser, or nullptr if JUCE shows no dialog. */
-juce::FileBrowserComponent* settleFileDialog();
+juce::FileBrowserComponent* setUpFileDialog();
 
 /** Makes a dialog ignore keys that are held while it opens. Someone who types fast may still hold Return, or the last
     letter of a name. Also keeps the dialog above its owner. Call after the dialog's buttons were added. */
-void answerToNewKeys (juce::Component& box);
+void ignoreHeldKeys (juce::Component& box);
 
 /** Manages the keyboard focus of dialogs. Listens to all focus changes, and moves the focus back to an open dialog if a
     window behind it gets it. A dialog that asks for a name starts in its text field. The focused control is outlined
     after Tab was pressed, and always in an alert, where Return presses the focused button. Outside dialogs, controls
     draw their own outline. In all windows, a held key presses a button only once. */
-class BoxKeyboard final : private juce::FocusChangeListener
+class DialogFocus final : private juce::FocusChangeListener
 {
 public:
-    BoxKeyboard();
-    ~BoxKeyboard() override;
+    DialogFocus();
+    ~DialogFocus() override;
 
-    static std::unique_ptr<juce::FocusOutline> makeFrame();
+    static std::unique_ptr<juce::FocusOutline> makeFocusOutline();
 
 private:
     void globalFocusChanged (juce::Component* focused) override;

@@ -1,4 +1,4 @@
-#include "kit/BoxKeyboard.h"
+#include "kit/DialogFocus.h"
 #include "MessageLoop.h"
 #include "support/Window.h"
 
@@ -9,9 +9,9 @@
 namespace wrenamp
 {
 
-TEST (BoxKeyboard, TabGoesThroughADialogAndShowsWhereItIs)
+TEST (DialogFocus, TabGoesThroughADialogAndShowsWhereItIs)
 {
-    const BoxKeyboard keyboard;
+    const DialogFocus keyboard;
     support::Window dialog (200, 100);
     juce::TextButton first { "Test" }, second { "Reset" };
     for (auto* button : { &first, &second })
@@ -22,8 +22,8 @@ TEST (BoxKeyboard, TabGoesThroughADialogAndShowsWhereItIs)
     dialog.setWantsKeyboardFocus (true);
     dialog.enterModalState (true);
 
-    answerToNewKeys (dialog);
-    passKeyboardOn (dialog);
+    ignoreHeldKeys (dialog);
+    focusFirstControl (dialog);
     dispatchMessages();
     EXPECT_TRUE (first.hasKeyboardFocus (false));
     EXPECT_FALSE (first.hasFocusOutline()) << "a click has opened it";
@@ -37,7 +37,7 @@ TEST (BoxKeyboard, TabGoesThroughADialogAndShowsWhereItIs)
     second.onClick = [&] { ++timesPressed; };
     for (const auto key : { juce::KeyPress::spaceKey, juce::KeyPress::returnKey })
     {
-        answerToNewKeys (dialog);
+        ignoreHeldKeys (dialog);
         for (int repeat = 0; repeat < 3; ++repeat) // auto-repeat of a held key
             dialog.type (key);
         dispatchMessages();
@@ -52,9 +52,9 @@ TEST (BoxKeyboard, TabGoesThroughADialogAndShowsWhereItIs)
     dispatchMessages();
 }
 
-TEST (BoxKeyboard, AHeldReturnPressesAButtonOfTheAmplifierOnce)
+TEST (DialogFocus, AHeldReturnPressesAButtonOfTheAmplifierOnce)
 {
-    const BoxKeyboard keyboard;
+    const DialogFocus keyboard;
     support::Window window (100, 100);
     juce::TextButton cross;
     window.addAndMakeVisible (cross);
@@ -74,9 +74,9 @@ TEST (BoxKeyboard, AHeldReturnPressesAButtonOfTheAmplifierOnce)
     EXPECT_EQ (rowsRemoved, 2) << "pressed again, while the program was busy";
 }
 
-TEST (BoxKeyboard, ForgetsAltThatOnlyTheDesktopSawReleased)
+TEST (DialogFocus, ClearsAltAfterTheDesktopHandledAltTab)
 {
-    const BoxKeyboard keyboard;
+    const DialogFocus keyboard;
     juce::ModifierKeys::currentModifiers = juce::ModifierKeys::altModifier;
     support::Window window (200, 100);
     window.setWantsKeyboardFocus (true);
@@ -85,9 +85,9 @@ TEST (BoxKeyboard, ForgetsAltThatOnlyTheDesktopSawReleased)
     EXPECT_FALSE (juce::ModifierKeys::currentModifiers.isAltDown());
 }
 
-TEST (BoxKeyboard, StartsAtTheNameThatAQuestionAsksFor)
+TEST (DialogFocus, StartsAtTheNameThatAQuestionAsksFor)
 {
-    const BoxKeyboard keyboard;
+    const DialogFocus keyboard;
     juce::AlertWindow question ("New Folder", "Please enter the name", juce::MessageBoxIconType::NoIcon);
     question.addTextEditor ("name", {});
     question.addButton ("Create", 1);
@@ -97,7 +97,7 @@ TEST (BoxKeyboard, StartsAtTheNameThatAQuestionAsksFor)
     dispatchMessages();
 }
 
-TEST (BoxKeyboard, StartsAtTheNameOfAFileWhileTheDesktopShowsASinglePixel)
+TEST (DialogFocus, StartsAtTheNameOfAFileWhileTheDesktopShowsASinglePixel)
 {
     support::Window window (600, 500);
     juce::FileBrowserComponent browser (juce::FileBrowserComponent::saveMode
@@ -108,7 +108,7 @@ TEST (BoxKeyboard, StartsAtTheNameOfAFileWhileTheDesktopShowsASinglePixel)
     juce::FileChooserDialogBox dialog ("Save", {}, browser, false, {}, &window);
     dialog.setSize (1, 1);
 
-    passKeyboardToFiles (dialog);
+    focusFileName (dialog);
     EXPECT_NE (dynamic_cast<juce::TextEditor*> (juce::Component::getCurrentlyFocusedComponent()), nullptr);
 }
 

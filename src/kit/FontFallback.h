@@ -6,6 +6,6 @@ namespace wrenamp
 {
 
 /** Adds font fallback to a typeface: letters that it lacks are taken from the system's fonts. */
-juce::Typeface::Ptr withAllLetters (juce::Typeface::Ptr);
+juce::Typeface::Ptr withFontFallback (juce::Typeface::Ptr);
 
 } // namespace wrenamp

@@ -1,4 +1,4 @@
-#include "kit/BoxPlace.h"
+#include "kit/DialogBounds.h"
 
 #include "kit/WhileAlive.h"
 
@@ -13,7 +13,7 @@ bool isInCorner (juce::Rectangle<int> bounds)
 {
     const auto* const display = juce::Desktop::getInstance().getDisplays().getDisplayForRect (bounds);
     const auto corner = display != nullptr ? display->userArea.getPosition() : juce::Point<int>();
-    return bounds.getX() < corner.x + largestBar && bounds.getY() < corner.y + largestBar;
+    return bounds.getX() < corner.x + largestDesktopPanel && bounds.getY() < corner.y + largestDesktopPanel;
 }
 
 struct PlaceWatch final : juce::ComponentListener

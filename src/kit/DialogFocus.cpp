@@ -1,7 +1,7 @@
-#include "kit/BoxKeyboard.h"
+#include "kit/DialogFocus.h"
 
-#include "kit/BoxOwner.h"
-#include "kit/BoxPlace.h"
+#include "kit/DialogBounds.h"
+#include "kit/DialogOwner.h"
 #include "kit/KeyControl.h"
 
 #include <algorithm>
@@ -45,7 +45,7 @@ juce::ModifierKeys heldModifiers()
 }
 
 /** Lets a key press a button only once while it is held. All dialogs and focused buttons share one instance. */
-struct NewKeys final : juce::KeyListener
+struct HeldKeyFilter final : juce::KeyListener
 {
     void begin() { isAnswerHeld = isAnswerDown(); }
 
@@ -96,27 +96,27 @@ private:
 
     bool isAnswerHeld = false; // since before the dialog opened, or since the key pressed a button
     juce::uint32 letGoAt = 0;
-} newKeys;
+} heldKeyFilter;
 
 } // namespace
 
-void answerToNewKeys (juce::Component& box)
+void ignoreHeldKeys (juce::Component& box)
 {
-    newKeys.begin();
-    box.addKeyListener (&newKeys);
+    heldKeyFilter.begin();
+    box.addKeyListener (&heldKeyFilter);
     for (auto* part : box.getChildren())
-        part->addKeyListener (&newKeys);
+        part->addKeyListener (&heldKeyFilter);
     if (const auto* const window = dynamic_cast<juce::TopLevelWindow*> (&box))
         mossgate::appkit::keepAboveOwner (*window);
 }
 
-void passKeyboardOn (juce::Component& dialog)
+void focusFirstControl (juce::Component& dialog)
 {
     dialog.setWantsKeyboardFocus (false);
     dialog.grabKeyboardFocus();
 }
 
-void passKeyboardToFiles (juce::FileChooserDialogBox& dialog)
+void focusFileName (juce::FileChooserDialogBox& dialog)
 {
     for (auto* part : dialog.getContentComponent()->getChildren())
     {
@@ -153,48 +153,48 @@ void passKeyboardToFiles (juce::FileChooserDialogBox& dialog)
                 child->setExplicitFocusOrder (2);
         }
     }
-    answerToNewKeys (dialog);
-    passKeyboardOn (dialog);
+    ignoreHeldKeys (dialog);
+    focusFirstControl (dialog);
 }
 
-juce::FileBrowserComponent* settleFileDialog()
+juce::FileBrowserComponent* setUpFileDialog()
 {
     auto* const dialog = dynamic_cast<juce::FileChooserDialogBox*> (juce::Component::getCurrentlyModalComponent());
     if (dialog == nullptr)
         return nullptr;
 
     mossgate::appkit::keepInPlace (*dialog);
-    passKeyboardToFiles (*dialog);
+    focusFileName (*dialog);
     for (auto* part : dialog->getContentComponent()->getChildren())
         if (auto* const files = dynamic_cast<juce::FileBrowserComponent*> (part))
             return files;
     return nullptr;
 }
 
-BoxKeyboard::BoxKeyboard()
+DialogFocus::DialogFocus()
 {
     juce::Desktop::getInstance().addFocusChangeListener (this);
 }
 
-BoxKeyboard::~BoxKeyboard()
+DialogFocus::~DialogFocus()
 {
     juce::Desktop::getInstance().removeFocusChangeListener (this);
 }
 
-std::unique_ptr<juce::FocusOutline> BoxKeyboard::makeFrame()
+std::unique_ptr<juce::FocusOutline> DialogFocus::makeFocusOutline()
 {
     struct Frame final : juce::FocusOutline::OutlineWindowProperties
     {
         juce::Rectangle<int> getOutlineBounds (juce::Component& part) override { return part.getScreenBounds(); }
         void drawOutline (juce::Graphics& g, int width, int height) override
         {
-            paintKeyFrame (g, keyFrameAround (juce::Rectangle (width, height).toFloat()));
+            paintFocusOutline (g, focusOutlineAround (juce::Rectangle (width, height).toFloat()));
         }
     };
     return std::make_unique<juce::FocusOutline> (std::make_unique<Frame>());
 }
 
-void BoxKeyboard::globalFocusChanged (juce::Component* focused)
+void DialogFocus::globalFocusChanged (juce::Component* focused)
 {
     const auto clicks = juce::Desktop::getInstance().getMouseButtonClickCounter();
     const auto wasClicked = std::exchange (lastClicks, clicks) != clicks;
@@ -212,12 +212,12 @@ void BoxKeyboard::globalFocusChanged (juce::Component* focused)
     const auto isNew = box != lastBox;
     lastBox = box;
     if (open != nullptr && open == box && isNew)
-        answerToNewKeys (*open);
+        ignoreHeldKeys (*open);
     const auto isButton = dynamic_cast<juce::Button*> (focused) != nullptr;
     if (isButton)
     {
-        newKeys.begin();
-        focused->addKeyListener (&newKeys); // otherwise each repeated Return would press the button
+        heldKeyFilter.begin();
+        focused->addKeyListener (&heldKeyFilter); // otherwise each repeated Return would press the button
     }
 
     const auto isQuestion = dynamic_cast<juce::AlertWindow*> (box) != nullptr;

@@ -1,8 +1,8 @@
-#include "kit/AllLetters.h"
+#include "kit/FontFallback.h"
 
 #if JUCE_MAJOR_VERSION >= 8
 
-juce::Typeface::Ptr wrenamp::withAllLetters (juce::Typeface::Ptr typeface)
+juce::Typeface::Ptr wrenamp::withFontFallback (juce::Typeface::Ptr typeface)
 {
     return typeface; // JUCE 8 has its own font fallback
 }
@@ -220,7 +220,7 @@ private:
 
 } // namespace
 
-juce::Typeface::Ptr withAllLetters (juce::Typeface::Ptr typeface)
+juce::Typeface::Ptr withFontFallback (juce::Typeface::Ptr typeface)
 {
     // If no font is installed, JUCE returns a typeface without a name, which can't be used.
     if (typeface == nullptr || typeface->getName().isEmpty())
