@@ -211,16 +211,13 @@ const std::string& nearestStep (const std::vector<std::string>& values, double s
     return *std::ranges::min_element (values, {}, distance);
 }
 
-std::optional<double> dialFor (const ToneControl& control, const std::string& value)
+std::optional<double> dialFor (const ToneControl& control, const std::string& name)
 {
-    if (control.sweep > 0)
-        return positionFraction (control.sweep, value);
-
-    const auto* position = control.findPosition (value);
-    if (position == nullptr)
-        return {};
-    const auto last = std::max<size_t> (control.positions.size() - 1, 1);
-    return static_cast<double> (position - control.positions.data()) / static_cast<double> (last);
+    const auto last = std::max<size_t> (control.positions.size(), 2) - 1;
+    for (auto place = control.positions.size(); place-- > 0;)
+        if (control.positions[place].value == name)
+            return static_cast<double> (place) / static_cast<double> (last);
+    return {};
 }
 
 const DeviceLibrary::ControlValue* positionAt (const ToneControl& control, float dial)

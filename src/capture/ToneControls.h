@@ -31,9 +31,9 @@ const std::string& startValueOf (const Control& control)
     return control.default_value.empty() ? control.reference : control.default_value;
 }
 
-/** Converts a value of the control to a knob position from 0 to 1. Returns nothing when the control has no such
-    value. */
-std::optional<double> dialFor (const ToneControl& control, const std::string& value);
+/** Converts the name of a switch position to a knob position from 0 to 1. If several positions have this name, the last
+    one counts. Returns nothing when there is none. */
+std::optional<double> dialFor (const ToneControl& control, const std::string& name);
 
 /** Returns the position of a switch for a knob position from 0 to 1, or nullptr for a continuous control. */
 const wrenamp::device::DeviceLibrary::ControlValue* positionAt (const ToneControl& control, float dial);

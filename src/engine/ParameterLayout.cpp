@@ -260,8 +260,12 @@ DeviceDefaults deviceDefaultPositions (const std::vector<device::DeviceLibrary::
 
     using namespace mossgate::rigplayer;
     for (std::size_t i = 0; i < std::min (captured->tone.size(), defaults.positions.size()); ++i)
-        if (const auto dial = dialFor (captured->tone[i], startValueOf (captured->tone[i])))
+    {
+        const auto& control = captured->tone[i];
+        const auto& start = startValueOf (control);
+        if (const auto dial = control.sweep > 0 ? positionFraction (control.sweep, start) : dialFor (control, start))
             defaults.positions[i] = static_cast<float> (*dial);
+    }
 
     std::size_t taken = 0;
     for (const auto& selector : captured->entry.controls)

@@ -132,6 +132,24 @@ TEST_F (DeviceSelectionTest, ASavedStateFindsItsDeviceAndDialsInAnotherLibrary)
     EXPECT_TRUE (workspace.getHistory (0).undo.empty());
 }
 
+TEST_F (DeviceSelectionTest, ASwitchThatIsAKnobInTheNextVersionOfAPackStaysWhereItStood)
+{
+    EXPECT_FALSE (selection.rescanDevices ({ amp ("Alder", { "1", "2", "3" }) }));
+    host.set ("preamp_meas1", 1.0f);
+    tick();
+    ASSERT_EQ (text ("preamp_meas1_pos"), "3");
+    const auto saved = host.parameters.copyState();
+
+    auto next = amp ("Alder");
+    auto& dial = next.rig.chain[0].tone[0];
+    dial.positions.clear();
+    dial.sweep = 10;
+    EXPECT_FALSE (selection.rescanDevices ({ next }));
+    load (saved);
+    tick (3);
+    EXPECT_EQ (value ("preamp_meas1"), 1.0f);
+}
+
 TEST_F (DeviceSelectionTest, AMissingDeviceIsSilentUntilItReturns)
 {
     host.set ("preamp_device", 2);

@@ -124,7 +124,7 @@ TEST (ParameterLayout, ANewSessionPlaysTheDefaultDeviceAsItsMakerSetIt)
                     { sweepingDial (" 7 ", 10),
                       sweepingDial ("12", 10),
                       sweepingDial ("0000005", 10),
-                      switchingDial ("high", { "low", "mid", "high", "top", "off" }),
+                      switchingDial ("high", { "high", "mid", "high", "top", "off" }),
                       switchingDial ("only", { "only" }),
                       switchingDial ("none", { "low", "high" }),
                       sweepingDial ("1", 10) }),
