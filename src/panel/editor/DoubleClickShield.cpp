@@ -6,8 +6,9 @@ namespace wrenamp
 DoubleClickShield::DoubleClickShield()
 {
     setMouseClickGrabsKeyboardFocus (false);
-    // hitTest() intercepts the clicks all the same. The flag would make MissingFileBanner avoid this component.
-    setInterceptsMouseClicks (false, false);
+    // hitTest() intercepts the clicks all the same: the first flag would make MissingFileBanner avoid this component.
+    // With the second one, JUCE finds the control under a resting pointer when this component disappears.
+    setInterceptsMouseClicks (false, true);
     juce::Desktop::getInstance().addGlobalMouseListener (this);
 }
 
