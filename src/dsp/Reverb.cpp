@@ -81,7 +81,9 @@ void Reverb::reset() noexcept
 
 void Reverb::jumpTo (const Settings& newSettings, float gain) noexcept
 {
-    takeSettings (newSettings);
+    if (newSettings.enabled)
+        takeSettings (newSettings);
+    settings = newSettings; // if the reverb is off now, the tail keeps the previous room
     const auto mixGain = dsp::jumpToMix (currentMix, mix);
     gain *= mixGain;
     if (! started || gain == 1.0f)
@@ -128,7 +130,8 @@ void Reverb::takeSettings (const Settings& newSettings) noexcept
     dsp::takeIfFinite (preDelayMs, settings.preDelayMs, 0.0, longestPreDelayMs);
     dsp::takeIfFinite (lowCutHz, settings.lowCutHz, 1.0, 0.49 * rate);
 
-    auto room = characterOf (settings.type).room;
+    auto [room, sweeps] = characterOf (settings.type);
+    sweepTarget = sweeps ? 1.0f : 0.0f;
     room.size = std::clamp (room.size + 0.25f * std::log2 (decay), 0.05f, 0.98f);
     tank.setRoom (room);
 
@@ -180,7 +183,7 @@ void Reverb::processPart (float* const* channels, size_t numLanes, int numSample
         preDelay = preDelayTarget();
         preDelayHeard = 1.0f;
         tuneLowCut (lowCutHz);
-        sweepHeard = characterOf (settings.type).sweeps ? 1.0f : 0.0f;
+        sweepHeard = sweepTarget;
         started = true;
     }
 
@@ -228,7 +231,7 @@ void Reverb::processPart (float* const* channels, size_t numLanes, int numSample
 bool Reverb::isSteady() const noexcept
 {
     return currentMix == mix && preDelay == preDelayTarget() && preDelayHeard == 1.0f && currentLowCutHz == lowCutHz
-           && sweepHeard == 0.0f && ! characterOf (settings.type).sweeps;
+           && sweepHeard == 0.0f && sweepTarget == 0.0f;
 }
 
 /** Does the same as shapeTail() while no control moves, but in blocks, which is faster. */
@@ -252,7 +255,6 @@ void Reverb::passTail (size_t numLanes, int numSamples) noexcept
 
 void Reverb::shapeTail (size_t numLanes, int numSamples) noexcept
 {
-    const auto sweepTarget = characterOf (settings.type).sweeps ? 1.0f : 0.0f;
     const auto target = preDelayTarget();
     for (int i = 0; i < numSamples; ++i)
     {

@@ -34,7 +34,8 @@ public:
     void process (float* const* channels, int numChannels, int numSamples, const Settings& settings) noexcept;
 
     /** Applies the settings of another preset at once. Call while the input is muted. Multiplies the remaining tail by
-        `gain`, to make up for a gain behind the reverb that has changed by 1 / `gain`. */
+        `gain`, to make up for a gain behind the reverb that has changed by 1 / `gain`. If the reverb is off in the new
+        preset, the tail keeps its room until it has faded. */
     void jumpTo (const Settings& settings, float gain) noexcept;
 
     /** Clears the tail. The next block applies its settings at once. */
@@ -83,8 +84,8 @@ private:
     float preDelayHeard = 1.0f;                // crossfade from lastPreDelay (0) to preDelay (1)
     double currentLowCutHz = 120.0, lowCutShare = 1.0;
     dsp::SvfCoefficients lowCut;
-    float sweepPhase = 0.0f; // 0 to 1
-    float sweepHeard = 0.0f; // 0: plain tail, 1: modulated tail
+    float sweepPhase = 0.0f;                     // 0 to 1
+    float sweepTarget = 0.0f, sweepHeard = 0.0f; // 0: plain tail, 1: modulated tail
 
     std::span<const float> wet;
     std::atomic<float> tailSeconds { 0.0f };

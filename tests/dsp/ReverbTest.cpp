@@ -159,6 +159,18 @@ TEST (Reverb, RingsOutWhenSwitchedOff)
     EXPECT_LT (end, 0.5 * start);
 }
 
+TEST (Reverb, RingsOutInItsOwnRoomWhereTheNextSoundHasNone)
+{
+    Player expected, player;
+    const auto tone = test::sine (440.0, 0.5, 24000);
+    for (auto* each : { &expected, &player })
+        each->tailOf ({ tone, tone }, { .type = ambience });
+    const Settings next { .enabled = false, .type = modulated, .mix = 80.0f, .decay = 2.0f, .preDelayMs = 100.0f };
+    player.reverb.jumpTo (next, 1.0f);
+    const Sound silence { std::vector<float> (24000), std::vector<float> (24000) };
+    EXPECT_EQ (player.tailOf (silence, next), expected.tailOf (silence, { .enabled = false, .type = ambience }));
+}
+
 TEST (Reverb, WakesAfterALongRest)
 {
     Player rested, fresh;
