@@ -109,8 +109,10 @@ void Delay::jumpTo (const Settings& newSettings, float gain) noexcept
     lastDelay = std::exchange (delay, timeMs * 0.001 * rate);
     lastDelayWeight = 1.0f;
     linesGain *= std::max (gain, 0.001f); // `gain` is 0 if the old mix was 0, but linesGain is also a divisor
-    for (auto& lane : lanes)
+    for (size_t i = 0; i < lanes.size(); ++i)
     {
+        auto& lane = lanes[i];
+        lane.lastOffset = std::exchange (lane.offset, offsetTarget (i));
         lane.tone *= gain;
         lane.inputGain *= mixGain; // the input still contains the end of the old sound
     }
@@ -181,7 +183,10 @@ float Delay::echo (Lane& lane, float input) const noexcept
 
     lane.loop.push (std::tanh (softness * lane.tone) / (softness * linesGain));
     lane.offsetLine.push (repeat);
-    return linesGain * lane.offsetLine.read (lane.offset);
+    auto late = lane.offsetLine.read (lane.offset);
+    if (lastDelayWeight > 0.0f)
+        late += lastDelayWeight * (lane.offsetLine.read (lane.lastOffset) - late);
+    return linesGain * late;
 }
 
 bool Delay::isSteady (size_t numLanes) const noexcept

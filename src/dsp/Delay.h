@@ -59,6 +59,7 @@ private:
         dsp::FractionalDelayLine loop;
         dsp::FractionalDelayLine offsetLine; // behind the feedback loop, so that it delays all echoes equally
         float tone = 0.0f;                   // state of the filter in the loop
+        double lastOffset = 0.0;             // samples, before the last jumpTo()
         double offset = 0.0;                 // samples
         float inputGain = 0.0f;              // fades the input in and out
         bool inUse = false;

@@ -94,11 +94,13 @@ TEST (Delay, RingsOutInItsOwnTimeWhereTheNextSoundHasNone)
 
 TEST (Delay, EchoesTheEndOfTheLastSoundWithoutAClick)
 {
-    const Settings soft { .mix = 5.0f, .repeats = 0.0f, .synced = false, .timeMs = 150.0f };
-    auto loud = soft, quick = soft;
+    // Times that are no whole number of periods, or a hard cut would not click. A glide would raise the pitch.
+    const Settings soft { .mix = 5.0f, .repeats = 0.0f, .offsetMs = -20.05f, .synced = false, .timeMs = 150.0f };
+    auto loud = soft, quick = soft, narrow = soft;
     loud.mix = 50.0f;
-    quick.timeMs = 20.05f; // not a whole number of periods, or a hard cut would not click
-    for (const auto& [second, hz] : { std::pair (loud, 100.0), { quick, 2500.0 } }) // a glide would raise the pitch
+    quick.timeMs = 20.05f;
+    narrow.offsetMs = 0.0f;
+    for (const auto& [second, hz] : { std::pair (loud, 100.0), { quick, 2500.0 }, { narrow, 2500.0 } })
     {
         Player player (1);
         const auto sound = test::sine (hz, 0.01, 9600, rate); // whole periods: repeats without a click
@@ -107,7 +109,8 @@ TEST (Delay, EchoesTheEndOfTheLastSoundWithoutAClick)
         player.delay.jumpTo (second, 1.0f);
         const auto after = player.echoesOf (sound, second)[0];
         echoes.insert (echoes.end(), after.begin(), after.end());
-        EXPECT_LT (test::trebleShare (echoes), 0.001f) << second.mix << " % after " << second.timeMs << " ms";
+        EXPECT_LT (test::trebleShare (echoes), 0.001f)
+            << second.mix << " % after " << second.timeMs << " ms and " << second.offsetMs;
     }
 }
 
