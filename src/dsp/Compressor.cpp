@@ -63,7 +63,6 @@ bool Compressor::prepare (double sampleRate, int maximumSamples)
         return false;
 
     maximumBlock = std::max (maximumSamples, 1);
-    controlPeriod = dsp::samplesIn (0.001, rate);
     for (auto* buffer : { &buffers.dry,
                           &buffers.detector,
                           &buffers.clean,
@@ -115,17 +114,18 @@ void Compressor::jumpTo (const Settings& settings, double inputDb) noexcept
 
     startWith (settings.mix);
     const auto fullRate = rate;
-    setRate (LastNotes::rate);
+    setRate (LastNotes::rate, 0.2);
     const auto notes = lastNotes.turnedUp (static_cast<float> (dsp::dbToGain (inputDb)));
     play (notes.data(), LastNotes::count, { .start = 0.0f, .end = 0.0f }, settings); // no output, only the state
     setRate (fullRate);
     rumbleState = {};
 }
 
-/** The next sample starts a new tick, which applies the rate. */
-void Compressor::setRate (double newRate) noexcept
+/** Sets the sample rate and how often tick() is called. The next sample starts a new tick, which applies the rate. */
+void Compressor::setRate (double newRate, double tickSeconds) noexcept
 {
     rate = newRate;
+    controlPeriod = dsp::samplesIn (tickSeconds, rate);
     cleanStage.setRate (rate);
     characterStage.setRate (rate);
     gliding = false;

@@ -71,7 +71,7 @@ private:
         std::vector<float> gainDb; // of the clean stage, then of the blend of both stages
     };
 
-    void setRate (double newRate) noexcept;
+    void setRate (double newRate, double tickSeconds = 0.001) noexcept;
     void play (float* samples, int numSamples, const OnOffRamp& ramp, const Settings& settings) noexcept;
     void takeTargets (const Settings& settings) noexcept;
     void tick (const Settings& settings) noexcept;

@@ -26,7 +26,7 @@ double gainOf (double db)
 
 struct PlayingCompressor : Compressor
 {
-    PlayingCompressor() { EXPECT_TRUE (prepare (sampleRate, 64)); }
+    explicit PlayingCompressor (double hz = sampleRate) { EXPECT_TRUE (prepare (hz, 64)); }
 
     std::vector<float> play (std::vector<float> sound, const Settings& settings)
     {
@@ -139,6 +139,19 @@ TEST (Compressor, StartsAnotherSoundAtItsOwnLevel)
                             << " dB in a pause of " << pauseSeconds << " s, sample " << note;
                 }
             }
+}
+
+TEST (Compressor, StartsAnotherSoundAtItsOwnLevelAtAHighRateToo)
+{
+    constexpr auto rate = 384000.0;
+    const auto notes = test::plucked (static_cast<int> (2.0 * rate), 110.0, rate);
+    const Settings settings { .mix = 1.0, .thresholdDb = -40.0, .ratio = 6.0, .character = Character::fet };
+    PlayingCompressor always (rate), compressor (rate);
+    always.play (notes, settings);
+    compressor.play (notes, { .mix = 0.0 });
+    compressor.jumpTo (settings);
+    const auto heard = compressor.play (notes, settings), expected = always.play (notes, settings);
+    EXPECT_NEAR (levelDb (heard, 0, 96000), levelDb (expected, 0, 96000), 2.0);
 }
 
 TEST (Compressor, GoesOnAsItWasWhenAnotherSoundHasTheSame)
