@@ -259,7 +259,9 @@ void Delay::process (float* const* channels, int numChannels, int numSamples, co
     if (lanes.empty() || numLanes > lanes.size() || numSamples < 1)
         return;
 
-    if (newSettings != settings)
+    if (newSettings.enabled && ! settings.enabled)
+        jumpTo (newSettings, 1.0f); // the tail of another preset may still use its own time
+    else if (newSettings != settings)
         takeSettings (newSettings);
 
     auto peak = 0.0f;

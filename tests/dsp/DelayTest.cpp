@@ -90,6 +90,11 @@ TEST (Delay, RingsOutInItsOwnTimeWhereTheNextSoundHasNone)
     const auto echoes = player.echoesOf (silence, next)[0], own = expected.echoesOf (silence, switchedOff)[0];
     for (size_t i = 0; i < silence.size(); ++i)
         ASSERT_NEAR (echoes[i], own[i], 1.0e-5f) << i;
+
+    next.enabled = true;
+    player.echoesOf (std::vector<float> (1200), next); // until the input has faded in
+    const auto after = player.echoesOf (click (24000), next)[0];
+    EXPECT_EQ (std::max_element (after.begin(), after.end()) - after.begin(), 14400) << "switched on by hand";
 }
 
 TEST (Delay, EchoesTheEndOfTheLastSoundWithoutAClick)
@@ -218,7 +223,7 @@ TEST (Delay, WakesAfterALongRest)
     EXPECT_EQ (dsp::firstSound (whileOff), 9600);
 
     for (auto* player : { &rested, &fresh })
-        player->echoesOf (std::vector<float> (480), on); // until the input has faded in
+        player->echoesOf (std::vector<float> (1200), on); // until the input has faded in
     EXPECT_EQ (rested.echoesOf (click (9600), on), fresh.echoesOf (click (9600), on));
 }
 
