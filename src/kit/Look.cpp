@@ -3,6 +3,7 @@
 #include "kit/DialogBounds.h"
 #include "kit/Drawing.h"
 #include "kit/FontFallback.h"
+#include "kit/WhileAlive.h"
 #include "tables/Palette.h"
 
 #include <algorithm>
@@ -151,6 +152,11 @@ juce::AlertWindow* Look::createAlertWindow (const juce::String& title,
         LookAndFeel_V4::createAlertWindow (title, message, button1, button2, button3, icon, numButtons, associated);
     mossgate::appkit::keepInPlace (*box);
     ignoreHeldKeys (*box);
+
+    // Ignore the second press of a double click on the button that has opened this dialog.
+    box->setInterceptsMouseClicks (false, false);
+    juce::Timer::callAfterDelay (juce::MouseEvent::getDoubleClickTimeout(),
+                                 whileAlive (*box, [box] { box->setInterceptsMouseClicks (true, true); }));
     return box;
 }
 

@@ -30,4 +30,16 @@ TEST (Look, ADialogReturnsToItsBoundsAfterTheDesktopMovesIt)
     }
 }
 
+TEST (Look, TheSecondPressOfADoubleClickAnswersNoQuestion)
+{
+    const juce::SharedResourcePointer<Look> look;
+    const std::unique_ptr<juce::AlertWindow> box (
+        look->createAlertWindow ("Replace it?", {}, "Replace", {}, {}, juce::MessageBoxIconType::NoIcon, 1, nullptr));
+    box->setVisible (true);
+    const auto& button = *box->getChildren().getLast();
+    const auto takesPress = [&] { return box->getComponentAt (button.getBounds().getCentre()) == &button; };
+    EXPECT_FALSE (takesPress());
+    EXPECT_TRUE (dispatchMessagesUntil (takesPress));
+}
+
 } // namespace wrenamp
