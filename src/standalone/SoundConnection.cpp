@@ -1,5 +1,7 @@
 #include "standalone/SoundConnection.h"
 
+#include "engine/AmpProcessor.h"
+#include "engine/ChainMeters.h"
 #include "platform/Platform.h"
 #include "standalone/InputPicker.h"
 
@@ -233,7 +235,7 @@ void SoundConnection::playSilence()
 {
     --silencesLeft;
     const juce::ScopedLock deviceRests (holder.deviceManager.getAudioCallbackLock());
-    auto& amp = *holder.processor;
+    auto& amp = dynamic_cast<AmpProcessor&> (*holder.processor);
     juce::AudioBuffer<float> block (std::max (amp.getTotalNumInputChannels(), amp.getTotalNumOutputChannels()),
                                     amp.getBlockSize());
     juce::MidiBuffer noNotes;
@@ -242,6 +244,7 @@ void SoundConnection::playSilence()
         block.clear();
         amp.processBlock (block, noNotes);
     }
+    amp.meters.outputPeak.store (0.0f, std::memory_order_relaxed); // the tail of the last sound was not played
 }
 
 void SoundConnection::connect()
