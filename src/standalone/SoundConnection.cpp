@@ -5,6 +5,8 @@
 #include "platform/Platform.h"
 #include "standalone/InputPicker.h"
 
+#include <utility>
+
 namespace wrenamp
 {
 namespace
@@ -193,9 +195,7 @@ bool SoundConnection::lookAfterDevice()
         silencesLeft = 8;         // four seconds, after which only the longest echoes have not died away
         checksUntilReopening = 2; // a device that has stopped must be opened again, so do it soon
         holder.soundProblem = device == nullptr ? juce::String() : findSilentSide (*device, lastSetup);
-        if (ofJack != nullptr)
-            lookAfterCables (*ofJack);
-        return false;
+        return ofJack != nullptr && lookAfterCables (*ofJack, isChoosing);
     }
     if (silencesLeft > 0)
         playSilence();
@@ -212,8 +212,7 @@ bool SoundConnection::lookAfterDevice()
         const auto hasCables =
             ! ofJack->getActiveInputChannels().isZero() || ! ofJack->getActiveOutputChannels().isZero();
         holder.soundProblem = hasCables ? noAnswer : "";
-        lookAfterCables (*ofJack);
-        return false;
+        return lookAfterCables (*ofJack, isChoosing);
     }
 
     holder.soundProblem = "The sound server is not playing";
@@ -223,10 +222,24 @@ bool SoundConnection::lookAfterDevice()
     return true;
 }
 
-void SoundConnection::lookAfterCables (JackDevice& device)
+/** Restores lost connections. Returns true when an interface is back with other ports than before, so that the device
+    must be opened again. */
+bool SoundConnection::lookAfterCables (JackDevice& device, bool isChoosing)
 {
-    if (const auto missing = device.bringBackCables(); missing.isNotEmpty())
+    const auto missing = device.bringBackCables();
+    if (missing.isNotEmpty())
         holder.soundProblem = withAdvice (complaintAbout (missing, "is not there"));
+
+    const auto wasMissing = std::exchange (isInterfaceMissing, missing.isNotEmpty() && ! isChoosing);
+    if (! isInterfaceMissing)
+        return false;
+
+    const auto isThere = [this] (const juce::String& name, bool asInput)
+    { return name.isEmpty() || jackDevices->getDeviceNames (asInput).contains (name); };
+    const auto isBack = wasMissing && jackDevices->finishSearch (0ms) && isThere (device.description.input.name, true)
+                        && isThere (device.description.output.name, false);
+    jackDevices->search(); // for the next call, when the old ports had time to return
+    return isBack;
 }
 
 /** Plays half a second of silence into the amplifier. The level meters and the tuner would otherwise freeze at the last

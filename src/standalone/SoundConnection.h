@@ -34,7 +34,7 @@ private:
     bool findChosen (std::chrono::milliseconds patience);
     void keepSettings();
     bool lookAfterDevice();
-    void lookAfterCables (JackDevice&);
+    bool lookAfterCables (JackDevice&, bool isChoosing);
     void playSilence();
     void connect();
     juce::String openChosen(); // returns an error message, or an empty string
@@ -53,6 +53,7 @@ private:
     AlsaDevices* alsaDevices = nullptr; // the device manager owns both
     JackDevices* jackDevices = nullptr;
     bool isSearching = false;
+    bool isInterfaceMissing = false; // an interface on the JACK server
     juce::uint32 searchBegan = 0;
     int checksUntilReopening; // checks left until a device that stays silent is opened again
     int silencesLeft = 0;     // how often playSilence() is still to be called

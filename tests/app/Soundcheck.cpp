@@ -3,7 +3,7 @@
 //   wrenamp-soundcheck blocks SAMPLES          sets the block size of the JACK server
 //   wrenamp-soundcheck listen                  plays a tone into the program and waits until it comes back amplified
 //   wrenamp-soundcheck listen CABLE SPEAKERS   the same through two devices of a desktop's sound server
-//   wrenamp-soundcheck meet                    like listen, but the program must make the JACK connections
+//   wrenamp-soundcheck meet PORT               like listen, from a port of this name that the program must connect to
 //   wrenamp-soundcheck hush SPEAKERS           waits until these speakers are silent
 //   wrenamp-soundcheck get SETTINGS PARAMETER  prints a parameter's value from a settings file
 //   wrenamp-soundcheck set SETTINGS PARAMETER VALUE
@@ -67,13 +67,13 @@ public:
             jack_deactivate (client); // not closed: this can block for ever while other clients come and go
     }
 
-    bool connect()
+    bool connect (const char* source = "tone")
     {
         client = jack_client_open ("listener", JackNoStartServer, nullptr);
         if (client == nullptr)
             return false;
 
-        mouth = jack_port_register (client, "tone", JACK_DEFAULT_AUDIO_TYPE, JackPortIsOutput, 0);
+        mouth = jack_port_register (client, source, JACK_DEFAULT_AUDIO_TYPE, JackPortIsOutput, 0);
         ear = jack_port_register (client, "ear", JACK_DEFAULT_AUDIO_TYPE, JackPortIsInput, 0);
         jack_set_process_callback (client, process, this);
         jack_set_client_registration_callback (client, watchOthers, this);
@@ -248,8 +248,11 @@ int main (int argc, char** argv)
     }
     if (arguments[0] == "listen" || arguments[0] == "meet")
     {
+        const auto plugsIn = arguments[0] == "listen";
         Listener listener;
-        return listener.connect() && listener.hearsAmplifier (patienceSeconds, arguments[0] == "listen") ? 0 : 1;
+        const auto isHeard =
+            listener.connect (plugsIn ? "tone" : argv[2]) && listener.hearsAmplifier (patienceSeconds, plugsIn);
+        return isHeard ? 0 : 1;
     }
     return openSettings (arguments[1], arguments[2], arguments[3]) ? 0 : 1;
 }

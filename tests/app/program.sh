@@ -162,10 +162,11 @@ ticked='audioDeviceInChans="11" audioDeviceOutChans="11"'
 openInput "$(sed "s/system/listener/g; s/<DEVICESETUP/& $ticked/" <<<"$chosenServer")"
 start
 waitFor hasBar
-"$soundcheck" meet
+"$soundcheck" meet tone
 waitFor hasBar
-"$soundcheck" meet
-"$soundcheck" meet # comes back before the program has noticed that it was gone
+"$soundcheck" meet tone
+"$soundcheck" meet tone # comes back before the program has noticed that it was gone
+"$soundcheck" meet left # comes back with a port of another name
 finish
 
 echo "A start with damaged settings"
