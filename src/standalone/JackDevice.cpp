@@ -165,14 +165,15 @@ void JackDevice::timerCallback()
 JackServer::Setup JackDevice::withLostCables (JackServer::Setup now) const
 {
     const auto hasCables = [] (const auto& connected) { return ! channelsOf (connected).isZero(); };
-    const auto hasLeft = [&] (const JackServer::Client& otherClient, const auto& before, const auto& connected)
-    { return hasCables (before) && ! hasCables (connected) && server->hasLeft (otherClient.name, departures); };
-
-    if (hasLeft (description.input, setup.inputs, now.inputs)
-        || hasLeft (description.output, setup.outputs, now.outputs))
+    const auto inputHasLeft = server->hasLeft (description.input.name, departures);
+    const auto outputHasLeft = server->hasLeft (description.output.name, departures);
+    if ((inputHasLeft && hasCables (setup.inputs) && ! hasCables (now.inputs))
+        || (outputHasLeft && hasCables (setup.outputs) && ! hasCables (now.outputs)))
     {
-        now.inputs = setup.inputs;
-        now.outputs = setup.outputs;
+        if (inputHasLeft)
+            now.inputs = setup.inputs;
+        if (outputHasLeft)
+            now.outputs = setup.outputs;
     }
     return now;
 }

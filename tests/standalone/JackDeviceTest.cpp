@@ -117,6 +117,23 @@ TEST_F (JackDeviceTest, RestoresLostConnectionsButNotThoseThatThePlayerRemoved)
     }
 }
 
+TEST_F (JackDeviceTest, DoesNotRestoreTheSpeakersConnectionsWhenTheGuitarIsBack)
+{
+    fakejack::run ({ "solo:1" }, { "desk:1" });
+    const auto found = server->look().get();
+    Listener listener;
+    JackDevice device (server, { found.inputs.front(), found.outputs.front(), 48000.0, 64, [] {}, found.departures });
+    ASSERT_EQ (device.open (1, 1, 0.0, 0), juce::String());
+    device.start (&listener);
+    ASSERT_TRUE (dispatchMessagesUntil ([&] { return ! device.isOpening(); }));
+
+    fakejack::leave ("solo"); // and the player disconnects the speakers
+    waitForDevice();
+    EXPECT_EQ (device.bringBackCables(), juce::String ("solo"));
+    EXPECT_EQ (device.getActiveInputChannels().toInteger(), 1);
+    EXPECT_EQ (device.getActiveOutputChannels().toInteger(), 0);
+}
+
 /** Processes the sound in the output buffer itself, as the amplifier does. */
 struct Worker final : juce::AudioIODeviceCallback
 {
