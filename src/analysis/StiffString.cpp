@@ -8,22 +8,18 @@ namespace wrenamp::analysis
 namespace
 {
 
-constexpr double usualStiffness = 1e-4;
-constexpr double stiffnessWeight = 2.5e7; // 1 / sigma^2 with a sigma of 0.0002
-constexpr double stiffest = 0.003;
-
 /** Returns the logarithm of the factor by which the stiffness raises a partial. */
-double logStretch (double stiffness, double square) noexcept
+double logStretch (double inharmonicity, double square) noexcept
 {
-    return 0.5 * std::log1p (stiffness * square);
+    return 0.5 * std::log1p (inharmonicity * square);
 }
 
-double meanLogF0 (const StiffStringPoints& points, double stiffness) noexcept
+double meanLogF0 (const StiffStringPoints& points, double inharmonicity) noexcept
 {
     double sum = 0.0, weights = 0.0;
     for (const auto& point : points)
     {
-        sum += (point.log - logStretch (stiffness, point.square)) / point.variance;
+        sum += (point.log - logStretch (inharmonicity, point.square)) / point.variance;
         weights += 1.0 / point.variance;
     }
     return sum / weights;
@@ -57,14 +53,14 @@ StiffStringFit fitStiffString (const StiffStringPoints& points) noexcept
         return {};
 
     StiffStringFit fit;
-    fit.inharmonicity = usualStiffness;
-    fit.logF0 = meanLogF0 (points, usualStiffness);
+    fit.inharmonicity = typicalInharmonicity;
+    fit.logF0 = meanLogF0 (points, typicalInharmonicity);
 
-    // Gauss-Newton steps. The normal equations are a * dLogF0 + h * dStiffness = e and h * dLogF0 + p * dStiffness = q.
+    // Gauss-Newton steps. The normal equations are a * dLogF0 + h * dB = e and h * dLogF0 + p * dB = q.
     for (int step = 0; step < 4; ++step)
     {
         double a = 0.0, h = 0.0, e = 0.0;
-        double p = stiffnessWeight, q = (usualStiffness - fit.inharmonicity) * stiffnessWeight;
+        double p = inharmonicityWeight, q = (typicalInharmonicity - fit.inharmonicity) * inharmonicityWeight;
         for (const auto& point : points)
         {
             const auto residual = point.log - fit.logF0 - logStretch (fit.inharmonicity, point.square);
@@ -81,9 +77,9 @@ StiffStringFit fitStiffString (const StiffStringPoints& points) noexcept
         if (! (determinant > 0.0))
             return {};
 
-        const auto stiffness = fit.inharmonicity + (a * q - h * e) / determinant;
-        fit.inharmonicity = std::clamp (stiffness, 0.0, stiffest);
-        if (stiffness < 0.0 || stiffness > stiffest)
+        const auto unlimited = fit.inharmonicity + (a * q - h * e) / determinant;
+        fit.inharmonicity = std::clamp (unlimited, 0.0, largestInharmonicity);
+        if (unlimited < 0.0 || unlimited > largestInharmonicity)
         {
             fit.logF0 = meanLogF0 (points, fit.inharmonicity);
             fit.varLogF0 = 1.0 / a;

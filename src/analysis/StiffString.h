@@ -13,6 +13,12 @@ constexpr double logVarianceOfCents (double cents) noexcept
     return cents * cents / (centsPerLog * centsPerLog);
 }
 
+// Fits limit the inharmonicity of a string to the range from 0 to `largestInharmonicity`. The typical one counts as one
+// more measurement, because a few partials say little about it.
+constexpr double typicalInharmonicity = 1e-4;
+constexpr double inharmonicityWeight = 2.5e7; // 1 / sigma^2 with a sigma of 0.0002
+constexpr double largestInharmonicity = 0.003;
+
 /** Fundamental and stiffness of a string, fitted to its partials. Partial k lies at k * f0 * sqrt (1 + B * k * k),
     where B is the inharmonicity. Frequencies are in radians per sample. */
 struct StiffStringFit
@@ -40,7 +46,7 @@ struct StiffStringPoint
 
 using StiffStringPoints = std::vector<StiffStringPoint>;
 
-/** Returns an invalid fit without points. The typical inharmonicity, 0.0001, counts as one more measurement. */
+/** Returns an invalid fit without points. */
 StiffStringFit fitStiffString (const StiffStringPoints&) noexcept;
 
 /** As fitStiffString(), but removes up to four outliers first. */

@@ -21,29 +21,29 @@ public:
         sy += weight * y;
         sxy += weight * x * y;
 
-        // The typical inharmonicity of strings, 0.0001, counts as one more measurement.
-        const auto squares = sxx + 2.5e7, products = sxy + 2500.0, determinant = s * squares - sx * sx;
-        stiffness = std::clamp ((s * products - sx * sy) / determinant, 0.0, 0.003);
+        const auto squares = sxx + inharmonicityWeight, products = sxy + inharmonicityWeight * typicalInharmonicity;
+        const auto determinant = s * squares - sx * sx;
+        inharmonicity = std::clamp ((s * products - sx * sy) / determinant, 0.0, largestInharmonicity);
         logF0 = (squares * sy - sx * products) / determinant;
         varLogF0 = squares / determinant;
         covariance = -sx / determinant;
-        varStiffness = s / determinant;
+        varInharmonicity = s / determinant;
     }
 
     double predictHz (int harmonic) const noexcept
     {
-        return harmonic * std::exp (logF0) * std::sqrt (1.0 + stiffness * harmonic * harmonic);
+        return harmonic * std::exp (logF0) * std::sqrt (1.0 + inharmonicity * harmonic * harmonic);
     }
 
     double sigmaOf (int harmonic) const noexcept
     {
         const auto x = 0.5 * harmonic * harmonic;
-        return std::sqrt (std::max (0.0, varStiffness * x * x + 2.0 * covariance * x + varLogF0));
+        return std::sqrt (std::max (0.0, varInharmonicity * x * x + 2.0 * covariance * x + varLogF0));
     }
 
 private:
     double s = 0.0, sx = 0.0, sxx = 0.0, sy = 0.0, sxy = 0.0;
-    double logF0 = 0.0, stiffness = 0.0, varLogF0 = 0.0, covariance = 0.0, varStiffness = 0.0;
+    double logF0 = 0.0, inharmonicity = 0.0, varLogF0 = 0.0, covariance = 0.0, varInharmonicity = 0.0;
 };
 
 } // namespace
@@ -152,7 +152,8 @@ bool StringTracker::findFundamental (int position)
     else if (const auto secondHz = findSecondHarmonic (string); secondHz > 0.0)
     {
         found.kind = CandidateKind::Own;
-        followSeries (found, 0.5 * secondHz * std::sqrt (1.0001 / 1.0004)); // for the typical stiffness of 0.0001
+        followSeries (found,
+                      0.5 * secondHz * std::sqrt ((1.0 + typicalInharmonicity) / (1.0 + 4.0 * typicalInharmonicity)));
     }
     else if (shared != nullptr)
     {

@@ -53,7 +53,8 @@ void StringTracker::adoptStrayPartials()
             if (partial.owner == string)
             {
                 const auto k = partial.harmonic;
-                partial.omega = k * omega * std::sqrt ((1.0 + 1e-4 * k * k) / 1.0001);
+                partial.omega =
+                    k * omega * std::sqrt ((1.0 + typicalInharmonicity * k * k) / (1.0 + typicalInharmonicity));
                 partial.amplitude = 0.0;
                 partial.omegaVariance = Partial::unknown;
             }
