@@ -85,10 +85,13 @@ double Partial::clampOmega (double wantedOmega) const noexcept
     return std::min (std::max (wantedOmega, omegaMin), omegaMax);
 }
 
-ClusterFitter::ClusterFitter (const SegmentSpectrum& spectrum, std::vector<Partial>& partials)
-    : segment (spectrum), table (partials)
+std::span<Partial> Cluster::partialsIn (std::vector<Partial>& table) const noexcept
 {
+    return std::span (table).subspan (static_cast<std::size_t> (firstPartial),
+                                      static_cast<std::size_t> (clusterPartials));
 }
+
+ClusterFitter::ClusterFitter (const SegmentSpectrum& spectrum) : segment (spectrum) {}
 
 void ClusterFitter::partialModelSpectrum (const Cluster& cluster, double omega, double decay)
 {
@@ -144,7 +147,7 @@ double ClusterFitter::energyOf (const Partial& partial, const Cluster& cluster)
     return contribution (partial, cluster).abs2().sum();
 }
 
-void ClusterFitter::isolateBand (const Cluster& cluster)
+void ClusterFitter::isolateBand (const std::vector<Partial>& table, const Cluster& cluster)
 {
     band = Eigen::Map<const Band> (segment.hann.spectrum.data() + cluster.firstBin, cluster.numBins());
 
@@ -221,13 +224,13 @@ double ClusterFitter::cost (const Parameters& parameters, const Residual& residu
     return total;
 }
 
-void ClusterFitter::fitCluster (Cluster& cluster, int maxIterations, bool amplitudesOnly)
+void ClusterFitter::fitCluster (std::vector<Partial>& table, Cluster& cluster, int maxIterations, bool amplitudesOnly)
 {
-    isolateBand (cluster);
+    isolateBand (table, cluster);
 
     members.clear();
-    for (int i = 0; i < cluster.clusterPartials; ++i)
-        if (auto& partial = table[static_cast<std::size_t> (cluster.firstPartial + i)]; partial.active)
+    for (auto& partial : cluster.partialsIn (table))
+        if (partial.active)
             members.push_back (&partial);
 
     Parameters parameters (4 * static_cast<Eigen::Index> (members.size()));

@@ -6,6 +6,7 @@
 
 #include <complex>
 #include <limits>
+#include <span>
 #include <vector>
 
 namespace wrenamp::analysis
@@ -44,7 +45,7 @@ struct Partial
 /** Partials so close to each other that they can only be measured together. */
 struct Cluster
 {
-    int firstPartial = 0; // index of the first one; they are consecutive in the table, which is sorted by frequency
+    int firstPartial = 0; // index in the table of all partials, where those of a cluster are consecutive
     int clusterPartials = 0;
     int firstBin = 0, lastBin = 0;
 
@@ -52,6 +53,8 @@ struct Cluster
     double cost = 0.0;
 
     int numBins() const noexcept { return lastBin - firstBin + 1; }
+
+    std::span<Partial> partialsIn (std::vector<Partial>& table) const noexcept;
 };
 
 /** Fits the partials of a cluster to the spectrum. */
@@ -61,10 +64,10 @@ public:
     static constexpr int mostPartials = 8;
     static constexpr int mostBins = 512;
 
-    ClusterFitter (const SegmentSpectrum&, std::vector<Partial>& table);
+    explicit ClusterFitter (const SegmentSpectrum&);
 
-    /** Fits the cluster's active partials. Those outside the cluster are subtracted from the spectrum first. */
-    void fitCluster (Cluster&, int maxIterations, bool amplitudesOnly);
+    /** Fits the cluster's active partials. The other partials in the table are subtracted from the spectrum first. */
+    void fitCluster (std::vector<Partial>& table, Cluster&, int maxIterations, bool amplitudesOnly);
 
     /** The energy of a partial within the band of its cluster. */
     double energyOf (const Partial&, const Cluster&);
@@ -99,7 +102,7 @@ private:
 
     void partialModelSpectrum (const Cluster&, double omega, double decay);
     Band contribution (const Partial&, const Cluster&);
-    void isolateBand (const Cluster&);
+    void isolateBand (const std::vector<Partial>& table, const Cluster&);
     void clusterResidual (const Cluster&, const Parameters&, Residual&);
     void fitAmplitudes (const Cluster&, Parameters&);
     double priorCost (const Partial&, double omega, double decay) const noexcept;
@@ -112,7 +115,6 @@ private:
     double residualWork (const Cluster&) const noexcept;
 
     const SegmentSpectrum& segment;
-    std::vector<Partial>& table;
 
     // Valid during a fit
     std::vector<Partial*> members;

@@ -41,7 +41,7 @@ public:
     };
 
     StringTracker() = default;
-    StringTracker (const StringTracker&) = delete; // the fitter holds references to members
+    StringTracker (const StringTracker&) = delete; // the fitter holds a reference to a member
     StringTracker& operator= (const StringTracker&) = delete;
 
     void start (Job);
@@ -181,7 +181,7 @@ private:
     std::array<StringTrack, mostStrings> strings;
     std::vector<Partial> partials;
     std::vector<Cluster> clusters;
-    ClusterFitter fitter { segment, partials };
+    ClusterFitter fitter { segment };
     StringValues stringLevel {};
     bool humSuspected = false;
 

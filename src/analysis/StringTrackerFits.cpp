@@ -100,19 +100,19 @@ void StringTracker::groupPartials()
     const auto topBin = segment.fftSize / 2 - 1;
     for (auto& cluster : clusters)
     {
-        auto* first = &partials[static_cast<std::size_t> (cluster.firstPartial)];
-        auto* end = first + cluster.clusterPartials;
+        const auto members = cluster.partialsIn (partials);
         const auto margin = 2.5 * segment.binStep;
-        cluster.firstBin = std::clamp (static_cast<int> (std::floor ((first->omega - margin) / binOmega)), 1, topBin);
+        cluster.firstBin =
+            std::clamp (static_cast<int> (std::floor ((members.front().omega - margin) / binOmega)), 1, topBin);
         cluster.lastBin = std::min ({ topBin,
-                                      static_cast<int> (std::ceil ((end[-1].omega + margin) / binOmega)),
+                                      static_cast<int> (std::ceil ((members.back().omega + margin) / binOmega)),
                                       cluster.firstBin + ClusterFitter::mostBins - 1 });
 
-        for (auto* partial = first; partial != end; ++partial)
+        for (auto& partial : members)
         {
-            partial->omegaMin = (cluster.firstBin + 0.5) * binOmega;
-            partial->omegaMax = (cluster.lastBin - 0.5) * binOmega;
-            partial->omega = partial->clampOmega (partial->omega);
+            partial.omegaMin = (cluster.firstBin + 0.5) * binOmega;
+            partial.omegaMax = (cluster.lastBin - 0.5) * binOmega;
+            partial.omega = partial.clampOmega (partial.omega);
         }
     }
 }
@@ -120,26 +120,23 @@ void StringTracker::groupPartials()
 void StringTracker::fitNextCluster()
 {
     auto& cluster = clusters[nextCluster++];
-    auto* first = &partials[static_cast<std::size_t> (cluster.firstPartial)];
-    auto* end = first + cluster.clusterPartials;
-
     auto isContested = false;
     auto owner = -1;
-    for (auto* member = first; member != end; ++member)
+    for (auto& member : cluster.partialsIn (partials))
     {
-        if (member->owner < 0)
+        if (member.owner < 0)
             continue;
 
-        isContested |= member->fromShared || (owner >= 0 && owner != member->owner);
-        owner = member->owner;
+        isContested |= member.fromShared || (owner >= 0 && owner != member.owner);
+        owner = member.owner;
 
-        const auto fit = fitStringPartials (member->owner, *member);
-        member->omegaPriorSigma = 0.0;
+        const auto fit = fitStringPartials (member.owner, member);
+        member.omegaPriorSigma = 0.0;
         if (fit.valid)
         {
-            member->omegaPrior = member->harmonic * std::exp (fit.logOfPartial (member->harmonic));
-            member->omegaPriorSigma =
-                member->omegaPrior * std::sqrt (fit.varianceOfPartial (member->harmonic) + logVarianceOfCents (2.0));
+            member.omegaPrior = member.harmonic * std::exp (fit.logOfPartial (member.harmonic));
+            member.omegaPriorSigma =
+                member.omegaPrior * std::sqrt (fit.varianceOfPartial (member.harmonic) + logVarianceOfCents (2.0));
         }
     }
 
@@ -147,51 +144,51 @@ void StringTracker::fitNextCluster()
     if (isContested)
         fitContested (cluster, iterations);
     else
-        fitter.fitCluster (cluster, iterations, false);
+        fitter.fitCluster (partials, cluster, iterations, false);
 }
 
 /** Fits a cluster that several strings share. Such a fit can end in a local minimum, so it is run from the previous
     result and from scratch, and the better one is kept. */
 void StringTracker::fitContested (Cluster& cluster, int iterations)
 {
-    const auto first = partials.begin() + cluster.firstPartial, end = first + cluster.clusterPartials;
+    const auto members = cluster.partialsIn (partials);
     std::array<Partial, ClusterFitter::mostPartials> kept;
     auto keptCost = Partial::unknown;
 
     if (fitSweep > 0)
     {
-        std::copy (first, end, kept.begin());
-        fitter.fitCluster (cluster, 20, false);
+        std::copy (members.begin(), members.end(), kept.begin());
+        fitter.fitCluster (partials, cluster, 20, false);
         keptCost = cluster.cost;
-        std::swap_ranges (first, end, kept.begin());
+        std::swap_ranges (members.begin(), members.end(), kept.begin());
     }
 
     // Start without the strings that may not be ringing at all.
-    for (auto member = first; member != end; ++member)
+    for (auto& member : members)
     {
-        member->amplitude = 0.0;
-        if (member->fromShared)
-            member->active = false;
-        else if (member->omegaPriorSigma > 0.0)
-            member->omega = member->clampOmega (member->omegaPrior);
+        member.amplitude = 0.0;
+        if (member.fromShared)
+            member.active = false;
+        else if (member.omegaPriorSigma > 0.0)
+            member.omega = member.clampOmega (member.omegaPrior);
     }
-    fitter.fitCluster (cluster, 0, true);
+    fitter.fitCluster (partials, cluster, 0, true);
 
     // Then add them where the residual is largest.
-    for (auto member = first; member != end; ++member)
+    for (auto& member : members)
     {
-        if (! member->fromShared)
+        if (! member.fromShared)
             continue;
-        member->active = true;
-        if (const auto bin = fitter.largestResidualBin (cluster, member->omegaMin, member->omegaMax); bin >= 0)
-            member->omega = bin * twoPi / segment.fftSize;
+        member.active = true;
+        if (const auto bin = fitter.largestResidualBin (cluster, member.omegaMin, member.omegaMax); bin >= 0)
+            member.omega = bin * twoPi / segment.fftSize;
     }
-    fitter.fitCluster (cluster, iterations, false);
+    fitter.fitCluster (partials, cluster, iterations, false);
 
     if (cluster.cost > keptCost)
     {
-        std::copy_n (kept.begin(), cluster.clusterPartials, first);
-        fitter.fitCluster (cluster, 0, true);
+        std::copy_n (kept.begin(), members.size(), members.begin());
+        fitter.fitCluster (partials, cluster, 0, true);
     }
 }
 

@@ -67,51 +67,41 @@ StringReading StringTracker::judge (int string)
     return reading;
 }
 
-/** Returns whether the fit is clearly worse without the string. Leaves partials and clusters unchanged. */
+/** Returns whether the fit is clearly worse without the string. */
 bool StringTracker::isPresent (int string)
 {
-    const auto partialsBefore = partials;
-    const auto clustersBefore = clusters;
     const auto isOwn = [&] (const Partial& partial) { return partial.owner == string; };
+    auto refitted = partials;
+    for (auto& partial : refitted)
+        partial.active = ! isOwn (partial);
 
     double with = 0.0, without = 0.0, ownEnergy = 0.0;
-    for (auto& cluster : clusters)
+    for (auto cluster : clusters)
     {
-        const auto first = partials.begin() + cluster.firstPartial, end = first + cluster.clusterPartials;
-        if (std::none_of (first, end, isOwn))
+        const auto members = cluster.partialsIn (refitted);
+        if (std::none_of (members.begin(), members.end(), isOwn))
             continue;
+
+        for (auto& member : members)
+        {
+            if (isOwn (member))
+            {
+                ownEnergy += fitter.energyOf (member, cluster);
+            }
+            else if (member.owner >= 0 && member.omegaPriorSigma > 0.0)
+            {
+                // Keep the partial near its expected frequency, so that it cannot take over the string's energy.
+                member.omega = member.clampOmega (member.omegaPrior);
+                member.omegaMin = std::max (member.omegaMin, member.omegaPrior - 3.0 * member.omegaPriorSigma);
+                member.omegaMax = std::min (member.omegaMax, member.omegaPrior + 3.0 * member.omegaPriorSigma);
+                member.amplitude = 0.0;
+            }
+        }
 
         with += cluster.residualEnergy;
-        for (auto member = first; member != end; ++member)
-            if (isOwn (*member))
-                ownEnergy += fitter.energyOf (*member, cluster);
-    }
-
-    for (auto& partial : partials)
-        partial.active = partial.active && ! isOwn (partial);
-
-    for (auto& cluster : clusters)
-    {
-        const auto first = partials.begin() + cluster.firstPartial, end = first + cluster.clusterPartials;
-        if (std::none_of (first, end, isOwn))
-            continue;
-
-        // Keep the other partials near their expected frequencies, so that they cannot take over the string's energy.
-        for (auto member = first; member != end; ++member)
-        {
-            if (! member->active || member->owner < 0 || member->omegaPriorSigma <= 0.0)
-                continue;
-            member->omega = member->clampOmega (member->omegaPrior);
-            member->omegaMin = std::max (member->omegaMin, member->omegaPrior - 3.0 * member->omegaPriorSigma);
-            member->omegaMax = std::min (member->omegaMax, member->omegaPrior + 3.0 * member->omegaPriorSigma);
-            member->amplitude = 0.0;
-        }
-        fitter.fitCluster (cluster, 20, false);
+        fitter.fitCluster (refitted, cluster, 20, false);
         without += cluster.residualEnergy;
     }
-
-    partials = partialsBefore;
-    clusters = clustersBefore;
     return without - with > std::max (50.0 * segment.noiseVariance, 0.01 * ownEnergy);
 }
 

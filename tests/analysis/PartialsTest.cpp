@@ -60,8 +60,8 @@ TEST (ClusterFitter, FindsPartialsThatHideEachOther)
         cluster.firstBin = static_cast<int> (partials.front().omega / twoPi * segment.fftSize) - 6;
         cluster.lastBin = static_cast<int> (partials.back().omega / twoPi * segment.fftSize) + 6;
 
-        ClusterFitter fitter (segment, partials);
-        fitter.fitCluster (cluster, 40, false);
+        ClusterFitter fitter (segment);
+        fitter.fitCluster (partials, cluster, 40, false);
 
         for (std::size_t i = 0; i < truth.size(); ++i)
         {
