@@ -22,8 +22,10 @@ StringTracker::Progress StringTracker::stepStringTracking()
     {
     case Stage::spectrum:
         passReadings[pass] = {}; // stays empty if this half is too quiet
-        if (findStrings())
+        if (analyseSegment())
         {
+            strings = findStrings (segment, job.targets, job.hum, rememberedHz);
+            fillPartials();
             fitSweep = 0;
             stage = Stage::clustering;
         }
@@ -80,6 +82,15 @@ StringTracker::Progress StringTracker::stepStringTracking()
         break;
     }
     return Progress::working;
+}
+
+/** Returns false when this pass's part of the segment is too quiet. */
+bool StringTracker::analyseSegment()
+{
+    const auto total = static_cast<int> (job.samples.size());
+    const auto length = pass == wholePass ? total : total / 2;
+    const auto* start = job.samples.data() + (pass == lateHalf ? total - length : 0);
+    return segment.analyse (start, length, job.sampleRate, job.floorAmplitude, job.targets.bandTopHz (job.sampleRate));
 }
 
 void StringTracker::finishPass()

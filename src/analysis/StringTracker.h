@@ -4,6 +4,7 @@
 #include "analysis/HumModel.h"
 #include "analysis/SegmentSpectrum.h"
 #include "analysis/StiffString.h"
+#include "analysis/StringCandidates.h"
 #include "analysis/StringTargets.h"
 
 #include <array>
@@ -71,41 +72,10 @@ private:
         finished
     };
 
-    enum class CandidateKind
-    {
-        None,
-        Own,   // a fundamental at a frequency of its own
-        Shared // a fundamental that coincides with hum or with a lower string's partial
-    };
-
-    struct StringTrack
-    {
-        CandidateKind kind = CandidateKind::None;
-        bool humOnly = false;             // Shared with hum, not with another string
-        double lowHz = 0.0, highHz = 0.0; // search range of the fundamental
-        std::vector<double> seriesHz;     // frequencies of its partials, the fundamental first
-    };
-
-    enum class Claim
-    {
-        none,
-        byHum,
-        byString
-    };
-
-    /** A frequency that is already accounted for. */
-    struct Exclusion
-    {
-        double hz;
-        bool fixed; // accounted for by hum or another steady tone, not by a string
-    };
-
     using StringValues = std::array<double, mostStrings>;
 
     static constexpr std::size_t mostPartials = 128;
-    static constexpr int longestSeries = 40;
 
-    StringTrack& track (int string) noexcept { return strings[static_cast<std::size_t> (string)]; }
     const StringTrack& track (int string) const noexcept { return strings[static_cast<std::size_t> (string)]; }
     double targetOf (int string) const noexcept { return job.targets.hz[static_cast<std::size_t> (string)]; }
     double hzOf (const Partial& partial) const noexcept { return segment.toHz (partial.omega); }
@@ -117,17 +87,10 @@ private:
     void crossCheck();
     bool halvesAgree (int string, float& sigmaCents) const noexcept;
 
-    // Stage 1: find candidates for the strings
-    bool findStrings();
-    void listExclusions();
-    void exclude (double hz, bool fixed);
-    Claim claimOn (double hz) const noexcept;
-    bool findFundamental (int position);
-    double findSecondHarmonic (int string) const;
-    void followSeries (StringTrack&, double fundamentalHz) const;
-    void fillPartials();
+    bool analyseSegment();
 
     // Stage 2: group neighbouring partials into clusters
+    void fillPartials();
     void buildClusters();
     void adoptStrayPartials();
     void reseedStrayPartials();
@@ -177,8 +140,7 @@ private:
     std::size_t nextCluster = 0;
     int nextString = 0;
     SegmentSpectrum segment;
-    std::vector<Exclusion> exclusions;
-    std::array<StringTrack, mostStrings> strings;
+    StringTracks strings;
     std::vector<Partial> partials;
     std::vector<Cluster> clusters;
     ClusterFitter fitter { segment };
@@ -186,8 +148,8 @@ private:
     bool humSuspected = false;
 
     // Determined in the pass over the whole segment, used in all three
-    std::array<std::array<double, longestSeries + 1>, mostStrings> harmonicPower {};
-    std::array<std::array<bool, longestSeries + 1>, mostStrings> harmonicShared {};
+    std::array<std::array<double, StringTrack::longestSeries + 1>, mostStrings> harmonicPower {};
+    std::array<std::array<bool, StringTrack::longestSeries + 1>, mostStrings> harmonicShared {};
     std::array<bool, mostStrings> maskedPitchFit {}; // shared harmonics were replaced by a prediction from the others
 };
 

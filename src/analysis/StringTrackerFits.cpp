@@ -6,6 +6,40 @@
 namespace wrenamp::analysis
 {
 
+void StringTracker::fillPartials()
+{
+    partials.clear();
+    for (int string = 0; string < job.targets.count; ++string)
+    {
+        const auto& found = track (string);
+        for (std::size_t i = 0; i < found.seriesHz.size() && partials.size() < mostPartials; ++i)
+        {
+            Partial partial;
+            partial.owner = string;
+            partial.harmonic = static_cast<int> (i) + 1;
+            partial.fromShared = found.kind == CandidateKind::Shared;
+            partial.aboveLimit = found.seriesHz[i] > 1.02 * job.targets.harmonicLimitHz;
+            partial.omega = segment.toOmega (found.seriesHz[i]);
+            partial.decay = 1.0 / (1.5 * job.sampleRate);
+            partials.push_back (partial);
+        }
+    }
+
+    for (int k = 1; k <= HumModel::mostHarmonics && partials.size() < mostPartials; ++k)
+    {
+        if (! job.hum.hasHarmonic (k) || k * job.hum.humHz > job.targets.bandTopHz (job.sampleRate))
+            continue;
+
+        // Hum keeps its measured frequency and does not decay, hence the narrow priors.
+        Partial partial;
+        partial.harmonic = k;
+        partial.omega = partial.omegaPrior = segment.toOmega (k * job.hum.humHz);
+        partial.omegaPriorSigma = segment.toOmega (0.06 * k);
+        partial.decayPriorSigma = 0.3 / segment.segmentLength;
+        partials.push_back (partial);
+    }
+}
+
 void StringTracker::buildClusters()
 {
     if (fitSweep > 0)
