@@ -1,5 +1,7 @@
 #include "analysis/ClusterFitter.h"
 
+#include "analysis/StiffString.h"
+
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -83,6 +85,16 @@ double Partial::clampOmega (double wantedOmega) const noexcept
 {
     // Not std::clamp(), which needs omegaMin <= omegaMax: bounds that were narrowed may cross.
     return std::min (std::max (wantedOmega, omegaMin), omegaMax);
+}
+
+double Partial::sigmaCents() const noexcept
+{
+    return std::sqrt (omegaVariance) / omega * centsPerLog;
+}
+
+bool Partial::isUsableFor (int string) const noexcept
+{
+    return owner == string && ! aboveLimit && std::isfinite (omegaVariance);
 }
 
 std::span<Partial> Cluster::partialsIn (std::vector<Partial>& table) const noexcept
@@ -443,22 +455,20 @@ void ClusterFitter::estimateVariances (const Cluster& cluster)
     }
 }
 
-int ClusterFitter::largestResidualBin (const Cluster& cluster, double omegaMin, double omegaMax) const
+void ClusterFitter::moveToLargestResidual (Partial& partial, const Cluster& cluster) const
 {
     const auto numBins = cluster.numBins();
-    int best = -1;
     double largest = -1.0;
     for (int k = 0; k < numBins; ++k)
     {
         const auto omega = (cluster.firstBin + k) * twoPi / segment.fftSize;
         const auto power = squareOf (current.values[k]) + squareOf (current.values[numBins + k]);
-        if (omega >= omegaMin && omega <= omegaMax && power > largest)
+        if (omega >= partial.omegaMin && omega <= partial.omegaMax && power > largest)
         {
             largest = power;
-            best = cluster.firstBin + k;
+            partial.omega = omega;
         }
     }
-    return best;
 }
 
 } // namespace wrenamp::analysis

@@ -40,6 +40,12 @@ struct Partial
 
     /** Limits a frequency to the range from omegaMin to omegaMax. */
     double clampOmega (double wantedOmega) const noexcept;
+
+    /** Returns the standard deviation of the fitted frequency. */
+    double sigmaCents() const noexcept;
+
+    /** Returns whether the partial can be used to measure the string. */
+    bool isUsableFor (int string) const noexcept;
 };
 
 /** Partials so close to each other that they can only be measured together. */
@@ -72,8 +78,8 @@ public:
     /** The energy of a partial within the band of its cluster. */
     double energyOf (const Partial&, const Cluster&);
 
-    /** Returns the bin between the two frequencies with the largest residual after the last fit, or -1. */
-    int largestResidualBin (const Cluster&, double omegaMin, double omegaMax) const;
+    /** Moves a partial to where the last fit of its cluster has left the largest residual. */
+    void moveToLargestResidual (Partial&, const Cluster&) const;
 
     double workDone = 0.0; // estimated operations so far
 

@@ -25,7 +25,7 @@ StringTracker::Progress StringTracker::stepStringTracking()
         if (analyseSegment())
         {
             strings = findStrings (segment, job.targets, job.hum, rememberedHz);
-            fillPartials();
+            partials = listPartials (segment, job.targets, job.hum, strings);
             fitSweep = 0;
             stage = Stage::clustering;
         }
@@ -40,7 +40,9 @@ StringTracker::Progress StringTracker::stepStringTracking()
         break;
 
     case Stage::clustering:
-        buildClusters();
+        if (fitSweep > 0)
+            correctPartials (partials, segment, job.targets, strings);
+        clusters = groupPartials (partials, segment);
         nextCluster = 0;
         stage = Stage::fitting;
         break;
@@ -48,7 +50,7 @@ StringTracker::Progress StringTracker::stepStringTracking()
     case Stage::fitting:
         if (nextCluster < clusters.size())
         {
-            fitNextCluster();
+            fitPartials (fitter, partials, clusters[nextCluster++], fitSweep == 0);
         }
         else if (++fitSweep < 3)
         {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "analysis/ClusterFitter.h"
 #include "analysis/HumModel.h"
+#include "analysis/PartialFits.h"
 #include "analysis/SegmentSpectrum.h"
 #include "analysis/StiffString.h"
 #include "analysis/StringCandidates.h"
@@ -74,13 +74,10 @@ private:
 
     using StringValues = std::array<double, mostStrings>;
 
-    static constexpr std::size_t mostPartials = 128;
-
     const StringTrack& track (int string) const noexcept { return strings[static_cast<std::size_t> (string)]; }
     double targetOf (int string) const noexcept { return job.targets.hz[static_cast<std::size_t> (string)]; }
     double hzOf (const Partial& partial) const noexcept { return segment.toHz (partial.omega); }
     double levelOf (const Partial& partial) const noexcept { return partial.level (segment.segmentLength); }
-    static double sigmaCentsOf (const Partial&) noexcept;
 
     // The whole job
     void finishPass();
@@ -89,16 +86,6 @@ private:
 
     bool analyseSegment();
 
-    // Stage 2: group neighbouring partials into clusters
-    void fillPartials();
-    void buildClusters();
-    void adoptStrayPartials();
-    void reseedStrayPartials();
-    void groupPartials();
-
-    // Stage 3: fit the partials of each cluster
-    void fitNextCluster();
-    void fitContested (Cluster&, int maxIterations);
     void finishFits();
     bool suspectHum() const;
 
@@ -108,12 +95,10 @@ private:
     const Partial* findFundamentalPartial (int string) const;
     bool isCovered (int string, double hz) const;
     bool rejectSteadyTone (int string, const Partial& fundamental, double hz);
-    bool isOffItsSeries (int string, const Partial& fundamental) const;
+    bool isOffItsSeries (const Partial& fundamental) const;
 
     // Helpers for the partials of a string
-    bool isUsable (const Partial&, int string) const noexcept;
     bool isRival (const Partial&, int string) const noexcept;
-    StiffStringFit fitStringPartials (int string, const Partial& leftOut) const;
     bool harmonicsConfirm (int string, const Partial& candidate) const;
     bool isOvertoneOfLower (int string, double hz, double toleranceHz) const;
     bool isSharedHarmonic (int string, const Partial&) const;

@@ -6,34 +6,11 @@
 namespace wrenamp::analysis
 {
 
-/** Returns the standard deviation of the partial's frequency. */
-double StringTracker::sigmaCentsOf (const Partial& partial) noexcept
-{
-    return std::sqrt (partial.omegaVariance) / partial.omega * centsPerLog;
-}
-
-/** Returns whether a partial can be used to measure the string. */
-bool StringTracker::isUsable (const Partial& partial, int string) const noexcept
-{
-    return partial.owner == string && partial.active && ! partial.aboveLimit && std::isfinite (partial.omegaVariance);
-}
-
 /** Returns whether a partial belongs to another string that may be ringing. */
 bool StringTracker::isRival (const Partial& partial, int string) const noexcept
 {
     return partial.active && partial.owner >= 0 && partial.owner != string
            && track (partial.owner).kind != CandidateKind::None;
-}
-
-StiffStringFit StringTracker::fitStringPartials (int string, const Partial& leftOut) const
-{
-    const auto ownsFundamental = track (string).kind == CandidateKind::Own;
-    StiffStringPoints points;
-    for (const auto& partial : partials)
-        if (&partial != &leftOut && isUsable (partial, string))
-            points.emplace_back (
-                partial.harmonic, partial.omega, partial.omegaVariance, partial.harmonic == 1 && ownsFundamental);
-    return fitWithoutOutliers (std::move (points));
 }
 
 /** Returns whether the higher partials are exact, undamped multiples of the candidate: then it is no string. */
@@ -42,11 +19,11 @@ bool StringTracker::harmonicsConfirm (int string, const Partial& candidate) cons
     int numSteady = 0;
     for (const auto& partial : partials)
     {
-        if (partial.harmonic < 2 || ! isUsable (partial, string) || sigmaCentsOf (partial) > 0.5)
+        if (partial.harmonic < 2 || ! partial.isUsableFor (string) || partial.sigmaCents() > 0.5)
             continue;
 
         const auto cents = std::abs (std::log (partial.omega / (partial.harmonic * candidate.omega))) * centsPerLog;
-        if (cents > 3.0 * std::hypot (sigmaCentsOf (partial), sigmaCentsOf (candidate)) + 0.03
+        if (cents > 3.0 * std::hypot (partial.sigmaCents(), candidate.sigmaCents()) + 0.03
             || partial.decay * job.sampleRate >= 0.125)
             return false;
         ++numSteady;
@@ -118,7 +95,7 @@ StringTracker::Pitch StringTracker::stringPitch (int string, const Partial& fall
     auto anyShared = false;
     for (const auto& partial : partials)
     {
-        if (! isUsable (partial, string))
+        if (! partial.isUsableFor (string))
             continue;
 
         const auto k = static_cast<std::size_t> (partial.harmonic);
@@ -147,7 +124,7 @@ StringTracker::Pitch StringTracker::stringPitch (int string, const Partial& fall
     for (const auto& partial : partials)
     {
         const auto k = static_cast<std::size_t> (partial.harmonic);
-        if (! isUsable (partial, string) || power[k] <= 0.0)
+        if (! partial.isUsableFor (string) || power[k] <= 0.0)
             continue;
 
         double log, variance;
@@ -173,7 +150,7 @@ StringTracker::Pitch StringTracker::stringPitch (int string, const Partial& fall
     }
 
     if (weights <= 0.0)
-        return { hzOf (fallback), sigmaCentsOf (fallback) };
+        return { hzOf (fallback), fallback.sigmaCents() };
     return { segment.toHz (std::exp (sum / weights)), std::sqrt (variances) / weights * centsPerLog };
 }
 

@@ -6,6 +6,59 @@
 namespace wrenamp::analysis
 {
 
+void StringTracker::finishFits()
+{
+    if (pass == wholePass)
+    {
+        harmonicPower = {};
+        harmonicShared = {};
+        maskedPitchFit = {};
+    }
+
+    stringLevel = {};
+    for (const auto& partial : partials)
+        if (partial.owner >= 0 && partial.harmonic <= 2)
+        {
+            auto& level = stringLevel[static_cast<std::size_t> (partial.owner)];
+            level = std::max (level, levelOf (partial));
+        }
+
+    humSuspected = suspectHum();
+}
+
+/** Returns whether more than two unexplained peaks lie at harmonics of 50 or 60 Hz: unmeasured hum. */
+bool StringTracker::suspectHum() const
+{
+    const auto tolerance = 1.0 / job.seconds();
+    const auto isUnexplained = [&] (const SegmentSpectrum::Peak& peak)
+    {
+        return peak.amplitude >= segment.peakThreshold && ! job.hum.isMeasuredHum (peak.freqHz, tolerance)
+               && std::none_of (partials.begin(),
+                                partials.end(),
+                                [&] (const Partial& partial) {
+                                    return partial.active && partial.owner >= 0
+                                           && std::abs (hzOf (partial) - peak.freqHz) <= tolerance;
+                                });
+    };
+
+    for (const auto mainsHz : { 50.0, 60.0 })
+    {
+        int count = 0;
+        for (int k = 1; k <= HumModel::mostHarmonics && k * mainsHz <= job.targets.bandTopHz (job.sampleRate); ++k)
+            count += std::any_of (segment.peaks.begin(),
+                                  segment.peaks.end(),
+                                  [&] (const auto& peak) {
+                                      return std::abs (peak.freqHz - k * mainsHz) < std::max (0.3 * k, tolerance)
+                                             && isUnexplained (peak);
+                                  })
+                         ? 1
+                         : 0;
+        if (count > 2)
+            return true;
+    }
+    return false;
+}
+
 StringReading StringTracker::judge (int string)
 {
     const auto i = static_cast<std::size_t> (string);
@@ -43,11 +96,11 @@ StringReading StringTracker::judge (int string)
     if (rejectSteadyTone (string, *fundamental, hz)
         || (found.kind == CandidateKind::Own && isOvertoneOfLower (string, hz, tolerance)))
         return reading;
-    if (isOffItsSeries (string, *fundamental))
+    if (isOffItsSeries (*fundamental))
         return rejected;
 
     // The harmonic numbers of the partials are only reliable near the target. Elsewhere, use the fundamental alone.
-    auto sigmaCents = sigmaCentsOf (*fundamental);
+    auto sigmaCents = fundamental->sigmaCents();
     if (std::abs (centsBetween (hz, target)) <= 3.0 * sigmaCents + 100.0)
     {
         const auto pitch = stringPitch (string, *fundamental);
@@ -154,9 +207,9 @@ bool StringTracker::rejectSteadyTone (int string, const Partial& fundamental, do
 }
 
 /** Returns whether the fundamental is too far from the frequency that the string's other partials predict. */
-bool StringTracker::isOffItsSeries (int string, const Partial& fundamental) const
+bool StringTracker::isOffItsSeries (const Partial& fundamental) const
 {
-    const auto fit = fitStringPartials (string, fundamental);
+    const auto fit = fitStringPartials (partials, fundamental);
     if (! fit.valid)
         return false;
 
