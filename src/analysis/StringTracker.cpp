@@ -139,7 +139,7 @@ bool StringTracker::halvesAgree (int string, float& sigmaCents) const noexcept
     if (! early.isMeasured() || ! late.isMeasured())
         return false;
 
-    const auto tolerance = maskedPitchFit[i] ? 2.0f : 1.0f;
+    const auto tolerance = weights[i].maskedPitchFit ? 2.0f : 1.0f;
     const auto drift = early.cents - late.cents;
     const auto offset = passReadings[wholePass].readings[i].cents - 0.5f * (early.cents + late.cents);
 

@@ -5,6 +5,7 @@
 #include "analysis/SegmentSpectrum.h"
 #include "analysis/StiffString.h"
 #include "analysis/StringCandidates.h"
+#include "analysis/StringPitch.h"
 #include "analysis/StringTargets.h"
 
 #include <array>
@@ -101,13 +102,6 @@ private:
     bool isRival (const Partial&, int string) const noexcept;
     bool harmonicsConfirm (int string, const Partial& candidate) const;
     bool isOvertoneOfLower (int string, double hz, double toleranceHz) const;
-    bool isSharedHarmonic (int string, const Partial&) const;
-
-    struct Pitch
-    {
-        double hz, sigmaCents;
-    };
-    Pitch stringPitch (int string, const Partial& fallback);
 
     Job job;
 
@@ -133,9 +127,7 @@ private:
     bool humSuspected = false;
 
     // Determined in the pass over the whole segment, used in all three
-    std::array<std::array<double, StringTrack::longestSeries + 1>, mostStrings> harmonicPower {};
-    std::array<std::array<bool, StringTrack::longestSeries + 1>, mostStrings> harmonicShared {};
-    std::array<bool, mostStrings> maskedPitchFit {}; // shared harmonics were replaced by a prediction from the others
+    std::array<HarmonicWeights, mostStrings> weights;
 };
 
 } // namespace wrenamp::analysis

@@ -9,11 +9,7 @@ namespace wrenamp::analysis
 void StringTracker::finishFits()
 {
     if (pass == wholePass)
-    {
-        harmonicPower = {};
-        harmonicShared = {};
-        maskedPitchFit = {};
-    }
+        weights = {};
 
     stringLevel = {};
     for (const auto& partial : partials)
@@ -103,12 +99,14 @@ StringReading StringTracker::judge (int string)
     auto sigmaCents = fundamental->sigmaCents();
     if (std::abs (centsBetween (hz, target)) <= 3.0 * sigmaCents + 100.0)
     {
-        const auto pitch = stringPitch (string, *fundamental);
-        hz = pitch.hz;
+        if (pass == wholePass)
+            weights[i] = weighHarmonics (segment, strings, partials, string);
+        const auto pitch = stringPitch (partials, weights[i], *fundamental);
+        hz = segment.toHz (pitch.omega);
         sigmaCents = pitch.sigmaCents;
     }
 
-    const auto mostSigma = (pass == wholePass ? 0.5 : 1.415) * (maskedPitchFit[i] ? 2.0 : 1.0);
+    const auto mostSigma = (pass == wholePass ? 0.5 : 1.415) * (weights[i].maskedPitchFit ? 2.0 : 1.0);
     if (sigmaCents > mostSigma)
         return reading;
 
@@ -216,6 +214,54 @@ bool StringTracker::isOffItsSeries (const Partial& fundamental) const
     const auto relativeVariance = fundamental.omegaVariance / (fundamental.omega * fundamental.omega);
     const auto deviation = std::abs (std::log (fundamental.omega) - fit.logOfPartial (1)) * centsPerLog;
     return deviation > std::max (15.0, 3.0 * std::sqrt (fit.varianceOfPartial (1) + relativeVariance) * centsPerLog);
+}
+
+/** Returns whether a partial belongs to another string that may be ringing. */
+bool StringTracker::isRival (const Partial& partial, int string) const noexcept
+{
+    return partial.active && partial.owner >= 0 && partial.owner != string
+           && track (partial.owner).kind != CandidateKind::None;
+}
+
+/** Returns whether the higher partials are exact, undamped multiples of the candidate: then it is no string. */
+bool StringTracker::harmonicsConfirm (int string, const Partial& candidate) const
+{
+    int numSteady = 0;
+    for (const auto& partial : partials)
+    {
+        if (partial.harmonic < 2 || ! partial.isUsableFor (string) || partial.sigmaCents() > 0.5)
+            continue;
+
+        const auto cents = std::abs (std::log (partial.omega / (partial.harmonic * candidate.omega))) * centsPerLog;
+        if (cents > 3.0 * std::hypot (partial.sigmaCents(), candidate.sigmaCents()) + 0.03
+            || partial.decay * job.sampleRate >= 0.125)
+            return false;
+        ++numSteady;
+    }
+    return numSteady >= 2;
+}
+
+/** Returns whether the frequency is the second or third harmonic of a lower note that has other harmonics, too. */
+bool StringTracker::isOvertoneOfLower (int string, double hz, double toleranceHz) const
+{
+    const auto isHeard = [&] (double wantedHz)
+    {
+        const auto reach = std::max (3.0 * wantedHz / centsPerLog, toleranceHz);
+        const auto isNear = [&] (double other) { return std::abs (other - wantedHz) <= reach; };
+        return wantedHz >= 18.0 && wantedHz <= job.targets.bandTopHz (job.sampleRate)
+               && ! isNearMainsHarmonic (wantedHz, toleranceHz)
+               && std::any_of (segment.peaks.begin(),
+                               segment.peaks.end(),
+                               [&] (const auto& peak)
+                               { return peak.amplitude >= segment.peakThreshold && isNear (peak.freqHz); })
+               && std::none_of (partials.begin(),
+                                partials.end(),
+                                [&] (const Partial& partial)
+                                { return isRival (partial, string) && isNear (hzOf (partial)); });
+    };
+    const auto heardOf = [&] (double fundamentalHz, std::initializer_list<int> harmonics)
+    { return std::count_if (harmonics.begin(), harmonics.end(), [&] (int k) { return isHeard (k * fundamentalHz); }); };
+    return heardOf (hz / 2.0, { 1, 3, 5 }) >= 2 || heardOf (hz / 3.0, { 1, 2, 4, 5, 7 }) >= 2;
 }
 
 } // namespace wrenamp::analysis
