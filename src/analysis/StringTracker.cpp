@@ -1,18 +1,51 @@
 #include "analysis/StringTracker.h"
 
+#include "analysis/PartialFits.h"
+
 #include <cmath>
 #include <utility>
 
 namespace wrenamp::analysis
 {
+namespace
+{
+
+constexpr int numFitSweeps = 3;
+constexpr int mostRedos = 3;
+
+/** Returns the reading of the whole segment, without a pitch if the halves do not confirm it. */
+StringReading confirmedReading (const MeasuredString& whole, const MeasuredString& early, const MeasuredString& late)
+{
+    auto reading = whole.reading;
+    if (! reading.isMeasured())
+        return reading;
+
+    const auto drift = early.reading.cents - late.reading.cents;
+    const auto offset = reading.cents - 0.5f * (early.reading.cents + late.reading.cents);
+    const auto deviation = std::sqrt (offset * offset + reading.sigmaCents * reading.sigmaCents + drift * drift);
+    const auto sigmaOfHalves = std::hypot (early.reading.sigmaCents, late.reading.sigmaCents);
+    const auto tolerance = whole.weights.maskedPitchFit ? 2.0f : 1.0f;
+
+    // The decay of a string slows down over time. A decay that speeds up comes from the beating of two tones.
+    const auto dampingRise = late.damping - early.damping;
+
+    if (early.reading.isMeasured() && late.reading.isMeasured() && deviation <= 0.5f * tolerance
+        && sigmaOfHalves <= 0.7f * tolerance && dampingRise >= -0.3 && dampingRise <= 0.1)
+    {
+        reading.sigmaCents = deviation;
+        return reading;
+    }
+    return { .targetHz = reading.targetHz, .levelDb = reading.levelDb };
+}
+
+} // namespace
 
 void StringTracker::start (Job next)
 {
     job = std::move (next);
     pass = wholePass;
-    stage = Stage::spectrum;
+    stage = Stage::candidates;
     redoCount = 0;
-    redoRequested = false;
     rememberedHz = {};
 }
 
@@ -20,139 +53,116 @@ StringTracker::Progress StringTracker::stepStringTracking()
 {
     switch (stage)
     {
-    case Stage::spectrum:
-        passReadings[pass] = {}; // stays empty if this half is too quiet
-        if (analyseSegment())
-        {
-            strings = findStrings (segment, job.targets, job.hum, rememberedHz);
-            partials = listPartials (segment, job.targets, job.hum, strings);
-            fitSweep = 0;
-            stage = Stage::clustering;
-        }
-        else if (pass == wholePass)
-        {
-            return Progress::tooQuiet;
-        }
-        else
-        {
-            stage = Stage::finished;
-        }
+    case Stage::candidates:
+        measured[pass] = {}; // remains empty if this half is too quiet
+        if (! analyseSpectrum())
+            return pass == wholePass ? Progress::tooQuiet : finishPass();
+        strings = findStrings (spectrum, job.targets, job.hum, rememberedHz);
+        partials = listPartials (spectrum, job.targets, job.hum, strings);
+        fitSweep = 0;
+        stage = Stage::clusters;
         break;
 
-    case Stage::clustering:
+    case Stage::clusters:
         if (fitSweep > 0)
-            correctPartials (partials, segment, job.targets, strings);
-        clusters = groupPartials (partials, segment);
+            correctPartials (partials, spectrum, job.targets, strings);
+        clusters = groupPartials (partials, spectrum);
         nextCluster = 0;
-        stage = Stage::fitting;
+        stage = Stage::fits;
         break;
 
-    case Stage::fitting:
+    case Stage::fits:
         if (nextCluster < clusters.size())
         {
             fitPartials (fitter, partials, clusters[nextCluster++], fitSweep == 0);
         }
-        else if (++fitSweep < 3)
+        else if (++fitSweep < numFitSweeps)
         {
-            stage = Stage::clustering;
+            stage = Stage::clusters;
         }
         else
         {
-            finishFits();
             nextString = 0;
-            stage = Stage::verdicts;
+            stage = Stage::readings;
         }
         break;
 
-    case Stage::verdicts:
-        if (nextString < job.targets.count)
-        {
-            passReadings[pass].readings[static_cast<std::size_t> (nextString)] = judge (nextString);
-            ++nextString;
-        }
-        else
-        {
-            stage = Stage::finished;
-        }
-        break;
-
-    case Stage::finished:
-        finishPass();
-        if (pass == numPasses)
-            return Progress::finished;
-        stage = Stage::spectrum;
+    case Stage::readings:
+        if (nextString == job.targets.count)
+            return finishPass();
+        measureNextString();
         break;
     }
     return Progress::working;
 }
 
 /** Returns false when this pass's part of the segment is too quiet. */
-bool StringTracker::analyseSegment()
+bool StringTracker::analyseSpectrum()
 {
     const auto total = static_cast<int> (job.samples.size());
     const auto length = pass == wholePass ? total : total / 2;
     const auto* start = job.samples.data() + (pass == lateHalf ? total - length : 0);
-    return segment.analyse (start, length, job.sampleRate, job.floorAmplitude, job.targets.bandTopHz (job.sampleRate));
+    return spectrum.analyse (start, length, job.sampleRate, job.floorAmplitude, job.targets.bandTopHz (job.sampleRate));
 }
 
-void StringTracker::finishPass()
+void StringTracker::measureNextString()
 {
+    const auto i = static_cast<std::size_t> (nextString);
+    const StringDetector detector { .spectrum = spectrum,
+                                    .targets = job.targets,
+                                    .hum = job.hum,
+                                    .strings = strings,
+                                    .partials = partials,
+                                    .clusters = clusters,
+                                    .fitter = fitter,
+                                    .floorAmplitude = job.floorAmplitude,
+                                    .toleranceHz = 1.0 / job.seconds() };
+    measured[pass][i] = detector.measure (nextString, pass == wholePass ? nullptr : &measured[wholePass][i]);
+    ++nextString;
+}
+
+StringTracker::Progress StringTracker::finishPass()
+{
+    stage = Stage::candidates;
+
     // A steady tone was mistaken for a string and hides the real one: repeat the pass without that tone.
-    if (redoRequested)
+    if (pass == wholePass && redoCount < mostRedos && rememberSteadyTones())
     {
         ++redoCount;
-        redoRequested = false;
-        return;
+        return Progress::working;
     }
 
-    if (++pass == numPasses)
-        crossCheck();
+    if (++pass < numPasses)
+        return Progress::working;
+    result = crossCheck();
+    return Progress::finished;
 }
 
-/** Discards the readings that the two halves do not confirm, and completes the result. */
-void StringTracker::crossCheck()
+/** Returns whether there were any steady tones among the strings. */
+bool StringTracker::rememberSteadyTones()
 {
-    auto& whole = passReadings[wholePass];
-    for (int string = 0; string < job.targets.count; ++string)
-    {
-        auto& reading = whole.readings[static_cast<std::size_t> (string)];
-        if (reading.isMeasured() && ! halvesAgree (string, reading.sigmaCents))
+    auto found = false;
+    for (std::size_t i = 0; i < rememberedHz.size(); ++i)
+        if (const auto hz = measured[wholePass][i].steadyHz; hz > 0.0)
         {
-            reading.state = ReadingState::None;
-            reading.cents = reading.frequencyHz = reading.sigmaCents = 0.0f;
+            rememberedHz[i] = hz;
+            found = true;
         }
-    }
-
-    whole.stringCount = job.targets.count;
-    whole.durationMs = static_cast<float> (1000.0 * job.seconds());
-    whole.endSeconds = job.endSeconds;
-    whole.attack = job.attack;
-    whole.singleString = whole.numMeasured() == 1;
+    return found;
 }
 
-/** Returns whether the halves confirm the whole segment's reading. If so, adds their deviations to `sigmaCents`. */
-bool StringTracker::halvesAgree (int string, float& sigmaCents) const noexcept
+PolyReading StringTracker::crossCheck() const
 {
-    const auto i = static_cast<std::size_t> (string);
-    const auto& early = passReadings[earlyHalf].readings[i];
-    const auto& late = passReadings[lateHalf].readings[i];
-    if (! early.isMeasured() || ! late.isMeasured())
-        return false;
-
-    const auto tolerance = weights[i].maskedPitchFit ? 2.0f : 1.0f;
-    const auto drift = early.cents - late.cents;
-    const auto offset = passReadings[wholePass].readings[i].cents - 0.5f * (early.cents + late.cents);
-
-    // The decay of a string slows down over time. A decay that speeds up comes from the beating of two tones.
-    const auto dampingRise = passDamping[lateHalf][i] - passDamping[earlyHalf][i];
-
-    const auto total = std::sqrt (offset * offset + sigmaCents * sigmaCents + drift * drift);
-    const auto agree = std::abs (drift) <= tolerance && std::abs (offset) <= tolerance && std::abs (dampingRise) <= 0.3
-                       && dampingRise <= 0.1 && total <= 0.5f * tolerance
-                       && std::hypot (early.sigmaCents, late.sigmaCents) <= 0.7f * tolerance;
-    if (agree)
-        sigmaCents = total;
-    return agree;
+    PolyReading confirmed;
+    confirmed.stringCount = job.targets.count;
+    for (std::size_t i = 0; i < confirmed.readings.size(); ++i)
+        confirmed.readings[i] =
+            confirmedReading (measured[wholePass][i], measured[earlyHalf][i], measured[lateHalf][i]);
+    confirmed.durationMs = static_cast<float> (1000.0 * job.seconds());
+    confirmed.endSeconds = job.endSeconds;
+    confirmed.attack = job.attack;
+    confirmed.singleString = confirmed.numMeasured() == 1;
+    return confirmed;
 }
 
 } // namespace wrenamp::analysis

@@ -1,12 +1,6 @@
 #pragma once
 
-#include "analysis/HumModel.h"
-#include "analysis/PartialFits.h"
-#include "analysis/SegmentSpectrum.h"
-#include "analysis/StiffString.h"
-#include "analysis/StringCandidates.h"
-#include "analysis/StringPitch.h"
-#include "analysis/StringTargets.h"
+#include "analysis/StringDetector.h"
 
 #include <array>
 #include <vector>
@@ -15,7 +9,10 @@ namespace wrenamp::analysis
 {
 
 /** Measures every string of a tuning in one segment of sound: first in the whole segment, then in each half as a
-    cross-check. A measurement takes too long for a single tick, so it is divided into small steps. */
+    cross-check. A measurement takes too long for a single tick, so it is divided into small steps.
+
+    The steps themselves are elsewhere: StringCandidates finds the strings that may be ringing, PartialFits fits their
+    partials to the spectrum, and StringDetector decides which strings are ringing and measures them. */
 class StringTracker
 {
 public:
@@ -50,10 +47,10 @@ public:
     Progress stepStringTracking();
 
     /** Valid once the job is finished. */
-    const PolyReading& reading() const noexcept { return passReadings[wholePass]; }
+    const PolyReading& reading() const noexcept { return result; }
 
     /** Returns the estimated number of operations so far. */
-    double workDone() const noexcept { return segment.workDone + fitter.workDone; }
+    double workDone() const noexcept { return spectrum.workDone + fitter.workDone; }
 
 private:
     enum Pass
@@ -66,68 +63,35 @@ private:
 
     enum class Stage
     {
-        spectrum,
-        clustering,
-        fitting,
-        verdicts,
-        finished
+        candidates, // find the strings that may be ringing, and list their partials
+        clusters,   // group the partials for the next sweep of fits
+        fits,       // fit one cluster a step
+        readings    // measure one string a step
     };
 
-    using StringValues = std::array<double, mostStrings>;
-
-    const StringTrack& track (int string) const noexcept { return strings[static_cast<std::size_t> (string)]; }
-    double targetOf (int string) const noexcept { return job.targets.hz[static_cast<std::size_t> (string)]; }
-    double hzOf (const Partial& partial) const noexcept { return segment.toHz (partial.omega); }
-    double levelOf (const Partial& partial) const noexcept { return partial.level (segment.segmentLength); }
-
-    // The whole job
-    void finishPass();
-    void crossCheck();
-    bool halvesAgree (int string, float& sigmaCents) const noexcept;
-
-    bool analyseSegment();
-
-    void finishFits();
-    bool suspectHum() const;
-
-    // Stage 4: decide which strings are ringing, and measure them
-    StringReading judge (int string);
-    bool isPresent (int string);
-    const Partial* findFundamentalPartial (int string) const;
-    bool isCovered (int string, double hz) const;
-    bool rejectSteadyTone (int string, const Partial& fundamental, double hz);
-    bool isOffItsSeries (const Partial& fundamental) const;
-
-    // Helpers for the partials of a string
-    bool isRival (const Partial&, int string) const noexcept;
-    bool harmonicsConfirm (int string, const Partial& candidate) const;
-    bool isOvertoneOfLower (int string, double hz, double toleranceHz) const;
+    bool analyseSpectrum();
+    void measureNextString();
+    Progress finishPass();
+    bool rememberSteadyTones();
+    PolyReading crossCheck() const;
 
     Job job;
-
-    // The whole job
     std::size_t pass = wholePass;
-    std::array<PolyReading, numPasses> passReadings;
-    std::array<StringValues, numPasses> passDamping {}; // decay of the fundamentals, per second
+    std::array<std::array<MeasuredString, mostStrings>, numPasses> measured;
     int redoCount = 0;
-    bool redoRequested = false;
-    StringValues rememberedHz {}; // steady tones that were mistaken for a string; 0: none
+    std::array<double, mostStrings> rememberedHz {}; // steady tones that were mistaken for a string; 0: none
+    PolyReading result;
 
-    // One pass
-    Stage stage = Stage::spectrum;
-    int fitSweep = 0;
+    // The current pass
+    Stage stage = Stage::candidates;
+    int fitSweep = 0; // sweeps of fits that are complete
     std::size_t nextCluster = 0;
     int nextString = 0;
-    SegmentSpectrum segment;
+    SegmentSpectrum spectrum;
+    ClusterFitter fitter { spectrum };
     StringTracks strings;
     std::vector<Partial> partials;
     std::vector<Cluster> clusters;
-    ClusterFitter fitter { segment };
-    StringValues stringLevel {};
-    bool humSuspected = false;
-
-    // Determined in the pass over the whole segment, used in all three
-    std::array<HarmonicWeights, mostStrings> weights;
 };
 
 } // namespace wrenamp::analysis
