@@ -12,15 +12,29 @@ namespace wrenamp::analysis
 namespace
 {
 
-constexpr std::uint32_t longWindowMs = 2500;
+// Hum is recognised when its level stays constant in the short window, or does not decay in the long one.
 constexpr std::uint32_t shortWindowMs = 800;
+constexpr std::uint32_t longWindowMs = 2500;
+constexpr float constantDb = 0.1f; // maximum range of a constant level
 
+// Decay in dB per second. Between the two limits, a signal remains what it was taken for.
+constexpr float fastestDecayOfHum = 0.1f;
+constexpr float slowestDecayOfNote = 0.25f;
+
+// The level is compared with that of one step before to find sudden changes.
+constexpr std::uint32_t stepMs = 100;
+constexpr float dropDb = 3.0f; // a note does not decay as much in one step: the volume was turned down
+
+constexpr float humMarginDb = 3.0f; // a level belongs to known hum when it is this close to that of the hum
+
+/** Returns 50 or 60 when the pitch is one of the first four harmonics of that mains frequency, otherwise 0. */
 int mainsOf (float pitchHz) noexcept
 {
+    constexpr double toleranceCents = 3.5; // 0.1 Hz at 50 Hz
     if (pitchHz > 0.0f)
         for (const auto mains : { 50, 60 })
             for (int harmonic = 1; harmonic <= 4; ++harmonic)
-                if (std::abs (centsBetween (pitchHz, harmonic * mains)) <= 3.5)
+                if (std::abs (centsBetween (pitchHz, harmonic * mains)) <= toleranceCents)
                     return mains;
     return 0;
 }
@@ -40,8 +54,9 @@ const HumWatch::Moment& HumWatch::recent (int age) const noexcept
 
 const HumWatch::Moment* HumWatch::near (std::uint32_t timeMs) const noexcept
 {
+    constexpr int furthestMs = 30;
     const Moment* nearest = nullptr;
-    int leastDistance = 31;
+    auto leastDistance = furthestMs + 1;
     for (int i = 0; i < count; ++i)
     {
         const auto distance = std::abs (static_cast<std::int32_t> (recent (i).atMs - timeMs));
@@ -54,20 +69,21 @@ const HumWatch::Moment* HumWatch::near (std::uint32_t timeMs) const noexcept
     return nearest;
 }
 
-HumWatch::Range HumWatch::levelsBetween (std::uint32_t firstMs, std::uint32_t lastMs) const noexcept
+/** Returns the difference between the highest and the lowest level in that time. It is negative without an entry. */
+float HumWatch::levelRange (std::uint32_t firstMs, std::uint32_t lastMs) const noexcept
 {
-    Range range { 1000.0f, -1000.0f };
+    auto lowest = 1000.0f, highest = -1000.0f;
     for (int i = 0; i < count; ++i)
     {
         if (recent (i).atMs - firstMs > lastMs - firstMs)
             continue;
-        range.lowest = std::min (range.lowest, recent (i).levelDb);
-        range.highest = std::max (range.highest, recent (i).levelDb);
+        lowest = std::min (lowest, recent (i).levelDb);
+        highest = std::max (highest, recent (i).levelDb);
     }
-    return range;
+    return highest - lowest;
 }
 
-/** Returns the slope of the level over the last `windowMs` in dB per second; minus infinity for too few values. */
+/** Returns the slope of the level over the last `windowMs` in dB per second, or minus infinity for too few entries. */
 float HumWatch::slope (std::uint32_t windowMs) const noexcept
 {
     const auto nowMs = recent (0).atMs;
@@ -94,14 +110,15 @@ int HumWatch::humOf (float pitchHz) const noexcept
 
 int HumWatch::update (float levelDb, float pitchHz, std::uint32_t nowMs) noexcept
 {
+    constexpr std::uint32_t longestGapMs = 1500; // after a longer gap, the history starts anew
     const Moment now { nowMs, levelDb, pitchHz };
 
-    if (count > 0 && nowMs - recent (0).atMs > 1500)
+    if (count > 0 && nowMs - recent (0).atMs > longestGapMs)
         count = 0;
     if (count == 0)
     {
         enter (State::idle, nowMs);
-        humLevelDb = noHum;
+        humLevelDb.reset();
     }
 
     followLevel (now);
@@ -131,52 +148,54 @@ void HumWatch::enter (State next, std::uint32_t nowMs) noexcept
 /** Detects attacks and sudden changes. `now` is not part of the history yet. */
 void HumWatch::followLevel (const Moment& now) noexcept
 {
-    const auto* before = near (now.atMs - 100);
-    const auto* earlier = near (now.atMs - 200);
-    if (before == nullptr)
-    {
-        if (state == State::steady && hasChanged (now))
-            enter (State::idle, now.atMs);
-        return;
-    }
+    const auto* before = near (now.atMs - stepMs);
+    const auto* earlier = near (now.atMs - 2 * stepMs);
+    const auto rise = before != nullptr ? now.levelDb - before->levelDb : 0.0f;
+    const auto riseBefore = before != nullptr && earlier != nullptr ? before->levelDb - earlier->levelDb : 0.0f;
 
-    const auto gain = now.levelDb - before->levelDb;
-    const auto rises = gain >= 3.0f && (earlier == nullptr || before->levelDb - earlier->levelDb < 1.0f);
+    // An attack is sudden: the level has hardly risen in the step before. If it was falling, the string may have been
+    // plucked again, and a smaller rise is enough.
+    constexpr float attackDb = 3.0f, riseBeforeAttackDb = 1.0f, repluckDb = 1.5f;
 
-    if (rises)
+    if (rise >= attackDb && riseBefore < riseBeforeAttackDb)
     {
         // A rise to the level of known hum is no attack: the volume was probably turned up again.
-        const auto knownHum =
-            state == State::steady && humLevelDb > noHum && ! belowHum && now.levelDb < humLevelDb + 3.0f;
-        enter (knownHum ? State::idle : State::note, now.atMs);
+        const auto isKnownHum = state == State::steady && humLevelDb.has_value() && ! belowHumSince.has_value()
+                                && now.levelDb < *humLevelDb + humMarginDb;
+        enter (isKnownHum ? State::idle : State::note, now.atMs);
     }
-    else if (state != State::steady)
+    else if (state == State::steady)
     {
-        const auto pluckedAgain = earlier != nullptr && gain >= 1.5f && before->levelDb < earlier->levelDb;
-        if (pluckedAgain)
-            enter (State::note, now.atMs);
+        if (rise <= -dropDb || hasChanged (now))
+            enter (State::idle, now.atMs);
     }
-    else if (gain <= -3.0f || hasChanged (now))
+    else if (rise >= repluckDb && riseBefore < 0.0f)
     {
-        enter (State::idle, now.atMs);
+        enter (State::note, now.atMs);
     }
 }
 
-/** Returns whether the level or the pitch has changed after a steady period. */
+/** Returns whether the level or the pitch has changed after a period with a constant level. */
 bool HumWatch::hasChanged (const Moment& now) const noexcept
 {
-    const auto* before = near (now.atMs - 300);
-    if (before == nullptr || levelsBetween (now.atMs - 1100, now.atMs - 300).width() > 0.1f)
+    constexpr std::uint32_t longestChangeMs = 300;
+    constexpr float changeDb = 1.0f;
+    constexpr double changeCents = 1.0;
+
+    const auto beforeMs = now.atMs - longestChangeMs;
+    const auto* before = near (beforeMs);
+    if (before == nullptr || levelRange (beforeMs - shortWindowMs, beforeMs) > constantDb)
         return false;
 
-    return std::abs (now.levelDb - before->levelDb) >= 1.0f
+    return std::abs (now.levelDb - before->levelDb) >= changeDb
            || (before->pitchHz > 0.0f && now.pitchHz > 0.0f
-               && std::abs (centsBetween (now.pitchHz, before->pitchHz)) > 1.0);
+               && std::abs (centsBetween (now.pitchHz, before->pitchHz)) > changeCents);
 }
 
 void HumWatch::record (const Moment& now) noexcept
 {
-    if (count == 0 || now.atMs - newestBegan >= 20)
+    constexpr std::uint32_t entryMs = 20; // the history always covers more than the long window
+    if (count == 0 || now.atMs - newestBegan >= entryMs)
     {
         newest = (newest + 1) % static_cast<int> (history.size());
         count = std::min (count + 1, static_cast<int> (history.size()));
@@ -187,60 +206,64 @@ void HumWatch::record (const Moment& now) noexcept
 
 bool HumWatch::isSteady (std::uint32_t nowMs) const noexcept
 {
-    const auto isNote = state == State::note;
+    const auto attackMs = state == State::note ? 150u : 0u; // the windows must not contain the attack of a note
     const auto age = nowMs - stateSince;
-    const auto isFlat = levelsBetween (nowMs - shortWindowMs, nowMs).width() <= 0.1f;
-    if (isFlat && age >= (isNote ? 950u : 800u))
-        return true;
-
-    return age >= (isNote ? 2650u : longWindowMs) && slope (longWindowMs) > -0.1f;
+    return (age >= attackMs + shortWindowMs && levelRange (nowMs - shortWindowMs, nowMs) <= constantDb)
+           || (age >= attackMs + longWindowMs && slope (longWindowMs) > -fastestDecayOfHum);
 }
 
 /** Returns whether supposed hum is in fact a slowly decaying note: its level falls all the time and never rises. */
 bool HumWatch::isDecayingNote (float levelDb) const noexcept
 {
-    const auto nowMs = recent (0).atMs;
-    int numMoments = 0;
-    while (numMoments < count && nowMs - recent (numMoments).atMs < longWindowMs)
-        ++numMoments;
+    constexpr float largestRiseDb = 0.5f; // above the lowest level so far
+    constexpr float leastFallDb = 2.5f;   // from the level of known hum
 
-    if (nowMs - recent (numMoments - 1).atMs < 2400 || slope (longWindowMs) > -0.25f || slope (shortWindowMs) > -0.25f
-        || (humLevelDb > noHum && levelDb >= humLevelDb - 2.5f))
+    const auto nowMs = recent (0).atMs;
+    auto oldest = 0;
+    while (oldest + 1 < count && nowMs - recent (oldest + 1).atMs < longWindowMs)
+        ++oldest;
+
+    const auto isWindowFull = nowMs - recent (oldest).atMs >= longWindowMs - stepMs;
+    const auto isKnownHum = humLevelDb.has_value() && levelDb >= *humLevelDb - leastFallDb;
+    if (! isWindowFull || isKnownHum || slope (longWindowMs) > -slowestDecayOfNote
+        || slope (shortWindowMs) > -slowestDecayOfNote)
         return false;
 
-    auto lowest = recent (numMoments - 1).levelDb;
-    auto older = count - 1;
-    for (int i = numMoments - 1; i >= 0; --i)
+    auto lowest = recent (oldest).levelDb;
+    for (int i = oldest; i >= 0; --i)
     {
         const auto& moment = recent (i);
-        if (moment.levelDb > lowest + 0.5f)
+        if (moment.levelDb > lowest + largestRiseDb)
             return false;
         lowest = std::min (lowest, moment.levelDb);
 
         // A sudden drop is no decay: the volume of the hum was turned down.
-        while (older > i + 1 && moment.atMs - recent (older - 1).atMs >= 100)
-            --older;
-        if (moment.atMs - recent (older).atMs >= 100 && recent (older).levelDb - moment.levelDb >= 3.0f)
+        auto before = i + 1;
+        while (before < count && moment.atMs - recent (before).atMs < stepMs)
+            ++before;
+        if (before < count && recent (before).levelDb - moment.levelDb >= dropDb)
             return false;
     }
     return true;
 }
 
+/** Updates the level of known hum, or forgets it when the input has been quieter for a while. */
 void HumWatch::rememberHum (const Moment& now, int humHz) noexcept
 {
-    if (humLevelDb > noHum && now.levelDb < humLevelDb - 3.0f)
+    constexpr float humRangeDb = 1.0f; // maximum range of the level while hum is measured
+
+    if (humLevelDb.has_value() && now.levelDb < *humLevelDb - humMarginDb)
     {
-        if (! belowHum)
+        if (! belowHumSince.has_value())
             belowHumSince = now.atMs;
-        else if (now.atMs - belowHumSince >= longWindowMs)
-            humLevelDb = noHum;
-        belowHum = true;
+        else if (now.atMs - *belowHumSince >= longWindowMs)
+            humLevelDb.reset();
         return;
     }
 
-    belowHum = false;
-    if (humHz != 0 && levelsBetween (now.atMs - shortWindowMs, now.atMs).width() <= 1.0f)
-        humLevelDb = std::max (humLevelDb, now.levelDb);
+    belowHumSince.reset();
+    if (humHz != 0 && levelRange (now.atMs - shortWindowMs, now.atMs) <= humRangeDb)
+        humLevelDb = std::max (humLevelDb.value_or (now.levelDb), now.levelDb);
 }
 
 } // namespace wrenamp::analysis

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 
 namespace wrenamp::analysis
 {
@@ -34,15 +35,9 @@ private:
         float pitchHz;
     };
 
-    struct Range
-    {
-        float lowest, highest;
-        float width() const noexcept { return highest - lowest; } // negative when the range is empty
-    };
-
     const Moment& recent (int age) const noexcept;            // 0 is the newest
-    const Moment* near (std::uint32_t timeMs) const noexcept; // nullptr when no entry lies within 30 ms
-    Range levelsBetween (std::uint32_t firstMs, std::uint32_t lastMs) const noexcept;
+    const Moment* near (std::uint32_t timeMs) const noexcept; // nullptr when there is no entry around that time
+    float levelRange (std::uint32_t firstMs, std::uint32_t lastMs) const noexcept;
     float slope (std::uint32_t windowMs) const noexcept;
 
     void enter (State, std::uint32_t nowMs) noexcept;
@@ -56,15 +51,13 @@ private:
     std::array<Moment, 256> history {}; // the size must be a power of two, so that negative indices wrap around
     int count = 0;
     int newest = 0;
-    std::uint32_t newestBegan = 0; // the newest entry is overwritten until it is 20 ms old
+    std::uint32_t newestBegan = 0; // when the newest entry was added; it is overwritten for a while
 
     State state = State::idle;
     std::uint32_t stateSince = 0;
 
-    static constexpr float noHum = -1000.0f;
-    float humLevelDb = noHum; // highest level of the last recognised hum
-    bool belowHum = false;
-    std::uint32_t belowHumSince = 0;
+    std::optional<float> humLevelDb;            // highest level of the last recognised hum
+    std::optional<std::uint32_t> belowHumSince; // set while the level is clearly below humLevelDb
 };
 
 } // namespace wrenamp::analysis
