@@ -41,24 +41,15 @@ void CabPlayer::commit()
         queueWork();
 }
 
-void CabPlayer::play (std::shared_ptr<const juce::MemoryBlock> bytes,
-                      std::shared_ptr<const CabParts> parts,
-                      const juce::String& label,
-                      bool fromState)
+void CabPlayer::install (InstalledIr next)
 {
-    if (auto decoded = decodeIr (bytes->getData(), bytes->getSize()))
-        install ({ std::move (bytes), std::move (parts), label, fromState }, std::move (*decoded));
-}
+    auto decoded = next.bytes != nullptr ? decodeIr (next.bytes->getData(), next.bytes->getSize())
+                                         : DecodedIr { .samples = { 0.0f } };
+    if (! decoded)
+        return;
 
-void CabPlayer::playSilence (const juce::String& label)
-{
-    install ({ nullptr, nullptr, label, true }, { { 0.0f } });
-}
-
-void CabPlayer::install (InstalledIr now, DecodedIr decoded)
-{
-    now.changes = installed.changes + 1;
-    installed = std::move (now);
+    next.changes = installed.changes + 1;
+    installed = std::move (next);
     {
         const juce::ScopedLock hold (requestLock);
         request.response = std::move (decoded);

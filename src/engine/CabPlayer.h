@@ -16,11 +16,11 @@ namespace wrenamp
 /** The impulse response that the cabinet plays. */
 struct InstalledIr
 {
-    std::shared_ptr<const juce::MemoryBlock> bytes; // null for silence
-    std::shared_ptr<const CabParts> parts;          // each microphone's share, for a cabinet rendered with two
+    std::shared_ptr<const juce::MemoryBlock> bytes = nullptr; // of a WAV or AIFF file; null for silence
+    std::shared_ptr<const CabParts> parts = nullptr; // each microphone's share, for a cabinet rendered with two
     juce::String label;
     bool fromState = false; // false: a preview, which is not in the state
-    int changes = 0;        // counts the installed responses
+    int changes = 0;        // counts the installed responses; set by CabPlayer
 };
 
 /** Loads impulse responses into the cabinet's convolver and keeps track of the one that plays. A thread pool prepares
@@ -36,12 +36,8 @@ public:
 
     void setSettings (const dsp::CabSettings&);
 
-    /** Plays the impulse response in a file's bytes. No-op when they hold none. */
-    void play (std::shared_ptr<const juce::MemoryBlock> bytes,
-               std::shared_ptr<const CabParts> parts,
-               const juce::String& label,
-               bool fromState);
-    void playSilence (const juce::String& label);
+    /** Installs an impulse response. No-op when its bytes cannot be decoded. */
+    void install (InstalledIr);
 
     /** Call regularly: lets the convolver take over a pending response as soon as it can. */
     void commit();
@@ -59,7 +55,6 @@ private:
         bool queued = false; // a pool job that will apply this request is waiting
     };
 
-    void install (InstalledIr, DecodedIr);
     void queueWork();
     void fulfil();
 

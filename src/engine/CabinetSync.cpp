@@ -19,11 +19,6 @@ namespace wrenamp
 namespace
 {
 
-std::shared_ptr<const juce::MemoryBlock> copyOf (const juce::MemoryBlock& bytes)
-{
-    return std::make_shared<const juce::MemoryBlock> (bytes);
-}
-
 bool hasResponse (const CabJobRefs& cab)
 {
     return cab.wav != nullptr && ! cab.wav->isEmpty();
@@ -209,18 +204,21 @@ void CabinetSync::install (const CabIrChoice& choice)
 {
     loadedLabel = choice.label();
 
+    InstalledIr response { .label = loadedLabel, .fromState = true }; // silence, unless there are bytes
     if (choice.userBytes != nullptr)
     {
-        player.play (
-            copyOf (*choice.userBytes), choice.userKey == lastStoredKey ? storedParts : nullptr, loadedLabel, true);
-        return;
+        response.bytes = std::make_shared<const juce::MemoryBlock> (*choice.userBytes);
+        if (choice.userKey == lastStoredKey)
+            response.parts = storedParts;
     }
-
-    const auto factory = choice.userIrMissing ? FactoryIrFile() : factoryIrBytes (product, choice.factoryIndex);
-    if (factory.bytes != nullptr)
-        player.play (factory.bytes, nullptr, loadedLabel, true);
-    else if (choice.userIrMissing || product.isBass())
-        player.playSilence (loadedLabel);
+    else if (! choice.userIrMissing)
+    {
+        response.bytes = factoryIrBytes (product, choice.factoryIndex).bytes;
+        // A guitar edition keeps the previous response while the file is missing or the design is being rendered.
+        if (response.bytes == nullptr && ! product.isBass())
+            return;
+    }
+    player.install (std::move (response));
 }
 
 bool CabinetSync::loadUserIrFile (const juce::File& file)
@@ -320,7 +318,8 @@ void CabinetSync::requestCabSynth (const cabir::State& design, bool live)
 
                 if (live)
                 {
-                    player.play (result.wav, result.parts, "live:" + juce::String (request), false);
+                    player.install (
+                        { .bytes = result.wav, .parts = result.parts, .label = "live:" + juce::String (request) });
                     return;
                 }
                 storeCabIrResult (parameters.state, drawn, result);
