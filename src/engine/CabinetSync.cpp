@@ -106,7 +106,7 @@ dsp::CabSettings CabinetSync::readSettings() const
     return settings;
 }
 
-// Reading the choice
+// The choice of the state
 
 bool CabinetSync::namesDesign (const juce::String& text) const
 {
@@ -156,36 +156,59 @@ bool CabinetSync::holdsBytes (const juce::ValueTree& state) const
 void CabinetSync::applyParameters()
 {
     player.setSettings (readSettings());
-
-    const auto cabIr = juce::roundToInt (value (ids::cabIr));
-    if (! keepUserIr && cabIr != lastCabIr)
-    {
-        // The player has chosen a factory response. It replaces the user's own one and any render under way.
-        requests.endAll();
-        workspace.amend (
-            [this]
-            {
-                clearUserIr (parameters.state);
-                applyCabIrFromState (parameters.state);
-            });
-    }
-    keepUserIr = false;
-    lastCabIr = cabIr;
+    followFactoryChoice();
 
     const auto choice = readCabIrChoice();
     cab.isMissing.store (choice.userIrMissing, std::memory_order_relaxed);
-
-    if (std::exchange (reinstall, false) || choice.label() != loadedLabel)
+    if (choice.label() != installedChoice)
         install (choice);
     player.commit();
+}
+
+/** If the player has chosen another factory response, it replaces the user's own one and any render under way. */
+void CabinetSync::followFactoryChoice()
+{
+    const auto cabIr = juce::roundToInt (value (ids::cabIr));
+    const auto previous = std::exchange (lastCabIr, cabIr);
+    if (! previous || previous == cabIr)
+        return;
+
+    requests.endAll();
+    workspace.amend (
+        [this]
+        {
+            clearUserIr (parameters.state);
+            applyCabIrFromState (parameters.state);
+        });
+}
+
+void CabinetSync::install (const CabIrChoice& choice)
+{
+    installedChoice = choice.label();
+
+    InstalledIr response { .label = choice.label(), .fromState = true }; // silence, unless there are bytes
+    if (choice.userBytes != nullptr)
+    {
+        response.bytes = std::make_shared<const juce::MemoryBlock> (*choice.userBytes);
+        if (choice.userKey == lastStored.key)
+            response.parts = lastStored.parts;
+    }
+    else if (! choice.userIrMissing)
+    {
+        response.bytes = factoryIrBytes (product, choice.factoryIndex).bytes;
+        // A guitar edition keeps the previous response while the file is missing or the design is being rendered.
+        if (response.bytes == nullptr && ! product.isBass())
+            return;
+    }
+    player.install (std::move (response));
 }
 
 void CabinetSync::afterStateReplaced()
 {
     ++restoreEpoch;
-    keepUserIr = true;
+    lastCabIr.reset();
     if (! player.getInstalled().fromState)
-        reinstall = true; // the preview belongs to the previous state
+        installedChoice.reset(); // a preview is playing, and belongs to the previous state
 
     drawNamedCabinet();
     findMissingFactoryIr();
@@ -198,28 +221,7 @@ void CabinetSync::findMissingFactoryIr()
         retryFactoryIr (product, choice.factoryIndex);
 }
 
-// Loading impulse responses
-
-void CabinetSync::install (const CabIrChoice& choice)
-{
-    loadedLabel = choice.label();
-
-    InstalledIr response { .label = loadedLabel, .fromState = true }; // silence, unless there are bytes
-    if (choice.userBytes != nullptr)
-    {
-        response.bytes = std::make_shared<const juce::MemoryBlock> (*choice.userBytes);
-        if (choice.userKey == lastStoredKey)
-            response.parts = storedParts;
-    }
-    else if (! choice.userIrMissing)
-    {
-        response.bytes = factoryIrBytes (product, choice.factoryIndex).bytes;
-        // A guitar edition keeps the previous response while the file is missing or the design is being rendered.
-        if (response.bytes == nullptr && ! product.isBass())
-            return;
-    }
-    player.install (std::move (response));
-}
+// The user's files
 
 bool CabinetSync::loadUserIrFile (const juce::File& file)
 {
@@ -228,7 +230,7 @@ bool CabinetSync::loadUserIrFile (const juce::File& file)
         return false;
 
     requests.endAll();
-    reinstall = true; // needed if the state had this file already and a preview plays
+    installedChoice.reset();
     setUserIrFileKeys (parameters.state, file, platform::irFolder (product.codeName), key);
     onStateChanged();
     return true;
@@ -364,13 +366,12 @@ void CabinetSync::render (platform::PoolWork& work,
 
 void CabinetSync::storeCabIrResult (juce::ValueTree state, const cabir::State& design, const CabJobRefs& result)
 {
-    reinstall = true;
+    installedChoice.reset();
     const auto key = userIrs.add (*result.wav);
     if (key.isEmpty())
         return;
 
-    lastStoredKey = key;
-    storedParts = result.parts;
+    lastStored = { key, result.parts };
     state.setProperty (properties::cabIrUser, key, nullptr);
     state.setProperty (properties::cabIrName, juce::String (design.box), nullptr);
     state.setProperty (properties::cabIrFrom, juce::String (cabir::toToml (design)), nullptr);

@@ -28,7 +28,8 @@ struct CabIrChoice
 };
 
 /** Keeps the cabinet up to date with the state: loads the selected impulse response and renders cabinet designs in the
-    background. Message thread only, except prepare(). */
+    background. A preview plays in place of the state's choice until something is chosen or another state is loaded.
+    Message thread only, except prepare(). */
 class CabinetSync
 {
 public:
@@ -75,6 +76,7 @@ private:
 
     float value (const char* id) const;
     dsp::CabSettings readSettings() const;
+    void followFactoryChoice();
     void install (const CabIrChoice&);
     bool holdsBytes (const juce::ValueTree& state) const;
     bool namesDesign (const juce::String& text) const;
@@ -95,12 +97,21 @@ private:
     CabSection& cab;
 
     CabPlayer player;
-    juce::String loadedLabel;   // label of the state's choice that was installed last
-    juce::String lastStoredKey; // key of the rendered cabinet that was stored last; its parts are below
-    std::shared_ptr<const CabParts> storedParts;
-    int lastCabIr = -1;
-    bool keepUserIr = true; // the next change of cab_ir comes from a loaded state, not from the player
-    bool reinstall = true;
+
+    /** Label of the state's choice that was installed last. Reset it to install the same choice again: a preview may
+        have replaced it. */
+    std::optional<juce::String> installedChoice;
+
+    /** `cab_ir` at the last tick: if it changes, the player has chosen a factory response. Reset it when a state is
+        loaded, because the state's value is no choice by the player. */
+    std::optional<int> lastCabIr;
+
+    struct
+    {
+        juce::String key;
+        std::shared_ptr<const CabParts> parts;
+    } lastStored; // the rendered cabinet that was stored last
+
     mutable std::pair<juce::String, bool> lastDesignTest;
 
     RenderRequests requests;
