@@ -108,14 +108,6 @@ dsp::CabSettings CabinetSync::readSettings() const
 
 // The choice of the state
 
-bool CabinetSync::namesDesign (const juce::String& text) const
-{
-    // Called 30 times a second, nearly always with the same text.
-    if (lastDesignTest.first != text)
-        lastDesignTest = { text, cabir::stateFromToml (text).ok };
-    return lastDesignTest.second;
-}
-
 CabIrChoice CabinetSync::readCabIrChoice() const
 {
     CabIrChoice choice;
@@ -142,15 +134,9 @@ CabIrChoice CabinetSync::readCabIrChoice() const
     // If the state names a cabinet design, its response is still being rendered and not missing.
     const auto file = factoryIrBytes (product, choice.factoryIndex);
     if (! product.isBass() && file.bytes == nullptr && file.listed
-        && ! namesDesign (state[properties::cabIrFrom].toString()))
+        && ! cabir::stateFromToml (state[properties::cabIrFrom].toString()).ok)
         choice.missing = factoryIrTable[static_cast<std::size_t> (choice.factoryIndex)].fileName;
     return choice;
-}
-
-bool CabinetSync::holdsBytes (const juce::ValueTree& state) const
-{
-    const auto key = state[properties::cabIrUser].toString();
-    return key.isNotEmpty() && findUserIrBytes (userIrs, key) != nullptr;
 }
 
 void CabinetSync::applyParameters()
@@ -276,92 +262,73 @@ void CabinetSync::applyDefaultCabinet (juce::ValueTree state)
 void CabinetSync::drawNamedCabinet()
 {
     const auto text = parameters.state[properties::cabIrFrom].toString();
-    if (text.isEmpty() || holdsBytes (parameters.state))
-        return;
-
     const auto [design, ok] = cabir::stateFromToml (text);
-    if (! ok)
+    if (! ok || readCabIrChoice().userBytes != nullptr)
         return;
 
-    if (const auto drawn = findDrawnCab (text); hasResponse (drawn))
+    if (const auto cached = findDrawnCab (text); hasResponse (cached))
     {
-        storeRepair (design, drawn);
+        storeRepair (design, cached);
         return;
     }
 
-    const auto wanted = [] { return true; };
-    render (renders,
-            wanted,
-            design,
-            false,
-            text,
-            [this, drawn = design, text] (const CabJobRefs& result)
-            {
-                if (! holdsBytes (parameters.state) && parameters.state[properties::cabIrFrom].toString() == text)
-                    storeRepair (drawn, result);
-            });
+    const auto job = [this, design = design, text]
+    {
+        auto result = findDrawnCab (text); // an earlier job may have rendered it by now
+        if (! hasResponse (result))
+        {
+            result = render (design);
+            if (hasResponse (result))
+                keepDrawnCab (text, result);
+        }
+        return result;
+    };
+    const auto answer = [this, design = design, text] (const CabJobRefs& result)
+    {
+        const auto isStillNeeded =
+            readCabIrChoice().userBytes == nullptr && parameters.state[properties::cabIrFrom].toString() == text;
+        if (hasResponse (result) && isStillNeeded)
+            storeRepair (design, result);
+    };
+    renders.start (pool, job, answer);
 }
 
 void CabinetSync::requestCabSynth (const cabir::State& design, bool live)
 {
     const auto purpose = live ? RenderRequests::Purpose::preview : RenderRequests::Purpose::choice;
     const auto request = requests.begin (purpose);
-    const auto wanted = [this, request] { return requests.isNewest (request); };
 
-    render (live ? renders : choices,
-            wanted,
-            design,
-            live,
-            {},
-            [this, request, purpose, epoch = restoreEpoch, drawn = design, live] (const CabJobRefs& result)
-            {
-                if (! requests.counts (request, purpose) || epoch != restoreEpoch)
-                    return;
+    const auto job = [this, design, live, request]
+    { return requests.isNewest (request) ? render (design, live) : CabJobRefs(); };
 
-                if (live)
-                {
-                    player.install (
-                        { .bytes = result.wav, .parts = result.parts, .label = "live:" + juce::String (request) });
-                    return;
-                }
-                storeCabIrResult (parameters.state, drawn, result);
-                onStateChanged();
-            });
+    const auto answer = [this, design, live, purpose, request, epoch = restoreEpoch] (const CabJobRefs& result)
+    {
+        if (! hasResponse (result) || ! requests.counts (request, purpose) || epoch != restoreEpoch)
+            return;
+
+        if (live)
+        {
+            player.install ({ .bytes = result.wav, .parts = result.parts, .label = "live:" + juce::String (request) });
+            return;
+        }
+        storeCabIrResult (parameters.state, design, result);
+        onStateChanged();
+    };
+    (live ? renders : choices).start (pool, job, answer);
 }
 
-void CabinetSync::render (platform::PoolWork& work,
-                          std::function<bool()> stillWanted,
-                          const cabir::State& design,
-                          bool fast,
-                          juce::String cacheKey,
-                          Reply reply)
+/** Call only on the pool thread. Returns no response when there is not enough memory or no thread can be started: the
+    cabinet then stays as it is. */
+CabJobRefs CabinetSync::render (const cabir::State& design, bool fast)
 {
-    // The job may use any member: the pool is declared last, so it is destroyed first.
-    work.start (
-        pool,
-        [this, stillWanted = std::move (stillWanted), design, fast, cacheKey]
-        {
-            auto result = cacheKey.isEmpty() ? CabJobRefs() : findDrawnCab (cacheKey);
-            if (hasResponse (result) || ! stillWanted())
-                return result;
-
-            try
-            {
-                result = renderCabIr (renderer, design, fast);
-            }
-            catch (const std::exception&)
-            {
-                return CabJobRefs(); // out of memory or threads: the cabinet stays as it is
-            }
-            if (cacheKey.isNotEmpty() && hasResponse (result))
-                keepDrawnCab (cacheKey, result);
-            return result;
-        },
-        [reply = std::move (reply)] (const CabJobRefs& result)
-        {
-            if (hasResponse (result))
-                reply (result);
-        });
+    try
+    {
+        return renderCabIr (renderer, design, fast);
+    }
+    catch (const std::exception&)
+    {
+        return {};
+    }
 }
 
 void CabinetSync::storeCabIrResult (juce::ValueTree state, const cabir::State& design, const CabJobRefs& result)

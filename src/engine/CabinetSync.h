@@ -72,24 +72,15 @@ public:
     std::function<void()> onStateChanged;
 
 private:
-    using Reply = std::function<void (const CabJobRefs&)>;
-
     float value (const char* id) const;
     dsp::CabSettings readSettings() const;
     void followFactoryChoice();
     void install (const CabIrChoice&);
-    bool holdsBytes (const juce::ValueTree& state) const;
-    bool namesDesign (const juce::String& text) const;
 
     void drawNamedCabinet();
+    CabJobRefs render (const cabir::State& design, bool fast = false);
     void storeCabIrResult (juce::ValueTree state, const cabir::State& design, const CabJobRefs&);
     void storeRepair (const cabir::State& design, const CabJobRefs&);
-    void render (platform::PoolWork&,
-                 std::function<bool()> stillWanted,
-                 const cabir::State& design,
-                 bool fast,
-                 juce::String cacheKey,
-                 Reply);
 
     const Product& product;
     juce::AudioProcessorValueTreeState& parameters;
@@ -112,13 +103,12 @@ private:
         std::shared_ptr<const CabParts> parts;
     } lastStored; // the rendered cabinet that was stored last
 
-    mutable std::pair<juce::String, bool> lastDesignTest;
-
     RenderRequests requests;
     int restoreEpoch = 0;                // counts the loaded states, to discard renders for earlier ones
     cabir::synth::PairRenderer renderer; // only for the pool thread
-    platform::PoolWork choices, renders;
-    platform::SingleThreadPool pool;
+    platform::PoolWork choices;          // renders of chosen designs, which the state takes over
+    platform::PoolWork renders;          // all other renders
+    platform::SingleThreadPool pool;     // its jobs use the members above, so it must be destroyed first
 };
 
 } // namespace wrenamp
