@@ -55,6 +55,7 @@ void CabinetChoice::tick()
     if (pickUnderWay && ! processor.cabinetSync.isRendering())
     {
         pickUnderWay = false;
+        awaited.reset();
         tell (onSlotsChange);
     }
 
@@ -182,8 +183,11 @@ bool CabinetChoice::pickFile (const juce::File& file)
 {
     const auto isLoaded = processor.cabinetSync.loadUserIrFile (file);
     if (isLoaded)
+    {
         pickUnderWay = false;
-    pollState (false, true);
+        awaited.reset();
+    }
+    pollState (false, isLoaded);
     // If the file cannot be played, the row of slots has to return to the current cabinet.
     tell (onSlotsChange);
     return isLoaded;

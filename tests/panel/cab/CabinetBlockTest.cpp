@@ -4,6 +4,7 @@
 #include "dsp/TestSignals.h"
 #include "engine/CabinetSync.h"
 #include "engine/Editions.h"
+#include "engine/StateTree.h"
 #include "engine/Workspace.h"
 #include "kit/ShownMenu.h"
 #include "panel/ShownPanel.h"
@@ -163,6 +164,40 @@ TEST_F (CabinetBlockTest, KeepsAFixedTrimWhenTheResponseChanges)
     menu.choose ("OFF");
     EXPECT_EQ (get (ids::cabTrimOn), 0.0f);
     EXPECT_NEAR (trimmedMs(), 50.0, 0.3);
+}
+
+TEST_F (CabinetBlockTest, APresetKeepsItsTrimWithACabinetThatThePlayerGaveUp)
+{
+    auto& block = openBlock();
+    makeIrFile (library(), "Room.wav");
+    ShownMenu menu (true);
+    const auto choose = [&] (const juce::String& name)
+    {
+        block.showIrMenu();
+        menu.choose (name);
+    };
+    const auto trim = [&] (const juce::String& length)
+    {
+        block.showTrimMenu();
+        menu.choose (length);
+        follow();
+    };
+
+    choose (typical()[2].name);
+    follow();
+    trim ("50 MS - DRY");
+    const auto preset = readStateText (amp->writePreset());
+
+    choose ("Room");
+    follow();
+    trim ("25 MS");
+    choose (typical()[2].name);
+    choose ("Room"); // before the other cabinet has been rendered
+    follow();
+    EXPECT_EQ (amp->loadPreset (preset, "Dry"), AmpProcessor::PresetAnswer::loaded);
+    follow();
+    EXPECT_EQ (playing(), 2);
+    EXPECT_NEAR (get (ids::cabTrim) * block.irView.lengthMs(), 50.0, 0.3);
 }
 
 TEST_F (CabinetBlockTest, TakesDroppedFilesAndPlaysTheFirstNewOne)
