@@ -29,6 +29,16 @@ const cabir::presets::Library& designsOf (const Product& product)
                                          product.codeName);
 }
 
+/** Returns the name of a response that was not made from a design. */
+juce::String nameOf (const CabIrChoice& choice, const Product& product)
+{
+    if (choice.missing.isNotEmpty())
+        return choice.missing;
+    if (choice.userBytes != nullptr)
+        return choice.name;
+    return product.isBass() ? juce::String ("NO IR") : factoryIrNames[choice.factoryIndex];
+}
+
 } // namespace
 
 CabinetChoice::CabinetChoice (AmpProcessor& amp)
@@ -41,8 +51,8 @@ CabinetChoice::CabinetChoice (AmpProcessor& amp)
     links.follow ({ ids::cabIr },
                   [this]
                   {
-                      // Factory responses have an empty `cabIrFrom`. While the workspace is busy, a preset or an undo
-                      // step changes the parameter, and not the player.
+                      // While the workspace is busy, a preset or an undo step changes the parameter, and not the
+                      // player. Factory responses have an empty `cabIrFrom`.
                       if (! processor.workspace.isBusy())
                           awaited = juce::String();
                   });
@@ -51,11 +61,10 @@ CabinetChoice::CabinetChoice (AmpProcessor& amp)
 
 void CabinetChoice::tick()
 {
-    pollState (false, false);
-    if (pickUnderWay && ! processor.cabinetSync.isRendering())
+    poll();
+    if (isPickBeingRendered() && ! processor.cabinetSync.isRendering())
     {
-        pickUnderWay = false;
-        awaited.reset();
+        awaited.reset(); // the selected cabinet was playing already, or its render was given up
         tell (onSlotsChange);
     }
 
@@ -70,34 +79,33 @@ bool CabinetChoice::isUpToDate() const
     return processor.cabinetSync.readCabIrChoice().label() == playing.source;
 }
 
-void CabinetChoice::pollState (bool force, bool isPlayersChoice)
+CabinetChoice::Playing CabinetChoice::readPlaying() const
 {
     const auto choice = processor.cabinetSync.readCabIrChoice();
-    Playing now { choice.label(), choice.name, processor.parameters.state[properties::cabIrFrom].toString() };
-    if (! force && now == playing)
-        return;
+    return { choice.label(), choice.name, processor.parameters.state[properties::cabIrFrom].toString() };
+}
 
-    const auto isNewResponse = now.source != playing.source;
+void CabinetChoice::poll (bool isPlayersChoice)
+{
+    if (readPlaying() != playing)
+        refresh (isPlayersChoice);
+}
+
+void CabinetChoice::refresh (bool isPlayersChoice)
+{
+    const auto previous = std::exchange (playing, readPlaying());
+    const auto isNewResponse = playing.source != previous.source;
     if (isNewResponse)
     {
-        isPlayersChoice = isPlayersChoice || awaited == now.from;
-        awaited.reset();
-        pickUnderWay = false;
+        isPlayersChoice = isPlayersChoice || awaited == playing.from;
+        awaited.reset(); // any new response ends the wait, even if it is not the awaited one
     }
-    playing = std::move (now);
 
     // Take the design from the state: while the default cabinet is being rendered, there is no response yet.
+    const auto choice = processor.cabinetSync.readCabIrChoice();
     const auto [drawn, isDesign] = cabir::stateFromToml (playing.from);
     design = isDesign && choice.missing.isEmpty() ? std::optional (drawn) : std::nullopt;
-    place = {};
-    if (design)
-        name = nameDesign();
-    else if (choice.missing.isNotEmpty())
-        name = choice.missing;
-    else if (choice.userBytes != nullptr)
-        name = choice.name;
-    else
-        name = processor.product.isBass() ? juce::String ("NO IR") : factoryIrNames[choice.factoryIndex];
+    name = design ? nameDesign() : nameOf (choice, processor.product);
 
     tell (onChange, isNewResponse, isPlayersChoice);
 }
@@ -135,9 +143,9 @@ int CabinetChoice::numTypical() const
 
 int CabinetChoice::currentSlot() const
 {
-    if (pickUnderWay || design)
+    if (isPickBeingRendered() || design)
     {
-        const auto& current = pickUnderWay ? pickedFrom : place;
+        const auto& current = isPickBeingRendered() ? pickedFrom : place;
         return current.list == List::typical ? current.index : -1;
     }
     const auto file = playing.from.isEmpty() ? -1 : userIrs.getFiles().indexOf (userIrs.named (playing.from));
@@ -171,9 +179,8 @@ void CabinetChoice::pickDesign (const cabir::State& picked, DesignPlace from)
 {
     // The previous selection may have been rendered since the last tick. Report it first, or it would be mistaken for
     // the new one.
-    pollState (false, false);
+    poll();
     pickedFrom = std::move (from);
-    pickUnderWay = true;
     awaited = juce::String (cabir::toToml (picked));
     processor.cabinetSync.requestCabSynth (picked, false);
     refresh();
@@ -183,11 +190,8 @@ bool CabinetChoice::pickFile (const juce::File& file)
 {
     const auto isLoaded = processor.cabinetSync.loadUserIrFile (file);
     if (isLoaded)
-    {
-        pickUnderWay = false;
-        awaited.reset();
-    }
-    pollState (false, isLoaded);
+        awaited.reset(); // the file replaces a design that is still being rendered
+    poll (isLoaded);
     // If the file cannot be played, the row of slots has to return to the current cabinet.
     tell (onSlotsChange);
     return isLoaded;

@@ -37,8 +37,8 @@ public:
         `isPlayersChoice`: the player chose it, and not a preset or an undo step. */
     std::function<void (bool isNewResponse, bool isPlayersChoice)> onChange;
 
-    /** Calls `onChange` even if nothing has changed. */
-    void refresh() { pollState (true, false); }
+    /** Reads the current cabinet from the state and calls `onChange`, even if nothing has changed. */
+    void refresh (bool isPlayersChoice = false);
 
     // The lists. Their slots are numbered consecutively: first the typical cabinets, then the user's files.
 
@@ -75,13 +75,14 @@ private:
         bool operator== (const Playing&) const = default;
     };
 
-    /** Reads the current response from the state, and calls `onChange` if it has changed or if `force` is set. */
-    void pollState (bool force, bool isPlayersChoice);
+    Playing readPlaying() const;
+    void poll (bool isPlayersChoice = false); // calls refresh() if something has changed
     juce::String nameDesign();
     void rescanUserIrs();
     void step (int firstSlot, int count, int direction);
     void pickDesign (const cabir::State&, DesignPlace);
     bool pickFile (const juce::File&);
+    bool isPickBeingRendered() const { return awaited && awaited->isNotEmpty(); }
     void addBuilder (Menu&);
     bool addFolder (Menu&, juce::PopupMenu&, const device::IrLibrary::Node&);
 
@@ -94,11 +95,11 @@ private:
     Playing playing;
     juce::String name;
     std::optional<cabir::State> design;
-    DesignPlace place; // of the current design
+    DesignPlace place;      // of the current design
+    DesignPlace pickedFrom; // of the design that the player has selected last
 
-    DesignPlace pickedFrom;              // the player's last selection
-    bool pickUnderWay = false;           // the selected design is still being rendered
-    std::optional<juce::String> awaited; // `cabIrFrom` of the selected response, until it is playing
+    /** `cabIrFrom` of the response that the player has selected, until the state has it; empty for a factory one. */
+    std::optional<juce::String> awaited;
 
     ParameterLinks links;
 };
