@@ -134,7 +134,7 @@ void CleanBlend::Allpass::process (float* samples, int numSamples, Ramp coeffici
 
 void CleanBlend::matchTo (const std::array<Side, 2>& sides, const Morph& morph, int numSamples) noexcept
 {
-    const auto left = smoothingDecay (numSamples, rate);
+    const auto smoothing = smoothingDecay (numSamples, rate);
     const auto start = position - numSamples;
 
     for (size_t s = 0; s < sides.size(); ++s)
@@ -154,9 +154,9 @@ void CleanBlend::matchTo (const std::array<Side, 2>& sides, const Morph& morph, 
         else
             state.delay.crossfadeTo (delay, fadeLength);
 
-        const std::array allpass { glide (state.allpass[0], side.match.allpass[0], left),
-                                   glide (state.allpass[1], side.match.allpass[1], left) };
-        const auto signRamp = glide (state.sign, sign, left);
+        const std::array allpass { glide (state.allpass[0], side.match.allpass[0], smoothing),
+                                   glide (state.allpass[1], side.match.allpass[1], smoothing) };
+        const auto signRamp = glide (state.sign, sign, smoothing);
 
         for (int c = 0; c < channelCount; ++c)
         {
@@ -212,15 +212,15 @@ void CleanBlend::mixInto (float* const* captured, int numSamples) noexcept
 
 void CleanBlend::mixPiece (float* const* captured, int start, int numSamples, float target, float crossoverHz) noexcept
 {
-    const auto left = smoothingDecay (numSamples, rate);
+    const auto smoothing = smoothingDecay (numSamples, rate);
 
     // To fade in, the blend is mixed in at the lowest crossover, which then rises to its setting. To fade out, the
     // crossover falls first.
     const auto isIn = target > 0.0f && ! fullBand && fade >= 0.95f;
     const auto fadeTarget = target > 0.0f ? 1.0f : cornerHz <= 1.5f * restingHz ? 0.0f : fade;
-    const auto fadeRamp = glide (fade, fadeTarget, left);
-    const auto cleanRamp = glide (cleanGain, target, left);
-    if (const auto corner = glide (cornerHz, isIn ? crossoverHz : restingHz, left); corner.from != corner.to)
+    const auto fadeRamp = glide (fade, fadeTarget, smoothing);
+    const auto cleanRamp = glide (cleanGain, target, smoothing);
+    if (const auto corner = glide (cornerHz, isIn ? crossoverHz : restingHz, smoothing); corner.from != corner.to)
         design (cornerHz);
 
     for (int c = 0; c < channelCount; ++c)

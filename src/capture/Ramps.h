@@ -32,12 +32,12 @@ inline double smoothingDecay (int numSamples, double sampleRate) noexcept
     return std::exp (-numSamples / (0.01 * sampleRate));
 }
 
-/** Moves the value towards its target and returns the change as a ramp. `left` is the result of smoothingDecay(). A
-    non-finite value is replaced by the target. */
-inline Ramp glide (float& value, float target, double left) noexcept
+/** Moves the value towards its target and returns the change as a ramp. `smoothing` is the result of
+    smoothingDecay(). A non-finite value is replaced by the target. */
+inline Ramp glide (float& value, float target, double smoothing) noexcept
 {
     const auto from = std::isfinite (value) ? value : target;
-    const auto rest = static_cast<float> ((from - target) * left);
+    const auto rest = static_cast<float> ((from - target) * smoothing);
     value = std::abs (rest) < 1e-30f || target + rest == from ? target : target + rest;
     return { from, value };
 }
@@ -70,11 +70,11 @@ public:
     /** Returns the ratio of the latest value of `set` to the present target. */
     float getChange() const noexcept { return target > 0.0f ? wanted.load (std::memory_order_relaxed) / target : 1.0f; }
 
-    Ramp next (double left) noexcept { return glide (current, target, left); }
+    Ramp next (double smoothing) noexcept { return glide (current, target, smoothing); }
 
-    void apply (float* const* channels, int numChannels, int numSamples, double left) noexcept
+    void apply (float* const* channels, int numChannels, int numSamples, double smoothing) noexcept
     {
-        const auto ramp = next (left);
+        const auto ramp = next (smoothing);
         for (int channel = 0; channel < numChannels; ++channel)
             applyRamp (channels[channel], numSamples, ramp);
     }

@@ -97,8 +97,8 @@ void RigAudio::beginCall (int numChannels) noexcept
     // once.
     if (! sides.isHeard())
         settings.pace = Pace::jump;
-    tonePace =
-        isFadingOutDevice || (settings.pace == Pace::glide && sides.isLastDeviceHeard()) ? Pace::stay : settings.pace;
+    const auto keepsTone = isFadingOutDevice || (settings.pace == Pace::glide && sides.isPreviousDeviceHeard());
+    tonePace = keepsTone ? Pace::stay : settings.pace;
     if (tonePace != Pace::stay)
     {
         followLevels (tonePace == Pace::jump);
@@ -124,14 +124,14 @@ void RigAudio::followLevels (bool atOnce) noexcept
 
 void RigAudio::processChunk (const Pointers& channels, int numChannels, int numSamples) noexcept
 {
-    const auto left = smoothingDecay (numSamples, rate);
+    const auto smoothing = smoothingDecay (numSamples, rate);
     const auto deviceIsHere = isFadingOutDevice || hasDevice.load (std::memory_order_relaxed);
     const auto source = isFadingOutDevice ? SideControl::Source::OldDevice
                         : settings.muted  ? SideControl::Source::Nothing
                         : deviceIsHere    ? SideControl::Source::Captures
                                           : SideControl::Source::CleanSignal;
 
-    inputLevel.apply (channels.data(), numChannels, numSamples, left);
+    inputLevel.apply (channels.data(), numChannels, numSamples, smoothing);
     cutFilters.process (RigCutFilters::Place::BeforeCaptures, channels.data(), numChannels, numSamples);
 
     const auto clean = copyClean (channels, numSamples);
@@ -139,7 +139,7 @@ void RigAudio::processChunk (const Pointers& channels, int numChannels, int numS
 
     bands[0].process (channels.data(), numSamples, tonePace);
     curves[0].process (channels.data(), numSamples, tonePace);
-    driveLevel.apply (channels.data(), numChannels, numSamples, left);
+    driveLevel.apply (channels.data(), numChannels, numSamples, smoothing);
     countSilence (channels, numChannels, numSamples);
 
     const auto nextInputGain = settings.nextInputGain * inputLevel.getChange() * driveLevel.getChange();
@@ -157,12 +157,12 @@ void RigAudio::processChunk (const Pointers& channels, int numChannels, int numS
 
     bands[1].process (channels.data(), numSamples, tonePace);
     curves[1].process (channels.data(), numSamples, tonePace);
-    blendDryPath (clean, channels, morph.gain, numSamples, left);
+    blendDryPath (clean, channels, morph.gain, numSamples, smoothing);
     if (cleanBlend.isActive())
         cleanBlend.mixInto (channels.data(), numSamples);
 
     cutFilters.process (RigCutFilters::Place::AfterCaptures, channels.data(), numChannels, numSamples);
-    outputLevel.apply (channels.data(), numChannels, numSamples, left);
+    outputLevel.apply (channels.data(), numChannels, numSamples, smoothing);
     sides.finishChunk (numSamples);
 }
 
@@ -188,7 +188,7 @@ RigAudio::Pointers RigAudio::copyClean (const Pointers& channels, int numSamples
 void RigAudio::runCaptures (
     const Pointers& channels, int numChannels, int numSamples, const Morph& morph, float nextInputGain) noexcept
 {
-    const auto left = smoothingDecay (numSamples, rate);
+    const auto smoothing = smoothingDecay (numSamples, rate);
     const std::array sideChannels { channels, Pointers { sideOneCopies[0].data(), sideOneCopies[1].data() } };
 
     if (sides.isActive (1))
@@ -205,7 +205,7 @@ void RigAudio::runCaptures (
         const auto model = sides.loadedModel (static_cast<int> (side));
         const auto& delay = sides.getDelay (static_cast<int> (side));
 
-        sideLevels[side].apply (buffers.data(), sounding, numSamples, left);
+        sideLevels[side].apply (buffers.data(), sounding, numSamples, smoothing);
         // The next capture warms up on the inaudible side. Its state depends on the input level, so it already gets the
         // level of the next sound.
         if (settings.pace == Pace::stay && isUnheard (side, morph.mix))
@@ -244,9 +244,9 @@ void RigAudio::runCaptures (
 }
 
 void RigAudio::blendDryPath (
-    const Pointers& clean, const Pointers& channels, Ramp heard, int numSamples, double left) noexcept
+    const Pointers& clean, const Pointers& channels, Ramp gain, int numSamples, double smoothing) noexcept
 {
-    const auto dry = dryPath.dry.next (left), wet = dryPath.wet.next (left);
+    const auto dry = dryPath.dry.next (smoothing), wet = dryPath.wet.next (smoothing);
     if (dry.isConstant (0.0f) && wet.isConstant (1.0f))
         return;
 
@@ -254,7 +254,7 @@ void RigAudio::blendDryPath (
     for (size_t i = 0; i < static_cast<size_t> (preparedChannels); ++i)
     {
         // The dry path is part of the device, so it fades in and out with the captures.
-        applyRamp (clean[i], numSamples, heard);
+        applyRamp (clean[i], numSamples, gain);
         for (auto* target : { channels[i], cleanBlend.isActive() ? cleanBlend.getClean()[i] : nullptr })
         {
             if (target == nullptr)

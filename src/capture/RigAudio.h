@@ -80,8 +80,8 @@ private:
     Pointers copyClean (const Pointers& channels, int numSamples) noexcept;
     void runCaptures (
         const Pointers& channels, int numChannels, int numSamples, const Morph& morph, float nextInputGain) noexcept;
-    void
-    blendDryPath (const Pointers& clean, const Pointers& channels, Ramp heard, int numSamples, double left) noexcept;
+    void blendDryPath (
+        const Pointers& clean, const Pointers& channels, Ramp gain, int numSamples, double smoothing) noexcept;
     void countSilence (const Pointers& channels, int numChannels, int numSamples) noexcept;
 
     std::atomic<std::uint64_t> epoch { 0 };
@@ -112,16 +112,16 @@ class RetiredObjects
 public:
     explicit RetiredObjects (const RigAudio& audioThatPlayedIt) : audio (audioThatPlayedIt) {}
 
-    void add (std::unique_ptr<Type> object) { left.push_back ({ std::move (object), audio.getEpoch() }); }
+    void add (std::unique_ptr<Type> object) { entries.push_back ({ std::move (object), audio.getEpoch() }); }
 
     /** Call regularly. */
     void freeUnused()
     {
-        std::erase_if (left, [this] (const auto& old) { return audio.hasPassed (old.epoch); });
+        std::erase_if (entries, [this] (const auto& old) { return audio.hasPassed (old.epoch); });
     }
 
     /** Frees everything. Call only while audio is stopped. */
-    void clear() { left.clear(); }
+    void clear() { entries.clear(); }
 
 private:
     struct Entry
@@ -131,7 +131,7 @@ private:
     };
 
     const RigAudio& audio;
-    std::vector<Entry> left;
+    std::vector<Entry> entries;
 };
 
 } // namespace mossgate::rigplayer

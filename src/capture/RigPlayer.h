@@ -161,7 +161,7 @@ public:
     /** Returns whether a removed device is still fading out. Thread-safe. */
     bool isFadingOutDevice() const noexcept { return audio.sides.isResetPending(); }
     /** Returns a number that changes whenever one device replaces another. Thread-safe. */
-    int getDeviceNumber() const noexcept { return audio.sides.getDevice(); }
+    int getDeviceNumber() const noexcept { return audio.sides.getFirstModel(); }
 
     /** Returns whether the capture that the controls select has warmed up, or can never play. Audio thread. */
     bool isNextCaptureReady() const noexcept { return audio.sides.isNextCaptureReady(); }

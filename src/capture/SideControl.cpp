@@ -12,7 +12,7 @@ using wrenamp::dsp::Pace;
 namespace
 {
 
-constexpr double holdSeconds = 2.0;
+constexpr double secondsUntilIdle = 2.0;
 
 /** Returns the largest change of the mix and of the gain in one chunk. A full fade takes at least four chunks and at
     least 5 ms. */
@@ -74,7 +74,7 @@ void SideControl::prepare (double sampleRate) noexcept
             side.unheard = std::llround (static_cast<double> (side.unheard) * sampleRate / rate);
 
     rate = sampleRate;
-    holdLength = std::llround (holdSeconds * rate);
+    idleAfter = std::llround (secondsUntilIdle * rate);
     fadeLength = std::max (static_cast<int> (0.01 * rate), 1);
 }
 
@@ -116,7 +116,7 @@ bool SideControl::settle() noexcept
     resetRequested.exchange (false, std::memory_order_acq_rel);
 
     sides = {};
-    lastWanted = {};
+    wanted = {};
     nextRequest = -1;
     mix = gain = 0.0f;
     jumpTo (0, 0);
@@ -141,8 +141,8 @@ void SideControl::jumpTo (int side, int delay) noexcept
 
 bool SideControl::followWanted() noexcept
 {
-    const auto now = wanted.load (std::memory_order_acquire);
-    if (now == lastWanted)
+    const auto now = latestWanted.load (std::memory_order_acquire);
+    if (now == wanted)
         return false;
 
     for (size_t i = 0; i < sides.size(); ++i)
@@ -154,29 +154,29 @@ bool SideControl::followWanted() noexcept
             side.warmed = 0;
             side.failedModel = 0;
         }
-        if (now.models[i] != lastWanted.models[i])
+        if (now.models[i] != wanted.models[i])
             side.failedModel = 0;
     }
 
-    lastWanted = now;
+    wanted = now;
     return true;
 }
 
-bool SideControl::isFromLastDevice (size_t side) const noexcept
+bool SideControl::isFromPreviousDevice (size_t side) const noexcept
 {
     return sides[side].model != 0 && ! isFromThisDevice (sides[side].model);
 }
 
-bool SideControl::isLastDeviceHeard() const noexcept
+bool SideControl::isPreviousDeviceHeard() const noexcept
 {
-    return isHeard() && ((mix < 1.0f && isFromLastDevice (0)) || (mix > 0.0f && isFromLastDevice (1)));
+    return isHeard() && ((mix < 1.0f && isFromPreviousDevice (0)) || (mix > 0.0f && isFromPreviousDevice (1)));
 }
 
 /** Clears the models of the previous device, so that the new one starts like the first. */
-void SideControl::forgetLastDevice() noexcept
+void SideControl::forgetPreviousDevice() noexcept
 {
     for (size_t i = 0; i < sides.size(); ++i)
-        if (isFromLastDevice (i))
+        if (isFromPreviousDevice (i))
             sides[i].model = 0;
     if (sides[0].model == 0 && sides[1].model == 0)
         mix = 0.0f;
@@ -184,9 +184,9 @@ void SideControl::forgetLastDevice() noexcept
 
 bool SideControl::isNextCaptureReady() const noexcept
 {
-    const auto next = wanted.load (std::memory_order_acquire).getMainModel();
+    const auto next = latestWanted.load (std::memory_order_acquire).getMainModel();
     if (next != 0 && ! isFromThisDevice (next))
-        return false; // `wanted` still belongs to the previous device
+        return false; // `latestWanted` still belongs to the previous device
 
     if (next != 0
         && std::any_of (sides.begin(), sides.end(), [next] (const Side& side) { return side.failedModel == next; }))
@@ -203,7 +203,7 @@ bool SideControl::isNextCaptureReady() const noexcept
 float SideControl::planNextCapture (float nextInputGain) noexcept
 {
     planned = { sides[0].model, sides[1].model };
-    const auto next = lastWanted.getMainModel();
+    const auto next = wanted.getMainModel();
     const auto room = freeSide();
     const auto roomyMix = room == 1 ? 0.0f : 1.0f;
 
@@ -232,12 +232,12 @@ float SideControl::mixTarget() const noexcept
     if (! ready[0] || ! ready[1])
         return ready[0] ? 0.0f : ready[1] ? 1.0f : mix;
 
-    const std::array fits { sides[0].model == lastWanted.models[0], sides[1].model == lastWanted.models[1] };
+    const std::array fits { sides[0].model == wanted.models[0], sides[1].model == wanted.models[1] };
     if (fits[0] && fits[1])
-        return std::clamp (lastWanted.weight, 0.0f, 1.0f);
+        return std::clamp (wanted.weight, 0.0f, 1.0f);
     if (fits[0] || fits[1])
         return fits[0] ? 0.0f : 1.0f;
-    const auto next = lastWanted.getMainModel();
+    const auto next = wanted.getMainModel();
     if (sides[0].model == next || sides[1].model == next)
         return sides[0].model == next ? 0.0f : 1.0f;
     return mix <= 0.5f ? 0.0f : 1.0f;
@@ -271,8 +271,8 @@ Morph SideControl::advance (int numSamples, Source source, Pace pace, float next
 
     const auto changed = followWanted();
     if (! isHeard())
-        forgetLastDevice();
-    planned = { lastWanted.models[0], lastWanted.models[1] };
+        forgetPreviousDevice();
+    planned = { wanted.models[0], wanted.models[1] };
     if (pace != Pace::stay)
     {
         // Both sides may have this capture now. Restart the warm-up of the one that has played at the higher level, so
@@ -290,13 +290,13 @@ Morph SideControl::advance (int numSamples, Source source, Pace pace, float next
     nextRequest = -1;
     const auto isLoading = sides[0].isLoading() || sides[1].isLoading();
     // The first capture of a device plays alone until the other one has been loaded.
-    const auto startsWithSide0 = sides[0].model == 0 && sides[1].model == 0 && lastWanted.weight < 0.5f;
+    const auto startsWithSide0 = sides[0].model == 0 && sides[1].model == 0 && wanted.weight < 0.5f;
     for (size_t i = 0; i < sides.size(); ++i)
     {
         // An audible side gets a new model only if the other side cannot replace it. The output is faded out first.
         const auto unheard = isUnheard (i, mixRamp);
         const auto isStranded = ! unheard && wantsLoad (i) && ! canTakeOver (1 - i);
-        const auto mustGo = pace != Pace::stay && isFromLastDevice (i);
+        const auto mustGo = pace != Pace::stay && isFromPreviousDevice (i);
         if (! unheard && (! sides[i].isReady() || isStranded || mustGo))
             isSounding = false;
 
@@ -323,7 +323,7 @@ void SideControl::updateIdle (Ramp mixRamp, bool changed, int numSamples) noexce
     {
         auto& side = sides[i];
         const auto mayRest = ! changed && side.isReady() && isUnheard (i, mixRamp) && ! wantsLoad (i);
-        if (mayRest && side.unheard >= holdLength && holdLength > 0)
+        if (mayRest && side.unheard >= idleAfter && idleAfter > 0)
         {
             side.idle = true;
             jumpTo (static_cast<int> (i), delays[i].target);

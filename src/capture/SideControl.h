@@ -44,14 +44,14 @@ public:
 
     // Message thread
 
-    void setWanted (const WantedSides& newSides) noexcept { wanted.store (newSides, std::memory_order_release); }
+    void setWanted (const WantedSides& newSides) noexcept { latestWanted.store (newSides, std::memory_order_release); }
 
     /** Starts another device: models with lower numbers now belong to a previous one. They are faded out at once,
         except with Pace::stay. */
     void startDevice (int firstOfItsModels) noexcept { firstModel.store (firstOfItsModels, std::memory_order_release); }
 
-    /** Returns the number passed to `startDevice`, which changes with each device after the first. Thread-safe. */
-    int getDevice() const noexcept { return firstModel.load (std::memory_order_acquire); }
+    /** Returns the number of the device's first model, which changes with each device after the first. Thread-safe. */
+    int getFirstModel() const noexcept { return firstModel.load (std::memory_order_acquire); }
 
     /** Sets the alignment delay of a side in samples. It applies only while the side has this model. */
     void setWantedDelay (int side, int model, int delay) noexcept;
@@ -110,7 +110,7 @@ public:
     /** Returns false while the output is faded out completely. */
     bool isHeard() const noexcept { return gain > 0.0f; }
     /** Returns whether a capture of the previous device is still audible. */
-    bool isLastDeviceHeard() const noexcept;
+    bool isPreviousDeviceHeard() const noexcept;
 
     /** Advances by one chunk and returns its crossfade. With Pace::stay, the present capture keeps playing on one side,
         while the next one is loaded and warmed up on the other. */
@@ -156,9 +156,9 @@ private:
 
     void install (const InstalledModel& model) noexcept;
     void jumpTo (int side, int delay) noexcept;
-    bool isFromThisDevice (int model) const noexcept { return model >= getDevice(); }
-    bool isFromLastDevice (size_t side) const noexcept;
-    void forgetLastDevice() noexcept;
+    bool isFromThisDevice (int model) const noexcept { return model >= getFirstModel(); }
+    bool isFromPreviousDevice (size_t side) const noexcept;
+    void forgetPreviousDevice() noexcept;
     bool followWanted() noexcept;
     float planNextCapture (float nextInputGain) noexcept;
     size_t freeSide() const noexcept { return mix <= 0.5f ? 1 : 0; }
@@ -171,7 +171,7 @@ private:
 
     RigStatus& status;
 
-    std::atomic<WantedSides> wanted { WantedSides() };
+    std::atomic<WantedSides> latestWanted { WantedSides() };
     std::array<std::atomic<WantedDelay>, 2> wantedDelays { WantedDelay(), WantedDelay() };
     std::atomic<int> firstModel { 1 };
     std::atomic<bool> resetRequested { false };
@@ -181,14 +181,14 @@ private:
     InstalledModel answer; // valid while answered is set
 
     double rate = 0.0;
-    std::int64_t holdLength = 0; // samples after which an inaudible side becomes idle
+    std::int64_t idleAfter = 0; // samples after which an inaudible side becomes idle
     int fadeLength = 1;
 
     std::array<Side, 2> sides;
     std::array<wrenamp::dsp::FadingDelay, 2> delays;
     std::array<bool, 2> needsHistoryReset {}; // see takeHistoryReset
-    WantedSides lastWanted;
-    std::array<int, 2> planned {};  // the models that the sides should have in this chunk
+    WantedSides wanted;                       // `latestWanted` as of this chunk
+    std::array<int, 2> planned {};            // the models that the sides should have in this chunk
     bool needsNewWarmUp = false;    // the next capture must warm up at a lower input level, see planNextCapture
     bool hasBegunNewWarmUp = false; // this warm-up has begun
     bool hasAnswer = false;
