@@ -83,14 +83,23 @@ void RigAudio::beginCall (int numChannels) noexcept
 
     // The order of these reads matters. The message thread stores a model before it answers the request, so the answer
     // is read before the models. It requests a reset before it removes the models, so the reset is read after them.
-    sides.beginCall();
+    const auto newModel = sides.takeAnswer();
     const std::array found { stages[0].load (std::memory_order_seq_cst), stages[1].load (std::memory_order_seq_cst) };
     const auto* foundTable = table.load (std::memory_order_seq_cst);
-    isFadingOutDevice = sides.checkForReset();
+    const auto isResetPending = sides.isResetPending();
+
+    isFadingOutDevice = isResetPending && sides.isHeard();
     if (! isFadingOutDevice)
     {
-        playingStages = sides.settle() ? std::array<nam::NamStage*, 2>() : found;
+        playingStages = found;
         playingTable = foundTable;
+        if (isResetPending)
+        {
+            sides.carryOutReset();
+            playingStages = {}; // they may still be those of the old device
+        }
+        else if (newModel)
+            sides.install (*newModel);
     }
 
     // While the old device fades out, its levels and filters do not change. After silence, all new settings apply at

@@ -74,7 +74,7 @@ void RigModels::clear()
 {
     // Request the reset before removing the models: the audio thread fades out with the models that it holds when it
     // sees the request.
-    audio.sides.reset();
+    audio.sides.requestReset();
     for (auto& stage : audio.stages)
         stage.exchange (nullptr, std::memory_order_seq_cst);
 

@@ -38,7 +38,7 @@ void SideControl::setWantedDelay (int side, int model, int delay) noexcept
 SideControl::Request SideControl::getRequest() const noexcept
 {
     // Until the audio thread has carried out the reset, the pending request still belongs to the previous device.
-    if (resetRequested.load (std::memory_order_acquire))
+    if (isResetPending())
         return {};
 
     const auto word = request.load (std::memory_order_acquire);
@@ -58,16 +58,13 @@ void SideControl::failed (int side) noexcept
     failure.store (side + 1, std::memory_order_release);
 }
 
-void SideControl::reset() noexcept
-{
-    resetRequested.store (true, std::memory_order_seq_cst);
-}
-
 void SideControl::prepare (double sampleRate) noexcept
 {
-    beginCall();
-    hasReset = resetRequested.load (std::memory_order_acquire);
-    settle();
+    const auto newModel = takeAnswer();
+    if (isResetPending())
+        carryOutReset();
+    else if (newModel)
+        install (*newModel);
 
     if (rate > 0.0)
         for (auto& side : sides)
@@ -86,28 +83,22 @@ void SideControl::refresh (const InstalledModel& model) noexcept
     jumpTo (model.side, model.delay);
 }
 
-void SideControl::beginCall() noexcept
+std::optional<InstalledModel> SideControl::takeAnswer() noexcept
 {
-    hasAnswer = answered.exchange (false, std::memory_order_acq_rel) || hasAnswer;
+    return answered.exchange (false, std::memory_order_acq_rel) ? std::optional (answer) : std::nullopt;
 }
 
-bool SideControl::checkForReset() noexcept
+void SideControl::install (const InstalledModel& model) noexcept
 {
-    // Read once for the whole call: if settle() carried out a reset that arrived later, there would be no fade-out.
-    hasReset = resetRequested.load (std::memory_order_seq_cst);
-    return hasReset && gain > 0.0f;
+    auto& side = sides[static_cast<size_t> (model.side)];
+    side = {};
+    side.model = model.model;
+    side.warmUp = model.warmUpSamples;
+    jumpTo (model.side, model.delay);
 }
 
-bool SideControl::settle() noexcept
+void SideControl::carryOutReset() noexcept
 {
-    const auto hadAnswer = std::exchange (hasAnswer, false);
-    if (! std::exchange (hasReset, false))
-    {
-        if (hadAnswer)
-            install (answer);
-        return false;
-    }
-
     // No request is answered until the reset has been carried out, so everything that is pending belongs to the old
     // device. If a second reset has arrived meanwhile, this exchange covers it as well.
     request.store (0, std::memory_order_relaxed);
@@ -121,16 +112,6 @@ bool SideControl::settle() noexcept
     mix = gain = 0.0f;
     jumpTo (0, 0);
     jumpTo (1, 0);
-    return true;
-}
-
-void SideControl::install (const InstalledModel& model) noexcept
-{
-    auto& side = sides[static_cast<size_t> (model.side)];
-    side = {};
-    side.model = model.model;
-    side.warmUp = model.warmUpSamples;
-    jumpTo (model.side, model.delay);
 }
 
 void SideControl::jumpTo (int side, int delay) noexcept

@@ -8,6 +8,7 @@
 #include <array>
 #include <atomic>
 #include <cstdint>
+#include <optional>
 #include <utility>
 
 namespace mossgate::rigplayer
@@ -71,10 +72,10 @@ public:
     void failed (int side) noexcept;
 
     /** Requests that the audio thread fades out the output and then clears both sides. */
-    void reset() noexcept;
+    void requestReset() noexcept { resetRequested.store (true, std::memory_order_seq_cst); }
 
     /** Thread-safe. */
-    bool isResetPending() const noexcept { return resetRequested.load (std::memory_order_acquire); }
+    bool isResetPending() const noexcept { return resetRequested.load (std::memory_order_seq_cst); }
 
     // Only while audio is stopped
 
@@ -88,16 +89,14 @@ public:
 
     // Audio thread
 
-    /** Checks for the answer to a request. Call before reading RigAudio::stages. */
-    void beginCall() noexcept;
+    /** Returns the model that has been installed to answer a request, if there is one. */
+    std::optional<InstalledModel> takeAnswer() noexcept;
 
-    /** Checks for a reset. Returns true while the old device is still fading out and its models must stay in use. Call
-        after reading RigAudio::stages. */
-    bool checkForReset() noexcept;
+    /** Makes this the model of its side and starts its warm-up. */
+    void install (const InstalledModel& model) noexcept;
 
-    /** Carries out the reset or applies the answer that the previous two functions have found. Call only after
-        checkForReset() has returned false. Returns true after a reset: the models that were read are not valid then. */
-    bool settle() noexcept;
+    /** Carries out the requested reset: clears both sides. Call only while the output is faded out. */
+    void carryOutReset() noexcept;
 
     enum class Source
     {
@@ -154,7 +153,6 @@ private:
 
     static_assert (std::atomic<WantedSides>::is_always_lock_free && std::atomic<WantedDelay>::is_always_lock_free);
 
-    void install (const InstalledModel& model) noexcept;
     void jumpTo (int side, int delay) noexcept;
     bool isFromThisDevice (int model) const noexcept { return model >= getFirstModel(); }
     bool isFromPreviousDevice (size_t side) const noexcept;
@@ -191,10 +189,8 @@ private:
     std::array<int, 2> planned {};            // the models that the sides should have in this chunk
     bool needsNewWarmUp = false;    // the next capture must warm up at a lower input level, see planNextCapture
     bool hasBegunNewWarmUp = false; // this warm-up has begun
-    bool hasAnswer = false;
-    bool hasReset = false;
-    int nextRequest = -1; // the side that needs a model; -1 for none
-    float mix = 0.0f;     // weight of side 1
+    int nextRequest = -1;           // the side that needs a model; -1 for none
+    float mix = 0.0f;               // weight of side 1
     float gain = 0.0f;
 };
 
