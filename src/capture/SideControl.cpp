@@ -114,10 +114,64 @@ void SideControl::carryOutReset() noexcept
     jumpTo (1, 0);
 }
 
-void SideControl::jumpTo (int side, int delay) noexcept
+Morph SideControl::advance (int numSamples, Source source, Pace pace, float nextInputGain) noexcept
 {
-    delays[static_cast<size_t> (side)].jumpTo (delay);
-    needsHistoryReset[static_cast<size_t> (side)] = true;
+    const auto step = longestStep (numSamples, rate);
+    if (source == Source::OldDevice)
+        return { { mix, mix }, stepTowards (gain, 0.0f, step) };
+
+    if (const auto failedSide = failure.exchange (0, std::memory_order_acquire); failedSide > 0)
+    {
+        auto& side = sides[static_cast<size_t> (failedSide - 1)];
+        side.failedModel = std::exchange (side.requestedModel, 0);
+    }
+
+    const auto changed = followWanted();
+    if (! isHeard())
+        forgetPreviousDevice();
+    planned = { wanted.models[0], wanted.models[1] };
+    if (pace != Pace::stay)
+    {
+        // Both sides may have this capture now. Restart the warm-up of the one that has played at the higher level, so
+        // that the mix moves to the other one.
+        if (pace == Pace::jump && needsNewWarmUp && isNextCaptureReady())
+            sides[1 - freeSide()].warmed = 0;
+        needsNewWarmUp = hasBegunNewWarmUp = false;
+    }
+    const auto target = pace == Pace::stay ? planNextCapture (nextInputGain) : mixTarget();
+    if (pace == Pace::jump)
+        mix = target;
+    const auto mixRamp = stepTowards (mix, target, step);
+
+    auto isSounding = true;
+    nextRequest = -1;
+    const auto isLoading = sides[0].isLoading() || sides[1].isLoading();
+    // The first capture of a device plays alone until the other one has been loaded.
+    const auto startsWithSide0 = sides[0].model == 0 && sides[1].model == 0 && wanted.weight < 0.5f;
+    for (size_t i = 0; i < sides.size(); ++i)
+    {
+        // An audible side gets a new model only if the other side cannot replace it. The output is faded out first.
+        const auto unheard = isUnheard (i, mixRamp);
+        const auto isStranded = ! unheard && wantsLoad (i) && ! canTakeOver (1 - i);
+        const auto mustGo = pace != Pace::stay && isFromPreviousDevice (i);
+        if (! unheard && (! sides[i].isReady() || isStranded || mustGo))
+            isSounding = false;
+
+        const auto mayLoad =
+            mix == (i == 0 ? 1.0f : 0.0f) || (isStranded && gain == 0.0f) || (i == 0 && startsWithSide0);
+        if (! isLoading && nextRequest < 0 && wantsLoad (i) && mayLoad)
+            nextRequest = static_cast<int> (i);
+    }
+
+    const auto isOn = source == Source::CleanSignal || (source == Source::Captures && isSounding);
+    if (pace == Pace::jump && ! isOn)
+        gain = 0.0f;
+    const auto gainRamp = stepTowards (gain, isOn ? 1.0f : 0.0f, step);
+
+    updateIdle (mixRamp, changed, numSamples);
+    updateDelays (mixRamp);
+    updateStatus (mixRamp);
+    return { mixRamp, gainRamp };
 }
 
 bool SideControl::followWanted() noexcept
@@ -143,16 +197,6 @@ bool SideControl::followWanted() noexcept
     return true;
 }
 
-bool SideControl::isFromPreviousDevice (size_t side) const noexcept
-{
-    return sides[side].model != 0 && ! isFromThisDevice (sides[side].model);
-}
-
-bool SideControl::isPreviousDeviceHeard() const noexcept
-{
-    return isHeard() && ((mix < 1.0f && isFromPreviousDevice (0)) || (mix > 0.0f && isFromPreviousDevice (1)));
-}
-
 /** Clears the models of the previous device, so that the new one starts like the first. */
 void SideControl::forgetPreviousDevice() noexcept
 {
@@ -161,22 +205,6 @@ void SideControl::forgetPreviousDevice() noexcept
             sides[i].model = 0;
     if (sides[0].model == 0 && sides[1].model == 0)
         mix = 0.0f;
-}
-
-bool SideControl::isNextCaptureReady() const noexcept
-{
-    const auto next = latestWanted.load (std::memory_order_acquire).getMainModel();
-    if (next != 0 && ! isFromThisDevice (next))
-        return false; // `latestWanted` still belongs to the previous device
-
-    if (next != 0
-        && std::any_of (sides.begin(), sides.end(), [next] (const Side& side) { return side.failedModel == next; }))
-        return true;
-
-    const auto plays = [next] (const Side& side) { return side.model == next && side.isReady(); };
-    if (needsNewWarmUp && next != 0)
-        return hasBegunNewWarmUp && plays (sides[freeSide()]);
-    return next == 0 || std::any_of (sides.begin(), sides.end(), plays);
 }
 
 /** Plans the sides while the present sound is held: the next capture goes to the side with the smaller weight, even if
@@ -236,66 +264,6 @@ bool SideControl::canTakeOver (size_t side) const noexcept
 {
     const int model = planned[side];
     return isFromThisDevice (model) && (model == sides[side].model || model != sides[side].failedModel);
-}
-
-Morph SideControl::advance (int numSamples, Source source, Pace pace, float nextInputGain) noexcept
-{
-    const auto step = longestStep (numSamples, rate);
-    if (source == Source::OldDevice)
-        return { { mix, mix }, stepTowards (gain, 0.0f, step) };
-
-    if (const auto failedSide = failure.exchange (0, std::memory_order_acquire); failedSide > 0)
-    {
-        auto& side = sides[static_cast<size_t> (failedSide - 1)];
-        side.failedModel = std::exchange (side.requestedModel, 0);
-    }
-
-    const auto changed = followWanted();
-    if (! isHeard())
-        forgetPreviousDevice();
-    planned = { wanted.models[0], wanted.models[1] };
-    if (pace != Pace::stay)
-    {
-        // Both sides may have this capture now. Restart the warm-up of the one that has played at the higher level, so
-        // that the mix moves to the other one.
-        if (pace == Pace::jump && needsNewWarmUp && isNextCaptureReady())
-            sides[1 - freeSide()].warmed = 0;
-        needsNewWarmUp = hasBegunNewWarmUp = false;
-    }
-    const auto target = pace == Pace::stay ? planNextCapture (nextInputGain) : mixTarget();
-    if (pace == Pace::jump)
-        mix = target;
-    const auto mixRamp = stepTowards (mix, target, step);
-
-    auto isSounding = true;
-    nextRequest = -1;
-    const auto isLoading = sides[0].isLoading() || sides[1].isLoading();
-    // The first capture of a device plays alone until the other one has been loaded.
-    const auto startsWithSide0 = sides[0].model == 0 && sides[1].model == 0 && wanted.weight < 0.5f;
-    for (size_t i = 0; i < sides.size(); ++i)
-    {
-        // An audible side gets a new model only if the other side cannot replace it. The output is faded out first.
-        const auto unheard = isUnheard (i, mixRamp);
-        const auto isStranded = ! unheard && wantsLoad (i) && ! canTakeOver (1 - i);
-        const auto mustGo = pace != Pace::stay && isFromPreviousDevice (i);
-        if (! unheard && (! sides[i].isReady() || isStranded || mustGo))
-            isSounding = false;
-
-        const auto mayLoad =
-            mix == (i == 0 ? 1.0f : 0.0f) || (isStranded && gain == 0.0f) || (i == 0 && startsWithSide0);
-        if (! isLoading && nextRequest < 0 && wantsLoad (i) && mayLoad)
-            nextRequest = static_cast<int> (i);
-    }
-
-    const auto isOn = source == Source::CleanSignal || (source == Source::Captures && isSounding);
-    if (pace == Pace::jump && ! isOn)
-        gain = 0.0f;
-    const auto gainRamp = stepTowards (gain, isOn ? 1.0f : 0.0f, step);
-
-    updateIdle (mixRamp, changed, numSamples);
-    updateDelays (mixRamp);
-    updateStatus (mixRamp);
-    return { mixRamp, gainRamp };
 }
 
 void SideControl::updateIdle (Ramp mixRamp, bool changed, int numSamples) noexcept
@@ -367,6 +335,38 @@ void SideControl::finishChunk (int numSamples) noexcept
     side.requestedModel = planned[static_cast<size_t> (nextRequest)];
     request.store (static_cast<std::uint32_t> (side.requestedModel * 2 + nextRequest), std::memory_order_release);
     nextRequest = -1;
+}
+
+bool SideControl::isNextCaptureReady() const noexcept
+{
+    const auto next = latestWanted.load (std::memory_order_acquire).getMainModel();
+    if (next != 0 && ! isFromThisDevice (next))
+        return false; // `latestWanted` still belongs to the previous device
+
+    if (next != 0
+        && std::any_of (sides.begin(), sides.end(), [next] (const Side& side) { return side.failedModel == next; }))
+        return true;
+
+    const auto plays = [next] (const Side& side) { return side.model == next && side.isReady(); };
+    if (needsNewWarmUp && next != 0)
+        return hasBegunNewWarmUp && plays (sides[freeSide()]);
+    return next == 0 || std::any_of (sides.begin(), sides.end(), plays);
+}
+
+bool SideControl::isPreviousDeviceHeard() const noexcept
+{
+    return isHeard() && ((mix < 1.0f && isFromPreviousDevice (0)) || (mix > 0.0f && isFromPreviousDevice (1)));
+}
+
+bool SideControl::isFromPreviousDevice (size_t side) const noexcept
+{
+    return sides[side].model != 0 && ! isFromThisDevice (sides[side].model);
+}
+
+void SideControl::jumpTo (int side, int delay) noexcept
+{
+    delays[static_cast<size_t> (side)].jumpTo (delay);
+    needsHistoryReset[static_cast<size_t> (side)] = true;
 }
 
 } // namespace mossgate::rigplayer
