@@ -85,10 +85,16 @@ private:
     float current;
 };
 
+/** Returns the mix at which the weight of a side is 0. */
+constexpr float mixWithout (std::size_t side) noexcept
+{
+    return side == 0 ? 1.0f : 0.0f;
+}
+
 /** Returns whether the weight of a side is 0 for the whole chunk. */
 inline bool isUnheard (std::size_t side, Ramp mix) noexcept
 {
-    return mix.isConstant (side == 0 ? 1.0f : 0.0f);
+    return mix.isConstant (mixWithout (side));
 }
 
 /** The crossfade between the two sides over a chunk. */

@@ -151,6 +151,7 @@ void RigAudio::processChunk (const Pointers& channels, int numChannels, int numS
     driveLevel.apply (channels.data(), numChannels, numSamples, smoothing);
     countSilence (channels, numChannels, numSamples);
 
+    // With Pace::stay, both levels keep their old settings, and new ones belong to the next sound.
     const auto nextInputGain = settings.nextInputGain * inputLevel.getChange() * driveLevel.getChange();
     const auto morph = sides.advance (numSamples, source, settings.pace, nextInputGain);
     for (size_t side = 0; side < alignment.size(); ++side)

@@ -13,6 +13,7 @@ namespace
 {
 
 constexpr double secondsUntilIdle = 2.0;
+constexpr float muchQuieter = 0.7f; // 3 dB
 
 /** Returns the largest change of the mix and of the gain in one chunk. A full fade takes at least four chunks and at
     least 5 ms. */
@@ -108,6 +109,7 @@ void SideControl::carryOutReset() noexcept
 
     sides = {};
     wanted = {};
+    quietWarmUp = {};
     nextRequest = -1;
     mix = gain = 0.0f;
     jumpTo (0, 0);
@@ -129,16 +131,10 @@ Morph SideControl::advance (int numSamples, Source source, Pace pace, float next
     const auto changed = followWanted();
     if (! isHeard())
         forgetPreviousDevice();
+    updateQuietWarmUp (pace, nextInputGain);
+
     planned = { wanted.models[0], wanted.models[1] };
-    if (pace != Pace::stay)
-    {
-        // Both sides may have this capture now. Restart the warm-up of the one that has played at the higher level, so
-        // that the mix moves to the other one.
-        if (pace == Pace::jump && needsNewWarmUp && isNextCaptureReady())
-            sides[1 - freeSide()].warmed = 0;
-        needsNewWarmUp = hasBegunNewWarmUp = false;
-    }
-    const auto target = pace == Pace::stay ? planNextCapture (nextInputGain) : mixTarget();
+    const auto target = pace == Pace::stay ? planNextCapture() : mixTarget();
     if (pace == Pace::jump)
         mix = target;
     const auto mixRamp = stepTowards (mix, target, step);
@@ -207,30 +203,41 @@ void SideControl::forgetPreviousDevice() noexcept
         mix = 0.0f;
 }
 
-/** Plans the sides while the present sound is held: the next capture goes to the side with the smaller weight, even if
-    it belongs on the other one later. Returns the mix at which that side is inaudible. */
-float SideControl::planNextCapture (float nextInputGain) noexcept
+/** The state of a model depends on the input level that it has played. If the next sound has a much lower level, a
+    model that already plays would be too loud at first. The next capture then warms up at the lower level on the free
+    side, even if the other side plays the same capture. */
+void SideControl::updateQuietWarmUp (Pace pace, float nextInputGain) noexcept
+{
+    const auto side = freeSide();
+    if (pace == Pace::stay)
+    {
+        quietWarmUp.isNeeded = nextInputGain < muchQuieter;
+        if (quietWarmUp.isNeeded && ! quietWarmUp.hasBegun && mix == mixWithout (side))
+        {
+            quietWarmUp.hasBegun = true;
+            sides[side].idle = false;
+            sides[side].warmed = 0;
+        }
+        return;
+    }
+
+    // Both sides may have the next capture now. The one that has played at the higher level warms up again, so that the
+    // mix moves to the other one.
+    if (pace == Pace::jump && quietWarmUp.isNeeded && isNextCaptureReady())
+        sides[1 - side].warmed = 0;
+    quietWarmUp = {};
+}
+
+/** Plans the sides while the present sound is held: the next capture goes to the free side, even if it belongs on the
+    other one later. Returns the mix at which that side is inaudible. */
+float SideControl::planNextCapture() noexcept
 {
     planned = { sides[0].model, sides[1].model };
     const auto next = wanted.getMainModel();
-    const auto room = freeSide();
-    const auto roomyMix = room == 1 ? 0.0f : 1.0f;
-
-    // The state of a model depends on the level that it has played. If the input of the next sound is much quieter, a
-    // model that is already playing would be too loud at first. A second model of the same capture is then warmed up at
-    // the lower level.
-    needsNewWarmUp = nextInputGain < 0.7f;
-    if (needsNewWarmUp && ! hasBegunNewWarmUp && mix == roomyMix)
-    {
-        hasBegunNewWarmUp = true;
-        sides[room].idle = false;
-        sides[room].warmed = 0;
-    }
-
-    if (next == 0 || (! needsNewWarmUp && (planned[0] == next || planned[1] == next)))
+    if (next == 0 || (! quietWarmUp.isNeeded && (planned[0] == next || planned[1] == next)))
         return mix;
-    planned[room] = next;
-    return roomyMix;
+    planned[freeSide()] = next;
+    return mixWithout (freeSide());
 }
 
 /** Returns the mix to move to. When both sides are ready and have their wanted models, this is the wanted weight.
@@ -340,17 +347,18 @@ void SideControl::finishChunk (int numSamples) noexcept
 bool SideControl::isNextCaptureReady() const noexcept
 {
     const auto next = latestWanted.load (std::memory_order_acquire).getMainModel();
-    if (next != 0 && ! isFromThisDevice (next))
+    if (next == 0)
+        return true;
+    if (! isFromThisDevice (next))
         return false; // `latestWanted` still belongs to the previous device
 
-    if (next != 0
-        && std::any_of (sides.begin(), sides.end(), [next] (const Side& side) { return side.failedModel == next; }))
+    const auto hasFailed = [next] (const Side& side) { return side.failedModel == next; };
+    const auto canPlay = [next] (const Side& side) { return side.model == next && side.isReady(); };
+    if (std::any_of (sides.begin(), sides.end(), hasFailed))
         return true;
-
-    const auto plays = [next] (const Side& side) { return side.model == next && side.isReady(); };
-    if (needsNewWarmUp && next != 0)
-        return hasBegunNewWarmUp && plays (sides[freeSide()]);
-    return next == 0 || std::any_of (sides.begin(), sides.end(), plays);
+    if (quietWarmUp.isNeeded)
+        return quietWarmUp.hasBegun && canPlay (sides[freeSide()]);
+    return std::any_of (sides.begin(), sides.end(), canPlay);
 }
 
 bool SideControl::isPreviousDeviceHeard() const noexcept

@@ -112,7 +112,8 @@ public:
     bool isPreviousDeviceHeard() const noexcept;
 
     /** Advances by one chunk and returns its crossfade. With Pace::stay, the present capture keeps playing on one side,
-        while the next one is loaded and warmed up on the other. */
+        while the next one is loaded and warmed up on the other. `nextInputGain` is the input gain of the next sound
+        relative to the present one. */
     Morph advance (int numSamples, Source source, wrenamp::dsp::Pace pace, float nextInputGain) noexcept;
 
     /** Returns whether the next capture has warmed up, or can never play. */
@@ -145,6 +146,13 @@ private:
         bool isReady() const noexcept { return model != 0 && ! isLoading() && ! idle && warmed >= warmUp; }
     };
 
+    /** The warm-up of the next capture at a lower input level, see updateQuietWarmUp(). */
+    struct QuietWarmUp
+    {
+        bool isNeeded = false;
+        bool hasBegun = false;
+    };
+
     struct WantedDelay
     {
         std::int32_t model = 0;
@@ -158,7 +166,9 @@ private:
     bool isFromPreviousDevice (size_t side) const noexcept;
     void forgetPreviousDevice() noexcept;
     bool followWanted() noexcept;
-    float planNextCapture (float nextInputGain) noexcept;
+    void updateQuietWarmUp (wrenamp::dsp::Pace pace, float nextInputGain) noexcept;
+    float planNextCapture() noexcept;
+    /** Returns the side with the smaller weight. */
     size_t freeSide() const noexcept { return mix <= 0.5f ? 1 : 0; }
     float mixTarget() const noexcept;
     bool wantsLoad (size_t side) const noexcept;
@@ -187,10 +197,9 @@ private:
     std::array<bool, 2> needsHistoryReset {}; // see takeHistoryReset
     WantedSides wanted;                       // `latestWanted` as of this chunk
     std::array<int, 2> planned {};            // the models that the sides should have in this chunk
-    bool needsNewWarmUp = false;    // the next capture must warm up at a lower input level, see planNextCapture
-    bool hasBegunNewWarmUp = false; // this warm-up has begun
-    int nextRequest = -1;           // the side that needs a model; -1 for none
-    float mix = 0.0f;               // weight of side 1
+    QuietWarmUp quietWarmUp;
+    int nextRequest = -1; // the side that needs a model; -1 for none
+    float mix = 0.0f;     // weight of side 1
     float gain = 0.0f;
 };
 
