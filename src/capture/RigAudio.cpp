@@ -173,7 +173,7 @@ void RigAudio::processChunk (const Pointers& channels, int numChannels, int numS
 
     cutFilters.process (RigCutFilters::Place::AfterCaptures, channels.data(), numChannels, numSamples);
     outputLevel.apply (channels.data(), numChannels, numSamples, smoothing);
-    sides.finishChunk (numSamples);
+    sides.advanceDelays (numSamples);
 }
 
 /** Returns a copy of the signal that enters the captures, delayed by their latency. */

@@ -110,7 +110,6 @@ void SideControl::carryOutReset() noexcept
     sides = {};
     wanted = {};
     quietWarmUp = {};
-    nextRequest = -1;
     mix = gain = 0.0f;
     jumpTo (0, 0);
     jumpTo (1, 0);
@@ -122,74 +121,59 @@ Morph SideControl::advance (int numSamples, Source source, Pace pace, float next
     if (source == Source::OldDevice)
         return { { mix, mix }, stepTowards (gain, 0.0f, step) };
 
+    takeFailure();
+    const auto hasChanged = followWanted();
+    const auto wasFadedOut = ! isHeard();
+    if (wasFadedOut)
+        forgetPreviousDevice();
+    updateQuietWarmUp (pace, nextInputGain);
+
+    const auto plan = pace == Pace::stay ? planHeldSound() : planWantedSound();
+    // A model of the previous device can no longer be loaded.
+    for (size_t i = 0; i < sides.size(); ++i)
+        sides[i].plannedModel = isFromThisDevice (plan.models[i]) ? plan.models[i] : 0;
+    if (pace == Pace::jump)
+        mix = plan.mix;
+    const auto mixRamp = stepTowards (mix, plan.mix, step);
+
+    const auto isOn = source == Source::CleanSignal || (source == Source::Captures && canSound (mixRamp, pace));
+    if (pace == Pace::jump && ! isOn)
+        gain = 0.0f;
+    const auto gainRamp = stepTowards (gain, isOn ? 1.0f : 0.0f, step);
+
+    updateIdle (mixRamp, hasChanged, numSamples);
+    updateDelays (mixRamp);
+    updateStatus (mixRamp);
+    requestModel (wasFadedOut);
+    return { mixRamp, gainRamp };
+}
+
+void SideControl::takeFailure() noexcept
+{
     if (const auto failedSide = failure.exchange (0, std::memory_order_acquire); failedSide > 0)
     {
         auto& side = sides[static_cast<size_t> (failedSide - 1)];
         side.failedModel = std::exchange (side.requestedModel, 0);
     }
-
-    const auto changed = followWanted();
-    if (! isHeard())
-        forgetPreviousDevice();
-    updateQuietWarmUp (pace, nextInputGain);
-
-    planned = { wanted.models[0], wanted.models[1] };
-    const auto target = pace == Pace::stay ? planNextCapture() : mixTarget();
-    if (pace == Pace::jump)
-        mix = target;
-    const auto mixRamp = stepTowards (mix, target, step);
-
-    auto isSounding = true;
-    nextRequest = -1;
-    const auto isLoading = sides[0].isLoading() || sides[1].isLoading();
-    // The first capture of a device plays alone until the other one has been loaded.
-    const auto startsWithSide0 = sides[0].model == 0 && sides[1].model == 0 && wanted.weight < 0.5f;
-    for (size_t i = 0; i < sides.size(); ++i)
-    {
-        // An audible side gets a new model only if the other side cannot replace it. The output is faded out first.
-        const auto unheard = isUnheard (i, mixRamp);
-        const auto isStranded = ! unheard && wantsLoad (i) && ! canTakeOver (1 - i);
-        const auto mustGo = pace != Pace::stay && isFromPreviousDevice (i);
-        if (! unheard && (! sides[i].isReady() || isStranded || mustGo))
-            isSounding = false;
-
-        const auto mayLoad =
-            mix == (i == 0 ? 1.0f : 0.0f) || (isStranded && gain == 0.0f) || (i == 0 && startsWithSide0);
-        if (! isLoading && nextRequest < 0 && wantsLoad (i) && mayLoad)
-            nextRequest = static_cast<int> (i);
-    }
-
-    const auto isOn = source == Source::CleanSignal || (source == Source::Captures && isSounding);
-    if (pace == Pace::jump && ! isOn)
-        gain = 0.0f;
-    const auto gainRamp = stepTowards (gain, isOn ? 1.0f : 0.0f, step);
-
-    updateIdle (mixRamp, changed, numSamples);
-    updateDelays (mixRamp);
-    updateStatus (mixRamp);
-    return { mixRamp, gainRamp };
 }
 
+/** Returns whether the wanted sides have changed. */
 bool SideControl::followWanted() noexcept
 {
-    const auto now = latestWanted.load (std::memory_order_acquire);
-    if (now == wanted)
+    const auto latest = latestWanted.load (std::memory_order_acquire);
+    if (latest == wanted)
         return false;
 
     for (size_t i = 0; i < sides.size(); ++i)
     {
         auto& side = sides[i];
-        if (side.idle)
-        {
-            side.idle = false;
+        if (side.idle || latest.models[i] != wanted.models[i])
+            side.failedModel = 0;
+        if (std::exchange (side.idle, false))
             side.warmed = 0;
-            side.failedModel = 0;
-        }
-        if (now.models[i] != wanted.models[i])
-            side.failedModel = 0;
     }
 
-    wanted = now;
+    wanted = latest;
     return true;
 }
 
@@ -228,21 +212,29 @@ void SideControl::updateQuietWarmUp (Pace pace, float nextInputGain) noexcept
     quietWarmUp = {};
 }
 
-/** Plans the sides while the present sound is held: the next capture goes to the free side, even if it belongs on the
-    other one later. Returns the mix at which that side is inaudible. */
-float SideControl::planNextCapture() noexcept
+/** Plans for Pace::stay: the present sound plays on. The next capture goes to the free side, even if it belongs on the
+    other one later. */
+SideControl::Plan SideControl::planHeldSound() const noexcept
 {
-    planned = { sides[0].model, sides[1].model };
+    Plan plan { { sides[0].model, sides[1].model }, mix };
     const auto next = wanted.getMainModel();
-    if (next == 0 || (! quietWarmUp.isNeeded && (planned[0] == next || planned[1] == next)))
-        return mix;
-    planned[freeSide()] = next;
-    return mixWithout (freeSide());
+    const auto isLoaded = sides[0].model == next || sides[1].model == next;
+    if (next != 0 && (! isLoaded || quietWarmUp.isNeeded))
+    {
+        plan.models[freeSide()] = next;
+        plan.mix = mixWithout (freeSide());
+    }
+    return plan;
 }
 
-/** Returns the mix to move to. When both sides are ready and have their wanted models, this is the wanted weight.
-    Otherwise it is the side that is ready and fits best. */
-float SideControl::mixTarget() const noexcept
+SideControl::Plan SideControl::planWantedSound() const noexcept
+{
+    return { { wanted.models[0], wanted.models[1] }, wantedMix() };
+}
+
+/** Returns the wanted weight when both sides are ready and have their wanted models. Otherwise the side that is ready
+    and fits best plays alone. */
+float SideControl::wantedMix() const noexcept
 {
     const std::array ready { sides[0].isReady(), sides[1].isReady() };
     if (! ready[0] || ! ready[1])
@@ -259,26 +251,33 @@ float SideControl::mixTarget() const noexcept
     return mix <= 0.5f ? 0.0f : 1.0f;
 }
 
-/** Returns whether the planned model of the side still has to be loaded. */
-bool SideControl::wantsLoad (size_t side) const noexcept
+/** Returns whether the side needs another model and the other side cannot take over meanwhile. If the side is audible,
+    the output is faded out for the change. */
+bool SideControl::mustLoadInPlace (size_t side) const noexcept
 {
-    const int model = planned[side];
-    return isFromThisDevice (model) && model != sides[side].model && model != sides[side].failedModel;
+    return sides[side].needsLoad() && ! sides[1 - side].canTakeOver();
 }
 
-/** Returns whether the side has its planned model or can still load it. */
-bool SideControl::canTakeOver (size_t side) const noexcept
+/** Returns whether all audible sides can play on. */
+bool SideControl::canSound (Ramp mixRamp, Pace pace) const noexcept
 {
-    const int model = planned[side];
-    return isFromThisDevice (model) && (model == sides[side].model || model != sides[side].failedModel);
+    for (size_t i = 0; i < sides.size(); ++i)
+    {
+        // A capture of the previous device plays on only with Pace::stay.
+        const auto mustEnd = pace != Pace::stay && isFromPreviousDevice (i);
+        if (! isUnheard (i, mixRamp) && (mustEnd || ! sides[i].isReady() || mustLoadInPlace (i)))
+            return false;
+    }
+    return true;
 }
 
-void SideControl::updateIdle (Ramp mixRamp, bool changed, int numSamples) noexcept
+/** Continues the warm-ups. A side that has been ready but inaudible for some time becomes idle. */
+void SideControl::updateIdle (Ramp mixRamp, bool hasChanged, int numSamples) noexcept
 {
     for (size_t i = 0; i < sides.size(); ++i)
     {
         auto& side = sides[i];
-        const auto mayRest = ! changed && side.isReady() && isUnheard (i, mixRamp) && ! wantsLoad (i);
+        const auto mayRest = ! hasChanged && side.isReady() && isUnheard (i, mixRamp) && ! side.needsLoad();
         if (mayRest && side.unheard >= idleAfter && idleAfter > 0)
         {
             side.idle = true;
@@ -330,18 +329,32 @@ void SideControl::updateStatus (Ramp mixRamp) noexcept
     }
 }
 
-void SideControl::finishChunk (int numSamples) noexcept
+/** Requests a planned model that is missing, one at a time. Only an inaudible side gets another model. */
+void SideControl::requestModel (bool wasFadedOut) noexcept
+{
+    if (sides[0].isLoading() || sides[1].isLoading())
+        return;
+
+    const auto isEmpty = sides[0].model == 0 && sides[1].model == 0;
+    for (size_t i = 0; i < sides.size(); ++i)
+    {
+        // A new device starts with its main capture, which plays alone until the other one has been loaded.
+        const auto isFirst = isEmpty && i == wanted.getMainSide();
+        const auto isInaudible = mix == mixWithout (i) || (wasFadedOut && mustLoadInPlace (i));
+        if (sides[i].needsLoad() && (isFirst || isInaudible))
+        {
+            sides[i].requestedModel = sides[i].plannedModel;
+            request.store (static_cast<std::uint32_t> (sides[i].requestedModel * 2 + static_cast<int> (i)),
+                           std::memory_order_release);
+            return;
+        }
+    }
+}
+
+void SideControl::advanceDelays (int numSamples) noexcept
 {
     for (auto& delay : delays)
         delay.advance (numSamples);
-
-    if (nextRequest < 0 || request.load (std::memory_order_relaxed) != 0)
-        return;
-
-    auto& side = sides[static_cast<size_t> (nextRequest)];
-    side.requestedModel = planned[static_cast<size_t> (nextRequest)];
-    request.store (static_cast<std::uint32_t> (side.requestedModel * 2 + nextRequest), std::memory_order_release);
-    nextRequest = -1;
 }
 
 bool SideControl::isNextCaptureReady() const noexcept

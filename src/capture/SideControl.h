@@ -20,8 +20,9 @@ struct WantedSides
     std::array<std::uint16_t, 2> models {};
     float weight = 0.0f; // of side 1
 
-    /** Returns the model with the larger weight. */
-    int getMainModel() const noexcept { return models[weight < 0.5f ? 0 : 1]; }
+    /** Returns the side with the larger weight. */
+    size_t getMainSide() const noexcept { return weight < 0.5f ? 0 : 1; }
+    int getMainModel() const noexcept { return models[getMainSide()]; }
 
     bool operator== (const WantedSides&) const = default;
 };
@@ -129,21 +130,38 @@ public:
     }
 
     /** Call after the captures have processed the chunk. */
-    void finishChunk (int numSamples) noexcept;
+    void advanceDelays (int numSamples) noexcept;
 
 private:
     struct Side
     {
-        int model = 0;
+        // Models; 0 for none
+        int model = 0;          // the one that the side has
+        int plannedModel = 0;   // that it should have in this chunk
+        int requestedModel = 0; // that is being loaded
+        int failedModel = 0;    // that could not be loaded
+
         std::int64_t warmed = 0;  // samples played since the start of the warm-up
         std::int64_t warmUp = 0;  // samples that the warm-up takes
         std::int64_t unheard = 0; // samples for which the side has been ready but inaudible
         bool idle = false;        // not processed, because inaudible for some time
-        int failedModel = 0;      // could not be loaded
-        int requestedModel = 0;   // 0 once it has been loaded or has failed
 
         bool isLoading() const noexcept { return requestedModel != 0; }
         bool isReady() const noexcept { return model != 0 && ! isLoading() && ! idle && warmed >= warmUp; }
+
+        bool needsLoad() const noexcept
+        {
+            return plannedModel != 0 && plannedModel != model && plannedModel != failedModel;
+        }
+        /** Returns whether the side has its planned model or can still load it. */
+        bool canTakeOver() const noexcept { return plannedModel != 0 && (plannedModel == model || needsLoad()); }
+    };
+
+    /** What the sides do in a chunk, on the way to the wanted sound or to hold the present one. */
+    struct Plan
+    {
+        std::array<int, 2> models; // that the sides should have
+        float mix;                 // to move to
     };
 
     /** The warm-up of the next capture at a lower input level, see updateQuietWarmUp(). */
@@ -161,21 +179,26 @@ private:
 
     static_assert (std::atomic<WantedSides>::is_always_lock_free && std::atomic<WantedDelay>::is_always_lock_free);
 
-    void jumpTo (int side, int delay) noexcept;
-    bool isFromThisDevice (int model) const noexcept { return model >= getFirstModel(); }
-    bool isFromPreviousDevice (size_t side) const noexcept;
-    void forgetPreviousDevice() noexcept;
+    // The steps of `advance`
+    void takeFailure() noexcept;
     bool followWanted() noexcept;
+    void forgetPreviousDevice() noexcept;
     void updateQuietWarmUp (wrenamp::dsp::Pace pace, float nextInputGain) noexcept;
-    float planNextCapture() noexcept;
+    Plan planHeldSound() const noexcept;
+    Plan planWantedSound() const noexcept;
+    bool canSound (Ramp mixRamp, wrenamp::dsp::Pace pace) const noexcept;
+    void updateIdle (Ramp mixRamp, bool hasChanged, int numSamples) noexcept;
+    void updateDelays (Ramp mixRamp) noexcept;
+    void updateStatus (Ramp mixRamp) noexcept;
+    void requestModel (bool wasFadedOut) noexcept;
+
     /** Returns the side with the smaller weight. */
     size_t freeSide() const noexcept { return mix <= 0.5f ? 1 : 0; }
-    float mixTarget() const noexcept;
-    bool wantsLoad (size_t side) const noexcept;
-    bool canTakeOver (size_t side) const noexcept;
-    void updateDelays (Ramp mixRamp) noexcept;
-    void updateIdle (Ramp mixRamp, bool changed, int numSamples) noexcept;
-    void updateStatus (Ramp mixRamp) noexcept;
+    float wantedMix() const noexcept;
+    bool mustLoadInPlace (size_t side) const noexcept;
+    bool isFromThisDevice (int model) const noexcept { return model >= getFirstModel(); }
+    bool isFromPreviousDevice (size_t side) const noexcept;
+    void jumpTo (int side, int delay) noexcept;
 
     RigStatus& status;
 
@@ -196,10 +219,8 @@ private:
     std::array<wrenamp::dsp::FadingDelay, 2> delays;
     std::array<bool, 2> needsHistoryReset {}; // see takeHistoryReset
     WantedSides wanted;                       // `latestWanted` as of this chunk
-    std::array<int, 2> planned {};            // the models that the sides should have in this chunk
     QuietWarmUp quietWarmUp;
-    int nextRequest = -1; // the side that needs a model; -1 for none
-    float mix = 0.0f;     // weight of side 1
+    float mix = 0.0f; // weight of side 1
     float gain = 0.0f;
 };
 
