@@ -39,24 +39,20 @@ void SideControl::setWantedDelay (int side, int model, int delay) noexcept
 SideControl::Request SideControl::getRequest() const noexcept
 {
     // Until the audio thread has carried out the reset, the pending request still belongs to the previous device.
-    if (isResetPending())
-        return {};
-
-    const auto word = request.load (std::memory_order_acquire);
-    return { static_cast<int> (word / 2), static_cast<int> (word % 2) };
+    return isResetPending() ? Request() : request.load (std::memory_order_acquire);
 }
 
 void SideControl::installed (const InstalledModel& model) noexcept
 {
     answer = model;
-    request.store (0, std::memory_order_relaxed);
+    request.store ({}, std::memory_order_relaxed);
     answered.store (true, std::memory_order_release);
 }
 
 void SideControl::failed (int side) noexcept
 {
-    request.store (0, std::memory_order_relaxed);
-    failure.store (side + 1, std::memory_order_release);
+    request.store ({}, std::memory_order_relaxed);
+    failedSide.store (side, std::memory_order_release);
 }
 
 void SideControl::prepare (double sampleRate) noexcept
@@ -102,9 +98,9 @@ void SideControl::carryOutReset() noexcept
 {
     // No request is answered until the reset has been carried out, so everything that is pending belongs to the old
     // device. If a second reset has arrived meanwhile, this exchange covers it as well.
-    request.store (0, std::memory_order_relaxed);
+    request.store ({}, std::memory_order_relaxed);
     answered.store (false, std::memory_order_relaxed);
-    failure.store (0, std::memory_order_relaxed);
+    failedSide.store (-1, std::memory_order_relaxed);
     resetRequested.exchange (false, std::memory_order_acq_rel);
 
     sides = {};
@@ -150,9 +146,9 @@ Morph SideControl::advance (int numSamples, Source source, Pace pace, float next
 
 void SideControl::takeFailure() noexcept
 {
-    if (const auto failedSide = failure.exchange (0, std::memory_order_acquire); failedSide > 0)
+    if (const auto index = failedSide.exchange (-1, std::memory_order_acquire); index >= 0)
     {
-        auto& side = sides[static_cast<size_t> (failedSide - 1)];
+        auto& side = sides[static_cast<size_t> (index)];
         side.failedModel = std::exchange (side.requestedModel, 0);
     }
 }
@@ -344,8 +340,7 @@ void SideControl::requestModel (bool wasFadedOut) noexcept
         if (sides[i].needsLoad() && (isFirst || isInaudible))
         {
             sides[i].requestedModel = sides[i].plannedModel;
-            request.store (static_cast<std::uint32_t> (sides[i].requestedModel * 2 + static_cast<int> (i)),
-                           std::memory_order_release);
+            request.store ({ sides[i].requestedModel, static_cast<int> (i) }, std::memory_order_release);
             return;
         }
     }

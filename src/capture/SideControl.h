@@ -177,7 +177,8 @@ private:
         std::int32_t samples = 0;
     };
 
-    static_assert (std::atomic<WantedSides>::is_always_lock_free && std::atomic<WantedDelay>::is_always_lock_free);
+    static_assert (std::atomic<WantedSides>::is_always_lock_free && std::atomic<WantedDelay>::is_always_lock_free
+                   && std::atomic<Request>::is_always_lock_free);
 
     // The steps of `advance`
     void takeFailure() noexcept;
@@ -206,8 +207,8 @@ private:
     std::array<std::atomic<WantedDelay>, 2> wantedDelays { WantedDelay(), WantedDelay() };
     std::atomic<int> firstModel { 1 };
     std::atomic<bool> resetRequested { false };
-    std::atomic<std::uint32_t> request { 0 }; // 2 * model + side; 0 for none
-    std::atomic<int> failure { 0 };           // side + 1; 0 for none
+    std::atomic<Request> request { Request() };
+    std::atomic<int> failedSide { -1 }; // whose request has failed; -1 for none
     std::atomic<bool> answered { false };
     InstalledModel answer; // valid while answered is set
 
