@@ -7,22 +7,27 @@ namespace wrenamp
 namespace
 {
 
+bool isTextField (const juce::Component* component)
+{
+    return dynamic_cast<const juce::TextEditor*> (component) != nullptr;
+}
+
 /** A page is a direct child of `home`. Deeper components, such as labels, may be focus containers as well. */
 bool isPage (const juce::Component& component, const juce::Component& home)
 {
     return component.getParentComponent() == &home && component.isKeyboardFocusContainer();
 }
 
-/** Returns whether the component is a text field, a page or part of a page: these keep the keyboard focus. */
-bool keepsKeyboard (const juce::Component* component, const juce::Component& home)
+/** Returns whether the component is a text field, a page or part of a page: these keep the focus after a click. */
+bool keepsFocus (const juce::Component* component, const juce::Component& home)
 {
     for (; component != nullptr; component = component->getParentComponent())
-        if (isPage (*component, home) || dynamic_cast<const juce::TextEditor*> (component) != nullptr)
+        if (isPage (*component, home) || isTextField (component))
             return true;
     return false;
 }
 
-/** Returns the component that gets the keyboard focus after a click on a part of a page. */
+/** Returns the component that gets the focus after a click on a part of a page. */
 juce::Component* focusableParentOf (juce::Component& clicked)
 {
     auto* taker = clicked.getMouseClickGrabsKeyboardFocus() ? &clicked : clicked.getParentComponent();
@@ -31,18 +36,18 @@ juce::Component* focusableParentOf (juce::Component& clicked)
     return taker;
 }
 
-/** Menus don't count: they never take the keyboard focus. A dialog that is just opening may not have it yet, and would
-    lose it if another component grabbed it now. */
+/** While a snapshot is dragged, its image has the focus, so that Escape cancels the drag. */
+bool isDragImage (const juce::Component& component)
+{
+    return component.isAlwaysOnTop()
+           && dynamic_cast<const juce::DragAndDropContainer*> (component.getParentComponent()) != nullptr;
+}
+
+/** Menus don't count: they never take the focus. A dialog that is just opening may not have it yet, and would lose it
+    if another component grabbed it now. */
 bool isDialogOpen()
 {
     return dynamic_cast<juce::TopLevelWindow*> (juce::Component::getCurrentlyModalComponent()) != nullptr;
-}
-
-/** Returns whether a component was deleted, hidden or disabled, so that no key reaches it. */
-bool isGone (const juce::WeakReference<juce::Component>& component)
-{
-    return component.wasObjectDeleted()
-           || (component != nullptr && ! (component->isShowing() && component->isEnabled()));
 }
 
 } // namespace
@@ -61,7 +66,7 @@ FocusManager::~FocusManager()
     home.removeMouseListener (this);
 }
 
-juce::Component& FocusManager::top() const
+juce::Component& FocusManager::pageOrHome() const
 {
     for (int i = home.getNumChildComponents(); --i >= 0;)
         if (auto* const page = home.getChildComponent (i); page->isVisible() && isPage (*page, home))
@@ -71,86 +76,76 @@ juce::Component& FocusManager::top() const
 
 juce::Component& FocusManager::focusTarget() const
 {
-    auto& place = top();
-    return focusOwner != nullptr && ! isGone (focusOwner) && place.isParentOf (focusOwner) ? *focusOwner : place;
+    auto& place = pageOrHome();
+    auto* const chosen = choice.component.getComponent();
+    return place.isParentOf (chosen) && chosen->isShowing() && chosen->isEnabled() ? *chosen : place;
 }
 
 void FocusManager::mouseDown (const juce::MouseEvent& event)
 {
     tabPressed = false;
-    auto* const focused = juce::Component::getCurrentlyFocusedComponent();
-    pressed = home.isParentOf (focused) && ! keepsKeyboard (focused, home) ? focused : nullptr;
-
-    focusOwner = nullptr;
-    wasClicked = true;
-    if (keepsKeyboard (event.eventComponent, home))
+    choice = {};
+    if (keepsFocus (event.eventComponent, home))
     {
         // Remember the component even if it can't get the focus yet: when another window has just closed, no component
         // has it for a moment.
-        focusOwner = focusableParentOf (*event.eventComponent);
-        if (home.isParentOf (focused) && dynamic_cast<juce::TextEditor*> (focused) == nullptr)
-            focusOwner->grabKeyboardFocus();
+        choice.component = focusableParentOf (*event.eventComponent);
+        auto* const focused = juce::Component::getCurrentlyFocusedComponent();
+        if (home.isParentOf (focused) && ! isTextField (focused))
+            choice.component->grabKeyboardFocus();
     }
-    frame (nullptr);
+    updateFrame (nullptr);
 }
 
 void FocusManager::mouseUp (const juce::MouseEvent& event)
 {
     // The click itself may have opened a text field or a page, which then keeps the focus.
-    if (! keepsKeyboard (event.eventComponent, home)
-        && ! keepsKeyboard (juce::Component::getCurrentlyFocusedComponent(), home))
-        top().grabKeyboardFocus();
+    if (! keepsFocus (event.eventComponent, home)
+        && ! keepsFocus (juce::Component::getCurrentlyFocusedComponent(), home))
+        pageOrHome().grabKeyboardFocus();
 }
 
 bool FocusManager::keyPressed (const juce::KeyPress& key, juce::Component*)
 {
-    tabPressed = key.isKeyCode (juce::KeyPress::tabKey);
+    if (key.isKeyCode (juce::KeyPress::tabKey))
+        tabPressed = true;
     return false;
 }
 
 void FocusManager::globalFocusChanged (juce::Component* focused)
 {
     const auto byTab = std::exchange (tabPressed, false);
-    if (const auto* const peer = home.getPeer(); peer != nullptr && peer->isFocused() && ! isDialogOpen())
+    const auto* const peer = home.getPeer();
+    if (peer != nullptr && peer->isFocused() && ! isDialogOpen())
     {
-        if (! byTab && isFocusMisplaced (focused))
+        // After a text field has closed, no component has the focus. In a new window, the window itself has it.
+        if (focused == nullptr || focused->isParentOf (&home))
             focusTarget().grabKeyboardFocus();
-        else if (focused != focusOwner && (focused == &home || home.isParentOf (focused)))
-        {
-            focusOwner = focused;
-            wasClicked = false;
-        }
-        if (focused == &home)
-            pressed = nullptr;
+        else if (focused != &home && ! home.isParentOf (focused))
+            tabPressed = focused->getPeer() == peer; // keyPressed() is not called for the Tab that leads back to `home`
+        else if (! mayHaveFocus (*focused, byTab))
+            focusTarget().grabKeyboardFocus();
+        else if (focused != choice.component)
+            choice = { focused, byTab };
     }
-    frame (focused);
+    updateFrame (focused);
 }
 
-/** Returns whether JUCE has moved the focus there by itself, and not the player. */
-bool FocusManager::isFocusMisplaced (const juce::Component* focused) const
+/** Returns false if JUCE has moved the focus there by itself. It does so when a control is clicked, when the component
+    that had the focus is hidden or disabled, and when the window becomes active again. */
+bool FocusManager::mayHaveFocus (const juce::Component& focused, bool byTab) const
 {
-    // After a text field has closed, no component has the focus. In a new window, the window itself has it.
-    if (focused == nullptr || focused->isParentOf (&home))
-        return true;
-    if (! home.isParentOf (focused) && focused != &home)
-        return false;
-    if (focused == &focusTarget() || dynamic_cast<const juce::TextEditor*> (focused) != nullptr)
-        return false;
-
-    // A component that is hidden or disabled passes the focus to a neighbour. When the window gets the focus back,
-    // after a menu or from another window, JUCE restores it to the component that had it last: the control that was
-    // pressed, a button that was clicked earlier, or `home` even if a page has been opened since.
-    const auto& place = top();
-    return isGone (pressed) || isGone (focusOwner) || focused == pressed || focused == &place
-           || ! place.isParentOf (focused) || focused == home.getPeer()->getLastFocusedSubcomponent();
+    const auto& place = pageOrHome();
+    const auto isInPlace = &focused == &place || place.isParentOf (&focused);
+    return &focused == &focusTarget() || (isInPlace && (byTab || isTextField (&focused) || isDragImage (focused)));
 }
 
-void FocusManager::frame (juce::Component* focused)
+void FocusManager::updateFrame (juce::Component* focused)
 {
-    const auto isBare = dynamic_cast<juce::Button*> (focused) != nullptr
-                        && dynamic_cast<DrawsFocusOutline*> (focused) == nullptr && home.isParentOf (focused);
-    auto* const button = isBare && focused == focusOwner && ! wasClicked ? focused : nullptr;
-    if (button != framed.getComponent())
+    const auto drawsNoOutline =
+        dynamic_cast<juce::Button*> (focused) != nullptr && dynamic_cast<DrawsFocusOutline*> (focused) == nullptr;
+    auto* const button = drawsNoOutline && choice.isByTab && focused == choice.component ? focused : nullptr;
+    if (framed != button)
         home.repaint();
     framed = button;
 }

@@ -5,9 +5,10 @@
 namespace wrenamp
 {
 
-/** Gives the keyboard focus back to one component, `home`, after a click on a control, a closed menu or a typed value,
-    so that its shortcuts keep working. A control that was reached with Tab keeps the focus. While a page is open (a
-    child of `home` that is a focus container), the focus stays in the page. */
+/** Decides which component of the window has the keyboard focus. Normally that is `home`, so that its shortcuts work:
+    the focus returns to it after a click on a control, a closed menu or a typed value. A control keeps the focus only
+    if the player has reached it with Tab, not if it grabs the focus itself. While a page is open (a child of `home`
+    that is a focus container), the focus stays in the page, at the part that was clicked last. */
 class FocusManager final : private juce::MouseListener, private juce::KeyListener, private juce::FocusChangeListener
 {
 public:
@@ -18,20 +19,26 @@ public:
     void paintMark (juce::Graphics&) const;
 
 private:
-    juce::Component& top() const;         // the page on top, else home
+    juce::Component& pageOrHome() const;  // the page on top, else `home`
     juce::Component& focusTarget() const; // the component that should have the focus
+    bool mayHaveFocus (const juce::Component&, bool byTab) const;
+
     void mouseDown (const juce::MouseEvent&) override;
     void mouseUp (const juce::MouseEvent&) override;
     bool keyPressed (const juce::KeyPress&, juce::Component*) override;
     void globalFocusChanged (juce::Component* focused) override;
-    bool isFocusMisplaced (const juce::Component* focused) const;
-    void frame (juce::Component* focused);
+    void updateFrame (juce::Component* focused);
 
     juce::Component& home;
-    juce::WeakReference<juce::Component> pressed;    // had the focus at the last mouse press
-    juce::WeakReference<juce::Component> focusOwner; // keeps the focus: reached with Tab, or clicked on a page
-    bool wasClicked = false;                         // whether `focusOwner` was clicked, not reached with Tab
-    bool tabPressed = false;
+
+    /** The component that the player gave the focus to. Empty after a click on a control outside of pages. */
+    struct Choice
+    {
+        juce::Component::SafePointer<juce::Component> component;
+        bool isByTab = false;
+    };
+    Choice choice;
+    bool tabPressed = false; // the next change of focus is the player's choice
     juce::Component::SafePointer<juce::Component> framed;
 };
 

@@ -40,6 +40,14 @@ protected:
         window->click (strip, strip.stageBounds (static_cast<int> (stage)).getCentre().toFloat(), button);
     }
 
+    bool tabReaches (const juce::Component& wanted)
+    {
+        panel->grabKeyboardFocus();
+        for (int i = 0; i < 100 && ! wanted.hasKeyboardFocus (true); ++i)
+            window->type (juce::KeyPress::tabKey);
+        return wanted.hasKeyboardFocus (true);
+    }
+
     juce::String stagesOf (AmpEditor& editor)
     {
         std::map<int, juce::String> stages;
@@ -210,13 +218,6 @@ TEST_F (AmpEditorTest, TabReachesAllUsableControlsAndRepeatedKeysAreOneUndoStep)
     auto& editor = openEditor();
     auto& delay = editor.getFaceplate().delayBlock;
     auto& knob = find<Knob> (delay);
-    const auto tabReaches = [&] (const juce::Component& wanted)
-    {
-        editor.grabKeyboardFocus();
-        for (int i = 0; i < 100 && ! wanted.hasKeyboardFocus (true); ++i)
-            window->type (juce::KeyPress::tabKey);
-        return wanted.hasKeyboardFocus (true);
-    };
     set (ids::delayOn, 0.0f);
     EXPECT_FALSE (tabReaches (delay)) << "the block is off";
     EXPECT_TRUE (tabReaches (editor.getFaceplate().ampPanel.views.pageTag))
@@ -253,9 +254,8 @@ TEST_F (AmpEditorTest, HidingTheFocusedButtonReturnsTheFocusToTheEditor)
     dispatchMessages();
     auto& header = find<mossgate::appkit::chrome::ProductHeader> (find<Chrome> (editor));
     auto& button = find<mossgate::appkit::IconButton> (header);
-    button.grabKeyboardFocus();
+    ASSERT_TRUE (tabReaches (button));
     dispatchMessages();
-    ASSERT_TRUE (button.hasKeyboardFocus (false));
     button.setEnabled (false); // as after the last undo step
     dispatchMessages();
     EXPECT_TRUE (editor.hasKeyboardFocus (false));
@@ -266,6 +266,33 @@ TEST_F (AmpEditorTest, HidingTheFocusedButtonReturnsTheFocusToTheEditor)
     dispatchMessages();
     EXPECT_FALSE (button.isShowing());
     EXPECT_TRUE (editor.hasKeyboardFocus (false));
+}
+
+TEST_F (AmpEditorTest, EscapeCancelsTheDragOfASnapshot)
+{
+    auto& editor = openEditor();
+    auto& header = find<mossgate::appkit::chrome::ProductHeader> (find<Chrome> (editor));
+    auto& snapshots = find<mossgate::appkit::chrome::CompareCell> (header);
+    auto& a = find<mossgate::appkit::chrome::RegisterButton> (snapshots);
+    auto& b = find<mossgate::appkit::chrome::RegisterButton> (snapshots, 1);
+    amp->workspace.selectSnapshot (1);
+    set (ids::delayTimeMs, 300.0f);
+    amp->workspace.selectSnapshot (0);
+    set (ids::delayTimeMs, 432.0f);
+    for (const auto isCancelled : { true, false })
+    {
+        window->press (a, { 5.0f, 5.0f });
+        window->dragTo (a, { 25.0f, 5.0f });
+        dispatchMessages();
+        if (isCancelled)
+            window->type (juce::KeyPress::escapeKey);
+        dispatchMessages();
+        window->dragTo (b, { 5.0f, 5.0f });
+        window->lift();
+        amp->workspace.selectSnapshot (1);
+        EXPECT_EQ (get (ids::delayTimeMs) == 432.0f, ! isCancelled);
+        amp->workspace.selectSnapshot (0);
+    }
 }
 
 TEST_F (AmpEditorTest, EscapeClosesAPageWhoeverHadTheKeyboard)
