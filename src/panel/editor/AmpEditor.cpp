@@ -77,7 +77,6 @@ AmpEditor::AmpEditor (AmpProcessor& processorToShow, EditorHooks programHooks)
       amp (processorToShow),
       hooks (std::move (programHooks)),
       narrowestContent (designWidth (amp)),
-      contentWidth (narrowestContent),
       chrome (amp),
       faceplate (amp),
       chainStrip (stripEntries()),
@@ -292,10 +291,9 @@ void AmpEditor::chooseFirstSize()
     if (const auto* const display = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay())
     {
         const auto size = design.sizeForArea ({ display->userArea.getWidth(), display->userArea.getHeight() });
-        scale = std::min (1.0f, static_cast<float> (size.y) / static_cast<float> (design.height));
+        layout.scale = std::min (1.0f, static_cast<float> (size.y) / static_cast<float> (design.height));
     }
-    setOwnSize ({ juce::roundToInt (static_cast<float> (design.frameWidth()) * scale),
-                  juce::roundToInt (static_cast<float> (design.height) * scale) });
+    setOwnSize (design.sizeOf (layout));
 }
 
 void AmpEditor::setOwnSize (juce::Point<int> size)
@@ -311,34 +309,23 @@ void AmpEditor::contentChanged()
         return fillScreen();
 
     const auto design = shape();
-    const auto size = sizeOfContent();
-    const auto heightBefore = getHeight();
-    const auto keepsWidth = contentWidth >= design.contentWidth && contentWidth <= design.widestContent();
-    const auto keepsHeight = std::abs (size.y - heightBefore) <= 1;
-    if ((keepsWidth && keepsHeight) || hasFreeMargins)
+    if (design.fills (layout) || layout.hasFreeMargins())
         return resized();
 
+    const auto size = design.sizeOf (layout);
     const auto room = roomOnScreen();
-    const auto isTooHigh = size.y > heightBefore && size.y > room.y - WindowShape::titleBar;
+    const auto isTooHigh = size.y > layout.window.y && size.y > room.y - WindowShape::titleBar;
     if (room.x > 0 && (size.x > room.x || isTooHigh))
-        return zoomTo (scale);
+        return zoomTo (layout.scale);
 
     setOwnSize (size);
     keepOnScreen();
 }
 
-juce::Point<int> AmpEditor::sizeOfContent() const
-{
-    const auto design = shape();
-    const auto width = juce::jlimit (design.contentWidth, design.widestContent(), contentWidth) + WindowShape::margins;
-    return { juce::roundToInt (static_cast<float> (width) * scale),
-             juce::roundToInt (static_cast<float> (design.height) * scale) };
-}
-
 void AmpEditor::fitToContent()
 {
     updateLimits();
-    setOwnSize (sizeOfContent());
+    setOwnSize (shape().sizeOf (layout));
     keepOnScreen();
 }
 
@@ -412,7 +399,7 @@ void AmpEditor::moved()
 void AmpEditor::zoomTo (double factor)
 {
     restoreBounds = {}; // a zoomed window does not count as filling the screen, even if it nearly does
-    setOwnSize (shape().zoomed (factor, contentWidth, roomOnScreen()));
+    setOwnSize (shape().zoomed (factor, layout.contentWidth, roomOnScreen()));
     keepOnScreen();
 }
 
@@ -464,22 +451,11 @@ void AmpEditor::AspectRange::checkBounds (juce::Rectangle<int>& bounds,
 
 void AmpEditor::resized()
 {
-    const auto design = shape();
-    scale = design.scaleIn ({ getWidth(), getHeight() });
-    contentWidth = juce::jlimit (design.contentWidth,
-                                 design.widestContent(),
-                                 juce::roundToInt (static_cast<float> (getWidth()) / scale) - WindowShape::margins);
-
-    const auto freeWidth =
-        getWidth() - juce::roundToInt (static_cast<float> (contentWidth + WindowShape::margins) * scale);
-    const auto freeHeight = getHeight() - juce::roundToInt (static_cast<float> (design.height) * scale);
-    hasFreeMargins = std::max (freeWidth, freeHeight) > WindowShape::margins;
-    const auto toMiddle = juce::AffineTransform::scale (scale).translated (
-        static_cast<float> (std::max (freeWidth, 0) / 2), static_cast<float> (std::max (freeHeight, 0) / 2));
-
-    const auto place = [&] (juce::Component& child, int x, int y, int width, int height)
+    layout = shape().layoutIn ({ getWidth(), getHeight() });
+    const auto contentWidth = layout.contentWidth;
+    const auto place = [toWindow = layout.transform()] (juce::Component& child, int x, int y, int width, int height)
     {
-        child.setTransform (toMiddle);
+        child.setTransform (toWindow);
         child.setBounds (x, y, width, height);
     };
     const auto faceHeight = faceplate.windowHeight() - heightAroundFaceplate;
@@ -497,8 +473,9 @@ void AmpEditor::resized()
     place (demoStrip, 2, faceHeight + 112, contentWidth, demoStripHeight);
     demoStrip.setVisible (showDemoStrip);
     place (learnOverlay, contentWidth / 6 + 2, 120, contentWidth * 2 / 3, 330);
-    place (setupPanel, 0, 0, contentWidth + WindowShape::margins, design.height);
-    place (disclaimerPanel, 0, 0, contentWidth + WindowShape::margins, design.height);
+    const auto [width, height] = designSize();
+    place (setupPanel, 0, 0, width, height);
+    place (disclaimerPanel, 0, 0, width, height);
 
     const auto stripLeft = chrome.brandEnd();
     const auto gear = chrome.settingsButtonBounds();
@@ -510,7 +487,7 @@ void AmpEditor::resized()
         chainStrip.setLimits (0, gear.getRight() - stripLeft, -1);
 
     // Asynchronously: the window has not reached its own new size yet.
-    if (const auto outgrown = formerSize.findOutgrownSize ({ getWidth(), getHeight() }, ! isOwnSize, ! hasFreeMargins))
+    if (const auto outgrown = formerSize.findOutgrownSize (layout.window, ! isOwnSize, ! layout.hasFreeMargins()))
         juce::MessageManager::callAsync (whileAlive (*this, [this, size = *outgrown] { makeRoomIn (size); }));
 
     fillsScreen = isFittedToScreen();

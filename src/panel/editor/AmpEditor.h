@@ -43,7 +43,7 @@ public:
     void fitToScreen();
 
     /** The size of the layout in design units, before it is scaled to the window. */
-    juce::Point<int> designSize() const { return { contentWidth + WindowShape::margins, shape().height }; }
+    juce::Point<int> designSize() const { return { layout.contentWidth + WindowShape::margins, shape().height }; }
 
     void setDemoStripShown (bool shouldShow) noexcept { showDemoStrip = shouldShow; }
     bool isDemoStripShown() const noexcept { return showDemoStrip; }
@@ -104,7 +104,6 @@ private:
     void fillScreen();
     void zoomTo (double factor);
     void makeRoomIn (juce::Point<int> outgrownSize);
-    juce::Point<int> sizeOfContent() const;  // at the current scale
     void setOwnSize (juce::Point<int>);      // setSize(), marked as the editor's own choice
     void setSizeInMiddle (juce::Point<int>); // and centres the window
     void keepOnScreen();                     // moves the window back onto the screen
@@ -127,13 +126,10 @@ private:
     EditorHooks hooks;
     AspectRange aspectRange;
 
-    // In design units: pixels divided by the scale
-    int narrowestContent; // minimum width for all blocks that are present
-    int contentWidth;
-    float scale = 1.0f;
+    int narrowestContent; // minimum width for all blocks that are present, in design units
+    WindowLayout layout;
     bool showDemoStrip = false;
-    bool hasFreeMargins = false; // the desktop chose an aspect ratio that leaves margins around the content
-    bool isOwnSize = false;      // true during setOwnSize()
+    bool isOwnSize = false; // true during setOwnSize()
     FormerSize formerSize;
     // Set by the header's full-screen button. Cleared when it is pressed again, or when the size changes by more than a
     // desktop panel takes up.

@@ -17,7 +17,7 @@ void AmpEditor::showGearMenu()
         const auto factor = percent / 100.0;
         menu.add (
             juce::String (percent) + " %",
-            std::abs (factor - scale) * design.height < 3.0,
+            std::abs (factor - layout.scale) * design.height < 3.0,
             [this, factor] { zoomTo (factor); },
             theme::tx,
             design.canZoomTo (factor, room));

@@ -16,6 +16,17 @@ bool isKnown (WindowShape::Size area)
 
 } // namespace
 
+bool WindowLayout::hasFreeMargins() const
+{
+    return std::max (freeSpace.x, freeSpace.y) > WindowShape::margins;
+}
+
+juce::AffineTransform WindowLayout::transform() const
+{
+    return juce::AffineTransform::scale (scale).translated (static_cast<float> (std::max (freeSpace.x, 0) / 2),
+                                                            static_cast<float> (std::max (freeSpace.y, 0) / 2));
+}
+
 int WindowShape::widestContent() const
 {
     return std::max (contentWidth, static_cast<int> (height * 2.2) - margins);
@@ -61,6 +72,28 @@ float WindowShape::scaleIn (Size window) const
     const auto scale = static_cast<float> (window.y) / static_cast<float> (height);
     const auto isTooNarrow = juce::roundToInt (static_cast<float> (frameWidth()) * scale) > window.x;
     return isTooNarrow ? static_cast<float> (window.x) / static_cast<float> (frameWidth()) : scale;
+}
+
+WindowLayout WindowShape::layoutIn (Size window) const
+{
+    const auto scale = scaleIn (window);
+    const auto width = juce::jlimit (
+        contentWidth, widestContent(), juce::roundToInt (static_cast<float> (window.x) / scale) - margins);
+    const auto used = sizeOf ({ window, scale, width, {} });
+    return { window, scale, width, window - used };
+}
+
+WindowShape::Size WindowShape::sizeOf (const WindowLayout& layout) const
+{
+    const auto width = juce::jlimit (contentWidth, widestContent(), layout.contentWidth) + margins;
+    return { juce::roundToInt (static_cast<float> (width) * layout.scale),
+             juce::roundToInt (static_cast<float> (height) * layout.scale) };
+}
+
+bool WindowShape::fills (const WindowLayout& other) const
+{
+    return other.contentWidth >= contentWidth && other.contentWidth <= widestContent()
+           && std::abs (sizeOf (other).y - other.window.y) <= 1;
 }
 
 WindowShape::Size WindowShape::sizeForArea (Size area) const

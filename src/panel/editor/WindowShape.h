@@ -5,6 +5,22 @@
 namespace wrenamp
 {
 
+/** How the content is shown in a window of a certain size. */
+struct WindowLayout
+{
+    juce::Point<int> window;
+    float scale = 1.0f;
+    int contentWidth = 0;       // in design units: pixels divided by the scale
+    juce::Point<int> freeSpace; // beside and below the content
+
+    /** Returns whether the window's aspect ratio leaves margins around the content. Only the desktop chooses such a
+        size. */
+    bool hasFreeMargins() const;
+
+    /** Scales the content and moves it to the middle of the window. */
+    juce::AffineTransform transform() const;
+};
+
 /** The size that the window's content is designed for, and the sizes that the window may have. The content is scaled to
     the window's height; extra width is shared out among the blocks, up to a limit. */
 struct WindowShape
@@ -25,8 +41,13 @@ struct WindowShape
 
     using Size = juce::Point<int>;
 
-    /** Returns the largest scale at which all of the content fits into the window. */
-    float scaleIn (Size window) const;
+    WindowLayout layoutIn (Size window) const;
+
+    /** Returns the size of a window that shows the content at the layout's scale and, if possible, its width. */
+    Size sizeOf (const WindowLayout&) const;
+
+    /** Returns whether this content fills a window that was laid out for another one. */
+    bool fills (const WindowLayout& other) const;
 
     /** Returns the largest size that fits, title bar included, into a screen area. */
     Size sizeForArea (Size area) const;
@@ -39,6 +60,7 @@ struct WindowShape
     Size restoredSize (Size before, Size area) const;
 
 private:
+    float scaleIn (Size window) const; // the largest at which all of the content fits
     Size within (Size area, Size wanted) const;
     int narrowestFor (int windowHeight) const;
     int widestFor (int windowHeight) const;
