@@ -6,10 +6,8 @@
 #include "engine/DemoRiffs.h"
 #include "engine/SettingsStore.h"
 #include "engine/Workspace.h"
-#include "kit/DialogBounds.h"
 #include "kit/TabOrder.h"
 #include "kit/Tell.h"
-#include "kit/WhileAlive.h"
 #include "panel/editor/Menus.h"
 #include "panel/pages/DeviceRows.h"
 #include "platform/Utf8.h"
@@ -17,8 +15,6 @@
 #include "tables/ProductTable.h"
 #include "tables/SettingsKeys.h"
 #include "update/UpdateChecker.h"
-
-#include <algorithm>
 
 namespace wrenamp
 {
@@ -76,7 +72,6 @@ AmpEditor::AmpEditor (AmpProcessor& processorToShow, EditorHooks programHooks)
     : AudioProcessorEditor (processorToShow),
       amp (processorToShow),
       hooks (std::move (programHooks)),
-      narrowestContent (designWidth (amp)),
       chrome (amp),
       faceplate (amp),
       chainStrip (stripEntries()),
@@ -106,10 +101,7 @@ AmpEditor::AmpEditor (AmpProcessor& processorToShow, EditorHooks programHooks)
     connectStrip();
     readViewSettings();
 
-    setConstrainer (&aspectRange);
-    setResizable (true, true);
-    updateLimits();
-    chooseFirstSize();
+    sizer.open (contentShape());
 
     amp.updateChecker.checkIfDue();
     tell<AmpEditor&> (hooks.opened, *this);
@@ -149,7 +141,7 @@ void AmpEditor::connectPanels()
     setupPanel.onViewChanged = [this]
     {
         readViewSettings();
-        contentChanged();
+        sizer.contentChanged (contentShape());
         repaint();
     };
 
@@ -250,208 +242,20 @@ void AmpEditor::presenceChanged()
 {
     refreshStrip();
     faceplate.resized();
-
-    narrowestContent = designWidth (amp);
-    contentChanged();
+    sizer.contentChanged (contentShape());
 }
 
 // The window
 
-WindowShape AmpEditor::shape() const
+WindowShape AmpEditor::contentShape() const
 {
-    return { narrowestContent, faceplate.windowHeight() + (showDemoStrip ? demoStripHeight : 0) };
-}
-
-juce::Rectangle<int> AmpEditor::availableArea() const
-{
-    if (! screenArea.isEmpty())
-        return screenArea;
-    const auto centre = getTopLevelComponent()->getScreenBounds().getCentre();
-    const auto* const display = juce::Desktop::getInstance().getDisplays().getDisplayForPoint (centre);
-    return display != nullptr ? display->userArea : juce::Rectangle<int>();
-}
-
-juce::Point<int> AmpEditor::roomOnScreen() const
-{
-    const auto area = availableArea();
-    // Measure the editor's offset in its window: JUCE may show a notification bar below the title bar. The window's own
-    // size is not up to date while the window follows a new size of the editor.
-    const auto [border, above] = getTopLevelComponent()->getLocalPoint (this, juce::Point<int>());
-    return { area.getWidth() - 2 * border, area.getHeight() - std::max (above + border - WindowShape::titleBar, 0) };
-}
-
-void AmpEditor::updateLimits()
-{
-    aspectRange.follow (shape());
-}
-
-void AmpEditor::chooseFirstSize()
-{
-    const auto design = shape();
-    if (const auto* const display = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay())
-    {
-        const auto size = design.sizeForArea ({ display->userArea.getWidth(), display->userArea.getHeight() });
-        layout.scale = std::min (1.0f, static_cast<float> (size.y) / static_cast<float> (design.height));
-    }
-    setOwnSize (design.sizeOf (layout));
-}
-
-void AmpEditor::setOwnSize (juce::Point<int> size)
-{
-    const juce::ScopedValueSetter<bool> ours (isOwnSize, true);
-    setSize (size.x, size.y);
-}
-
-void AmpEditor::contentChanged()
-{
-    updateLimits();
-    if (fillsScreen)
-        return fillScreen();
-
-    const auto design = shape();
-    if (design.fills (layout) || layout.hasFreeMargins())
-        return resized();
-
-    const auto size = design.sizeOf (layout);
-    const auto room = roomOnScreen();
-    const auto isTooHigh = size.y > layout.window.y && size.y > room.y - WindowShape::titleBar;
-    if (room.x > 0 && (size.x > room.x || isTooHigh))
-        return zoomTo (layout.scale);
-
-    setOwnSize (size);
-    keepOnScreen();
-}
-
-void AmpEditor::fitToContent()
-{
-    updateLimits();
-    setOwnSize (shape().sizeOf (layout));
-    keepOnScreen();
-}
-
-void AmpEditor::keepOnScreen()
-{
-    auto* const window = dynamic_cast<juce::ResizableWindow*> (getTopLevelComponent());
-    const auto area = availableArea();
-    if (window == nullptr || area.isEmpty())
-        return;
-
-    // If the window is larger than the screen, show its top left corner: the title bar is needed to move and close it.
-    window->setTopLeftPosition (
-        std::max (area.getX(), std::min (window->getX(), area.getRight() - window->getWidth())),
-        std::max (area.getY(), std::min (window->getY(), area.getBottom() - window->getHeight())));
-}
-
-juce::Point<int> AmpEditor::fullSize() const
-{
-    // Leave some of the screen free, even while JUCE shows its notification bar: under GNOME, a window that covers the
-    // whole screen could not be made smaller again.
-    return sizeForArea (roomOnScreen().x, availableArea().getHeight() - getY());
-}
-
-bool AmpEditor::isFittedToScreen() const
-{
-    const auto target = fullSize();
-    constexpr auto kept = mossgate::appkit::largestDesktopPanel; // some desktops keep windows clear of their panels
-    return ! restoreBounds.isEmpty() && std::abs (getWidth() - target.x) <= kept
-           && std::abs (getHeight() - target.y) <= kept;
-}
-
-void AmpEditor::fitToScreen()
-{
-    const auto area = availableArea();
-    if (area.isEmpty())
-        return;
-
-    if (! isFittedToScreen())
-    {
-        restoreBounds = getBounds();
-        return fillScreen();
-    }
-    const auto before = std::exchange (restoreBounds, {});
-    setSizeInMiddle (shape().restoredSize ({ before.getWidth(), before.getHeight() }, roomOnScreen()));
-}
-
-void AmpEditor::makeRoomIn (juce::Point<int> outgrownSize)
-{
-    setOwnSize (shape().restoredSize (outgrownSize, roomOnScreen()));
-    keepOnScreen();
-}
-
-void AmpEditor::fillScreen()
-{
-    setSizeInMiddle (fullSize());
-}
-
-void AmpEditor::moved()
-{
-    const auto fillAgain = [this]
-    {
-        if (fillsScreen)
-            fillScreen();
-    };
-    // JUCE's notification bar has appeared or disappeared above the editor. Resize asynchronously: the window has not
-    // reached its own new size yet.
-    if (fillsScreen)
-        juce::MessageManager::callAsync (whileAlive (*this, fillAgain));
-}
-
-void AmpEditor::zoomTo (double factor)
-{
-    restoreBounds = {}; // a zoomed window does not count as filling the screen, even if it nearly does
-    setOwnSize (shape().zoomed (factor, layout.contentWidth, roomOnScreen()));
-    keepOnScreen();
-}
-
-void AmpEditor::setSizeInMiddle (juce::Point<int> size)
-{
-    const auto area = availableArea();
-    setOwnSize (size);
-    resized(); // setSize() skips it when the size stays the same, but the content may have changed
-    if (auto* const window = dynamic_cast<juce::ResizableWindow*> (getTopLevelComponent()))
-        window->setCentrePosition (area.getCentre());
-}
-
-void AmpEditor::AspectRange::follow (const WindowShape& shape)
-{
-    narrowest = shape.narrowestAspect();
-    widest = shape.widestAspect();
-    setSizeLimits (juce::roundToInt (shape.frameWidth() * 0.5),
-                   shape.smallestHeight(),
-                   (shape.widestContent() + WindowShape::margins) * 4,
-                   shape.largestHeight());
-}
-
-void AmpEditor::AspectRange::checkBounds (juce::Rectangle<int>& bounds,
-                                          const juce::Rectangle<int>& previous,
-                                          const juce::Rectangle<int>& limits,
-                                          bool top,
-                                          bool left,
-                                          bool bottom,
-                                          bool right)
-{
-    ComponentBoundsConstrainer::checkBounds (bounds, previous, limits, top, left, bottom, right);
-
-    if (left || right || ! (top || bottom))
-    {
-        const auto height = std::max (bounds.getHeight(), 1);
-        const auto least = juce::roundToInt (narrowest * height);
-        const auto width =
-            juce::jlimit (least, std::max (least, juce::roundToInt (widest * height)), bounds.getWidth());
-        bounds = left ? bounds.withLeft (bounds.getRight() - width) : bounds.withWidth (width);
-    }
-    else
-    {
-        const auto width = bounds.getWidth();
-        const auto height =
-            juce::jlimit (juce::roundToInt (width / widest), juce::roundToInt (width / narrowest), bounds.getHeight());
-        bounds = top ? bounds.withTop (bounds.getBottom() - height) : bounds.withHeight (height);
-    }
+    return { designWidth (amp), faceplate.windowHeight() + (showDemoStrip ? demoStripHeight : 0) };
 }
 
 void AmpEditor::resized()
 {
-    layout = shape().layoutIn ({ getWidth(), getHeight() });
+    sizer.resized();
+    const auto& layout = sizer.getLayout();
     const auto contentWidth = layout.contentWidth;
     const auto place = [toWindow = layout.transform()] (juce::Component& child, int x, int y, int width, int height)
     {
@@ -486,12 +290,7 @@ void AmpEditor::resized()
     else
         chainStrip.setLimits (0, gear.getRight() - stripLeft, -1);
 
-    // Asynchronously: the window has not reached its own new size yet.
-    if (const auto outgrown = formerSize.findOutgrownSize (layout.window, ! isOwnSize, ! layout.hasFreeMargins()))
-        juce::MessageManager::callAsync (whileAlive (*this, [this, size = *outgrown] { makeRoomIn (size); }));
-
-    fillsScreen = isFittedToScreen();
-    chrome.setHeaderVariant (fillsScreen);
+    chrome.setHeaderVariant (sizer.isScreenFilled());
 }
 
 void AmpEditor::paint (juce::Graphics& g)

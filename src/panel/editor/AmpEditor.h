@@ -7,10 +7,9 @@
 #include "panel/editor/EditorHooks.h"
 #include "panel/editor/FaceplateView.h"
 #include "panel/editor/FocusManager.h"
-#include "panel/editor/FormerSize.h"
 #include "panel/editor/LayoutStrip.h"
 #include "panel/editor/Tooltips.h"
-#include "panel/editor/WindowShape.h"
+#include "panel/editor/WindowSizer.h"
 #include "panel/effects/GateConsole.h"
 #include "panel/effects/LearnOverlay.h"
 #include "panel/header/Chrome.h"
@@ -34,16 +33,25 @@ public:
     ~AmpEditor() override;
 
     /** Returns the largest size that fits, title bar included, into a screen area. */
-    juce::Point<int> sizeForArea (int width, int height) const { return shape().sizeForArea ({ width, height }); }
+    juce::Point<int> sizeForArea (int width, int height) const
+    {
+        return contentShape().sizeForArea ({ width, height });
+    }
 
     /** Resizes the editor to its content at the current scale. */
-    void fitToContent();
+    void fitToContent() { sizer.fitToContent (contentShape()); }
 
     /** Toggles between filling the screen and the previous size. */
-    void fitToScreen();
+    void fitToScreen() { sizer.fitToScreen(); }
 
     /** The size of the layout in design units, before it is scaled to the window. */
-    juce::Point<int> designSize() const { return { layout.contentWidth + WindowShape::margins, shape().height }; }
+    juce::Point<int> designSize() const
+    {
+        return { sizer.getLayout().contentWidth + WindowShape::margins, contentShape().height };
+    }
+
+    /** For tests: replaces the display's area. */
+    void setScreenArea (juce::Rectangle<int> area) { sizer.screenArea = area; }
 
     void setDemoStripShown (bool shouldShow) noexcept { showDemoStrip = shouldShow; }
     bool isDemoStripShown() const noexcept { return showDemoStrip; }
@@ -69,44 +77,11 @@ public:
     std::unique_ptr<juce::ComponentTraverser> createKeyboardFocusTraverser() override;
     void keyRunBegins() override;
     void keyRunEnds() override;
-    void moved() override;
+    void moved() override { sizer.moved(); }
     void resized() override;
 
-    juce::Rectangle<int> screenArea; // for tests: replaces the display's area when not empty
-
 private:
-    /** Limits the aspect ratio while the player drags the window's border. The desktop may still set any size, for
-        example when it maximises the window. */
-    class AspectRange final : public juce::ComponentBoundsConstrainer
-    {
-    public:
-        void follow (const WindowShape&);
-        void checkBounds (juce::Rectangle<int>& bounds,
-                          const juce::Rectangle<int>& previous,
-                          const juce::Rectangle<int>& limits,
-                          bool top,
-                          bool left,
-                          bool bottom,
-                          bool right) override;
-
-    private:
-        double narrowest = 1.0, widest = 2.0;
-    };
-
-    WindowShape shape() const;
-    juce::Rectangle<int> availableArea() const;
-    juce::Point<int> roomOnScreen() const; // for the editor and a usual title bar
-    juce::Point<int> fullSize() const;     // when the editor fills the screen
-    bool isFittedToScreen() const;
-    void updateLimits();
-    void chooseFirstSize();
-    void contentChanged(); // call when the content needs more or less room
-    void fillScreen();
-    void zoomTo (double factor);
-    void makeRoomIn (juce::Point<int> outgrownSize);
-    void setOwnSize (juce::Point<int>);      // setSize(), marked as the editor's own choice
-    void setSizeInMiddle (juce::Point<int>); // and centres the window
-    void keepOnScreen();                     // moves the window back onto the screen
+    WindowShape contentShape() const; // with all blocks that are present
 
     void connectPanels();
     void connectGate();
@@ -124,17 +99,8 @@ private:
     Tooltips tooltips { *this };
     AmpProcessor& amp;
     EditorHooks hooks;
-    AspectRange aspectRange;
-
-    int narrowestContent; // minimum width for all blocks that are present, in design units
-    WindowLayout layout;
+    WindowSizer sizer { *this };
     bool showDemoStrip = false;
-    bool isOwnSize = false; // true during setOwnSize()
-    FormerSize formerSize;
-    // Set by the header's full-screen button. Cleared when it is pressed again, or when the size changes by more than a
-    // desktop panel takes up.
-    bool fillsScreen = false;
-    juce::Rectangle<int> restoreBounds; // from before the editor filled the screen
 
     Chrome chrome;
     FaceplateView faceplate;

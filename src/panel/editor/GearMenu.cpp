@@ -6,9 +6,6 @@ namespace wrenamp
 
 void AmpEditor::showGearMenu()
 {
-    const auto design = shape();
-    const auto room = roomOnScreen();
-
     Menu menu;
     menu.add ("Setup...", false, [this] { setupPanel.open(); });
     menu.menu.addSectionHeader ("Zoom");
@@ -17,10 +14,10 @@ void AmpEditor::showGearMenu()
         const auto factor = percent / 100.0;
         menu.add (
             juce::String (percent) + " %",
-            std::abs (factor - layout.scale) * design.height < 3.0,
-            [this, factor] { zoomTo (factor); },
+            sizer.isZoomedTo (factor),
+            [this, factor] { sizer.zoomTo (factor); },
             theme::tx,
-            design.canZoomTo (factor, room));
+            sizer.canZoomTo (factor));
     }
     auto chosen = chosenItemOf (menu, *this);
     chrome.showGearMenu (std::move (menu.menu), std::move (chosen));

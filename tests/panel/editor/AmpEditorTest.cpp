@@ -95,7 +95,7 @@ TEST_F (AmpEditorTest, TheWindowGrowsWithTheBlocksThatAreAdded)
     EXPECT_FALSE (editor.getFaceplate().find (Stage::comp)->isVisible());
 
     editor.setSize (884, 530);
-    editor.screenArea = { 1200, 900 };
+    editor.setScreenArea ({ 1200, 900 });
     set (ids::compPresent, 1.0f);
     EXPECT_EQ (editor.getWidth(), 1200) << "smaller where the screen ends";
     EXPECT_LT (editor.getHeight(), 530);
@@ -121,7 +121,7 @@ TEST_F (AmpEditorTest, TheDemoPlayerTakesItsRoomAndItsRiffAlongWhenItGoes)
     set (ids::compPresent, 1.0f);
     EXPECT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (1218, 530));
 
-    editor.screenArea = { 1600, 600 };
+    editor.setScreenArea ({ 1600, 600 });
     EXPECT_EQ (sizeWithPlayer (true).getHeight(), 540) << "with a title bar as high as the screen";
 
     amp->demoRiff.playing = true;
@@ -134,7 +134,7 @@ TEST_F (AmpEditorTest, TheDemoPlayerTakesItsRoomAndItsRiffAlongWhenItGoes)
 TEST_F (AmpEditorTest, MakesRoomWhenTheDesktopGivesAnOutgrownSizeBack)
 {
     auto& editor = openEditor();
-    editor.screenArea = { 1920, 1080 };
+    editor.setScreenArea ({ 1920, 1080 });
     const auto maximise = [&] { editor.setSize (1912, 1016); };
     maximise();
     set (ids::compPresent, 1.0f);
@@ -358,7 +358,7 @@ TEST_F (AmpEditorTest, ShowsAllOfItselfAtAnySizeThatTheDesktopGives)
 TEST_F (AmpEditorTest, FillsTheScreenAndComesBack)
 {
     auto& editor = openEditor();
-    editor.screenArea = { 1440, 900 };
+    editor.setScreenArea ({ 1440, 900 });
     editor.fitToScreen();
     EXPECT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (1440, 840));
     editor.fitToScreen();
@@ -397,7 +397,7 @@ TEST_F (AmpEditorTest, FillsTheScreenWithAllOfItsWindowWhileABarComesAndGoes)
     belowTitle.setBounds (border, border + title, 1300, 900);
     belowTitle.addAndMakeVisible (editor);
 
-    editor.screenArea = { 1280, 800 };
+    editor.setScreenArea ({ 1280, 800 });
     editor.fitToScreen();
     for (const auto above : { bar, 0, bar })
     {
@@ -626,7 +626,7 @@ TEST_F (AmpEditorTest, MenusSayWhatIsSet)
         EXPECT_EQ (menu.ticked.joinIntoString (", "), juce::String ("MUTE, ") + display + ", " + tuning);
     }
 
-    editor.screenArea = { 1920, 1080 };
+    editor.setScreenArea ({ 1920, 1080 });
     auto& header = find<Chrome> (editor);
     window->click (header, header.settingsButtonBounds().getCentre().toFloat());
     menu.choose ("150 %");

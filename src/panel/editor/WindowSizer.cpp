@@ -1,0 +1,169 @@
+#include "panel/editor/WindowSizer.h"
+
+#include "kit/DialogBounds.h"
+#include "kit/WhileAlive.h"
+
+#include <algorithm>
+
+namespace wrenamp
+{
+
+void WindowSizer::open (const WindowShape& content)
+{
+    editor.setConstrainer (&aspectRange);
+    editor.setResizable (true, true);
+    setShape (content);
+    if (const auto* const display = juce::Desktop::getInstance().getDisplays().getPrimaryDisplay())
+    {
+        const auto largest = shape.sizeForArea ({ display->userArea.getWidth(), display->userArea.getHeight() });
+        layout.scale = std::min (1.0f, static_cast<float> (largest.y) / static_cast<float> (shape.height));
+    }
+    setSize (shape.sizeOf (layout));
+}
+
+void WindowSizer::contentChanged (const WindowShape& content)
+{
+    setShape (content);
+    if (fillsScreen)
+        return fillScreen();
+    if (shape.fills (layout) || layout.hasFreeMargins())
+        return editor.resized(); // keeps the size, and lays out the new content
+
+    const auto size = shape.sizeOf (layout);
+    const auto room = roomOnScreen();
+    const auto isTooHigh = size.y > layout.window.y && size.y > room.y - WindowShape::titleBar;
+    if (room.x > 0 && (size.x > room.x || isTooHigh))
+        return zoomTo (layout.scale); // as far as the screen allows
+    setSizeOnScreen (size);
+}
+
+void WindowSizer::fitToContent (const WindowShape& content)
+{
+    setShape (content);
+    setSizeOnScreen (shape.sizeOf (layout));
+}
+
+void WindowSizer::setShape (const WindowShape& content)
+{
+    shape = content;
+    aspectRange.follow (shape);
+}
+
+void WindowSizer::zoomTo (double factor)
+{
+    restoreBounds = {}; // a zoomed window does not count as filling the screen, even if it nearly does
+    setSizeOnScreen (shape.zoomed (factor, layout.contentWidth, roomOnScreen()));
+}
+
+// Full screen: the editor is as large as the screen allows, but its window is an ordinary one
+
+void WindowSizer::fitToScreen()
+{
+    if (availableArea().isEmpty())
+        return;
+
+    if (! isFittedToScreen())
+    {
+        restoreBounds = editor.getBounds();
+        return fillScreen();
+    }
+    const auto before = std::exchange (restoreBounds, {});
+    setSizeInMiddle (shape.restoredSize ({ before.getWidth(), before.getHeight() }, roomOnScreen()));
+}
+
+bool WindowSizer::isFittedToScreen() const
+{
+    const auto target = fullSize();
+    constexpr auto kept = mossgate::appkit::largestDesktopPanel; // some desktops keep windows clear of their panels
+    return ! restoreBounds.isEmpty() && std::abs (editor.getWidth() - target.x) <= kept
+           && std::abs (editor.getHeight() - target.y) <= kept;
+}
+
+juce::Point<int> WindowSizer::fullSize() const
+{
+    // Leave some of the screen free, even while JUCE shows its notification bar: under GNOME, a window that covers the
+    // whole screen could not be made smaller again.
+    return shape.sizeForArea ({ roomOnScreen().x, availableArea().getHeight() - editor.getY() });
+}
+
+void WindowSizer::moved()
+{
+    const auto fillAgain = [this]
+    {
+        if (fillsScreen)
+            fillScreen();
+    };
+    // JUCE's notification bar has appeared or disappeared above the editor. Resize asynchronously: the window has not
+    // reached its own new size yet.
+    if (fillsScreen)
+        juce::MessageManager::callAsync (whileAlive (editor, fillAgain));
+}
+
+// Sizes that the desktop sets
+
+void WindowSizer::resized()
+{
+    layout = shape.layoutIn ({ editor.getWidth(), editor.getHeight() });
+
+    // Asynchronously: the window has not reached its own new size yet.
+    if (const auto outgrown = formerSize.findOutgrownSize (layout.window, ! isOwnSize, ! layout.hasFreeMargins()))
+        juce::MessageManager::callAsync (whileAlive (editor, [this, size = *outgrown] { makeRoomIn (size); }));
+
+    fillsScreen = isFittedToScreen();
+}
+
+void WindowSizer::makeRoomIn (Size outgrownSize)
+{
+    setSizeOnScreen (shape.restoredSize (outgrownSize, roomOnScreen()));
+}
+
+// The screen
+
+juce::Rectangle<int> WindowSizer::availableArea() const
+{
+    if (! screenArea.isEmpty())
+        return screenArea;
+    const auto centre = editor.getTopLevelComponent()->getScreenBounds().getCentre();
+    const auto* const display = juce::Desktop::getInstance().getDisplays().getDisplayForPoint (centre);
+    return display != nullptr ? display->userArea : juce::Rectangle<int>();
+}
+
+juce::Point<int> WindowSizer::roomOnScreen() const
+{
+    const auto area = availableArea();
+    // Measure the editor's offset in its window: JUCE may show a notification bar below the title bar. The window's own
+    // size is not up to date while the window follows a new size of the editor.
+    const auto [border, above] = editor.getTopLevelComponent()->getLocalPoint (&editor, juce::Point<int>());
+    return { area.getWidth() - 2 * border, area.getHeight() - std::max (above + border - WindowShape::titleBar, 0) };
+}
+
+void WindowSizer::setSize (Size size)
+{
+    const juce::ScopedValueSetter<bool> ours (isOwnSize, true);
+    editor.setSize (size.x, size.y);
+}
+
+void WindowSizer::setSizeOnScreen (Size size)
+{
+    setSize (size);
+    auto* const window = dynamic_cast<juce::ResizableWindow*> (editor.getTopLevelComponent());
+    const auto area = availableArea();
+    if (window == nullptr || area.isEmpty())
+        return;
+
+    // If the window is larger than the screen, show its top left corner: the title bar is needed to move and close it.
+    window->setTopLeftPosition (
+        std::max (area.getX(), std::min (window->getX(), area.getRight() - window->getWidth())),
+        std::max (area.getY(), std::min (window->getY(), area.getBottom() - window->getHeight())));
+}
+
+void WindowSizer::setSizeInMiddle (Size size)
+{
+    const auto area = availableArea();
+    setSize (size);
+    editor.resized(); // setSize() skips it when the size stays the same, but the content may have changed
+    if (auto* const window = dynamic_cast<juce::ResizableWindow*> (editor.getTopLevelComponent()))
+        window->setCentrePosition (area.getCentre());
+}
+
+} // namespace wrenamp
