@@ -4,9 +4,20 @@
 #include "kit/WhileAlive.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace wrenamp
 {
+namespace
+{
+
+/** The tolerance is the height of JUCE's notification bar, which may have appeared or disappeared in between. */
+bool isAlike (juce::Point<int> a, juce::Point<int> b)
+{
+    return a.x == b.x && std::abs (a.y - b.y) <= 30;
+}
+
+} // namespace
 
 void WindowSizer::open (const WindowShape& content)
 {
@@ -103,18 +114,34 @@ void WindowSizer::moved()
 
 void WindowSizer::resized()
 {
-    layout = shape.layoutIn ({ editor.getWidth(), editor.getHeight() });
-
-    // Asynchronously: the window has not reached its own new size yet.
-    if (const auto outgrown = formerSize.findOutgrownSize (layout.window, ! isOwnSize, ! layout.hasFreeMargins()))
-        juce::MessageManager::callAsync (whileAlive (editor, [this, size = *outgrown] { makeRoomIn (size); }));
-
+    const auto before = std::exchange (layout, shape.layoutIn ({ editor.getWidth(), editor.getHeight() }));
+    if (! isOwnSize && layout.window != before.window)
+        desktopHasResized (before);
     fillsScreen = isFittedToScreen();
 }
 
-void WindowSizer::makeRoomIn (Size outgrownSize)
+/** The desktop maximises or tiles the window, and restores its normal size later. If the content has grown in between,
+    it needs more room then. */
+void WindowSizer::desktopHasResized (const WindowLayout& before)
 {
-    setSizeOnScreen (shape.restoredSize (outgrownSize, roomOnScreen()));
+    // When a maximised window requests another size, the desktop sets the same one again.
+    if (isAlike (layout.window, tiledSize))
+        return;
+
+    if (isAlike (layout.window, normalSize))
+    {
+        // Asynchronously: the window has not reached its own new size yet.
+        const auto makeRoom = [this, outgrown = normalSize]
+        { setSizeOnScreen (shape.restoredSize (outgrown, roomOnScreen())); };
+        if (layout.hasFreeMargins())
+            juce::MessageManager::callAsync (whileAlive (editor, makeRoom));
+        tiledSize = normalSize = {};
+        return;
+    }
+
+    tiledSize = layout.window;
+    if (! before.hasFreeMargins())
+        normalSize = before.window;
 }
 
 // The screen

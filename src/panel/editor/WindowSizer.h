@@ -1,7 +1,6 @@
 #pragma once
 
 #include "panel/editor/AspectRange.h"
-#include "panel/editor/FormerSize.h"
 #include "panel/editor/WindowShape.h"
 
 #include <juce_audio_processors/juce_audio_processors.h>
@@ -57,17 +56,19 @@ private:
     void setSizeOnScreen (Size); // and moves the window back onto the screen
     void setSizeInMiddle (Size); // and centres the window
     void fillScreen() { setSizeInMiddle (fullSize()); }
-    void makeRoomIn (Size outgrownSize);
+    void desktopHasResized (const WindowLayout& before);
 
     juce::AudioProcessorEditor& editor;
     AspectRange aspectRange;
     WindowShape shape {};
     WindowLayout layout;
-    FormerSize formerSize;
     bool isOwnSize = false; // true during setSize(): all other sizes are set by the desktop
 
     juce::Rectangle<int> restoreBounds; // from before the editor filled the screen
     bool fillsScreen = false;           // the result of isFittedToScreen() at the last resized()
+
+    // The size that the desktop set when it maximised or tiled the window, and the size from before
+    Size tiledSize, normalSize;
 };
 
 } // namespace wrenamp
