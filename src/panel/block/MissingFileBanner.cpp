@@ -35,6 +35,11 @@ bool isRoom (const juce::Component& component)
     return component.getProperties()[MissingFileBanner::roomProperty];
 }
 
+bool isIgnored (const juce::Component& component)
+{
+    return component.getProperties()[MissingFileBanner::ignoredProperty];
+}
+
 /** Collects the controls: all small components that take mouse clicks. */
 void collectObstacles (const juce::Component& parent,
                        const juce::Component& banner,
@@ -44,7 +49,8 @@ void collectObstacles (const juce::Component& parent,
 {
     for (const auto* child : parent.getChildren())
     {
-        if (child == &banner || ! child->isVisible() || child->getLocalBounds().isEmpty() || isRoom (*child))
+        if (child == &banner || ! child->isVisible() || child->getLocalBounds().isEmpty() || isRoom (*child)
+            || isIgnored (*child))
             continue;
 
         bool takesClicks = false, childrenTakeClicks = false;

@@ -17,7 +17,8 @@ namespace wrenamp::ui
 {
 
 /** A notice over a component whose file is missing. Mouse clicks pass through it. If there is room, it covers none of
-    the controls; components with the property `missingFileRoom` are used first. */
+    the controls. Two properties of the other components matter: those with `roomProperty` are used first, and those
+    with `ignoredProperty` are no obstacles. */
 class MissingFileBanner final : public juce::Component, private juce::ComponentListener, private juce::AsyncUpdater
 {
 public:
@@ -26,6 +27,7 @@ public:
     static void show (juce::Component& host, std::function<juce::String()> text);
 
     static constexpr auto roomProperty = "missingFileRoom";
+    static constexpr auto ignoredProperty = "missingFileIgnored";
 
     void paint (juce::Graphics&) override;
 

@@ -1,14 +1,14 @@
 #include "panel/editor/DoubleClickShield.h"
 
+#include "panel/block/MissingFileBanner.h"
+
 namespace wrenamp
 {
 
 DoubleClickShield::DoubleClickShield()
 {
     setMouseClickGrabsKeyboardFocus (false);
-    // hitTest() intercepts the clicks all the same: the first flag would make MissingFileBanner avoid this component.
-    // With the second one, JUCE finds the control under a resting pointer when this component disappears.
-    setInterceptsMouseClicks (false, true);
+    getProperties().set (ui::MissingFileBanner::ignoredProperty, true); // it is only there for a moment
     juce::Desktop::getInstance().addGlobalMouseListener (this);
 }
 

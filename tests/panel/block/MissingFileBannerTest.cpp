@@ -59,9 +59,12 @@ TEST (MissingFileBanner, FollowsItsTextAndLeavesWithItsHost)
 TEST (MissingFileBanner, FindsItsPlaceAgainWhenAPageBesideItsHostCloses)
 {
     support::Window window (600, 300);
-    juce::Component host, page, field;
+    juce::Component host, page, field, ignored;
     window.addAndMakeVisible (host);
     window.addAndMakeVisible (page);
+    window.addAndMakeVisible (ignored);
+    ignored.setBounds (200, 100, 24, 24);
+    ignored.getProperties().set (MissingFileBanner::ignoredProperty, true);
     page.addAndMakeVisible (field);
     host.setBounds (window.getLocalBounds());
     page.setBounds (window.getLocalBounds());
