@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/AmpProcessor.h"
-#include "platform/OwnFiles.h"
+#include "platform/SafePropertiesFile.h"
 #include "standalone/StandaloneHolder.h"
 
 namespace wrenamp

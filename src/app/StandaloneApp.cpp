@@ -15,6 +15,7 @@
 #include "platform/DataFolders.h"
 #include "platform/OwnFiles.h"
 #include "platform/Platform.h"
+#include "platform/SafePropertiesFile.h"
 #include "platform/Unfinished.h"
 #include "platform/Utf8.h"
 #include "standalone/InputPicker.h"

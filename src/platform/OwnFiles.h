@@ -1,10 +1,9 @@
 #pragma once
 
-#include "platform/Platform.h"
-
-#include <juce_data_structures/juce_data_structures.h>
+#include <juce_core/juce_core.h>
 
 #include <optional>
+#include <string>
 #include <string_view>
 
 /** Functions for the program's own small files, such as settings. A damaged file must not prevent the program from
@@ -15,7 +14,8 @@ namespace wrenamp::platform
 /** Returns false for XML that could crash or block JUCE's parser, for example by deep nesting or circular entities. */
 [[nodiscard]] bool isXmlHarmless (std::string_view text);
 
-/** Returns the text of a file, or nothing when it cannot be read, is not a regular file or is larger than 256 MB. */
+/** Returns the content of a file, or nothing when it cannot be read, is not a regular file or is larger than 256 MB. */
+std::optional<std::string> readBytes (const juce::File& file);
 std::optional<juce::String> readText (const juce::File& file);
 
 /** Replaces a file atomically. If writing fails, the old file stays unchanged. */
@@ -28,48 +28,5 @@ void backUpDamagedFile (const juce::File& file);
 /** Returns the copies that backUpDamagedFile() has made since the last call, so that the user can be told. Thread-safe.
  */
 juce::Array<juce::File> takeNewBackups();
-
-/** A settings file that several instances of the program can use at the same time. If it is damaged, all values that
-    can still be read are kept. Changes are saved automatically after a few seconds and by the destructor. */
-class SafePropertiesFile final : public juce::PropertySet, private juce::Timer
-{
-public:
-    /** An instance holds the lock while it writes the file. If another one does not release it within two seconds,
-        saveIfNeeded() writes without it. */
-    explicit SafePropertiesFile (const juce::File&, juce::InterProcessLock* = nullptr);
-    ~SafePropertiesFile() override;
-
-    /** Writes the values that this instance has changed since the last save. `hasLastWord` also restores values that it
-        has saved before and another instance has replaced: set it when the user closes the program, so that the
-        instance that is closed last wins. Returns false when writing fails. */
-    bool saveIfNeeded (bool hasLastWord = false);
-    bool needsToBeSaved() const;
-
-    /** Reads the file again, to get the changes of other instances. Changes that have not been saved are lost. */
-    void reload();
-
-    /** Marks all changes so far as made by the program and not by the user. Values that another instance has saved take
-        precedence over them. */
-    void treatChangesAsDefaults();
-
-    /** Removes a damaged value, after making a copy of the file with backUpDamagedFile(). */
-    void removeDamagedValue (const juce::String& key);
-
-private:
-    void propertyChanged() override;
-    void timerCallback() override;
-    bool save (int lockTimeoutMs);
-    bool write();
-
-    const juce::File file;
-    juce::InterProcessLock* const processLock;
-    bool changed = false;
-    juce::StringPairArray known;       // values at the last read or save
-    juce::StringArray unsaved;         // names of the values changed since then, also if they were changed back
-    juce::StringArray own;             // names of the values that this instance has changed and saved
-    std::optional<FileStamp> lastSeen; // of the file at the last read or save
-    bool isShared = false;             // another instance has written the file
-    int msBetweenSaves = 3000;         // longer when saving is slow
-};
 
 } // namespace wrenamp::platform

@@ -38,4 +38,9 @@ juce::String textOf (std::string_view utf8)
     return juce::String::fromUTF8 (utf8.data(), static_cast<int> (utf8.size()));
 }
 
+std::string_view viewOf (const juce::String& text)
+{
+    return { text.toRawUTF8(), text.getNumBytesAsUTF8() };
+}
+
 } // namespace wrenamp::platform

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/OwnFiles.h"
+#include "platform/SafePropertiesFile.h"
 
 #include <functional>
 #include <memory>

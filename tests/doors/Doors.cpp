@@ -13,7 +13,7 @@
 #include "nam/CaptureFiles.h"
 #include "nam/ModelBuilder.h"
 #include "nam/Playing.h"
-#include "platform/OwnFiles.h"
+#include "platform/SafePropertiesFile.h"
 #include "update/ReleaseAnswer.h"
 
 #include <juce_audio_formats/juce_audio_formats.h>

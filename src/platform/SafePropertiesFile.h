@@ -1,0 +1,55 @@
+#pragma once
+
+#include "platform/Platform.h"
+
+#include <juce_data_structures/juce_data_structures.h>
+
+#include <optional>
+
+namespace wrenamp::platform
+{
+
+/** A settings file that several instances of the program can use at the same time. If it is damaged, all values that
+    can still be read are kept. Changes are saved automatically after a few seconds and by the destructor. */
+class SafePropertiesFile final : public juce::PropertySet, private juce::Timer
+{
+public:
+    /** An instance holds the lock while it writes the file. If another one does not release it within two seconds,
+        saveIfNeeded() writes without it. */
+    explicit SafePropertiesFile (const juce::File&, juce::InterProcessLock* = nullptr);
+    ~SafePropertiesFile() override;
+
+    /** Writes the values that this instance has changed since the last save. `hasLastWord` also restores values that it
+        has saved before and another instance has replaced: set it when the user closes the program, so that the
+        instance that is closed last wins. Returns false when writing fails. */
+    bool saveIfNeeded (bool hasLastWord = false);
+    bool needsToBeSaved() const;
+
+    /** Reads the file again, to get the changes of other instances. Changes that have not been saved are lost. */
+    void reload();
+
+    /** Marks all changes so far as made by the program and not by the user. Values that another instance has saved take
+        precedence over them. */
+    void treatChangesAsDefaults();
+
+    /** Removes a damaged value, after making a copy of the file with backUpDamagedFile(). */
+    void removeDamagedValue (const juce::String& key);
+
+private:
+    void propertyChanged() override;
+    void timerCallback() override;
+    bool save (int lockTimeoutMs);
+    bool write();
+
+    const juce::File file;
+    juce::InterProcessLock* const processLock;
+    bool changed = false;
+    juce::StringPairArray known;       // values at the last read or save
+    juce::StringArray unsaved;         // names of the values changed since then, also if they were changed back
+    juce::StringArray own;             // names of the values that this instance has changed and saved
+    std::optional<FileStamp> lastSeen; // of the file at the last read or save
+    bool isShared = false;             // another instance has written the file
+    int msBetweenSaves = 3000;         // longer when saving is slow
+};
+
+} // namespace wrenamp::platform

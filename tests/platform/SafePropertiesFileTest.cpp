@@ -1,0 +1,262 @@
+#include "platform/SafePropertiesFile.h"
+
+#include "TemporaryHome.h"
+#include "platform/FullDisk.h"
+#include "platform/OwnFiles.h"
+#include "platform/Platform.h"
+
+#include <gtest/gtest.h>
+
+#include <csignal>
+#include <filesystem>
+#include <functional>
+#include <optional>
+#include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace wrenamp::platform
+{
+namespace
+{
+
+juce::String valuesOf (juce::PropertySet& properties)
+{
+    juce::StringArray values;
+    for (const auto& key : properties.getAllProperties().getAllKeys())
+        values.add (key + "=" + properties.getValue (key));
+    values.sort (false);
+    return values.joinIntoString (" ");
+}
+
+TEST (SafePropertiesFile, LosesOnlyWhatIsDamaged)
+{
+    takeNewBackups(); // discard those of other tests
+    const TemporaryHome home;
+    const auto value = [] (const juce::String& name, const juce::String& text)
+    { return "<VALUE name=\"" + name + "\"" + text + ">"; };
+    const auto nest = [] (const char* open) { return juce::String::repeatedString (open, 30000); };
+    const auto good = value ("a", " val=\"1\"/");
+    const juce::String start ("<PROPERTIES>"), end ("</PROPERTIES>");
+    const juce::String entities ("<!DOCTYPE x [<!ENTITY a \"&b;&b;\"><!ENTITY b \"&a;&a;\">]>");
+
+    const std::tuple<const char*, juce::String, juce::String, bool> cases[] = {
+        { "a sound one", start + good + value ("b", " val=\"2\"/") + end, "a=1 b=2", false },
+        { "nested tags",
+          start + good + value ("b", "") + nest ("<a>") + value ("c", " val=\"3\"/") + end,
+          "a=1 c=3",
+          true },
+        { "nested tags in a value",
+          start + value ("b", " val=\"" + nest ("&lt;a>") + "\"/") + good + end,
+          "a=1",
+          true },
+        { "entities in circles", entities + start + good + end, "a=1", true },
+        { "an instruction before text", start + good + value ("b", "") + "<?c?>d</VALUE>" + end, "a=1", true },
+        { "an element behind text", start + good + value ("b", "") + "<c>d<e><f/></e></c></VALUE>" + end, "a=1", true },
+        { "a cut file", start + good + value ("b", " val=\"2").dropLastCharacters (1), "a=1", true },
+        { "something else", "no settings", "", true },
+        { "a file in the framework's own form", "PROP", "", true },
+    };
+    for (const auto isRunning : { false, true }) // read the damaged file in the constructor or in reload()
+        for (const auto& [what, text, expected, isDamaged] : cases)
+        {
+            const auto path = what + juce::String (isRunning ? "/running" : "/starting");
+            const auto file = home.folder.getChildFile (path);
+            {
+                makeFile (home.folder, path, isRunning ? start + end : text);
+                SafePropertiesFile settings (file);
+                if (isRunning)
+                {
+                    makeFile (home.folder, path, text);
+                    settings.reload();
+                }
+                EXPECT_EQ (valuesOf (settings), expected) << what;
+            }
+            const auto copies = takeNewBackups();
+            ASSERT_EQ (copies.size(), isDamaged ? 1 : 0) << what;
+            if (isDamaged)
+            {
+                EXPECT_EQ (copies[0].loadFileAsString(), text) << what;
+            }
+
+            SafePropertiesFile again (file);
+            EXPECT_EQ (valuesOf (again), expected) << what;
+            EXPECT_TRUE (takeNewBackups().isEmpty()) << what;
+        }
+}
+
+TEST (SafePropertiesFile, WhatCannotBeReadMakesWay)
+{
+    const TemporaryHome home;
+    const std::tuple<const char*, std::function<void (const juce::File&)>> cases[] = {
+        { "a pipe", [] (const auto& file) { mkfifo (file.getFullPathName().toRawUTF8(), 0600); } },
+        { "a device without an end",
+          [] (const auto& file) { juce::File ("/dev/zero").createSymbolicLink (file, false); } },
+        { "a folder", [] (const auto& file) { makeFile (file, "inside"); } },
+        { "a giant",
+          [] (const auto& file)
+          {
+              file.create();
+              std::filesystem::resize_file (file.getFullPathName().toStdString(), std::uintmax_t (1) << 32);
+          } },
+    };
+    for (const auto& [what, make] : cases)
+    {
+        const auto file = home.folder.getChildFile (what).getChildFile ("own.settings");
+        file.getParentDirectory().createDirectory();
+        make (file);
+        {
+            SafePropertiesFile settings (file);
+            settings.setValue ("a", 1);
+            EXPECT_TRUE (settings.saveIfNeeded()) << what;
+        }
+        EXPECT_EQ (takeNewBackups().size(), 1) << what;
+        SafePropertiesFile again (file);
+        EXPECT_EQ (valuesOf (again), "a=1") << what;
+    }
+}
+
+TEST (SafePropertiesFile, StaysWholeOnAFullDisk)
+{
+    const TemporaryHome home;
+    const auto file = home.folder.getChildFile ("own.settings");
+    SafePropertiesFile settings (file);
+    settings.setValue ("a", 1);
+    ASSERT_TRUE (settings.saveIfNeeded());
+    settings.setValue ("b", juce::String::repeatedString ("2", 10000));
+
+    {
+        const FullDisk disk (5000);
+        EXPECT_FALSE (settings.saveIfNeeded());
+    }
+    EXPECT_EQ (filesBelow (home.folder), "own.settings");
+    {
+        juce::PropertiesFile old (file, {});
+        EXPECT_EQ (valuesOf (old), "a=1");
+    }
+    EXPECT_TRUE (settings.saveIfNeeded());
+}
+
+TEST (SafePropertiesFile, KeepsWhatIsLeftOfADamagedFileAlsoOnAFullDisk)
+{
+    const TemporaryHome home;
+    const auto file = makeFile (home.folder, "own.settings", "<PROPERTIES><VALUE name=\"a\" val=\"1\"/><VALUE name=");
+    std::optional<SafePropertiesFile> settings;
+    {
+        const FullDisk disk (10);
+        settings.emplace (file);
+    }
+    EXPECT_EQ (valuesOf (*settings), "a=1");
+    EXPECT_FALSE (takeNewBackups().isEmpty());
+}
+
+TEST (SafePropertiesFile, LosesNothingToAProgramThatKeepsTheLock)
+{
+    const TemporaryHome home;
+    const auto file = home.folder.getChildFile ("own.settings");
+    juce::InterProcessLock lock (perUserLockName ("own"));
+    int told[2];
+    ASSERT_EQ (pipe (told), 0);
+    const auto hanging = fork();
+    if (hanging == 0)
+    {
+        const auto isHeld = lock.enter();
+        [[maybe_unused]] const auto written = write (told[1], &isHeld, 1);
+        alarm (60); // ends this process if the test crashes
+        pause();
+    }
+    close (told[1]);
+    auto isHeld = false;
+    ASSERT_EQ (read (told[0], &isHeld, 1), 1);
+    close (told[0]);
+
+    {
+        SafePropertiesFile settings (file, &lock);
+        settings.setValue ("a", 1);
+        EXPECT_TRUE (settings.saveIfNeeded());
+        SafePropertiesFile now (file);
+        EXPECT_EQ (valuesOf (now), "a=1");
+        settings.setValue ("b", 2);
+    }
+    SafePropertiesFile again (file);
+    EXPECT_EQ (valuesOf (again), "a=1 b=2");
+
+    kill (hanging, SIGKILL);
+    waitpid (hanging, nullptr, 0);
+}
+
+TEST (SafePropertiesFile, KeepsLongValuesWithAnyLetter)
+{
+    const TemporaryHome home;
+    const auto file = home.folder.getChildFile ("own.settings");
+    SafePropertiesFile written (file);
+    for (const auto* letter : { "a", "\"", "&", "\n", "\xc3\xa9" })
+        written.setValue (letter, juce::String::repeatedString (juce::String::fromUTF8 (letter), 20000));
+    EXPECT_TRUE (written.saveIfNeeded());
+
+    SafePropertiesFile read (file);
+    EXPECT_EQ (valuesOf (read), valuesOf (written));
+}
+
+TEST (SafePropertiesFile, LeavesToOtherCopiesWhatItNeverChanged)
+{
+    const TemporaryHome home;
+    const auto file = makeFile (home.folder,
+                                "own.settings",
+                                "<PROPERTIES><VALUE name=\"mute\" val=\"1\"/><VALUE name=\"sound\" val=\"old\"/>"
+                                "<VALUE name=\"place\" val=\"1\"/></PROPERTIES>");
+    SafePropertiesFile first (file), second (file);
+    const auto storedBy = [&file] (SafePropertiesFile& copy)
+    {
+        EXPECT_TRUE (copy.saveIfNeeded());
+        SafePropertiesFile now (file);
+        return valuesOf (now);
+    };
+
+    first.setValue ("mute", "0");
+    first.removeValue ("place");
+    EXPECT_EQ (storedBy (first), "mute=0 sound=old");
+    for (const auto* sound : { "other", "new" })
+    {
+        second.setValue ("sound", sound);
+        EXPECT_EQ (storedBy (second), "mute=0 sound=" + juce::String (sound));
+    }
+
+    first.setValue ("mute", "1");
+    EXPECT_EQ (storedBy (first), "mute=1 sound=new") << "it was 1 at the start, and is the player's choice now";
+    second.setValue ("mute", "0");
+    EXPECT_EQ (storedBy (second), "mute=0 sound=new");
+    first.setValue ("place", "2");
+    EXPECT_EQ (storedBy (first), "mute=0 place=2 sound=new") << "the newest of each";
+    first.setValue ("mute", "2");
+    first.setValue ("mute", "1");
+    EXPECT_EQ (storedBy (first), "mute=1 place=2 sound=new") << "taken back, and still the newest";
+
+    second.setValue ("place", "3");
+    EXPECT_EQ (storedBy (second), "mute=1 place=3 sound=new");
+    EXPECT_TRUE (first.saveIfNeeded (true));
+    second.reload();
+    EXPECT_EQ (valuesOf (second), "mute=1 place=2 sound=new") << "of the one that is closed last";
+}
+
+TEST (SafePropertiesFile, LeavesToOtherCopiesWhatItHasMadeByItself)
+{
+    const TemporaryHome home;
+    const auto file = home.folder.getChildFile ("own.settings");
+    SafePropertiesFile first (file), second (file);
+    for (auto* copy : { &first, &second })
+    {
+        copy->setValue ("sound", "default");
+        copy->treatChangesAsDefaults();
+        EXPECT_TRUE (copy->saveIfNeeded());
+    }
+
+    first.setValue ("sound", "played");
+    EXPECT_TRUE (first.saveIfNeeded());
+    EXPECT_TRUE (second.saveIfNeeded());
+    second.reload();
+    EXPECT_EQ (valuesOf (second), "sound=played");
+}
+
+} // namespace
+} // namespace wrenamp::platform
