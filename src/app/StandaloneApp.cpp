@@ -180,7 +180,10 @@ public:
             platform::perUserLockName ("mossgate.standalone." + juce::String (ownFile.getFullPathName().hashCode64())));
         settingsFile = std::make_unique<platform::SafePropertiesFile> (ownFile, settingsLock.get());
         if (const auto setup = settingsFile->getValue (soundKey); setup.isNotEmpty() && ! isLoadableState (setup))
-            settingsFile->removeDamagedValue (soundKey);
+        {
+            platform::backUpDamagedFile (ownFile);
+            settingsFile->removeValue (soundKey);
+        }
         keeper.emplace (*settingsFile);
 
         if (juce::Desktop::getInstance().getDisplays().displays.isEmpty())

@@ -32,9 +32,6 @@ public:
         precedence over them. */
     void treatChangesAsDefaults();
 
-    /** Removes a damaged value, after making a copy of the file with backUpDamagedFile(). */
-    void removeDamagedValue (const juce::String& key);
-
 private:
     void propertyChanged() override;
     void timerCallback() override;
