@@ -7,6 +7,21 @@
 
 namespace wrenamp::platform
 {
+namespace
+{
+
+/** Returns the names of all values that differ. */
+juce::StringArray findDifferences (const juce::StringPairArray& a, const juce::StringPairArray& b)
+{
+    juce::StringArray names;
+    for (const auto* values : { &a, &b })
+        for (const auto& name : values->getAllKeys())
+            if (a[name] != b[name])
+                names.addIfNotAlreadyThere (name);
+    return names;
+}
+
+} // namespace
 
 SafePropertiesFile::SafePropertiesFile (const juce::File& ownFile, juce::InterProcessLock* lockOfFile)
     : file (ownFile), processLock (lockOfFile)
@@ -16,9 +31,7 @@ SafePropertiesFile::SafePropertiesFile (const juce::File& ownFile, juce::InterPr
 
 SafePropertiesFile::~SafePropertiesFile()
 {
-    // Last chance to save: if another instance holds the lock, write anyway.
-    if (! save (0))
-        write();
+    save (0, IfLocked::writeAnyway); // the last chance
 }
 
 void SafePropertiesFile::reload()
@@ -30,53 +43,86 @@ void SafePropertiesFile::reload()
     lastSeen = stampOf (file); // before reading, so that a change during the read is noticed later
     const auto stored = parseProperties (readBytes (file).value_or (""));
     getAllProperties() = stored.values;
+    lastValues = stored.values;
     treatChangesAsDefaults();
     if (stored.isDamaged)
     {
         backUpDamagedFile (file);
-        propertyChanged(); // save the remaining values soon
+        saveSoon();
     }
+}
+
+void SafePropertiesFile::propertyChanged()
+{
+    const auto& values = getAllProperties();
+    const auto names = findDifferences (lastValues, values); // JUCE does not tell which value has changed
+    changedNames.mergeArray (names);
+    unsavedNames.mergeArray (names);
+    lastValues = values;
+    saveSoon();
+}
+
+void SafePropertiesFile::treatChangesAsDefaults()
+{
+    const juce::ScopedLock hold (getLock());
+    changedNames.clear();
+    unsavedNames.clear();
+}
+
+void SafePropertiesFile::saveSoon()
+{
+    needsWriting = true;
+    if (! isTimerRunning() || getTimerInterval() > msBetweenSaves)
+        startTimer (msBetweenSaves); // not restarted by later changes, which could delay the save for minutes
 }
 
 bool SafePropertiesFile::needsToBeSaved() const
 {
     const juce::ScopedLock hold (getLock());
-    return changed;
+    return needsWriting;
 }
 
 bool SafePropertiesFile::saveIfNeeded (bool hasLastWord)
 {
+    const juce::ScopedLock hold (getLock());
     if (hasLastWord)
     {
-        const juce::ScopedLock hold (getLock());
-        unsaved.mergeArray (own);
-        changed = changed || (file.exists() && stampOf (file) != lastSeen);
+        unsavedNames = changedNames;
+        needsWriting = needsWriting || (file.exists() && stampOf (file) != lastSeen);
     }
-    return save (2000); // not longer, because this blocks the window
+    // Wait two seconds at most, because this blocks the window. An instance that keeps the lock for longer hangs.
+    return save (2000, IfLocked::writeAnyway);
 }
 
-bool SafePropertiesFile::save (int lockTimeoutMs)
+void SafePropertiesFile::timerCallback()
+{
+    save (0, IfLocked::tryLater);
+}
+
+bool SafePropertiesFile::save (int lockTimeoutMs, IfLocked ifLocked)
 {
     const juce::ScopedLock hold (getLock());
     stopTimer();
-    if (! changed)
+    if (! needsWriting)
         return true;
 
     const auto hasLock = processLock == nullptr || processLock->enter (lockTimeoutMs);
-    // After a timeout, write without the lock: the other instance hangs, and this may be the last chance to save.
-    if (hasLock || lockTimeoutMs > 0)
+    if (! hasLock && ifLocked == IfLocked::tryLater)
     {
-        const auto began = juce::Time::getMillisecondCounterHiRes();
-        changed = ! write();
-        const auto msToWrite = juce::roundToInt (juce::Time::getMillisecondCounterHiRes() - began);
-        msBetweenSaves = std::clamp (50 * msToWrite, 3000, 10000); // save less often if it blocks the window for long
+        startTimer (1000); // another instance is writing the file
+        return false;
     }
+
+    const auto start = juce::Time::getMillisecondCounterHiRes();
+    needsWriting = ! write();
+    const auto msToWrite = juce::roundToInt (juce::Time::getMillisecondCounterHiRes() - start);
+    msBetweenSaves = std::clamp (50 * msToWrite, 3000, 10000); // save less often if it blocks the window for long
     if (hasLock && processLock != nullptr)
         processLock->exit();
 
-    if (changed)
-        startTimer (hasLock ? 30000 : 1000); // try again: later on a full disk, soon when the lock was taken
-    return ! changed;
+    if (needsWriting)
+        startTimer (30000); // the disk may have free space again by then
+    return ! needsWriting;
 }
 
 bool SafePropertiesFile::write()
@@ -85,41 +131,13 @@ bool SafePropertiesFile::write()
     isShared = isShared || stampOf (file) != lastSeen;
     auto values = getAllProperties();
     if (isShared)
-        values = mergeProperties (values, parseProperties (readBytes (file).value_or ("")), unsaved);
+        values = mergeProperties (values, parseProperties (readBytes (file).value_or ("")), unsavedNames);
 
     if (! replaceText (file, writeProperties (values)))
         return false;
     lastSeen = stampOf (file);
-    known = getAllProperties();
-    own.mergeArray (unsaved);
-    unsaved.clear();
+    unsavedNames.clear();
     return true;
-}
-
-void SafePropertiesFile::treatChangesAsDefaults()
-{
-    const juce::ScopedLock hold (getLock());
-    known = getAllProperties();
-    own.clear();
-    unsaved.clear();
-}
-
-void SafePropertiesFile::propertyChanged()
-{
-    const auto& now = getAllProperties();
-    for (const auto& names : { now.getAllKeys(), known.getAllKeys() })
-        for (const auto& name : names)
-            if (now[name] != known[name])
-                unsaved.addIfNotAlreadyThere (name);
-
-    changed = true;
-    if (! isTimerRunning() || getTimerInterval() > msBetweenSaves)
-        startTimer (msBetweenSaves); // not restarted by later changes, which could delay the save for minutes
-}
-
-void SafePropertiesFile::timerCallback()
-{
-    save (0);
 }
 
 } // namespace wrenamp::platform

@@ -33,20 +33,29 @@ public:
     void treatChangesAsDefaults();
 
 private:
+    enum class IfLocked
+    {
+        writeAnyway,
+        tryLater
+    };
+
     void propertyChanged() override;
     void timerCallback() override;
-    bool save (int lockTimeoutMs);
+    void saveSoon();
+    bool save (int lockTimeoutMs, IfLocked);
     bool write();
 
     const juce::File file;
     juce::InterProcessLock* const processLock;
-    bool changed = false;
-    juce::StringPairArray known;       // values at the last read or save
-    juce::StringArray unsaved;         // names of the values changed since then, also if they were changed back
-    juce::StringArray own;             // names of the values that this instance has changed and saved
-    std::optional<FileStamp> lastSeen; // of the file at the last read or save
-    bool isShared = false;             // another instance has written the file
-    int msBetweenSaves = 3000;         // longer when saving is slow
+    bool needsWriting = false; // also without changed values, for example to repair a damaged file
+    int msBetweenSaves = 3000; // longer when saving is slow
+
+    // To merge the values with those of other instances:
+    juce::StringArray changedNames;             // of all values that this instance has changed
+    juce::StringArray unsavedNames;             // of those that it has changed since the last save
+    juce::StringPairArray lastValues { false }; // before the latest change, with case-sensitive names
+    std::optional<FileStamp> lastSeen;          // of the file at the last read or save
+    bool isShared = false;                      // another instance has written the file
 };
 
 } // namespace wrenamp::platform
