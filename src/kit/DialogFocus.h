@@ -18,14 +18,10 @@ void focusFileName (juce::FileChooserDialogBox&);
     name or the list. Returns the dialog's file browser, or nullptr if JUCE shows no dialog. */
 juce::FileBrowserComponent* setUpFileDialog();
 
-/** Makes a dialog ignore keys that are held while it opens. Someone who types fast may still hold Return, or the last
-    letter of a name. Also keeps the dialog above its owner. Call after the dialog's buttons were added. */
-void ignoreHeldKeys (juce::Component& box);
-
 /** Manages the keyboard focus of dialogs. Listens to all focus changes, and moves the focus back to an open dialog if a
     window behind it gets it. A dialog that asks for a name starts in its text field. The focused control is outlined
     after Tab was pressed, and always in an alert, where Return presses the focused button. Outside dialogs, controls
-    draw their own outline. In all windows, a held key presses a button only once. */
+    draw their own outline. In all windows, ignoreHeldKeys() is applied to the focused button. */
 class DialogFocus final : private juce::FocusChangeListener
 {
 public:

@@ -1,6 +1,6 @@
 #include "kit/Look.h"
 
-#include "kit/DialogBounds.h"
+#include "kit/DialogSetup.h"
 #include "kit/Drawing.h"
 #include "kit/FontFallback.h"
 #include "kit/WhileAlive.h"
@@ -150,8 +150,7 @@ juce::AlertWindow* Look::createAlertWindow (const juce::String& title,
 {
     auto* const box =
         LookAndFeel_V4::createAlertWindow (title, message, button1, button2, button3, icon, numButtons, associated);
-    mossgate::appkit::keepInPlace (*box);
-    ignoreHeldKeys (*box);
+    setUpDialog (*box);
 
     // Ignore the second press of a double click on the button that has opened this dialog.
     box->setInterceptsMouseClicks (false, false);

@@ -1,7 +1,6 @@
 #include "kit/TextPrompt.h"
 
-#include "kit/DialogBounds.h"
-#include "kit/DialogFocus.h"
+#include "kit/DialogSetup.h"
 #include "tables/Palette.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
@@ -27,8 +26,7 @@ void textPrompt (const juce::String& title,
     field.setSelectAllWhenFocused (true);
     field.setExplicitFocusOrder (1); // the same as the buttons, which lie below the field
 
-    keepInPlace (*window);
-    wrenamp::ignoreHeldKeys (*window);
+    wrenamp::setUpDialog (*window);
 
     // The window deletes itself after the callback.
     auto& shown = *window.release();

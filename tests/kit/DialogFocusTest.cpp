@@ -1,5 +1,6 @@
 #include "kit/DialogFocus.h"
 #include "MessageLoop.h"
+#include "kit/HeldKeys.h"
 #include "support/Window.h"
 
 #include <gtest/gtest.h>

@@ -1,0 +1,103 @@
+#include "kit/HeldKeys.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace wrenamp
+{
+namespace
+{
+
+/** Returns JUCE's key code for a key without a character. `lastByte` is that of its X11 keysym. */
+int silentKey (int lastByte)
+{
+    return (juce::KeyPress::F1Key & ~0xff) | lastByte;
+}
+
+bool isReturnOrSpaceDown()
+{
+    const auto enterOnNumberPad = silentKey (0x8d);
+    const auto keys = { juce::KeyPress::returnKey, enterOnNumberPad, juce::KeyPress::spaceKey };
+    return std::any_of (keys.begin(), keys.end(), juce::KeyPress::isKeyCurrentlyDown);
+}
+
+juce::Button* findButton (juce::Component& part, const juce::KeyPress& shortcut)
+{
+    if (auto* const button = dynamic_cast<juce::Button*> (&part);
+        button != nullptr && button->isRegisteredForShortcut (shortcut))
+        return button;
+    for (auto* child : part.getChildren())
+        if (auto* const found = findButton (*child, shortcut))
+            return found;
+    return nullptr;
+}
+
+/** All dialogs and buttons share one instance. */
+struct HeldKeyFilter final : juce::KeyListener
+{
+    bool keyPressed (const juce::KeyPress& key, juce::Component* part) override
+    {
+        const auto isInDialog = part->getTopLevelComponent()->isCurrentlyModal (false);
+        const auto isReturn = key.isKeyCode (juce::KeyPress::returnKey);
+        auto* const focusedButton = isReturn || key == juce::KeyPress (juce::KeyPress::spaceKey)
+                                        ? dynamic_cast<juce::Button*> (juce::Component::getCurrentlyFocusedComponent())
+                                        : nullptr;
+
+        // While a dialog opens, a held key may seem to be released and pressed again within a few milliseconds. Ignore
+        // such a press. Outside dialogs, two quick presses may have been delayed by a busy program, and both count.
+        constexpr juce::uint32 msOfRepeat = 50;
+        const auto isRepeat = isHeld || (isInDialog && juce::Time::getMillisecondCounter() - releasedAt < msOfRepeat);
+        if (isRepeat && (isReturn || focusedButton != nullptr))
+        {
+            isHeld = true;
+            return true;
+        }
+
+        isHeld = focusedButton != nullptr;
+        if (! isInDialog)
+            return false; // the focused control handles the key
+        auto* const button = focusedButton != nullptr ? focusedButton : findButton (*part, key);
+        if (button != nullptr)
+            button->triggerClick();
+        return button != nullptr;
+    }
+
+    /** Hides key releases from JUCE's buttons, which would react to any of their shortcuts. */
+    bool keyStateChanged (bool, juce::Component*) override
+    {
+        if (isHeld && ! isReturnOrSpaceDown())
+        {
+            isHeld = false;
+            releasedAt = juce::Time::getMillisecondCounter();
+        }
+        return true;
+    }
+
+    bool isHeld = false; // Return or the space bar, since before the dialog opened or since it pressed a button
+    juce::uint32 releasedAt = 0;
+} heldKeyFilter;
+
+} // namespace
+
+void ignoreHeldKeys (juce::Component& buttonOrDialog)
+{
+    heldKeyFilter.isHeld = isReturnOrSpaceDown();
+    buttonOrDialog.addKeyListener (&heldKeyFilter);
+    for (auto* part : buttonOrDialog.getChildren())
+        part->addKeyListener (&heldKeyFilter);
+}
+
+void updateModifierKeys()
+{
+    using Modifiers = juce::ModifierKeys;
+    constexpr std::pair<int, int> names[] = { { 0xe1, Modifiers::shiftModifier }, { 0xe2, Modifiers::shiftModifier },
+                                              { 0xe3, Modifiers::ctrlModifier },  { 0xe4, Modifiers::ctrlModifier },
+                                              { 0xe9, Modifiers::altModifier },   { 0xea, Modifiers::altModifier } };
+    auto held = Modifiers::currentModifiers.withOnlyMouseButtons();
+    for (const auto& [name, modifier] : names)
+        if (juce::KeyPress::isKeyCurrentlyDown (silentKey (name)))
+            held = held.withFlags (modifier);
+    Modifiers::currentModifiers = held;
+}
+
+} // namespace wrenamp
