@@ -7,7 +7,7 @@
 #include "engine/StateBlock.h"
 #include "kit/BrandLogo.h"
 #include "kit/DialogBounds.h"
-#include "kit/DialogFocus.h"
+#include "kit/FileDialog.h"
 #include "kit/ShowingTimer.h"
 #include "kit/WhileAlive.h"
 #include "library/DeviceLibrary.h"

@@ -3,10 +3,12 @@
 #include "kit/DialogSetup.h"
 #include "kit/Drawing.h"
 #include "kit/FontFallback.h"
+#include "kit/KeyControl.h"
 #include "kit/WhileAlive.h"
 #include "tables/Palette.h"
 
 #include <algorithm>
+#include <memory>
 
 namespace wrenamp
 {
@@ -202,7 +204,15 @@ juce::Font Look::getAlertWindowFont()
 
 std::unique_ptr<juce::FocusOutline> Look::createFocusOutlineForComponent (juce::Component&)
 {
-    return DialogFocus::makeFocusOutline();
+    struct Outline final : juce::FocusOutline::OutlineWindowProperties
+    {
+        juce::Rectangle<int> getOutlineBounds (juce::Component& part) override { return part.getScreenBounds(); }
+        void drawOutline (juce::Graphics& g, int width, int height) override
+        {
+            paintFocusOutline (g, focusOutlineAround (juce::Rectangle (width, height).toFloat()));
+        }
+    };
+    return std::make_unique<juce::FocusOutline> (std::make_unique<Outline>());
 }
 
 } // namespace wrenamp

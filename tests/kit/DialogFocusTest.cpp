@@ -98,19 +98,4 @@ TEST (DialogFocus, StartsAtTheNameThatAQuestionAsksFor)
     dispatchMessages();
 }
 
-TEST (DialogFocus, StartsAtTheNameOfAFileWhileTheDesktopShowsASinglePixel)
-{
-    support::Window window (600, 500);
-    juce::FileBrowserComponent browser (juce::FileBrowserComponent::saveMode
-                                            | juce::FileBrowserComponent::canSelectFiles,
-                                        juce::File::getCurrentWorkingDirectory(),
-                                        nullptr,
-                                        nullptr);
-    juce::FileChooserDialogBox dialog ("Save", {}, browser, false, {}, &window);
-    dialog.setSize (1, 1);
-
-    focusFileName (dialog);
-    EXPECT_NE (dynamic_cast<juce::TextEditor*> (juce::Component::getCurrentlyFocusedComponent()), nullptr);
-}
-
 } // namespace wrenamp

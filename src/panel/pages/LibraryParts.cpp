@@ -1,6 +1,6 @@
 #include "panel/pages/LibraryParts.h"
 
-#include "kit/DialogFocus.h"
+#include "kit/FileDialog.h"
 #include "tables/Palette.h"
 
 namespace wrenamp
