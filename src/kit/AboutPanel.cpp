@@ -81,10 +81,10 @@ juce::URL donationPage (const AboutConfig& config, const juce::String& format)
 }
 
 AboutPanel::AboutPanel (UpdateChecker& checker,
-                        const AboutConfig& whatToSay,
+                        const AboutConfig& contents,
                         const juce::String& format,
                         juce::Typeface::Ptr panelTypeface)
-    : config (whatToSay), typeface (std::move (panelTypeface))
+    : config (contents), typeface (std::move (panelTypeface))
 {
     buildTable (checker.getConfig());
 
@@ -410,7 +410,7 @@ void AboutPanel::paintDonation (juce::Graphics& g) const
     g.fillPath (paw, juce::AffineTransform::scale (side / 40.0f).translated (donationIcon.getCentre()));
 }
 
-// Mouse and clock
+// Mouse and timer
 
 juce::String AboutPanel::addressOf (const juce::Component* component) const
 {

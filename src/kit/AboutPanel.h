@@ -32,8 +32,8 @@ struct AboutConfig
     bool dirty = false;
     juce::String platform, architecture, builder, edition;
     std::vector<BuildComponent> components;
-    Painter iconPainter; // if empty, drawDefaultIcon() is used
-    Painter logoPainter;
+    Painter iconPainter;                         // if empty, drawDefaultIcon() is used
+    Painter logoPainter;                         // if empty, drawBrandLogo() is used
     std::optional<wrenamp::ProductInfo> product; // if empty, the panel shows productName and byline
     juce::Colour brandColour { wrenamp::theme::chromeAccent }, brandTextColour { juce::Colours::white };
     juce::Colour violet { wrenamp::theme::violet }, lilac { wrenamp::theme::lilac }, orange { wrenamp::theme::orange };

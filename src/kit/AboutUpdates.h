@@ -14,8 +14,8 @@ class AboutUpdates final : public juce::Component
 public:
     static constexpr int height = 68;
 
-    /** The checker must outlive this component. If `runsRelease` is false, a release that was found is shown as the
-        latest one and not as an update. */
+    /** The checker must outlive this component. `runsRelease` is false for development builds: they offer a release
+        that was found as the latest one and not as an update. */
     AboutUpdates (UpdateChecker&, bool runsRelease, juce::Colour tick, juce::Colour download);
 
     void resized() override;

@@ -3,7 +3,7 @@
 #include "kit/Drawing.h"
 #include "kit/Menu.h"
 #include "kit/Pill.h"
-#include "kit/Shown.h"
+#include "kit/SetAndRepaint.h"
 #include "kit/Tell.h"
 #include "kit/VoicingSelector.h"
 #include "kit/WhileAlive.h"
@@ -83,7 +83,7 @@ void BlockFrame::setOnRightClick (std::function<void()> handler)
 
 void BlockFrame::openViewMenu (const std::function<void()>& menuOfView) const
 {
-    // Otherwise the block's mouse listener handles clicks on its children.
+    // If the block takes right-clicks, its mouse listener handles this one.
     if (! takesRightClicks())
         tell (onRightClick ? onRightClick : menuOfView);
 }
@@ -198,7 +198,8 @@ void BlockFrame::placeInTitle (VoicingSelector& selector, bool centred)
 {
     const auto area = titleArea();
     const auto width = std::min (selector.preferredWidth(), area.getWidth());
-    show (*this, headerNotch, centred ? area.withSizeKeepingCentre (width, area.getHeight()) : area.withWidth (width));
+    setAndRepaint (
+        *this, headerNotch, centred ? area.withSizeKeepingCentre (width, area.getHeight()) : area.withWidth (width));
     selector.setBounds (headerNotch);
 }
 
@@ -239,7 +240,7 @@ void BlockFrame::paint (juce::Graphics& g)
         paintSwitch (g);
 }
 
-/** Returns false if the picture or one of its parents is hidden or dimmed. */
+/** Returns whether the picture covers the panel: it and all its parents are visible and undimmed. */
 bool BlockFrame::isHiddenBy (const juce::Component* picture) const
 {
     for (; picture != this; picture = picture->getParentComponent())

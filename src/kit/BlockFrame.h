@@ -37,8 +37,7 @@ public:
     /** Keeps a child undimmed and clickable while the block is off. */
     void keepLit (juce::Component& child);
 
-    /** Registers an opaque child. While it is visible, the panel is not painted behind it, except at its edges, where
-        it may have round corners. */
+    /** Registers an opaque child. The panel is not painted behind it, except at its edges, which may be rounded. */
     void addPicture (juce::Component& picture) { pictures.emplace_back (&picture); }
 
     /** Right-clicks anywhere on the block, children included, go to the handler instead of opening the power menu. */
@@ -64,6 +63,7 @@ public:
     void placeInTitle (VoicingSelector&, bool centred = false);
 
     juce::RangedAudioParameter* powerParameter() override { return powerParam; }
+    /** Returns the area of the title, wherever the block draws it. */
     virtual juce::Rectangle<int> headerArea() { return showTitle ? titleBounds() : juce::Rectangle<int>(); }
 
     void mouseDown (const juce::MouseEvent&) override;

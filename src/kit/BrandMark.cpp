@@ -2,7 +2,7 @@
 
 #include "kit/BrandLogo.h"
 #include "kit/Drawing.h"
-#include "kit/Shown.h"
+#include "kit/SetAndRepaint.h"
 #include "kit/Tell.h"
 #include "platform/Platform.h"
 #include "platform/Utf8.h"
@@ -120,7 +120,7 @@ void BrandMark::paint (juce::Graphics& g)
 
 void BrandMark::setHover (bool isOver)
 {
-    wrenamp::show (*this, hover, isOver);
+    wrenamp::setAndRepaint (*this, hover, isOver);
 }
 
 void BrandMark::mouseUp (const juce::MouseEvent& event)

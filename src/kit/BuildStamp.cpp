@@ -9,7 +9,7 @@ namespace mossgate::appkit
 namespace
 {
 
-bool isMoment (int year, int month, int day, int hour, int minute, int second)
+bool isValidTime (int year, int month, int day, int hour, int minute, int second)
 {
     const auto isLeap = year % 4 == 0 && (year % 100 != 0 || year % 400 == 0);
     const int days[] = { 31, isLeap ? 29 : 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31 };
@@ -26,9 +26,9 @@ juce::String zoneText (const juce::Time& time)
     const auto minutes = time.getUTCOffsetSeconds() / 60;
     if (minutes == 0)
         return "UTC";
-    const auto apart = std::abs (minutes);
-    return juce::String (minutes > 0 ? "UTC+" : "UTC-") + juce::String (apart / 60)
-           + (apart % 60 == 0 ? juce::String() : ":" + twoDigits (apart % 60));
+    const auto offset = std::abs (minutes);
+    return juce::String (minutes > 0 ? "UTC+" : "UTC-") + juce::String (offset / 60)
+           + (offset % 60 == 0 ? juce::String() : ":" + twoDigits (offset % 60));
 }
 
 } // namespace
@@ -51,7 +51,7 @@ juce::String buildTimeText (juce::int64 utcTime)
     const auto part = [utcTime] (juce::int64 unit, int size) { return static_cast<int> (utcTime / unit % size); };
     const auto year = part (10000000000, 10000), month = part (100000000, 100), day = part (1000000, 100);
     const auto hour = part (10000, 100), minute = part (100, 100), second = part (1, 100);
-    if (utcTime < 10000000000000 || utcTime > 99999999999999 || ! isMoment (year, month, day, hour, minute, second))
+    if (utcTime < 10000000000000 || utcTime > 99999999999999 || ! isValidTime (year, month, day, hour, minute, second))
         return juce::String (utcTime);
 
     const juce::Time time (year, month - 1, day, hour, minute, second, 0, false);

@@ -1,6 +1,6 @@
 #include "kit/CabinetSlots.h"
 
-#include "kit/Shown.h"
+#include "kit/SetAndRepaint.h"
 #include "kit/Tell.h"
 #include "tables/Palette.h"
 
@@ -17,12 +17,12 @@ constexpr float edge = 6.0f;
 
 void CabinetSlots::setCount (int newCount)
 {
-    show (*this, count, newCount);
+    setAndRepaint (*this, count, newCount);
 }
 
 void CabinetSlots::setSelected (int slot)
 {
-    show (*this, selected, slot);
+    setAndRepaint (*this, selected, slot);
 }
 
 float CabinetSlots::innerWidth() const
@@ -41,8 +41,8 @@ void CabinetSlots::mouseDown (const juce::MouseEvent& event)
         return;
 
     const auto width = innerWidth();
-    const auto place = width > 0.0f ? (event.position.x - edge) / width : 0.0f;
-    const auto slot = juce::jlimit (0, count - 1, juce::roundToInt (place * (float) (count - 1)));
+    const auto fraction = width > 0.0f ? (event.position.x - edge) / width : 0.0f;
+    const auto slot = juce::jlimit (0, count - 1, juce::roundToInt (fraction * (float) (count - 1)));
     if (slot == pressed)
         return;
     pressed = slot;

@@ -3,7 +3,7 @@
 #include "kit/Drawing.h"
 #include "kit/Pill.h"
 #include "kit/Rails.h"
-#include "kit/Shown.h"
+#include "kit/SetAndRepaint.h"
 #include "kit/Tell.h"
 #include "tables/Palette.h"
 
@@ -79,7 +79,7 @@ void ChannelLever::mouseMove (const juce::MouseEvent& event)
 {
     const auto slot = slotAt (event.position);
     setMouseCursor (slot >= 0 ? juce::MouseCursor::PointingHandCursor : juce::MouseCursor::UpDownResizeCursor);
-    show (*this, hover, slot);
+    setAndRepaint (*this, hover, slot);
 }
 
 void ChannelLever::mouseExit (const juce::MouseEvent&)

@@ -22,7 +22,7 @@ public:
     struct State
     {
         int selected = -1;
-        std::array<bool, maxRegisters> marked {};
+        std::array<bool, maxRegisters> marked {}; // with a dot: the slot has undo steps
         bool canUndo = false, canRedo = false;
         juce::String undoLabel {}, redoLabel {};
     };

@@ -56,9 +56,9 @@ private:
     int current = 0;
     bool dragging = false;
     float grabOffset = 0.0f; // from the pointer to the handle's centre
-    float position = 0.0f;   // in detents, as are the two below
-    float target = 0.0f;
-    float velocity = 0.0f; // per second
+    float position = 0.0f;   // in detents
+    float target = 0.0f;     // in detents
+    float velocity = 0.0f;   // in detents per second
 };
 
 } // namespace wrenamp::face

@@ -20,17 +20,17 @@ struct PlaceWatch final : juce::ComponentListener
 {
     void componentMovedOrResized (juce::Component& box, bool, bool) override
     {
-        // Later it is the player who moves the dialog into the corner.
-        constexpr auto msOfTheDesktop = 3000;
+        // After this time, a dialog in the corner was moved there by the player.
+        constexpr auto desktopPlacementMs = 3000;
         const auto& properties = box.getProperties();
-        if (juce::Time::currentTimeMillis() - static_cast<juce::int64> (properties[timeKey]) > msOfTheDesktop)
+        if (juce::Time::currentTimeMillis() - static_cast<juce::int64> (properties[timeKey]) > desktopPlacementMs)
             return;
 
         const auto place = juce::Rectangle<int>::fromString (properties[placeKey].toString());
         if (box.getWidth() > 1 && (isInCorner (place) || ! isInCorner (box.getBounds())))
             return;
 
-        // Asynchronously, because JUCE 8 sends no new bounds to the desktop while it handles those from there.
+        // Asynchronously: while JUCE 8 handles bounds that the desktop has set, it sends no others to the desktop.
         juce::MessageManager::callAsync (wrenamp::whileAlive (box, [&box, place] { box.setBounds (place); }));
     }
 };

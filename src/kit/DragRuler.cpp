@@ -1,7 +1,7 @@
 #include "kit/DragRuler.h"
 
 #include "kit/Drawing.h"
-#include "kit/Shown.h"
+#include "kit/SetAndRepaint.h"
 #include "tables/Palette.h"
 
 namespace wrenamp
@@ -12,9 +12,9 @@ DragRuler::DragRuler() : valueColour (theme::orange)
     setInterceptsMouseClicks (false, false);
 }
 
-void DragRuler::follow()
+void DragRuler::refresh()
 {
-    show (*this, drawnValue, currentValue ? std::optional (currentValue()) : std::nullopt);
+    setAndRepaint (*this, drawnValue, currentValue ? std::optional (currentValue()) : std::nullopt);
 }
 
 juce::String DragRuler::labelOf (float value) const

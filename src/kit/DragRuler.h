@@ -33,11 +33,11 @@ public:
     std::function<float()> currentValue;
 
 private:
-    void follow();
+    void refresh();
     juce::String labelOf (float value) const;
 
     std::optional<float> drawnValue;
-    ShowingTimer timer { *this, 30, [this] { follow(); } };
+    ShowingTimer timer { *this, 30, [this] { refresh(); } };
 };
 
 } // namespace wrenamp

@@ -71,20 +71,20 @@ public:
         const auto [entry, isNew] = known.try_emplace (letter, -1);
         auto& answer = entry->second;
         if (isNew)
-            answer = look (letter);
+            answer = search (letter);
         return answer;
     }
 
-    Alphabet& operator[] (int place) { return *alphabets[static_cast<std::size_t> (place)]; }
+    Alphabet& operator[] (int index) { return *alphabets[static_cast<std::size_t> (index)]; }
 
     JUCE_DECLARE_SINGLETON_SINGLETHREADED_MINIMAL (SystemAlphabets)
 
 private:
-    int look (Letter letter)
+    int search (Letter letter)
     {
-        for (std::size_t place = 0; place < alphabets.size(); ++place)
-            if (alphabets[place]->has (letter))
-                return static_cast<int> (place);
+        for (std::size_t index = 0; index < alphabets.size(); ++index)
+            if (alphabets[index]->has (letter))
+                return static_cast<int> (index);
 
         const auto font = platform::fontWith (letter);
         if (font.isEmpty())
@@ -133,42 +133,42 @@ public:
         // A single letter in another font looks like a mistake, so use the fallback font for the whole word.
         offsets.add (0.0f);
         juce::String run;
-        auto runPlace = ownPlace, wordPlace = ownPlace;
+        auto runFont = ownFont, wordFont = ownFont;
         auto wasSpace = true;
         for (auto letter = text.getCharPointer(); ! letter.isEmpty(); ++letter)
         {
             const auto isSpace = letter.isWhitespace();
             if (isSpace || wasSpace)
-                wordPlace = placeOfWord (letter);
+                wordFont = fontForWord (letter);
             wasSpace = isSpace;
 
-            const auto place = at (wordPlace).has (*letter) ? wordPlace : placeOf (*letter);
-            if (place != runPlace)
-                write (std::exchange (run, {}), runPlace, glyphs, offsets);
-            runPlace = place;
+            const auto font = at (wordFont).has (*letter) ? wordFont : fontFor (*letter);
+            if (font != runFont)
+                addRun (std::exchange (run, {}), runFont, glyphs, offsets);
+            runFont = font;
             run += *letter;
         }
-        write (run, runPlace, glyphs, offsets);
+        addRun (run, runFont, glyphs, offsets);
     }
 
     bool getOutlineForGlyph (int glyph, juce::Path& shape) override
     {
-        const auto place = glyph >> letterBits;
-        if (! at (place).typeface->getOutlineForGlyph (glyph & letterMask, shape))
+        const auto font = glyph >> letterBits;
+        if (! at (font).typeface->getOutlineForGlyph (glyph & letterMask, shape))
             return false;
-        shape.applyTransform (juce::AffineTransform::scale (sizeAt (place)));
+        shape.applyTransform (juce::AffineTransform::scale (scaleOf (font)));
         return true;
     }
 
     juce::EdgeTable* getEdgeTableForGlyph (int glyph, const juce::AffineTransform& transform, float fontHeight) override
     {
-        const auto place = glyph >> letterBits;
-        return at (place).typeface->getEdgeTableForGlyph (
-            glyph & letterMask, juce::AffineTransform::scale (sizeAt (place)).followedBy (transform), fontHeight);
+        const auto font = glyph >> letterBits;
+        return at (font).typeface->getEdgeTableForGlyph (
+            glyph & letterMask, juce::AffineTransform::scale (scaleOf (font)).followedBy (transform), fontHeight);
     }
 
 private:
-    static constexpr int ownPlace = 0;    // the fallback fonts follow
+    static constexpr int ownFont = 0;     // the fallback fonts follow
     static constexpr int letterBits = 21; // JUCE's glyph numbers are Unicode code points
     static constexpr int letterMask = (1 << letterBits) - 1;
 
@@ -180,38 +180,38 @@ private:
         return true;
     }
 
-    Alphabet& at (int place) { return place == ownPlace ? own : (*SystemAlphabets::getInstance())[place - 1]; }
+    Alphabet& at (int font) { return font == ownFont ? own : (*SystemAlphabets::getInstance())[font - 1]; }
 
-    int placeOf (Letter letter)
+    int fontFor (Letter letter)
     {
-        return own.has (letter) ? ownPlace : SystemAlphabets::getInstance()->find (letter) + 1;
+        return own.has (letter) ? ownFont : SystemAlphabets::getInstance()->find (letter) + 1;
     }
 
-    int placeOfWord (juce::String::CharPointerType letter)
+    int fontForWord (juce::String::CharPointerType letter)
     {
         for (; ! letter.isEmpty() && ! letter.isWhitespace(); ++letter)
-            if (const auto place = placeOf (*letter); place != ownPlace)
-                return place;
-        return ownPlace;
+            if (const auto font = fontFor (*letter); font != ownFont)
+                return font;
+        return ownFont;
     }
 
     /** Returns the scale at which the font's capitals are as high as those of our own typeface. */
-    float sizeAt (int place)
+    float scaleOf (int font)
     {
-        const auto height = at (place).capitalHeight;
+        const auto height = at (font).capitalHeight;
         return height > 0.0f ? own.capitalHeight / height : 1.0f;
     }
 
-    void write (const juce::String& run, int place, juce::Array<int>& glyphs, juce::Array<float>& offsets)
+    void addRun (const juce::String& run, int font, juce::Array<int>& glyphs, juce::Array<float>& offsets)
     {
         juce::Array<int> runGlyphs;
         juce::Array<float> runOffsets;
-        at (place).typeface->getGlyphPositions (run, runGlyphs, runOffsets);
+        at (font).typeface->getGlyphPositions (run, runGlyphs, runOffsets);
         const auto start = offsets.getLast();
         for (int i = 0; i < runGlyphs.size(); ++i)
         {
-            glyphs.add (runGlyphs[i] | (place << letterBits));
-            offsets.add (start + runOffsets[i + 1] * sizeAt (place));
+            glyphs.add (runGlyphs[i] | (font << letterBits));
+            offsets.add (start + runOffsets[i + 1] * scaleOf (font));
         }
     }
 

@@ -89,8 +89,8 @@ void KeyHandler::beginRun()
     if (std::exchange (running, true))
         return;
     listener = listenerAbove (control);
-    if (auto* told = dynamic_cast<KeyRunListener*> (listener.getComponent()))
-        told->keyRunBegins();
+    if (auto* target = dynamic_cast<KeyRunListener*> (listener.getComponent()))
+        target->keyRunBegins();
 }
 
 void KeyHandler::endRun()
@@ -98,34 +98,34 @@ void KeyHandler::endRun()
     stopTimer();
     if (! std::exchange (running, false))
         return;
-    if (auto* told = dynamic_cast<KeyRunListener*> (listener.getComponent()))
-        told->keyRunEnds();
+    if (auto* target = dynamic_cast<KeyRunListener*> (listener.getComponent()))
+        target->keyRunEnds();
 }
 
 void KeyHandler::focusWasGained (juce::Component::FocusChangeType cause)
 {
     // A click on a block focuses its first control until the mouse button is released. Don't outline it then.
-    marked = cause != juce::Component::focusChangedByMouseClick;
+    isOutlined = cause != juce::Component::focusChangedByMouseClick;
     control.repaint();
 }
 
 void KeyHandler::focusWasLost()
 {
     endRun();
-    marked = false;
+    isOutlined = false;
     control.repaint();
 }
 
-void KeyHandler::paintMark (juce::Graphics& g, const juce::Path& outline) const
+void KeyHandler::paintOutline (juce::Graphics& g, const juce::Path& outline) const
 {
-    if (marked)
+    if (isOutlined)
         paintFocusOutline (g, outline);
 }
 
-double
-movedBySteps (double value, double place, int steps, double smallestChange, const std::function<double (double)>& scale)
+double movedBySteps (
+    double value, double position, int steps, double smallestChange, const std::function<double (double)>& scale)
 {
-    const auto moved = scale (juce::jlimit (0.0, 1.0, place + 0.01 * steps));
+    const auto moved = scale (juce::jlimit (0.0, 1.0, position + 0.01 * steps));
     const auto least = steps > 0 ? std::min (value + smallestChange * steps, scale (1.0))
                                  : std::max (value + smallestChange * steps, scale (0.0));
     return std::abs (moved - value) < std::abs (least - value) ? least : moved;
@@ -133,11 +133,11 @@ movedBySteps (double value, double place, int steps, double smallestChange, cons
 
 float movedBySteps (const juce::RangedAudioParameter& parameter, int steps)
 {
-    const auto place = parameter.getValue();
+    const auto position = parameter.getValue();
     const auto& range = parameter.getNormalisableRange();
     return range.snapToLegalValue (static_cast<float> (
-        movedBySteps (parameter.convertFrom0to1 (place),
-                      place,
+        movedBySteps (parameter.convertFrom0to1 (position),
+                      position,
                       steps,
                       range.interval,
                       [&] (double to) { return parameter.convertFrom0to1 (static_cast<float> (to)); })));

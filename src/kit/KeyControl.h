@@ -31,8 +31,8 @@ public:
 
     void focusWasGained (juce::Component::FocusChangeType);
     void focusWasLost();
-    void paintMark (juce::Graphics&, const juce::Path& outline) const;
-    juce::Path frame() const { return focusOutlineAround (control.getLocalBounds().toFloat()); }
+    void paintOutline (juce::Graphics&, const juce::Path& outline) const;
+    juce::Path defaultOutline() const { return focusOutlineAround (control.getLocalBounds().toFloat()); }
 
 private:
     void beginRun();
@@ -40,9 +40,9 @@ private:
     void timerCallback() override { endRun(); }
 
     juce::Component& control;
-    bool marked = false;
+    bool isOutlined = false;
     bool running = false;
-    juce::Component::SafePointer<juce::Component> listener; // notified when the series of key presses ends
+    juce::Component::SafePointer<juce::Component> listener; // notified when a series of key presses begins and ends
 };
 
 /** Marks components that draw their own focus outline. */
@@ -77,7 +77,7 @@ public:
         keyHandler.focusWasLost();
     }
 
-    void paintOverChildren (juce::Graphics& g) override { keyHandler.paintMark (g, focusOutline()); }
+    void paintOverChildren (juce::Graphics& g) override { keyHandler.paintOutline (g, focusOutline()); }
 
 protected:
     /** Moves the control as one gesture. Home and End pass more steps than any range has. */
@@ -87,16 +87,16 @@ protected:
     virtual bool isFirstOnTop() const { return false; }
 
     /** Returns the shape of the focus outline. */
-    virtual juce::Path focusOutline() const { return keyHandler.frame(); }
+    virtual juce::Path focusOutline() const { return keyHandler.defaultOutline(); }
 
 private:
     KeyHandler keyHandler { *this };
 };
 
 /** Returns the value after a number of steps. A step is a hundredth of the range, or `smallestChange` if that is more.
-    `place` is the position of the value in its range, from 0 to 1, and `scale` converts positions to values. */
+    `position` is the place of the value in its range, from 0 to 1, and `scale` converts positions to values. */
 double movedBySteps (
-    double value, double place, int steps, double smallestChange, const std::function<double (double)>& scale);
+    double value, double position, int steps, double smallestChange, const std::function<double (double)>& scale);
 
 float movedBySteps (const juce::RangedAudioParameter&, int steps);
 

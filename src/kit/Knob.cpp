@@ -2,7 +2,7 @@
 
 #include "kit/Drawing.h"
 #include "kit/Rails.h"
-#include "kit/Shown.h"
+#include "kit/SetAndRepaint.h"
 #include "kit/ValueText.h"
 #include "tables/Palette.h"
 
@@ -43,7 +43,7 @@ Knob::Knob (const juce::String& labelToShow, juce::Colour arcColour, int numStep
     setLabel (labelToShow);
     setArc (startAngle, endAngle);
     setVelocityBasedMode (false);
-    valueField.onTyped = [this] (const juce::String& text) { takeAsGesture (valueForText (text)); };
+    valueField.onTyped = [this] (const juce::String& text) { setValueAsGesture (valueForText (text)); };
     addChildComponent (valueField);
 }
 
@@ -70,7 +70,7 @@ void Knob::setTooltip (const juce::String& text)
 
 void Knob::setDetents (std::vector<double> newDetents)
 {
-    show (*this, detents, std::move (newDetents));
+    setAndRepaint (*this, detents, std::move (newDetents));
 }
 
 /** Returns the lower of two detents that are equally near. */
@@ -115,7 +115,7 @@ double Knob::snapValue (double attemptedValue, DragMode)
     return next - attemptedValue <= attemptedValue - nearest ? next : nearest;
 }
 
-double Knob::valueBeyond (int count) const
+double Knob::valueAfterSteps (int count) const
 {
     const auto last = static_cast<int> (detents.size()) - 1;
     const auto shown = static_cast<int> (nearestDetent (getValue()));
@@ -140,7 +140,7 @@ void Knob::mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheel
 
     // Move by a whole detent. juce::Slider would move by less than half of one and snap back.
     const ScopedDragNotification gesture (*this);
-    setValue (valueBeyond (wheelTravel > 0.0f ? 1 : -1), juce::sendNotificationSync);
+    setValue (valueAfterSteps (wheelTravel > 0.0f ? 1 : -1), juce::sendNotificationSync);
     wheelTravel = 0.0f;
 }
 
@@ -222,9 +222,9 @@ void Knob::paintTicks (juce::Graphics& g, juce::Point<float> centre, float diame
 {
     if (detents.size() < 2)
         return;
-    for (const auto place : detents)
+    for (const auto position : detents)
     {
-        const auto tick = startAngle + (float) place * (endAngle - startAngle);
+        const auto tick = startAngle + (float) position * (endAngle - startAngle);
         g.setColour (angle + 0.0001f >= tick ? colour.withAlpha (0.75f) : theme::hair2);
         g.drawLine ({ centre.getPointOnCircumference (0.465f * diameter, tick),
                       centre.getPointOnCircumference (0.515f * diameter, tick) },
@@ -251,13 +251,13 @@ void Knob::paintLevelArc (juce::Graphics& g, juce::Point<float> centre, float di
 
 void Knob::moveByKeys (int count)
 {
-    const auto scale = [this] (double place) { return proportionOfLengthToValue (place); };
-    takeAsGesture (
-        hasStops() ? valueBeyond (count)
+    const auto scale = [this] (double position) { return proportionOfLengthToValue (position); };
+    setValueAsGesture (
+        hasStops() ? valueAfterSteps (count)
                    : movedBySteps (getValue(), valueToProportionOfLength (getValue()), count, getInterval(), scale));
 }
 
-void Knob::takeAsGesture (double newValue)
+void Knob::setValueAsGesture (double newValue)
 {
     const SafePointer<Knob> self (this);
     shortGesture.emplace (*this);

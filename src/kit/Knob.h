@@ -10,8 +10,8 @@
 namespace wrenamp
 {
 
-/** The rotary control of every block: a caption, an arc with optional detents, and the value inside the knob or
-    in a row below it, where it can be typed. It can also be drawn as a vertical fader. */
+/** The rotary control of every block: a caption, an arc with optional detents, and the value inside the knob or in a
+    row below it, where it can be typed. It can also be drawn as a vertical fader. */
 class Knob final : public KeyControl<juce::Slider>
 {
 public:
@@ -50,12 +50,12 @@ public:
 
 private:
     void moveByKeys (int count) override;
-    void takeAsGesture (double newValue);
+    void setValueAsGesture (double newValue);
     bool hasStops() const { return stepped && detents.size() > 1; }
-    double valueAt (double place) const { return getMinimum() + place * (getMaximum() - getMinimum()); }
+    double valueAt (double position) const { return getMinimum() + position * (getMaximum() - getMinimum()); }
     std::size_t nearestDetent (double value) const;
     /** Returns the value `count` detents away from the current one. */
-    double valueBeyond (int count) const;
+    double valueAfterSteps (int count) const;
     double shownValue() const { return hasStops() ? valueAt (detents[nearestDetent (getValue())]) : getValue(); }
     juce::Rectangle<int> controlArea() const;
     juce::Rectangle<float> railArea() const;
@@ -73,7 +73,7 @@ private:
     bool railStyle = false;
     bool valueRow = false;
     ValueLabel valueField { [this] { return textForValue (shownValue()); }, colour };
-    std::optional<ScopedDragNotification> shortGesture; // no local variable: the new value may delete the knob
+    std::optional<ScopedDragNotification> shortGesture; // a member, because the new value may delete the knob
 };
 
 } // namespace wrenamp

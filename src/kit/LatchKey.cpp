@@ -2,7 +2,7 @@
 
 #include "kit/Drawing.h"
 #include "kit/Pill.h"
-#include "kit/Shown.h"
+#include "kit/SetAndRepaint.h"
 #include "kit/Tell.h"
 #include "tables/Palette.h"
 
@@ -18,12 +18,12 @@ LatchKey::LatchKey (const juce::String& labelToShow) : label (labelToShow)
 
 void LatchKey::setLatched (bool shouldBeLatched)
 {
-    show (*this, latched, shouldBeLatched);
+    setAndRepaint (*this, latched, shouldBeLatched);
 }
 
 void LatchKey::setSecondLabel (const juce::String& newLabel)
 {
-    show (*this, secondLabel, newLabel);
+    setAndRepaint (*this, secondLabel, newLabel);
 }
 
 int LatchKey::secondZoneWidth() const
@@ -43,7 +43,7 @@ juce::String LatchKey::getTooltip()
 
 void LatchKey::mouseMove (const juce::MouseEvent& event)
 {
-    show (*this, hoverSecond, isInSecondZone (event.position.x));
+    setAndRepaint (*this, hoverSecond, isInSecondZone (event.position.x));
 }
 
 void LatchKey::mouseExit (const juce::MouseEvent&)

@@ -26,7 +26,7 @@ juce::String withoutMiddle (const juce::String& text, const juce::Font& font, fl
 }
 
 /** Sends the mouseExit() calls that JUCE omits while a menu is open. */
-void tellThatPointerHasLeft (juce::Component* component)
+void sendMissedMouseExits (juce::Component* component)
 {
     const auto pointer = juce::Desktop::getInstance().getMainMouseSource();
     const auto* const pointed = pointer.getComponentUnderMouse();
@@ -62,7 +62,7 @@ void showPopupMenu (juce::PopupMenu menu, const juce::PopupMenu::Options& option
         juce::Desktop::getInstance().getMainMouseSource().getComponentUnderMouse());
     callback = [pointed, chosen = std::move (callback)] (int result)
     {
-        tellThatPointerHasLeft (pointed);
+        sendMissedMouseExits (pointed);
         tell (chosen, result);
     };
 
@@ -75,7 +75,7 @@ void showPopupMenu (juce::PopupMenu menu, const juce::PopupMenu::Options& option
         if (item.getItem().itemID != hintItem)
             item.getItem().text = withoutMiddle (item.getItem().text, font, 360.0f);
 
-    // Call back later. The menu returns the focus to the window below it, which would take it from a new dialog.
+    // Call back later: a menu that closes gives the focus back to its window, and would take it from a new dialog.
     auto answer = [callback = std::move (callback)] (int result)
     { juce::MessageManager::callAsync ([callback, result] { tell (callback, result); }); };
 
@@ -94,7 +94,7 @@ void showMenu (Menu menu, juce::Component& origin, std::optional<juce::Point<int
     auto options = juce::PopupMenu::Options().withTargetComponent (origin);
     if (screenPosition)
         options = options.withTargetScreenArea ({ screenPosition->x, screenPosition->y, 1, 1 });
-    onfirst::show (menu.menu, &origin, options, chosenItemOf (menu, origin));
+    onfirst::show (menu.menu, &origin, options, actionCallback (menu, origin));
 }
 
 } // namespace wrenamp

@@ -53,10 +53,10 @@ struct Menu
     }
 };
 
-/** Returns a callback for showPopupMenu(), which runs the action of the chosen item if the owner still exists. Moves
-    the actions out of the menu. */
+/** Returns the callback for showPopupMenu(). It runs the action of the chosen item if the owner still exists. Moves the
+    actions out of the menu. */
 template <typename Owner>
-std::function<void (int)> chosenItemOf (Menu& menu, Owner& owner)
+std::function<void (int)> actionCallback (Menu& menu, Owner& owner)
 {
     return whileAlive (owner,
                        [actions = std::move (menu.actions)] (int result)

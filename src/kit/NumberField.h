@@ -17,7 +17,7 @@ public:
     {
         juce::RangedAudioParameter* parameter = nullptr; // if nullptr, the text can't be changed
         juce::String text;
-        float perPixel = 1.0f;
+        float perPixel = 1.0f; // change of the value for each pixel of a drag
     };
 
     /** `source` is called by refresh() and for each mouse press. */

@@ -14,7 +14,7 @@ void drawPillThumb (juce::Graphics& g, juce::Point<float> centre, float diameter
 /** Draws a small switch. The thumb's position is 0 (left) to 1 (right). */
 void drawPill (juce::Graphics& g, juce::Rectangle<float> track, juce::Colour colour, float position, bool on);
 
-/** Returns the centre of that thumb. */
+/** Returns the x coordinate of the thumb's centre in drawPill(). */
 float pillThumbX (juce::Rectangle<float> track, float position);
 
 /** Draws the round lamp of buttons and channels. */

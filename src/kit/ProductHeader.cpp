@@ -17,7 +17,7 @@ constexpr int presetArrows = 48; // the preset cell without the name
 constexpr int leastNameWidth = 48;
 constexpr int leastGap = 14, widestGap = 40; // between the compare slots and the preset
 
-// The smallest width of the compare slots and the preset, without the registers and the preset's name
+// The smallest width of the compare cell and the preset cell, without the registers and the preset's name
 constexpr int centreWidth = CompareCell::historyWidth + presetArrows + leastGap + edge;
 
 ChromeTheme withTypeface (ChromeTheme theme)

@@ -1,7 +1,7 @@
 #include "kit/RegisterButton.h"
 
 #include "kit/Drawing.h"
-#include "kit/Shown.h"
+#include "kit/SetAndRepaint.h"
 #include "kit/Tell.h"
 
 #include <utility>
@@ -28,12 +28,12 @@ RegisterButton::RegisterButton (int slot, const ChromeTheme& look)
 
 void RegisterButton::setMarked (bool shouldBeMarked)
 {
-    wrenamp::show (*this, marked, shouldBeMarked);
+    wrenamp::setAndRepaint (*this, marked, shouldBeMarked);
 }
 
 void RegisterButton::setDragOver (bool isOver)
 {
-    wrenamp::show (*this, dragOver, isOver);
+    wrenamp::setAndRepaint (*this, dragOver, isOver);
 }
 
 void RegisterButton::paintButton (juce::Graphics& g, bool highlighted, bool down)

@@ -1,7 +1,7 @@
 #include "kit/SettingsList.h"
 
 #include "kit/Drawing.h"
-#include "kit/Shown.h"
+#include "kit/SetAndRepaint.h"
 #include "tables/Palette.h"
 
 #include <algorithm>
@@ -116,7 +116,7 @@ void SettingsList::resized()
 void SettingsList::redrawChangedRows()
 {
     for (size_t i = 0; i < rows.size(); ++i)
-        show (*this, shown[i], currentValue (rows[i]), { 0, rowHeight * (int) i, getWidth(), rowHeight });
+        setAndRepaint (*this, shown[i], currentValue (rows[i]), { 0, rowHeight * (int) i, getWidth(), rowHeight });
 }
 
 void SettingsList::paint (juce::Graphics& g)
@@ -156,7 +156,7 @@ void SettingsList::paint (juce::Graphics& g)
 
 void SettingsList::setHoverRow (int row)
 {
-    show (*this, hoverRow, row);
+    setAndRepaint (*this, hoverRow, row);
 }
 
 void SettingsList::mouseMove (const juce::MouseEvent& event)

@@ -9,7 +9,7 @@ namespace wrenamp
 namespace
 {
 
-/** Remembers the answer for half a second, because the X server is slow and many timers ask. */
+/** Caches the answer for half a second, because a request to the X server is slow and many timers need it. */
 bool isMinimised (const juce::ComponentPeer* window)
 {
     static const juce::ComponentPeer* askedFor = nullptr;
@@ -49,13 +49,13 @@ public:
     {
         timer.dueMs = juce::Time::getMillisecondCounterHiRes() + timer.periodMs;
         timers.push_back (&timer);
-        follow();
+        updateInterval();
     }
 
     void remove (ShowingTimer& timer)
     {
         std::erase (timers, &timer);
-        follow();
+        updateInterval();
     }
 
     /** Visits a copy of the list, because a tick may create or delete timers. */
@@ -69,7 +69,7 @@ public:
 
 private:
     /** Sets the interval to the shortest period of all timers. */
-    void follow()
+    void updateInterval()
     {
         if (timers.empty())
             return stopTimer();

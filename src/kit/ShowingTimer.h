@@ -20,8 +20,7 @@ class ShowingTimer final : private juce::ComponentMovementWatcher
 {
 public:
     /** Make it a member of the watched component. The first tick comes one period after the component is shown.
-        `isWatched` is true while the component is on screen, so that other threads collect data only when it is
-        shown. */
+        `isWatched` is true while the component is on screen, so that other threads collect data only then. */
     ShowingTimer (juce::Component& watched,
                   int hz,
                   std::function<void()> onTick,

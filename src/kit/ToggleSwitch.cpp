@@ -2,7 +2,7 @@
 
 #include "kit/Drawing.h"
 #include "kit/Pill.h"
-#include "kit/Shown.h"
+#include "kit/SetAndRepaint.h"
 #include "kit/Tell.h"
 #include "tables/Palette.h"
 
@@ -51,7 +51,7 @@ void ToggleSwitch::setCaption (const juce::String& newCaption)
 
 void ToggleSwitch::setIndex (int newIndex)
 {
-    show (*this, index, juce::jlimit (0, std::max (options.size() - 1, 0), newIndex));
+    setAndRepaint (*this, index, juce::jlimit (0, std::max (options.size() - 1, 0), newIndex));
 }
 
 void ToggleSwitch::choose (int option)

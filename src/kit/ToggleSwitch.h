@@ -22,7 +22,7 @@ public:
     const juce::StringArray& getOptions() const noexcept { return options; }
     int getIndex() const noexcept { return index; }
 
-    /** Returns the width left of the track in the slide style. */
+    /** Returns the width of the texts to the left of the track in the slide style. */
     float preferredWidth() const;
     float optionWidth (int option) const;
 

@@ -28,7 +28,7 @@ juce::String normaliseLanguage (const juce::String& systemName);
 /** Returns the code of the user's language, which is read from the system only once. */
 juce::String currentLanguage();
 
-/** Returns the text in the user's language, or unchanged if it has no translation. Call fill() on the result. */
+/** Returns the text in the user's language, or unchanged if it has no translation. fill() replaces its placeholders. */
 juce::String tr (const char* text);
 juce::String tr (const char* text, std::string_view language);
 

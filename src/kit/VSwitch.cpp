@@ -1,7 +1,7 @@
 #include "kit/VSwitch.h"
 
 #include "kit/Drawing.h"
-#include "kit/Shown.h"
+#include "kit/SetAndRepaint.h"
 #include "kit/Tell.h"
 #include "tables/Palette.h"
 
@@ -34,7 +34,7 @@ void VSwitch::setLabels (const juce::StringArray& newLabels)
 
 void VSwitch::setIndex (int newIndex)
 {
-    show (*this, index, juce::jlimit (0, std::max (labels.size() - 1, 0), newIndex));
+    setAndRepaint (*this, index, juce::jlimit (0, std::max (labels.size() - 1, 0), newIndex));
 }
 
 void VSwitch::mouseDown (const juce::MouseEvent& event)
@@ -65,12 +65,12 @@ void VSwitch::paint (juce::Graphics& g)
     if (labels.isEmpty())
         return;
     if (horizontal)
-        paintLying (g);
+        paintHorizontal (g);
     else
-        paintUpright (g);
+        paintVertical (g);
 }
 
-void VSwitch::paintUpright (juce::Graphics& g) const
+void VSwitch::paintVertical (juce::Graphics& g) const
 {
     const auto width = (float) getWidth();
     const auto cell = (float) getHeight() / (float) labels.size();
@@ -94,7 +94,7 @@ void VSwitch::paintUpright (juce::Graphics& g) const
     }
 }
 
-void VSwitch::paintLying (juce::Graphics& g) const
+void VSwitch::paintHorizontal (juce::Graphics& g) const
 {
     const auto height = (float) getHeight();
     const auto cell = (float) getWidth() / (float) labels.size();

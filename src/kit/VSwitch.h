@@ -31,8 +31,8 @@ private:
     void moveByKeys (int steps) override;
     bool isFirstOnTop() const override { return ! horizontal; }
     void choose (int option);
-    void paintUpright (juce::Graphics&) const;
-    void paintLying (juce::Graphics&) const;
+    void paintVertical (juce::Graphics&) const;
+    void paintHorizontal (juce::Graphics&) const;
 
     juce::StringArray labels;
     int index = 0;

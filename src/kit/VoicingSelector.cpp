@@ -3,7 +3,7 @@
 #include "kit/BlockFrame.h"
 #include "kit/Drawing.h"
 #include "kit/OnFirst.h"
-#include "kit/Shown.h"
+#include "kit/SetAndRepaint.h"
 #include "kit/Tell.h"
 #include "kit/WhileAlive.h"
 #include "tables/Palette.h"
@@ -73,7 +73,7 @@ juce::String VoicingSelector::getTooltip()
 
 void VoicingSelector::setHover (bool isOver)
 {
-    show (*this, hover, isOver);
+    setAndRepaint (*this, hover, isOver);
 }
 
 void VoicingSelector::mouseMove (const juce::MouseEvent& event)
@@ -91,7 +91,7 @@ void VoicingSelector::mouseDown (const juce::MouseEvent& event)
     if (! interactive || ! getLocalBounds().contains (event.getPosition()))
         return;
 
-    // Leave this click to the block, which opens its own menu.
+    // Ignore a right-click if the block handles it: the block opens its own menu.
     const auto* const block = findParentComponentOfClass<BlockFrame>();
     if (event.mods.isPopupMenu() && block != nullptr && block->takesRightClicks())
         return;

@@ -42,6 +42,7 @@ JsonObject openingOf (const WebFaceplate& web, const ParameterLinks& links, cons
              { "tones", tones } };
 }
 
+/** Returns which settings each channel keeps for itself, and which ones all channels share. */
 JsonObject memoryOf (const WebFaceplate& web)
 {
     juce::Array<juce::var> kept;

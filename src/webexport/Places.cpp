@@ -116,7 +116,8 @@ JsonObject PlacesWriter::knobEntry (Knob& knob, const juce::String& id, const ju
         "live", JsonObject { { "at", placeOf (knob) }, { "opens", web.shoot ("open-" + spriteName + ".png", knob) } });
 }
 
-/** Entry for a choice. The control's width may depend on its text, so all states share one area that is wide enough. */
+/** Returns the entry of a choice, and adds the text of each value to `texts`. The control's width may depend on its
+    text, so the pictures of all values show one area that is wide enough. */
 juce::var PlacesWriter::chooserEntry (juce::Component& control,
                                       const juce::String& id,
                                       const juce::String& prefix,
@@ -333,9 +334,9 @@ JsonObject PlacesWriter::delayEntry (DelayBlock& block)
     for (const auto* percent : { "0", "25", "50", "75", "100" })
     {
         const ShownValue shown (mix, mix->convertTo0to1 (juce::String (percent).getFloatValue()));
-        byMix.add (percent, web.shoot ("delay-comb-" + juce::String (percent) + ".png", parts.comb));
+        byMix.add (percent, web.shoot ("delay-comb-" + juce::String (percent) + ".png", parts.echoView));
     }
-    entry.add ("comb", placeOf (parts.comb).add ("byMix", byMix));
+    entry.add ("comb", placeOf (parts.echoView).add ("byMix", byMix));
 
     addPosterPatch ("delayTime", parts.time);
     addPosterPatch ("delayField", parts.number);

@@ -14,8 +14,7 @@ inline constexpr int firstShownIr = 21, lastShownIr = 30;
 /** Positions of all controls. Also fills the export's lists `liveControls` and `posterPatches`. */
 juce::var placesOf (WebFaceplate&);
 
-/** Reference pictures of knobs, level meters and the equaliser's curve, at the ends and in the middle of their
-    ranges. */
+/** Reference pictures of knobs, level meters and the equaliser's curve at low, middle and high values. */
 juce::var referencesOf (WebFaceplate&);
 
 /** Writes a picture of the faceplate without its live controls. */

@@ -37,8 +37,7 @@ public:
     /** Saves a picture as a sprite. Returns its path for the layout file. */
     juce::String saveSprite (const juce::String& name, const juce::Image&);
 
-    /** Writes "done.txt" if all files were written, or else prints those that failed. Returns whether all were
-        written. */
+    /** Returns whether all files were written. If so, writes "done.txt", or else prints the files that failed. */
     bool finish();
 
     const juce::File folder;

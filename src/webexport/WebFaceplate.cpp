@@ -165,8 +165,8 @@ void WebFaceplate::freezeView()
     restoreActions.push_back ([this, before = editor.isDemoStripShown()] { editor.setDemoStripShown (before); });
     editor.setDemoStripShown (false);
 
-    auto& showsSpectra = cachedSettingsFlag (processor.product);
-    restoreActions.push_back ([&showsSpectra, before = showsSpectra.exchange (false)] { showsSpectra = before; });
+    auto& spectraSetting = cachedSettingsFlag (processor.product);
+    restoreActions.push_back ([&spectraSetting, before = spectraSetting.exchange (false)] { spectraSetting = before; });
 
     auto state = processor.parameters.state;
     restoreActions.push_back (

@@ -12,13 +12,12 @@ namespace wrenamp::bass
 namespace
 {
 
-bool isSetting (const juce::String& id, const juce::StringArray& beginnings)
+bool isSetting (const juce::String& id, const juce::StringArray& prefixes)
 {
     for (const auto* suffix : { "_on", "_present", "_device" })
         if (id.endsWith (suffix))
             return false;
-    return std::any_of (
-        beginnings.begin(), beginnings.end(), [&] (const auto& beginning) { return id.startsWith (beginning); });
+    return std::any_of (prefixes.begin(), prefixes.end(), [&] (const auto& prefix) { return id.startsWith (prefix); });
 }
 
 /** One of the two stored corner frequencies of a high-pass or low-pass. */
@@ -85,7 +84,7 @@ void show (Menu menu, juce::Component* target)
 {
     if (target == nullptr || menu.menu.getNumItems() == 0)
         return;
-    auto chosen = chosenItemOf (menu, *target);
+    auto chosen = actionCallback (menu, *target);
     showPopupMenu (std::move (menu.menu), juce::PopupMenu::Options().withTargetComponent (target), std::move (chosen));
 }
 
@@ -162,12 +161,12 @@ void addStepsSubmenu (Menu& menu,
     menu.menu.addSubMenu (title, steps);
 }
 
-void addReset (Menu& menu, Parameters& parameters, const juce::StringArray& beginnings)
+void addReset (Menu& menu, Parameters& parameters, const juce::StringArray& prefixes)
 {
     std::vector<juce::RangedAudioParameter*> settings;
     for (auto* parameter : parameters.processor.getParameters())
         if (auto* named = dynamic_cast<juce::RangedAudioParameter*> (parameter))
-            if (isSetting (named->getParameterID(), beginnings))
+            if (isSetting (named->getParameterID(), prefixes))
                 settings.push_back (named);
     if (settings.empty())
         return;

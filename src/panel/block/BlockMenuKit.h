@@ -68,7 +68,7 @@ void addStepsSubmenu (Menu&,
                       const ValueText&);
 
 /** Adds "RESET" for all parameters with one of these prefixes, except for switches and the choice of a device. */
-void addReset (Menu&, Parameters&, const juce::StringArray& beginnings);
+void addReset (Menu&, Parameters&, const juce::StringArray& prefixes);
 
 /** Add the corner frequencies of a bass edition's high-pass or low-pass. Choosing one also switches the filter on. */
 void addHpf (Menu&, juce::PopupMenu& items, Parameters&);

@@ -8,9 +8,9 @@
 namespace wrenamp
 {
 
-double frequencyAt (double share)
+double frequencyAt (double fraction)
 {
-    return 20.0 * std::pow (1000.0, std::clamp (share, 0.0, 1.0));
+    return 20.0 * std::pow (1000.0, std::clamp (fraction, 0.0, 1.0));
 }
 
 float xOfFrequency (double hz, juce::Rectangle<float> area)

@@ -8,7 +8,7 @@ namespace wrenamp
 // The logarithmic frequency scale of all pictures, from 20 Hz to 20 kHz
 
 /** Returns the frequency at a fraction of the width, 0 to 1. */
-double frequencyAt (double share);
+double frequencyAt (double fraction);
 
 /** Returns the x coordinate of a frequency. */
 float xOfFrequency (double hz, juce::Rectangle<float> area);

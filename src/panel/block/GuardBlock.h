@@ -23,7 +23,7 @@ public:
         bool labelled = false;
     };
 
-    /** `level` returns the brightness of the lamp, 0 to 1. `hitFlag` is shown on the lamp until a click clears it. */
+    /** `level` returns the brightness of the lamp, 0 to 1. `hitFlag` is set when the stage has acted on the signal. */
     GuardBlock (const juce::String& name,
                 juce::RangedAudioParameter& value,
                 juce::RangedAudioParameter& power,

@@ -10,7 +10,8 @@
 namespace wrenamp
 {
 
-/** The lamp below a rail. It glows with a level and shows the rail's value. A dot marks a hit until it is clicked. */
+/** The lamp below a rail. It glows with a level and shows the rail's value. A dot appears while `hitFlag` is set. A
+    click clears the flag. */
 class GuardLamp final : public juce::Component
 {
 public:

@@ -212,7 +212,7 @@ void GuardRail::openTypingIn (juce::Component& host, juce::Rectangle<int> area)
         panelFontHeight);
 }
 
-void GuardRail::typeOverValue()
+void GuardRail::openTypingField()
 {
     const auto tag = juce::Rectangle<int> (1, juce::roundToInt (handleY()) - tagReach, getWidth() - 2, 2 * tagReach);
     openTypingIn (*this, faderStyle ? areas().value : tag);
@@ -267,12 +267,12 @@ void GuardRail::mouseDrag (const juce::MouseEvent& event)
 void GuardRail::moveByKeys (int steps)
 {
     const auto from = isOff() ? rangeMin : plainValue();
-    const auto wanted = insideRange (
-        static_cast<float> (movedBySteps (from,
-                                          positionOf (from),
-                                          steps,
-                                          parameter.getNormalisableRange().interval,
-                                          [this] (double place) { return valueAt (static_cast<float> (place)); })));
+    const auto wanted = insideRange (static_cast<float> (
+        movedBySteps (from,
+                      positionOf (from),
+                      steps,
+                      parameter.getNormalisableRange().interval,
+                      [this] (double position) { return valueAt (static_cast<float> (position)); })));
     const PoweredEdit edit (parameter, power);
     if (offAtBottom && steps < 0 && wanted <= rangeMin)
         edit.setPower (false);
@@ -304,7 +304,7 @@ void GuardRail::mouseUp (const juce::MouseEvent& event)
         if (countPresses() != presses)
             return;
         if (onValue)
-            typeOverValue();
+            openTypingField();
         else
             tell (onMenu, place);
     };

@@ -82,7 +82,7 @@ private:
     void refresh();
     float insideRange (float plain) const;
     void writeValue (float plain);
-    void typeOverValue();
+    void openTypingField();
     void paintFader (juce::Graphics&);
     void paintTag (juce::Graphics&);
 

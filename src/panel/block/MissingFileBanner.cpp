@@ -89,7 +89,7 @@ Area bandBelow (int left, int right, int top, int bottom, const Areas& obstacles
 
 int scoreOf (Area slot)
 {
-    constexpr int roomy = 1 << 20; // a slot with room for the text beats all others
+    constexpr int roomy = 1 << 20; // a slot with room for the text is preferred
     const auto fits = slot.getHeight() > 63 && slot.getWidth() > 149;
     return std::min (slot.getWidth(), widest) * std::min (slot.getHeight(), highest) + (fits ? roomy : 0);
 }

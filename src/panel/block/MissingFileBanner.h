@@ -16,14 +16,12 @@ juce::String missingFileMessage (const juce::String& name, const juce::String& k
 namespace wrenamp::ui
 {
 
-/** A notice over a component whose file is missing. Mouse clicks pass through it. If there is room, it covers none of
-    the controls. Two properties of the other components matter: those with `roomProperty` are used first, and those
-    with `ignoredProperty` are no obstacles. */
+/** A notice over a component whose file is missing. Mouse clicks pass through it. It covers no controls if possible: it
+    looks for a place in components with `roomProperty` first. It may cover components with `ignoredProperty`. */
 class MissingFileBanner final : public juce::Component, private juce::ComponentListener, private juce::AsyncUpdater
 {
 public:
-    /** Adds a notice to the host, which then owns it. It shows the text that the function returns, and is hidden while
-        the text is empty. */
+    /** Adds a notice to the host, which then owns it. `text` returns its text, or an empty string to hide it. */
     static void show (juce::Component& host, std::function<juce::String()> text);
 
     static constexpr auto roomProperty = "missingFileRoom";

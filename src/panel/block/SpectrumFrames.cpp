@@ -17,7 +17,7 @@ namespace
 constexpr float footDb = -90.0f;
 constexpr float faintestDb = -115.0f; // quieter levels are invisible, even with the tilt
 constexpr int ticksUntilQuiet = 16;   // after so many ticks without a frame, nothing plays any more
-constexpr int ticksUntilRest = 512;   // after so many all levels have fallen to silence
+constexpr int ticksUntilRest = 512;   // after so many, all levels have fallen to silence
 
 /** Interpolates the level between two bins. */
 float levelAt (const std::vector<float>& levels, double bin)

@@ -25,7 +25,7 @@ public:
         picture has to be repainted. */
     bool poll (SpectrumTap& tap, bool isOn = true);
 
-    /** Sets the FFT order and analyses 2^order samples of `input`. The first frame of a new order is not smoothed. */
+    /** Analyses the next frame: 2^order samples of `input`. If the order is a new one, the levels start again. */
     void setFftOrder (int order);
 
     /** Call for each tick without a frame: the levels fall. */

@@ -73,8 +73,8 @@ CabinetBlock::CabinetBlock (AmpProcessor& amp)
                                  });
 }
 
-CabinetBlock::SlotRow::SlotRow (const juce::String& whatItHolds)
-    : previous ("Previous " + whatItHolds, -1), next ("Next " + whatItHolds, 1)
+CabinetBlock::SlotRow::SlotRow (const juce::String& itemName)
+    : previous ("Previous " + itemName, -1), next ("Next " + itemName, 1)
 {
 }
 
@@ -247,7 +247,7 @@ void CabinetBlock::showChoice (bool isNewResponse, bool isPlayersChoice)
         irView.setIrBytes (response.userBytes != nullptr
                                ? response.userBytes
                                : factoryIrBytes (processor.product, response.factoryIndex).bytes.get());
-    trimCombo.follow (isNewResponse, isPlayersChoice);
+    trimCombo.responseChanged (isNewResponse, isPlayersChoice);
 
     updateSlots();
     syncIrView();

@@ -70,7 +70,7 @@ public:
 private:
     struct SlotRow
     {
-        explicit SlotRow (const juce::String& whatItHolds);
+        explicit SlotRow (const juce::String& itemName);
 
         void setBounds (juce::Rectangle<int>);
         void setVisible (bool);

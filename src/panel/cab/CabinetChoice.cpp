@@ -110,8 +110,7 @@ void CabinetChoice::refresh (bool isPlayersChoice)
     tell (onChange, isNewResponse, isPlayersChoice);
 }
 
-/** Looks up the current design in the lists. Returns its name there, or a description of its parts if no list contains
-    it. */
+/** Sets `place` to the current design's place in the lists. Returns its name, or a description if it is in none. */
 juce::String CabinetChoice::nameDesign()
 {
     auto users = cabir::presets::scanFolder (designs, platform::userFolder (processor.product.codeName, "Cabinets"));
@@ -177,8 +176,7 @@ bool CabinetChoice::pick (int slot)
 
 void CabinetChoice::pickDesign (const cabir::State& picked, DesignPlace from)
 {
-    // The previous selection may have been rendered since the last tick. Report it first, or it would be mistaken for
-    // the new one.
+    // Report the previous selection if it was rendered since the last tick. It would pass for the new one otherwise.
     poll();
     pickedFrom = std::move (from);
     awaited = juce::String (cabir::toToml (picked));

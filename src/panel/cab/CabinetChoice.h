@@ -67,7 +67,7 @@ public:
     void addFiles (const juce::StringArray& paths);
 
 private:
-    /** Identifies a response. */
+    /** Identifies a response by its CabIrChoice::label(), its name, and the state's `cabIrFrom`. */
     struct Playing
     {
         juce::String source, name, from;

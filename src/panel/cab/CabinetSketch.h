@@ -53,8 +53,7 @@ int cabinetIndexOf (const CabSketchCatalogue&, std::string_view id);
 /** Returns the largest width and the largest height of all cabinets, in metres. */
 CabPoint maxCabinetSize (const CabSketchCatalogue&);
 
-/** Maps a microphone's distance in metres to a logarithmic scale: 0 at 1 cm, 1 at the largest distance of the
-    catalogue. */
+/** Maps a microphone's distance in metres to a logarithmic scale: 0 at 1 cm, 1 at the catalogue's largest distance. */
 float micDistanceNorm (const CabSketchCatalogue&, double distance);
 
 /** Draws the front of a cabinet into a box of the same proportions, with a dot for each microphone that is on.

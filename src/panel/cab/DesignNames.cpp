@@ -60,24 +60,24 @@ DesignPlace matchDesign (const cabir::State& design,
                          const cabir::presets::Library& library,
                          const Designs& users)
 {
-    using Kind = DesignPlace::List;
+    using List = DesignPlace::List;
     const auto& typical = cabir::presets::factoryDesigns (library);
     const auto& factory = cabir::presets::factoryEntries (library);
 
-    if (pickedFrom.list == Kind::user)
+    if (pickedFrom.list == List::user)
         for (int i = 0; i < static_cast<int> (users.size()); ++i)
             if (users[static_cast<std::size_t> (i)].file == pickedFrom.file && holds (users, i, design))
-                return { Kind::user, i, pickedFrom.file };
-    if ((pickedFrom.list == Kind::typical && holds (typical, pickedFrom.index, design))
-        || (pickedFrom.list == Kind::factory && holds (factory, pickedFrom.index, design)))
+                return { List::user, i, pickedFrom.file };
+    if ((pickedFrom.list == List::typical && holds (typical, pickedFrom.index, design))
+        || (pickedFrom.list == List::factory && holds (factory, pickedFrom.index, design)))
         return pickedFrom;
 
     if (const auto index = find (typical, design); index >= 0)
-        return { Kind::typical, index, {} };
+        return { List::typical, index, {} };
     if (const auto index = find (factory, design); index >= 0)
-        return { Kind::factory, index, {} };
+        return { List::factory, index, {} };
     if (const auto index = find (users, design); index >= 0)
-        return { Kind::user, index, users[static_cast<std::size_t> (index)].file };
+        return { List::user, index, users[static_cast<std::size_t> (index)].file };
     return {};
 }
 

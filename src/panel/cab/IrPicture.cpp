@@ -171,16 +171,16 @@ void IrPicture::paintEnvelope (juce::Graphics& g) const
 {
     const auto middle = area.getHeight() / 2.0f;
     const auto trimmed = trim.on ? trimX() : area.getWidth();
-    juce::RectangleList<float> heard, cutOff;
+    juce::RectangleList<float> kept, cutOff;
     for (std::size_t i = 0; i < overview.size(); ++i)
     {
         const auto x = area.getWidth() * static_cast<float> (i) / static_cast<float> (overview.size());
         const auto height =
             0.46f * area.getHeight() * levelHeight (juce::Decibels::gainToDecibels (overview[i], floorDb));
-        (x <= trimmed ? heard : cutOff).addWithoutMerging ({ x - 0.5f, middle - height, 1.0f, 2.0f * height });
+        (x <= trimmed ? kept : cutOff).addWithoutMerging ({ x - 0.5f, middle - height, 1.0f, 2.0f * height });
     }
     g.setColour (lineColour.withAlpha (0.85f));
-    g.fillRectList (heard);
+    g.fillRectList (kept);
     g.setColour (juce::Colour (0x33ffffff));
     g.fillRectList (cutOff);
 }

@@ -1,6 +1,6 @@
 #include "panel/cab/IrWaveView.h"
 
-#include "kit/Shown.h"
+#include "kit/SetAndRepaint.h"
 #include "kit/Tell.h"
 
 #include <algorithm>
@@ -11,7 +11,7 @@ namespace mossgate::appkit
 namespace
 {
 
-using wrenamp::show;
+using wrenamp::setAndRepaint;
 using wrenamp::tell;
 
 constexpr std::size_t numBins = 512;
@@ -43,21 +43,21 @@ void IrWaveView::setIrBytes (const juce::MemoryBlock* file)
     if (envelope.isEmpty())
         stopTimer();
     showWindow();
-    forgetMissing();
+    releaseMissingHandles();
     setTitle (envelope.isEmpty() ? "No IR" : envelope.longInfo);
 }
 
 void IrWaveView::setCuts (Cut highPass, Cut lowPass)
 {
-    show (*this, picture.highPass, highPass);
-    show (*this, picture.lowPass, lowPass);
-    forgetMissing();
+    setAndRepaint (*this, picture.highPass, highPass);
+    setAndRepaint (*this, picture.lowPass, lowPass);
+    releaseMissingHandles();
 }
 
 void IrWaveView::setTrim (Trim trim)
 {
-    show (*this, picture.trim, trim);
-    forgetMissing();
+    setAndRepaint (*this, picture.trim, trim);
+    releaseMissingHandles();
 
     // A preset or an undo step may have moved the trim point out of view.
     if (trim.on && held != Handle::trim && trim.fraction * lengthMs() > windowMs (targetMarkerMs))
@@ -119,9 +119,9 @@ void IrWaveView::showWindow()
 
 // Mouse
 
-void IrWaveView::light (Handle handle)
+void IrWaveView::highlight (Handle handle)
 {
-    show (*this, picture.lit, handle);
+    setAndRepaint (*this, picture.lit, handle);
 }
 
 void IrWaveView::release()
@@ -131,10 +131,10 @@ void IrWaveView::release()
 }
 
 /** Ends the highlight and the drag of a handle that has been switched off. */
-void IrWaveView::forgetMissing()
+void IrWaveView::releaseMissingHandles()
 {
     if (! picture.has (picture.lit))
-        light (Handle::none);
+        highlight (Handle::none);
     if (! picture.has (held))
         release();
 }
@@ -146,12 +146,12 @@ const IrWaveView::HandleCallbacks& IrWaveView::callbacksOf (Handle handle) const
 
 void IrWaveView::mouseMove (const juce::MouseEvent& event)
 {
-    light (picture.handleAt (event.position.x));
+    highlight (picture.handleAt (event.position.x));
 }
 
 void IrWaveView::mouseExit (const juce::MouseEvent&)
 {
-    light (held);
+    highlight (held);
 }
 
 void IrWaveView::mouseDown (const juce::MouseEvent& event)
@@ -160,7 +160,7 @@ void IrWaveView::mouseDown (const juce::MouseEvent& event)
         return tell (onMenu);
 
     held = picture.handleAt (event.position.x);
-    light (held);
+    highlight (held);
     if (held == Handle::none)
         return;
     slopeY = event.position.y;
@@ -186,7 +186,7 @@ void IrWaveView::mouseDrag (const juce::MouseEvent& event)
 
 void IrWaveView::mouseUp (const juce::MouseEvent& event)
 {
-    light (picture.handleAt (event.position.x));
+    highlight (picture.handleAt (event.position.x));
     if (held == Handle::trim)
         zoomToTrim();
     release();
@@ -195,8 +195,8 @@ void IrWaveView::mouseUp (const juce::MouseEvent& event)
 void IrWaveView::dragTrim (float x, bool free)
 {
     const auto length = lengthMs();
-    const auto place = x / static_cast<float> (std::max (getWidth(), 1));
-    auto fraction = static_cast<float> (place * picture.shownMs / length);
+    const auto viewFraction = x / static_cast<float> (std::max (getWidth(), 1));
+    auto fraction = static_cast<float> (viewFraction * picture.shownMs / length);
     if (! free)
         fraction = picture.snapped (fraction, x);
     fraction = std::clamp (fraction, shortestTrim(), 1.0f);
@@ -211,7 +211,7 @@ void IrWaveView::dragTrim (float x, bool free)
     else if (part > 0.8 * window)
         setTrimMarker (part / 0.8);
 
-    show (*this, picture.trim.fraction, fraction);
+    setAndRepaint (*this, picture.trim.fraction, fraction);
     tell (trimCallbacks.move, fraction);
 }
 

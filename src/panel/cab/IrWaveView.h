@@ -69,9 +69,9 @@ private:
     using Handle = IrPicture::Handle;
 
     void timerCallback() override;
-    void light (Handle);
+    void highlight (Handle);
     void release();
-    void forgetMissing();
+    void releaseMissingHandles();
     const HandleCallbacks& callbacksOf (Handle) const;
     void dragTrim (float x, bool free);
     double windowMs (double marker) const;

@@ -63,7 +63,7 @@ void TrimCombo::choose (Mode newMode, double newLengthMs)
         picture.zoomToTrim();
 }
 
-void TrimCombo::follow (bool isNewResponse, bool isPlayersChoice)
+void TrimCombo::responseChanged (bool isNewResponse, bool isPlayersChoice)
 {
     if (isNewResponse)
         wasOn = false; // makes sync() zoom to the trim point of the new response

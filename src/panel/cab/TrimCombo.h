@@ -19,7 +19,7 @@ public:
 
     /** Call from CabinetChoice::onChange. A response that the player chose is trimmed to the current fixed length; one
         from a preset or an undo step keeps its own trim. */
-    void follow (bool isNewResponse, bool isPlayersChoice);
+    void responseChanged (bool isNewResponse, bool isPlayersChoice);
 
     /** Returns whether the displayed response is the one that is playing. Until then, the trim in milliseconds cannot
         be calculated from its length. */

@@ -25,13 +25,13 @@ bool UserIrs::isUpToDate() const
     return ! folders.empty() && std::all_of (folders.begin(), folders.end(), isSame);
 }
 
-void UserIrs::remember (const device::IrLibrary::Node& folder)
+void UserIrs::collect (const device::IrLibrary::Node& folder)
 {
     folders.push_back ({ folder.file, folder.file.getLastModificationTime() });
     for (const auto& child : folder.children)
     {
         if (child.isFolder)
-            remember (child);
+            collect (child);
         else
             files.add (child.file);
     }
@@ -46,7 +46,7 @@ bool UserIrs::rescan()
     folders.clear();
     lastRead = juce::Time::getCurrentTime();
     tree = device::IrLibrary::scanIrFolder (platform::irFolder (product));
-    remember (tree);
+    collect (tree);
     return files != before;
 }
 

@@ -30,7 +30,7 @@ private:
     };
 
     bool isUpToDate() const;
-    void remember (const device::IrLibrary::Node&);
+    void collect (const device::IrLibrary::Node&);
 
     const juce::String product;
     device::IrLibrary::Node tree;

@@ -36,7 +36,7 @@ std::vector<LayoutStrip::Entry> stripEntries()
     return entries;
 }
 
-bool standsInStrip (Stage stage)
+bool isInStrip (Stage stage)
 {
     return stage != Stage::in && stage != Stage::tuner && stage != Stage::out;
 }
@@ -214,7 +214,7 @@ void AmpEditor::refreshStrip()
     for (const auto& row : chainStages)
         chainStrip.setState (static_cast<int> (row.stage),
                              row.on == nullptr || links.isOn (row.on, true),
-                             standsInStrip (row.stage) && isStagePresent (amp, row.stage));
+                             isInStrip (row.stage) && isStagePresent (amp, row.stage));
 }
 
 void AmpEditor::orderChain()

@@ -71,7 +71,7 @@ public:
 
     void parentHierarchyChanged() override;
     void paint (juce::Graphics&) override;
-    void paintOverChildren (juce::Graphics& g) override { keyboard.paintMark (g); }
+    void paintOverChildren (juce::Graphics& g) override { keyboard.paintOutline (g); }
     bool keyPressed (const juce::KeyPress&) override;
     void focusGained (FocusChangeType) override;
     std::unique_ptr<juce::ComponentTraverser> createKeyboardFocusTraverser() override;

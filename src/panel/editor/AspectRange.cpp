@@ -5,7 +5,7 @@
 namespace wrenamp
 {
 
-void AspectRange::follow (const WindowShape& shape)
+void AspectRange::setShape (const WindowShape& shape)
 {
     narrowest = shape.narrowestAspect();
     widest = shape.widestAspect();

@@ -10,7 +10,7 @@ namespace wrenamp
 class AspectRange final : public juce::ComponentBoundsConstrainer
 {
 public:
-    void follow (const WindowShape&);
+    void setShape (const WindowShape&);
     void checkBounds (juce::Rectangle<int>& bounds,
                       const juce::Rectangle<int>& previous,
                       const juce::Rectangle<int>& limits,

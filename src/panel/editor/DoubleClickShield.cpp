@@ -25,7 +25,7 @@ void DoubleClickShield::mouseDown (const juce::MouseEvent& event)
     while (part != nullptr && part != &window && part->getParentComponent() != &window)
         part = part->getParentComponent();
 
-    // A press in or beside a menu or dialog may open a page: lie in front of the pages too, to cover the new one.
+    // A press in or beside a menu or dialog may open a page. The shield then has to lie in front of all pages.
     const auto isInFront = part == nullptr || isBesideMenu;
     if (! isInFront && ! part->isKeyboardFocusContainer())
         return; // not on a page: the pressed control stays where it is

@@ -73,7 +73,7 @@ int roomFor (const AmpProcessor& amp, Stage stage, int width)
 
 int cabinetMinWidth()
 {
-    // Room for the longest description of an impulse response file, although the picture shows a shorter one.
+    // Wide enough for the long description of an impulse response file, although the block shows the short one.
     static const auto width = static_cast<int> (
         std::ceil (trackedTextWidth ("5000ms  |  192.0kHz  |  32-bit  |  stereo", makePlainFont (13.0f), 0.0f)));
     return std::max (226, width + 94);

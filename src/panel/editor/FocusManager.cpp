@@ -94,7 +94,7 @@ void FocusManager::mouseDown (const juce::MouseEvent& event)
         if (home.isParentOf (focused) && ! isTextField (focused))
             choice.component->grabKeyboardFocus();
     }
-    updateFrame (nullptr);
+    updateOutline (nullptr);
 }
 
 void FocusManager::mouseUp (const juce::MouseEvent& event)
@@ -128,7 +128,7 @@ void FocusManager::globalFocusChanged (juce::Component* focused)
         else if (focused != choice.component)
             choice = { focused, byTab };
     }
-    updateFrame (focused);
+    updateOutline (focused);
 }
 
 /** Returns false if JUCE has moved the focus there by itself. It does so when a control is clicked, when the component
@@ -140,20 +140,20 @@ bool FocusManager::mayHaveFocus (const juce::Component& focused, bool byTab) con
     return &focused == &focusTarget() || (isInPlace && (byTab || isTextField (&focused) || isDragImage (focused)));
 }
 
-void FocusManager::updateFrame (juce::Component* focused)
+void FocusManager::updateOutline (juce::Component* focused)
 {
     const auto drawsNoOutline =
         dynamic_cast<juce::Button*> (focused) != nullptr && dynamic_cast<DrawsFocusOutline*> (focused) == nullptr;
     auto* const button = drawsNoOutline && choice.isByTab && focused == choice.component ? focused : nullptr;
-    if (framed != button)
+    if (outlined != button)
         home.repaint();
-    framed = button;
+    outlined = button;
 }
 
-void FocusManager::paintMark (juce::Graphics& g) const
+void FocusManager::paintOutline (juce::Graphics& g) const
 {
-    if (framed != nullptr && framed->isShowing())
-        paintFocusOutline (g, focusOutlineAround (home.getLocalArea (framed, framed->getLocalBounds().toFloat())));
+    if (outlined != nullptr && outlined->isShowing())
+        paintFocusOutline (g, focusOutlineAround (home.getLocalArea (outlined, outlined->getLocalBounds().toFloat())));
 }
 
 } // namespace wrenamp

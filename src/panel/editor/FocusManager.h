@@ -15,8 +15,8 @@ public:
     explicit FocusManager (juce::Component& home);
     ~FocusManager() override;
 
-    /** Draws the focus frame of a button that was reached with Tab. Other controls draw their own. */
-    void paintMark (juce::Graphics&) const;
+    /** Draws the focus outline of a button that was reached with Tab. Other controls draw their own. */
+    void paintOutline (juce::Graphics&) const;
 
 private:
     juce::Component& pageOrHome() const;  // the page on top, else `home`
@@ -27,7 +27,7 @@ private:
     void mouseUp (const juce::MouseEvent&) override;
     bool keyPressed (const juce::KeyPress&, juce::Component*) override;
     void globalFocusChanged (juce::Component* focused) override;
-    void updateFrame (juce::Component* focused);
+    void updateOutline (juce::Component* focused);
 
     juce::Component& home;
 
@@ -39,7 +39,7 @@ private:
     };
     Choice choice;
     bool tabPressed = false; // the next change of focus is the player's choice
-    juce::Component::SafePointer<juce::Component> framed;
+    juce::Component::SafePointer<juce::Component> outlined;
 };
 
 } // namespace wrenamp

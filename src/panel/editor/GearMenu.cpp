@@ -19,7 +19,7 @@ void AmpEditor::showGearMenu()
             theme::tx,
             sizer.canZoomTo (factor));
     }
-    auto chosen = chosenItemOf (menu, *this);
+    auto chosen = actionCallback (menu, *this);
     chrome.showGearMenu (std::move (menu.menu), std::move (chosen));
 }
 

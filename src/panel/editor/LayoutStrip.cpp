@@ -16,7 +16,7 @@ constexpr int edge = 14;    // margin after the chevrons while no limits are set
 constexpr int height = 22;  // of a chevron
 constexpr int tip = 8;      // width of the point, which reaches into the next chevron
 constexpr int overhang = 8; // how far tip and outline reach beyond the chevron's own place
-constexpr int outline = 1;  // extra height for it above and below
+constexpr int outline = 1;  // extra height for the outline, above and below
 constexpr int buttonSize = 20;
 
 } // namespace

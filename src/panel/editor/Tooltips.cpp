@@ -6,7 +6,7 @@ namespace
 {
 
 constexpr int delayMs = 450;
-constexpr juce::uint32 patienceMs = 2000; // by then a tooltip has appeared, if there is one
+constexpr juce::uint32 closeDelayMs = 2000; // by then a tooltip has appeared, if there is one
 
 } // namespace
 
@@ -20,7 +20,7 @@ Tooltips::~Tooltips()
     area.removeMouseListener (this);
 }
 
-void Tooltips::follow()
+void Tooltips::keepOpen()
 {
     lastMoveMs = juce::Time::getMillisecondCounter();
     if (! window)
@@ -42,9 +42,9 @@ void Tooltips::closeWhenIdle()
     // The program's other windows show tooltips too, but their mouse events don't reach this listener.
     const auto* const pointed = juce::Desktop::getInstance().getMainMouseSource().getComponentUnderMouse();
     if (pointed != nullptr && pointed->getTopLevelComponent() != area.getTopLevelComponent())
-        return follow();
+        return keepOpen();
 
-    if (window && ! window->isVisible() && juce::Time::getMillisecondCounter() - lastMoveMs > patienceMs)
+    if (window && ! window->isVisible() && juce::Time::getMillisecondCounter() - lastMoveMs > closeDelayMs)
         window.reset();
 }
 

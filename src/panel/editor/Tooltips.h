@@ -16,9 +16,9 @@ public:
     ~Tooltips() override;
 
 private:
-    void mouseEnter (const juce::MouseEvent&) override { follow(); }
-    void mouseMove (const juce::MouseEvent&) override { follow(); }
-    void follow();
+    void mouseEnter (const juce::MouseEvent&) override { keepOpen(); }
+    void mouseMove (const juce::MouseEvent&) override { keepOpen(); }
+    void keepOpen();
     void closeWhenIdle();
 
     /** Keeps the text of a component constant until its tooltip appears. JUCE restarts the delay whenever the text

@@ -13,8 +13,7 @@ struct WindowLayout
     int contentWidth = 0;       // in design units: pixels divided by the scale
     juce::Point<int> freeSpace; // beside and below the content
 
-    /** Returns whether the window's aspect ratio leaves margins around the content. Only the desktop chooses such a
-        size. */
+    /** Returns whether the aspect ratio leaves margins around the content. Only the desktop sets such sizes. */
     bool hasFreeMargins() const;
 
     /** Scales the content and moves it to the middle of the window. */

@@ -57,7 +57,7 @@ void WindowSizer::fitToContent (const WindowShape& content)
 void WindowSizer::setShape (const WindowShape& content)
 {
     shape = content;
-    aspectRange.follow (shape);
+    aspectRange.setShape (shape);
 }
 
 void WindowSizer::zoomTo (double factor)

@@ -49,7 +49,7 @@ private:
     juce::Rectangle<int> availableArea() const;
     Size roomOnScreen() const;     // for the editor and a usual title bar
     Size fullSize() const;         // when the editor fills the screen
-    bool isFittedToScreen() const; // or smaller, by no more than a desktop panel takes up
+    bool isFittedToScreen() const; // also if a desktop panel keeps it a little smaller
 
     void setShape (const WindowShape&);
     void setSize (Size);

@@ -31,19 +31,19 @@ ChorusPicture::ChorusPicture (AmpProcessor& processor)
     : amp (processor),
       links (processor.parameters),
       timer (
-          *this, 50, [this] { followSweep(); }, &processor.meters.chorusTrail.wanted)
+          *this, 50, [this] { updateSweep(); }, &processor.meters.chorusTrail.wanted)
 {
-    links.follow ({ ids::chorus, ids::chorusCrossoverHz, ids::stereoMode }, [this] { followSettings(); });
-    followSettings();
+    links.follow ({ ids::chorus, ids::chorusCrossoverHz, ids::stereoMode }, [this] { updateSettings(); });
+    updateSettings();
 }
 
-void ChorusPicture::followSettings()
+void ChorusPicture::updateSettings()
 {
     setTitle (wholeText (links.value (ids::chorusCrossoverHz, 200.0f)) + " Hz");
     repaint();
 }
 
-void ChorusPicture::followSweep()
+void ChorusPicture::updateSweep()
 {
     const auto& trail = amp.meters.chorusTrail;
     const auto latest = trail.getWritten();
@@ -184,7 +184,7 @@ void ChorusPicture::openCrossoverList()
                   [this, hz] { links.set (ids::chorusCrossoverHz, static_cast<float> (hz)); });
     const auto options = juce::PopupMenu::Options().withTargetComponent (this).withTargetScreenArea (
         localAreaToGlobal (crossoverStrip()));
-    showPopupMenu (std::move (menu.menu), options, chosenItemOf (menu, *this));
+    showPopupMenu (std::move (menu.menu), options, actionCallback (menu, *this));
 }
 
 } // namespace wrenamp

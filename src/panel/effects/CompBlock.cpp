@@ -20,7 +20,7 @@ CompBlock::CompBlock (AmpProcessor& processor)
       transfer (processor.parameters),
       mix (links[ids::comp], &links[ids::compOn], 0.0f, 1.0f, false),
       timer (
-          graph, 30, [this] { followSound(); }, &processor.meters.compressorHistoryWanted)
+          graph, 30, [this] { refresh(); }, &processor.meters.compressorHistoryWanted)
 {
     character.setNames (compCharacterNames);
     character.showAsPill (theme::lilac, 16.0f, 0.15f);
@@ -50,22 +50,22 @@ CompBlock::CompBlock (AmpProcessor& processor)
         addAndMakeVisible (child);
     attachPower (links[ids::compOn]);
     dimWhenIdle (graph, links[ids::comp]);
-    links.follow ({ ids::compCharacter }, [this] { followCharacter(); });
-    followCharacter();
+    links.follow ({ ids::compCharacter }, [this] { updateCharacter(); });
+    updateCharacter();
 }
 
-void CompBlock::followCharacter()
+void CompBlock::updateCharacter()
 {
     character.setSelected (optionIndex (compCharacterNames, links.value (ids::compCharacter)));
     resized();
 }
 
-void CompBlock::followSound()
+void CompBlock::refresh()
 {
     const auto isIdle = amp.meters.compReductionDb.load (std::memory_order_relaxed) >= 0.0f;
-    if (history.follow (amp.meters.compressorHistory, isIdle))
+    if (history.update (amp.meters.compressorHistory, isIdle))
         graph.repaint();
-    reduction.follow (history.deepestGainDb (7)); // points of 5 ms: the time since the last tick
+    reduction.setGainDb (history.deepestGainDb (7)); // points of 5 ms: the time since the last tick
 }
 
 void CompBlock::layoutBody (juce::Rectangle<int> body)

@@ -24,8 +24,8 @@ public:
 
 private:
     void layoutBody (juce::Rectangle<int> body) override;
-    void followCharacter();
-    void followSound();
+    void updateCharacter();
+    void refresh();
 
     const AmpProcessor& amp;
     CompHistory history;

@@ -14,7 +14,7 @@ namespace
 constexpr float halfKneeDb = 4.0f;
 
 /** Gain of a feed-forward compressor with a soft knee, 8 dB wide. `overDb` is the input level above the threshold. */
-float hardGain (float overDb, float ratio)
+float feedForwardGain (float overDb, float ratio)
 {
     const auto into = std::max (overDb + halfKneeDb, 0.0f);
     const auto over = overDb < halfKneeDb ? into * into / (4.0f * halfKneeDb) : overDb;
@@ -29,8 +29,8 @@ float feedbackGain (float overDb, float ratio)
     if (overDb >= halfKneeDb * ratio)
         return overDb / ratio - overDb;
     const auto bend = (ratio - 1.0f) / (4.0f * halfKneeDb);
-    const auto heard = (std::sqrt (4.0f * bend * (overDb + halfKneeDb) + 1.0f) - 1.0f) / (2.0f * bend) - halfKneeDb;
-    return heard - overDb;
+    const auto output = (std::sqrt (4.0f * bend * (overDb + halfKneeDb) + 1.0f) - 1.0f) / (2.0f * bend) - halfKneeDb;
+    return output - overDb;
 }
 
 } // namespace
@@ -47,7 +47,7 @@ float compTransferDb (int character, float inputDb, float thresholdDb, float rat
     const auto feedsBack =
         character == static_cast<int> (Character::opto) || character >= static_cast<int> (Character::squash);
     const auto over = inputDb - thresholdDb;
-    const auto gain = (feedsBack ? feedbackGain : hardGain) (over, std::max (ratio, 1.0f));
+    const auto gain = (feedsBack ? feedbackGain : feedForwardGain) (over, std::max (ratio, 1.0f));
     return inputDb + (std::isfinite (gain) ? std::clamp (gain, -60.0f, 0.0f) : 0.0f);
 }
 

@@ -8,7 +8,7 @@
 namespace wrenamp
 {
 
-void CompGrColumn::follow (float gainDb)
+void CompGrColumn::setGainDb (float gainDb)
 {
     if (std::abs (gainDb - shownDb) <= 0.05f)
         return;

@@ -12,7 +12,7 @@ public:
     CompGrColumn() { setInterceptsMouseClicks (false, false); }
 
     /** `gainDb` is 0 or negative. */
-    void follow (float gainDb);
+    void setGainDb (float gainDb);
 
     void paint (juce::Graphics&) override;
 

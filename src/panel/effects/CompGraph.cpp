@@ -43,10 +43,10 @@ struct Column
 
 } // namespace
 
-CompGraph::CompGraph (const CompHistory& played,
+CompGraph::CompGraph (const CompHistory& levelHistory,
                       juce::RangedAudioParameter& thresholdToSet,
                       juce::RangedAudioParameter& powerSwitch)
-    : history (played),
+    : history (levelHistory),
       threshold (thresholdToSet),
       power (powerSwitch),
       thresholdLink (thresholdToSet, [this] (float) { repaint(); })
@@ -90,8 +90,7 @@ void CompGraph::paintTraces (juce::Graphics& g, juce::Rectangle<float> strip, ju
     if (points.empty())
         return;
 
-    // A point's group depends on its number and not on the scroll position. Otherwise the peaks would flicker while the
-    // graph scrolls.
+    // Group the points by their number. The peaks would flicker if the groups depended on the scroll position.
     const auto numColumns = std::max (static_cast<std::int64_t> (levels.getWidth()), std::int64_t { 1 });
     const auto perColumn = std::max<std::int64_t> (std::llround (shownPoints / static_cast<double> (numColumns)), 1);
     const auto end = history.getWritten();
@@ -181,8 +180,8 @@ void CompGraph::mouseDrag (const juce::MouseEvent& event)
     if (! drag)
         drag.emplace (threshold, &power);
     const auto levels = levelArea (getLocalBounds()).toFloat();
-    const auto place = (event.position.y + grabOffset - levels.getY()) / std::max (levels.getHeight(), 1.0f);
-    drag->write (juce::jlimit (lowestCompDb, 0.0f, place * lowestCompDb));
+    const auto fraction = (event.position.y + grabOffset - levels.getY()) / std::max (levels.getHeight(), 1.0f);
+    drag->write (juce::jlimit (lowestCompDb, 0.0f, fraction * lowestCompDb));
 }
 
 void CompGraph::mouseUp (const juce::MouseEvent&)

@@ -9,8 +9,7 @@
 namespace wrenamp
 {
 
-/** A scrolling graph of the compressor's input, wet and output levels, with its gain above. Drag vertically to set the
-    threshold. */
+/** A scrolling graph of the compressor's input, wet and output levels and its gain. A drag sets the threshold. */
 class CompGraph final : public juce::Component
 {
 public:

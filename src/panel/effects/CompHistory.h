@@ -16,9 +16,9 @@ class CompHistory
 public:
     using Point = compressor::ScopeHistory::Point;
 
-    /** Copies the newest points. Returns true if the display has to be repainted. A compressor that is off adds no
-        points: with `isCompressorIdle`, deepestGainDb() returns 0 and not an outdated gain. */
-    bool follow (const compressor::ScopeHistory& source, bool isCompressorIdle)
+    /** Copies the newest points. Returns whether the display has to be repainted. `isCompressorIdle` tells that there
+        is no gain reduction now: deepestGainDb() then returns 0, as a compressor that is off adds no points. */
+    bool update (const compressor::ScopeHistory& source, bool isCompressorIdle)
     {
         const auto reading = source.read (points);
         count = static_cast<std::size_t> (reading.numPoints);

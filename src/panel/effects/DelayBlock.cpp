@@ -4,7 +4,7 @@
 #include "engine/ChainMeters.h"
 #include "engine/ParameterIds.h"
 #include "kit/Menu.h"
-#include "kit/Shown.h"
+#include "kit/SetAndRepaint.h"
 #include "kit/ValueText.h"
 #include "panel/effects/ValueKnob.h"
 #include "tables/Options.h"
@@ -28,9 +28,9 @@ DelayBlock::DelayBlock (AmpProcessor& processor)
     time.showAsPill (theme::lilac, 12.0f, 0.1f);
     time.onClick = [this] { showTimeMenu(); };
 
-    for (auto* child : std::initializer_list<juce::Component*> { &comb, &time, &number })
+    for (auto* child : std::initializer_list<juce::Component*> { &echoView, &time, &number })
         addAndMakeVisible (child);
-    addPicture (comb);
+    addPicture (echoView);
     addChildComponent (tapButton);
     tapButton.setVisible (standalone);
     tapButton.onClick = [this] { tap(); };
@@ -50,9 +50,9 @@ DelayBlock::DelayBlock (AmpProcessor& processor)
         knob->valueRowInset = 6;
 
     attachPower (links[ids::delayOn]);
-    links.follow ({ ids::delaySync, ids::delayDiv, ids::delayHostTempo }, [this] { followTime(); });
+    links.follow ({ ids::delaySync, ids::delayDiv, ids::delayHostTempo }, [this] { updateTime(); });
     links.follow ({ ids::delayBpm, ids::delayTimeMs }, [this] { number.refresh(); });
-    followTime();
+    updateTime();
 }
 
 DelayBlock::~DelayBlock()
@@ -61,7 +61,7 @@ DelayBlock::~DelayBlock()
 }
 
 /** Returns the host's tempo if the delay follows it, otherwise 0. */
-double DelayBlock::governingHostBpm() const
+double DelayBlock::syncedHostBpm() const
 {
     const auto follows = links.isOn (ids::delaySync) && links.isOn (ids::delayHostTempo);
     return follows ? amp.getHostTempo() : 0.0;
@@ -69,14 +69,14 @@ double DelayBlock::governingHostBpm() const
 
 NumberField::Target DelayBlock::timeTarget() const
 {
-    if (const auto bpm = governingHostBpm(); bpm > 0.0)
+    if (const auto bpm = syncedHostBpm(); bpm > 0.0)
         return { nullptr, "HOST " + wholeText (bpm) };
     if (links.isOn (ids::delaySync))
         return { &links[ids::delayBpm], wholeText (links.value (ids::delayBpm)) + " BPM", 0.25f };
     return { &links[ids::delayTimeMs], wholeText (links.value (ids::delayTimeMs)) + " MS", 2.0f };
 }
 
-void DelayBlock::followTime()
+void DelayBlock::updateTime()
 {
     const auto synced = links.isOn (ids::delaySync);
     time.setSelected (synced ? optionIndex (delayDivisionNames, links.value (ids::delayDiv))
@@ -127,11 +127,11 @@ void DelayBlock::showTimeMenu()
 
 void DelayBlock::tap()
 {
-    if (! links.isOn (ids::delaySync) || governingHostBpm() > 0.0)
+    if (! links.isOn (ids::delaySync) || syncedHostBpm() > 0.0)
         return;
 
     const auto now = juce::Time::getMillisecondCounterHiRes();
-    if (taps.beginsAnew (now))
+    if (taps.isFirstTap (now))
     {
         endTapping();
         amp.workspace.beginGesture ("Tap tempo");
@@ -150,20 +150,20 @@ void DelayBlock::endTapping()
         amp.workspace.endGesture();
 }
 
-void DelayBlock::followSound()
+void DelayBlock::refresh()
 {
     const auto& meters = amp.meters;
-    comb.levels.push (isPowered() ? meters.delayPeakIn.load (std::memory_order_relaxed) : 0.0f);
-    if (comb.levels.isMoving())
-        comb.repaint();
-    show (comb,
-          comb.echoes,
-          { meters.delayTimeMs.load (std::memory_order_relaxed),
-            meters.delayOffsetMs.load (std::memory_order_relaxed),
-            links.value (ids::delayRepeats) / 100.0f,
-            links.value (ids::delayMix) / 100.0f,
-            links.value (ids::delayDark) / 100.0f });
-    if (const auto tempo = amp.getHostTempo(); std::exchange (followedTempo, tempo) != tempo)
+    echoView.levels.push (isPowered() ? meters.delayPeakIn.load (std::memory_order_relaxed) : 0.0f);
+    if (echoView.levels.isMoving())
+        echoView.repaint();
+    setAndRepaint (echoView,
+                   echoView.echoes,
+                   { meters.delayTimeMs.load (std::memory_order_relaxed),
+                     meters.delayOffsetMs.load (std::memory_order_relaxed),
+                     links.value (ids::delayRepeats) / 100.0f,
+                     links.value (ids::delayMix) / 100.0f,
+                     links.value (ids::delayDark) / 100.0f });
+    if (const auto tempo = amp.getHostTempo(); std::exchange (lastHostBpm, tempo) != tempo)
         number.refresh();
 }
 
@@ -188,15 +188,15 @@ void DelayBlock::layoutBody (juce::Rectangle<int> body)
     }
     number.setBounds (row);
     body.removeFromTop (6);
-    comb.setBounds (body);
+    echoView.setBounds (body);
 }
 
-void DelayBlock::Comb::paint (juce::Graphics& g)
+void DelayBlock::EchoView::paint (juce::Graphics& g)
 {
     drawEchoes (g, getLocalBounds().toFloat(), echoes, levels);
 }
 
-void DelayBlock::Comb::mouseDown (const juce::MouseEvent& event)
+void DelayBlock::EchoView::mouseDown (const juce::MouseEvent& event)
 {
     if (event.mods.isPopupMenu())
         block.openViewMenu ({});

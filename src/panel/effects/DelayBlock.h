@@ -29,14 +29,14 @@ public:
         VoicingSelector& time;
         NumberField& number;
         Knob &mix, &repeats, &dark, &offset;
-        juce::Component& comb;
+        juce::Component& echoView;
     };
-    Parts getParts() noexcept { return { time, number, mix, repeats, dark, offset, comb }; }
+    Parts getParts() noexcept { return { time, number, mix, repeats, dark, offset, echoView }; }
 
 private:
-    struct Comb final : juce::Component
+    struct EchoView final : juce::Component
     {
-        explicit Comb (DelayBlock& owner) : block (owner) {}
+        explicit EchoView (DelayBlock& owner) : block (owner) {}
         void paint (juce::Graphics&) override;
         void mouseDown (const juce::MouseEvent&) override;
 
@@ -47,19 +47,19 @@ private:
 
     void layoutBody (juce::Rectangle<int> body) override;
     void timerCallback() override { endTapping(); }
-    double governingHostBpm() const;
+    double syncedHostBpm() const;
     NumberField::Target timeTarget() const;
-    void followTime();
+    void updateTime();
     void showTimeMenu();
     void tap();
     void endTapping();
-    void followSound();
+    void refresh();
 
     AmpProcessor& amp;
     const bool standalone;
     TapTempo taps;
     bool tapping = false;
-    double followedTempo = 0.0; // the host's tempo at the last tick
+    double lastHostBpm = 0.0; // at the last tick
 
     VoicingSelector time;
     Knob mix { "Mix", theme::violet, 0 };
@@ -68,8 +68,8 @@ private:
     Knob offset { "Offset", theme::violet, 0 };
     NumberField number { [this] { return timeTarget(); } };
     TapButton tapButton;
-    Comb comb { *this };
-    ShowingTimer timer { comb, 30, [this] { followSound(); } };
+    EchoView echoView { *this };
+    ShowingTimer timer { echoView, 30, [this] { refresh(); } };
     ParameterLinks links;
 };
 

@@ -52,7 +52,7 @@ DriveBlock::DriveBlock (AmpProcessor& amp)
     volume.setTooltip (
         "VOLUME, what the pedal hands the amp in dB: click to type, -12 to +12 (0 is as loud as what came in)");
     volume.textToEdit = [this] { return juce::String (links.value (ids::driveVolume), 1); };
-    volume.onTyped = [this] (const juce::String& typed) { takeVolume (typed); };
+    volume.onTyped = [this] (const juce::String& typed) { setTypedVolume (typed); };
     addAndMakeVisible (levels);
     addAndMakeVisible (volume);
 
@@ -66,7 +66,7 @@ juce::String DriveBlock::volumeText() const
     return (tenths < 0.0f ? "" : "+") + juce::String (std::abs (tenths) < 0.05f ? 0.0f : tenths, 1) + " dB";
 }
 
-void DriveBlock::takeVolume (const juce::String& typed) const
+void DriveBlock::setTypedVolume (const juce::String& typed) const
 {
     const auto number = typedNumber (typed).getFloatValue();
     links.set (ids::driveVolume, links[ids::driveVolume].getNormalisableRange().snapToLegalValue (number));

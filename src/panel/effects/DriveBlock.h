@@ -22,7 +22,7 @@ public:
 private:
     void layoutBody (juce::Rectangle<int> body) override;
     juce::String volumeText() const;
-    void takeVolume (const juce::String& typed) const;
+    void setTypedVolume (const juce::String& typed) const;
 
     VoicingSelector model;
     Knob gain { "Gain", theme::driveGreen, 11 };

@@ -6,7 +6,7 @@
 #include "engine/ParameterIds.h"
 #include "kit/Drawing.h"
 #include "kit/Menu.h"
-#include "kit/Shown.h"
+#include "kit/SetAndRepaint.h"
 #include "kit/ValueText.h"
 #include "tables/Options.h"
 #include "tables/Palette.h"
@@ -36,7 +36,7 @@ FilterCurve::FilterCurve (AmpProcessor& processor)
     : amp (processor),
       links (processor.parameters),
       timer (
-          *this, 30, [this] { followSweep(); }, &processor.meters.filterTrail.wanted)
+          *this, 30, [this] { updateSweep(); }, &processor.meters.filterTrail.wanted)
 {
     setMouseCursor (juce::MouseCursor::PointingHandCursor);
     links.follow ({ ids::filterOn,
@@ -47,21 +47,21 @@ FilterCurve::FilterCurve (AmpProcessor& processor)
                     ids::filterKeepLows,
                     ids::filterKeepHz,
                     ids::filterRange },
-                  [this] { followSettings(); });
-    followSettings();
+                  [this] { updateSettings(); });
+    updateSettings();
 }
 
-void FilterCurve::followSettings()
+void FilterCurve::updateSettings()
 {
     setTitle (frequencyText (restingHz (chosenRange())));
     repaint();
 }
 
-void FilterCurve::followSweep()
+void FilterCurve::updateSweep()
 {
     const auto& trail = amp.meters.filterTrail;
     const auto now = juce::Time::getMillisecondCounter();
-    // After a longer pause the display was hidden: the points from before do not belong to the current sweep.
+    // A pause means that the display was hidden. The points from before it do not belong to the current sweep.
     if (now - std::exchange (lastTickMs, now) > 200)
         writtenWhenShown = trail.getWritten();
 
@@ -105,8 +105,8 @@ juce::Rectangle<float> FilterCurve::curveArea() const
 
 float FilterCurve::xOf (double hz) const
 {
-    const auto place = std::log (juce::jlimit (leftHz, rightHz, hz) / leftHz) / std::log (rightHz / leftHz);
-    return plot().getX() + static_cast<float> (place) * plot().getWidth();
+    const auto fraction = std::log (juce::jlimit (leftHz, rightHz, hz) / leftHz) / std::log (rightHz / leftHz);
+    return plot().getX() + static_cast<float> (fraction) * plot().getWidth();
 }
 
 juce::Rectangle<float> FilterCurve::rangeTag() const
@@ -133,11 +133,11 @@ juce::Path FilterCurve::curveAt (double cutoffHz) const
     juce::Path curve;
     for (int i = 0; i <= count; ++i)
     {
-        const auto place = static_cast<double> (i) / count;
-        const auto level = response.levelDb (leftHz * std::pow (rightHz / leftHz, place));
+        const auto fraction = static_cast<double> (i) / count;
+        const auto level = response.levelDb (leftHz * std::pow (rightHz / leftHz, fraction));
         const auto depth = (topDb - juce::jlimit (footDb, topDb, level)) / (topDb - footDb);
         lineTo (curve,
-                { area.getX() + static_cast<float> (place) * area.getWidth(),
+                { area.getX() + static_cast<float> (fraction) * area.getWidth(),
                   area.getY() + static_cast<float> (depth) * area.getHeight() },
                 i == 0);
     }
@@ -223,7 +223,7 @@ void FilterCurve::paintRangeTag (juce::Graphics& g) const
 
 void FilterCurve::setHover (bool isOver)
 {
-    show (*this, hover, isOver);
+    setAndRepaint (*this, hover, isOver);
 }
 
 void FilterCurve::mouseMove (const juce::MouseEvent& event)
@@ -252,7 +252,7 @@ void FilterCurve::openRangeList()
     const auto place = localAreaToGlobal (rangeTag().toNearestInt());
     showPopupMenu (std::move (menu.menu),
                    juce::PopupMenu::Options().withTargetComponent (this).withTargetScreenArea (place),
-                   chosenItemOf (menu, *this));
+                   actionCallback (menu, *this));
 }
 
 } // namespace wrenamp

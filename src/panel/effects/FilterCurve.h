@@ -26,8 +26,8 @@ public:
     void mouseDown (const juce::MouseEvent&) override;
 
 private:
-    void followSweep();
-    void followSettings();
+    void updateSweep();
+    void updateSettings();
     void setHover (bool isOver);
     void openRangeList();
 

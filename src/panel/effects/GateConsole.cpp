@@ -57,7 +57,7 @@ void GateConsole::reset() const
         links.reset (id);
 }
 
-void GateConsole::showMenu (juce::Point<int> place, std::optional<float> proposedThreshold, juce::Component* askedBy)
+void GateConsole::showMenu (juce::Point<int> place, std::optional<float> proposedThreshold, juce::Component* target)
 {
     const auto on = links.isOn (ids::gateOn);
     const auto threshold = links.value (ids::gateThreshold);
@@ -99,8 +99,8 @@ void GateConsole::showMenu (juce::Point<int> place, std::optional<float> propose
 
     showPopupMenu (
         std::move (menu.menu),
-        juce::PopupMenu::Options().withTargetComponent (askedBy).withTargetScreenArea ({ place.x, place.y, 1, 1 }),
-        chosenItemOf (menu, *this));
+        juce::PopupMenu::Options().withTargetComponent (target).withTargetScreenArea ({ place.x, place.y, 1, 1 }),
+        actionCallback (menu, *this));
 }
 
 } // namespace wrenamp

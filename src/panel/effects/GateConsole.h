@@ -15,10 +15,10 @@ class GateConsole final
 public:
     GateConsole (juce::AudioProcessorValueTreeState&, const std::atomic<float>& inputDb);
 
-    /** Opens the menu at a position on the screen, scaled like the window of `askedBy`. If `proposedThreshold` is
-        given, the gate gets this threshold when the menu switches it on. */
+    /** Opens the menu at a position on the screen, scaled like the window of `target`. If `proposedThreshold` is given,
+        the gate gets this threshold when the menu switches it on. */
     void
-    showMenu (juce::Point<int> place, std::optional<float> proposedThreshold = {}, juce::Component* askedBy = nullptr);
+    showMenu (juce::Point<int> place, std::optional<float> proposedThreshold = {}, juce::Component* target = nullptr);
 
     GateLearner& getLearner() noexcept { return learner; }
 

@@ -44,7 +44,7 @@ std::optional<float> GateLearner::currentProposal() const
     return juce::jlimit (lowestDb, highestDb, *peakDb + marginDb);
 }
 
-bool GateLearner::wasTouched() const
+bool GateLearner::haveSettingsChanged() const
 {
     return ! juce::approximatelyEqual (gateOn.getValue(), gateOnBefore)
            || ! juce::approximatelyEqual (threshold.getValue(), thresholdBefore);
@@ -54,7 +54,7 @@ void GateLearner::tick()
 {
     if (! isListening())
         return;
-    if (wasTouched())
+    if (haveSettingsChanged())
         return finish ({ Outcome::cancelled });
 
     const auto level = inputDb.load (std::memory_order_relaxed);

@@ -52,7 +52,7 @@ public:
 
 private:
     void timerCallback() override { tick(); }
-    bool wasTouched() const;
+    bool haveSettingsChanged() const;
     void finish (Take);
 
     juce::RangedAudioParameter& gateOn;

@@ -1,7 +1,7 @@
 #include "panel/effects/LevelColumns.h"
 
 #include "kit/Rails.h"
-#include "kit/Shown.h"
+#include "kit/SetAndRepaint.h"
 #include "kit/ValueText.h"
 #include "tables/Palette.h"
 
@@ -16,7 +16,7 @@ namespace
 
 constexpr float columnWidth = 8.0f;
 constexpr float outColumnX = 14.0f;
-constexpr int handZone = 11; // left edge of the area in which the mouse sets the volume
+constexpr int handleZone = 11; // left edge of the area in which the mouse sets the volume
 constexpr float margin = 2.0f;
 constexpr float smoothNotch = 0.1f; // movement of a smooth wheel for one step
 
@@ -36,14 +36,14 @@ LevelColumns::LevelColumns (juce::RangedAudioParameter& volumeToSet,
 
 void LevelColumns::tick()
 {
-    const auto follow = [this] (float& shownDb, float level)
+    const auto updateLevel = [this] (float& shownDb, float level)
     {
         const auto fallen = shownDb - 20.0f / 30.0f;
-        show (*this, shownDb, std::max (fallen, juce::Decibels::gainToDecibels (level, silenceDb)));
+        setAndRepaint (*this, shownDb, std::max (fallen, juce::Decibels::gainToDecibels (level, silenceDb)));
     };
-    follow (shownInDb, inLevel());
-    follow (shownOutDb, outLevel());
-    show (*this, shownWindow, trainedWindow());
+    updateLevel (shownInDb, inLevel());
+    updateLevel (shownOutDb, outLevel());
+    setAndRepaint (*this, shownWindow, trainedWindow());
 }
 
 float LevelColumns::yOf (float db) const
@@ -68,7 +68,7 @@ void LevelColumns::paint (juce::Graphics& g)
 {
     paintColumn (g, 0.0f, shownInDb);
     paintColumn (g, outColumnX, shownOutDb);
-    paintHand (g);
+    paintHandle (g);
 }
 
 void LevelColumns::paintColumn (juce::Graphics& g, float x, float levelDb) const
@@ -83,7 +83,7 @@ void LevelColumns::paintColumn (juce::Graphics& g, float x, float levelDb) const
         g.fillRect (x, yOf (db) - 0.75f, columnWidth, 1.5f);
 }
 
-void LevelColumns::paintHand (juce::Graphics& g) const
+void LevelColumns::paintHandle (juce::Graphics& g) const
 {
     const auto& range = volume.getNormalisableRange();
     const auto middle = (yOf (0.0f) + yOf (silenceDb)) / 2.0f;
@@ -110,12 +110,12 @@ juce::String LevelColumns::getTooltip()
 
 void LevelColumns::mouseMove (const juce::MouseEvent& event)
 {
-    pointsAtOut = event.x >= handZone;
+    pointsAtOut = event.x >= handleZone;
 }
 
 void LevelColumns::mouseDown (const juce::MouseEvent& event)
 {
-    if (event.mods.isPopupMenu() || event.x < handZone)
+    if (event.mods.isPopupMenu() || event.x < handleZone)
         return;
     dragging = true;
     volumeAtPress = volumeDb();
@@ -140,7 +140,7 @@ void LevelColumns::mouseUp (const juce::MouseEvent&)
 
 void LevelColumns::mouseDoubleClick (const juce::MouseEvent& event)
 {
-    if (! event.mods.isPopupMenu() && event.x >= handZone)
+    if (! event.mods.isPopupMenu() && event.x >= handleZone)
         volumeLink.setValueAsCompleteGesture (volume.convertFrom0to1 (volume.getDefaultValue()));
 }
 
@@ -151,7 +151,7 @@ void LevelColumns::moveByKeys (int steps)
 
 void LevelColumns::mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWheelDetails& wheel)
 {
-    if (event.x < handZone || juce::approximatelyEqual (wheel.deltaY, 0.0f))
+    if (event.x < handleZone || juce::approximatelyEqual (wheel.deltaY, 0.0f))
         return;
 
     // A touchpad sends dozens of small events for one scroll gesture: add them up to steps.

@@ -37,7 +37,7 @@ private:
     float pixelsPerDb() const;
     float volumeDb() const;
     void paintColumn (juce::Graphics&, float x, float levelDb) const;
-    void paintHand (juce::Graphics&) const;
+    void paintHandle (juce::Graphics&) const;
 
     juce::RangedAudioParameter& volume;
     const std::function<float()> inLevel, outLevel;

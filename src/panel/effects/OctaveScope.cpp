@@ -38,12 +38,12 @@ OctaveScope::OctaveScope (AmpProcessor& processor)
     : amp (processor),
       lastPitchedLength (4.0 * std::max (processor.getSampleRate(), 8000.0) / lowestStringHz),
       timer (
-          *this, 30, [this] { followSound(); }, &processor.meters.octaveFeed.wanted)
+          *this, 30, [this] { refresh(); }, &processor.meters.octaveFeed.wanted)
 {
     setInterceptsMouseClicks (false, false);
 }
 
-void OctaveScope::followSound()
+void OctaveScope::refresh()
 {
     const auto nowWritten = amp.meters.octaveFeed.getRing().read (playedTrace, addedTrace);
     const auto nowTracking = amp.meters.isOctaveTracking.load (std::memory_order_relaxed);

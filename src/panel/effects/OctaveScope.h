@@ -23,7 +23,7 @@ public:
 private:
     using Trace = OctaveFeed::Ring::Trace;
 
-    void followSound();
+    void refresh();
     float loudestShown() const;
     void paintNotes (juce::Graphics&, juce::Rectangle<float> strip) const;
     void paintSignals (juce::Graphics&, juce::Rectangle<float> plot) const;

@@ -5,7 +5,7 @@
 #include "engine/ParameterIds.h"
 #include "engine/ProductSettings.h"
 #include "kit/Drawing.h"
-#include "kit/Shown.h"
+#include "kit/SetAndRepaint.h"
 #include "kit/ValueText.h"
 #include "panel/block/FrequencyScale.h"
 #include "panel/effects/PictureParts.h"
@@ -122,26 +122,26 @@ ReverbBlock::ReverbBlock (AmpProcessor& processor)
         knob->valueRowInset = 6;
 
     attachPower (links[ids::reverbOn]);
-    links.follow ({ ids::reverbType }, [this] { followType(); });
+    links.follow ({ ids::reverbType }, [this] { updateType(); });
     links.follow ({ ids::reverbHpfHz }, [this] { view.repaint(); });
-    followType();
+    updateType();
 }
 
-void ReverbBlock::followType()
+void ReverbBlock::updateType()
 {
     type.setSelected (optionIndex (reverbTypeNames, links.value (ids::reverbType)));
     resized();
 }
 
-void ReverbBlock::followSound()
+void ReverbBlock::refresh()
 {
-    auto changed = tail.follow (type.getSelected(), links.value (ids::reverbDecay), links.value (ids::reverbPredelay));
+    auto changed = tail.update (type.getSelected(), links.value (ids::reverbDecay), links.value (ids::reverbPredelay));
     changed |= before.poll (amp.meters.beforeReverb, isPowered()) && showsSpectra;
     changed |= after.poll (amp.meters.reverbTail, isPowered()) && showsSpectra;
     if (changed)
         view.repaint();
-    show (view, shownMix, links.value (ids::reverbMix) / 100.0f);
-    show (view, showsSpectra, cachedSettingsFlag (amp.product).load (std::memory_order_relaxed));
+    setAndRepaint (view, shownMix, links.value (ids::reverbMix) / 100.0f);
+    setAndRepaint (view, showsSpectra, cachedSettingsFlag (amp.product).load (std::memory_order_relaxed));
 }
 
 void ReverbBlock::layoutBody (juce::Rectangle<int> body)

@@ -31,8 +31,8 @@ public:
     Parts getParts() noexcept { return { type, mix, decay, preDelay, view }; }
 
 private:
-    /** Shows the decay curve and the low cut, whose dashed line can be dragged, over the spectra of the reverb's input
-        and tail. */
+    /** Shows the spectra of the reverb's input and tail, its decay curve, and the low cut as a line that can be
+        dragged. */
     struct View final : juce::Component
     {
         explicit View (ReverbBlock& owner) : block (owner) {}
@@ -62,8 +62,8 @@ private:
     };
 
     void layoutBody (juce::Rectangle<int> body) override;
-    void followType();
-    void followSound();
+    void updateType();
+    void refresh();
 
     AmpProcessor& amp;
     SpectrumFrames before, after;
@@ -77,7 +77,7 @@ private:
     Knob preDelay { "Pre", theme::violet, 0 };
     Knob lowCut { "Low cut", theme::violet, 0 };
     View view { *this };
-    ShowingTimer timer { view, 30, [this] { followSound(); } };
+    ShowingTimer timer { view, 30, [this] { refresh(); } };
     ParameterLinks links;
 };
 

@@ -24,16 +24,16 @@ ReverbDecay::ReverbDecay()
     jassert (ready);
 }
 
-bool ReverbDecay::follow (int type, float decay, float preDelayMs)
+bool ReverbDecay::update (int type, float decay, float preDelayMs)
 {
     reverb::Settings wanted;
     wanted.type = type;
     wanted.mix = 100.0f;
     wanted.decay = decay;
     wanted.preDelayMs = preDelayMs;
-    if (heard == wanted)
+    if (measured == wanted)
         return false;
-    heard = wanted;
+    measured = wanted;
 
     std::vector<float> left (static_cast<std::size_t> (count) * blockLength);
     left.front() = 1.0f;

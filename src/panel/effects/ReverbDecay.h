@@ -19,14 +19,14 @@ public:
     ReverbDecay();
 
     /** Measures the impulse response again if a setting has changed. Returns whether it has. */
-    bool follow (int type, float decay, float preDelayMs);
+    bool update (int type, float decay, float preDelayMs);
 
     /** Linear peaks of the tail at a mix of 100 %. After the highest one they never rise. */
     const Peaks& getPeaks() const noexcept { return peaks; }
 
 private:
     reverb::Reverb room;
-    std::optional<reverb::Settings> heard; // settings of the last measurement
+    std::optional<reverb::Settings> measured; // settings of the last measurement
     Peaks peaks {};
 };
 

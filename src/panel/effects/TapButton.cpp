@@ -1,7 +1,7 @@
 #include "panel/effects/TapButton.h"
 
 #include "kit/Drawing.h"
-#include "kit/Shown.h"
+#include "kit/SetAndRepaint.h"
 #include "tables/Palette.h"
 
 namespace wrenamp
@@ -26,12 +26,12 @@ int TapButton::preferredWidth() const
 
 void TapButton::clicked()
 {
-    show (*this, flash, 1.0f);
+    setAndRepaint (*this, flash, 1.0f);
 }
 
 void TapButton::fade()
 {
-    show (*this, flash, flash < 0.05f ? 0.0f : 0.8f * flash);
+    setAndRepaint (*this, flash, flash < 0.05f ? 0.0f : 0.8f * flash);
 }
 
 void TapButton::paintButton (juce::Graphics& g, bool hovered, bool)

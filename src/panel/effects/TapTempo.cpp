@@ -10,7 +10,7 @@ namespace wrenamp
 
 std::optional<int> TapTempo::tap (double nowMs)
 {
-    const auto first = beginsAnew (nowMs);
+    const auto first = isFirstTap (nowMs);
     const auto interval = nowMs - std::exchange (lastMs, nowMs).value_or (nowMs);
     if (first)
     {

@@ -12,7 +12,7 @@ class TapTempo
 public:
     static constexpr double longestPauseMs = 2000.0; // a tap after a longer pause starts again
 
-    bool beginsAnew (double nowMs) const noexcept { return ! lastMs || nowMs - *lastMs > longestPauseMs; }
+    bool isFirstTap (double nowMs) const noexcept { return ! lastMs || nowMs - *lastMs > longestPauseMs; }
 
     /** Adds a tap. Returns the tempo in BPM, or nothing after the first tap. */
     std::optional<int> tap (double nowMs);

@@ -46,7 +46,7 @@ juce::String formatOf (const juce::AudioProcessor& processor)
     return juce::AudioProcessor::getWrapperTypeDescription (processor.wrapperType);
 }
 
-/** "Undo Load Lead (ctrl + Z)" */
+/** Returns a text such as "Undo Load Lead (ctrl + Z)". */
 juce::String tooltipOf (const juce::String& action, const juce::String& step, const juce::KeyPress& key)
 {
     return (action + " " + step).trimEnd() + " (" + key.getTextDescriptionWithIcons() + ")";

@@ -56,7 +56,7 @@ private:
 
     void addClicked();
     void remove (const juce::File&);
-    void changedLater();
+    void changedLater(); // calls onChanged and rebuild() asynchronously
 
     const juce::String productCode;
     const device::DeviceLibrary::Slot slot;

@@ -7,8 +7,7 @@
 namespace wrenamp
 {
 
-/** Table of all devices in the installed packs. A click on a row opens a card with the device's photograph and
-    details. */
+/** Table of all devices in the installed packs. A click on a row opens a card with details and a photograph. */
 class DeviceTable final : public juce::Component, public juce::TooltipClient
 {
 public:

@@ -26,7 +26,7 @@ juce::Array<juce::File> topmostFiles (const juce::File& library, const juce::Arr
         if (file.isDirectory())
             folders.insert (file.getFullPathName());
 
-    const auto goesWithFolder = [&] (const juce::File& file)
+    const auto isInListedFolder = [&] (const juce::File& file)
     {
         for (auto folder = file.getParentDirectory(); folder != library; folder = folder.getParentDirectory())
             if (folders.contains (folder.getFullPathName()))
@@ -37,7 +37,7 @@ juce::Array<juce::File> topmostFiles (const juce::File& library, const juce::Arr
     std::set<juce::String> known;
     juce::Array<juce::File> kept;
     for (const auto& file : files)
-        if (file.isAChildOf (library) && file.exists() && ! goesWithFolder (file)
+        if (file.isAChildOf (library) && file.exists() && ! isInListedFolder (file)
             && known.insert (file.getFullPathName()).second)
             kept.add (file);
     return kept;

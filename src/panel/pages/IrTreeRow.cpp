@@ -36,7 +36,7 @@ IrTreeRow::IrTreeRow()
     label.onTextChange = [this]
     {
         const auto typed = label.getText();
-        label.setText (look.file.getFileName(), juce::dontSendNotification);
+        label.setText (contents.file.getFileName(), juce::dontSendNotification);
         tell (onRename, typed);
     };
     addAndMakeVisible (label);
@@ -49,19 +49,19 @@ IrTreeRow::IrTreeRow()
     addChildComponent (addButton);
 }
 
-void IrTreeRow::show (const Look& newLook)
+void IrTreeRow::show (const Contents& newContents)
 {
-    if (newLook == look)
+    if (newContents == contents)
         return;
-    if (newLook.file != look.file)
+    if (newContents.file != contents.file)
         label.hideEditor (true);
-    look = newLook;
+    contents = newContents;
 
-    const auto name = look.file.getFileName();
+    const auto name = contents.file.getFileName();
     label.setText (name, juce::dontSendNotification);
-    label.setColour (juce::Label::textColourId, look.isFolder ? theme::tx : theme::txDim);
+    label.setColour (juce::Label::textColourId, contents.isFolder ? theme::tx : theme::txDim);
     removeButton.setTitle ("Remove " + name);
-    addButton.setVisible (look.isFolder);
+    addButton.setVisible (contents.isFolder);
     setTitle (name);
     resized();
     repaint();
@@ -78,16 +78,16 @@ void IrTreeRow::focusTextEditor()
         editor->grabKeyboardFocus();
 }
 
-bool IrTreeRow::isOpener (int x) const
+bool IrTreeRow::isOnOpener (int x) const
 {
-    return look.isFolder && x >= look.depth * indent && x < (look.depth + 1) * indent;
+    return contents.isFolder && x >= contents.depth * indent && x < (contents.depth + 1) * indent;
 }
 
-void IrTreeRow::setOpenerHot (bool isHot)
+void IrTreeRow::setOpenerHighlighted (bool shouldHighlight)
 {
-    if (openerHot != isHot)
+    if (openerHighlighted != shouldHighlight)
         repaint();
-    openerHot = isHot;
+    openerHighlighted = shouldHighlight;
 }
 
 void IrTreeRow::parentHierarchyChanged()
@@ -99,9 +99,9 @@ void IrTreeRow::parentHierarchyChanged()
 
 void IrTreeRow::resized()
 {
-    auto area = getLocalBounds().withTrimmedLeft ((look.depth + 1) * indent);
+    auto area = getLocalBounds().withTrimmedLeft ((contents.depth + 1) * indent);
     removeButton.setBounds (area.removeFromRight (24).reduced (2, 4));
-    if (look.isFolder)
+    if (contents.isFolder)
     {
         addButton.setBounds (area.removeFromRight (24).reduced (2, 4));
         area.removeFromRight (34); // the number of responses
@@ -111,11 +111,11 @@ void IrTreeRow::resized()
 
 void IrTreeRow::paint (juce::Graphics& g)
 {
-    if (! look.isFolder)
+    if (! contents.isFolder)
         return;
 
-    const auto area = getLocalBounds().withTrimmedLeft ((look.depth + 1) * indent);
-    if (look.isDropTarget)
+    const auto area = getLocalBounds().withTrimmedLeft ((contents.depth + 1) * indent);
+    if (contents.isDropTarget)
     {
         const auto frame = area.toFloat();
         g.setColour (theme::orange.withAlpha (0.16f));
@@ -126,7 +126,7 @@ void IrTreeRow::paint (juce::Graphics& g)
 
     g.setColour (theme::txFaint);
     g.setFont (listFontHeight);
-    g.drawText (juce::String (look.numIrs),
+    g.drawText (juce::String (contents.numIrs),
                 area.withTrimmedRight (48).removeFromRight (34).reduced (0, 2),
                 juce::Justification::centredRight);
     paintOpener (g);
@@ -134,11 +134,11 @@ void IrTreeRow::paint (juce::Graphics& g)
 
 void IrTreeRow::paintOpener (juce::Graphics& g) const
 {
-    const auto area = juce::Rectangle<int> (look.depth * indent, 0, indent, getHeight()).toFloat();
+    const auto area = juce::Rectangle<int> (contents.depth * indent, 0, indent, getHeight()).toFloat();
     const auto box = area.withSizeKeepingCentre (area.getWidth(), area.getWidth()).reduced (0.32f * area.getWidth());
     juce::Path chevron;
     chevron.startNewSubPath (box.getTopLeft());
-    if (look.isOpen)
+    if (contents.isOpen)
     {
         chevron.lineTo (box.getCentreX(), box.getBottom());
         chevron.lineTo (box.getTopRight());
@@ -148,7 +148,7 @@ void IrTreeRow::paintOpener (juce::Graphics& g) const
         chevron.lineTo (box.getRight(), box.getCentreY());
         chevron.lineTo (box.getBottomLeft());
     }
-    g.setColour (openerHot ? theme::tx : theme::txDim);
+    g.setColour (openerHighlighted ? theme::tx : theme::txDim);
     g.strokePath (chevron, juce::PathStrokeType (1.4f));
 }
 

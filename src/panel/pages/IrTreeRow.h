@@ -27,7 +27,7 @@ class IrTreeRow final : public juce::Component
 public:
     static constexpr int indent = 14;
 
-    struct Look
+    struct Contents
     {
         juce::File file;
         int depth = 0;
@@ -36,12 +36,12 @@ public:
         bool isOpen = false;
         bool isDropTarget = false; // dragged files would be dropped into this folder
 
-        bool operator== (const Look&) const = default;
+        bool operator== (const Contents&) const = default;
     };
 
     IrTreeRow();
 
-    void show (const Look&);
+    void show (const Contents&);
 
     /** Opens a text editor for the name. */
     void rename();
@@ -50,9 +50,9 @@ public:
     void focusTextEditor();
 
     /** Returns whether `x` is on the arrow that opens and closes the folder. */
-    bool isOpener (int x) const;
+    bool isOnOpener (int x) const;
 
-    void setOpenerHot (bool);
+    void setOpenerHighlighted (bool);
 
     void paint (juce::Graphics&) override;
     void resized() override;
@@ -65,8 +65,8 @@ public:
 private:
     void paintOpener (juce::Graphics&) const;
 
-    Look look;
-    bool openerHot = false;
+    Contents contents;
+    bool openerHighlighted = false;
     juce::Label label;
 };
 

@@ -49,8 +49,7 @@ void IrTreeView::rebuild()
     repaint();
 }
 
-/** Rebuilds the list of visible rows. The list box selects rows by number, so the selected files have to be found
-    again. */
+/** Rebuilds the list of visible rows, and selects the given files again: the list box selects rows by number. */
 void IrTreeView::listItems (const juce::Array<juce::File>& selected)
 {
     items.clear();
@@ -176,7 +175,7 @@ void IrTreeView::listBoxItemClicked (int row, const juce::MouseEvent& event)
     list.grabKeyboardFocus();
     if (event.mods.isPopupMenu())
         showItemMenu (row);
-    else if (const auto* const shown = rowAt (row); shown != nullptr && shown->isOpener (event.x))
+    else if (const auto* const shown = rowAt (row); shown != nullptr && shown->isOnOpener (event.x))
         setOpen (row, ! isOpen (*itemAt (row)->node));
 }
 
@@ -197,7 +196,7 @@ void IrTreeView::listBoxItemDoubleClicked (int row, const juce::MouseEvent& even
 {
     const auto* const item = itemAt (row);
     if (auto* const shown = rowAt (row);
-        shown != nullptr && item != nullptr && item->node->isFolder && ! shown->isOpener (event.x))
+        shown != nullptr && item != nullptr && item->node->isFolder && ! shown->isOnOpener (event.x))
         shown->rename();
 }
 
@@ -241,13 +240,13 @@ void IrTreeView::mouseMove (const juce::MouseEvent& event)
     const auto place = event.getEventRelativeTo (&list).getPosition();
     const auto row = list.getRowContainingPosition (place.x, place.y);
     const auto* const shown = rowAt (row);
-    const auto now = shown != nullptr && shown->isOpener (place.x) ? row : -1;
-    if (now == hotRow)
+    const auto now = shown != nullptr && shown->isOnOpener (place.x) ? row : -1;
+    if (now == highlightedRow)
         return;
-    if (auto* const before = rowAt (std::exchange (hotRow, now)))
-        before->setOpenerHot (false);
+    if (auto* const before = rowAt (std::exchange (highlightedRow, now)))
+        before->setOpenerHighlighted (false);
     if (auto* const after = rowAt (now))
-        after->setOpenerHot (true);
+        after->setOpenerHighlighted (true);
 }
 
 /** A menu that closes returns the keyboard focus to the list. If its item "Rename" has opened a text editor, the editor
@@ -379,8 +378,8 @@ int IrTreeView::rowUnder (juce::Point<int> place) const
     return list.getRowContainingPosition (inList.x, inList.y);
 }
 
-/** Returns the folder that files dropped at this position go to. On a file's row, this is the file's folder for rows of
-    the library, and the top level for files from outside. */
+/** Returns the folder to put dropped files into. If they are dropped on the row of a file, this is the file's folder,
+    but the top level of the library for files from outside. */
 juce::File IrTreeView::folderUnder (juce::Point<int> place, bool isFromOutside) const
 {
     const auto* const item = itemAt (rowUnder (place));
@@ -520,8 +519,7 @@ void IrTreeView::paintOverChildren (juce::Graphics& g)
         paintDragLabel (g);
 }
 
-/** Paints a label that names the dragged rows. It lies above or below the row under the pointer, so that this row stays
-    visible. */
+/** Paints a label that names the dragged rows. It does not cover the row under the pointer. */
 void IrTreeView::paintDragLabel (juce::Graphics& g) const
 {
     const auto others = draggedFiles.size() > 1 ? " + " + juce::String (draggedFiles.size() - 1) : juce::String();

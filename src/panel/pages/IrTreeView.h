@@ -86,7 +86,7 @@ private:
     void addMoveTargets (Menu&);
     void move (const juce::Array<juce::File>&, const juce::File& destination);
     void import (const juce::Array<juce::File>& sources, const juce::File& folder);
-    void changedLater();
+    void changedLater(); // calls rebuild() asynchronously
 
     /** JUCE's image of the dragged rows would hide the folder below. The view paints a label instead. */
     struct List final : juce::ListBox
@@ -111,9 +111,9 @@ private:
     bool isRead = false;
     juce::Array<juce::File> draggedFiles; // the dragged rows; empty while files from outside are dragged over the view
     juce::Point<int> dragPosition;
-    juce::File folderUnderPointer; // the folder under the pointer
-    juce::File dropTarget;         // the same if the dragged files can be dropped there
-    int hotRow = -1;               // the row whose arrow is under the pointer
+    juce::File folderUnderPointer;
+    juce::File dropTarget;   // folderUnderPointer, or empty if the files can't be dropped there
+    int highlightedRow = -1; // the row whose arrow is under the pointer
 
     List list;
     ListButton addButton, newFolderButton, revealButton;

@@ -17,8 +17,8 @@ bool isNothingChosen (const juce::File& answer, const juce::File& firstShown)
     return answer == firstShown || answer == home || home.isAChildOf (answer);
 }
 
-/** The folder in which the file chooser was opened. Cleared when the player goes to another folder, because the first
-    one can then be selected there. */
+/** The folder in which the file chooser was opened. Cleared when the player goes to another folder: from there, the
+    first one can be selected on purpose. */
 struct FirstShown final : juce::FileBrowserListener
 {
     void selectionChanged() override {}

@@ -109,7 +109,7 @@ SettingsList::Row SetupPanel::placementRow (const juce::String& label, const cha
 
 /** A switch for a stored setting. It shows the stored value, so it only changes if saving succeeds. */
 SettingsList::Row
-SetupPanel::storeToggle (const juce::String& label, const juce::String& note, const juce::Identifier& key)
+SetupPanel::storedSwitchRow (const juce::String& label, const juce::String& note, const juce::Identifier& key)
 {
     const auto on =
         std::make_shared<bool> (mossgate::appkit::SettingsStore::forProduct (processor.product).getValue (key, false));
@@ -137,8 +137,8 @@ void SetupPanel::buildViewPage()
 
     std::vector<SettingsList::Row> rows { std::move (spectra) };
     if (devLoopsPresent (processor.product.isBass()))
-        rows.push_back (storeToggle ("SHOW DEMO PLAYER", "the audition strip under the footer", showDemoPlayerKey));
-    rows.push_back (storeToggle (
+        rows.push_back (storedSwitchRow ("SHOW DEMO PLAYER", "the audition strip under the footer", showDemoPlayerKey));
+    rows.push_back (storedSwitchRow (
         "EQ HANDS OVER THE CURVE", "the console's row of knobs sits above its picture, not below", eqRowOnTopKey));
     viewRows.setRows (std::move (rows));
 }

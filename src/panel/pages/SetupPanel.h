@@ -20,7 +20,7 @@ class SetupPanel final : public CoverPage
 public:
     explicit SetupPanel (AmpProcessor&);
 
-    /** Opens the panel on the last page, and updates that page from disk. */
+    /** Opens the panel on the page that was shown last, and updates that page from disk. */
     void open();
 
     void paint (juce::Graphics&) override;
@@ -55,7 +55,8 @@ private:
     void buildViewPage();
     void buildTunerPage();
     SettingsList::Row placementRow (const juce::String& label, const char* parameter);
-    SettingsList::Row storeToggle (const juce::String& label, const juce::String& note, const juce::Identifier& key);
+    SettingsList::Row
+    storedSwitchRow (const juce::String& label, const juce::String& note, const juce::Identifier& key);
 
     AmpProcessor& processor;
     ParameterLinks links;

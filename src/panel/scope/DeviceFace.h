@@ -42,7 +42,7 @@ struct DeviceFace
     /** Returns the title lines, an empty line and the info lines. */
     juce::StringArray allLines() const;
 
-    int countParts() const;
+    int countParts() const; // limited to the number that is drawn
 
     /** Returns the height of the lines below a row of part icons with the given height. */
     float blockHeight (float partsRow, const juce::StringArray& lines) const;

@@ -2,7 +2,7 @@
 
 #include "dsp/RollingSpectrumTap.h"
 #include "engine/AmpProcessor.h"
-#include "kit/Shown.h"
+#include "kit/SetAndRepaint.h"
 #include "tables/Palette.h"
 
 #include <algorithm>
@@ -86,7 +86,7 @@ bool DeviceScope::faceFits() const
 
 void DeviceScope::setHalfView (bool half)
 {
-    show (*this, source.halfView, half);
+    setAndRepaint (*this, source.halfView, half);
 }
 
 void DeviceScope::fillCorners (juce::Colour colour)

@@ -1,7 +1,7 @@
 #include "panel/scope/EqCurve.h"
 
 #include "kit/Drawing.h"
-#include "kit/Shown.h"
+#include "kit/SetAndRepaint.h"
 #include "kit/Tell.h"
 #include "kit/WhileAlive.h"
 #include "panel/block/FrequencyScale.h"
@@ -140,12 +140,12 @@ EqCurve::EqCurve (EqResponse& responseToShow) : response (responseToShow), line 
 
 void EqCurve::setHandles (const Handles& newHandles)
 {
-    show (*this, handles, newHandles);
+    setAndRepaint (*this, handles, newHandles);
 }
 
 void EqCurve::setMarkers (const std::vector<Marker>& newMarkers)
 {
-    show (*this, markers, newMarkers);
+    setAndRepaint (*this, markers, newMarkers);
 }
 
 void EqCurve::update()

@@ -89,19 +89,19 @@ int EqResponse::update()
     const auto isUniversal = mode != nullptr && mode->load (std::memory_order_relaxed) > 0.5f;
     keptFlat = amp.captures.hasAudibleTone() && (amp.product.isBass() || ! isUniversal);
 
-    const auto heard = readSettings (keptFlat);
-    const auto moved = heard != equaliser.getSettings();
+    const auto audible = readSettings (keptFlat);
+    const auto moved = audible != equaliser.getSettings();
     if (moved)
-        equaliser.designCurve (heard, false);
+        equaliser.designCurve (audible, false);
     if ((deviceTone && readDeviceTone()) || moved)
         ++revision;
     return revision;
 }
 
-void EqResponse::setDeviceTone (bool shouldCount)
+void EqResponse::setDeviceTone (bool shouldUse)
 {
-    revision += deviceTone == shouldCount ? 0 : 1;
-    deviceTone = shouldCount;
+    revision += deviceTone == shouldUse ? 0 : 1;
+    deviceTone = shouldUse;
     update();
 }
 

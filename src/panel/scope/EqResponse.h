@@ -25,6 +25,7 @@ public:
     /** Reads the controls. Returns a revision number, which changes with the response. */
     int update();
 
+    /** Sets whether the device's own tone controls replace the bands. */
     void setDeviceTone (bool);
     bool isDeviceTone() const noexcept { return deviceTone; }
 

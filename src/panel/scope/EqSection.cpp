@@ -120,7 +120,7 @@ EqSection::EqSection (AmpProcessor& ampToShow, BlockFrame& owner)
       lowPass ("LPF", theme::violet),
       amp (ampToShow),
       isBass (amp.product.isBass()),
-      showsSpectra (cachedSettingsFlag (amp.product)),
+      spectraSetting (cachedSettingsFlag (amp.product)),
       links (amp.parameters),
       timer (owner, 30, [this] { tick(); })
 {
@@ -170,7 +170,7 @@ void EqSection::tick()
         return;
     const auto beforeMoved = before.poll (amp.meters.beforeEqualiser),
                afterMoved = after.poll (amp.meters.afterEqualiser);
-    const auto wereShown = std::exchange (spectraShown, showsSpectra.load (std::memory_order_relaxed));
+    const auto wereShown = std::exchange (spectraShown, spectraSetting.load (std::memory_order_relaxed));
     if (wereShown != spectraShown || (spectraShown && (beforeMoved || afterMoved)))
         curve.repaint();
 }

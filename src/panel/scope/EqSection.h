@@ -19,7 +19,7 @@ class BlockFrame;
 struct Menu;
 
 /** The amplifier's equaliser: its curve, its knobs and its high-pass and low-pass. They become children of the owning
-    block, which lays them out or passes them on, as the amplifier's panel does with the curve. */
+    block, which lays them out. The amplifier's panel then moves the curve into its ScopeViews. */
 class EqSection
 {
 public:
@@ -80,7 +80,7 @@ private:
 
     AmpProcessor& amp;
     const bool isBass;
-    const std::atomic<bool>& showsSpectra;
+    const std::atomic<bool>& spectraSetting;
     bool spectraShown = false;
     bool bothModes = false;
     std::array<int, 2> shownSlopes {};

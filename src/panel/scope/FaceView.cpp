@@ -105,7 +105,7 @@ private:
     {
         // With too little room, the line spacing shrinks and the last lines are left out.
         const auto wanted = 22.0f + 17.0f * static_cast<float> (lines.size() - 1);
-        const auto closeness = std::clamp (area.getHeight() / wanted, 0.75f, 1.0f);
+        const auto spacing = std::clamp (area.getHeight() / wanted, 0.75f, 1.0f);
 
         const auto drawLine =
             [&] (const juce::String& text, float rowHeight, float fontHeight, float smallest, float tracking)
@@ -113,7 +113,7 @@ private:
             const auto width = trackedTextWidth (text, makeUiFont (fontHeight), tracking);
             if (width > area.getWidth())
                 fontHeight = std::max (smallest, fontHeight * area.getWidth() / width);
-            const auto row = area.removeFromTop (rowHeight * closeness);
+            const auto row = area.removeFromTop (rowHeight * spacing);
             if (row.getHeight() >= fontHeight)
                 drawTrackedText (g, text, makeUiFont (fontHeight), juce::Justification::centred, row, tracking);
         };

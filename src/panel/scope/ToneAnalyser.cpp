@@ -54,7 +54,7 @@ void ToneAnalyser::Resolution::analyse (const float* newest, bool isFirst)
         average[k] = isFirst ? power : average[k] + (power - average[k]) * smoothing;
         peak[k] = std::max ({ average[k], quietest, isFirst ? 0.0 : peak[k] * fall });
     }
-    sumUp();
+    updateSums();
 }
 
 void ToneAnalyser::Resolution::fall (bool averagesToo)
@@ -64,10 +64,10 @@ void ToneAnalyser::Resolution::fall (bool averagesToo)
         power = std::max (power * fall, quietest);
     for (auto& power : average)
         power = averagesToo ? (power < quietest ? 0.0 : power * 0.5) : power;
-    sumUp();
+    updateSums();
 }
 
-void ToneAnalyser::Resolution::sumUp()
+void ToneAnalyser::Resolution::updateSums()
 {
     for (std::size_t k = 0; k < average.size(); ++k)
     {
@@ -97,7 +97,7 @@ double ToneAnalyser::Resolution::powerAt (const std::vector<double>& sums, doubl
 bool ToneAnalyser::poll (SpectrumTap& tap)
 {
     if (tap.take (input) && input.order == order)
-        ingest();
+        analyse();
     else
         idle();
 
@@ -109,7 +109,7 @@ bool ToneAnalyser::poll (SpectrumTap& tap)
     return (visible || wasVisible) && idleTicks != 1;
 }
 
-void ToneAnalyser::ingest()
+void ToneAnalyser::analyse()
 {
     idleTicks = 0;
     dsp::silenceBadSamples (input.samples.data(), 1 << order);
@@ -154,8 +154,8 @@ float ToneAnalyser::levelDb (std::vector<double> Resolution::*sums, double hz, d
 
     auto level = power (chosen);
     if (chosen > 0)
-        if (const auto way = std::log2 (hz / lowestHz (chosen)) / fadeOctaves; way < 1.0)
-            level = std::lerp (power (chosen - 1), level, way);
+        if (const auto fade = std::log2 (hz / lowestHz (chosen)) / fadeOctaves; fade < 1.0)
+            level = std::lerp (power (chosen - 1), level, fade);
 
     return level > quietest ? static_cast<float> (10.0 * std::log10 (level) + spectrumTiltDb (hz))
                             : SpectrumFrames::silence;

@@ -18,7 +18,7 @@ public:
     bool poll (SpectrumTap&);
 
     /** Analyses the 2^order samples in `input`. */
-    void ingest();
+    void analyse();
 
     /** Call for each tick without a new frame: the levels fall. */
     void idle();
@@ -35,7 +35,7 @@ private:
 
         void analyse (const float* newest, bool isFirst);
         void fall (bool averagesToo);
-        void sumUp();
+        void updateSums();
 
         /** Returns the power in a narrow band around a frequency. */
         double powerAt (const std::vector<double>& sums, double hz, double sampleRate) const;

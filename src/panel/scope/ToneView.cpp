@@ -29,13 +29,13 @@ class ToneView final : public ScopeView
 {
 public:
     explicit ToneView (const ScopeSource& sourceToShow)
-        : source (sourceToShow), showsSpectra (cachedSettingsFlag (source.amp.product)), response (source.response)
+        : source (sourceToShow), spectraSetting (cachedSettingsFlag (source.amp.product)), response (source.response)
     {
     }
 
     bool tick (juce::Rectangle<float> area) override
     {
-        const auto wasLive = std::exchange (live, showsSpectra.load (std::memory_order_relaxed));
+        const auto wasLive = std::exchange (live, spectraSetting.load (std::memory_order_relaxed));
         const auto moved = response.update (static_cast<int> (area.getWidth()));
         return readSpectrum (area) || moved || live != wasLive;
     }
@@ -78,7 +78,7 @@ public:
     void paint (juce::Graphics& g, juce::Rectangle<float> area) const override
     {
         if (! live)
-            quiet.paint (g, area, source.sampleRate());
+            decayingSpectrum.paint (g, area, source.sampleRate());
         else if (spectrum)
             paintSpectrum (g, area, *spectrum, spectrumLook);
 
@@ -96,7 +96,7 @@ private:
     {
         auto& meters = source.amp.meters;
         if (! live)
-            return quiet.update (meters.transferScope);
+            return decayingSpectrum.update (meters.transferScope);
 
         const auto isFine = source.fftOrder >= ToneAnalyser::order;
         if (isFine && analyser == nullptr)
@@ -111,13 +111,13 @@ private:
     }
 
     const ScopeSource& source;
-    const std::atomic<bool>& showsSpectra;
+    const std::atomic<bool>& spectraSetting;
     bool live = false;
     ResponseLine response;
     SpectrumFrames frames;
     std::unique_ptr<ToneAnalyser> analyser; // created when a large picture needs it
     std::optional<SpectrumColumns> spectrum;
-    DecayingSpectrum quiet;
+    DecayingSpectrum decayingSpectrum;
 };
 
 } // namespace

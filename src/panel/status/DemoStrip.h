@@ -26,7 +26,7 @@ private:
 
     AmpProcessor& processor;
     Selector selector;
-    bool isLoaded = false; // the selected riff
+    bool isLoaded = false; // whether the selected riff is loaded
 };
 
 } // namespace wrenamp

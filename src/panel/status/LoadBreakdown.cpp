@@ -52,10 +52,10 @@ LoadBreakdown::LoadBreakdown (AmpProcessor& amp) : processor (amp), links (amp.p
         if (stage == Stage::in || ! row.isIn (amp.product))
             continue; // the load of the input stage is negligible
 
-        const auto eachLane = stage == Stage::chorus || stage == Stage::cabIr || stage == Stage::limit;
+        const auto isPerChannel = stage == Stage::chorus || stage == Stage::cabIr || stage == Stage::limit;
         rows.push_back ({ indexOf (stage),
                           (stage == Stage::cabIr ? "CAB" : row.label)
-                              + juce::String (eachLane && amp.getTotalNumOutputChannels() > 1 ? " x2" : ""),
+                              + juce::String (isPerChannel && amp.getTotalNumOutputChannels() > 1 ? " x2" : ""),
                           row.on });
         if (stage == Stage::amp)
             rows.push_back ({ LoadMeter::ampEq, "AMP EQ", row.on });
@@ -65,7 +65,7 @@ LoadBreakdown::LoadBreakdown (AmpProcessor& amp) : processor (amp), links (amp.p
 
 LoadBreakdown::~LoadBreakdown()
 {
-    if (hasKeyboard && ! closed)
+    if (hadKeyboardFocus && ! closed)
         tell (onClosedWithFocus);
 }
 
@@ -83,7 +83,7 @@ void LoadBreakdown::tick()
 {
     if (closed)
         return;
-    hasKeyboard = getPeer()->isFocused();
+    hadKeyboardFocus = getPeer()->isFocused();
     copiedTicks = std::max (copiedTicks - 1, 0);
     repaint();
 }

@@ -17,8 +17,7 @@ public:
     explicit LoadBreakdown (AmpProcessor&);
     ~LoadBreakdown() override;
 
-    /** Called when the player closes the box while it has the keyboard focus. The owner should then focus its
-        window. */
+    /** Called when the player closes the box while it has the keyboard focus, which the owner should then take. */
     std::function<void()> onClosedWithFocus;
 
     /** Closes the call-out box. Afterwards the processor may be destroyed, even before this component. */
@@ -48,7 +47,7 @@ private:
     std::vector<Row> rows;
     int copiedTicks = 0;
     bool closed = false;
-    bool hasKeyboard = false;
+    bool hadKeyboardFocus = false;
     ShowingTimer timer { *this, 15, [this] { tick(); } };
 };
 

@@ -2,7 +2,7 @@
 
 #include "kit/Drawing.h"
 #include "kit/Menu.h"
-#include "kit/Shown.h"
+#include "kit/SetAndRepaint.h"
 #include "kit/Tell.h"
 #include "tables/Palette.h"
 
@@ -46,7 +46,7 @@ void Selector::choose (int item)
 
 void Selector::setHovered (bool isOver)
 {
-    show (*this, hovered, isOver);
+    setAndRepaint (*this, hovered, isOver);
 }
 
 void Selector::mouseMove (const juce::MouseEvent& event)

@@ -7,8 +7,7 @@
 namespace wrenamp
 {
 
-/** Shows the selected item. A click opens a menu of all items, and the arrows on either side select the previous or
-    next one. */
+/** Shows the selected item. A click opens a menu of all items. The arrows select the previous or next item. */
 class Selector final : public juce::Component
 {
 public:

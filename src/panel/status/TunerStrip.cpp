@@ -4,8 +4,8 @@
 #include "analysis/Tuner.h"
 #include "engine/AmpProcessor.h"
 #include "kit/Drawing.h"
+#include "kit/SetAndRepaint.h"
 #include "kit/ShowingTimer.h"
-#include "kit/Shown.h"
 #include "kit/Tell.h"
 #include "kit/ValueText.h"
 #include "tables/Palette.h"
@@ -49,8 +49,7 @@ TunerStrip::TunerStrip (AmpProcessor& amp) : tuner (amp.tuner)
 {
     setMouseCursor (juce::MouseCursor::PointingHandCursor);
 
-    // Update with each reading. A separate timer would miss some, and a strobe that is sampled too rarely appears to
-    // run backwards.
+    // Update with each reading. A separate timer would miss some, and the strobe could then appear to run backwards.
     tuner.onTick = [this] { refresh(); };
 }
 
@@ -66,9 +65,9 @@ TunerStrip::Reading TunerStrip::read() const
 
     Reading now;
     now.strobe = strobe.strobeShown;
-    now.heard = pitch.pitchHz > 0.0f;
+    now.hasPitch = pitch.pitchHz > 0.0f;
     now.muteMark = ! now.strobe && isMuted && isMuted() && juce::Time::getMillisecondCounter() / 500 % 2 == 0;
-    if (now.heard)
+    if (now.hasPitch)
     {
         now.humHz = pitch.humHz;
         now.needle = pitch.cents;
@@ -78,17 +77,17 @@ TunerStrip::Reading TunerStrip::read() const
     if (strobe.strobeShown && strobe.heldNote >= 0)
     {
         now.note = strobe.heldNote;
-        if (now.heard && strobe.targetHz > 0.0)
+        if (now.hasPitch && strobe.targetHz > 0.0)
             now.cents = analysis::centsBetween (pitch.pitchHz, strobe.targetHz);
     }
-    else if (now.heard)
+    else if (now.hasPitch)
     {
         const auto note = analysis::centsBetween (pitch.pitchHz, pitch.referenceHz) / 100.0 + 69.0;
         now.note = static_cast<int> (std::lround (note));
         now.cents = (note - now.note) * 100.0;
     }
 
-    if (now.strobe && now.heard)
+    if (now.strobe && now.hasPitch)
         for (std::size_t i = 0; i < now.lanes.size(); ++i)
         {
             const auto& harmonic = strobe.harmonics[i];
@@ -101,8 +100,8 @@ void TunerStrip::refresh()
 {
     if (! isOnScreen (*this))
         return;
-    show (*this, shown, read());
-    setTitle (shown.heard ? noteText() + " " + centsText() : juce::String());
+    setAndRepaint (*this, shown, read());
+    setTitle (shown.hasPitch ? noteText() + " " + centsText() : juce::String());
 }
 
 juce::String TunerStrip::noteText() const
@@ -141,7 +140,7 @@ void TunerStrip::paint (juce::Graphics& g)
 
     paintNote (g, inner.removeFromLeft (columnWidth));
     const auto centsArea = inner.removeFromRight (columnWidth);
-    if (shown.heard)
+    if (shown.hasPitch)
     {
         g.setColour (theme::txDim.withMultipliedAlpha (shown.humHz != 0 ? 0.4f : 1.0f));
         drawTrackedText (g, centsText(), panelFont(), juce::Justification::centredRight, centsArea, 0.12f);
@@ -170,7 +169,7 @@ void TunerStrip::paintNote (juce::Graphics& g, Area area) const
         const auto width = write ("HUM", small, theme::tx, area);
         write (juce::String (shown.humHz), small, theme::txDim, area.withTrimmedLeft (width + 3.0f));
     }
-    else if (shown.heard)
+    else if (shown.hasPitch)
     {
         const auto name = juce::MidiMessage::getMidiNoteName (shown.note, true, false, 4);
         const auto width = write (name, makeUiFont (20.0f), shown.inTune ? theme::inTune : theme::tx, area);
@@ -215,7 +214,7 @@ void TunerStrip::paintNeedle (juce::Graphics& g, Area meter) const
     g.setColour (theme::lilac.withAlpha (0.25f));
     drawBar (g, centre.x, centre.y, 5.0f, meter.getHeight());
 
-    if (shown.heard)
+    if (shown.hasPitch)
     {
         const auto x = xOf (juce::jlimit (-50.0f, 50.0f, shown.needle));
         const auto colour = tuneColour().withMultipliedAlpha (shown.humHz != 0 ? 0.4f : 1.0f);
@@ -242,7 +241,7 @@ void TunerStrip::paintStrobe (juce::Graphics& g, Area meter) const
         meter.removeFromBottom (1.5f);
         g.setColour (theme::violet.withAlpha (0.16f));
         g.fillRect (lane);
-        if (shown.heard)
+        if (shown.hasPitch)
             paintLane (g, lane, shown.lanes[i], analysis::StrobeTuner::harmonicNumbers[i]);
     }
 }

@@ -32,7 +32,7 @@ private:
     /** Everything that is displayed. A change triggers a repaint. */
     struct Reading
     {
-        bool heard = false;
+        bool hasPitch = false;
         int note = 0;
         double cents = 0.0;  // not smoothed
         float needle = 0.0f; // smoothed cents

@@ -59,8 +59,8 @@ private:
     std::atomic<float>& loudest;
     std::atomic<bool>& clipped;
     juce::RangedAudioParameter& trim;
-    const char* const guardLevel;
-    const char* const guardOn;
+    const char* const guardLevel; // parameter of the threshold or ceiling
+    const char* const guardOn;    // parameter of the gate's or limiter's switch
 
     float shownDb = -90.0f;
     float peakDb = -90.0f;

@@ -13,17 +13,17 @@ namespace
 TEST (ReverbDecay, MeasuresOnlyWhenASettingHasChanged)
 {
     ReverbDecay decay;
-    ASSERT_TRUE (decay.follow (3, 1.0f, 0.0f));
-    EXPECT_FALSE (decay.follow (3, 1.0f, 0.0f));
+    ASSERT_TRUE (decay.update (3, 1.0f, 0.0f));
+    EXPECT_FALSE (decay.update (3, 1.0f, 0.0f));
 
     const auto& peaks = decay.getPeaks();
     const auto loudest = std::max_element (peaks.begin(), peaks.end());
     EXPECT_TRUE (std::is_sorted (loudest, peaks.end(), std::greater<>()));
     const auto late = peaks[160];
-    ASSERT_TRUE (decay.follow (3, 2.0f, 0.0f));
+    ASSERT_TRUE (decay.update (3, 2.0f, 0.0f));
     EXPECT_GT (peaks[160], 2.0f * late) << "it rings longer";
 
-    ASSERT_TRUE (decay.follow (3, 1.0f, 100.0f));
+    ASSERT_TRUE (decay.update (3, 1.0f, 100.0f));
     EXPECT_EQ (peaks[14], 0.0f) << "the first 90 ms are silent";
     EXPECT_GT (peaks[20], 0.0f);
 }

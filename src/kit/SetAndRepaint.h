@@ -7,9 +7,12 @@
 namespace wrenamp
 {
 
-/** Assigns a value that a component shows. Repaints the component, or only `area` of it, if the value has changed. */
+/** Assigns a value that a component shows. If it has changed, repaints the component, or only `area` of it. */
 template <typename Value>
-void show (juce::Component& component, Value& shown, std::type_identity_t<Value> now, juce::Rectangle<int> area = {})
+void setAndRepaint (juce::Component& component,
+                    Value& shown,
+                    std::type_identity_t<Value> now,
+                    juce::Rectangle<int> area = {})
 {
     if (shown == now)
         return;
