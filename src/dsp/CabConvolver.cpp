@@ -10,7 +10,8 @@ namespace wrenamp::dsp
 
 namespace
 {
-constexpr double longestSeconds = 5.0;
+constexpr double longestSeconds = 5.0; // of an impulse response
+constexpr int fftWindow = 4096;        // of the convolver's longest transform at 48 kHz
 } // namespace
 
 bool CabConvolver::prepare (double newSampleRate, int numChannels, int maximumSamples)
@@ -19,8 +20,7 @@ bool CabConvolver::prepare (double newSampleRate, int numChannels, int maximumSa
     channels = numChannels;
     scratchA.assign (static_cast<size_t> (maximumSamples), 0.0f);
     scratchB.assign (static_cast<size_t> (maximumSamples), 0.0f);
-    tailLeft = muteLeft = 0;
-    idle = true;
+    silenceToRun = muteLeft = 0;
     impulseChanged.store (false, std::memory_order_relaxed);
     ready = newSampleRate <= 3e6 && ir.prepare (newSampleRate, numChannels, longestSeconds);
     return ready;
@@ -64,7 +64,6 @@ void CabConvolver::process (float* const* io, int numChannels, int numSamples, b
     if (! enabled || numSamples <= 0)
         return;
 
-    tailLeft = 0;
     const auto used = std::min (numChannels, channels);
     const auto silence = [&]
     {
@@ -79,7 +78,7 @@ void CabConvolver::process (float* const* io, int numChannels, int numSamples, b
         return silence();
     }
 
-    idle = false;
+    silenceToRun = getTailSamples(); // once the cabinet is switched off
     if (! ready || used < 1 || (used < channels && static_cast<int> (scratchA.size()) < numSamples))
         return silence();
 
@@ -111,24 +110,23 @@ void CabConvolver::drainTail (int numSamples) noexcept
     if (numSamples <= 0)
         return;
 
-    const auto changed = impulseChanged.exchange (false, std::memory_order_acquire);
-    if (idle)
-    {
-        if (! changed)
-            return;
-        idle = false;
-        tailLeft = getSwitchSamples();
-    }
-    else if (tailLeft <= 0) // it has just been switched off
-        tailLeft = static_cast<int> (std::ceil (longestSeconds * ir.getSampleRate())) + 4097;
-    else if (changed)
-        tailLeft = std::max (tailLeft, getSwitchSamples());
+    if (impulseChanged.exchange (false, std::memory_order_acquire))
+        silenceToRun = std::max (silenceToRun, getSwitchSamples());
+    if (silenceToRun <= 0)
+        return;
 
     runSilent (numSamples, Pace::jump);
-    tailLeft -= numSamples;
-    idle = tailLeft <= 0;
+    silenceToRun -= numSamples;
 }
 
+/** Returns the number of silent samples until the convolver's output is exactly 0. After the end of the response, the
+    output has some more rounding noise, until the last input has left the FFT windows. */
+int CabConvolver::getTailSamples() const noexcept
+{
+    return static_cast<int> (std::ceil (longestSeconds * ir.getSampleRate())) + fftWindow + 1;
+}
+
+/** Returns the largest number of samples until a new response has replaced the old one. */
 int CabConvolver::getSwitchSamples() noexcept
 {
     return static_cast<int> (scratchA.size()) + ir.getConvolver().getLongestSwitch() + 1;

@@ -46,6 +46,7 @@ public:
 
 private:
     void runSilent (int numSamples, Pace pace) noexcept;
+    int getTailSamples() const noexcept;
     int getSwitchSamples() noexcept;
 
     mutable std::mutex loading;
@@ -56,9 +57,8 @@ private:
     std::atomic<bool> impulseChanged { false };
     std::atomic<float> lengthSeconds { 0.0f };
 
-    bool idle = true;
-    int tailLeft = 0; // samples of silence to run before the cabinet is idle
-    int muteLeft = 0; // samples to mute after an overflow, until it has left the convolver
+    int silenceToRun = 0; // samples that drainTail() has to process before it can rest
+    int muteLeft = 0;     // samples to mute after an overflow, until it has left the convolver
 };
 
 } // namespace wrenamp::dsp
