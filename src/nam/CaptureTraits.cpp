@@ -7,7 +7,7 @@
 #include <functional>
 #include <limits>
 #include <optional>
-#include <string>
+#include <string_view>
 
 namespace mossgate::nam::detail
 {
@@ -20,6 +20,57 @@ using nlohmann::json;
 
 using ArchitectureTest = bool (*) (const json& model);
 using ModelVisitor = std::function<void (const json&)>;
+
+constexpr bool isOneOf (std::string_view key, std::initializer_list<std::string_view> keys)
+{
+    return std::find (keys.begin(), keys.end(), key) != keys.end();
+}
+
+// The keys that the estimate reads in a "config" object, in each element of its "layers" and in each element of its
+// "submodels". visitUnreadModels() searches all other keys for models.
+
+constexpr bool isReadConfigKey (std::string_view key)
+{
+    return isOneOf (key, { "layers", "dilations", "head", "receptive_field", "condition_dsp", "submodels" });
+}
+
+constexpr bool isReadLayerKey (std::string_view key)
+{
+    return isOneOf (key, { "dilations", "kernel_sizes", "kernel_size", "head" });
+}
+
+constexpr bool isReadSubmodelKey (std::string_view key)
+{
+    return key == "model";
+}
+
+/** A key in the list of its level. Any other key does not compile: the estimate cannot read what counts as unread. */
+template <bool (*isRead) (std::string_view)>
+struct ReadKey
+{
+    consteval ReadKey (const char* key) : name (key)
+    {
+        if (! isRead (key))
+            throw "The key is missing in the list above";
+    }
+
+    const char* name;
+};
+
+const json& configMember (const json& configuration, ReadKey<isReadConfigKey> key)
+{
+    return member (configuration, key.name);
+}
+
+const json& layerMember (const json& layer, ReadKey<isReadLayerKey> key)
+{
+    return member (layer, key.name);
+}
+
+const json& submodelMember (const json& submodel, ReadKey<isReadSubmodelKey> key)
+{
+    return member (submodel, key.name);
+}
 
 constexpr std::int64_t most = std::numeric_limits<int>::max();
 
@@ -69,9 +120,11 @@ private:
     bool& uncertain;
 };
 
-std::int64_t layerStack (const json& configuration, const Reader& read)
+// Each returns the warm-up samples of one architecture, or 0 when the configuration lacks the keys for it.
+
+std::int64_t waveNetWarmup (const json& configuration, const Reader& read)
 {
-    const auto& layers = member (configuration, "layers");
+    const auto& layers = configMember (configuration, "layers");
     if (! layers.is_array())
         return 0;
 
@@ -79,74 +132,54 @@ std::int64_t layerStack (const json& configuration, const Reader& read)
     const json one = 1;
     for (const auto& layer : layers)
     {
-        const auto& head = member (layer, "head");
+        const auto& head = layerMember (layer, "head");
         if (head.is_object() && head.contains ("kernel_size"))
             read.addTaps (total, head["kernel_size"], one);
 
-        const auto& dilations = member (layer, "dilations");
+        const auto& dilations = layerMember (layer, "dilations");
         if (! dilations.is_array())
             continue;
-        const auto& kernelSizes = member (layer, "kernel_sizes");
+        const auto& kernelSizes = layerMember (layer, "kernel_sizes");
+        const auto& kernelSize = layerMember (layer, "kernel_size");
         if (kernelSizes.is_array())
         {
             for (std::size_t i = 0; i < std::min (dilations.size(), kernelSizes.size()); ++i)
                 read.addTaps (total, kernelSizes[i], dilations[i]);
         }
-        else if (layer.contains ("kernel_size") && read.integer (layer["kernel_size"]))
+        else if (layer.contains ("kernel_size") && read.integer (kernelSize))
         {
             for (const auto& dilation : dilations)
-                read.addTaps (total, layer["kernel_size"], dilation);
+                read.addTaps (total, kernelSize, dilation);
         }
     }
 
-    const auto& headKernels = member (member (configuration, "head"), "kernel_sizes");
+    const auto& headKernels = member (configMember (configuration, "head"), "kernel_sizes");
     if (headKernels.is_array())
         for (const auto& kernelSize : headKernels)
             read.addTaps (total, kernelSize, one);
     return total.withCurrent();
 }
 
-std::int64_t dilationSum (const json& configuration, const Reader& read)
+std::int64_t convNetWarmup (const json& configuration, const Reader& read)
 {
     Total total;
-    const auto& dilations = member (configuration, "dilations");
+    const auto& dilations = configMember (configuration, "dilations");
     if (dilations.is_array())
         for (const auto& dilation : dilations)
-            total.add (std::max<std::int64_t> (read.integer (dilation).value_or (0), 0));
+            total.add (std::max<std::int64_t> (read.integer (dilation).value_or (0), 0)); // the kernel size is always 2
     return total.withCurrent();
 }
 
-std::int64_t receptiveField (const json& configuration, const Reader& read)
+std::int64_t linearWarmup (const json& configuration, const Reader& read)
 {
     if (! configuration.is_object() || ! configuration.contains ("receptive_field"))
         return 0;
-    return std::max<std::int64_t> (read.integer (configuration["receptive_field"]).value_or (0) - 1, 0);
+    return std::max<std::int64_t> (read.integer (configMember (configuration, "receptive_field")).value_or (0) - 1, 0);
 }
 
 bool hasArchitecture (const json& model, const char* name)
 {
     return member (model, "architecture") == name;
-}
-
-bool isOneOf (const std::string& key, std::initializer_list<const char*> keys)
-{
-    return std::find (keys.begin(), keys.end(), key) != keys.end();
-}
-
-// The keys that the estimate reads, at the three levels of a configuration.
-bool isReadConfigKey (const std::string& key)
-{
-    return isOneOf (key, { "layers", "dilations", "head", "receptive_field", "condition_dsp", "submodels" });
-}
-
-bool isReadLayerKey (const std::string& key)
-{
-    return isOneOf (key, { "dilations", "kernel_sizes", "kernel_size", "head" });
-}
-
-bool isReadSubmodelKey (const std::string& key)
-{
-    return key == "model";
 }
 
 bool looksLikeModel (const json& value)
@@ -157,7 +190,7 @@ bool looksLikeModel (const json& value)
            || (value.is_object() && value.contains ("receptive_field"));
 }
 
-void offerUnread (const json& object, bool (*isRead) (const std::string&), const ModelVisitor& visitor)
+void offerUnread (const json& object, bool (*isRead) (std::string_view), const ModelVisitor& visitor)
 {
     if (! object.is_object())
         return;
@@ -188,16 +221,16 @@ bool isLstmArchitecture (const json& model)
 /** Calls the visitor for models under keys that estimateWarmup() does not read. */
 void visitUnreadModels (const json& configuration, const ModelVisitor& visitor)
 {
-    const auto offerElements = [&] (const char* list, bool (*isRead) (const std::string&))
+    const auto offerElements = [&] (const json& elements, bool (*isRead) (std::string_view))
     {
-        if (const auto& elements = member (configuration, list); elements.is_array())
+        if (elements.is_array())
             for (const auto& element : elements)
                 offerUnread (element, isRead, visitor);
     };
 
     offerUnread (configuration, isReadConfigKey, visitor);
-    offerElements ("layers", isReadLayerKey);
-    offerElements ("submodels", isReadSubmodelKey);
+    offerElements (configMember (configuration, "layers"), isReadLayerKey);
+    offerElements (configMember (configuration, "submodels"), isReadSubmodelKey);
 }
 
 /** Returns the number of warm-up samples for the model of a "config" object. Sets `uncertain` when the object contains
@@ -207,24 +240,24 @@ std::int64_t estimateWarmup (const json& configuration, bool& uncertain)
     const Reader read (uncertain);
 
     std::int64_t largestSubmodel = 0;
-    const auto& submodels = member (configuration, "submodels");
+    const auto& submodels = configMember (configuration, "submodels");
     if (submodels.is_array())
         for (const auto& submodel : submodels)
-            if (const auto& model = member (submodel, "model"); model.is_object() && model.contains ("config"))
+            if (const auto& model = submodelMember (submodel, "model"); model.is_object() && model.contains ("config"))
                 largestSubmodel = std::max (largestSubmodel, estimateWarmup (model["config"], uncertain));
 
-    const auto stack = layerStack (configuration, read);
-    const auto filter = std::max (dilationSum (configuration, read), receptiveField (configuration, read));
-    if (stack > 0 && filter > 0)
-        uncertain = true; // a layer stack and a plain filter at once
+    const auto waveNet = waveNetWarmup (configuration, read);
+    const auto other = std::max (convNetWarmup (configuration, read), linearWarmup (configuration, read));
+    if (waveNet > 0 && other > 0)
+        uncertain = true; // keys of two architectures at once
 
     visitUnreadModels (configuration, [&uncertain] (const json&) { uncertain = true; });
 
     Total total;
-    const auto& condition = member (configuration, "condition_dsp");
-    if (member (configuration, "layers").is_array() && condition.is_object() && condition.contains ("config"))
+    const auto& condition = configMember (configuration, "condition_dsp");
+    if (configMember (configuration, "layers").is_array() && condition.is_object() && condition.contains ("config"))
         total.add (estimateWarmup (condition["config"], uncertain));
-    total.add (stack > 0 ? stack : filter);
+    total.add (waveNet > 0 ? waveNet : other);
 
     return std::max (total.samples(), largestSubmodel);
 }
@@ -240,14 +273,14 @@ bool containsArchitecture (const json& configuration, ArchitectureTest test, int
                    && containsArchitecture (model["config"], test, depth));
     };
 
-    const auto& condition = member (configuration, "condition_dsp");
-    if (member (configuration, "layers").is_array() && condition.is_object() && passes (condition))
+    const auto& condition = configMember (configuration, "condition_dsp");
+    if (configMember (configuration, "layers").is_array() && condition.is_object() && passes (condition))
         return true;
 
-    const auto& submodels = member (configuration, "submodels");
+    const auto& submodels = configMember (configuration, "submodels");
     if (submodels.is_array())
         for (const auto& submodel : submodels)
-            if (passes (member (submodel, "model")))
+            if (passes (submodelMember (submodel, "model")))
                 return true;
 
     bool found = false;
