@@ -36,6 +36,8 @@ bool LateConvolver::prepare (int blockLength, int maxLength, int numChannels)
     block = blockLength;
     channels = numChannels;
     maxParts = partsFor (maxLength, 2 * block, block);
+    sumStart = margin + 2 * betweenTransforms; // leaves time for the transforms of two channels
+    sumEnd = block - sumStart;
     responses = {};
 
     // One spectrum more than there are parts: a response that starts at once also needs the output of the current
@@ -69,7 +71,7 @@ void LateConvolver::load (size_t index, const float* response, int length)
 
 void LateConvolver::reset() noexcept
 {
-    position = heard = history.filled = awaiting = 0;
+    position = inputSinceReset = history.filled = channelsToTransform = 0;
     for (auto& response : responses)
     {
         for (auto& output : response.outputs)
@@ -87,7 +89,7 @@ bool LateConvolver::needsSpectra() const noexcept
     the oldest block may then have input only at its end. */
 int LateConvolver::countPastBlocks() const noexcept
 {
-    return (std::max (heard - position, 0) + block - 1) / block;
+    return (std::max (inputSinceReset - position, 0) + block - 1) / block;
 }
 
 int LateConvolver::start (size_t index) noexcept
@@ -99,11 +101,11 @@ int LateConvolver::start (size_t index) noexcept
         return 0;
 
     startSum (response);
-    if (readiness == Readiness::onDemand && heard >= block)
+    if (readiness == Readiness::onDemand && inputSinceReset >= block)
     {
         if (neededSpectra) // the other response is running: keep its blocks
         {
-            response.finished = channels; // nothing to compute before the next block
+            response.channelsFinished = channels; // nothing to compute before the next block
             return 2 * block - position;
         }
         position = history.filled = 0; // the next block begins right here
@@ -112,8 +114,8 @@ int LateConvolver::start (size_t index) noexcept
     }
 
     // Compute the output of the current block, which is otherwise done during the block before.
-    while (awaiting > 0)
-        transform (--awaiting, 0);
+    while (channelsToTransform > 0)
+        transform (--channelsToTransform, 0);
     for (int part = 0; part < std::min (response.parts, history.filled - 1); ++part)
         addPart (response, part, part + 1);
     for (int c = 0; c < channels; ++c)
@@ -133,18 +135,19 @@ const float* LateConvolver::outputOf (size_t index, int channel) const noexcept
     return response.isRunning ? response.outputs[static_cast<size_t> (channel)].now.data() + position : nullptr;
 }
 
-/** Computes the output of the next block in the course of the current one: first the spectrum of the latest input, one
-    channel at a time, then the sums over all parts, spread evenly, and last the inverse transforms. */
+/** Computes the output of the next block in the course of the current one. From `margin` on, the latest input is
+    transformed, one channel per call. From `sumStart` to `sumEnd`, the parts are summed up at an even pace. The inverse
+    transforms follow, one channel at a time. */
 void LateConvolver::advance (int numSamples) noexcept
 {
     position += numSamples;
-    heard = std::min (heard + numSamples, (maxParts + 2) * block);
+    inputSinceReset = std::min (inputSinceReset + numSamples, (maxParts + 2) * block);
     if (needsSpectra())
     {
-        if (awaiting > 0 && position > margin)
-            transform (--awaiting, 0);
+        if (channelsToTransform > 0 && position > margin)
+            transform (--channelsToTransform, 0);
         for (auto& response : responses)
-            if (response.isRunning && awaiting == 0)
+            if (response.isRunning && channelsToTransform == 0)
                 workAhead (response);
     }
 
@@ -166,39 +169,49 @@ void LateConvolver::startBlock() noexcept
 {
     if (! needsSpectra())
     {
-        history.filled = awaiting = 0;
+        history.filled = channelsToTransform = 0;
         return;
     }
     history.advance();
-    awaiting = channels;
+    channelsToTransform = channels;
 }
 
 void LateConvolver::startSum (Response& response) const noexcept
 {
     for (auto& output : response.outputs)
         std::fill (output.sum.begin(), output.sum.end(), 0.0f);
-    response.summed = response.finished = 0;
+    response.partsSummed = response.channelsFinished = 0;
+}
+
+/** Returns how many parts must be summed up by now. */
+int LateConvolver::countPartsDue (const Response& response) const noexcept
+{
+    const auto parts = std::min (response.parts, countPastBlocks());
+    const auto elapsed = std::clamp (position, sumStart, sumEnd) - sumStart;
+    const auto length = sumEnd - sumStart;
+    return (parts * elapsed + length - 1) / length; // rounded up
 }
 
 void LateConvolver::workAhead (Response& response) noexcept
 {
-    if (response.finished == channels)
+    if (response.channelsFinished == channels)
         return;
 
-    const auto atEnds = margin + 2 * betweenTransforms;
-    const auto summing = block - 2 * atEnds;
-    const auto parts = std::min (response.parts, std::max (history.filled, countPastBlocks()));
-    const auto due = (parts * std::clamp (position - atEnds, 0, summing) + summing - 1) / summing;
-    for (; response.summed < due; ++response.summed)
+    for (const auto due = countPartsDue (response); response.partsSummed < due; ++response.partsSummed)
     {
-        for (; history.filled <= response.summed; ++history.filled)
-            for (int c = 0; c < channels; ++c)
-                transform (c, history.filled);
-        addPart (response, response.summed, response.summed);
+        transformUpTo (response.partsSummed);
+        addPart (response, response.partsSummed, response.partsSummed);
     }
+    while (response.channelsFinished < channels && position > sumEnd + response.channelsFinished * betweenTransforms)
+        finish (response, response.channelsFinished++, &Response::Output::next);
+}
 
-    while (response.finished < channels && position > block - margin - (2 - response.finished) * betweenTransforms)
-        finish (response, response.finished++, &Response::Output::next);
+/** Adds the missing spectra of earlier blocks to the history, for a response that has started on demand. */
+void LateConvolver::transformUpTo (int age) noexcept
+{
+    for (; history.filled <= age; ++history.filled)
+        for (int c = 0; c < channels; ++c)
+            transform (c, history.filled);
 }
 
 void LateConvolver::addPart (Response& response, int part, int age) noexcept

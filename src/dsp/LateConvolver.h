@@ -70,8 +70,8 @@ private:
             AlignedVector<float> sum;       // spectrum of `next`, summed up so far
         };
         std::array<Output, 2> outputs;
-        int summed = 0;   // parts that `sum` contains
-        int finished = 0; // channels whose `next` is complete
+        int partsSummed = 0;      // in `sum`
+        int channelsFinished = 0; // whose `next` is complete
         bool isRunning = false;
     };
 
@@ -79,7 +79,9 @@ private:
     int countPastBlocks() const noexcept;
     void startBlock() noexcept;
     void startSum (Response& response) const noexcept;
+    int countPartsDue (const Response& response) const noexcept;
     void workAhead (Response& response) noexcept;
+    void transformUpTo (int age) noexcept;
     void addPart (Response& response, int part, int age) noexcept;
     void finish (Response& response, int channel, AlignedVector<float> Response::Output::*target) noexcept;
     void transform (int channel, int age) noexcept;
@@ -88,11 +90,12 @@ private:
     const Readiness readiness;
     const int margin;
     int block = 0, channels = 1, maxParts = 0;
-    int position = 0; // in the block
-    int heard = 0;    // input samples since the reset, up to the most that are needed
+    int sumStart = 0, sumEnd = 0; // positions in the block, see advance()
+    int position = 0;             // in the block
+    int inputSinceReset = 0;      // samples, up to the most that are needed
 
     SpectrumHistory history;
-    int awaiting = 0; // channels whose latest input is not transformed yet
+    int channelsToTransform = 0; // whose latest input is not in the history yet
 
     std::array<Response, 2> responses;
     AlignedVector<float> window; // past input to transform
