@@ -6,6 +6,10 @@
 namespace wrenamp::dsp
 {
 
+// The designs compare power responses (squared gains). The power response of a polynomial c0 + c1 / z + c2 / z^2 is
+//     (c0 + c1 + c2)^2 (1 - s) + (c0 - c1 + c2)^2 s - 16 c0 c2 s (1 - s)
+// with s = sin^2 (omega / 2), which rises from 0 at 0 Hz to 1 at the Nyquist frequency.
+
 namespace
 {
 constexpr auto pi = std::numbers::pi;
@@ -73,6 +77,20 @@ BiquadCoefficients firstOrderCut (bool highPass, double cornerHz, double sampleR
     const auto pole = d > 1e-12 ? 2.0 * c / d : 0.0;
     return { ((1.0 - pole) + (1.0 + pole) * top) / 2.0, ((1.0 - pole) - (1.0 + pole) * top) / 2.0, 0.0, -pole, 0.0 };
 }
+
+/** The polynomial c0 + c1 / z + c2 / z^2 with the power response (1 - s) (1 + middle s) + last s^2. */
+struct UnitPolynomial
+{
+    double product; // -4 c0 c2
+    double c0, c1;
+
+    UnitPolynomial (double middle, double last) noexcept : product ((middle - last) / 4.0)
+    {
+        const auto outer = (1.0 + rootOrZero (last)) / 2.0; // c0 + c2, from the responses at 0 Hz and at Nyquist
+        c0 = (outer + rootOrZero (square (outer) + product)) / 2.0;
+        c1 = 1.0 - outer;
+    }
+};
 } // namespace
 
 CutSections designCut (bool highPass, int slope, double cornerHz, double sampleRate) noexcept
@@ -139,37 +157,51 @@ BiquadCoefficients designPeak (double centreHz, double sampleRate, double q, dou
     };
 }
 
+/** In the power response of the analogue model, the numerator and the denominator differ only in their last term. The
+    digital filter has the same form, with s as at the top of this file:
+        numerator   = (1 - s) (1 + middle s) + last s^2 nyquistPower
+        denominator = (1 - s) (1 + middle s) + last s^2
+    The filter has the power 1 at 0 Hz and `nyquistPower` at the Nyquist frequency. It also has to match the power of
+    the analogue model at two frequencies in between. Each gives a linear equation for `middle` and `last`:
+        (power - 1) (1 - s) (1 + middle s) = (nyquistPower - power) s^2 last */
 BiquadCoefficients designShelf (bool high, double cornerHz, double sampleRate, double gain) noexcept
 {
-    const auto x = 2.0 * std::clamp (cornerHz, lowestHz, highestShare * sampleRate) / sampleRate;
-    const auto g = std::abs (1.0 - gain) < 1e-6 ? 1.00001 : (high ? gain : 1.0 / gain);
-    const auto scale = high ? 1.0 : 1.0 / g;
+    // A low shelf is a high shelf with the reciprocal gain, scaled to end at 1. A gain of 1 would lead to 0 / 0.
+    const auto highGain = std::abs (1.0 - gain) < 1e-6 ? 1.00001 : (high ? gain : 1.0 / gain);
+    const auto scale = high ? 1.0 : 1.0 / highGain;
 
-    // The power gain of the analogue shelf at two frequencies and at the Nyquist frequency. The digital shelf matches
-    // all three. Frequencies are relative to the Nyquist frequency.
-    const auto x4 = square (square (x));
-    const auto shelfAt = [&] (double place)
+    // Frequencies are relative to the Nyquist frequency.
+    const auto corner = 2.0 * std::clamp (cornerHz, lowestHz, highestShare * sampleRate) / sampleRate;
+    const auto analoguePower = [highGain, corner4 = square (square (corner))] (double frequency)
     {
-        const auto p4 = square (square (place));
-        return (g * p4 + x4) / (p4 / g + x4);
+        const auto frequency4 = square (square (frequency));
+        return (highGain * frequency4 + corner4) / (frequency4 / highGain + corner4);
     };
-    const auto p = x / std::sqrt (1.543 * square (x) + 0.16), q = x / std::sqrt (3.806 * square (x) + 0.947);
-    const auto m = square (std::sin (p * pi / 2.0)), o = square (std::sin (q * pi / 2.0));
-    const auto lower = shelfAt (p), upper = shelfAt (1.0), middle = shelfAt (q);
+    const auto nyquistPower = analoguePower (1.0);
 
-    const auto t0 = lower - 1.0, lx = (upper - lower) * square (m), v = (1.0 - o) * (middle - 1.0);
-    const auto w0 = (upper - middle) * square (o), w1 = -m * t0 * (1.0 - m);
-    const auto b = ((1.0 - m) * t0 * w0 - lx * v) / (square (o) * (upper - middle) * w1 + lx * o * v);
-    const auto t = (t0 * (1.0 - m) - w1 * b) / lx;
+    // The two frequencies to match. Their constants are empirical: with them, the whole response stays within 0.5 dB of
+    // the analogue model, for all corner frequencies and gains of up to 15 dB.
+    const auto lower = corner / std::sqrt (3.806 * square (corner) + 0.947);
+    const auto upper = corner / std::sqrt (1.543 * square (corner) + 0.16);
+    const auto lowerS = square (std::sin (lower * pi / 2.0)), upperS = square (std::sin (upper * pi / 2.0));
+    const auto lowerPower = analoguePower (lower), upperPower = analoguePower (upper);
 
-    const auto d0 = (b - upper * t) / 4.0, d1 = (b - t) / 4.0;
-    const auto c0 = (1.0 + rootOrZero (upper * t)) / 2.0, c1 = (1.0 + rootOrZero (t)) / 2.0;
-    const auto e0 = (c0 + rootOrZero (square (c0) + d0)) / 2.0, e1 = (c1 + rootOrZero (square (c1) + d1)) / 2.0;
-    return { scale * e0 / e1,
-             scale * (1.0 - c0) / e1,
-             -scale * d0 / (4.0 * e0 * e1),
-             (1.0 - c1) / e1,
-             -d1 / (4.0 * square (e1)) };
+    // Solve the two equations, each written as: left (1 + middle s) = right last
+    const auto lowerLeft = (1.0 - lowerS) * (lowerPower - 1.0);
+    const auto lowerRight = (nyquistPower - lowerPower) * square (lowerS);
+    const auto upperLeft = (1.0 - upperS) * (upperPower - 1.0);
+    const auto upperRight = (nyquistPower - upperPower) * square (upperS);
+    const auto upperLeftS = upperS * (upperPower - 1.0) * (1.0 - upperS);
+    const auto middle =
+        (upperLeft * lowerRight - upperRight * lowerLeft) / (upperRight * lowerS * lowerLeft - lowerRight * upperLeftS);
+    const auto last = (upperLeft + upperLeftS * middle) / upperRight;
+
+    const UnitPolynomial numerator (middle, nyquistPower * last), denominator (middle, last);
+    return { scale * numerator.c0 / denominator.c0,
+             scale * numerator.c1 / denominator.c0,
+             -scale * numerator.product / (4.0 * numerator.c0 * denominator.c0),
+             denominator.c1 / denominator.c0,
+             -denominator.product / (4.0 * square (denominator.c0)) };
 }
 
 } // namespace wrenamp::dsp
