@@ -1,6 +1,7 @@
 #pragma once
 
 #include "cabir/CabModelText.h"
+#include "cabir/State.h"
 
 namespace cabir::synth
 {
@@ -48,7 +49,7 @@ struct Shot
     std::string model {};
     double angle = 0.0; // degrees
     double hornDb = 0.0;
-    int back = -1; // see State::back
+    int back = State::Back::own;
     std::string speaker {};
     bool wall = false;
     std::string cone {};

@@ -291,16 +291,17 @@ void generateModes (const Keys& keys, Cab& cab)
     }
 }
 
-/** Replaces the model's own back: 0 closed, 1 ported, 2 open, 3 half open. Other values keep it. */
+/** Replaces the model's own back by a value of State::Back. Values outside the enumeration keep it. */
 void replaceBack (const Keys& keys, int back, Cab& cab)
 {
-    if (back == 0 || back == 2 || back == 3)
+    using Back = State::Back;
+    if (back == Back::closed || back == Back::open || back == Back::half)
     {
         cab.ported = false;
-        cab.open = back != 0;
-        cab.half = back == 3;
+        cab.open = back != Back::closed;
+        cab.half = back == Back::half;
     }
-    else if (back == 1 && ! cab.ported)
+    else if (back == Back::ported && ! cab.ported)
     {
         cab.ported = true;
         cab.open = false;

@@ -1,5 +1,7 @@
 #include "cabir/CabSketchCatalogue.h"
 
+#include "cabir/State.h"
+
 #include <algorithm>
 
 namespace wrenamp
@@ -66,7 +68,11 @@ int boxStyleOf (const CabSketchCatalogue& catalogue, std::string_view id)
 {
     const auto names = [id] (const std::vector<std::string>& backs)
     { return std::ranges::find (backs, id) != backs.end(); };
-    return names (catalogue.closedBacks) ? 0 : names (catalogue.openBacks) ? 2 : names (catalogue.halfBacks) ? 3 : 1;
+    using Back = cabir::State::Back;
+    return names (catalogue.closedBacks) ? Back::closed
+           : names (catalogue.openBacks) ? Back::open
+           : names (catalogue.halfBacks) ? Back::half
+                                         : Back::ported;
 }
 
 } // namespace wrenamp

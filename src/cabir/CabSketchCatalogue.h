@@ -52,7 +52,7 @@ struct CabSketchCatalogue
 /** The bass catalogue. */
 const CabSketchCatalogue& cabSketchCatalogue();
 
-/** Returns the cabinet's own back as a value of cabir::State::back. A cabinet in none of the back lists is ported. */
+/** Returns the cabinet's own back as a value of cabir::State::Back. A cabinet in none of the back lists is ported. */
 int boxStyleOf (const CabSketchCatalogue&, std::string_view id);
 
 } // namespace wrenamp

@@ -13,19 +13,21 @@ namespace
 using toml::Decimal;
 using Presence = toml::TableReader::Presence;
 
-constexpr const char* backWords[] = { "closed", "ported", "open", "half" };
+using Back = State::Back;
+
+constexpr const char* backWords[] = { "closed", "ported", "open", "half" }; // in the order of Back
 
 std::string backWord (int back)
 {
-    return back < 0 ? "own" : backWords[std::min (back, 3)];
+    return back < 0 ? "own" : backWords[std::min<int> (back, Back::half)];
 }
 
 int backOf (const std::string& word)
 {
-    for (int back = 0; back < 4; ++back)
+    for (int back = Back::closed; back <= Back::half; ++back)
         if (word == backWords[back])
             return back;
-    return -1;
+    return Back::own;
 }
 
 /** Returns the number rounded to an integer. For NaN, infinity and magnitudes above 2^53, toml::write() will fail. */

@@ -45,8 +45,18 @@ struct State
         bool operator== (const Eq&) const = default;
     };
 
-    std::string box;     // the cabinet model
-    int back = -1;       // -1 the model's own, 0 closed, 1 ported, 2 open, 3 half open
+    /** Values of `back`. */
+    enum Back : int
+    {
+        own = -1, // the back of the cabinet model
+        closed,
+        ported,
+        open,
+        half // half open
+    };
+
+    std::string box; // the cabinet model
+    int back = Back::own;
     std::string speaker; // speaker, cone and room: empty keeps the model's own
     bool wall = false;   // a wall behind the cabinet
     std::string cone;

@@ -69,7 +69,7 @@ struct Front
 void drawPort (Graphics& g, const CabSketchEntry& cabinet, int ownBack, int back, const Front& front)
 {
     const auto isOwn = back < 0 || back == ownBack;
-    if (isOwn ? ! cabinet.hasPort : back != 1)
+    if (isOwn ? ! cabinet.hasPort : back != cabir::State::Back::ported)
         return;
 
     const auto port = cabinet.hasPort ? cabinet.port : CabPoint { 0.0f, 0.045f - cabinet.height / 2.0f };

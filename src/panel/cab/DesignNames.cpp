@@ -41,9 +41,9 @@ describeCabinet (const cabir::State& design, const CabSketchEntry& cabinet, cons
 {
     auto text = juce::String (cabinet.speakerPlaces.size()) + "x" + juce::String (speakerSize (cabinet.speakerRadius));
 
-    static const juce::StringArray backs { " CLOSED", " PORTED", " OPEN", " HALF" };
+    static const juce::StringArray backs { " CLOSED", " PORTED", " OPEN", " HALF" }; // in the order of State::Back
     if (design.back != boxStyleOf (catalogue, cabinet.id))
-        text << backs[design.back]; // an empty string for -1, the cabinet's own back
+        text << backs[design.back]; // an empty string for State::Back::own
     if (design.speaker != cabinet.speaker)
         text << labelOf (design.speaker, catalogue.speakers, catalogue.speakerLabels);
     if (design.wall)
