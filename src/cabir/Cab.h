@@ -85,6 +85,9 @@ struct BoxTail
     double decayMs = 12.0;
 };
 
+/** Level of a port in the back, relative to the same port in the front. */
+inline constexpr auto rearPortLevel = 0.35;
+
 /**
  * All parameters for rendering one cabinet through one microphone. Lengths are in metres, positions are relative to the
  * centre of the front.
@@ -130,7 +133,7 @@ struct Cab
     double equivalentPortAreaCm2 = 150.0;
     double portHighFrequencyLeakageLowpassHz = 700.0;
 
-    double coneFixedMassFraction = 0.0; // above 0, the port's level also depends on the near field of the cone
+    double coneFixedMassFraction = 0.0; // share of the mass that moves at all frequencies; see portFollowsCones()
     double coilCornerHz = 0.0;          // 0 is none
     double wooferLowpassHz = 5000.0;
     double wooferEnvelopeQ = 0.707;
@@ -198,6 +201,10 @@ struct Cab
     double sampleRate = 48000.0;
 
     double floorY() const { return -baffleHeightM / 2.0 - floorGapM; }
+
+    /** Returns whether the port's level follows from the air that the cones move. Without a coneFixedMassFraction, it
+        follows from the area of the port. */
+    bool portFollowsCones() const { return coneFixedMassFraction > 0.0; }
 };
 
 // Read the values of a model text. A missing key gives the fallback or an empty list, invalid numbers count as 0.

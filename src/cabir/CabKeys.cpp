@@ -140,7 +140,7 @@ void readBox (const Keys& keys, Cab& cab)
         cab.equivalentPortY = ports.front().y;
     }
     if (cab.portRear)
-        cab.equivalentPortAreaCm2 *= 0.35;
+        cab.equivalentPortAreaCm2 *= rearPortLevel;
 
     cab.cavityModes = readPeaks (keys, "cavity_modes");
     if (cab.cavityModes.empty())

@@ -177,7 +177,7 @@ void CabSpectrum::placeSources()
 
 void CabSpectrum::placePort (const Vector& position, double reflection)
 {
-    if (cab.coneFixedMassFraction <= 0.0)
+    if (! cab.portFollowsCones())
     {
         auto port = pointSource (position, reflection * apexDistance);
         port.level *= cab.chamberDrivers * cab.equivalentPortAreaCm2 / (10000.0 * coneArea) / port.direction.distance;
@@ -190,7 +190,7 @@ void CabSpectrum::placePort (const Vector& position, double reflection)
     const auto fromRim = cab.coneDepthFractionOfRadius * cab.effectiveRadiusM + cab.micDistanceM;
     const auto rimDifference = std::sqrt (fromRim * fromRim + coneArea / pi) - fromRim;
     auto port = pointSource (position, reflection * apexDistance * coneLevel (cab, mic), detour);
-    port.level *= (cab.portRear ? 0.35 : 1.0) * cab.chamberDrivers * cab.chamberCount * coneArea
+    port.level *= (cab.portRear ? rearPortLevel : 1.0) * cab.chamberDrivers * cab.chamberCount * coneArea
                   / (2.0 * pi * (port.direction.distance + detour) * rimDifference);
     ports.push_back (port);
 }
@@ -440,7 +440,7 @@ Complex CabSpectrum::renderBin (std::size_t bin) const
     output *= apexDistance; // so that moving the microphone away does not lower the level
 
     auto port = box.port * lowPass2 (hz / cab.portHighFrequencyLeakageLowpassHz, butterworthQ);
-    if (cab.coneFixedMassFraction > 0.0)
+    if (cab.portFollowsCones())
         port *= coil[bin];
     for (const auto& source : ports)
         output += port * pickup (source, frequency);
