@@ -10,6 +10,7 @@
 #include <array>
 #include <cmath>
 #include <numbers>
+#include <optional>
 #include <utility>
 
 namespace wrenamp::compressor
@@ -17,29 +18,33 @@ namespace wrenamp::compressor
 
 namespace
 {
-struct Sound
+struct CharacterPreset
 {
     double attackMs[3]; // slow, medium, fast
     double fastReleaseMs, slowReleaseMs;
-    bool rms;
-    bool throughCharacterStage;
-    CharacterStage::Settings stage; // values that depend only on the character
+    bool rms = false;                                   // detector: RMS or peak
+    std::optional<CharacterStage::Settings> stage = {}; // empty: the clean stage plays alone
 };
 
 /** In the order of Character. */
-constexpr Sound sounds[] = {
-    { { 30.0, 15.0, 5.0 }, 80.0, 400.0, true, false, {} },
-    { { 30.0, 15.0, 5.0 }, 80.0, 400.0, false, false, {} },
-    { { 20.0, 10.0, 5.0 }, 400.0, 2000.0, true, true, { .rms = true, .feedback = true, .remembers = true } },
-    { { 3.0, 1.0, 0.3 }, 50.0, 500.0, false, true, { .harmonics = 0.16 } },
-    { { 12.0, 6.0, 3.0 },
-      250.0,
-      900.0,
-      false,
-      true,
-      { .feedback = true, .harmonics = 0.08, .darkenedAboveHz = 3000.0 } },
+constexpr CharacterPreset characterPresets[] = {
+    { .attackMs = { 30.0, 15.0, 5.0 }, .fastReleaseMs = 80.0, .slowReleaseMs = 400.0, .rms = true },
+    { .attackMs = { 30.0, 15.0, 5.0 }, .fastReleaseMs = 80.0, .slowReleaseMs = 400.0 },
+    { .attackMs = { 20.0, 10.0, 5.0 },
+      .fastReleaseMs = 400.0,
+      .slowReleaseMs = 2000.0,
+      .rms = true,
+      .stage = CharacterStage::Settings { .feedback = true, .remembers = true } },
+    { .attackMs = { 3.0, 1.0, 0.3 },
+      .fastReleaseMs = 50.0,
+      .slowReleaseMs = 500.0,
+      .stage = CharacterStage::Settings { .harmonics = 0.16 } },
+    { .attackMs = { 12.0, 6.0, 3.0 },
+      .fastReleaseMs = 250.0,
+      .slowReleaseMs = 900.0,
+      .stage = CharacterStage::Settings { .feedback = true, .harmonics = 0.08, .darkenedAboveHz = 3000.0 } },
 };
-static_assert (std::size (sounds) == compCharacters.size());
+static_assert (std::size (characterPresets) == compCharacters.size());
 
 constexpr double optoFastReleaseMs = 60.0;
 constexpr double lowestThresholdDb = -48.0;
@@ -49,9 +54,9 @@ constexpr double fadeSeconds = 0.015;
 constexpr double learningGate = 0.0031622776601683794; // -50 dBFS: noise must not change the make-up gain
 constexpr std::int64_t longAgo = std::int64_t { 1 } << 40;
 
-const Sound& soundOf (Character character) noexcept
+const CharacterPreset& presetOf (Character character) noexcept
 {
-    return sounds[std::clamp (static_cast<int> (character), 0, 4)];
+    return characterPresets[std::clamp (static_cast<int> (character), 0, 4)];
 }
 } // namespace
 
@@ -191,21 +196,21 @@ void Compressor::play (float* samples, int numSamples, const OnOffRamp& ramp, co
                  .output = buffers.output.data(),
                  .gainDb = buffers.gainDb.data(),
                  .numSamples = numSamples,
-                 .rms = soundOf (settings.character).rms,
+                 .rms = presetOf (settings.character).rms,
                  .restarted = ! wasTapped };
 }
 
 void Compressor::tick (const Settings& settings) noexcept
 {
-    const auto& sound = soundOf (settings.character);
-    const auto attackMs = sound.attackMs[std::clamp (settings.attack, 0, 2)];
+    const auto& preset = presetOf (settings.character);
+    const auto attackMs = preset.attackMs[std::clamp (settings.attack, 0, 2)];
     const auto automatic = std::clamp (averageReductionDb / 6.0, 0.0, 1.0);
     const double slowness[] = { automatic, 0.0, 1.0 };
     const auto releaseMs =
-        sound.fastReleaseMs
-        + (sound.slowReleaseMs - sound.fastReleaseMs) * slowness[std::clamp (settings.release, 0, 2)];
+        preset.fastReleaseMs
+        + (preset.slowReleaseMs - preset.fastReleaseMs) * slowness[std::clamp (settings.release, 0, 2)];
 
-    blendTarget = sound.throughCharacterStage ? 1.0 : 0.0;
+    blendTarget = preset.stage ? 1.0 : 0.0;
     if (gliding)
     {
         const auto part = controlPeriod / (glideSeconds * rate);
@@ -219,9 +224,10 @@ void Compressor::tick (const Settings& settings) noexcept
         blend = blendTarget;
     }
 
-    if (sound.throughCharacterStage)
+    if (preset.stage)
     {
-        auto stage = sound.stage;
+        auto stage = *preset.stage;
+        stage.rms = preset.rms;
         stage.attackMs = attackMs;
         stage.releaseMs = stage.remembers ? optoFastReleaseMs : releaseMs;
         stage.slowReleaseMs = releaseMs;
@@ -229,7 +235,7 @@ void Compressor::tick (const Settings& settings) noexcept
         stage.ratio = ratio;
         characterStage.configure (stage);
     }
-    configureCleanStage (sound.rms, attackMs, releaseMs);
+    configureCleanStage (preset.rms, attackMs, releaseMs);
     gliding = true;
 
     makeupAttackShare = dsp::sharePerSample (attackMs * 0.001, rate);
