@@ -13,6 +13,7 @@ namespace wrenamp::octave
 namespace
 {
 constexpr auto highestHz = 480.0, lowestHz = 22.0;
+constexpr auto peakShare = 0.88f; // of the last peak: lower peaks are harmonics and start no new half-wave
 
 float followPeak (float peak, float level, float decay) noexcept
 {
@@ -139,7 +140,7 @@ void PitchCycles::followTime (float level) noexcept
 
 void PitchCycles::followTroughs (float lowest) noexcept
 {
-    if (wave >= -std::max (lowest, 0.88f * trough))
+    if (wave >= -std::max (lowest, peakShare * trough))
         return;
 
     aboveZero = false;
@@ -154,7 +155,7 @@ void PitchCycles::followTroughs (float lowest) noexcept
 
 std::optional<float> PitchCycles::findCycle (float lowest) noexcept
 {
-    const auto high = std::max (lowest, 0.88f * crest);
+    const auto high = std::max (lowest, peakShare * crest);
     const auto isHeard = note.certainty == Note::certain || (swings.up && cyclePeak.largest() >= threshold);
     if (aboveZero || ! gateOpen || wave <= high || ! isHeard)
         return {};
