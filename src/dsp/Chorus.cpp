@@ -15,6 +15,7 @@ namespace
 {
 constexpr auto longestDepthMs = 10.0;
 constexpr auto longestDelayMs = 25.0;
+constexpr auto lowestCrossoverHz = 100.0;
 
 /** Returns the smaller value, with a smooth transition where both are close to each other. */
 double softMinimum (double a, double b, double width) noexcept
@@ -60,6 +61,13 @@ void Chorus::reset() noexcept
     resting = true;
 }
 
+float Chorus::getLongestTailSeconds() noexcept
+{
+    // After the longest delay, each of the two crossover filters needs 8 time constants to decay by 70 dB.
+    constexpr auto timeConstant = std::numbers::sqrt2 / (2.0 * std::numbers::pi * lowestCrossoverHz);
+    return static_cast<float> ((longestDelayMs + longestDepthMs) * 0.001 + 2.0 * 8.0 * timeConstant);
+}
+
 void Chorus::clear (Lane& lane) const noexcept
 {
     if (! lane.inUse)
@@ -82,7 +90,7 @@ void Chorus::takeSettings (const Settings& newSettings) noexcept
     dsp::takeIfFinite (depthTarget, settings.depthMs * samplesPerMs, 0.0, longestDepthMs * samplesPerMs);
     dsp::takeIfFinite (delayTarget, settings.delayMs * samplesPerMs, 5.0 * samplesPerMs, longestDelayMs * samplesPerMs);
     dsp::takeIfFinite (rateTargetHz, settings.rateHz, 0.05, 10.0);
-    dsp::takeIfFinite (crossoverTargetHz, settings.crossoverHz, 100.0, 1000.0);
+    dsp::takeIfFinite (crossoverTargetHz, settings.crossoverHz, lowestCrossoverHz, 1000.0);
 }
 
 void Chorus::start() noexcept

@@ -36,6 +36,9 @@ public:
     /** Clears the state. The next block applies its settings at once. */
     void reset() noexcept;
 
+    /** Returns how long the chorus can sound after its input has ended. */
+    [[nodiscard]] static float getLongestTailSeconds() noexcept;
+
     /** Phase of the LFO, 0 to 1, for the display. */
     dsp::SweepTrail trail;
 

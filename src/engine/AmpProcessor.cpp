@@ -1,6 +1,7 @@
 #include "engine/AmpProcessor.h"
 
 #include "analysis/Tuner.h"
+#include "dsp/Chorus.h"
 #include "engine/AnalysisPump.h"
 #include "engine/CabinetSync.h"
 #include "engine/DeviceControls.h"
@@ -284,8 +285,10 @@ double AmpProcessor::ampInputOffsetDb() const
 
 double AmpProcessor::getTailLengthSeconds() const
 {
-    const auto filters = product.isBass() ? 0.17101265341043473 : 0.1;
-    return juce::jlimit (8.0, 30.0, filters + chain.effects.getTailSeconds() + chain.cab.convolver.getLengthSeconds());
+    constexpr auto filterTail = 0.1;
+    const auto chorusTail = product.isBass() ? chorus::Chorus::getLongestTailSeconds() : 0.0f;
+    return juce::jlimit (
+        8.0, 30.0, filterTail + chorusTail + chain.effects.getTailSeconds() + chain.cab.convolver.getLengthSeconds());
 }
 
 // State
