@@ -35,7 +35,7 @@ struct AnalysisRingTest : testing::Test
     std::uint64_t readCount = 0;
 };
 
-TEST_F (AnalysisRingTest, TakesEverySampleOnceAndSaysWhatWasLost)
+TEST_F (AnalysisRingTest, ReadsEachSampleOnceAndCountsDroppedSamples)
 {
     const struct
     {
@@ -59,7 +59,7 @@ TEST_F (AnalysisRingTest, TakesEverySampleOnceAndSaysWhatWasLost)
     }
 }
 
-TEST_F (AnalysisRingTest, CopiesTheNewestSamplesInTheirOrder)
+TEST_F (AnalysisRingTest, CopiesTheNewestSamplesInOrder)
 {
     write (20000);
     write (20000);
@@ -68,7 +68,7 @@ TEST_F (AnalysisRingTest, CopiesTheNewestSamplesInTheirOrder)
         ASSERT_EQ ((*snapshot)[i], static_cast<float> (40000 - AnalysisRing::size + i));
 }
 
-TEST_F (AnalysisRingTest, ReadsSamplesThatAreNoNumbersAsSilence)
+TEST_F (AnalysisRingTest, ReplacesNonFiniteSamplesWithSilence)
 {
     const float bad[] = {
         0.5f, std::numeric_limits<float>::quiet_NaN(), std::numeric_limits<float>::infinity(), 0.25f
@@ -81,7 +81,7 @@ TEST_F (AnalysisRingTest, ReadsSamplesThatAreNoNumbersAsSilence)
     EXPECT_EQ ((*snapshot)[AnalysisRing::size - 3], 0.0f);
 }
 
-TEST_F (AnalysisRingTest, NeverHandsOverAnOverwrittenSampleWhileTheAudioThreadWrites)
+TEST_F (AnalysisRingTest, NeverReturnsOverwrittenSamplesDuringWrites)
 {
     std::thread audio (
         [this]

@@ -33,7 +33,7 @@ Partial partialAt (double hz, double decayPerSecond, std::complex<double> amplit
     return partial;
 }
 
-TEST (ClusterFitter, FindsPartialsThatHideEachOther)
+TEST (ClusterFitter, SeparatesOverlappingPartials)
 {
     const std::vector<std::vector<Partial>> sounds {
         { partialAt (110.0, 0.5, { 0.02, 0.01 }) },
@@ -74,7 +74,7 @@ TEST (ClusterFitter, FindsPartialsThatHideEachOther)
     }
 }
 
-TEST (StiffString, IsFoundDespiteOnePartialThatIsNotItsOwn)
+TEST (StiffString, FitIgnoresAnOutlierPartial)
 {
     const auto omega = 0.2, stiffness = 2e-4;
     StiffStringPoints points;

@@ -17,10 +17,10 @@ struct PolyBench : TunerBench
     explicit PolyBench (int display = Tuner::Poly, double rate = 48000.0) : TunerBench (rate)
     {
         settings.display = display;
-        feed (room (1.0));
+        feed (backgroundNoise (1.0));
     }
 
-    std::vector<float> room (double seconds)
+    std::vector<float> backgroundNoise (double seconds)
     {
         auto sound = silence (seconds, sampleRate);
         for (auto& sample : sound)
@@ -31,7 +31,7 @@ struct PolyBench : TunerBench
     /** Plucks strings of the tuning, each detuned by the given cents, and plays three seconds of sound. */
     void strum (const std::vector<std::pair<int, double>>& strings, double inharmonicity = 0.0)
     {
-        auto sound = room (3.0);
+        auto sound = backgroundNoise (3.0);
         auto start = 0.0;
         for (const auto& [string, cents] : strings)
         {
@@ -52,7 +52,7 @@ struct PolyBench : TunerBench
     std::normal_distribution<float> noise;
 };
 
-TEST (PolyTuner, ReadsAStrumStringByString)
+TEST (PolyTuner, MeasuresEachStringOfAStrum)
 {
     for (const auto rate : { 44100.0, 96000.0 })
     {
@@ -74,7 +74,7 @@ TEST (PolyTuner, ReadsAStrumStringByString)
     }
 }
 
-TEST (PolyTuner, ReadsOneStringAloneAndInventsNoOther)
+TEST (PolyTuner, MeasuresASingleStringWithoutFalseDetections)
 {
     for (int string = 0; string < 6; ++string)
     {
@@ -86,14 +86,14 @@ TEST (PolyTuner, ReadsOneStringAloneAndInventsNoOther)
     }
 }
 
-TEST (PolyTuner, HearsAStiffStringAsItsPartialsSound)
+TEST (PolyTuner, MeasuredPitchIncludesInharmonicity)
 {
     PolyBench bench;
     bench.strum ({ { 0, 5.0 } }, 1e-4);
     EXPECT_NEAR (bench.string (0).cents, 6.0, 0.5) << "its higher partials are sharp";
 }
 
-TEST (PolyTuner, FollowsTheTuningAndTheReference)
+TEST (PolyTuner, FollowsTheTuningAndTheReferencePitch)
 {
     PolyBench bench;
     bench.settings.tuning = &tunings[5]; // five-string bass
@@ -109,7 +109,7 @@ TEST (PolyTuner, FollowsTheTuningAndTheReference)
     EXPECT_NEAR (bench.string (1).targetHz, noteHz (28), 1e-3);
 }
 
-TEST (PolyTuner, TakesHumForNoString)
+TEST (PolyTuner, IgnoresMainsHum)
 {
     // Hum of 50 Hz, whose fifth harmonic lies 21 cents above the B string. The A string is plucked after four seconds.
     auto sound = silence (7.0, 48000.0);
@@ -133,7 +133,7 @@ TEST (PolyTuner, TakesHumForNoString)
     EXPECT_NEAR (reading.readings[1].cents, 3.0, 0.2);
 }
 
-TEST (PolyTuner, ShowsTheStringsByItselfOnceTwoAreHeard)
+TEST (PolyTuner, AutoDisplayShowsTheStringsWhenTwoSound)
 {
     PolyBench bench (Tuner::Auto);
     const auto& isShown = bench.tuner.polyTuner.showPoly;

@@ -8,7 +8,7 @@ namespace wrenamp::analysis
 namespace
 {
 
-TEST (StringCandidates, AreToldFromWhatElseSoundsAtTheirPitch)
+TEST (StringCandidates, DistinguishStringsFromHumAndSharedPartials)
 {
     constexpr std::size_t b3 = 4; // 246.9 Hz
     constexpr auto None = CandidateKind::None, Own = CandidateKind::Own, Shared = CandidateKind::Shared;

@@ -7,7 +7,7 @@ namespace wrenamp::analysis::test
 namespace
 {
 
-TEST (Needle, IsRightToATenthOfACentOverTheWholeNeck)
+TEST (PitchTracker, IsAccurateToATenthOfACentOnTheWholeFretboard)
 {
     for (const auto rate : { 44100.0, 96000.0 })
         for (int note = 40; note <= 88; note += 3)
@@ -24,7 +24,7 @@ TEST (Needle, IsRightToATenthOfACentOverTheWholeNeck)
             }
 }
 
-TEST (Needle, HoldsThePitchForAMomentAndThenLetsItGo)
+TEST (PitchTracker, HoldsThePitchBrieflyAfterTheNote)
 {
     TunerBench bench;
     bench.feed (sine (110.0, 0.1, 1.0));
@@ -34,7 +34,7 @@ TEST (Needle, HoldsThePitchForAMomentAndThenLetsItGo)
     EXPECT_EQ (bench.tuner.pitchTracker.pitchHz, 0.0f);
 }
 
-TEST (Needle, ListensOnlyToWhatIsLouderThanItsFloorAndNotTooLow)
+TEST (PitchTracker, IgnoresNotesBelowTheLevelFloorOrTheLowestPitch)
 {
     const struct
     {
@@ -57,7 +57,7 @@ TEST (Needle, ListensOnlyToWhatIsLouderThanItsFloorAndNotTooLow)
     }
 }
 
-TEST (Needle, MeasuresAgainstTheReferencePitch)
+TEST (PitchTracker, MeasuresAgainstTheReferencePitch)
 {
     TunerBench bench;
     bench.settings.referenceHz = 432;
@@ -81,7 +81,7 @@ TEST (Tuner, KeepsItsLastPitchWhileItIsInactive)
     EXPECT_NEAR (bench.tuner.pitchTracker.pitchHz, 110.0, 0.1);
 }
 
-TEST (Tuner, RestsWithoutADevice)
+TEST (Tuner, DoesNothingWithoutAnAudioDevice)
 {
     TunerBench bench (48000.0);
     bench.settings.display = analysis::Tuner::Strobe;
@@ -90,7 +90,7 @@ TEST (Tuner, RestsWithoutADevice)
     EXPECT_FALSE (bench.tuner.strobeTuner.running);
 }
 
-TEST (HumWatch, TellsTheHumOfTheMainsFromNotes)
+TEST (HumWatch, DistinguishesMainsHumFromNotes)
 {
     const auto plucked = [] (double hz, double dampingPerSecond)
     {
@@ -121,7 +121,7 @@ TEST (HumWatch, TellsTheHumOfTheMainsFromNotes)
     }
 }
 
-TEST (HumWatch, KnowsTheHumAgainAfterItsLevelChanged)
+TEST (HumWatch, DetectsHumAgainAfterALevelChange)
 {
     TunerBench bench;
     const auto& humHz = bench.tuner.pitchTracker.humHz;
@@ -134,7 +134,7 @@ TEST (HumWatch, KnowsTheHumAgainAfterItsLevelChanged)
     EXPECT_EQ (humHz, 50);
 }
 
-TEST (Strobe, DriftsByTheCentsAtAnyNote)
+TEST (StrobeTuner, DriftRateMatchesTheDetuningAtAnyNote)
 {
     for (const auto rate : { 44100.0, 192000.0 })
         for (const auto note : { 40, 45, 57, 64, 76 })
@@ -165,7 +165,7 @@ TEST (Strobe, DriftsByTheCentsAtAnyNote)
             }
 }
 
-TEST (Strobe, HoldsANoteThatIsBentAndFreezesWhenItDies)
+TEST (StrobeTuner, KeepsTheNoteDuringABendAndStopsWhenItFades)
 {
     TunerBench bench;
     bench.settings.display = analysis::Tuner::Strobe;
@@ -181,7 +181,7 @@ TEST (Strobe, HoldsANoteThatIsBentAndFreezesWhenItDies)
     EXPECT_EQ (strobe.harmonics[0].weight, 0.0f);
 }
 
-TEST (Strobe, StartsAfreshAfterAnotherDisplay)
+TEST (StrobeTuner, ResetsWhenTheDisplayChanges)
 {
     TunerBench bench;
     bench.settings.display = analysis::Tuner::Strobe;

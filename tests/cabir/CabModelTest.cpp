@@ -23,7 +23,7 @@ Cab cabWith (const Keys& keys)
 
 } // namespace
 
-TEST (CabModelText, ReadsSectionsAndWhatTheyInherit)
+TEST (CabModelText, ResolvesInheritedKeysAndOptions)
 {
     const auto text = R"(lost = 1
 [ a ]	# note
@@ -58,7 +58,7 @@ w = 7
     EXPECT_EQ (valueIn (parseTable (text, { "late" }), "c", "w"), "-");
 }
 
-TEST (CabModelText, DescribesTheBuiltInCabinets)
+TEST (CabModelText, ContainsAllBuiltInCabinets)
 {
     const auto& guitar = sectionsFor ("2x12-open");
     const auto& bass = sectionsFor ("nobody knows");
@@ -74,7 +74,7 @@ TEST (CabModelText, DescribesTheBuiltInCabinets)
     EXPECT_EQ (valueIn (bass, "8x8-round cap horn-off", "horn"), "absent");
 }
 
-TEST (Cab, ReadsItsKeys)
+TEST (Cab, ParsesItsKeys)
 {
     const std::tuple<const char*, double, int> echoes[] = { { "-0.35/400/2000/1", -0.35, 1 },
                                                             { "-0.35/400/2000/5", -0.35, 3 },
@@ -102,7 +102,7 @@ TEST (Cab, ReadsItsKeys)
     EXPECT_NEAR (cab.capTop.gain, 0.1, 1e-12);
 }
 
-TEST (Cab, BreaksUpByItsSeedAlone)
+TEST (Cab, ConeModesDependOnlyOnTheSeed)
 {
     Keys keys { { "driver_xy", "0/0, 0.1/0" }, { "seed", "7" }, { "mode_asymmetry_eps", "0.2" } };
     const auto modesOf = [&keys]
@@ -128,7 +128,7 @@ TEST (Cab, BreaksUpByItsSeedAlone)
     EXPECT_EQ (readCabKeys (keys).driverGains.size(), 2u);
 }
 
-TEST (Cab, TakesOverWhatTheDesignReplaces)
+TEST (Cab, AppliesThePartsOfTheDesign)
 {
     const auto cabOf = [] (const char* box, const Shot& shot)
     { return cabFromSections (sectionsFor (box), box, shot); };

@@ -91,17 +91,17 @@ void expectEveryDesignToSound (int kind)
 
 } // namespace
 
-TEST (CabRender, MakesEveryGuitarDesignSound)
+TEST (CabRender, RendersEveryGuitarDesign)
 {
     expectEveryDesignToSound (presets::guitarKind);
 }
 
-TEST (CabRender, MakesEveryBassDesignSound)
+TEST (CabRender, RendersEveryBassDesign)
 {
     expectEveryDesignToSound (presets::bassKind);
 }
 
-TEST (CabRender, GivesTheSameSamplesHoweverManyWorkersShareIt)
+TEST (CabRender, ResultIsIndependentOfTheNumberOfWorkers)
 {
     const auto cab = cabFromSections (sectionsFor ("2x12-open"), "2x12-open", { .wall = true, .cone = "paper" });
     const auto alone = render (cab, previewSize, 1);
@@ -110,7 +110,7 @@ TEST (CabRender, GivesTheSameSamplesHoweverManyWorkersShareIt)
     EXPECT_GT (peakOf (alone), 0.0);
 }
 
-TEST (CabRender, PreviewsWhatTheFinalRenderSoundsLike)
+TEST (CabRender, PreviewMatchesTheSpectrumOfTheFinalRender)
 {
     for (const auto* box : { "4x12-closed", "2x10-open", "8x10-classic" })
     {
@@ -122,7 +122,7 @@ TEST (CabRender, PreviewsWhatTheFinalRenderSoundsLike)
     }
 }
 
-TEST (CabRender, KeepsLengthFadeAndArrival)
+TEST (CabRender, AppliesLengthTailFadeAndArrivalTime)
 {
     EXPECT_EQ (render (Cab(), previewSize), std::vector<double> (previewSize));
 
@@ -149,7 +149,7 @@ TEST (CabRender, KeepsLengthFadeAndArrival)
         EXPECT_NEAR (later[i + 48], prompt[i], 1e-6 * peakOf (prompt)) << i;
 }
 
-TEST (CabRender, AnswersToEveryPartOfTheCabinet)
+TEST (CabRender, EachCabinetParameterChangesTheSpectrum)
 {
     const Shot shot { .distance = 0.1 };
     const auto changed = [&shot] (const char* box, void (*change) (Cab&))
@@ -179,7 +179,7 @@ TEST (CabRender, AnswersToEveryPartOfTheCabinet)
     }
 }
 
-TEST (CabRender, FillsARoomWithSound)
+TEST (CabRender, AddsRoomReflections)
 {
     auto sections = sectionsFor ("1x12-open");
     sections.push_back (
@@ -237,7 +237,7 @@ TEST (CabRender, MixesTwoMicrophones)
     EXPECT_EQ (rendered (design), onlyB);
 }
 
-TEST (CabRender, NeverAnswersWithAnEarlierCabinet)
+TEST (CabRender, CacheNeverReturnsAnEarlierDesign)
 {
     auto design = designOf ("1x10-open");
     design.mic_b.on = true;
@@ -263,7 +263,7 @@ TEST (CabRender, NeverAnswersWithAnEarlierCabinet)
     }
 }
 
-TEST (CabRender, EqualisesWithTheDesignsFilters)
+TEST (CabRender, AppliesTheEqualiserOfTheDesign)
 {
     auto design = designOf ("1x10-open");
     const auto plain = rendered (design);

@@ -83,7 +83,7 @@ Complex plainCone (const Cab& cab, std::size_t driver, const MicFrame& mic, doub
 
 } // namespace
 
-TEST (Cone, SoundsAsItsPatchesDoOneByOne)
+TEST (Cone, MatchesTheSumOfItsPatches)
 {
     for (const auto* model : { "sm57", "ribbon" })
     {
@@ -105,7 +105,7 @@ TEST (Cone, SoundsAsItsPatchesDoOneByOne)
     }
 }
 
-TEST (Microphone, HearsByItsPattern)
+TEST (Microphone, FollowsItsPolarPattern)
 {
     Cab cab;
     cab.driverXy = { {} };

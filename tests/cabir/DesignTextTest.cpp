@@ -24,7 +24,7 @@ std::optional<State> readWith (const std::string& more)
 
 } // namespace
 
-TEST (DesignText, WritesTheDefaultDesignInItsFixedForm)
+TEST (DesignText, WritesTheDefaultDesignInTheDocumentedForm)
 {
     State state;
     state.box = "4x12-closed";
@@ -55,7 +55,7 @@ shift = 0.000
 )");
 }
 
-TEST (DesignText, KeepsEveryMember)
+TEST (DesignText, RoundTripKeepsEveryField)
 {
     State state;
     state.box = "\n[mic]\n\n[mic.a]\n"; // looks like the headers that toToml() writes
@@ -82,7 +82,7 @@ TEST (DesignText, KeepsEveryMember)
     EXPECT_TRUE (std::signbit (copy->mic_b.y));
 }
 
-TEST (DesignText, RefusesADesignThatIsWrongAnywhere)
+TEST (DesignText, RejectsADesignWithAnyInvalidValue)
 {
     for (const auto* text : { "",
                               "box = \"b\"",
@@ -104,7 +104,7 @@ TEST (DesignText, RefusesADesignThatIsWrongAnywhere)
         EXPECT_FALSE (readWith (more)) << more;
 }
 
-TEST (DesignText, ReadsWhatOthersMayWrite)
+TEST (DesignText, AcceptsUnknownKeysAndOtherSlopes)
 {
     const auto design = readWith ("back = \"sideways\"\nname = \"x\"\n[mic.b]\nx = 1\nodd = 2");
     ASSERT_TRUE (design.has_value());
@@ -117,7 +117,7 @@ TEST (DesignText, ReadsWhatOthersMayWrite)
         EXPECT_EQ (readWith ("[eq]\nlow_pass_slope = " + std::to_string (written))->eq.low_pass_slope, heard);
 }
 
-TEST (DesignText, WritesNothingForADesignWithoutNumbers)
+TEST (DesignText, WritesNothingForNanValues)
 {
     for (auto member : { &State::blend, &State::shift, &State::horn_db })
     {

@@ -19,7 +19,7 @@ protected:
     const juce::File sources = makeFile (home.folder, "sources/notes.txt").getParentDirectory();
 };
 
-TEST_F (IrImport, NumbersWhatHasTheSameName)
+TEST_F (IrImport, NumbersFilesWithTheSameName)
 {
     const auto room = makeFile (sources, "Room.wav");
     for (int i = 0; i < 3; ++i)
@@ -27,7 +27,7 @@ TEST_F (IrImport, NumbersWhatHasTheSameName)
     EXPECT_EQ (filesBelow (library), "Room 2.wav, Room 3.wav, Room.wav");
 }
 
-TEST_F (IrImport, KnowsItsSources)
+TEST_F (IrImport, AcceptsOnlyAudioFilesArchivesAndFolders)
 {
     EXPECT_TRUE (isIrSource (makeFile (sources, "a.AIFF")));
     EXPECT_TRUE (isIrSource (makeFile (sources, "a.zip")));
@@ -39,7 +39,7 @@ TEST_F (IrImport, KnowsItsSources)
     EXPECT_FALSE (library.exists());
 }
 
-TEST_F (IrImport, CopiesAFolderWithoutHiddenAndOtherFiles)
+TEST_F (IrImport, FolderImportSkipsHiddenAndOtherFiles)
 {
     for (const auto* path : { "a.wav", "deep/er/b.wav", ".c.wav", ".d/e.wav", "~f.wav", "text only/g.txt" })
         makeFile (sources, path);
@@ -48,7 +48,7 @@ TEST_F (IrImport, CopiesAFolderWithoutHiddenAndOtherFiles)
     EXPECT_FALSE (library.getChildFile ("sources/text only").exists());
 }
 
-TEST_F (IrImport, CopiesAFolderThatHoldsTheLibraryOnce)
+TEST_F (IrImport, DoesNotRecurseWhenTheFolderContainsTheLibrary)
 {
     makeFile (library, "a.wav");
     home.folder.createSymbolicLink (home.folder.getChildFile ("round"), true);
@@ -57,7 +57,7 @@ TEST_F (IrImport, CopiesAFolderThatHoldsTheLibraryOnce)
     EXPECT_EQ (filesBelow (library), "a.wav, " + home.folder.getFileName() + "/IRs/a.wav");
 }
 
-TEST_F (IrImport, UnpacksArchivesUnderOneFolder)
+TEST_F (IrImport, UnpacksEachArchiveIntoItsOwnFolder)
 {
     const auto rooted = makeZip (
         sources,
@@ -88,7 +88,7 @@ TEST_F (IrImport, WritesNothingOutsideTheLibrary)
                "IRs/IRs/~/home.wav, IRs/IRs/~root/home.wav, sources/..zip, sources/notes.txt");
 }
 
-TEST_F (IrImport, ReadsNamesOfOldArchives)
+TEST_F (IrImport, DecodesFileNamesThatAreNotUtf8)
 {
     const auto archive = makeZip (sources, "old.zip", { { "Caf__.wav", "1" } });
     juce::MemoryBlock bytes;
@@ -102,7 +102,7 @@ TEST_F (IrImport, ReadsNamesOfOldArchives)
     EXPECT_EQ (filesBelow (library), juce::String::fromUTF8 ("old/Caféé.wav"));
 }
 
-TEST_F (IrImport, CountsOnlyFilesThatArriveWhole)
+TEST_F (IrImport, SkipsCorruptArchiveEntries)
 {
     const auto cut = [this] (const std::vector<std::pair<juce::String, juce::String>>& entries)
     {
@@ -119,7 +119,7 @@ TEST_F (IrImport, CountsOnlyFilesThatArriveWhole)
     EXPECT_EQ (filesBelow (library), "cut/b.wav");
 }
 
-TEST_F (IrImport, RefusesWhatAPasswordProtects)
+TEST_F (IrImport, RejectsEncryptedArchives)
 {
     // An archive with "a.wav": 4 bytes, encrypted but not compressed.
     juce::MemoryBlock archive;
@@ -134,7 +134,7 @@ TEST_F (IrImport, RefusesWhatAPasswordProtects)
     EXPECT_EQ (filesBelow (library), "");
 }
 
-TEST_F (IrImport, LeavesOutWhatIsTooLargeToBePlayed)
+TEST_F (IrImport, SkipsOversizedFilesAndZipBombs)
 {
     const auto zeros = juce::String::repeatedString ("0", 8 * 1024 * 1024);
     const auto archive = makeZip (sources, "bomb.zip", { { "a.wav", zeros + "0" }, { "b.wav", zeros } });

@@ -22,7 +22,7 @@ juce::String shown (const juce::File& folder)
 
 } // namespace
 
-TEST (IrLibrary, ListsFoldersFirstAndNumbersByValue)
+TEST (IrLibrary, SortsFoldersFirstAndNumbersByValue)
 {
     const TemporaryHome home;
     for (const auto* name :
@@ -36,7 +36,7 @@ TEST (IrLibrary, ListsFoldersFirstAndNumbersByValue)
     EXPECT_EQ (IrLibrary::countLeaves (tree), 5);
 }
 
-TEST (IrLibrary, FollowsLinksButNotInCircles)
+TEST (IrLibrary, FollowsSymbolicLinksWithoutLooping)
 {
     const TemporaryHome home;
     const auto library = home.folder.getChildFile ("IRs");
@@ -48,7 +48,7 @@ TEST (IrLibrary, FollowsLinksButNotInCircles)
     EXPECT_EQ (shown (library), "a/near.wav, link/far.wav");
 }
 
-TEST (IrLibrary, DragTextCarriesPaths)
+TEST (IrLibrary, DragTextRoundTripsFilePaths)
 {
     const juce::Array<juce::File> files { juce::File ("/irs/a b.wav"), juce::File ("/irs/c.wav") };
     EXPECT_EQ (IrLibrary::dragText (files), "wrenamp-ir:/irs/a b.wav\n/irs/c.wav");

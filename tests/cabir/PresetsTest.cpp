@@ -40,7 +40,7 @@ Styles stylesOf (const Designs& designs)
 
 } // namespace
 
-TEST (CabSketchCatalogue, KnowsEachCabinetsKindAndBack)
+TEST (CabSketchCatalogue, FindsTheCatalogueAndBackOfEachCabinet)
 {
     const auto& bass = wrenamp::cabSketchCatalogue();
     const auto& guitar = builtinShapes();
@@ -63,7 +63,7 @@ TEST (CabSketchCatalogue, KnowsEachCabinetsKindAndBack)
     }
 }
 
-TEST (Resources, CarryTheirListedSizes)
+TEST (EmbeddedResources, HaveTheExpectedSizes)
 {
     const std::pair<const char*, int> sizes[] = {
         { "owllogo_svg", 8217 },   { "notice_txt", 296 }, { "disclaimer_txt", 1908 },
@@ -78,7 +78,7 @@ TEST (Resources, CarryTheirListedSizes)
     EXPECT_EQ (GuitarCabData::guitarcabinets_txtSize, 16976);
 }
 
-TEST (Presets, OffersTwelveNumberedDesignsOfEachKind)
+TEST (CabPresets, OffersTwelveNumberedDesignsForGuitarAndBass)
 {
     EXPECT_THAT (namesOf (factoryDesigns (*userLibrary (guitarKind, {}))),
                  ElementsAre ("1: 4x12 SELFISH GENE",
@@ -108,7 +108,7 @@ TEST (Presets, OffersTwelveNumberedDesignsOfEachKind)
                               "12: 4x6 NEO"));
 }
 
-TEST (Presets, EveryFactoryDesignIsAnotherOneAndSurvivesItsText)
+TEST (CabPresets, FactoryDesignsAreDistinctAndRoundTripAsText)
 {
     const auto& guitar = factoryEntries (*userLibrary (guitarKind, {}));
     const auto& bass = factoryEntries (*userLibrary (bassKind, {}));
@@ -131,7 +131,7 @@ TEST (Presets, EveryFactoryDesignIsAnotherOneAndSurvivesItsText)
     }
 }
 
-TEST (Presets, AcceptsOnlyCabinetsAndMicrophonesThatAreBuiltIn)
+TEST (CabPresets, RejectsUnknownCabinetsAndMicrophones)
 {
     const std::tuple<const char*, const char*, bool> cases[] = {
         { "1x15-classic", "d112", true }, { "2x12-open", "d112", false }, { "2x12-open", "", true },
@@ -149,7 +149,7 @@ TEST (Presets, AcceptsOnlyCabinetsAndMicrophonesThatAreBuiltIn)
     EXPECT_EQ (stateFromToml ("nonsense").state, State());
 }
 
-TEST (Presets, ListsTheDesignFilesOfItsKindByName)
+TEST (CabPresets, ListsDesignFilesOfTheSameInstrumentByName)
 {
     const auto folder = juce::File::createTempFile ("designs");
     const auto write = [&folder] (const char* file, const std::string& name, const char* box)
@@ -173,7 +173,7 @@ TEST (Presets, ListsTheDesignFilesOfItsKindByName)
     EXPECT_TRUE (scanFolder (*userLibrary (bassKind, {}), folder).empty());
 }
 
-TEST (Presets, KeepsOneLibraryForEachKindAndProduct)
+TEST (CabPresets, HasOneLibraryPerInstrumentAndProduct)
 {
     EXPECT_EQ (userLibrary (guitarKind, "x"), userLibrary (guitarKind, "x"));
     EXPECT_NE (userLibrary (guitarKind, "x"), userLibrary (guitarKind, {}));

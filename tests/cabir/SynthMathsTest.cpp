@@ -7,7 +7,7 @@
 namespace cabir::synth
 {
 
-TEST (SynthMaths, AgreesWithTheStandardFunctions)
+TEST (SynthMaths, MatchesTheStandardLibrary)
 {
     for (double x = -300.0; x < 300.0; x += 0.37)
     {
@@ -20,7 +20,7 @@ TEST (SynthMaths, AgreesWithTheStandardFunctions)
     }
 }
 
-TEST (SynthMaths, TransformsThereAndBack)
+TEST (SynthMaths, InverseFftRestoresTheInput)
 {
     std::vector<Complex> values (64);
     values[3] = 1.0;
@@ -33,7 +33,7 @@ TEST (SynthMaths, TransformsThereAndBack)
     EXPECT_LT (std::abs (values[4]), 1e-12);
 }
 
-TEST (SynthMaths, DesignsFiltersByTheirName)
+TEST (SynthMaths, FilterTypesHaveTheExpectedResponse)
 {
     // Gains at 0 Hz, at the corner and at half the sample rate.
     const std::tuple<const char*, double, double, double> cases[] = {

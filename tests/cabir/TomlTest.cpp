@@ -32,7 +32,7 @@ std::string rewritten (const std::string& text)
 
 } // namespace
 
-TEST (Toml, WritesBackWhatItReads)
+TEST (Toml, RoundTripsSupportedDocuments)
 {
     const std::pair<std::string, std::string> cases[] = {
         { "", "" },
@@ -55,7 +55,7 @@ TEST (Toml, WritesBackWhatItReads)
     }
 }
 
-TEST (Toml, RefusesWhatLiesOutsideTheSubset)
+TEST (Toml, RejectsUnsupportedSyntaxWithItsPosition)
 {
     const std::pair<std::string, ErrorKind> cases[] = {
         { "\xef\xbb\xbf# mark", ErrorKind::byteOrderMark },
@@ -107,7 +107,7 @@ TEST (Toml, RefusesWhatLiesOutsideTheSubset)
     EXPECT_EQ (std::pair (where.line, where.column), std::pair (2, 9));
 }
 
-TEST (Toml, RefusesToWriteWhatItCouldNotReadBack)
+TEST (Toml, DoesNotWriteValuesThatItCannotParse)
 {
     const Value::Content contents[] = {
         Decimal(),
@@ -128,7 +128,7 @@ TEST (Toml, RefusesToWriteWhatItCouldNotReadBack)
     }
 }
 
-TEST (TomlTableReader, FindsEveryProblemInOnePass)
+TEST (TomlTableReader, ReportsAllProblemsInOnePass)
 {
     const auto result =
         parsed ("whole = 900719925474100\ntext = 1\ntenth = 0.1\nfar = 3\nstray = 1\n[inner]\nodd = 1\n");

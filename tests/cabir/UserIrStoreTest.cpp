@@ -5,7 +5,7 @@
 namespace wrenamp
 {
 
-TEST (UserIrStore, NamesFilesByTheirContentAndKeepsThemOnce)
+TEST (UserIrStore, StoresIdenticalFilesOnceUnderTheirHash)
 {
     UserIrStore store;
     const auto key = store.add ({ "abc", 3 });
@@ -19,7 +19,7 @@ TEST (UserIrStore, NamesFilesByTheirContentAndKeepsThemOnce)
     EXPECT_EQ (findUserIrBytes (store, "e71fa2190541574b-4"), nullptr);
 }
 
-TEST (UserIrStore, TakesNeitherEmptyNorOversizedFiles)
+TEST (UserIrStore, RejectsEmptyAndOversizedFiles)
 {
     UserIrStore store;
     EXPECT_EQ (store.add ({}), "");

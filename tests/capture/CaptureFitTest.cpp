@@ -51,7 +51,7 @@ std::optional<CleanMatch> fit (const std::vector<float>& taps, int recordedLaten
 
 } // namespace
 
-TEST (CaptureFit, FindsWhereACaptureLies)
+TEST (CaptureFit, MeasuresDelayPolarityAndAllpassOfACapture)
 {
     struct Case
     {
@@ -79,7 +79,7 @@ TEST (CaptureFit, FindsWhereACaptureLies)
     }
 }
 
-TEST (CaptureFit, LeavesWellRecordedCapturesAlone)
+TEST (CaptureFit, ReturnsNothingWhenTheRecordedAlignmentIsCorrect)
 {
     EXPECT_FALSE (fit (delayed (25), 25, false));
     EXPECT_FALSE (fit (delayed (25, -1.0f), 25, true));

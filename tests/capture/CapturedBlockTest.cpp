@@ -80,7 +80,7 @@ struct Player
 
 } // namespace
 
-TEST (CapturedBlock, PlaysTheDeviceThatIsSelected)
+TEST (CapturedBlock, PlaysTheSelectedDevice)
 {
     Player player;
     auto& block = player.block;
@@ -105,7 +105,7 @@ TEST (CapturedBlock, PlaysTheDeviceThatIsSelected)
         }
 }
 
-TEST (CapturedBlock, StaysSilentForAMissingDeviceUntilTheNextOneSounds)
+TEST (CapturedBlock, IsSilentWhileTheDeviceIsMissing)
 {
     Player player;
     auto& block = player.block;
@@ -132,7 +132,7 @@ TEST (CapturedBlock, StaysSilentForAMissingDeviceUntilTheNextOneSounds)
     EXPECT_FLOAT_EQ (player.settle(), 0.1f) << "a device without captures passes the sound";
 }
 
-TEST (CapturedBlock, NamesACaptureThatCannotBePlayed)
+TEST (CapturedBlock, ReportsTheNameOfABrokenCapture)
 {
     Player player;
     for (const auto* name : { "good", "bad" })
@@ -147,7 +147,7 @@ TEST (CapturedBlock, NamesACaptureThatCannotBePlayed)
     }
 }
 
-TEST (CapturedBlock, TakesTheOutputLevelOfTheCaptureThatPlays)
+TEST (CapturedBlock, AppliesTheOutputLevelOfThePlayingCapture)
 {
     Player player;
     auto& block = player.block;
@@ -163,7 +163,7 @@ TEST (CapturedBlock, TakesTheOutputLevelOfTheCaptureThatPlays)
     EXPECT_FLOAT_EQ (block.sideGain (0), 0.1f);
 }
 
-TEST (CapturedBlock, ListsSelectorsThatOfferAChoice)
+TEST (CapturedBlock, ListsOnlySelectorsWithSeveralOptions)
 {
     Player player;
     auto& block = player.block;
@@ -183,7 +183,7 @@ TEST (CapturedBlock, ListsSelectorsThatOfferAChoice)
     EXPECT_EQ (choices[0].current, 2);
 }
 
-TEST (CapturedBlock, KnowsWhetherItsDeviceShapesTheTone)
+TEST (CapturedBlock, ReportsWhetherTheToneControlsAreAudible)
 {
     DeviceLibrary::ToneControl untrusted;
     untrusted.sweep = 10;
@@ -241,7 +241,7 @@ TEST (CapturedBlock, MeasuresEachCaptureOnce)
     EXPECT_EQ (matches.size(), 1U) << "known from before, without a new measurement";
 }
 
-TEST (CapturedBlock, CanGoWhileItsWorkIsUnderWay)
+TEST (CapturedBlock, CanBeDestroyedWhileItsJobsRun)
 {
     juce::ThreadPool pool (1);
     {

@@ -44,7 +44,7 @@ int loudestAfter (const Samples& samples, int start)
 
 } // namespace
 
-TEST (NamStage, KeepsEverySampleInItsPlaceAtAnyRate)
+TEST (NamStage, HasConstantLatencyAtAnySampleRate)
 {
     for (const auto& [rate, latency] :
          { std::pair (48000, 0), { 44100, 61 }, { 88200, 91 }, { 96000, 96 }, { 192000, 160 } })
@@ -70,7 +70,7 @@ TEST (NamStage, KeepsEverySampleInItsPlaceAtAnyRate)
     }
 }
 
-TEST (NamStage, KeepsTheLevelOfATone)
+TEST (NamStage, ResamplingPreservesTheLevelOfATone)
 {
     for (const auto rate : { 44100.0, 96000.0 })
         for (const auto hz : { 82.4, 5000.0, 17000.0 })
@@ -91,7 +91,7 @@ TEST (NamStage, KeepsTheLevelOfATone)
         }
 }
 
-TEST (NamStage, BringsCapturesToOneLoudness)
+TEST (NamStage, NormalisesTheLoudnessOfCaptures)
 {
     NamStage stage;
     stage.prepare (48000.0, 64, 1);
@@ -104,7 +104,7 @@ TEST (NamStage, BringsCapturesToOneLoudness)
     EXPECT_FLOAT_EQ (sample, 0.01f) << "the caller asked for the capture's own level";
 }
 
-TEST (NamStage, RefusesWhatItCannotPlay)
+TEST (NamStage, RejectsUnplayableCapturesAndKeepsTheModel)
 {
     const auto refused = [] (const std::string& capture) {
         return NamStage::prepareModel (captures::bytes (capture), 48000.0, 64, 0.0f, 2, NamStage::Warm::Light)
@@ -123,7 +123,7 @@ TEST (NamStage, RefusesWhatItCannotPlay)
     EXPECT_EQ (stage.modelLoudness(), -20.0) << "the capture that plays must stay";
 }
 
-TEST (NamStage, PassesTheSoundWithoutAModel)
+TEST (NamStage, PassesTheInputThroughWithoutAModel)
 {
     NamStage stage;
     stage.prepare (48000.0, 64, 1);
@@ -136,7 +136,7 @@ TEST (NamStage, PassesTheSoundWithoutAModel)
     EXPECT_EQ (played (stage, { 0.5f, -0.25f }, 64), Samples ({ 0.5f, -0.25f }));
 }
 
-TEST (NamStage, ForgetsAChannelThatHasGone)
+TEST (NamStage, ReactivatedChannelHasNoOldTail)
 {
     Samples echo (3000, 0.0f);
     echo.back() = 1.0f;
@@ -169,7 +169,7 @@ TEST (NamStage, ForgetsAChannelThatHasGone)
     }
 }
 
-TEST (NamStage, LeavesTheHeapAloneWhilePlaying)
+TEST (NamStage, ProcessDoesNotAllocate)
 {
     Samples left (500, 0.1f), right (500, 0.1f);
     float* channels[] = { left.data(), right.data() };
@@ -191,7 +191,7 @@ TEST (NamStage, LeavesTheHeapAloneWhilePlaying)
         }
 }
 
-TEST (NamStage, RecoversFromBadSamples)
+TEST (NamStage, RecoversFromNonFiniteSamples)
 {
     const auto infinity = std::numeric_limits<float>::infinity();
     for (const auto& capture : { captures::recurrent(), captures::filter ({ 0.5f, 0.5f }) })
@@ -206,7 +206,7 @@ TEST (NamStage, RecoversFromBadSamples)
         }
 }
 
-TEST (NamStage, HoldsBackWhatTheAudioThreadMayStillUse)
+TEST (NamStage, KeepsReplacedModelsUntilTheAudioThreadReleasesThem)
 {
     NamStage stage;
     for (int i = 1; i <= 66; ++i)
@@ -222,7 +222,7 @@ TEST (NamStage, HoldsBackWhatTheAudioThreadMayStillUse)
     EXPECT_EQ (stage.modelLoudness(), -66.0);
 }
 
-TEST (NamStage, ExchangesModelsWhileTheSoundRuns)
+TEST (NamStage, ReplacesModelsWhileTheAudioThreadRuns)
 {
     NamStage stage;
     stage.prepare (48000.0, 32, 2);

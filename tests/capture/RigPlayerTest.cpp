@@ -9,7 +9,7 @@
 using namespace captures;
 using wrenamp::test::sine;
 
-TEST (RigPlayer, MixesTheCapturesNextToTheDial)
+TEST (RigPlayer, CrossfadesTheTwoCapturesNearestToTheDial)
 {
     Amp amp;
     amp.addDial();
@@ -46,7 +46,7 @@ TEST (RigPlayer, MixesTheCapturesNextToTheDial)
     }
 }
 
-TEST (RigPlayer, SweepsTheDialWithoutAGapOrAJump)
+TEST (RigPlayer, DialSweepHasNoDropoutOrClick)
 {
     Amp amp;
     amp.addDial();
@@ -79,7 +79,7 @@ TEST (RigPlayer, SweepsTheDialWithoutAGapOrAJump)
     EXPECT_LT (largestStep (heard), 0.4f * 2.0f * std::numbers::pi_v<float> * 200.0f / 48000.0f * 1.5f);
 }
 
-TEST (RigPlayer, PlaysOnWhenACaptureIsMissing)
+TEST (RigPlayer, PlaysTheNearestAvailableCaptureWhenOneIsMissing)
 {
     for (const auto position : { 6.0, 8.0, 10.0 })
     {
@@ -105,7 +105,7 @@ TEST (RigPlayer, PlaysOnWhenACaptureIsMissing)
     }
 }
 
-TEST (RigPlayer, PassesTheSoundOfAPlayerWithoutADevice)
+TEST (RigPlayer, PassesTheInputThroughWithoutADevice)
 {
     Amp amp;
     const auto input = sine (200.0, 0.1, 4800, 48000.0);
@@ -125,7 +125,7 @@ TEST (RigPlayer, PassesTheSoundOfAPlayerWithoutADevice)
     EXPECT_EQ (amp.play (input), input) << "a device without captures is none";
 }
 
-TEST (RigPlayer, ChangesDevicesWithoutAClickOrTheBareGuitar)
+TEST (RigPlayer, DeviceChangeHasNoClickAndNoDrySignal)
 {
     Amp amp;
     amp.add ("a", {}, { 0.5f });
@@ -153,7 +153,7 @@ TEST (RigPlayer, ChangesDevicesWithoutAClickOrTheBareGuitar)
     EXPECT_LT (largestStep (heard), 1.5f * 0.05f * 2.0f * std::numbers::pi_v<float> * 200.0f / 48000.0f);
 }
 
-TEST (RigPlayer, StartsADeviceWithTheCaptureThatTheDialIsNearestTo)
+TEST (RigPlayer, LoadsTheCaptureNearestToTheDialFirst)
 {
     for (const auto& [position, gain] : { std::pair (1.0, 1.0f), { 3.0, 2.0f }, { 5.0, 2.0f }, { 7.0, 0.5f } })
     {
@@ -175,7 +175,7 @@ TEST (RigPlayer, StartsADeviceWithTheCaptureThatTheDialIsNearestTo)
     }
 }
 
-TEST (RigPlayer, KeepsAnOldCaptureUntilTheNewOneHasWarmedUp)
+TEST (RigPlayer, KeepsTheOldCaptureUntilTheNewOneIsPrewarmed)
 {
     Amp amp;
     amp.device.entry.controls.push_back ({ "channel", ControlRole::Channel, { "clean", "dirty" }, {}, 0 });
@@ -197,7 +197,7 @@ TEST (RigPlayer, KeepsAnOldCaptureUntilTheNewOneHasWarmedUp)
     EXPECT_NEAR (last, 0.1f, 1e-4f);
 }
 
-TEST (RigPlayer, LoadsAheadWhatASwitchLeadsTo)
+TEST (RigPlayer, PreloadsTheCapturesOfOtherSwitchPositions)
 {
     Amp amp;
     amp.device.entry.controls = { { "channel", ControlRole::Channel, { "clean", "lead" }, {}, 0 },
@@ -210,7 +210,7 @@ TEST (RigPlayer, LoadsAheadWhatASwitchLeadsTo)
     EXPECT_EQ (std::set (amp.loads.begin(), amp.loads.end()), (std::set<std::string> { "bright", "clean", "lead" }));
 }
 
-TEST (RigPlayer, NamesAMissingCaptureOnlyWhereItWouldPlay)
+TEST (RigPlayer, ReportsAMissingCaptureOnlyAtItsDialPosition)
 {
     Amp amp;
     amp.addDial();
@@ -226,7 +226,7 @@ TEST (RigPlayer, NamesAMissingCaptureOnlyWhereItWouldPlay)
     EXPECT_EQ (amp.player.getCapturedSteps().size(), 3u);
 }
 
-TEST (RigPlayer, PlaysTheNearerCaptureAloneWhenItIsToldTo)
+TEST (RigPlayer, SteppedModePlaysOnlyTheNearestCapture)
 {
     Amp amp;
     amp.addDial();
@@ -251,14 +251,14 @@ TEST (RigPlayer, PlaysTheNearerCaptureAloneWhenItIsToldTo)
     EXPECT_LT (largestStep (heard), 0.1f * 0.25f / 64.0f * 1.01f);
 }
 
-TEST (RigPlayer, RestsASideThatIsNotHeardAndBringsItBackWithoutAClick)
+TEST (RigPlayer, SuspendsTheInaudibleModelAndResumesItWithoutAClick)
 {
     for (const auto& [rate, block] : { std::pair (48000.0, 64), { 44100.0, 64 }, { 48000.0, 8 } })
     {
         Amp amp (rate, block);
         amp.addDial();
         amp.select();
-        const auto smoothly = [&] (double position)
+        const auto gainAfterSweepTo = [&] (double position)
         {
             amp.player.applyEntry ("gain", position);
             const auto heard = amp.play (std::vector<float> (4800, 0.1f), [&amp] (int) { amp.tick(); });
@@ -275,12 +275,12 @@ TEST (RigPlayer, RestsASideThatIsNotHeardAndBringsItBackWithoutAClick)
         EXPECT_TRUE (amp.player.getStatus().idle[0]);
         EXPECT_FALSE (amp.player.getStatus().idle[1]);
 
-        EXPECT_NEAR (smoothly (6.0), 3.0f, 1e-3f) << "with a model that has rested";
-        EXPECT_NEAR (smoothly (2.0), 1.5f, 1e-3f) << "with another model";
+        EXPECT_NEAR (gainAfterSweepTo (6.0), 3.0f, 1e-3f) << "with a model that has rested";
+        EXPECT_NEAR (gainAfterSweepTo (2.0), 1.5f, 1e-3f) << "with another model";
     }
 }
 
-TEST (RigPlayer, BringsCapturesOfDifferentLatencyTogether)
+TEST (RigPlayer, AlignsCapturesWithDifferentLatency)
 {
     for (const auto rate : { 48000.0, 96000.0 })
     {
@@ -299,7 +299,7 @@ TEST (RigPlayer, BringsCapturesOfDifferentLatencyTogether)
     }
 }
 
-TEST (RigPlayer, MixesCapturesOfOppositePolarityWithoutAHole)
+TEST (RigPlayer, MixesCapturesOfOppositePolarityWithoutCancellation)
 {
     for (const auto first : { 1, -1 })
     {
@@ -321,7 +321,7 @@ TEST (RigPlayer, MixesCapturesOfOppositePolarityWithoutAHole)
     }
 }
 
-TEST (RigPlayer, BlendsTheCleanSignalInTimeWithTheCapture)
+TEST (RigPlayer, AlignsTheCleanBlendWithTheCapture)
 {
     for (const auto rate : { 48000.0, 44100.0 })
     {
@@ -346,7 +346,7 @@ TEST (RigPlayer, BlendsTheCleanSignalInTimeWithTheCapture)
     }
 }
 
-TEST (RigPlayer, TurnsThePhaseOfTheCleanSignalAsTheCaptureDoes)
+TEST (RigPlayer, MatchesThePhaseOfTheCleanBlendToTheCapture)
 {
     // A first-order all-pass filter, which shifts the phase by 90 degrees at its corner and by up to 180 degrees above
     constexpr auto cornerHz = 480.0;
@@ -368,7 +368,7 @@ TEST (RigPlayer, TurnsThePhaseOfTheCleanSignalAsTheCaptureDoes)
     }
 }
 
-TEST (RigPlayer, KeepsItsCapturesWhenTheSoundDeviceChanges)
+TEST (RigPlayer, KeepsItsCapturesWhenTheAudioDeviceChanges)
 {
     Amp amp;
     amp.addDial();
@@ -389,7 +389,7 @@ TEST (RigPlayer, KeepsItsCapturesWhenTheSoundDeviceChanges)
     EXPECT_EQ (amp.loads.size(), loads);
 }
 
-TEST (RigPlayer, LeavesWhatItCannotPlayAlone)
+TEST (RigPlayer, LeavesUnsupportedChannelsUnchanged)
 {
     Amp amp;
     amp.add ("amp", {}, { 0.5f });

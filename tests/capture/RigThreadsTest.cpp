@@ -24,7 +24,7 @@ void changeDevice (Amp& amp)
 }
 
 /** Makes one of the changes that a user can make while a device plays. */
-void disturb (Amp& amp, int step)
+void makeUserChange (Amp& amp, int step)
 {
     switch (step % 11)
     {
@@ -60,7 +60,7 @@ void addTone (Amp& amp)
 
 } // namespace
 
-TEST (RigThreads, PlaysWhileDevicesLoadsAndDialsChange)
+TEST (RigThreads, SurvivesConcurrentDeviceAndDialChanges)
 {
     Amp amp;
     amp.addDial();
@@ -91,7 +91,7 @@ TEST (RigThreads, PlaysWhileDevicesLoadsAndDialsChange)
     std::future<RigPlayer::Loaded> load;
     for (int step = 0; step < 1000; ++step)
     {
-        disturb (amp, step);
+        makeUserChange (amp, step);
         amp.player.activatePending();
         if (load.valid())
             (void) amp.player.install (load.get());
@@ -122,7 +122,7 @@ TEST (RigThreads, PlaysWhileDevicesLoadsAndDialsChange)
     EXPECT_NEAR (amp.settledGain(), 2.0f, 1e-4f);
 }
 
-TEST (RigThreads, TheAudioThreadStaysAwayFromTheHeap)
+TEST (RigThreads, AudioThreadDoesNotAllocate)
 {
     Amp amp;
     amp.addDial();
@@ -132,7 +132,7 @@ TEST (RigThreads, TheAudioThreadStaysAwayFromTheHeap)
     auto heapCalls = 0;
     for (int step = 0; step < 1000; ++step)
     {
-        disturb (amp, step);
+        makeUserChange (amp, step);
         amp.tick();
         heapCalls += wrenamp::test::heapCallsDuring ([&] { amp.player.process (&channel, 1, 64); });
     }

@@ -50,7 +50,7 @@ float gainAt (Amp& amp, double hz)
 
 } // namespace
 
-TEST (RigPlayer, FollowsTheToneControls)
+TEST (RigPlayer, AppliesTheToneControls)
 {
     Amp amp;
     amp.add ("amp", {}, { 1.0f });
@@ -88,7 +88,7 @@ TEST (RigPlayer, FollowsTheToneControls)
     EXPECT_NEAR (gainAt (amp, 1000.0), 0.0f, 0.01f);
 }
 
-TEST (RigPlayer, MovesItsControlsWithoutAClick)
+TEST (RigPlayer, ToneControlsAndBlendMoveWithoutAClick)
 {
     using Change = std::function<void (RigPlayer&, bool isOn)>;
     const auto control = [] (const char* name, const char* on, const char* off) -> std::pair<const char*, Change> {
@@ -135,7 +135,7 @@ TEST (RigPlayer, MovesItsControlsWithoutAClick)
     }
 }
 
-TEST (RigPlayer, MovesAControlFromWhereAnotherSoundHasPutIt)
+TEST (RigPlayer, GlidesToneControlsFromTheValueOfTheLastJump)
 {
     Amp amp;
     amp.add ("amp", {}, { 1.0f });
@@ -158,7 +158,7 @@ TEST (RigPlayer, MovesAControlFromWhereAnotherSoundHasPutIt)
     EXPECT_NEAR (firstSampleWith ("on", wrenamp::dsp::Pace::glide), 0.1f, 0.01f);
 }
 
-TEST (RigPlayer, ShowsSectionsThatAreTooManyToBePlayed)
+TEST (RigPlayer, ReportsToneSectionsBeyondTheLimit)
 {
     Amp amp;
     amp.add ("amp", {}, { 1.0f });
@@ -190,7 +190,7 @@ TEST (RigPlayer, AppliesTheLevelsAndFiltersOfTheDevice)
     EXPECT_NEAR (gainAt (amp, 1000.0), -6.0f, 0.1f);
 }
 
-TEST (RigPlayer, MixesTheDryPathOfTheDevice)
+TEST (RigPlayer, BlendKnobMixesDryAndWet)
 {
     Amp amp;
     amp.add ("amp", {}, { 0.5f });
@@ -203,7 +203,7 @@ TEST (RigPlayer, MixesTheDryPathOfTheDevice)
     }
 }
 
-TEST (RigPlayer, LimitsWhatADamagedPackAmplifies)
+TEST (RigPlayer, LimitsTheGainOfCorruptPacks)
 {
     Amp amp;
     amp.add ("amp", {}, { 0.5f });
@@ -232,7 +232,7 @@ TEST (RigPlayer, LimitsWhatADamagedPackAmplifies)
     EXPECT_EQ (weight, 0.5f);
 }
 
-TEST (RigPlayer, SoundsTheSameInBlocksOfAnySize)
+TEST (RigPlayer, OutputIsIndependentOfBlockSize)
 {
     const auto play = [] (double rate, const std::vector<int>& blocks)
     {

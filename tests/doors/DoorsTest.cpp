@@ -20,43 +20,43 @@ namespace
 class Damage
 {
 public:
-    std::string done (std::string bytes)
+    std::string corrupt (std::string bytes)
     {
-        for (auto wounds = 1 + below (4); wounds > 0 && ! bytes.empty(); --wounds)
-            hit (bytes);
+        for (auto numChanges = 1 + randomBelow (4); numChanges > 0 && ! bytes.empty(); --numChanges)
+            corruptOnce (bytes);
         return bytes;
     }
 
-    std::size_t below (std::size_t end) { return random() % end; }
+    std::size_t randomBelow (std::size_t end) { return random() % end; }
 
 private:
-    void hit (std::string& bytes)
+    void corruptOnce (std::string& bytes)
     {
-        const auto place = below (bytes.size());
-        const auto length = 1 + below (std::min<std::size_t> (bytes.size() - place, 16));
-        switch (below (6))
+        const auto place = randomBelow (bytes.size());
+        const auto length = 1 + randomBelow (std::min<std::size_t> (bytes.size() - place, 16));
+        switch (randomBelow (6))
         {
         case 0:
-            bytes[place] = static_cast<char> (bytes[place] ^ 1 << below (8));
+            bytes[place] = static_cast<char> (bytes[place] ^ 1 << randomBelow (8));
             break;
         case 1: // the numbers that break sums
-            bytes.replace (place, length, length, "\0\x7f\x80\xff"[below (4)]);
+            bytes.replace (place, length, length, "\0\x7f\x80\xff"[randomBelow (4)]);
             break;
         case 2:
             bytes.erase (place, length);
             break;
         case 3:
-            bytes.insert (place, bytes.substr (below (bytes.size()), length));
+            bytes.insert (place, bytes.substr (randomBelow (bytes.size()), length));
             break;
         case 4:
             if (const auto digit = bytes.find_first_of ("0123456789", place); digit != bytes.npos)
             {
                 constexpr const char* numbers[] = { "-1", "4000000000", "1e30", "1e999", "0", "99999999999999999999" };
-                bytes.replace (digit, 1, numbers[below (std::size (numbers))]);
+                bytes.replace (digit, 1, numbers[randomBelow (std::size (numbers))]);
             }
             break;
         default:
-            if (below (10) == 0)
+            if (randomBelow (10) == 0)
                 bytes.resize (place);
         }
     }
@@ -64,11 +64,11 @@ private:
     std::mt19937 random { 1 };
 };
 
-class Doors : public testing::TestWithParam<Door>
+class InputParser : public testing::TestWithParam<Door>
 {
 };
 
-TEST_P (Doors, LetNothingDamagedStopTheProgram)
+TEST_P (InputParser, SurvivesCorruptData)
 {
     const auto& door = GetParam();
     for (const auto& sample : door.samples)
@@ -79,11 +79,11 @@ TEST_P (Doors, LetNothingDamagedStopTheProgram)
     // To return at all is what is asked for here; the sanitizers see the rest.
     Damage damage;
     for (int round = 0; round < door.rounds; ++round)
-        door.open (damage.done (door.samples[damage.below (door.samples.size())]));
+        door.open (damage.corrupt (door.samples[damage.randomBelow (door.samples.size())]));
 }
 
 INSTANTIATE_TEST_SUITE_P (All,
-                          Doors,
+                          InputParser,
                           testing::ValuesIn (allDoors()),
                           [] (const auto& tested) { return std::string (tested.param.name); });
 

@@ -71,7 +71,7 @@ double levelOf (Cabinet& cabinet, double hz)
 }
 } // namespace
 
-TEST (CabResponse, OneCabinetIsEquallyLoudAtEveryRate)
+TEST (CabResponse, HasTheSameLoudnessAtEverySampleRate)
 {
     for (const auto bass : { false, true })
     {
@@ -96,7 +96,7 @@ TEST (CabResponse, OneCabinetIsEquallyLoudAtEveryRate)
     }
 }
 
-TEST (CabResponse, LevelIsEvenedOutByThirtyDecibelsAtMost)
+TEST (CabResponse, NormalisesLoudnessByAtMostThirtyDecibels)
 {
     const auto levelWith = [] (double amplitude)
     {
@@ -131,7 +131,7 @@ TEST (CabResponse, LevelIsEvenedOutByThirtyDecibelsAtMost)
     EXPECT_GT (late.impulse (256)[0], 0.0f) << "the player would hear himself late";
 }
 
-TEST (CabResponse, ShapesTheResponseAsThePlayerAsks)
+TEST (CabResponse, AppliesTrimPolarityAndCutFilters)
 {
     const std::vector<float> flat (1000, 1.0f);
     const auto shaped = [&] (const CabSettings& settings, std::vector<float> samples)
@@ -164,7 +164,7 @@ TEST (CabResponse, ShapesTheResponseAsThePlayerAsks)
     EXPECT_NEAR (std::accumulate (high.begin(), high.end(), 0.0), 0.0, 1e-4) << "nothing left at 0 Hz";
 }
 
-TEST (IrConvolver, ConvertsAndLevelsOnRequest)
+TEST (IrConvolver, ResamplesAndOptionallyNormalises)
 {
     const auto gainOf = [] (double impulseRate, float amplitude, bool normalise)
     {
@@ -186,7 +186,7 @@ TEST (IrConvolver, ConvertsAndLevelsOnRequest)
     EXPECT_NEAR (gainOf (48000.0, 0.02f, true), gainOf (48000.0, 0.01f, true), 0.01);
 }
 
-TEST (IrConvolver, KeepsAResponseUntilItCanBeTaken)
+TEST (IrConvolver, KeepsAResponsePendingUntilTheConvolverIsReady)
 {
     IrConvolver ir;
     const auto tap = 0.5f;
@@ -208,7 +208,7 @@ TEST (IrConvolver, KeepsAResponseUntilItCanBeTaken)
     EXPECT_TRUE (ir.commitPending());
 }
 
-TEST (CabConvolver, ChangesResponsesWhileItIsOff)
+TEST (CabConvolver, ReplacesTheResponseWhileBypassed)
 {
     Cabinet cabinet (48000.0);
     cabinet.response.load (recording (48000.0, 400.0), 48000.0);
@@ -233,7 +233,7 @@ TEST (CabConvolver, ChangesResponsesWhileItIsOff)
         ASSERT_NEAR (first[i], expected[i], 1e-5) << i;
 }
 
-TEST (CabConvolver, RecoversFromBadSamplesAndOverflow)
+TEST (CabConvolver, RecoversFromNonFiniteSamplesAndOverflow)
 {
     Cabinet cabinet (48000.0, 2);
     cabinet.response.load (recording (48000.0), 48000.0);
@@ -252,7 +252,7 @@ TEST (CabConvolver, RecoversFromBadSamplesAndOverflow)
         ASSERT_NEAR (later[i], expected[i], 1e-5) << i;
 }
 
-TEST (CabConvolver, IsSilentWithoutPreparation)
+TEST (CabConvolver, IsSilentBeforePrepare)
 {
     CabConvolver stage;
     std::vector<float> samples (block, 1.0f);

@@ -44,7 +44,7 @@ double peakPositionMs (const std::vector<float>& samples, int clickAt)
 }
 } // namespace
 
-TEST (Chorus, SwingsAroundItsDelayEachSideInItsOwnWay)
+TEST (Chorus, ModulatesTheDelayOfBothChannelsOutOfPhase)
 {
     // A quarter of an LFO period after the start
     const auto clickAt = static_cast<int> (0.25 / 0.7 * rate);
@@ -56,7 +56,7 @@ TEST (Chorus, SwingsAroundItsDelayEachSideInItsOwnWay)
     EXPECT_NEAR (peakPositionMs (voices[1], clickAt), 8.0, 0.2);
 }
 
-TEST (Chorus, LeavesTheLowsDry)
+TEST (Chorus, PassesFrequenciesBelowTheCrossoverDry)
 {
     const auto added = [] (double hz)
     {
@@ -68,7 +68,7 @@ TEST (Chorus, LeavesTheLowsDry)
     EXPECT_NEAR (added (2000.0), 1.0, 0.01);
 }
 
-TEST (Chorus, RestsOnceItHasFadedOut)
+TEST (Chorus, StopsAndClearsItsDelayLineAfterTheFadeOut)
 {
     Player player;
     const auto tone = test::sine (1000.0, 0.5, 4800);
@@ -82,7 +82,7 @@ TEST (Chorus, RestsOnceItHasFadedOut)
     EXPECT_GT (dsp::rms (again, 2400), 0.3);
 }
 
-TEST (Chorus, ShowsItsSweepWhileAPictureWantsIt)
+TEST (Chorus, RecordsTheSweepOnlyOnRequest)
 {
     Player player;
     const std::vector<float> silence (2400); // 50 ms

@@ -44,7 +44,7 @@ double levelDb (const std::vector<float>& sound, int from, int length)
 }
 } // namespace
 
-TEST (Compressor, ReducesASteadyNoteAsItsCharacterDoes)
+TEST (Compressor, GainReductionMatchesEachCharacter)
 {
     // RMS detectors measure a sine 3 dB below its peak; feedback detection softens the knee.
     const std::tuple<Character, double, double> notes[] = {
@@ -61,7 +61,7 @@ TEST (Compressor, ReducesASteadyNoteAsItsCharacterDoes)
     }
 }
 
-TEST (Compressor, ColoursWhatItReduces)
+TEST (Compressor, AddsTheHarmonicsOfEachCharacter)
 {
     // The third harmonic relative to the note, with at least 12 dB of gain reduction
     const std::tuple<Character, double, double> sounds[] = { { Character::smooth, 0.0, 0.0005 },
@@ -79,7 +79,7 @@ TEST (Compressor, ColoursWhatItReduces)
     }
 }
 
-TEST (Compressor, GivesBackOnAverageWhatItTakes)
+TEST (Compressor, MakeUpGainRestoresTheAverageLevel)
 {
     for (const auto character : { Character::smooth, Character::punchy, Character::opto })
     {
@@ -96,7 +96,7 @@ TEST (Compressor, GivesBackOnAverageWhatItTakes)
     }
 }
 
-TEST (Compressor, StartsAnotherSoundAtItsOwnLevel)
+TEST (Compressor, JumpToOtherSettingsStartsAtTheSettledLevel)
 {
     const auto before = test::plucked (samplesIn (2.02)), after = test::plucked (samplesIn (0.5));
     const std::tuple<double, double, double, double> others[] = {
@@ -141,7 +141,7 @@ TEST (Compressor, StartsAnotherSoundAtItsOwnLevel)
             }
 }
 
-TEST (Compressor, StartsAnotherSoundAtItsOwnLevelAtAHighRateToo)
+TEST (Compressor, JumpStartsAtTheSettledLevelAtHighSampleRates)
 {
     constexpr auto rate = 384000.0;
     const auto notes = test::plucked (static_cast<int> (2.0 * rate), 110.0, rate);
@@ -154,7 +154,7 @@ TEST (Compressor, StartsAnotherSoundAtItsOwnLevelAtAHighRateToo)
     EXPECT_NEAR (levelDb (heard, 0, 96000), levelDb (expected, 0, 96000), 2.0);
 }
 
-TEST (Compressor, GoesOnAsItWasWhenAnotherSoundHasTheSame)
+TEST (Compressor, JumpToTheSameSettingsChangesNothing)
 {
     const auto before = test::plucked (samplesIn (1.1)), after = test::plucked (samplesIn (0.5));
     const Settings settings { .mix = 1.0, .character = Character::fet };
@@ -165,7 +165,7 @@ TEST (Compressor, GoesOnAsItWasWhenAnotherSoundHasTheSame)
     EXPECT_EQ (compressor.play (after, settings), always.play (after, settings));
 }
 
-TEST (Compressor, RemembersALongPassageButNotAShortBurst)
+TEST (Compressor, OptoReleaseIsSlowerAfterLongPassages)
 {
     const auto recoveredAfterBurstOf = [] (double seconds)
     {
@@ -180,7 +180,7 @@ TEST (Compressor, RemembersALongPassageButNotAShortBurst)
     EXPECT_LT (recoveredAfterBurstOf (5.0), 0.4);
 }
 
-TEST (Compressor, ListensBeforeItFadesIn)
+TEST (Compressor, DetectorSettlesBeforeTheFadeIn)
 {
     PlayingCompressor compressor;
     const auto note = test::sine (1000.0, 0.5, samplesIn (0.2));
@@ -194,7 +194,7 @@ TEST (Compressor, ListensBeforeItFadesIn)
     EXPECT_LT (levelDb (heard, samplesIn (0.06), 100), levelDb (note, 0, 100) - 3.0);
 }
 
-TEST (Compressor, MovesBetweenCharactersWithoutAClick)
+TEST (Compressor, SwitchesCharactersWithoutAClick)
 {
     PlayingCompressor compressor;
     const auto note = test::sine (100.0, 0.5, samplesIn (1.0));
@@ -213,7 +213,7 @@ TEST (Compressor, MovesBetweenCharactersWithoutAClick)
     EXPECT_LT (dsp::steepestStep (heard), 0.01f) << "the note itself climbs by 0.007 a sample";
 }
 
-TEST (Compressor, RestsAtNoMixAndWhenSwitchedOff)
+TEST (Compressor, DoesNothingAtZeroMixOrWhenOff)
 {
     const auto note = test::sine (1000.0, 0.5, 64);
     const OnOffRamp off { .start = 0.0f, .end = 0.0f };
@@ -230,7 +230,7 @@ TEST (Compressor, RestsAtNoMixAndWhenSwitchedOff)
     }
 }
 
-TEST (Compressor, TapsWhatItHeardAndDid)
+TEST (Compressor, TapsReportInputAndGainReduction)
 {
     PlayingCompressor compressor;
     auto note = test::sine (1000.0, 0.5, 64);

@@ -67,7 +67,7 @@ TEST (CutFilter, FadesInAndOutOverFifteenMilliseconds)
         ASSERT_NEAR (samples[static_cast<size_t> (i)], std::min (1.0, (i + 1.0) / fade), 1e-3) << i;
 }
 
-TEST (CutFilter, GlidesToANewCornerWhateverTheBlockSize)
+TEST (CutFilter, GlidesToANewCutoffAtAnyBlockSize)
 {
     const auto jumped = [] (int blockSize)
     {
@@ -94,7 +94,7 @@ TEST (CutFilter, GlidesToANewCornerWhateverTheBlockSize)
     EXPECT_LT (steepestStep (tone), 0.015f) << "the tone itself climbs by 0.013";
 }
 
-TEST (CutFilter, SurvivesBadSamplesAndCorners)
+TEST (CutFilter, RecoversFromNonFiniteSamplesAndCutoffs)
 {
     constexpr auto infinity = std::numeric_limits<float>::infinity();
     CutFilter filter;

@@ -47,7 +47,7 @@ std::vector<float> click (int numSamples)
 }
 } // namespace
 
-TEST (Delay, KeepsItsEchoesThroughAnotherSoundAndNeverBurstsOutWithThem)
+TEST (Delay, JumpToAnotherMixKeepsTheLevelOfTheEchoes)
 {
     const Settings first { .mix = 50.0f, .repeats = 90.0f, .dark = 0.0f, .synced = false, .timeMs = 100.0f };
     for (const auto mix : { 25.0f, 1.0f, 0.0f })
@@ -72,7 +72,7 @@ TEST (Delay, KeepsItsEchoesThroughAnotherSoundAndNeverBurstsOutWithThem)
     }
 }
 
-TEST (Delay, RingsOutInItsOwnTimeWhereTheNextSoundHasNone)
+TEST (Delay, TailKeepsItsSettingsAfterAJumpToOff)
 {
     const Settings playing { .mix = 50.0f, .repeats = 60.0f, .synced = false, .timeMs = 100.0f };
     auto switchedOff = playing;
@@ -97,7 +97,7 @@ TEST (Delay, RingsOutInItsOwnTimeWhereTheNextSoundHasNone)
     EXPECT_EQ (std::max_element (after.begin(), after.end()) - after.begin(), 14400) << "switched on by hand";
 }
 
-TEST (Delay, EchoesTheEndOfTheLastSoundWithoutAClick)
+TEST (Delay, JumpAddsNoClickToTheEchoes)
 {
     // Times that are no whole number of periods, or a hard cut would not click. A glide would raise the pitch.
     const Settings soft { .mix = 5.0f, .repeats = 0.0f, .offsetMs = -20.05f, .synced = false, .timeMs = 150.0f };
@@ -119,7 +119,7 @@ TEST (Delay, EchoesTheEndOfTheLastSoundWithoutAClick)
     }
 }
 
-TEST (Delay, EchoesTheSoundBeforeTheLastNoLouderThanItWas)
+TEST (Delay, OldEchoesDoNotGetLouderAfterSeveralJumps)
 {
     const Settings quick { .mix = 50.0f, .repeats = 0.0f, .synced = false, .timeMs = 20.0f };
     auto slow = quick;
@@ -143,7 +143,7 @@ TEST (Delay, EchoesTheSoundBeforeTheLastNoLouderThanItWas)
     }
 }
 
-TEST (Delay, PutsTheFirstEchoWhereTheTempoOrTheTimeSays)
+TEST (Delay, FirstEchoFollowsTempoTimeAndOffset)
 {
     struct Row
     {
@@ -172,7 +172,7 @@ TEST (Delay, PutsTheFirstEchoWhereTheTempoOrTheTimeSays)
     }
 }
 
-TEST (Delay, RepeatsGetQuieterAndDarker)
+TEST (Delay, RepeatsBecomeQuieterAndDarker)
 {
     // The tone is as long as the delay, so that the echoes do not overlap.
     const auto levels = [] (double hz, const Settings& settings)
@@ -197,7 +197,7 @@ TEST (Delay, RepeatsGetQuieterAndDarker)
     EXPECT_GT (levels (1600.0, settings).second, 0.49);
 }
 
-TEST (Delay, RingsOutWhenSwitchedOff)
+TEST (Delay, KeepsItsTailWhenSwitchedOff)
 {
     Player player (1);
     Settings settings { .mix = 100.0f, .repeats = 80.0f, .synced = false, .timeMs = 100.0f };
@@ -210,7 +210,7 @@ TEST (Delay, RingsOutWhenSwitchedOff)
     EXPECT_LT (dsp::rms (wet, 43200), 0.1) << "nothing new came in";
 }
 
-TEST (Delay, WakesAfterALongRest)
+TEST (Delay, WorksAfterALongTimeOff)
 {
     Player rested (1), fresh (1);
     const Settings on { .mix = 100.0f, .repeats = 0.0f, .synced = false, .timeMs = 100.0f };
@@ -241,7 +241,7 @@ TEST (Delay, GlidesToANewTime)
     EXPECT_EQ (player.delay.getTimeMs(), 1000.0f);
 }
 
-TEST (Delay, StaysBoundedWhenEveryEchoComesBackWhole)
+TEST (Delay, StaysBoundedAtFullFeedback)
 {
     Player player (1);
     const Settings settings { .mix = 100.0f, .repeats = 100.0f, .dark = 0.0f, .synced = false, .timeMs = 50.0f };
@@ -253,7 +253,7 @@ TEST (Delay, StaysBoundedWhenEveryEchoComesBackWhole)
     EXPECT_EQ (player.delay.getTailSeconds(), 1e6f);
 }
 
-TEST (Delay, TellsHowLongItRingsOut)
+TEST (Delay, ReportsItsTailLength)
 {
     Player player (1);
     player.echoesOf (click (64), { .repeats = 50.0f, .offsetMs = -20.0f });
@@ -263,7 +263,7 @@ TEST (Delay, TellsHowLongItRingsOut)
     EXPECT_NEAR (player.delay.getTailSeconds(), 0.5, 1e-6);
 }
 
-TEST (Delay, ForgetsAChannelThatWentAway)
+TEST (Delay, ReactivatedChannelHasNoOldEchoes)
 {
     Player player (2);
     const Settings settings { .synced = false, .timeMs = 20.0f };
@@ -276,7 +276,7 @@ TEST (Delay, ForgetsAChannelThatWentAway)
     EXPECT_EQ (dsp::firstSound (wet[1]), 960);
 }
 
-TEST (Delay, IsPreparedForItsLanesOnly)
+TEST (Delay, RejectsUnsupportedChannelCountsAndSampleRates)
 {
     Delay delay;
     EXPECT_FALSE (delay.prepare (rate, 3));
@@ -287,7 +287,7 @@ TEST (Delay, IsPreparedForItsLanesOnly)
     EXPECT_EQ (sound, click (100));
 }
 
-TEST (Delay, ItsKnobsTurnWithoutAClick)
+TEST (Delay, KnobChangesDoNotClick)
 {
     const Settings before { .mix = 100.0f, .repeats = 60.0f, .synced = false, .timeMs = 100.0f };
     auto quieter = before, shorter = before;

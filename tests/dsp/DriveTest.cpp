@@ -50,7 +50,7 @@ Complex circuitResponse (double hz, double rate, double feedbackOhms, double she
 }
 } // namespace
 
-TEST (Drive, SoundsLikeItsCircuitAndIsLateBy63SamplesAtEveryRate)
+TEST (Drive, MatchesTheCircuitResponseWith63SamplesLatency)
 {
     struct Case
     {
@@ -75,7 +75,7 @@ TEST (Drive, SoundsLikeItsCircuitAndIsLateBy63SamplesAtEveryRate)
             }
 }
 
-TEST (Drive, NeverLeavesItsCeiling)
+TEST (Drive, NeverExceedsItsCeiling)
 {
     Drive drive;
     ASSERT_TRUE (drive.prepare (48000.0));
@@ -87,7 +87,7 @@ TEST (Drive, NeverLeavesItsCeiling)
     EXPECT_GT (*std::max_element (heard.begin() + 24000, heard.end()), 0.7f);
 }
 
-TEST (Drive, AddsHarmonicsAndHardlyAnythingElse)
+TEST (Drive, AddsHarmonicsWithoutAliasing)
 {
     // 2900 Hz: aliases at 48 kHz lie on multiples of 100 Hz that are no harmonics.
     const auto heard = playFresh (test::sine (2900.0, 0.5, 24000), { .gain = 10.0, .tone = 10.0 });
@@ -118,7 +118,7 @@ TEST (Drive, GlidesToNewKnobsWithin20Milliseconds)
     EXPECT_NEAR (peakAround (moving, 1400), peakAround (arrived, 1400), 0.01f * peakAround (arrived, 1400));
 }
 
-TEST (Drive, TakesADefaultForKnobsThatAreNoNumber)
+TEST (Drive, ReplacesNanKnobValuesWithDefaults)
 {
     const auto note = test::sine (1000.0, 0.1, 4800);
     EXPECT_EQ (playFresh (note, { NAN, NAN, NAN }), playFresh (note, { 5.0, 5.0, 0.0 }));
@@ -128,7 +128,7 @@ TEST (Drive, TakesADefaultForKnobsThatAreNoNumber)
     EXPECT_EQ (play (drive, note, {}), note) << "an unprepared drive leaves the sound alone";
 }
 
-TEST (DiodeClipper, FindsTheVoltageThatCarriesTheCurrent)
+TEST (DiodeClipper, SolvesTheDiodeEquation)
 {
     for (const auto conductance : { 1.0f, 48.0f, 520.0f, 5000.0f })
         for (auto current = 1e-6f; current < 1e9f; current *= 1.7f)

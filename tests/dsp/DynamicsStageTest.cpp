@@ -10,7 +10,7 @@ namespace wrenamp::dsp
 
 using GainMode = DynamicsConfig::GainMode;
 
-TEST (DynamicsStage, FollowsItsStaticCurve)
+TEST (DynamicsStage, MatchesTheStaticGainCurve)
 {
     struct Case
     {
@@ -46,7 +46,7 @@ TEST (DynamicsStage, FollowsItsStaticCurve)
     }
 }
 
-TEST (DynamicsStage, DelaysTheSoundByItsLookAheadAndGlidesToNewMakeup)
+TEST (DynamicsStage, DelaysByTheLookAheadAndGlidesToNewMakeUpGain)
 {
     DynamicsStage stage;
     stage.prepare (48000.0, 2, 480);
@@ -72,7 +72,7 @@ TEST (DynamicsStage, DelaysTheSoundByItsLookAheadAndGlidesToNewMakeup)
     EXPECT_NEAR (louder[1439], std::pow (10.0f, 6.0f / 20.0f), 1e-4f);
 }
 
-TEST (DynamicsStage, KeepsItsLevelWhenTheDetectorChanges)
+TEST (DynamicsStage, DetectorChangeDoesNotChangeTheGain)
 {
     DynamicsConfig config { .thresholdDb = -40.0, .ratio = 100.0, .rangeDb = 60.0, .attackMs = 0.0, .releaseMs = 0.0 };
     DynamicsStage stage;

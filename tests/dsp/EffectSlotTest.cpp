@@ -44,7 +44,7 @@ struct Player
 };
 } // namespace
 
-TEST (EffectSlot, KeepsTheLowsOutOfTheEcho)
+TEST (EffectSlot, HighPassFiltersTheEffect)
 {
     const auto echoOf = [] (double hz)
     { return std::abs (test::partial (Player().addedTo (test::sine (hz, 0.1, 48000), true), hz)) / 0.1; };
@@ -52,7 +52,7 @@ TEST (EffectSlot, KeepsTheLowsOutOfTheEcho)
     EXPECT_GT (echoOf (2000.0), 0.95);
 }
 
-TEST (EffectSlot, FadesTheEffectOutAndForgetsItsEchoes)
+TEST (EffectSlot, FadesTheEffectOutAndClearsItsTail)
 {
     Player player;
     const auto tone = test::sine (1000.0, 0.3, 9600);

@@ -38,7 +38,7 @@ double gainAt (double hz, const Settings& settings, float keyLevel = 0.0f)
 }
 } // namespace
 
-TEST (EnvelopeFilter, OpensOverThirtyDecibels)
+TEST (EnvelopeFilter, CutoffFollowsTheInputLevel)
 {
     // With an amount of 0.25 the sweep reaches its far end at full scale.
     struct Row
@@ -65,7 +65,7 @@ TEST (EnvelopeFilter, OpensOverThirtyDecibels)
     }
 }
 
-TEST (EnvelopeFilter, FiltersAsItsModeSays)
+TEST (EnvelopeFilter, HasALowPassAndABandPassMode)
 {
     const auto halfWay = std::pow (10.0f, -1.35f); // -27 dB, plus 12 dB for this amount: 670 Hz
     const Settings lowPass { .amount = 0.75f, .keepLows = false };
@@ -83,7 +83,7 @@ TEST (EnvelopeFilter, FiltersAsItsModeSays)
     EXPECT_NEAR (gainAt (50.0, bandPass, halfWay), 1.0, 0.1);
 }
 
-TEST (EnvelopeFilter, ChangesItsModeWithoutAClick)
+TEST (EnvelopeFilter, SwitchesModesWithoutAClick)
 {
     // Wide open, so that both modes let the tone through.
     Player player;
@@ -100,7 +100,7 @@ TEST (EnvelopeFilter, ChangesItsModeWithoutAClick)
         << "the tone itself takes steps of 0.02";
 }
 
-TEST (EnvelopeFilter, RestsOnceItHasFadedOut)
+TEST (EnvelopeFilter, LeavesTheSignalUnchangedAfterTheFadeOut)
 {
     for (const auto bandPass : { false, true })
     {

@@ -32,7 +32,7 @@ Settings with (auto change)
 }
 } // namespace
 
-TEST (Equaliser, CurvesPassThroughThePublishedPoints)
+TEST (Equaliser, MatchesTheReferenceResponse)
 {
     const auto lowShelf = with ([] (auto& s) { s.lowShelfDb = 6.0; });
     const auto highShelf = with ([] (auto& s) { s.highShelfDb = 6.0; });
@@ -93,7 +93,7 @@ TEST (Equaliser, CurvesPassThroughThePublishedPoints)
         EXPECT_NEAR (decibelsAt (hz, boost), -decibelsAt (hz, cutBand), 1e-9) << "a cut undoes the boost";
 }
 
-TEST (Equaliser, PlaysItsCurveAndSwitchesSoftly)
+TEST (Equaliser, AppliesItsCurveWithoutAClick)
 {
     Equaliser equaliser;
     equaliser.prepare (rate, 2);
@@ -118,7 +118,7 @@ TEST (Equaliser, PlaysItsCurveAndSwitchesSoftly)
         ASSERT_LT (std::abs (samples[i] - samples[i - 1]), 0.03) << "a click at " << i;
 }
 
-TEST (Equaliser, TurnsWithoutAClick)
+TEST (Equaliser, ParameterChangesDoNotClick)
 {
     const auto highPassOf = [] (int slope)
     { return with ([=] (auto& s) { s.highPassOn = true, s.highPassHz = 30.0, s.highPassSlope = slope; }); };
@@ -144,7 +144,7 @@ TEST (Equaliser, TurnsWithoutAClick)
     }
 }
 
-TEST (Equaliser, SettingsFollowTheEdition)
+TEST (Equaliser, ReadsTheSettingsOfEachEdition)
 {
     std::atomic<float> on { 1.0f }, gain { 5.0f }, centre { 5000.0f }, slope { 4.0f }, mode { 0.0f };
     std::atomic<float> broken { std::nanf ("") };

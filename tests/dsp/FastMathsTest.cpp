@@ -10,7 +10,7 @@
 namespace wrenamp::dsp
 {
 
-TEST (FastMaths, FollowsTheMathsLibrary)
+TEST (FastMaths, MatchesTheStandardLibrary)
 {
     for (int i = -20000; i <= 20000; ++i)
     {
@@ -22,7 +22,7 @@ TEST (FastMaths, FollowsTheMathsLibrary)
     }
 }
 
-TEST (BlockMaths, FollowsTheMathsLibrary)
+TEST (BlockMaths, MatchesTheStandardLibrary)
 {
     constexpr auto count = 4003; // not a multiple of the vector length
     std::vector<double> gains, levelsDb;
@@ -47,7 +47,7 @@ TEST (BlockMaths, FollowsTheMathsLibrary)
     }
 }
 
-TEST (FastMaths, HoldsAtTheEdgesOfItsRange)
+TEST (FastMaths, HandlesTheLimitsOfItsRange)
 {
     constexpr auto infinity = std::numeric_limits<double>::infinity();
     constexpr auto smallest = std::numeric_limits<double>::denorm_min();

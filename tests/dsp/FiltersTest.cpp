@@ -32,7 +32,7 @@ double measuredGain (Filter&& filter, double omega)
 }
 } // namespace
 
-TEST (Filters, ButterworthCornersLoseThreeDecibelsInBothForms)
+TEST (Filters, ButterworthGainIsMinusThreeDecibelsAtTheCutoff)
 {
     constexpr auto corner = 2.0 * pi * 0.02;
     const auto g = std::tan (corner / 2.0);
@@ -61,7 +61,7 @@ TEST (Filters, ButterworthCornersLoseThreeDecibelsInBothForms)
         }
 }
 
-TEST (Filters, RecoverFromABadSample)
+TEST (Filters, RecoverFromNonFiniteSamples)
 {
     const auto low = BiquadCoefficients::lowPass (0.1, 0.7);
     BiquadState<double> biquad;

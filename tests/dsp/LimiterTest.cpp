@@ -56,7 +56,7 @@ int firstBelow (const std::vector<float>& values, float limit)
 }
 } // namespace
 
-TEST (Limiter, HoldsPeaksUnderTheThreshold)
+TEST (Limiter, KeepsPeaksBelowTheThreshold)
 {
     PreparedLimiter steady;
     EXPECT_NEAR (peakDb (play (steady, test::sine (997.0, 2.0, 48000)).sound, 24000), -1.30f, 0.01f);
@@ -76,7 +76,7 @@ TEST (Limiter, HoldsPeaksUnderTheThreshold)
     EXPECT_LT (peakDb (play (music, loud).sound), -1.2f);
 }
 
-TEST (Limiter, PassesWhatIsSoftAndOnlyDelaysIt)
+TEST (Limiter, OnlyDelaysSignalsBelowTheThreshold)
 {
     for (const auto& [rate, latency] : { std::pair { 44100.0, 59 }, { 48000.0, 63 }, { 96000.0, 111 } })
     {
@@ -95,7 +95,7 @@ TEST (Limiter, PassesWhatIsSoftAndOnlyDelaysIt)
     EXPECT_EQ (limiter.getLatencySamples(), 0);
 }
 
-TEST (Limiter, TakesOverWithoutAGapAfterListening)
+TEST (Limiter, ContinuesSeamlesslyAfterListening)
 {
     PreparedLimiter always, later;
     auto loud = test::plucked (24000);
@@ -110,7 +110,7 @@ TEST (Limiter, TakesOverWithoutAGapAfterListening)
         ASSERT_NEAR (heard[i], expected[i], 1e-6f) << i;
 }
 
-TEST (Limiter, DucksBeforeAClickAndRecoversAfterIt)
+TEST (Limiter, ReducesTheGainBeforeAPeakAndReleasesAfterIt)
 {
     PreparedLimiter limiter;
     std::vector<float> click (24000);
@@ -130,7 +130,7 @@ TEST (Limiter, DucksBeforeAClickAndRecoversAfterIt)
     EXPECT_NEAR (gainDb[released + 4 * 2880] / gainDb[released], std::exp (-1.0f), 0.01f);
 }
 
-TEST (Limiter, RaisesItsThresholdAtOnceAndLowersItSoftly)
+TEST (Limiter, RaisesTheThresholdAtOnceAndLowersItSmoothly)
 {
     PreparedLimiter limiter;
     const auto loud = test::sine (1000.0, 1.0, 4800);
@@ -146,7 +146,7 @@ TEST (Limiter, RaisesItsThresholdAtOnceAndLowersItSoftly)
     EXPECT_NEAR (settledDb (play (limiter, loud), 96), 0.0f, 0.01f);
 }
 
-TEST (Limiter, LetsGoSlowlyOfAReductionThatLasted)
+TEST (Limiter, AdaptiveReleaseIsSlowerAfterLongReduction)
 {
     const Settings settings { .thresholdDb = -1.0, .releaseMs = 20.0, .adaptive = true, .slowReleaseMs = 500.0 };
     const auto leftAfter = [&settings] (int loudSamples)
@@ -159,7 +159,7 @@ TEST (Limiter, LetsGoSlowlyOfAReductionThatLasted)
     EXPECT_LT (leftAfter (24000), -6.0f);
 }
 
-TEST (Limiter, ClipsAheadOfTheLookAheadWhenGuarded)
+TEST (Limiter, GuardClipsPeaksBeforeTheLookAhead)
 {
     PreparedLimiter limiter ({ .thresholdDb = -6.0, .guard = true, .guardOffsetDb = 2.0, .guardKnee = 0.5 });
     const auto heard = play (limiter, test::sine (1000.0, 2.0, 4800));
@@ -171,7 +171,7 @@ TEST (Limiter, ClipsAheadOfTheLookAheadWhenGuarded)
                report.limitedSamples);
 }
 
-TEST (SlidingMaximum, FindsWhatASearchWouldFind)
+TEST (SlidingMaximum, MatchesADirectSearch)
 {
     const auto values = test::plucked (3000, 997.0);
     for (const auto length : { 1, 2, 193 })

@@ -41,7 +41,7 @@ struct PreparedGate : NoiseGate
 };
 } // namespace
 
-TEST (NoiseGate, OpensAtOnceAndClosesSoftlyAfterItsHold)
+TEST (NoiseGate, OpensWithinAMillisecondAndClosesAfterTheHoldTime)
 {
     for (const auto& [closeMs, closingSamples] : { std::pair { 100.0f, 4800 }, { 35.0f, 1680 } })
     {
@@ -64,7 +64,7 @@ TEST (NoiseGate, OpensAtOnceAndClosesSoftlyAfterItsHold)
     }
 }
 
-TEST (NoiseGate, OpensAndStaysOpenForNotesOnly)
+TEST (NoiseGate, OpensForNotesButNotForNoiseOrRumble)
 {
     struct Case
     {
@@ -91,7 +91,7 @@ TEST (NoiseGate, OpensAndStaysOpenForNotesOnly)
     }
 }
 
-TEST (NoiseGate, FadesOutWhenSwitchedOffAndKeepsListening)
+TEST (NoiseGate, FadesOutWhenSwitchedOffAndKeepsDetecting)
 {
     PreparedGate gate;
     const std::vector<float> silence (4800);
@@ -106,7 +106,7 @@ TEST (NoiseGate, FadesOutWhenSwitchedOffAndKeepsListening)
     EXPECT_EQ (*std::min_element (onAgain.begin(), onAgain.end()), 1.0f);
 }
 
-TEST (NoiseGate, LeavesNoCurveForBlocksItWasNotPreparedFor)
+TEST (NoiseGate, IgnoresBlocksThatItIsNotPreparedFor)
 {
     PreparedGate gate;
     const std::vector<float> sound (128);

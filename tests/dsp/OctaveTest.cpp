@@ -39,7 +39,7 @@ struct Player
 };
 } // namespace
 
-TEST (Octave, AddsASquareWaveAnOctaveBelowTheNote)
+TEST (Octave, AddsASquareWaveOneOctaveBelowTheNote)
 {
     for (const auto hz : { 40.0, 80.0, 120.0, 220.0, 400.0 })
     {
@@ -55,7 +55,7 @@ TEST (Octave, AddsASquareWaveAnOctaveBelowTheNote)
     }
 }
 
-TEST (Octave, FollowsTheKnobsInTheirOwnWay)
+TEST (Octave, AmountAndToneKnobsChangeTheLevel)
 {
     const auto levelAt = [] (const Settings& settings)
     { return dsp::rms (Player().voiceFor (test::sine (110.0, 0.2, 48000), settings), 24000); };
@@ -65,7 +65,7 @@ TEST (Octave, FollowsTheKnobsInTheirOwnWay)
     EXPECT_EQ (levelAt ({ .amount = 0.0f }), 0.0);
 }
 
-TEST (Octave, StaysSilentBelowItsThresholdAndBetweenNotes)
+TEST (Octave, IsSilentBelowTheThresholdAndBetweenNotes)
 {
     Player player;
     EXPECT_EQ (dsp::rms (player.voiceFor (test::sine (110.0, 0.002, 48000), full), 0), 0.0);
@@ -76,7 +76,7 @@ TEST (Octave, StaysSilentBelowItsThresholdAndBetweenNotes)
     EXPECT_FALSE (player.octave.isTracking());
 }
 
-TEST (Octave, RestsOnceItHasFadedOut)
+TEST (Octave, IsSilentAfterTheFadeOut)
 {
     Player player;
     const auto note = test::sine (110.0, 0.2, 24000);
@@ -86,7 +86,7 @@ TEST (Octave, RestsOnceItHasFadedOut)
     EXPECT_EQ (dsp::rms (fading, 961), 0.0) << "after 20 ms";
 }
 
-TEST (Octave, FollowsAnotherNote)
+TEST (Octave, TracksANewNote)
 {
     Player player;
     player.voiceFor (test::sine (110.0, 0.2, 24000), full);

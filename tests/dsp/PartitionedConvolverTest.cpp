@@ -56,7 +56,7 @@ void convolve (PartitionedConvolver& convolver, std::vector<std::vector<float>>&
 }
 } // namespace
 
-TEST (PartitionedConvolver, EqualsPlainConvolutionFromTheFirstSampleOn)
+TEST (PartitionedConvolver, MatchesDirectConvolutionWithoutLatency)
 {
     for (const auto& [length, channels] :
          { std::pair { 100, 2 }, { 128, 1 }, { 129, 1 }, { 1025, 1 }, { 3000, 2 }, { 24000, 1 }, { 190000, 1 } })
@@ -80,7 +80,7 @@ TEST (PartitionedConvolver, EqualsPlainConvolutionFromTheFirstSampleOn)
     }
 }
 
-TEST (PartitionedConvolver, FadesFromOneResponseToTheNextWithoutAGap)
+TEST (PartitionedConvolver, CrossfadesBetweenResponses)
 {
     struct Case
     {
@@ -125,7 +125,7 @@ TEST (PartitionedConvolver, FadesFromOneResponseToTheNextWithoutAGap)
     }
 }
 
-TEST (PartitionedConvolver, ExchangesResponsesAtThePaceOfTheSound)
+TEST (PartitionedConvolver, SwitchesResponsesAtTheRequestedPace)
 {
     PartitionedConvolver convolver;
     ASSERT_TRUE (convolver.prepare (100, fade, 1));
@@ -153,7 +153,7 @@ TEST (PartitionedConvolver, ExchangesResponsesAtThePaceOfTheSound)
     EXPECT_NEAR (silence[1], 0.5f, 0.01f) << "the old one does not ring out";
 }
 
-TEST (PartitionedConvolver, HearsNothingFromBeforeAJumpOrAReset)
+TEST (PartitionedConvolver, JumpAndResetRemoveTheTail)
 {
     struct Case
     {
@@ -206,7 +206,7 @@ TEST (PartitionedConvolver, HearsNothingFromBeforeAJumpOrAReset)
         }
 }
 
-TEST (PartitionedConvolver, StartsAfreshWithAnotherLength)
+TEST (PartitionedConvolver, CanBePreparedAgainWithAnotherLength)
 {
     PartitionedConvolver convolver;
     const auto taps = response (3000, 1);
@@ -224,7 +224,7 @@ TEST (PartitionedConvolver, StartsAfreshWithAnotherLength)
     }
 }
 
-TEST (PartitionedConvolver, RefusesWhatItCannotHold)
+TEST (PartitionedConvolver, RejectsUnsupportedLengthsAndChannelCounts)
 {
     PartitionedConvolver convolver;
     const auto tap = 1.0f;

@@ -32,7 +32,7 @@ double gainAt (double hz, const Settings& settings)
 }
 } // namespace
 
-TEST (Phaser, CutsANotchForEveryTwoStages)
+TEST (Phaser, HasOneNotchForEveryTwoStages)
 {
     const Settings four { .depth = 0.0f, .feedback = 0.0f };
     for (const auto hz : { 290.0, 1710.0 })
@@ -45,14 +45,14 @@ TEST (Phaser, CutsANotchForEveryTwoStages)
         EXPECT_LT (gainAt (hz, six), 0.03) << hz;
 }
 
-TEST (Phaser, KeepsItsFeedbackInHandWhenNothingIsDry)
+TEST (Phaser, LimitsTheResonanceAtFullMix)
 {
     // Where the feedback f is in phase, it causes a gain of (1 + f) / (1 - f).
     EXPECT_NEAR (gainAt (710.0, { .mix = 100.0f, .depth = 0.0f, .feedback = 0.5f }), 2.0, 0.01);
     EXPECT_NEAR (gainAt (710.0, { .mix = 50.0f, .depth = 0.0f, .feedback = 0.5f }), 0.5 + 0.5 * 3.0, 0.01);
 }
 
-TEST (Phaser, SweepsBothSidesAQuarterOfATurnApart)
+TEST (Phaser, SweepsTheChannelsNinetyDegreesApart)
 {
     // After a quarter of the LFO period the notches of the left side are highest. Those of the right side are back in
     // the middle.
@@ -66,7 +66,7 @@ TEST (Phaser, SweepsBothSidesAQuarterOfATurnApart)
     EXPECT_LT (std::abs (test::partial (sides[1], 290.0)), 0.15);
 }
 
-TEST (Phaser, FadesOutWhenSwitchedOffAndThenLeavesTheSoundAlone)
+TEST (Phaser, FadesOutWhenSwitchedOff)
 {
     Phaser phaser;
     phaser.prepare (rate);

@@ -8,7 +8,7 @@
 namespace wrenamp::dsp
 {
 
-TEST (PolyphaseFir, DrawsTheWaveBetweenTheSamplesAndComesBackLateByAWholeNumber)
+TEST (PolyphaseFir, InterpolatesAndReturnsWithIntegerLatency)
 {
     constexpr auto numSamples = 600;
     constexpr auto omega = 2.0 * std::numbers::pi * 0.11;
@@ -50,7 +50,7 @@ TEST (PolyphaseFir, DrawsTheWaveBetweenTheSamplesAndComesBackLateByAWholeNumber)
     }
 }
 
-TEST (PolyphaseFir, KeepsItsDesignWhenAskedForAnImpossibleOne)
+TEST (PolyphaseFir, RejectsInvalidDesignsAndKeepsTheOldOne)
 {
     PolyphaseFir filter;
     ASSERT_TRUE (filter.design (4, 20, 16));

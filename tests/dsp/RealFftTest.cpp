@@ -34,7 +34,7 @@ TEST (RealFft, ProductOfSpectraIsCircularConvolution)
     }
 }
 
-TEST (RealFft, ShowsASineInItsBinAndTheHighestOneInTheLast)
+TEST (RealFft, PutsEachFrequencyIntoItsBin)
 {
     constexpr auto size = 64;
     RealFft fft;
@@ -52,7 +52,7 @@ TEST (RealFft, ShowsASineInItsBinAndTheHighestOneInTheLast)
     EXPECT_NEAR (std::abs (fft.bin (spectrum.data(), 6)), 0.0, 1e-4);
 }
 
-TEST (RealFft, RefusesOtherLengthsAndThenDoesNothing)
+TEST (RealFft, RejectsUnsupportedSizes)
 {
     RealFft fft;
     for (const auto size : { -4, 0, 16, 48, 1 << 27 })
@@ -68,7 +68,7 @@ TEST (RealFft, RefusesOtherLengthsAndThenDoesNothing)
     }
 }
 
-TEST (ComplexFft, AgreesWithTheRealOneAndComesBackTimesItsLength)
+TEST (ComplexFft, MatchesTheRealFftAndInvertsWithoutNormalisation)
 {
     constexpr auto size = 256;
     const auto samples = noise (size, 3);

@@ -8,7 +8,7 @@
 namespace wrenamp::dsp
 {
 
-TEST (Resample, KeepsTheWaveAtTheNewRate)
+TEST (Resample, PreservesTheWaveformAtTheNewRate)
 {
     for (const auto& [from, to] :
          { std::pair { 44100.0, 48000.0 }, { 96000.0, 44100.0 }, { 48000.0, 48000.0 }, { 8000.0, 47999.0 } })
@@ -27,7 +27,7 @@ TEST (Resample, KeepsTheWaveAtTheNewRate)
     }
 }
 
-TEST (Resample, GivesNothingForWhatItCannotConvert)
+TEST (Resample, ReturnsNothingForInvalidInput)
 {
     const std::vector<float> samples (100, 1.0f);
     EXPECT_EQ (resample (samples.data(), 1, 48000.0, 44100.0).size(), 1u);

@@ -65,7 +65,7 @@ double ringTime (const std::vector<float>& tail, double from, double to)
 }
 } // namespace
 
-TEST (Reverb, AnswersAfterTheShortestLoopAndThePreDelay)
+TEST (Reverb, FirstReflectionFollowsTypeAndPreDelay)
 {
     struct Row
     {
@@ -86,7 +86,7 @@ TEST (Reverb, AnswersAfterTheShortestLoopAndThePreDelay)
     }
 }
 
-TEST (Reverb, ItsKnobsTurnWithoutAClick)
+TEST (Reverb, KnobChangesDoNotClick)
 {
     Player player;
     const auto sound = test::sine (110.0, 1.0, 24000, rate);
@@ -105,7 +105,7 @@ TEST (Reverb, ItsKnobsTurnWithoutAClick)
     EXPECT_LT (dsp::steepestStep (tail), 2.0f * calm);
 }
 
-TEST (Reverb, TellsHowLongItRings)
+TEST (Reverb, ReportsItsTailLength)
 {
     const std::tuple<Settings, double> rows[] = {
         { { .type = room }, 1.176 },
@@ -123,7 +123,7 @@ TEST (Reverb, TellsHowLongItRings)
     }
 }
 
-TEST (Reverb, RingsLongerInALargerRoom)
+TEST (Reverb, DecayKnobLengthensTheTail)
 {
     const auto timeOf = [] (const Settings& settings)
     { return ringTime (Player().tailOf (click (96000), settings)[0], 0.2, 1.2); };
@@ -134,7 +134,7 @@ TEST (Reverb, RingsLongerInALargerRoom)
     EXPECT_GT (large, 1.3 * usual);
 }
 
-TEST (Reverb, CutsTheLowsOfTheTailOnly)
+TEST (Reverb, LowCutFiltersOnlyTheTail)
 {
     const auto level = [] (float lowCutHz, double hz)
     {
@@ -147,7 +147,7 @@ TEST (Reverb, CutsTheLowsOfTheTailOnly)
     EXPECT_NEAR (level (400.0f, 400.0) / level (1.0f, 400.0), std::sqrt (0.5), 0.01);
 }
 
-TEST (Reverb, RingsOutWhenSwitchedOff)
+TEST (Reverb, KeepsItsTailWhenSwitchedOff)
 {
     Player player;
     const auto tone = test::sine (440.0, 0.5, 24000);
@@ -159,7 +159,7 @@ TEST (Reverb, RingsOutWhenSwitchedOff)
     EXPECT_LT (end, 0.5 * start);
 }
 
-TEST (Reverb, RingsOutInItsOwnRoomWhereTheNextSoundHasNone)
+TEST (Reverb, TailKeepsItsSettingsAfterAJumpToOff)
 {
     Player expected, player;
     const auto tone = test::sine (440.0, 0.5, 24000);
@@ -171,7 +171,7 @@ TEST (Reverb, RingsOutInItsOwnRoomWhereTheNextSoundHasNone)
     EXPECT_EQ (player.tailOf (silence, next), expected.tailOf (silence, { .enabled = false, .type = ambience }));
 }
 
-TEST (Reverb, WakesAfterALongRest)
+TEST (Reverb, WorksAfterALongTimeOff)
 {
     Player rested, fresh;
     const Settings on, off { .enabled = false };
@@ -188,7 +188,7 @@ TEST (Reverb, WakesAfterALongRest)
         ASSERT_NEAR (heard[i], expected[i], 1e-6f) << i;
 }
 
-TEST (Reverb, WaversInPitchOnlyWhenModulated)
+TEST (Reverb, OnlyTheModulatedTypeVariesThePitch)
 {
     // The level of the tail relative to the tone's own frequency: above 1 if the pitch is modulated
     const auto wavering = [] (int type)
@@ -202,7 +202,7 @@ TEST (Reverb, WaversInPitchOnlyWhenModulated)
     EXPECT_GT (wavering (modulated), 1.2);
 }
 
-TEST (Reverb, ShowsWhatItAdds)
+TEST (Reverb, ProvidesItsWetSignal)
 {
     Player player;
     const auto tail = player.tailOf (click (512), { .type = plate });
@@ -214,7 +214,7 @@ TEST (Reverb, ShowsWhatItAdds)
     EXPECT_TRUE (std::equal (wet.begin(), wet.end(), later[0].begin()));
 }
 
-TEST (Reverb, IsPreparedForItsLanesOnly)
+TEST (Reverb, RejectsUnsupportedChannelCountsAndSampleRates)
 {
     Reverb reverb;
     EXPECT_FALSE (reverb.prepare (rate, 3, 512));

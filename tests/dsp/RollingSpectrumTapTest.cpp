@@ -23,7 +23,7 @@ void appendNumbered (Tap& tap, int from, int count)
 constexpr auto rate = 960.0; // counts as 8000 Hz: 267 samples between frames
 } // namespace
 
-TEST (SpectrumTap, HandsOverTheNewestSamplesInTheirOrder)
+TEST (SpectrumTap, PublishesTheNewestSamplesInOrder)
 {
     Tap tap;
     Tap::Frame frame;
@@ -41,7 +41,7 @@ TEST (SpectrumTap, HandsOverTheNewestSamplesInTheirOrder)
     EXPECT_FALSE (tap.take (frame)) << "each frame is taken once";
 }
 
-TEST (SpectrumTap, SpacesItsFramesUnlessTheSizeChanges)
+TEST (SpectrumTap, PublishesFramesAtFixedIntervalsOrOnASizeChange)
 {
     Tap tap;
     Tap::Frame frame;
@@ -63,7 +63,7 @@ TEST (SpectrumTap, SpacesItsFramesUnlessTheSizeChanges)
     EXPECT_TRUE (isPublishedAfter (1, 4));
 }
 
-TEST (SpectrumTap, KeepsAFrameUntilItIsTaken)
+TEST (SpectrumTap, KeepsAFrameUntilItIsRead)
 {
     Tap tap;
     appendNumbered (tap, 1, 32);

@@ -39,7 +39,7 @@ struct Picture
 };
 } // namespace
 
-TEST (ScopeHistory, DrawsWhatIsPlayedAndStopsInAPause)
+TEST (ScopeHistory, RecordsTheSignalAndPausesInSilence)
 {
     ScopeHistory history;
     history.prepare (48000.0);
@@ -63,7 +63,7 @@ TEST (ScopeHistory, DrawsWhatIsPlayedAndStopsInAPause)
     EXPECT_EQ (picture.points[43].input, 0.4f);
 }
 
-TEST (ScopeHistory, ShowsTheRootMeanSquareWhereTheDetectorHasIt)
+TEST (ScopeHistory, RecordsRmsForAnRmsDetector)
 {
     ScopeHistory history;
     history.prepare (48000.0);
@@ -73,7 +73,7 @@ TEST (ScopeHistory, ShowsTheRootMeanSquareWhereTheDetectorHasIt)
     EXPECT_NEAR (picture.points[39].input, 0.5f, 1e-3f);
 }
 
-TEST (ScopeHistory, HandsOutOnlyWholePointsWhileItIsWritten)
+TEST (ScopeHistory, ReadsOnlyCompletePointsDuringWrites)
 {
     ScopeHistory history;
     history.prepare (200.0); // one point per sample

@@ -16,14 +16,14 @@ namespace
 {
 using Sound = std::array<std::vector<float>, 2>;
 
-Sound playedFor (double seconds)
+Sound makeSound (double seconds)
 {
     const auto numSamples = static_cast<int> (seconds * PlayableStage::sampleRate);
     return { plucked (numSamples, 110.0), plucked (numSamples, 146.8) };
 }
 
 /** Plays the sound in blocks of these lengths, in turn. */
-Sound through (const PlayableStage& stage, Sound sound, const std::vector<int>& blockLengths)
+Sound process (const PlayableStage& stage, Sound sound, const std::vector<int>& blockLengths)
 {
     const auto end = static_cast<int> (sound[0].size());
     for (int start = 0, turn = 0; start < end; ++turn)
@@ -45,7 +45,7 @@ float largestDifference (const Sound& a, const Sound& b)
     return largest;
 }
 
-std::ptrdiff_t badSamples (const Sound& sound)
+std::ptrdiff_t countNonFiniteSamples (const Sound& sound)
 {
     const auto count = [] (const std::vector<float>& samples)
     { return std::count_if (samples.begin(), samples.end(), [] (float x) { return ! std::isfinite (x); }); };
@@ -61,35 +61,36 @@ protected:
     PlayableStage stage = GetParam().make();
 };
 
-TEST_P (EveryStage, SoundsTheSameWhateverTheBlockLength)
+TEST_P (EveryStage, OutputIsIndependentOfBlockSize)
 {
-    const auto sound = playedFor (1.0);
-    const auto whole = through (stage, sound, { PlayableStage::largestBlock });
-    const auto pieces = through (GetParam().make(), sound, { 64, 1, 7, 480, 33, 128 });
+    const auto sound = makeSound (1.0);
+    const auto whole = process (stage, sound, { PlayableStage::largestBlock });
+    const auto pieces = process (GetParam().make(), sound, { 64, 1, 7, 480, 33, 128 });
     EXPECT_GT (dsp::rms (whole[0], 0), 0.001);
     EXPECT_LT (largestDifference (whole, pieces), inaudible);
 }
 
-TEST_P (EveryStage, IsAsGoodAsNewAfterReset)
+TEST_P (EveryStage, ResetRestoresTheInitialState)
 {
-    const auto sound = playedFor (0.6);
-    const auto first = through (stage, sound, { 64 });
+    const auto sound = makeSound (0.6);
+    const auto first = process (stage, sound, { 64 });
     stage.reset();
-    EXPECT_LT (largestDifference (first, through (stage, sound, { 64 })), inaudible);
+    EXPECT_LT (largestDifference (first, process (stage, sound, { 64 })), inaudible);
 }
 
-TEST_P (EveryStage, GetsOverBadSamples)
+TEST_P (EveryStage, RecoversFromNonFiniteSamples)
 {
-    const auto clean = playedFor (4.0);
+    const auto clean = makeSound (4.0);
     auto bad = clean;
     bad[0][5000] = std::numeric_limits<float>::quiet_NaN();
     bad[1][5010] = std::numeric_limits<float>::infinity();
     bad[0][5500] = -std::numeric_limits<float>::infinity();
 
-    const auto expected = through (stage, clean, { 64 });
-    const auto heard = through (GetParam().make(), bad, { 64 });
+    const auto expected = process (stage, clean, { 64 });
+    const auto heard = process (GetParam().make(), bad, { 64 });
     const auto lastSecond = static_cast<int> (clean[0].size()) * 3 / 4;
-    EXPECT_LE (badSamples (heard), badSamples (bad)) << "a stage may pass one on, but not keep it";
+    EXPECT_LE (countNonFiniteSamples (heard), countNonFiniteSamples (bad))
+        << "a stage may pass one on, but not keep it";
     for (size_t channel = 0; channel < 2; ++channel)
     {
         const auto wanted = dsp::rms (expected[channel], lastSecond);
@@ -97,9 +98,9 @@ TEST_P (EveryStage, GetsOverBadSamples)
     }
 }
 
-TEST_P (EveryStage, LeavesTheHeapAloneWhileItPlays)
+TEST_P (EveryStage, ProcessDoesNotAllocate)
 {
-    auto sound = playedFor (0.5);
+    auto sound = makeSound (0.5);
     EXPECT_EQ (heapCallsDuring (
                    [&]
                    {

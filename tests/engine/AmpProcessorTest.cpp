@@ -18,7 +18,7 @@ namespace
 
 using AmpProcessorTest = PlayedAmp;
 
-TEST_F (AmpProcessorTest, ReportsItsLatencyAndKeepsToIt)
+TEST_F (AmpProcessorTest, ReportedLatencyMatchesTheMeasuredDelay)
 {
     const std::tuple<double, bool, int, int> cases[] = {
         // rate, a capture plays, latency, with the drive in the chain
@@ -46,7 +46,7 @@ TEST_F (AmpProcessorTest, ReportsItsLatencyAndKeepsToIt)
     }
 }
 
-TEST_F (AmpProcessorTest, CutsLongBlocksWithoutATrace)
+TEST_F (AmpProcessorTest, SplitsBlocksLongerThanPrepared)
 {
     const auto sound = test::plucked (24000);
     start (48000.0, 256);
@@ -67,7 +67,7 @@ TEST_F (AmpProcessorTest, CutsLongBlocksWithoutATrace)
     EXPECT_EQ (whole, parts);
 }
 
-TEST_F (AmpProcessorTest, PlaysWhateverNumberOfChannelsTheDeviceSends)
+TEST_F (AmpProcessorTest, SupportsAnyNumberOfChannels)
 {
     const auto sound = test::plucked (9600);
     std::vector<std::vector<float>> left;
@@ -94,7 +94,7 @@ TEST_F (AmpProcessorTest, PlaysWhateverNumberOfChannelsTheDeviceSends)
     EXPECT_EQ (left[2], left[0]);
 }
 
-TEST_F (AmpProcessorTest, SpreadsOneGuitarOverBothSides)
+TEST_F (AmpProcessorTest, PlaysAMonoInputInStereo)
 {
     juce::AudioProcessor::setTypeOfNextNewPlugin (juce::AudioProcessor::wrapperType_Standalone);
     start();
@@ -115,7 +115,7 @@ TEST_F (AmpProcessorTest, SpreadsOneGuitarOverBothSides)
     }
 }
 
-TEST_F (AmpProcessorTest, PlaysADemoRiffInPlaceOfTheGuitar)
+TEST_F (AmpProcessorTest, DemoRiffReplacesTheInput)
 {
     start();
     for (const auto* stage : { ids::gateOn, ids::cabOn, ids::reverbOn })
@@ -141,7 +141,7 @@ TEST_F (AmpProcessorTest, PlaysADemoRiffInPlaceOfTheGuitar)
     }
 }
 
-TEST_F (AmpProcessorTest, PlaysOnlyWhatADemoRiffHolds)
+TEST_F (AmpProcessorTest, DemoRiffReplacesNanWithSilence)
 {
     start();
     const auto& riffs = devLoopFolders (edition.isBass());
@@ -164,7 +164,7 @@ TEST_F (AmpProcessorTest, PlaysOnlyWhatADemoRiffHolds)
         ASSERT_TRUE (sample == 0.5f || sample == 0.0f) << sample;
 }
 
-TEST_F (AmpProcessorTest, NeverWaitsInABlock)
+TEST_F (AmpProcessorTest, ProcessBlockDoesNotAllocateOrLock)
 {
     makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "one.nam", captures::filter ({ 1.0f }));
     start();
@@ -197,7 +197,7 @@ TEST_F (AmpProcessorTest, NeverWaitsInABlock)
     }
 }
 
-TEST_F (AmpProcessorTest, KeepsBadNumbersOut)
+TEST_F (AmpProcessorTest, RecoversFromNonFiniteSamplesAndParameters)
 {
     start();
     settle();
@@ -211,7 +211,7 @@ TEST_F (AmpProcessorTest, KeepsBadNumbersOut)
     EXPECT_GT (std::abs (test::partial (play (sound), 110.0)), 0.001) << "it plays on";
 }
 
-TEST_F (AmpProcessorTest, BringsAWholeSessionBack)
+TEST_F (AmpProcessorTest, RestoresAWholeSession)
 {
     start();
     settle();
@@ -231,7 +231,7 @@ TEST_F (AmpProcessorTest, BringsAWholeSessionBack)
     EXPECT_FALSE (amp->workspace.isModified());
 }
 
-TEST_F (AmpProcessorTest, ASessionKeepsItsAmplifierWhenEarlierSortedOnesAreAdded)
+TEST_F (AmpProcessorTest, SessionKeepsItsAmplifierWhenOthersAreInstalled)
 {
     const auto devices = device::DeviceLibrary::devicesFolder (edition.codeName);
     const std::pair<const char*, std::function<void()>> histories[] = {
@@ -258,7 +258,7 @@ TEST_F (AmpProcessorTest, ASessionKeepsItsAmplifierWhenEarlierSortedOnesAreAdded
     }
 }
 
-TEST_F (AmpProcessorTest, PlaysAnAmplifierThatWasInstalledAgain)
+TEST_F (AmpProcessorTest, PlaysAReinstalledAmplifier)
 {
     const std::pair<const char*, std::function<void (int)>> ways[] = {
         { "chosen again", [this] (int device) { EXPECT_TRUE (amp->deviceSelection.choose (device)); } },
@@ -293,7 +293,7 @@ TEST_F (AmpProcessorTest, PlaysAnAmplifierThatWasInstalledAgain)
     }
 }
 
-TEST_F (AmpProcessorTest, AGestureIsOneStepHoweverLongItRestsAndSoIsAMenuChoice)
+TEST_F (AmpProcessorTest, GestureAndMenuChoiceAreOneUndoStepEach)
 {
     start();
     settle();
@@ -338,7 +338,7 @@ TEST_F (AmpProcessorTest, AGestureIsOneStepHoweverLongItRestsAndSoIsAMenuChoice)
     EXPECT_EQ (steps(), 2u);
 }
 
-TEST_F (AmpProcessorTest, LeavesStatesOfBassesAndNonsenseAlone)
+TEST_F (AmpProcessorTest, RejectsBassStatesAndInvalidData)
 {
     start();
     set (ids::inTrim, -7.5f);
@@ -355,7 +355,7 @@ TEST_F (AmpProcessorTest, LeavesStatesOfBassesAndNonsenseAlone)
     EXPECT_EQ (get (ids::inTrim), 3.0f);
 }
 
-TEST_F (AmpProcessorTest, TakesNoHarmFromTheStatesOfStrangers)
+TEST_F (AmpProcessorTest, SurvivesMaliciousStates)
 {
     start();
     const auto load = [this] (const juce::String& text)
@@ -386,7 +386,7 @@ TEST_F (AmpProcessorTest, TakesNoHarmFromTheStatesOfStrangers)
     }
 }
 
-TEST_F (AmpProcessorTest, RendersADrawnCabinetAgainWhenItsSoundIsMissing)
+TEST_F (AmpProcessorTest, RendersADesignedCabinetWhoseIrIsMissing)
 {
     start();
     settle();
@@ -402,7 +402,7 @@ TEST_F (AmpProcessorTest, RendersADrawnCabinetAgainWhenItsSoundIsMissing)
     EXPECT_GT (std::abs (test::partial (play (test::sine (200.0, 0.3, 9600)), 200.0)), 0.01);
 }
 
-TEST_F (AmpProcessorTest, AFactoryResponseTakesThePlaceOfTheUsersOwn)
+TEST_F (AmpProcessorTest, FactoryIrReplacesTheUserIr)
 {
     start();
     settle();
@@ -418,7 +418,7 @@ TEST_F (AmpProcessorTest, AFactoryResponseTakesThePlaceOfTheUsersOwn)
     EXPECT_FALSE (amp->parameters.state.hasProperty (properties::cabIrFrom));
 }
 
-TEST_F (AmpProcessorTest, ChangesBetweenCapturesOfOneLoudnessWithoutABurst)
+TEST_F (AmpProcessorTest, CaptureChangeHasNoLevelBurst)
 {
     const auto devices = device::DeviceLibrary::devicesFolder (edition.codeName);
     makeFile (devices, "pack/hot.nam", captures::filter ({ 4.0f }));

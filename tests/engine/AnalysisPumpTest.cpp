@@ -33,7 +33,7 @@ void playSine (AmpProcessor& amp, float hz, int numBlocks)
     }
 }
 
-TEST (AnalysisPump, HearsTheGuitarWhileAWindowIsOpen)
+TEST (AnalysisPump, FeedsTheTunerOnlyWhileAWindowIsOpen)
 {
     const TemporaryHome home;
     auto edition = guitarEdition();

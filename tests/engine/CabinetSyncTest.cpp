@@ -22,7 +22,7 @@ struct CabinetSyncTest : PlayedAmp
     const InstalledIr& installed() const { return amp->cabinetSync.getInstalledIr(); }
 };
 
-TEST_F (CabinetSyncTest, TheLastChoiceWinsWhateverIsStillBeingRendered)
+TEST_F (CabinetSyncTest, LastChoiceReplacesPendingRenders)
 {
     const auto file = makeResponse();
     start();
@@ -61,7 +61,7 @@ TEST_F (CabinetSyncTest, TheLastChoiceWinsWhateverIsStillBeingRendered)
     }
 }
 
-TEST_F (CabinetSyncTest, AFileChosenAgainEndsAPreview)
+TEST_F (CabinetSyncTest, ChoosingTheCurrentFileEndsAPreview)
 {
     const auto file = makeResponse();
     start();

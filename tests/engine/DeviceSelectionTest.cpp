@@ -74,7 +74,7 @@ protected:
     DeviceSelection selection { host.parameters, block, workspace };
 };
 
-TEST_F (DeviceSelectionTest, TheStateNamesWhatTheUserChooses)
+TEST_F (DeviceSelectionTest, StateContainsTheNamesOfDeviceAndPositions)
 {
     host.set ("preamp_device", 1);
     tick();
@@ -88,7 +88,7 @@ TEST_F (DeviceSelectionTest, TheStateNamesWhatTheUserChooses)
     EXPECT_FALSE (host.parameters.state.hasProperty ("preamp_meas2_pos")) << "there is no second dial";
 }
 
-TEST_F (DeviceSelectionTest, OneTurnOfADialIsOneStepWithItsName)
+TEST_F (DeviceSelectionTest, DialGestureIsOneUndoStep)
 {
     for (const auto quick : { true, false })
     {
@@ -108,7 +108,7 @@ TEST_F (DeviceSelectionTest, OneTurnOfADialIsOneStepWithItsName)
     }
 }
 
-TEST_F (DeviceSelectionTest, ASavedStateFindsItsDeviceAndDialsInAnotherLibrary)
+TEST_F (DeviceSelectionTest, SavedStateSelectsItsDeviceAfterALibraryChange)
 {
     host.set ("preamp_device", 2);
     tick();
@@ -132,7 +132,7 @@ TEST_F (DeviceSelectionTest, ASavedStateFindsItsDeviceAndDialsInAnotherLibrary)
     EXPECT_TRUE (workspace.getHistory (0).undo.empty());
 }
 
-TEST_F (DeviceSelectionTest, ASwitchThatIsAKnobInTheNextVersionOfAPackStaysWhereItStood)
+TEST_F (DeviceSelectionTest, KeepsAValueWhenAPackUpdateTurnsASwitchIntoAKnob)
 {
     EXPECT_FALSE (selection.rescanDevices ({ amp ("Alder", { "1", "2", "3" }) }));
     host.set ("preamp_meas1", 1.0f);
@@ -150,7 +150,7 @@ TEST_F (DeviceSelectionTest, ASwitchThatIsAKnobInTheNextVersionOfAPackStaysWhere
     EXPECT_EQ (value ("preamp_meas1"), 1.0f);
 }
 
-TEST_F (DeviceSelectionTest, AMissingDeviceIsSilentUntilItReturns)
+TEST_F (DeviceSelectionTest, MissingDeviceIsSilentUntilItIsInstalledAgain)
 {
     host.set ("preamp_device", 2);
     tick();
@@ -165,7 +165,7 @@ TEST_F (DeviceSelectionTest, AMissingDeviceIsSilentUntilItReturns)
     EXPECT_EQ (number ("preamp_device"), 0);
 }
 
-TEST_F (DeviceSelectionTest, AnyChoiceEndsTheWaitForAMissingDeviceAtAnyTime)
+TEST_F (DeviceSelectionTest, ChoosingADeviceReplacesAMissingOne)
 {
     host.set ("preamp_device", 1);
     tick();
@@ -196,7 +196,7 @@ TEST_F (DeviceSelectionTest, AnyChoiceEndsTheWaitForAMissingDeviceAtAnyTime)
     EXPECT_EQ (block.missingDeviceId, "Birch");
 }
 
-TEST_F (DeviceSelectionTest, AChoiceWithItsDialsIsOneStep)
+TEST_F (DeviceSelectionTest, DeviceChoiceWithItsDialsIsOneUndoStep)
 {
     EXPECT_FALSE (selection.choose (0)) << "it plays already";
     EXPECT_FALSE (selection.choose (3)) << "there is none";
@@ -212,7 +212,7 @@ TEST_F (DeviceSelectionTest, AChoiceWithItsDialsIsOneStep)
     EXPECT_EQ (value ("preamp_meas1"), 0.5f);
 }
 
-TEST_F (DeviceSelectionTest, UndoAndRedoFindTheirDevicesInAChangedLibrary)
+TEST_F (DeviceSelectionTest, UndoAndRedoSelectTheirDevicesAfterALibraryChange)
 {
     EXPECT_TRUE (selection.choose (1));
     EXPECT_TRUE (selection.choose (2));
@@ -234,7 +234,7 @@ TEST_F (DeviceSelectionTest, UndoAndRedoFindTheirDevicesInAChangedLibrary)
     }
 }
 
-TEST_F (DeviceSelectionTest, WhatIsTurnedRightAfterLoadingStays)
+TEST_F (DeviceSelectionTest, KeepsChangesMadeRightAfterLoading)
 {
     const auto saved = host.parameters.copyState();
     load (saved);

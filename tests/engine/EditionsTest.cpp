@@ -28,7 +28,7 @@ std::vector<float> note (double hz)
     return sound;
 }
 
-TEST_F (BassEdition, HasItsOwnStages)
+TEST_F (BassEdition, HasOctaveFilterChorusAndCuts)
 {
     start();
     set (ids::outBoost, 0.0f);
@@ -67,7 +67,7 @@ TEST_F (BassEdition, HasItsOwnStages)
     EXPECT_GT (std::abs (left[40000] - right[40000]), 1.0e-3f) << "the chorus is wide";
 }
 
-TEST_F (BassEdition, BlendsTheCabinetWithTheBareAmplifier)
+TEST_F (BassEdition, CabinetMixBlendsInTheAmplifier)
 {
     start();
     set (ids::outBoost, 0.0f);
@@ -85,7 +85,7 @@ TEST_F (BassEdition, BlendsTheCabinetWithTheBareAmplifier)
     EXPECT_NEAR (std::abs (test::partial (play (note (100.0)), 100.0)), 0.5 * (0.2 + whole), 0.002);
 }
 
-TEST_F (BassEdition, AResetTakesTheUsersResponseAway)
+TEST_F (BassEdition, ResetRemovesTheUserIr)
 {
     start();
     ASSERT_TRUE (amp->cabinetSync.loadUserIrFile (makeResponse()));
@@ -96,7 +96,7 @@ TEST_F (BassEdition, AResetTakesTheUsersResponseAway)
     EXPECT_EQ (amp->cabinetSync.readCabIrChoice().name, "half");
 }
 
-TEST_F (BassEdition, DrawsAgainWhatASessionNamesWithoutItsSound)
+TEST_F (BassEdition, RendersTheDesignOfASessionWithoutEmbeddedIr)
 {
     edition.defaultCabDesign = defaultCabDesignToml;
     makeResponse().copyFileTo (platform::irFolder (edition.codeName).getChildFile ("half.wav"));
@@ -114,7 +114,7 @@ TEST_F (BassEdition, DrawsAgainWhatASessionNamesWithoutItsSound)
     EXPECT_NE (amp->cabinetSync.readCabIrChoice().userBytes, nullptr);
 }
 
-TEST_F (PedalEdition, HasAnOctaveAndAPhaser)
+TEST_F (PedalEdition, HasAnOctaveAndAStereoPhaser)
 {
     start();
     set (ids::gateOn, 0.0f);

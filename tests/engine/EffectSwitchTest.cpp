@@ -34,7 +34,7 @@ protected:
     bool wasHeard = false;
 };
 
-TEST_F (EffectSwitchTest, KeepsTheSoundInTime)
+TEST_F (EffectSwitchTest, KeepsTheLatencyConstantWhenSwitched)
 {
     constexpr int latency = 70;
     power.prepare (48000.0, 50, true, latency);
@@ -47,7 +47,7 @@ TEST_F (EffectSwitchTest, KeepsTheSoundInTime)
     }
 }
 
-TEST_F (EffectSwitchTest, MakesRoomForALongerLatency)
+TEST_F (EffectSwitchTest, GrowsItsDelayForALongerLatency)
 {
     constexpr int blockSize = 4096;
     power.prepare (48000.0, blockSize, false, 8);

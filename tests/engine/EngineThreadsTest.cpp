@@ -12,7 +12,7 @@ namespace
 
 using EngineThreads = PlayedAmp;
 
-TEST_F (EngineThreads, PlaysThroughEverythingThatTheWindowDoes)
+TEST_F (EngineThreads, AudioThreadSurvivesConcurrentEdits)
 {
     for (const auto* name : { "one.nam", "two.nam" })
         makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), name, captures::filter ({ 1.0f }));

@@ -29,7 +29,7 @@ protected:
     const juce::File outside = platform::factoryFolder ("WrenAmp");
 };
 
-TEST_F (FactoryContent, BringsEveryCabinetOfTheTableAndItsPacks)
+TEST_F (FactoryContent, ContainsAllListedIrsAndPacks)
 {
     const juce::File folder (WREN_FACTORY);
     const auto set = platform::loadFactorySet (folder, "WrenAmp");
@@ -45,7 +45,7 @@ TEST_F (FactoryContent, BringsEveryCabinetOfTheTableAndItsPacks)
                set.size() - static_cast<int> (factoryIrTable.size()));
 }
 
-TEST_F (FactoryContent, TheChannelsOfACleanAmplifierAreAboutEquallyLoud)
+TEST_F (FactoryContent, AmplifierChannelsHaveSimilarLoudness)
 {
     platform::useFactoryFolder (juce::File (WREN_FACTORY));
     start();
@@ -80,7 +80,7 @@ TEST_F (FactoryContent, TheChannelsOfACleanAmplifierAreAboutEquallyLoud)
     EXPECT_NEAR (loudnessDb[0], loudnessDb[1], 3.0);
 }
 
-TEST_F (FactoryContent, ANewSessionPlaysTheFirstPackOfTheSetList)
+TEST_F (FactoryContent, NewSessionPlaysTheFirstPackOfTheSetList)
 {
     const auto folder = home.folder.getChildFile ("Factory");
     install (folder, "Alder", 2);

@@ -51,7 +51,7 @@ protected:
     std::array<std::vector<float>, 5> played;
 };
 
-TEST_F (InputMixerTest, RoutesTheDevicesInputsByTheirNumbers)
+TEST_F (InputMixerTest, RoutesTheSelectedDeviceInputs)
 {
     // Inputs 0, 4 and 63 of the device are switched on.
     constexpr auto active = std::uint64_t { 1 } | std::uint64_t { 1 } << 4 | std::uint64_t { 1 } << 63;
@@ -78,7 +78,7 @@ TEST_F (InputMixerTest, RoutesTheDevicesInputsByTheirNumbers)
     EXPECT_EQ (mixer.takeLevel (1), 0.0f);
 }
 
-TEST_F (InputMixerTest, AnotherInputFadesInWithoutAStepHoweverTheSoundIsCut)
+TEST_F (InputMixerTest, CrossfadesToAnotherInputAtAnyBlockSize)
 {
     mixer.prepare (7, rate);
     play (8);

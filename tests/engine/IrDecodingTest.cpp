@@ -61,7 +61,7 @@ juce::MemoryBlock aiff (const std::vector<float>& samples)
     return file;
 }
 
-TEST (IrDecoding, TakesWhatACabinetCanPlay)
+TEST (IrDecoding, RejectsUnsupportedAndCorruptFiles)
 {
     const std::vector<float> good { 1.0f, -0.5f, 0.25f };
     // JUCE allocates memory for as many markers as the chunk claims.
@@ -88,7 +88,7 @@ TEST (IrDecoding, TakesWhatACabinetCanPlay)
         EXPECT_EQ (decodeIr (file.getData(), file.getSize()).has_value(), isPlayable) << what;
 }
 
-TEST (IrDecoding, FindsTheSoundWhateverTheFileClaims)
+TEST (IrDecoding, ReadsTheSamplesDespiteWrongChunkSizes)
 {
     const std::vector<float> sound { 1.0f, -0.5f, 0.25f };
     const auto plain = wav (sound);

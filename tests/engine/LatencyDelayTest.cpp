@@ -34,7 +34,7 @@ protected:
     }
 
     /** Plays and returns the delay of the last sample. */
-    float lateness (int numSamples, int delaySamples)
+    float measureDelay (int numSamples, int delaySamples)
     {
         const auto last = play (numSamples, delaySamples).back();
         return next - 1.0f - last;
@@ -44,10 +44,10 @@ protected:
     float next = 1.0f;
 };
 
-TEST_F (LatencyDelayTest, FadesFromOneDelayToTheNext)
+TEST_F (LatencyDelayTest, CrossfadesToANewDelayTime)
 {
     delay.prepare (16);
-    EXPECT_EQ (lateness (20, 16), 16.0f);
+    EXPECT_EQ (measureDelay (20, 16), 16.0f);
     for (const auto samples : { 5, 0, 16 })
     {
         const auto first = next;
@@ -59,21 +59,21 @@ TEST_F (LatencyDelayTest, FadesFromOneDelayToTheNext)
     EXPECT_FALSE (delay.hasFallenShort());
 }
 
-TEST_F (LatencyDelayTest, GrowsWithoutLosingTheSound)
+TEST_F (LatencyDelayTest, GrowsWithoutLosingSamples)
 {
     delay.prepare (8);
     play (30, 8);
-    EXPECT_EQ (lateness (30, 20), 8.0f) << "as late as it can";
+    EXPECT_EQ (measureDelay (30, 20), 8.0f) << "as late as it can";
     EXPECT_TRUE (delay.hasFallenShort());
 
     delay.lengthen (20);
     delay.lengthen (40); // ignored while the first request is pending
-    EXPECT_EQ (lateness (1, 8), 8.0f);
+    EXPECT_EQ (measureDelay (1, 8), 8.0f);
     EXPECT_EQ (delay.getLongest(), 20);
     delay.lengthen (40);
-    EXPECT_EQ (lateness (1, 8), 8.0f);
+    EXPECT_EQ (measureDelay (1, 8), 8.0f);
     EXPECT_EQ (delay.getLongest(), 40);
-    EXPECT_EQ (lateness (2100, 40), 40.0f);
+    EXPECT_EQ (measureDelay (2100, 40), 40.0f);
 }
 
 } // namespace

@@ -15,14 +15,14 @@ namespace wrenamp
 namespace
 {
 
-TEST (Levels, SilenceAndBadSamplesReadAsTheBottomOfTheScale)
+TEST (Levels, SilenceAndNanReadAsTheLowestLevel)
 {
     EXPECT_FLOAT_EQ (levelDb (0.5f), -6.0206f);
     for (const auto peak : { 0.0f, 1.0e-9f, std::numeric_limits<float>::quiet_NaN() })
         EXPECT_EQ (levelDb (peak), -90.0f);
 }
 
-TEST (LoadMeter, CountsLateBlocksAndForgetsOnlyWhatAResetIsFor)
+TEST (LoadMeter, CountsOverrunsAndResetKeepsTheMean)
 {
     constexpr int blockLength = 480; // 10 ms
     LoadMeter meter;
@@ -51,7 +51,7 @@ TEST (LoadMeter, CountsLateBlocksAndForgetsOnlyWhatAResetIsFor)
     EXPECT_NEAR (meter.getMean (indexOf (Stage::amp)), 20.0f, 0.01f);
 }
 
-TEST (LevelHistory, EachColumnHoldsTheRangesOfItsOwnSamples)
+TEST (LevelHistory, EachColumnHoldsTheRangeOfItsSamples)
 {
     const auto history = std::make_unique<LevelHistory>();
     history->prepare (6400.0); // 64 columns of 300 samples
@@ -92,7 +92,7 @@ TEST (LevelHistory, EachColumnHoldsTheRangesOfItsOwnSamples)
     EXPECT_FALSE (history->read (columns, nextFilled)) << "a picture of another width starts empty";
 }
 
-TEST (OctaveFeed, KeepsThePictureDuringAPause)
+TEST (OctaveFeed, StopsRecordingDuringSilence)
 {
     const auto scope = std::make_unique<OctaveFeed>();
     scope->prepare (400.0); // recording stops after 100 silent samples
@@ -111,7 +111,7 @@ TEST (OctaveFeed, KeepsThePictureDuringAPause)
     EXPECT_FLOAT_EQ (octave[octave.size() - 101], 0.3f);
 }
 
-TEST (GuitarGlow, APickAttackStandsOutAndBadSamplesDoNotBlindIt)
+TEST (GuitarGlow, DetectsPickAttacksAlsoAfterNonFiniteSamples)
 {
     GuitarGlow glow;
     glow.prepare (48000.0);

@@ -9,13 +9,13 @@ namespace
 
 /** 300 captures of ten amplifiers. Captures of the same amplifier share its name. Each capture has its own level, which
     identifies it in the output. */
-class Namesakes : public PlayedAmp
+class DevicesWithTheSameName : public PlayedAmp
 {
 protected:
     static constexpr int count = 300;
     static constexpr double stepDb = 0.1;
 
-    Namesakes()
+    DevicesWithTheSameName()
     {
         for (int i = 0; i < count; ++i)
             addCapture ("folder " + juce::String (i % 7) + "/" + juce::String (i) + ".nam", i % 10, i);
@@ -53,7 +53,7 @@ protected:
     }
 
     /** Returns the number of the capture that plays. */
-    int heard() { return juce::roundToInt ((loudestDb - level()) / stepDb); }
+    int playingCapture() { return juce::roundToInt ((loudestDb - level()) / stepDb); }
 
     /** Returns the number of the capture at an index in the list of devices. */
     int numberOf (int device) const
@@ -64,7 +64,7 @@ protected:
     double loudestDb = 0.0;
 };
 
-TEST_F (Namesakes, WhatWasChosenSoundsAfterEverythingThatAPlayerDoes)
+TEST_F (DevicesWithTheSameName, SelectionSurvivesUndoSnapshotsRescanAndRestart)
 {
     ASSERT_EQ (amp->captures.devices.size(), count);
     loudestDb = level() + stepDb * numberOf (0);
@@ -74,48 +74,48 @@ TEST_F (Namesakes, WhatWasChosenSoundsAfterEverythingThatAPlayerDoes)
     {
         choose (first);
         const auto chosen = numberOf (first), other = numberOf (second);
-        ASSERT_EQ (heard(), chosen);
+        ASSERT_EQ (playingCapture(), chosen);
 
         set (ids::preampEqLpfHz, 9000.0f + static_cast<float> (first));
         for (int i = 0; i < 2 * Workspace::settleTicks; ++i)
             amp->tick();
         amp->workspace.undo();
-        EXPECT_EQ (heard(), chosen) << "after a turned dial was undone";
+        EXPECT_EQ (playingCapture(), chosen) << "after a turned dial was undone";
 
         amp->workspace.copySnapshot (0, 1);
         amp->workspace.selectSnapshot (1);
         choose (second);
-        EXPECT_EQ (heard(), other);
+        EXPECT_EQ (playingCapture(), other);
         amp->workspace.undo();
-        EXPECT_EQ (heard(), chosen);
+        EXPECT_EQ (playingCapture(), chosen);
         amp->workspace.redo();
-        EXPECT_EQ (heard(), other);
+        EXPECT_EQ (playingCapture(), other);
 
         amp->workspace.selectSnapshot (0);
-        EXPECT_EQ (heard(), chosen);
+        EXPECT_EQ (playingCapture(), chosen);
         amp->workspace.selectSnapshot (1);
-        EXPECT_EQ (heard(), other);
+        EXPECT_EQ (playingCapture(), other);
         amp->workspace.selectSnapshot (0);
 
         // A file outside all folders is listed before the others of the same name.
         const auto newcomer = " after " + juce::String (first) + ".nam";
         addCapture ("301" + newcomer, chosen % 10, 301);
         amp->rescanDevices();
-        EXPECT_EQ (heard(), chosen) << "after another capture arrived";
+        EXPECT_EQ (playingCapture(), chosen) << "after another capture arrived";
 
         juce::MemoryBlock session;
         amp->getStateInformation (session);
         addCapture ("302" + newcomer, chosen % 10, 302);
         open();
         amp->setStateInformation (session.getData(), static_cast<int> (session.getSize()));
-        EXPECT_EQ (heard(), chosen) << "after a restart";
+        EXPECT_EQ (playingCapture(), chosen) << "after a restart";
         amp->workspace.selectSnapshot (1);
-        EXPECT_EQ (heard(), other) << "after a restart";
+        EXPECT_EQ (playingCapture(), other) << "after a restart";
         amp->workspace.selectSnapshot (0);
     }
 }
 
-TEST_F (Namesakes, OldStatesNameTheFirst)
+TEST_F (DevicesWithTheSameName, StateWithoutIdentitySelectsTheFirstMatch)
 {
     choose (200);
     const auto& state = amp->parameters.state;

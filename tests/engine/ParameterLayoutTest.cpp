@@ -69,7 +69,7 @@ Pack devicePack (const std::string& name, const std::string& id, std::vector<Ton
 }
 
 // Hosts number parameters by their order, and saved automation relies on it.
-TEST (ParameterLayout, KeepsItsOrder)
+TEST (ParameterLayout, KeepsTheOrderOfTheParameters)
 {
     const auto expected = juce::StringArray::fromTokens (
         "tuner_on tuner_mute preamp_on reverb_on in_trim out_trim limiter_on limiter_ceiling out_boost gate_on "
@@ -96,7 +96,7 @@ TEST (ParameterLayout, KeepsItsOrder)
     EXPECT_EQ (ids.joinIntoString (" "), expected.joinIntoString (" "));
 }
 
-TEST (ParameterLayout, KnobsLandOnTheirStepsAndPointUpAtTheirCentre)
+TEST (ParameterLayout, RangesHaveTheExpectedStepsAndCentres)
 {
     const auto host = guitarParameters();
     const std::tuple<const char*, float, float> steps[] = {
@@ -114,7 +114,7 @@ TEST (ParameterLayout, KnobsLandOnTheirStepsAndPointUpAtTheirCentre)
         EXPECT_NEAR (host.parameters.getParameterRange (id).convertFrom0to1 (0.5f), centre, centre * 1.0e-4f) << id;
 }
 
-TEST (ParameterLayout, ANewSessionPlaysTheDefaultDeviceAsItsMakerSetIt)
+TEST (ParameterLayout, DefaultsFollowTheDefaultDevice)
 {
     const juce::Array<Pack> devices {
         devicePack ("First", "one", { sweepingDial ("1", 10) }),
@@ -129,7 +129,7 @@ TEST (ParameterLayout, ANewSessionPlaysTheDefaultDeviceAsItsMakerSetIt)
                       switchingDial ("none", { "low", "high" }),
                       sweepingDial ("1", 10) }),
     };
-    const auto standing = [] (const ParameterHost& host)
+    const auto defaultsOf = [] (const ParameterHost& host)
     {
         std::vector<float> values { host.parameters.getRawParameterValue ("preamp_device")->load() };
         for (const auto* id : { "preamp_meas1",
@@ -145,17 +145,19 @@ TEST (ParameterLayout, ANewSessionPlaysTheDefaultDeviceAsItsMakerSetIt)
     };
     using Values = std::vector<float>;
 
-    EXPECT_EQ (standing (guitarParameters (devices)), (Values { 2, 0.7f, 1, 0.5f, 0.5f, 0, 0.5f, 1, 0 }));
-    EXPECT_EQ (standing (guitarParameters ({ devices[0] })), (Values { 0, 0.5f, 0.5f, 0.5f, 0.5f, 0.5f, 0.5f, 0, 0 }));
+    EXPECT_EQ (defaultsOf (guitarParameters (devices)), (Values { 2, 0.7f, 1, 0.5f, 0.5f, 0, 0.5f, 1, 0 }));
+    EXPECT_EQ (defaultsOf (guitarParameters ({ devices[0] })),
+               (Values { 0, 0.5f, 0.5f, 0.5f, 0.5f, 0.5f, 0.5f, 0, 0 }));
 
     LayoutOptions keyed;
     keyed.defaultDeviceKey = "two";
-    EXPECT_EQ (standing (guitarParameters (devices, keyed)), (Values { 1, 0.7f, 1, 0.5f, 0.5f, 0, 0.5f, 1, 0 }));
+    EXPECT_EQ (defaultsOf (guitarParameters (devices, keyed)), (Values { 1, 0.7f, 1, 0.5f, 0.5f, 0, 0.5f, 1, 0 }));
     keyed.useKeyDevicePositions = true;
-    EXPECT_EQ (standing (guitarParameters (devices, keyed)), (Values { 1, 0.2f, 0.5f, 0.5f, 0.5f, 0.5f, 0.5f, 1, 0 }));
+    EXPECT_EQ (defaultsOf (guitarParameters (devices, keyed)),
+               (Values { 1, 0.2f, 0.5f, 0.5f, 0.5f, 0.5f, 0.5f, 1, 0 }));
 }
 
-TEST (ParameterLayout, AResetIsTheSameInEveryHost)
+TEST (ParameterLayout, ResetValuesAreIndependentOfTheLayoutOptions)
 {
     LayoutOptions options;
     options.stereoModeIndex = 2;
@@ -176,7 +178,7 @@ TEST (ParameterLayout, AResetIsTheSameInEveryHost)
     }
 }
 
-TEST (ParameterGuard, ABadValueNeverReachesTheStages)
+TEST (ParameterGuard, ReplacesNonFiniteParameterValues)
 {
     auto host = guitarParameters();
     ParameterGuard guard { host, host.parameters, 7 };
@@ -199,7 +201,7 @@ TEST (ParameterGuard, ABadValueNeverReachesTheStages)
     }
 }
 
-TEST (DefaultCab, ReplacesTheUsersResponseWithTheEditionsDesign)
+TEST (DefaultCab, ReplacesTheUserIrWithTheDefaultDesign)
 {
     juce::ValueTree state { "state", { { "cab_ir_user", "key" }, { "cab_ir_name", "mine" } } };
     auto edition = guitarEdition();
@@ -216,7 +218,7 @@ TEST (DefaultCab, ReplacesTheUsersResponseWithTheEditionsDesign)
     EXPECT_TRUE (state.isEquivalentTo (before));
 }
 
-TEST (ChainSettings, FollowTheParametersAndWhatTheEditionHas)
+TEST (ChainSettings, FollowTheParametersAndTheEdition)
 {
     auto host = guitarParameters();
     auto product = guitarEdition();

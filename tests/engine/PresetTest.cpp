@@ -9,7 +9,7 @@ namespace
 using PresetTest = PlayedAmp;
 using Answer = AmpProcessor::PresetAnswer;
 
-TEST_F (PresetTest, HoldsTheLiveSoundAloneWithItsCabinet)
+TEST_F (PresetTest, ContainsTheLiveStateAndItsIr)
 {
     start();
     ASSERT_TRUE (amp->cabinetSync.loadUserIrFile (makeResponse()));
@@ -28,7 +28,7 @@ TEST_F (PresetTest, HoldsTheLiveSoundAloneWithItsCabinet)
     EXPECT_NE (amp->cabinetSync.readCabIrChoice().userBytes, nullptr);
 }
 
-TEST_F (PresetTest, LoadingIsOneStepAndKeepsTheCompareSlots)
+TEST_F (PresetTest, LoadingIsOneUndoStepAndKeepsTheSnapshots)
 {
     start();
     settle();
@@ -48,7 +48,7 @@ TEST_F (PresetTest, LoadingIsOneStepAndKeepsTheCompareSlots)
     EXPECT_EQ (get (ids::inTrim), -3.0f);
 }
 
-TEST_F (PresetTest, RefusesWhatIsNoPresetOfThisAmp)
+TEST_F (PresetTest, RejectsSessionsAndPresetsOfOtherEditions)
 {
     start();
     auto bass = readStateText (amp->writePreset());

@@ -9,7 +9,7 @@ namespace
 
 using enum RenderRequests::Purpose;
 
-TEST (RenderRequests, ALatePreviewNeverReplacesWhatWasChosenMeanwhile)
+TEST (RenderRequests, DropsAPreviewThatFinishesAfterANewChoice)
 {
     RenderRequests requests;
     const auto first = requests.begin (preview);
@@ -22,7 +22,7 @@ TEST (RenderRequests, ALatePreviewNeverReplacesWhatWasChosenMeanwhile)
     EXPECT_TRUE (requests.counts (requests.begin (preview), preview));
 }
 
-TEST (RenderRequests, OnlyTheNewestRequestBecomesTheChoice)
+TEST (RenderRequests, AcceptsOnlyTheNewestRequest)
 {
     RenderRequests requests;
     const auto first = requests.begin (preview);

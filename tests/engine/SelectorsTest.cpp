@@ -104,10 +104,10 @@ const Case cases[] = {
 };
 
 /** Plays the second device in the library. Each of its captures can be identified by its level in the output. */
-class Selectors : public PlayedAmp, public testing::WithParamInterface<Case>
+class DeviceSelectors : public PlayedAmp, public testing::WithParamInterface<Case>
 {
 protected:
-    Selectors()
+    DeviceSelectors()
     {
         const auto folder = device::DeviceLibrary::devicesFolder (edition.codeName);
         makeFile (folder, "Alder.nam", captures::filter ({ 1.0f }));
@@ -156,7 +156,7 @@ protected:
         return juce::Decibels::gainToDecibels (std::abs (sound[static_cast<std::size_t> (loudest (sound))]));
     }
 
-    std::string heard()
+    std::string playingCapture()
     {
         const auto number = juce::roundToInt (fullLevel - level()) - 1;
         const auto& all = GetParam().captures;
@@ -180,7 +180,7 @@ protected:
 
     void expect (const Turn& turn, const juce::String& when)
     {
-        EXPECT_EQ (heard(), turn.heard) << when;
+        EXPECT_EQ (playingCapture(), turn.heard) << when;
         EXPECT_EQ (shown(), turn.shown) << when;
     }
 
@@ -195,9 +195,9 @@ protected:
     double fullLevel = 0.0;
 };
 
-TEST_P (Selectors, ShowWhatPlaysAfterEverythingThatAPlayerDoes)
+TEST_P (DeviceSelectors, MatchTheCaptureAfterUndoSnapshotPresetAndRestart)
 {
-    auto before = Turn { {}, 0, heard(), shown() };
+    auto before = Turn { {}, 0, playingCapture(), shown() };
     for (const auto& now : GetParam().turns)
     {
         const auto name = now.id + " to " + juce::String (now.value);
@@ -233,7 +233,7 @@ TEST_P (Selectors, ShowWhatPlaysAfterEverythingThatAPlayerDoes)
     }
 }
 
-TEST_P (Selectors, ComeOutTheSameInHaste)
+TEST_P (DeviceSelectors, MatchTheCaptureAfterFastChanges)
 {
     for (const auto& [id, value, heard, shown] : GetParam().turns)
     {
@@ -245,7 +245,7 @@ TEST_P (Selectors, ComeOutTheSameInHaste)
 }
 
 /** Older versions saved selectors that did not match the capture that played. */
-TEST_P (Selectors, OfOldSessionsLeadToTheirChannelWhateverPlayedBefore)
+TEST_P (DeviceSelectors, OldSessionSelectsItsSavedChannel)
 {
     std::map<std::pair<int, int>, std::string> first;
     for (const auto& [channel, other] :
@@ -256,7 +256,7 @@ TEST_P (Selectors, OfOldSessionsLeadToTheirChannelWhateverPlayedBefore)
         old.getChildWithProperty ("id", sel2).setProperty ("value", other, nullptr);
         ASSERT_TRUE (amp->readState (old));
 
-        const auto capture = heard();
+        const auto capture = playingCapture();
         EXPECT_TRUE (capture.starts_with (channel == 0 ? "Voice=clean" : "Voice=lead")) << capture;
         EXPECT_EQ (first.try_emplace ({ channel, other }, capture).first->second, capture);
         EXPECT_EQ (shown()[0], channel);
@@ -265,7 +265,7 @@ TEST_P (Selectors, OfOldSessionsLeadToTheirChannelWhateverPlayedBefore)
     }
 }
 
-INSTANTIATE_TEST_SUITE_P (Packs, Selectors, testing::ValuesIn (cases));
+INSTANTIATE_TEST_SUITE_P (Packs, DeviceSelectors, testing::ValuesIn (cases));
 
 } // namespace
 } // namespace wrenamp::selectors

@@ -23,7 +23,7 @@ protected:
     const SettingsStore store { file };
 };
 
-TEST_F (SettingsTest, KeepsWhatIsWrittenBesideWhatWasThere)
+TEST_F (SettingsTest, WriteKeepsOtherValues)
 {
     EXPECT_EQ (int (store.getValue ("tuner_floor_db", -60)), -60);
     EXPECT_TRUE (store.set ("tuner_floor_db", -70));
@@ -35,7 +35,7 @@ TEST_F (SettingsTest, KeepsWhatIsWrittenBesideWhatWasThere)
     EXPECT_EQ (file.getParentDirectory().getNumberOfChildFiles (juce::File::findFiles), 1);
 }
 
-TEST_F (SettingsTest, AFileOfSomethingElseIsReplacedButAnUnreadableOneIsKept)
+TEST_F (SettingsTest, ReplacesAnInvalidFileButKeepsAnUnreadableOne)
 {
     file.create();
     file.replaceWithText ("[1, 2]");
@@ -50,7 +50,7 @@ TEST_F (SettingsTest, AFileOfSomethingElseIsReplacedButAnUnreadableOneIsKept)
     EXPECT_TRUE (file.isSymbolicLink());
 }
 
-TEST_F (SettingsTest, ADamagedFileLosesOnlyWhatIsDamaged)
+TEST_F (SettingsTest, CorruptFileLosesOnlyTheCorruptValues)
 {
     platform::takeNewBackups(); // discard those of other tests
     const juce::String settings (R"({"tuner_floor_db": -70, "bad": @, "tuner_tuning": "a, {b}"})");
@@ -69,7 +69,7 @@ TEST_F (SettingsTest, ADamagedFileLosesOnlyWhatIsDamaged)
     }
 }
 
-TEST_F (SettingsTest, TwoProgramsLoseNothing)
+TEST_F (SettingsTest, ConcurrentProcessesLoseNoUpdates)
 {
     constexpr int rounds = 25;
     const auto count = [] (const SettingsStore& own)
@@ -92,7 +92,7 @@ TEST_F (SettingsTest, TwoProgramsLoseNothing)
     EXPECT_EQ (int (store.getValue ("n", 0)), 2 * rounds);
 }
 
-TEST_F (SettingsTest, AnEditionReadsItsOwnFileOnceAndTakesOnlySoundValues)
+TEST_F (SettingsTest, EachEditionReadsItsOwnFileAndClampsInvalidValues)
 {
     struct Case
     {

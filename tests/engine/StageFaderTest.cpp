@@ -9,7 +9,7 @@ namespace wrenamp
 namespace
 {
 
-TEST (StageFader, ASwitchTakesFifteenMillisecondsHoweverTheSoundIsCut)
+TEST (StageFader, FadesInFifteenMillisecondsAtAnyBlockSize)
 {
     constexpr int fade = 720; // at 48 kHz
 

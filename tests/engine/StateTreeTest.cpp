@@ -30,7 +30,7 @@ juce::ValueTree workspaceOf (const juce::ValueTree& state)
              { { "Live", {}, { state } }, { "Snaps", {}, { { "Snap", { { "i", 1 } }, { state.createCopy() } } } } } };
 }
 
-TEST (OlderStates, PlayTheNewOpeningCabinetWhereTheyPlayedTheOldOne)
+TEST (StateMigration, ReplacesTheOldDefaultCabinet)
 {
     const std::tuple<int, int, int> cases[] = {
         // default response of that version (-1: not stored yet), chosen response, response after loading
@@ -52,7 +52,7 @@ TEST (OlderStates, PlayTheNewOpeningCabinetWhereTheyPlayedTheOldOne)
     }
 }
 
-TEST (OlderStates, KeepTheirLevelsWhenTheInputOffsetJoinsTheTrim)
+TEST (StateMigration, AddsTheOldInputOffsetToTheTrim)
 {
     auto edition = guitarEdition();
     edition.legacyInputOffsetKey = "offset";
@@ -69,7 +69,7 @@ TEST (OlderStates, KeepTheirLevelsWhenTheInputOffsetJoinsTheTrim)
     }
 }
 
-TEST (StateText, HoldsAnyNumberOfNamesInOtherAlphabets)
+TEST (StateText, ReadsManyNonAsciiNames)
 {
     juce::ValueTree state ("state");
     for (int i = 0; i < 2000; ++i)
@@ -79,7 +79,7 @@ TEST (StateText, HoldsAnyNumberOfNamesInOtherAlphabets)
     EXPECT_TRUE (readStateText (state.toXmlString()).isEquivalentTo (state));
 }
 
-TEST (StateText, MustBeWhole)
+TEST (StateText, RejectsTruncatedXml)
 {
     using namespace std::string_view_literals;
     for (const auto& [text, isWhole] : { std::pair ("<state><PARAM/></state>"sv, true),
@@ -88,7 +88,7 @@ TEST (StateText, MustBeWhole)
         EXPECT_EQ (readStateUtf8 (text).isValid(), isWhole) << text;
 }
 
-TEST (StateText, SaysWhatTheFrameworkReads)
+TEST (StateText, DecodesCharacterReferencesLikeJuce)
 {
     const char* const numbers[] = {
         "&#1078;&#128;&#128512;",
@@ -106,7 +106,7 @@ TEST (StateText, SaysWhatTheFrameworkReads)
     }
 }
 
-TEST (BinaryText, IsTheFrameworksOwn)
+TEST (BinaryText, MatchesTheBase64FormatOfJuce)
 {
     juce::Random random (1);
     for (const auto size : { 0, 1, 2, 3, 4, 1000, 1001 })

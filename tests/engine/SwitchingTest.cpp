@@ -24,10 +24,10 @@ const juce::StringArray bassOnly { ids::octave,           ids::octaveToneHz, ids
                                    ids::cabMix,           ids::bassHpfOn,    ids::bassHpfHz5, ids::bassLpfOn,
                                    ids::bassLpfHzFingers, ids::reverbPresent };
 
-class Switching : public PlayedAmp, public testing::WithParamInterface<Product (*)()>
+class ParameterChange : public PlayedAmp, public testing::WithParamInterface<Product (*)()>
 {
 protected:
-    Switching() : PlayedAmp (GetParam()()) {}
+    ParameterChange() : PlayedAmp (GetParam()()) {}
 
     /** Plays a different tone into each input, to tell the inputs apart in the output. The tones continue from call to
         call. Returns the roughness of the output. */
@@ -61,7 +61,7 @@ protected:
     }
 };
 
-TEST_P (Switching, IsHeardAsAChangeAndNeverAsAClick)
+TEST_P (ParameterChange, DoesNotClick)
 {
     makeDevice();
     for (auto* parameter : amp->getParameters())
@@ -96,7 +96,7 @@ TEST_P (Switching, IsHeardAsAChangeAndNeverAsAClick)
     }
 }
 
-INSTANTIATE_TEST_SUITE_P (Editions, Switching, testing::Values (&editions::guitarWithAllPedals, &editions::bass));
+INSTANTIATE_TEST_SUITE_P (Editions, ParameterChange, testing::Values (&editions::guitarWithAllPedals, &editions::bass));
 
 /** The impulse response of a cabinet in a room with a long tail. */
 std::vector<float> ringingRoom()
@@ -109,7 +109,7 @@ std::vector<float> ringingRoom()
     return taps;
 }
 
-class TurningAControl : public PlayedAmp
+class SoundTransition : public PlayedAmp
 {
 protected:
     /** Plays a tone that continues from call to call. */
@@ -131,7 +131,7 @@ protected:
 
     float trebleOf (int numTicks) { return test::trebleShare (playOn (numTicks)); }
 
-    float quietestSwing (int numTicks)
+    float lowestPeak (int numTicks)
     {
         const auto sound = playOn (numTicks);
         auto quietest = 1.0f;
@@ -141,14 +141,14 @@ protected:
     }
 
     /** Starts with the amplifier alone and returns the peak level of the tone. */
-    float startSteadily()
+    float startWithAmplifierOnly()
     {
         start();
         for (const auto* id : { ids::cabOn, ids::gateOn, ids::delayOn, ids::reverbOn })
             set (id, 0.0f);
         settle();
         playOn (1);
-        const auto steady = quietestSwing (5);
+        const auto steady = lowestPeak (5);
         EXPECT_GT (steady, 0.05f);
         return steady;
     }
@@ -157,7 +157,7 @@ protected:
     std::size_t side = 0;
 };
 
-TEST_F (TurningAControl, AddsNoTickToATone)
+TEST_F (SoundTransition, ControlChangeDoesNotClick)
 {
     makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "one.nam", captures::filter ({ 1.0f }));
     start();
@@ -196,7 +196,7 @@ TEST_F (TurningAControl, AddsNoTickToATone)
     }
 }
 
-TEST_F (TurningAControl, SwitchesAStageWithoutATick)
+TEST_F (SoundTransition, StageSwitchDoesNotClick)
 {
     makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "one.nam", captures::filter ({ 1.0f }));
     hz = 97.3;     // each switch happens at another phase
@@ -235,28 +235,28 @@ TEST_F (TurningAControl, SwitchesAStageWithoutATick)
     }
 }
 
-TEST_F (TurningAControl, PlaysOnWhileDevicesAreAdded)
+TEST_F (SoundTransition, LibraryRescanDoesNotInterruptTheSound)
 {
     const auto devices = device::DeviceLibrary::devicesFolder (edition.codeName);
     makeFile (devices, "mine.nam", captures::filter ({ 1.0f }));
-    const auto steady = startSteadily();
+    const auto steady = startWithAmplifierOnly();
 
     makeFile (devices, "another.nam", captures::filter ({ 0.1f }));
     amp->rescanDevices();
-    EXPECT_NEAR (quietestSwing (10), steady, 0.001f);
+    EXPECT_NEAR (lowestPeak (10), steady, 0.001f);
     EXPECT_EQ (amp->captures.deviceName(), "mine");
 
     makeFile (devices, "mine.nam", captures::filter ({ 0.5f, 0.0f }));
     amp->rescanDevices();
     settle();
     playOn (1);
-    EXPECT_NEAR (quietestSwing (5), 0.5f * steady, 0.001f) << "the file is another one now";
+    EXPECT_NEAR (lowestPeak (5), 0.5f * steady, 0.001f) << "the file is another one now";
 }
 
-TEST_F (TurningAControl, LeavesNoGapWhereNoOtherSoundComes)
+TEST_F (SoundTransition, SmallChangeGlidesWithoutAGap)
 {
     makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "one.nam", captures::filter ({ 1.0f }));
-    const auto steady = startSteadily();
+    const auto steady = startWithAmplifierOnly();
 
     amp->workspace.beginGesture();
     set (ids::outTrim, 3.0f);
@@ -264,19 +264,19 @@ TEST_F (TurningAControl, LeavesNoGapWhereNoOtherSoundComes)
     amp->workspace.endGesture();
     playOn (5);
     amp->workspace.undo();
-    EXPECT_NEAR (quietestSwing (5), steady, 0.001f) << "an edit glides back";
+    EXPECT_NEAR (lowestPeak (5), steady, 0.001f) << "an edit glides back";
 
     amp->workspace.copySnapshot (0, 1);
     amp->workspace.selectSnapshot (1);
-    EXPECT_NEAR (quietestSwing (5), steady, 0.001f) << "the snapshots are alike";
+    EXPECT_NEAR (lowestPeak (5), steady, 0.001f) << "the snapshots are alike";
 
     set (ids::outTrim, 3.0f);
     playOn (5);
     amp->workspace.selectSnapshot (0);
-    EXPECT_NEAR (quietestSwing (5), steady, 0.001f) << "a single control glides";
+    EXPECT_NEAR (lowestPeak (5), steady, 0.001f) << "a single control glides";
 }
 
-TEST_F (TurningAControl, PlaysNothingButTheOldSoundAndThenTheNewOne)
+TEST_F (SoundTransition, SnapshotChangeHasNoBurstAndNoLongGap)
 {
     const auto devices = device::DeviceLibrary::devicesFolder (edition.codeName);
     for (const auto* folder : { "", "dial/" })
@@ -372,7 +372,7 @@ TEST_F (TurningAControl, PlaysNothingButTheOldSoundAndThenTheNewOne)
         }
 }
 
-TEST_F (TurningAControl, ChangesDevicesBesideTheSoundWithoutATick)
+TEST_F (SoundTransition, DeviceChangeWhileBypassedDoesNotClick)
 {
     const auto devices = device::DeviceLibrary::devicesFolder (edition.codeName);
     for (const auto* name : { "one.nam", "other.nam" })
@@ -401,7 +401,7 @@ TEST_F (TurningAControl, ChangesDevicesBesideTheSoundWithoutATick)
     }
 }
 
-TEST_F (TurningAControl, LetsTheLastSoundRingOutWithoutATick)
+TEST_F (SoundTransition, SnapshotChangeLetsTailsRingOutWithoutAClick)
 {
     peak = 0.01; // so quiet that the delay does not saturate
     struct Change
@@ -441,7 +441,7 @@ TEST_F (TurningAControl, LetsTheLastSoundRingOutWithoutATick)
     }
 }
 
-TEST_F (TurningAControl, LeavesTheLastEchoesOnTheirSideOfTheCabinet)
+TEST_F (SoundTransition, OldEchoesStayBeforeTheCabinet)
 {
     std::vector<float> deafTo240Hz (101);
     deafTo240Hz.front() = deafTo240Hz.back() = 0.25f;
@@ -470,7 +470,7 @@ TEST_F (TurningAControl, LeavesTheLastEchoesOnTheirSideOfTheCabinet)
     }
 }
 
-TEST_F (TurningAControl, IsHeard)
+TEST_F (SoundTransition, EveryParameterChangesTheOutput)
 {
     const auto devices = device::DeviceLibrary::devicesFolder (edition.codeName);
     for (const auto& [name, gain] : { std::pair ("soft", 0.5f), { "plain", 1.0f }, { "loud", 2.0f } })
@@ -562,7 +562,7 @@ TEST_F (TurningAControl, IsHeard)
     EXPECT_FALSE (isAlike (soundAt (gain, 0.0f), soundAt (gain, 0.3f))) << "smooth mixes the captures beside the knob";
 }
 
-TEST_F (TurningAControl, FadesOutBeforeTheDeviceStops)
+TEST_F (SoundTransition, FadesOutBeforeTheAudioDeviceStops)
 {
     start();
     settle();
@@ -576,7 +576,7 @@ TEST_F (TurningAControl, FadesOutBeforeTheDeviceStops)
     EXPECT_TRUE (std::all_of (after.begin() + 1000, after.end(), [] (float sample) { return sample == 0.0f; }));
 }
 
-TEST_F (TurningAControl, BringsTheSecondLaneBackWithoutItsOldSound)
+TEST_F (SoundTransition, SecondChannelReturnsWithoutItsOldTail)
 {
     makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "one.nam", captures::recurrent());
     start();
@@ -598,7 +598,7 @@ TEST_F (TurningAControl, BringsTheSecondLaneBackWithoutItsOldSound)
         ASSERT_NEAR (sample, quiet, 1e-5f);
 }
 
-TEST_F (TurningAControl, BringsTheSecondLaneInOnceItsCaptureIsWarm)
+TEST_F (SoundTransition, SecondChannelStartsAfterItsCaptureIsPrewarmed)
 {
     makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "one.nam", captures::echoing());
     start();
@@ -613,10 +613,10 @@ TEST_F (TurningAControl, BringsTheSecondLaneInOnceItsCaptureIsWarm)
         ASSERT_NEAR (sample, 0.0f, 1.0e-6f);
 }
 
-TEST_F (TurningAControl, BringsTheSecondLaneInAsLoudAsTheFirst)
+TEST_F (SoundTransition, SecondChannelStartsAtTheLevelOfTheFirst)
 {
     makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "one.nam", captures::filter ({ 1.0f }));
-    startSteadily();
+    startWithAmplifierOnly();
     set (ids::compPresent, 1.0f);
     set (ids::comp, 1.0f);
     set (ids::compThreshold, -40.0f);
@@ -628,7 +628,7 @@ TEST_F (TurningAControl, BringsTheSecondLaneInAsLoudAsTheFirst)
     EXPECT_NEAR (dsp::rms (both[1], 0) / dsp::rms (both[0], 0), 1.0, 0.05);
 }
 
-TEST_F (TurningAControl, BringsTheAmplifierBackInSilence)
+TEST_F (SoundTransition, AmplifierReturnsWithoutItsOldTail)
 {
     const auto folder = device::DeviceLibrary::devicesFolder (edition.codeName);
     makeFile (folder, "one.nam", captures::echoing());

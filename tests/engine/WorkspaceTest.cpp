@@ -42,7 +42,7 @@ protected:
                           } };
 };
 
-TEST_F (WorkspaceTest, OneGestureIsOneStepThatUndoAndRedoTakeWithItsName)
+TEST_F (WorkspaceTest, GestureIsOneNamedUndoStep)
 {
     turnInOneGesture (3, "Gain");
     turnInOneGesture (7);
@@ -64,7 +64,7 @@ TEST_F (WorkspaceTest, OneGestureIsOneStepThatUndoAndRedoTakeWithItsName)
     EXPECT_EQ (steps(), 2u) << "a click that turned nothing is no step";
 }
 
-TEST_F (WorkspaceTest, ChangesWithoutAGestureBecomeOneStepOnceTheyStandStill)
+TEST_F (WorkspaceTest, ChangesWithoutAGestureBecomeOneUndoStepWhenTheySettle)
 {
     for (int value = 1; value <= 3; ++value)
     {
@@ -86,7 +86,7 @@ TEST_F (WorkspaceTest, ChangesWithoutAGestureBecomeOneStepOnceTheyStandStill)
     EXPECT_EQ (steps(), 1u);
 }
 
-TEST_F (WorkspaceTest, CopiesNothingWhileNothingChanges)
+TEST_F (WorkspaceTest, DoesNotCopyTheStateWhileItIsUnchanged)
 {
     auto changed = false;
     auto copies = 0;
@@ -110,7 +110,7 @@ TEST_F (WorkspaceTest, CopiesNothingWhileNothingChanges)
     EXPECT_TRUE (watched.isSettled());
 }
 
-TEST_F (WorkspaceTest, UndoInTheMiddleOfAGestureGoesBackToItsStart)
+TEST_F (WorkspaceTest, UndoDuringAGestureRestoresItsStart)
 {
     turnInOneGesture (5);
     workspace.beginGesture();
@@ -123,7 +123,7 @@ TEST_F (WorkspaceTest, UndoInTheMiddleOfAGestureGoesBackToItsStart)
     EXPECT_EQ (steps(), 2u);
 }
 
-TEST_F (WorkspaceTest, KeepsTheNewestSteps)
+TEST_F (WorkspaceTest, KeepsTheNewestUndoSteps)
 {
     for (int value = 1; value <= 70; ++value)
         turnInOneGesture (value);
@@ -135,7 +135,7 @@ TEST_F (WorkspaceTest, KeepsTheNewestSteps)
     EXPECT_EQ (workspace.getHistory (0).redo.size(), 64u);
 }
 
-TEST_F (WorkspaceTest, WhatTheProgramChangesByItselfIsNoStep)
+TEST_F (WorkspaceTest, AutomaticEditIsNoUndoStep)
 {
     turnInOneGesture (4);
     turnInOneGesture (5);
@@ -156,7 +156,7 @@ TEST_F (WorkspaceTest, WhatTheProgramChangesByItselfIsNoStep)
     EXPECT_EQ (gain(), 6);
 }
 
-TEST_F (WorkspaceTest, RepairsAndNotesLeaveUndoRedoAndTheSavedMarkAlone)
+TEST_F (WorkspaceTest, RepairKeepsUndoRedoAndTheSavedFlag)
 {
     turnInOneGesture (4);
     turnInOneGesture (5);
@@ -185,7 +185,7 @@ TEST_F (WorkspaceTest, RepairsAndNotesLeaveUndoRedoAndTheSavedMarkAlone)
     EXPECT_EQ (steps(), 3u) << "it joins what is being turned";
 }
 
-TEST_F (WorkspaceTest, SnapshotsKeepTheirSoundsAndTheirSteps)
+TEST_F (WorkspaceTest, EachSnapshotHasItsOwnStateAndHistory)
 {
     turnInOneGesture (1);
     workspace.selectSnapshot (2);
@@ -209,7 +209,7 @@ TEST_F (WorkspaceTest, SnapshotsKeepTheirSoundsAndTheirSteps)
     EXPECT_EQ (gain(), 0) << "a copy onto the active snapshot is heard at once";
 }
 
-TEST_F (WorkspaceTest, AnAppliedStateIsANamedStepUnlessNothingChanges)
+TEST_F (WorkspaceTest, AppliedStateIsANamedUndoStep)
 {
     workspace.applyTree (0, sound (8), "Load Clean");
     workspace.applyTree (0, sound (8), "Load Clean");
@@ -234,7 +234,7 @@ TEST_F (WorkspaceTest, AnAppliedStateIsANamedStepUnlessNothingChanges)
     }
 }
 
-TEST_F (WorkspaceTest, AStoredWorkspaceComesBackWithoutItsSteps)
+TEST_F (WorkspaceTest, LoadRestoresTheSnapshotsWithoutTheirHistory)
 {
     turnInOneGesture (1);
     workspace.selectSnapshot (3);
@@ -251,7 +251,7 @@ TEST_F (WorkspaceTest, AStoredWorkspaceComesBackWithoutItsSteps)
     EXPECT_TRUE (stored.isEquivalentTo (workspace.writeWorkspaceTree()));
 }
 
-TEST_F (WorkspaceTest, AStrangeFileDoesNoHarm)
+TEST_F (WorkspaceTest, LoadIgnoresInvalidSnapshots)
 {
     const juce::ValueTree live { "Live", {}, { sound (5) } };
     const auto snap = [] (const juce::var& index, const juce::ValueTree& content) {
@@ -271,7 +271,7 @@ TEST_F (WorkspaceTest, AStrangeFileDoesNoHarm)
     EXPECT_EQ (int (workspace.getSnapshots()[1]["gain"]), 2);
 }
 
-TEST_F (WorkspaceTest, ACallbackCannotStartAnotherOperation)
+TEST_F (WorkspaceTest, IgnoresNestedCallsFromItsCallback)
 {
     int calls = 0;
     workspace.onChange = [&]

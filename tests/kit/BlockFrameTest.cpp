@@ -41,7 +41,7 @@ protected:
     const juce::Point<float> powerSwitch { 250.0f, 10.0f };
 };
 
-TEST_F (BlockFrameTest, CanBeSwitchedOnAgainThroughItsShield)
+TEST_F (BlockFrameTest, PowerSwitchWorksWhileTheBlockIsOff)
 {
     block.attachPower (power);
     window.click (block, powerSwitch);
@@ -55,7 +55,7 @@ TEST_F (BlockFrameTest, CanBeSwitchedOnAgainThroughItsShield)
     EXPECT_EQ (target (30, 50), &child);
 }
 
-TEST_F (BlockFrameTest, DimsAllButWhatStaysLit)
+TEST_F (BlockFrameTest, SwitchedOffBlockDimsAllControlsNotKeptLit)
 {
     juce::Component lit, late, notice;
     block.addAndMakeVisible (lit);
@@ -78,7 +78,7 @@ TEST_F (BlockFrameTest, DimsAllButWhatStaysLit)
     EXPECT_FLOAT_EQ (late.getAlpha(), 1.0f);
 }
 
-TEST_F (BlockFrameTest, DimsAnIdleControl)
+TEST_F (BlockFrameTest, DimsAControlWhileItsParameterIsZero)
 {
     block.dimWhenIdle (child, mix);
     EXPECT_FLOAT_EQ (child.getAlpha(), 1.0f);
@@ -91,7 +91,7 @@ TEST_F (BlockFrameTest, DimsAnIdleControl)
     EXPECT_FLOAT_EQ (child.getAlpha(), 1.0f);
 }
 
-TEST_F (BlockFrameTest, SwitchesByItselfWithoutAParameterAndMayBeDeletedForIt)
+TEST_F (BlockFrameTest, CanBeDeletedByItsPowerCallback)
 {
     auto own = std::make_unique<BlockFrame> ("Own", BlockFrame::Kind::device);
     window.addAndMakeVisible (*own);
@@ -107,7 +107,7 @@ TEST_F (BlockFrameTest, SwitchesByItselfWithoutAParameterAndMayBeDeletedForIt)
     EXPECT_EQ (own, nullptr);
 }
 
-TEST_F (BlockFrameTest, PutsThePowerSwitchOnTopOfItsMenus)
+TEST_F (BlockFrameTest, MenusBeginWithThePowerSwitch)
 {
     window.click (block, { 200.0f, 100.0f }, support::rightButton);
     EXPECT_EQ (menu.texts, juce::StringArray ("DELAY", "ON"));
@@ -137,7 +137,7 @@ TEST_F (BlockFrameTest, PutsThePowerSwitchOnTopOfItsMenus)
     EXPECT_EQ (result, 0);
 }
 
-TEST_F (BlockFrameTest, HandsEveryRightClickToItsOwnerOnce)
+TEST_F (BlockFrameTest, ReportsEachRightClickOnce)
 {
     int clicks = 0;
     block.setOnRightClick ([&] { ++clicks; });
@@ -161,7 +161,7 @@ TEST_F (BlockFrameTest, HandsEveryRightClickToItsOwnerOnce)
     EXPECT_EQ (menu.timesShown, 0);
 }
 
-TEST_F (BlockFrameTest, LeavesRoomInItsHeader)
+TEST_F (BlockFrameTest, HeaderClickSwitchesPowerOnlyOnTheSwitch)
 {
     block.setSize (100, 60);
     window.click (block, { 39.0f, 10.0f });

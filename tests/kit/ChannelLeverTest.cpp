@@ -50,7 +50,7 @@ protected:
     int refused = -1;
 };
 
-TEST_F (ChannelLeverTest, AsksOnceForTheChannelWhereTheHandleIsLetGo)
+TEST_F (ChannelLeverTest, DragSelectsTheChannelOnRelease)
 {
     window.press (*lever, { 15.0f, 12.0f });
     window.dragTo (*lever, { 15.0f, 37.0f + 4.0f });
@@ -64,7 +64,7 @@ TEST_F (ChannelLeverTest, AsksOnceForTheChannelWhereTheHandleIsLetGo)
     EXPECT_FLOAT_EQ (restingPosition(), 2.0f);
 }
 
-TEST_F (ChannelLeverTest, SpringsBackFromARefusedChannel)
+TEST_F (ChannelLeverTest, ReturnsWhenTheChannelIsRejected)
 {
     refused = 3;
     window.click (*lever, { 80.0f, 90.0f });
@@ -73,7 +73,7 @@ TEST_F (ChannelLeverTest, SpringsBackFromARefusedChannel)
     EXPECT_EQ (lever->getCurrent(), 0);
 }
 
-TEST_F (ChannelLeverTest, StepsWithTheWheelButNotSideways)
+TEST_F (ChannelLeverTest, OnlyVerticalScrollingChangesTheChannel)
 {
     scroll (0.0f, 0.3f);
     scroll (0.5f, -0.1f);
@@ -83,7 +83,7 @@ TEST_F (ChannelLeverTest, StepsWithTheWheelButNotSideways)
     EXPECT_EQ (asked, (std::vector<int> { 1, 2, 3 }));
 }
 
-TEST_F (ChannelLeverTest, MayBeReplacedByTheChannelItAskedFor)
+TEST_F (ChannelLeverTest, CanBeDeletedByItsSelectCallback)
 {
     lever->onSelect = [this] (int) { lever.reset(); };
     window.press (*lever, { 15.0f, 12.0f });

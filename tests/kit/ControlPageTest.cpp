@@ -238,7 +238,7 @@ private:
     }
 };
 
-TEST (ControlPage, DrawsEveryControlAndKeepsThePictureToLookAt)
+TEST (ControlPage, DrawsEveryControl)
 {
     support::Window window (1100, 640);
     ControlPage page (window);

@@ -30,7 +30,7 @@ juce::Image decoded (const Bytes& bytes)
     return decodeDevicePicture (bytes.data(), bytes.size());
 }
 
-TEST (DevicePicture, KeepsColoursAndPremultipliesThem)
+TEST (DevicePicture, DecodesWebPWithPremultipliedAlpha)
 {
     const auto image = decoded (encoded ({ 10, 20, 30, 255, 255, 0, 100, 128, 50, 60, 70, 0, 255, 255, 255, 255 }, 2));
     ASSERT_TRUE (image.isValid());
@@ -45,12 +45,12 @@ TEST (DevicePicture, KeepsColoursAndPremultipliesThem)
     EXPECT_EQ (at (1, 1), 0xffffffffu);
 }
 
-TEST (DevicePicture, TakesTheLongestSideThatWebPHas)
+TEST (DevicePicture, SupportsTheMaximumWebPSize)
 {
     EXPECT_EQ (decoded (encoded (Bytes (4 * 16383, 255), 16383)).getWidth(), 16383);
 }
 
-TEST (DevicePicture, RefusesWhatIsNoStillWebPPicture)
+TEST (DevicePicture, WebPDecoderRejectsAnimationsAndOtherFormats)
 {
     const auto picture = encoded (Bytes (4 * 64 * 64, 200), 64);
 
@@ -80,7 +80,7 @@ juce::Colour firstPixel (const juce::Image& picture)
     return picture.getPixelAt (0, 0);
 }
 
-TEST (DevicePicture, ReadsOtherFormatsUnlessTheyClaimAGiantSize)
+TEST (DevicePicture, ReadsOtherFormatsUpToTheSizeLimit)
 {
     for (const auto& [width, height, good] : { std::tuple { 8, 5, true }, { 20000, 1, false }, { 1, 20000, false } })
         for (const auto& file :
@@ -97,7 +97,7 @@ TEST (DevicePicture, ReadsOtherFormatsUnlessTheyClaimAGiantSize)
     EXPECT_FALSE (readDevicePicture ({}).isValid());
 }
 
-TEST (DevicePicture, ShowsAPhotographThatWasCutShortButNoneThatIsBroken)
+TEST (DevicePicture, AcceptsATruncatedJpegButNoCorruptPng)
 {
     auto photo = written (juce::JPEGImageFormat(), 400, 400);
     photo.setSize (photo.getSize() * 3 / 4);
@@ -108,7 +108,7 @@ TEST (DevicePicture, ShowsAPhotographThatWasCutShortButNoneThatIsBroken)
     EXPECT_FALSE (readDevicePicture (drawing).isValid());
 }
 
-TEST (DevicePicture, ReadsAPngOfSixteenBitsAsBrightAsOneOfEight)
+TEST (DevicePicture, ReadsSixteenBitPngWithTheRightBrightness)
 {
     // A single pixel in medium grey, with 16 bits.
     juce::MemoryOutputStream grey;

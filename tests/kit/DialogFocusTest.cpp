@@ -10,7 +10,7 @@
 namespace wrenamp
 {
 
-TEST (DialogFocus, TabGoesThroughADialogAndShowsWhereItIs)
+TEST (DialogFocus, TabMovesTheFocusAndShowsItsOutline)
 {
     const DialogFocus keyboard;
     support::Window dialog (200, 100);
@@ -53,7 +53,7 @@ TEST (DialogFocus, TabGoesThroughADialogAndShowsWhereItIs)
     dispatchMessages();
 }
 
-TEST (DialogFocus, AHeldReturnPressesAButtonOfTheAmplifierOnce)
+TEST (DialogFocus, HeldReturnKeyPressesAButtonOnce)
 {
     const DialogFocus keyboard;
     support::Window window (100, 100);
@@ -75,7 +75,7 @@ TEST (DialogFocus, AHeldReturnPressesAButtonOfTheAmplifierOnce)
     EXPECT_EQ (rowsRemoved, 2) << "pressed again, while the program was busy";
 }
 
-TEST (DialogFocus, ClearsAltAfterTheDesktopHandledAltTab)
+TEST (DialogFocus, ClearsTheAltModifierAfterAltTab)
 {
     const DialogFocus keyboard;
     juce::ModifierKeys::currentModifiers = juce::ModifierKeys::altModifier;
@@ -86,7 +86,7 @@ TEST (DialogFocus, ClearsAltAfterTheDesktopHandledAltTab)
     EXPECT_FALSE (juce::ModifierKeys::currentModifiers.isAltDown());
 }
 
-TEST (DialogFocus, StartsAtTheNameThatAQuestionAsksFor)
+TEST (DialogFocus, StartsInTheTextFieldOfADialog)
 {
     const DialogFocus keyboard;
     juce::AlertWindow question ("New Folder", "Please enter the name", juce::MessageBoxIconType::NoIcon);

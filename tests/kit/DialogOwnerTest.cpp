@@ -33,7 +33,7 @@ std::uint32_t ownerOnDisplay (const juce::Component& window)
 
 } // namespace
 
-TEST (DialogOwner, IsTheDialogThatAsks)
+TEST (DialogOwner, IsTheDialogBehindTheMessageBox)
 {
     juce::AlertWindow dialog ("Save", {}, juce::MessageBoxIconType::NoIcon);
     dialog.enterModalState (false);

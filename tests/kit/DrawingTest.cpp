@@ -22,7 +22,7 @@ juce::Range<int> colouredArea (const juce::String& text, juce::Justification jus
     return inkedColumns (strip, 40);
 }
 
-TEST (Drawing, WritesInTheEmbeddedTypeface)
+TEST (Drawing, UsesTheEmbeddedTypeface)
 {
     ASSERT_NE (uiTypeface(), nullptr);
     EXPECT_EQ (makeUiFont (12.0f).getTypefaceName(), "Michroma");
@@ -30,7 +30,7 @@ TEST (Drawing, WritesInTheEmbeddedTypeface)
     EXPECT_TRUE (makeUiFont (nullptr, 12.0f).isBold());
 }
 
-TEST (Drawing, SpacesLettersByAShareOfTheFontHeight)
+TEST (Drawing, LetterSpacingScalesWithTheFontHeight)
 {
     const auto font = makeUiFont (10.0f);
     EXPECT_FLOAT_EQ (trackedTextWidth ({}, font, 0.2f), 0.0f);
@@ -40,7 +40,7 @@ TEST (Drawing, SpacesLettersByAShareOfTheFontHeight)
         trackedTextWidth ("GAIN", makeUiFont (20.0f), 0.2f), 2.0f * trackedTextWidth ("GAIN", font, 0.2f), 0.1f);
 }
 
-TEST (Drawing, PlacesTextInItsAreaAndLetsLongTextOverhang)
+TEST (Drawing, AlignsTextAndLetsLongTextOverflow)
 {
     const auto left = colouredArea ("DB", juce::Justification::centredLeft);
     const auto centred = colouredArea ("DB", juce::Justification::centred);
@@ -55,7 +55,7 @@ TEST (Drawing, PlacesTextInItsAreaAndLetsLongTextOverhang)
     EXPECT_TRUE (colouredArea ({}, juce::Justification::centred).isEmpty());
 }
 
-TEST (Drawing, WritesNamesOfOtherAlphabetsAsHighAsItsOwn)
+TEST (Drawing, FallbackGlyphsHaveTheSameHeight)
 {
     const auto shapeOf = [] (const juce::String& text, const juce::Font& font)
     {
@@ -79,7 +79,7 @@ TEST (Drawing, WritesNamesOfOtherAlphabetsAsHighAsItsOwn)
     }
 }
 
-TEST (Drawing, ShortensANameOfAnyLength)
+TEST (Drawing, ShortensLongNamesWithAnEllipsis)
 {
     const auto font = makeUiFont (12.0f);
     const auto shortened = [&] (const juce::String& name) { return shortenedToFit (name, font, 0.0f, 100.0f, 3); };

@@ -7,7 +7,7 @@
 namespace wrenamp
 {
 
-TEST (FileDialog, StartsAtTheNameWhileTheDesktopShowsASinglePixel)
+TEST (FileDialog, StartsInTheFileNameWhileItIsOnePixelLarge)
 {
     support::Window window (600, 500);
     juce::FileBrowserComponent browser (juce::FileBrowserComponent::saveMode

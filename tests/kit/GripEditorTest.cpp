@@ -12,7 +12,7 @@ namespace wrenamp::meterrail
 namespace
 {
 
-TEST (GripEditor, TakesWhatWasTypedAndNothingElse)
+TEST (GripEditor, CommitsOnlyValidTypedNumbers)
 {
     enum class End
     {
@@ -57,7 +57,7 @@ TEST (GripEditor, TakesWhatWasTypedAndNothingElse)
     }
 }
 
-TEST (GripEditor, ADoubleClickTakesAllOfTheNumber)
+TEST (GripEditor, DoubleClickSelectsTheWholeNumber)
 {
     support::Window window (200, 100);
     GripEditor editor;
@@ -71,7 +71,7 @@ TEST (GripEditor, ADoubleClickTakesAllOfTheNumber)
     EXPECT_FLOAT_EQ (committed, 2.0f);
 }
 
-TEST (GripEditor, ShowsItsTextAtTheSameHeightWhereverAPieceIsPaintedAnew)
+TEST (GripEditor, PartialRepaintDoesNotMoveTheText)
 {
     support::Window window (200, 100);
     GripEditor editor;
@@ -96,7 +96,7 @@ TEST (GripEditor, ShowsItsTextAtTheSameHeightWhereverAPieceIsPaintedAnew)
     }
 }
 
-TEST (TemporaryGripEditor, HasAFieldOnlyWhileSomebodyTypes)
+TEST (TemporaryGripEditor, RemovesItsTextFieldAfterTyping)
 {
     support::Window window (200, 100);
     TemporaryGripEditor typing;

@@ -167,7 +167,7 @@ private:
     std::vector<std::unique_ptr<juce::Component>> widgets;
 };
 
-TEST (HeaderPage, DrawsEveryWidgetAndKeepsThePictureToLookAt)
+TEST (HeaderPage, DrawsEveryWidget)
 {
     HeaderPage page;
     const auto picture = wrenamp::support::pictureOf (page, 2.0f);

@@ -17,7 +17,7 @@ namespace
 
 using wrenamp::support::Window;
 
-TEST (CompareCell, MakesOneToEightRegisters)
+TEST (CompareCell, HasOneToEightRegisters)
 {
     for (const auto& [asked, made] : { std::tuple (-1, 1), { 0, 1 }, { 4, 4 }, { 12, 8 } })
         EXPECT_EQ (CompareCell (asked, {}).getNumRegisters(), made) << asked;
@@ -44,7 +44,7 @@ struct CompareCellTest : testing::Test
     juce::StringArray told;
 };
 
-TEST_F (CompareCellTest, TellsWhatWasClicked)
+TEST_F (CompareCellTest, ReportsClicksOnRegistersAndButtons)
 {
     cell.setState ({ .canUndo = true });
     window.click (c, { 5, 5 });
@@ -54,7 +54,7 @@ TEST_F (CompareCellTest, TellsWhatWasClicked)
     EXPECT_EQ (told.joinIntoString (", "), "select 2, menu 0, undo");
 }
 
-TEST_F (CompareCellTest, CopiesASlotThatIsDraggedOntoAnother)
+TEST_F (CompareCellTest, DragCopiesARegisterToAnother)
 {
     if (juce::Desktop::getInstance().getDisplays().displays.isEmpty())
         GTEST_SKIP() << "the framework ends a drag on a display only";
@@ -85,7 +85,7 @@ TEST (CompareCell, ShowsItsState)
     EXPECT_TRUE (cell.redoButton.isEnabled());
 }
 
-TEST (PresetSlotCell, StepsAndGivesTheNameTheRoomItHas)
+TEST (PresetSlotCell, StepsThroughPresetsAndLimitsTheNameWidth)
 {
     Window window (200, 28);
     PresetSlotCell cell ({});
@@ -157,7 +157,7 @@ struct HeaderTest : testing::Test
     IconButton gear { IconButton::Icon::gear };
 };
 
-TEST_F (HeaderTest, PlacesItsItemsAndCentresTheRest)
+TEST_F (HeaderTest, AlignsItemsRightAndCentresTheCells)
 {
     EXPECT_EQ (gear.getBounds(), juce::Rectangle<int> (1100 - 8 - 40 + 2, 4, 36, 20));
     EXPECT_EQ (stamp.getBounds(), juce::Rectangle<int> (1100 - 8 - 46 - 70 + 2, 4, 66, 20));
@@ -174,7 +174,7 @@ TEST_F (HeaderTest, PlacesItsItemsAndCentresTheRest)
     EXPECT_EQ (header.compareCell.getX(), before + 76 / 2);
 }
 
-TEST_F (HeaderTest, ShrinksThePresetFirstAndThenPushesTheBrandOut)
+TEST_F (HeaderTest, NarrowHeaderShrinksThePresetNameBeforeTheBrand)
 {
     FlatItem leading { "Setlist" };
     header.setLeadingItem (&leading, 60);
@@ -197,7 +197,7 @@ TEST_F (HeaderTest, ShrinksThePresetFirstAndThenPushesTheBrandOut)
     EXPECT_LT (lastTab, -100);
 }
 
-TEST_F (HeaderTest, LetsClicksBelowTheBandThrough)
+TEST_F (HeaderTest, PassesClicksBelowTheBarThrough)
 {
     EXPECT_TRUE (header.hitTest (600, 27));
     EXPECT_FALSE (header.hitTest (600, 28));
@@ -205,7 +205,7 @@ TEST_F (HeaderTest, LetsClicksBelowTheBandThrough)
     EXPECT_FALSE (header.hitTest (tab().getRight(), 57));
 }
 
-TEST_F (HeaderTest, ForgetsAnItemThatIsDeleted)
+TEST_F (HeaderTest, UpdatesItsLayoutWhenAnItemIsDeleted)
 {
     auto leading = std::make_unique<FlatItem> ("Setlist");
     const auto before = header.compareCell.getX();
@@ -215,7 +215,7 @@ TEST_F (HeaderTest, ForgetsAnItemThatIsDeleted)
     EXPECT_EQ (header.compareCell.getX(), before);
 }
 
-TEST (BrandMark, FitsItsTextsBetweenLogoAndHeight)
+TEST (BrandMark, FitsItsTextIntoItsHeight)
 {
     const BrandMark mark (wrenamp::firstProduct());
     for (const auto height : { 25, 58, 77 })
@@ -233,7 +233,7 @@ TEST (BrandMark, FitsItsTextsBetweenLogoAndHeight)
     EXPECT_FALSE (BrandMark (wrenamp::ProductInfo()).layout (58).isValid);
 }
 
-TEST (BrandMark, OpensItsPageWhenTheMouseIsReleasedOnIt)
+TEST (BrandMark, OpensItsWebPageWhenTheMouseIsReleasedInside)
 {
     Window window (300, 58);
     BrandMark mark (wrenamp::firstProduct());
@@ -252,7 +252,7 @@ TEST (BrandMark, OpensItsPageWhenTheMouseIsReleasedOnIt)
     EXPECT_TRUE (opened[0].startsWith ("https://")) << opened[0];
 }
 
-TEST (BrandLogo, TakesAColourInThreeShades)
+TEST (BrandLogo, UsesThreeShadesOfItsColour)
 {
     // One of the logo's own greys: the parts that get this colour first must not be replaced again.
     const juce::Colour grey (0xff999999);

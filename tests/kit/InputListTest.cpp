@@ -10,7 +10,7 @@ namespace mossgate::appkit
 namespace
 {
 
-TEST (InputList, FillsColumnsOfAtMostEight)
+TEST (InputList, HasAtMostEightInputsPerColumn)
 {
     const std::tuple<int, int, int> cases[] = {
         { 0, 176, 76 }, { 8, 176, 272 }, { 9, 332, 188 }, { 64, 1268, 272 }, { 100, 1268, 272 }
@@ -23,7 +23,7 @@ TEST (InputList, FillsColumnsOfAtMostEight)
     }
 }
 
-TEST (InputList, TellsWhichInputWasClickedAndSurvivesItsOwnRemoval)
+TEST (InputList, ReportsClicksAndCanBeDeletedByItsCallback)
 {
     std::unique_ptr<InputList> list;
     int clicked = -1;
@@ -50,7 +50,7 @@ TEST (InputList, TellsWhichInputWasClickedAndSurvivesItsOwnRemoval)
     EXPECT_EQ (list, nullptr);
 }
 
-TEST (InputList, ShowsPicksAndLevels)
+TEST (InputList, ShowsSelectedInputsAndLevels)
 {
     InputList::Callbacks callbacks;
     callbacks.isOn = [] (int input) { return input == 1; };

@@ -16,7 +16,7 @@ namespace
 
 using Key = juce::KeyPress;
 
-TEST (KeyControl, KeysMoveEachKindOfControl)
+TEST (KeyControl, KeysChangeEachKindOfControl)
 {
     const juce::StringArray options { "a", "b", "c" };
     Knob dial ("Mix", juce::Colours::white, 0), detents ("Gain", juce::Colours::white, 5);

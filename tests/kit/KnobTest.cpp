@@ -53,7 +53,7 @@ TEST_F (KnobTest, SnapsToItsDetents)
         EXPECT_DOUBLE_EQ (knob.snapValue (attempted, juce::Slider::absoluteDrag), snapped) << attempted;
 }
 
-TEST_F (KnobTest, TheWheelMovesASteppedKnobByOneDetent)
+TEST_F (KnobTest, MouseWheelMovesASteppedKnobByOneDetent)
 {
     knob.stepped = true;
     knob.setValue (2.5);
@@ -64,7 +64,7 @@ TEST_F (KnobTest, TheWheelMovesASteppedKnobByOneDetent)
     }
 }
 
-TEST_F (KnobTest, StopsAtUnevenDetentsAndShowsTheNearest)
+TEST_F (KnobTest, SupportsUnevenDetents)
 {
     knob.stepped = true;
     knob.setDetents ({ 0.0, 0.1, 0.2, 0.5, 1.0 });
@@ -84,7 +84,7 @@ TEST_F (KnobTest, StopsAtUnevenDetentsAndShowsTheNearest)
     EXPECT_FALSE (isLit (0.45f));
 }
 
-TEST_F (KnobTest, TakesTypedValues)
+TEST_F (KnobTest, AcceptsTypedValues)
 {
     knob.setRange (-10.0, 10.0);
     knob.showValueRow();
@@ -133,7 +133,7 @@ TEST_F (KnobTest, SendsATypedValueAsOneGesture)
     EXPECT_FLOAT_EQ (mix->getValue(), 0.5f);
 }
 
-TEST_F (KnobTest, MayBeDeletedByATypedValue)
+TEST_F (KnobTest, CanBeDeletedByItsValueCallback)
 {
     auto other = std::make_unique<Knob> ("OTHER", juce::Colours::orange, 0);
     window.addAndMakeVisible (*other);
@@ -144,7 +144,7 @@ TEST_F (KnobTest, MayBeDeletedByATypedValue)
     EXPECT_EQ (other, nullptr);
 }
 
-TEST_F (KnobTest, FollowsThePointerAsARail)
+TEST_F (KnobTest, RailStyleFollowsTheMouse)
 {
     knob.setRailStyle();
     knob.setValue (5.0);
@@ -159,7 +159,7 @@ TEST_F (KnobTest, FollowsThePointerAsARail)
     EXPECT_EQ (knob.getMouseDragSensitivity(), 1);
 }
 
-TEST_F (KnobTest, LightsTheArcFromItsLowestValue)
+TEST_F (KnobTest, ArcIsLitFromTheMinimumToTheValue)
 {
     EXPECT_FALSE (isLit (0.1f));
     knob.setValue (5.0);

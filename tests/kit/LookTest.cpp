@@ -6,7 +6,7 @@
 namespace wrenamp
 {
 
-TEST (Look, WritesNoBellCharacterForAClickBesideADialog)
+TEST (Look, ClickOutsideADialogWritesNothingToStdout)
 {
     const juce::SharedResourcePointer<Look> look;
     juce::Component prompt;
@@ -15,7 +15,7 @@ TEST (Look, WritesNoBellCharacterForAClickBesideADialog)
     EXPECT_EQ (testing::internal::GetCapturedStdout(), "") << "a tool's answer would begin with it";
 }
 
-TEST (Look, ADialogReturnsToItsBoundsAfterTheDesktopMovesIt)
+TEST (Look, DialogRestoresItsBoundsWhenTheWindowManagerMovesIt)
 {
     const juce::SharedResourcePointer<Look> look;
     const std::unique_ptr<juce::AlertWindow> box (
@@ -30,7 +30,7 @@ TEST (Look, ADialogReturnsToItsBoundsAfterTheDesktopMovesIt)
     }
 }
 
-TEST (Look, TheSecondPressOfADoubleClickAnswersNoQuestion)
+TEST (Look, DialogIgnoresTheSecondPressOfADoubleClick)
 {
     const juce::SharedResourcePointer<Look> look;
     const std::unique_ptr<juce::AlertWindow> box (

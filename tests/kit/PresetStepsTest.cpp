@@ -8,7 +8,7 @@ namespace mossgate::appkit::presetmenu
 namespace
 {
 
-TEST (PresetSteps, WalkThePresetsAsARing)
+TEST (PresetSteps, StepThroughAllGroupsAndWrapAround)
 {
     constexpr Step first { Step::defaultState, -1 };
     const std::vector<Model::Entry> items { { 1, "Late" }, { 0, "Early" } };

@@ -11,7 +11,7 @@ namespace wrenamp
 namespace
 {
 
-TEST (VoicingSelector, ChoosesFromAMenuOfAllItems)
+TEST (VoicingSelector, OpensAMenuWithAllItems)
 {
     support::Window window (200, 100);
     ShownMenu menu;
@@ -40,7 +40,7 @@ TEST (VoicingSelector, ChoosesFromAMenuOfAllItems)
     EXPECT_EQ (menu.timesShown, 1);
 }
 
-TEST (CabinetSlots, AuditionsWhatThePointerPassesAndPicksWhereItIsLetGo)
+TEST (CabinetSlots, DragPreviewsEachSlotAndSelectsTheLast)
 {
     support::Window window (300, 100);
     CabinetSlots slots;
@@ -67,7 +67,7 @@ TEST (CabinetSlots, AuditionsWhatThePointerPassesAndPicksWhereItIsLetGo)
     EXPECT_EQ (picked.back(), 0) << "no room between the slots";
 }
 
-TEST (ShowingTimer, RestsWhileAParentIsHidden)
+TEST (ShowingTimer, StopsWhileAParentIsHidden)
 {
     support::Window window (100, 100);
     juce::Component parent, component;

@@ -43,7 +43,7 @@ SettingsList::Row choiceRow (int& choice)
              .setChoice = [&choice] (int value) { choice = value; } };
 }
 
-TEST (SettingsList, SwitchesAnywhereOnTheRowAndChoosesOnTheControlOnly)
+TEST (SettingsList, SwitchRowsToggleAnywhereAndChoiceRowsOnlyOnTheControl)
 {
     bool on = false;
     int choice = -1;
@@ -73,7 +73,7 @@ TEST (SettingsList, SwitchesAnywhereOnTheRowAndChoosesOnTheControlOnly)
     support::press (list, { 300, 140 });
 }
 
-TEST (SettingsList, RedrawsOnlyTheRowThatChangedElsewhere)
+TEST (SettingsList, RepaintsOnlyTheChangedRow)
 {
     bool first = false, second = false;
     int choice = 0;
@@ -107,7 +107,7 @@ TEST (SettingsList, RedrawsOnlyTheRowThatChangedElsewhere)
     EXPECT_EQ (drawn, std::vector ({ juce::Rectangle<int> (0, 40, 300, 40) }));
 }
 
-TEST (SettingsList, SurvivesARowThatReplacesTheRowsOrDeletesTheList)
+TEST (SettingsList, RowCallbackCanReplaceTheRowsOrDeleteTheList)
 {
     auto list = std::make_unique<SettingsList>();
     list->setSize (300, 1);

@@ -25,7 +25,7 @@ struct Panel final : juce::Component
     StillPicture<juce::Colour> picture;
 };
 
-TEST (StillPicture, IsPaintedAnewOnlyForAnotherContentOrScreen)
+TEST (StillPicture, IsRepaintedOnlyWhenContentOrScaleChanges)
 {
     Panel panel;
     panel.setSize (20, 10);

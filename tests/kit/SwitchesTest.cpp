@@ -27,7 +27,7 @@ protected:
     std::vector<int> changes;
 };
 
-TEST_F (SwitchesTest, ToggleStepsTowardsAClickAndBackFromItsEnd)
+TEST_F (SwitchesTest, ToggleStepsTowardsTheClickedSide)
 {
     for (const auto slide : { false, true })
     {
@@ -45,7 +45,7 @@ TEST_F (SwitchesTest, ToggleStepsTowardsAClickAndBackFromItsEnd)
     }
 }
 
-TEST_F (SwitchesTest, ToggleMovesByOneOptionADrag)
+TEST_F (SwitchesTest, ToggleMovesByOneOptionPerDrag)
 {
     ToggleSwitch toggle;
     toggle.setOptions ({ "a", "b", "c" });
@@ -66,7 +66,7 @@ TEST_F (SwitchesTest, ToggleMovesByOneOptionADrag)
     EXPECT_EQ (toggle.getIndex(), 1);
 }
 
-TEST_F (SwitchesTest, SelectorTakesTheCellUnderTheClick)
+TEST_F (SwitchesTest, SelectorChoosesTheClickedCell)
 {
     VSwitch selector;
     show (selector, 160, 80);
@@ -105,7 +105,7 @@ TEST_F (SwitchesTest, KeyHasASecondZoneOnlyWithASecondLabel)
     EXPECT_FALSE (key.isLatched()) << "its owner decides";
 }
 
-TEST_F (SwitchesTest, PillFollowsTheParameterItWasAttachedToLast)
+TEST_F (SwitchesTest, ZoneSwitchFollowsTheLastAttachedParameter)
 {
     ParameterHost host ({ std::make_unique<juce::AudioParameterBool> (juce::ParameterID ("a", 1), "A", true),
                           std::make_unique<juce::AudioParameterBool> (juce::ParameterID ("b", 1), "B", false) });

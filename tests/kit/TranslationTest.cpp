@@ -21,7 +21,7 @@ std::vector<std::string> placeholdersOf (std::string_view text)
     return found;
 }
 
-TEST (Translation, PicksTheTableOfTheSystemsLanguage)
+TEST (Translation, SelectsTheSystemLanguage)
 {
     const std::tuple<const char*, const char*> languages[] = {
         { "de-DE", "de" },      { "de_AT.UTF-8", "de" }, { " pt_BR ", "pt" }, { "EN-us", "en" }, { "uk", "uk" },
@@ -34,7 +34,7 @@ TEST (Translation, PicksTheTableOfTheSystemsLanguage)
     EXPECT_EQ (languageTable ("deu"), nullptr);
 }
 
-TEST (Translation, FindsExactTextsAndLeavesOthersInEnglish)
+TEST (Translation, LeavesUnknownTextsInEnglish)
 {
     EXPECT_EQ (tr ("Check for updates", "de"), "Nach Updates suchen");
     EXPECT_EQ (tr ("Close", "de"), juce::String::fromUTF8 ("Schließen"));
@@ -44,7 +44,7 @@ TEST (Translation, FindsExactTextsAndLeavesOthersInEnglish)
     EXPECT_EQ (tr ("", "de"), juce::String());
 }
 
-TEST (Translation, EveryLanguageHasEveryTextWithItsPlaceholders)
+TEST (Translation, EveryLanguageHasAllTextsAndPlaceholders)
 {
     for (const auto* code : { "de", "uk", "ru", "cs", "es", "fr", "it", "pl", "pt", "ro", "tr" })
     {
@@ -67,7 +67,7 @@ TEST (Translation, EveryLanguageHasEveryTextWithItsPlaceholders)
     }
 }
 
-TEST (Translation, FillsWhatItHasAValueFor)
+TEST (Translation, ReplacesOnlyKnownPlaceholders)
 {
     const std::tuple<const char*, const char*> texts[] = {
         { "Latest release: v{version}, download", "Latest release: v1.2.0, download" },

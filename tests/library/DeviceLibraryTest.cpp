@@ -41,7 +41,7 @@ juce::MemoryBlock vodo (const juce::String& metadata)
     return file.getMemoryBlock();
 }
 
-class Devices : public testing::Test
+class DeviceLibraryTest : public testing::Test
 {
 protected:
     juce::Array<DeviceLibrary::Pack> scan (bool merge = true, DeviceLibrary::Slot slot = DeviceLibrary::Slot::Any) const
@@ -61,7 +61,7 @@ protected:
     const juce::File folder = DeviceLibrary::devicesFolder (product);
 };
 
-TEST_F (Devices, AreFoundInPacksAndAsSingleCaptures)
+TEST_F (DeviceLibraryTest, FindsPacksAndSingleCaptures)
 {
     makeFile (folder, "Folder Pack/rig.json", rigJson ("a"));
     makeFile (folder, "Folder Pack/inside.nam", nam (""));
@@ -81,7 +81,7 @@ TEST_F (Devices, AreFoundInPacksAndAsSingleCaptures)
     EXPECT_EQ (packs[3].rig.chain.at (0).entry.files.at (0).file, "Loose.NAM");
 }
 
-TEST_F (Devices, BrokenOnesCostOnlyThemselves)
+TEST_F (DeviceLibraryTest, SkipsBrokenFiles)
 {
     makeFile (folder, "good.nam", nam (""));
     makeFile (folder, "empty.wrenrig.zip", {});
@@ -93,7 +93,7 @@ TEST_F (Devices, BrokenOnesCostOnlyThemselves)
     EXPECT_EQ (names(), "good, nested");
 }
 
-TEST_F (Devices, SingleCapturesTellWhatTheyAre)
+TEST_F (DeviceLibraryTest, ReadsTheMetadataOfSingleCaptures)
 {
     const auto describe = [this] (const juce::File& file)
     {
@@ -123,7 +123,7 @@ TEST_F (Devices, SingleCapturesTellWhatTheyAre)
     }
 }
 
-TEST_F (Devices, AChangedCaptureIsReadAgain)
+TEST_F (DeviceLibraryTest, ReloadsAChangedCapture)
 {
     const auto file = makeFile (folder, "x.nam", nam (R"("gear_model":"Old")"));
     EXPECT_EQ (names(), "Old");
@@ -132,7 +132,7 @@ TEST_F (Devices, AChangedCaptureIsReadAgain)
     EXPECT_EQ (names(), "New");
 }
 
-TEST_F (Devices, AreKnownFromAnEarlierRun)
+TEST_F (DeviceLibraryTest, LoadsItsMetadataCache)
 {
     const auto write = [this] (const char* name, int year)
     {
@@ -168,7 +168,7 @@ TEST_F (Devices, AreKnownFromAnEarlierRun)
     EXPECT_EQ (scan()[0].identity(), identity) << "without another look into the file";
 }
 
-TEST_F (Devices, OfOneNameDifferInTheirIdentity)
+TEST_F (DeviceLibraryTest, DevicesWithTheSameNameHaveDifferentIdentities)
 {
     makeFile (folder, "a.nam", nam (R"("gear_model":"Rook","name":"a")"));
     makeFile (folder, "b.nam", nam (R"("gear_model":"Rook","name":"b")"));
@@ -192,7 +192,7 @@ TEST_F (Devices, OfOneNameDifferInTheirIdentity)
             EXPECT_EQ (pack.hasIdentity (identity), pack.identity() == identity);
 }
 
-TEST_F (Devices, LieAtMostEightFoldersDeep)
+TEST_F (DeviceLibraryTest, SearchesEightFolderLevels)
 {
     makeFile (folder, "1/2/3/4/5/6/7/8/in.nam");
     makeFile (folder, "1/2/3/4/5/6/7/8/9/out.nam");
@@ -200,7 +200,7 @@ TEST_F (Devices, LieAtMostEightFoldersDeep)
     EXPECT_EQ (scan()[0].folders.size(), 8);
 }
 
-TEST_F (Devices, AreReadOnceHoweverManyLinksLeadToThem)
+TEST_F (DeviceLibraryTest, ReadsLinkedFoldersOnce)
 {
     // Each folder links to all others, which makes some ten thousand different paths.
     for (int from = 0; from < 8; ++from)
@@ -220,7 +220,7 @@ TEST_F (Devices, AreReadOnceHoweverManyLinksLeadToThem)
     EXPECT_EQ (found.joinIntoString (", "), "0/0, 1/1, 2/2, 3/3, 4/4, 5/5, 6/6, 7/7, link/far");
 }
 
-TEST_F (Devices, OfTheInstallationCountOnlyWhenTheSetNamesThem)
+TEST_F (DeviceLibraryTest, LoadsOnlyFactoryPacksOfTheSetList)
 {
     for (const auto* name : { "In/rig.json", "Out/rig.json", "case/rig.json", "Box/deep/rig.json" })
         makeFile (folder, name, rigJson ("a"));
@@ -240,7 +240,7 @@ TEST_F (Devices, OfTheInstallationCountOnlyWhenTheSetNamesThem)
     EXPECT_EQ (found ({}), "");
 }
 
-TEST_F (Devices, FitTheirSlot)
+TEST_F (DeviceLibraryTest, FiltersDevicesBySlot)
 {
     makeFile (folder, "amp.nam", nam (R"("slot":"amp")"));
     makeFile (folder, "pedal.nam", nam (R"("slot":"pedal")"));
@@ -249,7 +249,7 @@ TEST_F (Devices, FitTheirSlot)
     EXPECT_EQ (names (true, DeviceLibrary::Slot::Amp), "amp, open");
 }
 
-TEST_F (Devices, OfOneIdentityMergeIntoTheNewest)
+TEST_F (DeviceLibraryTest, KeepsOnlyTheNewestPackOfEachIdentity)
 {
     const juce::Time early (2020, 1, 1, 0, 0), late (2021, 1, 1, 0, 0);
     const auto add = [this] (const char* name, const char* id, const juce::Time& time) {
@@ -265,7 +265,7 @@ TEST_F (Devices, OfOneIdentityMergeIntoTheNewest)
     EXPECT_EQ (names (false), "b old, c new, d, e, nobody, nobody else");
 }
 
-TEST_F (Devices, LoadOnlyFilesOfTheirPack)
+TEST_F (DeviceLibraryTest, LoadsOnlyFilesInsideThePack)
 {
     makeFile (folder, "secret.nam", "secret");
     makeFile (folder, "pack/rig.json", rigJson ("a"));
@@ -292,7 +292,7 @@ TEST_F (Devices, LoadOnlyFilesOfTheirPack)
     EXPECT_TRUE (loadModelFile (packs[0], "huge.nam").isEmpty());
 }
 
-TEST_F (Devices, AnImportReplacesTheOlderPack)
+TEST_F (DeviceLibraryTest, ImportReplacesAnOlderPack)
 {
     const auto source = home.folder.getChildFile ("downloads");
     makeFile (source, "Amp/rig.json", rigJson ("one"));
@@ -325,7 +325,7 @@ TEST_F (Devices, AnImportReplacesTheOlderPack)
     EXPECT_FALSE (importDevices (product, { source.getChildFile ("notes.txt").getFullPathName() }).imported);
 }
 
-TEST_F (Devices, AnImportTakesNoFoldersFromElsewhere)
+TEST_F (DeviceLibraryTest, ImportDoesNotFollowLinksToFolders)
 {
     const auto downloads = home.folder.getChildFile ("downloads");
     const auto amp = makeFile (downloads, "Amp/rig.json", rigJson ("one")).getParentDirectory();
@@ -342,7 +342,7 @@ TEST_F (Devices, AnImportTakesNoFoldersFromElsewhere)
     EXPECT_EQ (filesBelow (folder), "Amp/b.nam, Amp/captures/a.nam, Amp/rig.json");
 }
 
-TEST_F (Devices, HalfAnImportIsNoDevice)
+TEST_F (DeviceLibraryTest, IgnoresIncompleteImports)
 {
     // Another instance of the program is importing a pack with the same rig id.
     const platform::Unfinished other (folder, platform::Unfinished::Kind::Folder);

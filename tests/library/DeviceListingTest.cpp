@@ -47,7 +47,7 @@ juce::String shown (const std::vector<DeviceLibrary::Group>& groups)
 
 } // namespace
 
-TEST (DeviceListing, NamesFamiliesByWhatTheirMembersShare)
+TEST (DeviceListing, NamesFamiliesByTheCommonPartOfTheirNames)
 {
     const std::pair<std::vector<Entry>, const char*> cases[] = {
         { { { "Red Rhythm", "f" }, { "Red  Lead", "f" } }, "Red: Lead, Rhythm" },
@@ -69,7 +69,7 @@ TEST (DeviceListing, NamesFamiliesByWhatTheirMembersShare)
         EXPECT_EQ (shown (DeviceLibrary::sortedEntries (packs (entries)).userGroups), expected);
 }
 
-TEST (DeviceListing, GoesFromInstalledDevicesToTheUsersFolders)
+TEST (DeviceListing, ListsFactoryDevicesBeforeUserFolders)
 {
     const auto list = packs ({ { "deep", "f", "", ToneType::Clean, false, { "b", "in" } },
                                { "flat", "f", "", ToneType::Clean, false, { "b" } },

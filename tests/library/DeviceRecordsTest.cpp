@@ -5,7 +5,7 @@
 using namespace wrenamp::device;
 using testing::ElementsAre;
 
-TEST (DeviceRecords, WordsOfPacksNameToneAndGear)
+TEST (DeviceRecords, ParseToneAndGearTypes)
 {
     EXPECT_EQ (toneTypeFromString (" Hi-Gain "), ToneType::HighGain);
     EXPECT_EQ (toneTypeFromString ("high-gain"), ToneType::HighGain);
@@ -16,7 +16,7 @@ TEST (DeviceRecords, WordsOfPacksNameToneAndGear)
     EXPECT_EQ (gearTypeFromString ("cab"), GearType::Other);
 }
 
-TEST (DeviceRecords, OverridesReplaceControlsInPlaceAndAddTheRest)
+TEST (DeviceRecords, OverridesReplaceMatchingControlsAndAddNewOnes)
 {
     const auto control = [] (const char* name, int sweep)
     {

@@ -88,7 +88,7 @@ Json curveSwitch (const Json& more = Json::object())
 
 } // namespace
 
-TEST (RigManifest, RefusesWhatIsNotAManifestItKnows)
+TEST (RigManifest, RejectsInvalidAndUnknownFormats)
 {
     const std::pair<std::string, bool> cases[] = {
         { manifest (Json::array()), true },
@@ -109,7 +109,7 @@ TEST (RigManifest, RefusesWhatIsNotAManifestItKnows)
         EXPECT_EQ (read (text).ok, accepted) << text.substr (0, 200);
 }
 
-TEST (RigManifest, KeepsTheTextsOfAPackWithoutAChain)
+TEST (RigManifest, KeepsTheMetadataOfAPackWithoutAChain)
 {
     const auto pack = read (manifest (nullptr, { { "url", "http://example.com" } }));
     EXPECT_FALSE (pack.ok);
@@ -167,7 +167,7 @@ TEST (RigManifest, ReadsACapturedDevice)
     EXPECT_THAT (file.clean_match->allpass_hz, ElementsAre (200.0));
 }
 
-TEST (RigManifest, DropsACleanMatchThatIsNotWhole)
+TEST (RigManifest, IgnoresAnIncompleteCleanMatch)
 {
     const Json broken[] = { { { "lag_samples", 1 } },
                             { { "lag_samples", -1 }, { "polarity", 1 } },
@@ -181,7 +181,7 @@ TEST (RigManifest, DropsACleanMatchThatIsNotWhole)
     }
 }
 
-TEST (RigManifest, ReadsOnlyWhatBelongsToTheKindOfDevice)
+TEST (RigManifest, ReadsOnlyTheFieldsOfEachDeviceKind)
 {
     const Json everything { { "files", { "room.wav", 3 } },
                             { "model", "graphic" },
@@ -211,7 +211,7 @@ TEST (RigManifest, ReadsOnlyWhatBelongsToTheKindOfDevice)
     EXPECT_TRUE (other.tone.empty() && other.files.empty());
 }
 
-TEST (ToneManifest, RefusesKnobsThatContradictThemselves)
+TEST (ToneManifest, RejectsContradictoryKnobs)
 {
     const auto swept = [] (const Json& more) { return sweptKnob (list (with (bell, more))); };
     const Json follower = swept ({ { "hz_by", "mid freq" } });
@@ -253,7 +253,7 @@ TEST (ToneManifest, RefusesKnobsThatContradictThemselves)
     }
 }
 
-TEST (ToneManifest, LeavesOutIncompleteKnobsAndKeepsTheRest)
+TEST (ToneManifest, SkipsIncompleteKnobs)
 {
     const Json shortCurve = step ("on", { { "db", { 3 } } });
     const std::tuple<const char*, Json, bool> cases[] = {
@@ -315,7 +315,7 @@ TEST (ToneManifest, ReadsTheValuesOfKnobs)
     EXPECT_EQ (tone[2].positions[0].sections[0].pivot, 1.0);
 }
 
-TEST (ToneManifest, AFrequencyKnobGoesWithTheKnobThatFollowsIt)
+TEST (ToneManifest, RemovesAFrequencyKnobTogetherWithItsGainKnob)
 {
     // The control with the section is skipped because of its invalid reference, so the frequency control has nothing to
     // set.
@@ -335,7 +335,7 @@ TEST (ToneManifest, AFrequencyKnobGoesWithTheKnobThatFollowsIt)
     EXPECT_EQ (kept.rig.chain[0].tone[0].sections[0].hz_by, "");
 }
 
-TEST (ToneManifest, ReadsBlends)
+TEST (ToneManifest, ReadsBlendKnobs)
 {
     const Json ends = list (step ("dry", { { "dry_db", 0 }, { "wet_db", -120 } }),
                             step ("wet", { { "dry_db", -120 }, { "wet_db", 0 } }));

@@ -65,7 +65,7 @@ json container (const json& model, const json& maxValues)
     return captureDocument ("SlimmableContainer", { { "submodels", submodels } }, {});
 }
 
-TEST (Architectures, PlayTheSameInBlocksOfAnyLengthWithoutTheHeap)
+TEST (NeuralModel, OutputIsIndependentOfBlockSizeWithoutAllocation)
 {
     const auto waveNet = randomCapture ("WaveNet", waveNetConfig ("Tanh"));
     const std::pair<const char*, json> captures[] = {
@@ -111,7 +111,7 @@ TEST (Architectures, PlayTheSameInBlocksOfAnyLengthWithoutTheHeap)
     }
 }
 
-TEST (Architectures, LstmFollowsItsEquations)
+TEST (NeuralModel, LstmMatchesItsEquations)
 {
     // One hidden unit. Order of the weights: gates (input, forget, candidate, output), gate biases, initial hidden and
     // cell state, head.
@@ -139,7 +139,7 @@ TEST (Architectures, LstmFollowsItsEquations)
     nam::activations::Activation::using_fast_tanh = false;
 }
 
-TEST (Architectures, ConvNetFoldsItsNormalisation)
+TEST (NeuralModel, ConvNetAppliesBatchNormalisation)
 {
     // y = x[t-1] + 2 x[t], then mean 1, variance 3, weight 4, bias 5, epsilon 1: 2 (y - 1) + 5; head 0.5 and 0.25.
     const json config { { "channels", 1 }, { "dilations", { 1 } }, { "batchnorm", true }, { "activation", "ReLU" } };
@@ -149,7 +149,7 @@ TEST (Architectures, ConvNetFoldsItsNormalisation)
     EXPECT_EQ (model->GetPrewarmSamples(), 2);
 }
 
-TEST (Architectures, LinearAnswersAtOnceHoweverLongItIs)
+TEST (NeuralModel, LinearHasNoLatencyAtAnyLength)
 {
     for (const auto taps : { 1, 256, 257, 600, 2049, 8193 })
     {
@@ -176,7 +176,7 @@ TEST (Architectures, LinearAnswersAtOnceHoweverLongItIs)
     }
 }
 
-TEST (Architectures, OldVersionsStayReadable)
+TEST (NeuralModel, SupportsOldFileVersions)
 {
     using nam::SupportLevel;
     const std::pair<const char*, SupportLevel> cases[] = {
@@ -194,7 +194,7 @@ TEST (Architectures, OldVersionsStayReadable)
     EXPECT_THROW (nam::is_version_supported ("0.99999999999.0"), std::out_of_range);
 }
 
-TEST (Architectures, PrewarmEndsHoweverAbsurdTheCapture)
+TEST (NeuralModel, LimitsThePrewarmLength)
 {
     auto capture = randomCapture ("LSTM", lstmConfig (1, 1));
     for (const auto& [rate, samples] : { std::pair { 48000.0, 24000 }, { 3.0, 1 }, { -1.0, 1 }, { 4e9, 192000 } })
@@ -204,7 +204,7 @@ TEST (Architectures, PrewarmEndsHoweverAbsurdTheCapture)
     }
 }
 
-TEST (Architectures, HoldOnlyAFewModelsInsideEachOther)
+TEST (NeuralModel, LimitsTheNestingDepth)
 {
     auto capture = slimmable (exactCapture());
     const auto wrap = [&capture]
@@ -222,7 +222,7 @@ TEST (Architectures, HoldOnlyAFewModelsInsideEachOther)
     EXPECT_EQ (loadErrorOf (exactCapture()), "");
 }
 
-TEST (Architectures, RefuseWhatDoesNotFit)
+TEST (NeuralModel, RejectsInvalidConfigurations)
 {
     const auto with = [] (json document, const std::string& path, const json& value)
     {
@@ -289,7 +289,7 @@ TEST (Architectures, RefuseWhatDoesNotFit)
     EXPECT_EQ (loadErrorOf (randomCapture ("WaveNet", gated)), "") << "gated channels may share slopes";
 }
 
-TEST (Architectures, ActivationsFollowTheirFormulas)
+TEST (NeuralModel, ActivationsMatchTheirFormulas)
 {
     using namespace nam::activations;
     const json leaky { { "type", "LeakyHardTanh" }, { "max_val", 2 } };

@@ -13,7 +13,7 @@ namespace
 using namespace nam::kernels;
 using namespace wrenamp::test;
 
-TEST (Kernels, EveryProcessorMultipliesTheSame)
+TEST (Kernels, EveryInstructionSetComputesTheSameProducts)
 {
     constexpr int stride = 100 + maxLanes;
     constexpr int numInputs = 7;

@@ -40,7 +40,7 @@ std::string loadErrorOfFile (const std::string& file)
     }
 }
 
-float answerTo (nam::DSP& model, float sample)
+float outputFor (nam::DSP& model, float sample)
 {
     model.Reset (48000.0, 64);
     return play (model, { sample }, { 1 }).front();
@@ -57,7 +57,7 @@ json containerOf (const json& model)
     return captureDocument ("SlimmableContainer", { { "submodels", json::array ({ submodel }) } }, {});
 }
 
-TEST (ModelBuilder, EveryKindOfFileGivesTheSameModel)
+TEST (ModelBuilder, AllFileFormatsGiveTheSameModel)
 {
     auto capture = exactCapture();
     capture["metadata"] = { { "loudness", -18.5 }, { "input_level_dbu", nullptr }, { "output_level_dbu", 4 } };
@@ -78,8 +78,8 @@ TEST (ModelBuilder, EveryKindOfFileGivesTheSameModel)
         {
             const auto built = build (file, 2);
             ASSERT_EQ (built.count, 2);
-            EXPECT_NEAR (answerTo (*built.models[0], 0.25f), 0.2310586f, 1e-7f);
-            EXPECT_NEAR (answerTo (*built.models[1], 0.25f), 0.2310586f, 1e-7f);
+            EXPECT_NEAR (outputFor (*built.models[0], 0.25f), 0.2310586f, 1e-7f);
+            EXPECT_NEAR (outputFor (*built.models[1], 0.25f), 0.2310586f, 1e-7f);
         }
     }
 
@@ -90,18 +90,18 @@ TEST (ModelBuilder, EveryKindOfFileGivesTheSameModel)
     EXPECT_EQ (model.GetOutputLevel(), 4.0);
 }
 
-TEST (ModelBuilder, RecurrentCapturesComeInTwos)
+TEST (ModelBuilder, BuildsTwoInstancesOfRecurrentCaptures)
 {
     for (const auto& file : { lstmCapture().dump(), vodoFile (lstmCapture()), containerOf (lstmCapture()).dump() })
     {
         const auto built = build (file);
         EXPECT_TRUE (built.traits.recurrent);
         EXPECT_EQ (built.count, 2);
-        EXPECT_EQ (answerTo (*built.models[0], 0.5f), answerTo (*built.models[1], 0.5f));
+        EXPECT_EQ (outputFor (*built.models[0], 0.5f), outputFor (*built.models[1], 0.5f));
     }
 }
 
-TEST (ModelBuilder, HostileFilesEndInAMessage)
+TEST (ModelBuilder, RejectsCorruptFilesWithAMessage)
 {
     const auto changed = [] (json document, const char* path, const json& value)
     {
@@ -141,7 +141,7 @@ TEST (ModelBuilder, HostileFilesEndInAMessage)
         EXPECT_THAT (loadErrorOfFile (file), testing::HasSubstr (message));
 }
 
-TEST (ModelBuilder, TraitsAccountForAllThatACaptureHolds)
+TEST (ModelBuilder, WarmUpLengthMatchesTheArchitecture)
 {
     const json stack { { "kernel_size", 3 }, { "dilations", { 1, 2, 4, 8 } } };
     const auto layers = [] (json layer, const json& changes = json::object())
@@ -188,7 +188,7 @@ TEST (ModelBuilder, TraitsAccountForAllThatACaptureHolds)
     }
 }
 
-TEST (Vodo, MetadataReadsWithoutTheRest)
+TEST (Vodo, ReadsMetadataWithoutTheWeights)
 {
     const auto metadataOf = [] (const VodoForm& form, std::size_t bytes = 1000)
     {

@@ -45,7 +45,7 @@ void widen (std::vector<float>& to, const float*& from, int rows, int columns, i
         to.push_back (row < rows ? *from++ : 0.0f);
 }
 
-TEST (Slimming, TheSmallerModelKeepsTheFirstChannels)
+TEST (SlimmableModel, SmallerSizeUsesTheFirstChannels)
 {
     // A large model whose additional channels are all zero sounds like the small one, which slimming must restore.
     const auto small = randomCapture ("WaveNet", slimmableConfig (2, 1));
@@ -83,7 +83,7 @@ TEST (Slimming, TheSmallerModelKeepsTheFirstChannels)
     EXPECT_THAT (play (*model, input, { 256 }), testing::Pointwise (testing::FloatNear (1e-6f), sound));
 }
 
-TEST (Slimming, EachSizeSelectsItsModel)
+TEST (SlimmableModel, SizeSelectsTheSubmodel)
 {
     // Three submodels that only apply a gain.
     json submodels = json::array();
@@ -104,7 +104,7 @@ TEST (Slimming, EachSizeSelectsItsModel)
     }
 }
 
-TEST (Slimming, ChannelCountsMakeTheBreakpoints)
+TEST (SlimmableModel, BreakpointsMatchTheAllowedChannels)
 {
     auto config = slimmableConfig (16, 16);
     const auto allow = [&config] (std::size_t array, const json& channels) {

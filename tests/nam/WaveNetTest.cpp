@@ -43,7 +43,7 @@ json head (int outputs, int kernelSize = 1)
     return { { "out_channels", outputs }, { "kernel_size", kernelSize }, { "bias", true } };
 }
 
-TEST (WaveNet, EveryShapeMatchesTheReference)
+TEST (WaveNet, EveryConfigurationMatchesTheReference)
 {
     const json film { { "shift", true } };
     const json filmWithoutShift { { "shift", false } };

@@ -7,7 +7,7 @@
 namespace wrenamp::platform
 {
 
-TEST (DataFolders, FollowTheNameOfTheEdition)
+TEST (DataFolders, UseTheNameOfTheEdition)
 {
     const TemporaryHome home;
     const auto amps = home.folder.getChildFile (".config/Application Support/Tamsin's Owl/Amps");
@@ -20,7 +20,7 @@ TEST (DataFolders, FollowTheNameOfTheEdition)
     EXPECT_EQ (factoryFolder ("WrenAmp").getFileName(), "Factory");
 }
 
-TEST (DataFolders, ReadsTheSetListOfAnEdition)
+TEST (DataFolders, ContainTheSetListOfEachEdition)
 {
     const TemporaryHome home;
     makeFile (home.folder, "sets/WrenAmp.txt", "  IRs/Other/a b.wav \r\n\n# a remark\nPack.wrenrig.zip");

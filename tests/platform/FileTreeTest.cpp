@@ -9,7 +9,7 @@
 namespace wrenamp::platform
 {
 
-TEST (FileTree, NumbersANameThatIsTakenBeforeItsExtension)
+TEST (FileTree, UniqueNameHasItsNumberBeforeTheExtension)
 {
     const TemporaryHome home;
     makeFile (home.folder, "Loud.2.WrenRig.zip");
@@ -25,7 +25,7 @@ TEST (FileTree, NumbersANameThatIsTakenBeforeItsExtension)
     EXPECT_EQ (last, 3) << "where it goes on";
 }
 
-TEST (FileTree, DoesNotSearchALargeArchiveThatWasCutOff)
+TEST (FileTree, RejectsALargeTruncatedArchive)
 {
     const TemporaryHome home;
     const auto archive = makeZip (home.folder, "large.zip", { { "a.wav", "1" } });

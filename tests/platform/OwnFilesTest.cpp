@@ -13,7 +13,7 @@
 namespace wrenamp::platform
 {
 
-TEST (OwnFiles, AreReadWholeWhileAnotherCopyReplacesThem)
+TEST (OwnFiles, AreReadCompletelyWhileAnotherProcessReplacesThem)
 {
     const TemporaryHome home;
     const juce::String texts[] = { "short", juce::String::repeatedString ("long", 1000) };

@@ -20,16 +20,16 @@ namespace
 {
 
 /** Gives each test a home folder and a trash of its own. */
-class Home : public testing::Test
+class HomeFolderTest : public testing::Test
 {
 protected:
-    Home()
+    HomeFolderTest()
     {
         home.createDirectory();
         setenv ("XDG_DATA_HOME", home.getChildFile ("data").getFullPathName().toRawUTF8(), 1);
     }
 
-    ~Home() override
+    ~HomeFolderTest() override
     {
         unsetenv ("XDG_DATA_HOME");
         home.deleteRecursively();
@@ -39,7 +39,10 @@ protected:
                           .getChildFile ("wrenamp-" + juce::Uuid().toDashedString());
 };
 
-TEST_F (Home, TrashIsMadeAndKeepsBothFilesOfOneName)
+using MoveToTrash = HomeFolderTest;
+using ChildNamed = HomeFolderTest;
+
+TEST_F (MoveToTrash, CreatesTheTrashAndNumbersFilesWithTheSameName)
 {
     const auto file = home.getChildFile ("old amp.nam");
     for (const auto* content : { "first", "second" })
@@ -56,7 +59,7 @@ TEST_F (Home, TrashIsMadeAndKeepsBothFilesOfOneName)
     EXPECT_FALSE (moveToTrash (file)) << "a file that is not there";
 }
 
-TEST_F (Home, AFullTrashOnAnotherDiskTakesNothingAway)
+TEST_F (MoveToTrash, KeepsTheFileWhenTheOtherDiskIsFull)
 {
     const auto disk = juce::File ("/dev/shm").getChildFile (home.getFileName());
     setenv ("XDG_DATA_HOME", disk.getFullPathName().toRawUTF8(), 1);
@@ -70,18 +73,18 @@ TEST_F (Home, AFullTrashOnAnotherDiskTakesNothingAway)
     disk.deleteRecursively();
 }
 
-TEST_F (Home, ChildNamesAreNeverReadAsHomeFolders)
+TEST_F (ChildNamed, DoesNotExpandATilde)
 {
     EXPECT_EQ (childNamed (home, "~root").getParentDirectory(), home);
 }
 
-TEST (Platform, OpensNothingButWebPages)
+TEST (Platform, OpensOnlyWebLinks)
 {
     EXPECT_FALSE (openLink (juce::URL ("file:///etc/passwd")));
     EXPECT_FALSE (openLink (juce::URL ("--help")));
 }
 
-TEST (Platform, KeepsLocksWhereNoOtherAccountCanHoldThem)
+TEST (Platform, LockFilesAreInaccessibleToOtherUsers)
 {
     const TemporaryHome home;
     for (const auto& runtimeFolder : { home.folder.getFullPathName(), juce::String ("/gone"), juce::String() })
@@ -110,7 +113,7 @@ bool holdsIn (const char* variable, const char* language, const std::function<bo
     return status == 0;
 }
 
-TEST (Language, ChangesNeitherLettersNorNumbers)
+TEST (Locale, DoesNotChangeCaseConversionOrNumberFormat)
 {
     const std::tuple<const char*, const char*> accounts[] = {
         { "LC_ALL", "tr_TR.UTF-8" }, { "LANG", "de_DE.UTF-8" }, { "LANG", "C" }, { "LC_ALL", "xx_XX" }
@@ -127,7 +130,7 @@ TEST (Language, ChangesNeitherLettersNorNumbers)
             << language;
 }
 
-TEST (Platform, OpensFoldersInTheAccountsLanguageAndWithoutOurOpenFiles)
+TEST (Platform, OpensFoldersWithTheUserLocaleAndNoInheritedFiles)
 {
     const TemporaryHome home;
     const auto answer = home.folder.getChildFile ("answer").getFullPathName();

@@ -29,7 +29,7 @@ juce::String valuesOf (juce::PropertySet& properties)
     return values.joinIntoString (" ");
 }
 
-TEST (SafePropertiesFile, LosesOnlyWhatIsDamaged)
+TEST (SafePropertiesFile, CorruptFileLosesOnlyTheCorruptValues)
 {
     takeNewBackups(); // discard those of other tests
     const TemporaryHome home;
@@ -85,7 +85,7 @@ TEST (SafePropertiesFile, LosesOnlyWhatIsDamaged)
         }
 }
 
-TEST (SafePropertiesFile, WhatCannotBeReadMakesWay)
+TEST (SafePropertiesFile, ReplacesAnUnreadableFile)
 {
     const TemporaryHome home;
     const std::tuple<const char*, std::function<void (const juce::File&)>> cases[] = {
@@ -116,7 +116,7 @@ TEST (SafePropertiesFile, WhatCannotBeReadMakesWay)
     }
 }
 
-TEST (SafePropertiesFile, StaysWholeOnAFullDisk)
+TEST (SafePropertiesFile, KeepsTheOldFileWhenTheDiskIsFull)
 {
     const TemporaryHome home;
     const auto file = home.folder.getChildFile ("own.settings");
@@ -137,7 +137,7 @@ TEST (SafePropertiesFile, StaysWholeOnAFullDisk)
     EXPECT_TRUE (settings.saveIfNeeded());
 }
 
-TEST (SafePropertiesFile, KeepsWhatIsLeftOfADamagedFileAlsoOnAFullDisk)
+TEST (SafePropertiesFile, RecoversACorruptFileWhenTheDiskIsFull)
 {
     const TemporaryHome home;
     const auto file = makeFile (home.folder, "own.settings", "<PROPERTIES><VALUE name=\"a\" val=\"1\"/><VALUE name=");
@@ -150,7 +150,7 @@ TEST (SafePropertiesFile, KeepsWhatIsLeftOfADamagedFileAlsoOnAFullDisk)
     EXPECT_FALSE (takeNewBackups().isEmpty());
 }
 
-TEST (SafePropertiesFile, LosesNothingToAProgramThatKeepsTheLock)
+TEST (SafePropertiesFile, SavesWhileAnotherProcessHoldsTheLock)
 {
     const TemporaryHome home;
     const auto file = home.folder.getChildFile ("own.settings");
@@ -185,7 +185,7 @@ TEST (SafePropertiesFile, LosesNothingToAProgramThatKeepsTheLock)
     waitpid (hanging, nullptr, 0);
 }
 
-TEST (SafePropertiesFile, KeepsLongValuesWithAnyLetter)
+TEST (SafePropertiesFile, RoundTripsLongValuesWithSpecialCharacters)
 {
     const TemporaryHome home;
     const auto file = home.folder.getChildFile ("own.settings");
@@ -198,7 +198,7 @@ TEST (SafePropertiesFile, KeepsLongValuesWithAnyLetter)
     EXPECT_EQ (valuesOf (read), valuesOf (written));
 }
 
-TEST (SafePropertiesFile, LeavesToOtherCopiesWhatItNeverChanged)
+TEST (SafePropertiesFile, SavesOnlyItsOwnChanges)
 {
     const TemporaryHome home;
     const auto file = makeFile (home.folder,
@@ -206,7 +206,7 @@ TEST (SafePropertiesFile, LeavesToOtherCopiesWhatItNeverChanged)
                                 "<PROPERTIES><VALUE name=\"mute\" val=\"1\"/><VALUE name=\"sound\" val=\"old\"/>"
                                 "<VALUE name=\"place\" val=\"1\"/></PROPERTIES>");
     SafePropertiesFile first (file), second (file);
-    const auto storedBy = [&file] (SafePropertiesFile& copy)
+    const auto saveAndRead = [&file] (SafePropertiesFile& copy)
     {
         EXPECT_TRUE (copy.saveIfNeeded());
         SafePropertiesFile now (file);
@@ -215,31 +215,31 @@ TEST (SafePropertiesFile, LeavesToOtherCopiesWhatItNeverChanged)
 
     first.setValue ("mute", "0");
     first.removeValue ("place");
-    EXPECT_EQ (storedBy (first), "mute=0 sound=old");
+    EXPECT_EQ (saveAndRead (first), "mute=0 sound=old");
     for (const auto* sound : { "other", "new" })
     {
         second.setValue ("sound", sound);
-        EXPECT_EQ (storedBy (second), "mute=0 sound=" + juce::String (sound));
+        EXPECT_EQ (saveAndRead (second), "mute=0 sound=" + juce::String (sound));
     }
 
     first.setValue ("mute", "1");
-    EXPECT_EQ (storedBy (first), "mute=1 sound=new") << "it was 1 at the start, and is the player's choice now";
+    EXPECT_EQ (saveAndRead (first), "mute=1 sound=new") << "it was 1 at the start, and is the player's choice now";
     second.setValue ("mute", "0");
-    EXPECT_EQ (storedBy (second), "mute=0 sound=new");
+    EXPECT_EQ (saveAndRead (second), "mute=0 sound=new");
     first.setValue ("place", "2");
-    EXPECT_EQ (storedBy (first), "mute=0 place=2 sound=new") << "the newest of each";
+    EXPECT_EQ (saveAndRead (first), "mute=0 place=2 sound=new") << "the newest of each";
     first.setValue ("mute", "2");
     first.setValue ("mute", "1");
-    EXPECT_EQ (storedBy (first), "mute=1 place=2 sound=new") << "taken back, and still the newest";
+    EXPECT_EQ (saveAndRead (first), "mute=1 place=2 sound=new") << "taken back, and still the newest";
 
     second.setValue ("place", "3");
-    EXPECT_EQ (storedBy (second), "mute=1 place=3 sound=new");
+    EXPECT_EQ (saveAndRead (second), "mute=1 place=3 sound=new");
     EXPECT_TRUE (first.saveIfNeeded (true));
     second.reload();
     EXPECT_EQ (valuesOf (second), "mute=1 place=2 sound=new") << "of the one that is closed last";
 }
 
-TEST (SafePropertiesFile, LeavesToOtherCopiesWhatItHasMadeByItself)
+TEST (SafePropertiesFile, DefaultsDoNotOverwriteChangesOfOtherInstances)
 {
     const TemporaryHome home;
     const auto file = home.folder.getChildFile ("own.settings");

@@ -10,7 +10,7 @@
 namespace wrenamp::platform
 {
 
-TEST (Unfinished, ClearsOnlyWhatWasLeftBehind)
+TEST (Unfinished, DeletesOnlyAbandonedTemporaryFiles)
 {
     const TemporaryHome home;
     const auto name = "." + juce::Uuid().toString() + ".part";

@@ -58,7 +58,7 @@ TEST (AlsaDevice, PlaysSilenceWithoutACallback)
     EXPECT_EQ (*(end - 1), 0.0f) << "the last block sounds again and again";
 }
 
-TEST (AlsaDevice, StartsACardThatWantsMoreThanOneBlockAlsoAfterAGap)
+TEST (AlsaDevice, RestartsAfterAnXrunOnACardThatNeedsTwoBlocks)
 {
     constexpr int blockSize = 48;
     plugInFakeCard (blockSize);
@@ -79,7 +79,7 @@ TEST (AlsaDevice, StartsACardThatWantsMoreThanOneBlockAlsoAfterAGap)
     EXPECT_TRUE (player.hasPlayed.wait (5000));
 }
 
-TEST (AlsaDevice, ReportsAFailureWithTheNameThatThePlayerKnows)
+TEST (AlsaDevice, ErrorMessageContainsTheNameFromTheSettings)
 {
     AlsaDevice::Description description;
     description.output = { "Solo USB; Front speakers", "front:CARD=Unplugged,DEV=0", { "left", "right" } };

@@ -10,7 +10,7 @@ namespace
 
 using Mode = InputPick::Mode;
 
-TEST (InputPick, SurvivesTheSettingsFile)
+TEST (InputPick, RoundTripsAsText)
 {
     for (const auto* text : { "1", "64", "3+12", "2/1" })
     {
@@ -22,7 +22,7 @@ TEST (InputPick, SurvivesTheSettingsFile)
         EXPECT_FALSE (parsePick (text).has_value()) << text;
 }
 
-TEST (InputPick, NewDevicesStartWithWhatTheyHave)
+TEST (InputPick, DefaultsToTheActiveInputs)
 {
     const std::tuple<InputMask, int, const char*, const char*> cases[] = {
         // inputs, choice, mono, stereo
@@ -36,7 +36,7 @@ TEST (InputPick, NewDevicesStartWithWhatTheyHave)
     }
 }
 
-TEST (InputPick, FallsBackToInputsThatAreOn)
+TEST (InputPick, FallsBackToActiveInputs)
 {
     const std::tuple<const char*, InputMask, const char*> cases[] = {
         { "2", 0b0010, "2" },   { "5", 0b0010, "2" },     { "1+2", 0b0011, "1+2" }, { "1+5", 0b0110, "2+3" },

@@ -91,7 +91,7 @@ protected:
 
     /** Plays a tone with the given peak into each input, until all crossfades are over. Returns the peaks of the
         amplifier's input channels. */
-    static std::vector<float> heard (const std::vector<float>& peaks)
+    static std::vector<float> playAndGetPeaks (const std::vector<float>& peaks)
     {
         for (int block = 0; block < 50; ++block)
             device()->play (peaks);
@@ -133,17 +133,17 @@ protected:
     inline static std::unique_ptr<Program> program;
 };
 
-TEST_F (InputPickerTest, MeetsANewInterfaceWithAllItsInputsOn)
+TEST_F (InputPickerTest, EnablesAllInputsOfANewInterface)
 {
     amp().inputChoice = 2;
     plugIn ("New");
     EXPECT_EQ (saved ("New"), "1+2");
     EXPECT_EQ (saved ("New (STEREO)"), "1/2");
     EXPECT_EQ (device()->getActiveInputChannels().toString (2), "11111111");
-    EXPECT_EQ (heard ({ 0.4f, 0.2f, 0, 0, 0, 0, 0, 0.7f }), (std::vector { 0.3f, 0.3f }));
+    EXPECT_EQ (playAndGetPeaks ({ 0.4f, 0.2f, 0, 0, 0, 0, 0, 0.7f }), (std::vector { 0.3f, 0.3f }));
 }
 
-TEST_F (InputPickerTest, HearsNothingWhileTheInputIsMuted)
+TEST_F (InputPickerTest, IsSilentWhileTheInputIsMuted)
 {
     plugIn ("Duo");
     for (const auto muted : { true, false })
@@ -151,11 +151,11 @@ TEST_F (InputPickerTest, HearsNothingWhileTheInputIsMuted)
         program->holder->getMuteInputValue() = muted;
         ASSERT_TRUE (dispatchMessagesUntil ([&] { return program->holder->muteInput == muted; }));
         const auto level = muted ? 0.0f : 0.5f;
-        EXPECT_EQ (heard ({ 0.5f, 0.5f }), (std::vector { level, level }));
+        EXPECT_EQ (playAndGetPeaks ({ 0.5f, 0.5f }), (std::vector { level, level }));
     }
 }
 
-TEST_F (InputPickerTest, ReplacesAStoredInputThatCannotExist)
+TEST_F (InputPickerTest, ReplacesAnInvalidSavedInput)
 {
     amp().inputChoice = 1;
     program->settings.setValue ("inputOf Stale", "65");
@@ -169,7 +169,7 @@ TEST_F (InputPickerTest, ReplacesAStoredInputThatCannotExist)
     EXPECT_EQ (heading(), "IN  IN 1") << "input 4 is off";
 }
 
-TEST_F (InputPickerTest, KeepsThePicksOfADeviceThatHasAnotherNameNow)
+TEST_F (InputPickerTest, KeepsTheInputsOfARenamedDevice)
 {
     program->settings.setValue ("inputOf Former", "3+4");
     program->settings.setValue ("inputOf Former (STEREO)", "4/3");
@@ -179,13 +179,13 @@ TEST_F (InputPickerTest, KeepsThePicksOfADeviceThatHasAnotherNameNow)
     EXPECT_EQ (saved ("Latter (STEREO)"), "1/2") << "picked since then";
 }
 
-TEST_F (InputPickerTest, FollowsClicksAndShiftClicks)
+TEST_F (InputPickerTest, ClickSelectsAnInputAndShiftClickAddsASecond)
 {
     plugIn ("Clicked");
 
     click (5);
     EXPECT_EQ (saved ("Clicked"), "5");
-    EXPECT_EQ (heard ({ 0, 0, 0, 0, 0.5f, 0, 0, 0 }), (std::vector { 0.5f, 0.5f }));
+    EXPECT_EQ (playAndGetPeaks ({ 0, 0, 0, 0, 0.5f, 0, 0, 0 }), (std::vector { 0.5f, 0.5f }));
 
     click (3, shift);
     EXPECT_EQ (saved ("Clicked"), "3+5");
@@ -200,13 +200,13 @@ TEST_F (InputPickerTest, FollowsClicksAndShiftClicks)
     click (4, shift);
     EXPECT_EQ (saved ("Clicked (STEREO)"), "7/4");
     EXPECT_EQ (saved ("Clicked"), "3");
-    EXPECT_EQ (heard ({ 0, 0, 0, 0.25f, 0, 0, 0.5f, 0 }), (std::vector { 0.5f, 0.25f }));
+    EXPECT_EQ (playAndGetPeaks ({ 0, 0, 0, 0.25f, 0, 0, 0.5f, 0 }), (std::vector { 0.5f, 0.25f }));
 
     playInStereo (false);
     EXPECT_TRUE (dispatchMessagesUntil ([] { return heading() == "IN  IN 3"; }));
 }
 
-TEST_F (InputPickerTest, PlaysOnWhenTheInterfaceRefusesAnInput)
+TEST_F (InputPickerTest, KeepsTheInputWhenTheInterfaceRejectsAnother)
 {
     amp().inputChoice = 1;
     plugIn ("Picky");
@@ -217,21 +217,21 @@ TEST_F (InputPickerTest, PlaysOnWhenTheInterfaceRefusesAnInput)
     EXPECT_EQ (heading(), "IN  IN 2");
     EXPECT_EQ (program->settings.getValue ("audioSetup"), setupBefore);
     ASSERT_NE (device(), nullptr);
-    EXPECT_EQ (heard ({ 0, 0.5f, 0, 0, 0, 0, 0, 0 }), (std::vector { 0.5f, 0.5f }));
+    EXPECT_EQ (playAndGetPeaks ({ 0, 0.5f, 0, 0, 0, 0, 0, 0 }), (std::vector { 0.5f, 0.5f }));
 
     click (4);
     EXPECT_EQ (saved ("Picky"), "4") << "the others can still be had";
 }
 
-TEST_F (InputPickerTest, IsInStereoAgainAfterAMonoInterface)
+TEST_F (InputPickerTest, ReturnsToStereoAfterAMonoInterface)
 {
     plugIn ("Mono");
-    EXPECT_EQ (heard ({ 0.5f }), (std::vector { 0.5f }));
+    EXPECT_EQ (playAndGetPeaks ({ 0.5f }), (std::vector { 0.5f }));
 
     for (const auto* name : { "Duo", "Wide" })
     {
         plugIn (name);
-        EXPECT_EQ (heard (std::vector<float> (8, 0.5f)).size(), 2u) << name;
+        EXPECT_EQ (playAndGetPeaks (std::vector<float> (8, 0.5f)).size(), 2u) << name;
 
         const auto isHeardOnBothSides = []
         {

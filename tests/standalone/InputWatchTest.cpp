@@ -9,7 +9,7 @@ namespace wrenamp
 namespace
 {
 
-TEST (InputWatch, MutesInputsThatTheServerUsesInPlaceOfTheGuitar)
+TEST (InputWatch, MutesTheSubstituteForAnUnpluggedInput)
 {
     struct Step
     {

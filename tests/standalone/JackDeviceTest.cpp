@@ -51,7 +51,7 @@ protected:
     const std::shared_ptr<JackServer> server = std::make_shared<JackServer>();
 };
 
-TEST_F (JackDeviceTest, HearsAnotherInputOnlyOnceTheServerHasItsPorts)
+TEST_F (JackDeviceTest, DeliversNoInputBeforeItsPortsExist)
 {
     fakejack::run ({ "small:1", "large:1", "large:2", "large:3" });
     const auto neighbours = server->look().get().inputs;
@@ -83,7 +83,7 @@ TEST_F (JackDeviceTest, HearsAnotherInputOnlyOnceTheServerHasItsPorts)
     EXPECT_EQ (listener.heard, 3);
 }
 
-TEST_F (JackDeviceTest, RestoresLostConnectionsButNotThoseThatThePlayerRemoved)
+TEST_F (JackDeviceTest, RestoresLostConnectionsButNotRemovedOnes)
 {
     fakejack::run ({ "solo:1" });
     for (const auto isOpen : { false, true })
@@ -117,7 +117,7 @@ TEST_F (JackDeviceTest, RestoresLostConnectionsButNotThoseThatThePlayerRemoved)
     }
 }
 
-TEST_F (JackDeviceTest, DoesNotRestoreTheSpeakersConnectionsWhenTheGuitarIsBack)
+TEST_F (JackDeviceTest, ReturningInputDoesNotReconnectTheOutputs)
 {
     fakejack::run ({ "solo:1" }, { "desk:1" });
     const auto found = server->look().get();
@@ -150,7 +150,7 @@ struct Worker final : juce::AudioIODeviceCallback
     float playedMeanwhile = 0.0f;
 };
 
-TEST_F (JackDeviceTest, PlaysNoBlockThatIsHalfDone)
+TEST_F (JackDeviceTest, OutputsOnlyFinishedBlocks)
 {
     fakejack::run ({}, { "speakers:1" });
     Worker worker;

@@ -7,7 +7,7 @@ namespace wrenamp
 namespace
 {
 
-TEST (SoundChoice, OpensTheChosenDevicesAndNoOthers)
+TEST (SoundChoice, OpensOnlyTheChosenDevices)
 {
     const juce::String usb = "Solo USB", pulse = "Playback/recording through the PulseAudio sound server",
                        pipewire = "Default ALSA Output (currently PipeWire Media Server)";

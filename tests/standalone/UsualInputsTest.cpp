@@ -10,7 +10,7 @@ namespace wrenamp
 namespace
 {
 
-TEST (UsualInputs, MutesAnotherInputAtTheStartUntilAUsualOneIsBack)
+TEST (UsualInputs, MuteAnUnknownInputAtStartUntilAKnownOneReturns)
 {
     struct Step
     {

@@ -8,7 +8,7 @@
 namespace wrenamp::test
 {
 
-TEST (HeapWatch, SeesEveryWayToTheHeap)
+TEST (HeapWatch, CountsAllocationsAndDeallocations)
 {
     EXPECT_EQ (heapCallsDuring ([] {}), 0);
     EXPECT_EQ (heapCallsDuring ([] { auto number = std::make_unique<volatile int> (1); }), 2);

@@ -8,7 +8,7 @@
 namespace wrenamp::test
 {
 
-TEST (WaitWatch, SeesLocksAndSystemCalls)
+TEST (WaitWatch, DetectsLocksAndSystemCalls)
 {
     if (! waitsDuring ([] {}))
         GTEST_SKIP() << "not on this machine";

@@ -10,7 +10,7 @@ namespace wrenamp
 namespace
 {
 
-TEST (ProductTable, FindsEditionsByTheirWholeName)
+TEST (ProductTable, FindsEditionsByTheirExactName)
 {
     ASSERT_NE (findProduct ("WrenAmp"), nullptr);
     EXPECT_EQ (findProduct ("WrenAmp"), &firstProduct());
@@ -19,7 +19,7 @@ TEST (ProductTable, FindsEditionsByTheirWholeName)
     EXPECT_EQ (findProduct (""), nullptr);
 }
 
-TEST (FactoryIrs, FileNamesFollowTheNames)
+TEST (FactoryIrs, FileNamesMatchTheIrNames)
 {
     for (const auto& ir : factoryIrTable)
     {
@@ -32,7 +32,7 @@ TEST (FactoryIrs, FileNamesFollowTheNames)
     EXPECT_EQ (factoryIrNames.indexOf ("DARK MATTER"), 21);
 }
 
-TEST (Options, ValuesOutsideAListReadItsEnds)
+TEST (Options, IndexIsClampedToTheList)
 {
     const std::pair<float, const char*> cases[] = {
         { -1.0f, "1/1" }, { 4.6f, "1/4" }, { 20.0f, "1/16T" }, { std::numeric_limits<float>::infinity(), "1/16T" }

@@ -47,7 +47,7 @@ std::string answerWith (const std::string& members)
     return R"({"schema": 1, "outdated": false, "latest": "1.10.0")" + members + "}";
 }
 
-TEST (Version, OnlyAHigherReleaseIsOffered)
+TEST (Version, IsNewerOnlyWithAHigherNumber)
 {
     const std::tuple<const char*, const char*, bool> cases[] = {
         { "1.2.3", "1.10.0", true },
@@ -74,7 +74,7 @@ TEST (Version, OnlyAHigherReleaseIsOffered)
     EXPECT_EQ (vPrefixed (""), "");
 }
 
-TEST (ReleaseAnswer, TheServicesAnswerIsTakenOnlyWhenAllOfItIsSound)
+TEST (ReleaseAnswer, RejectsInvalidServiceResponses)
 {
     const std::string refused[] = {
         "",
@@ -110,7 +110,7 @@ TEST (ReleaseAnswer, TheServicesAnswerIsTakenOnlyWhenAllOfItIsSound)
     EXPECT_EQ (release->url, "https://UPDATES.example/get?v=1");
 }
 
-TEST (ReleaseAnswer, LinksLeadToTheServicesOwnPagesOnly)
+TEST (ReleaseAnswer, AcceptsLinksOnlyToTheServiceHost)
 {
     for (const auto* url : { "http://updates.example/get",
                              "https://updates.example.evil.example/get",
@@ -125,7 +125,7 @@ TEST (ReleaseAnswer, LinksLeadToTheServicesOwnPagesOnly)
     }
 }
 
-TEST (ReleaseAnswer, TheHighestPublishedReleaseOfTheProductCounts)
+TEST (ReleaseAnswer, UsesTheHighestPublishedReleaseOfTheProduct)
 {
     const std::string list = R"([
         {"tag_name": "bass-9.0.0", "html_url": "https://pages.example/9"},
@@ -219,7 +219,7 @@ protected:
     UpdateChecker::Config config;
 };
 
-TEST_F (UpdateCheckerTest, ANewerReleaseIsRememberedUntilItRuns)
+TEST_F (UpdateCheckerTest, RemembersANewerReleaseUntilItIsInstalled)
 {
     {
         UpdateChecker checker { config };
@@ -238,7 +238,7 @@ TEST_F (UpdateCheckerTest, ANewerReleaseIsRememberedUntilItRuns)
     EXPECT_FALSE (updated.newerReleaseKnown());
 }
 
-TEST_F (UpdateCheckerTest, OnlyACheckThatReachedTheServiceCountsForToday)
+TEST_F (UpdateCheckerTest, FailedConnectionDoesNotCountAsTheDailyCheck)
 {
     auto unanswered = config;
     unanswered.serviceBase = "https://localhost"; // where no release service is running
@@ -258,7 +258,7 @@ TEST_F (UpdateCheckerTest, OnlyACheckThatReachedTheServiceCountsForToday)
     EXPECT_NE (remembered ("updateLastCheckEpoch"), "");
 }
 
-TEST_F (UpdateCheckerTest, LooksByItselfOnceADayUnlessToldNotTo)
+TEST_F (UpdateCheckerTest, ChecksAutomaticallyOnceADayUnlessDisabled)
 {
     const juce::String now { juce::Time::currentTimeMillis() };
     const std::tuple<juce::String, const char*, bool> cases[] = {
@@ -280,7 +280,7 @@ TEST_F (UpdateCheckerTest, LooksByItselfOnceADayUnlessToldNotTo)
     }
 }
 
-TEST_F (UpdateCheckerTest, AnAnswerOfAMegabyteIsNotRead)
+TEST_F (UpdateCheckerTest, RejectsResponsesOfAMegabyte)
 {
     UpdateChecker checker { config };
     web.body = answerWith ("");
@@ -290,7 +290,7 @@ TEST_F (UpdateCheckerTest, AnAnswerOfAMegabyteIsNotRead)
     EXPECT_FALSE (check (checker).ok);
 }
 
-TEST_F (UpdateCheckerTest, ClosingTheProgramEndsARequestThatHangs)
+TEST_F (UpdateCheckerTest, DestructorCancelsAHangingRequest)
 {
     web.hangs = true;
     {
@@ -302,7 +302,7 @@ TEST_F (UpdateCheckerTest, ClosingTheProgramEndsARequestThatHangs)
     EXPECT_FALSE (web.hangs);
 }
 
-TEST_F (UpdateCheckerTest, ClosingTheProgramDoesNotWaitForAHostName)
+TEST_F (UpdateCheckerTest, DestructorDoesNotWaitForADnsLookup)
 {
     config.requestFactory = nullptr;
     names.asked = false;

@@ -9,7 +9,7 @@ namespace wrenamp
 namespace
 {
 
-TEST (Sprites, NamesOfPacksBecomeNamesOfFiles)
+TEST (Sprites, PackNamesBecomeFileNames)
 {
     const std::pair<const char*, const char*> names[] = { { "Hall 2 (Big)", "hall-2-big" },
                                                           { "name:Ölofen / 4x12", "name-lofen-4x12" },
@@ -18,7 +18,7 @@ TEST (Sprites, NamesOfPacksBecomeNamesOfFiles)
         EXPECT_EQ (spriteSlug (juce::String::fromUTF8 (name)), expected) << name;
 }
 
-TEST (Sprites, InkIsWhatCanBeSeenWell)
+TEST (Sprites, InkBoxContainsOnlyPixelsOverHalfOpacity)
 {
     juce::Image image (juce::Image::ARGB, 20, 10, true);
     image.setPixelAt (1, 1, juce::Colours::red.withAlpha (std::uint8_t { 128 }));
@@ -29,7 +29,7 @@ TEST (Sprites, InkIsWhatCanBeSeenWell)
     EXPECT_EQ (inkBox (image), juce::Rectangle<int> (4, 3, 6, 5));
 }
 
-TEST (Sprites, AWideCanvasHoldsAPictureOfAnyShape)
+TEST (Sprites, WideCanvasFitsAPictureOfAnyAspectRatio)
 {
     using Size = juce::Point<int>;
     const std::tuple<Size, Size, Size> shapes[] = { { { 1000, 600 }, { 1415, 796 }, { 207, 98 } },

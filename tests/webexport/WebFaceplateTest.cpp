@@ -84,7 +84,7 @@ protected:
     const juce::File folder = home.folder.getChildFile ("page");
 };
 
-TEST_F (WebFaceplateTest, WithoutADeviceThereAreNoPosters)
+TEST_F (WebFaceplateTest, ExportsNoPostersWithoutADevice)
 {
     auto& editor = openEditor (home.folder.getChildFile ("Nothing"));
     const auto before = amp->parameters.copyState();
@@ -98,7 +98,7 @@ TEST_F (WebFaceplateTest, WithoutADeviceThereAreNoPosters)
     EXPECT_TRUE (amp->parameters.copyState().isEquivalentTo (before));
 }
 
-TEST_F (WebFaceplateTest, EveryControlHasItsPlaceAndItsPictures)
+TEST_F (WebFaceplateTest, ExportsPositionAndImagesOfEveryControl)
 {
     auto& editor = openEditor (juce::File (WREN_FACTORY));
     editor.setSize (1326, 795);
@@ -149,7 +149,7 @@ TEST_F (WebFaceplateTest, EveryControlHasItsPlaceAndItsPictures)
     EXPECT_EQ (document["lineup"]["cab"]["catalog"][0]["file"].toString(), "02-dark-matter.wav");
 }
 
-TEST_F (WebFaceplateTest, ThePlayersSessionStaysAsItWas)
+TEST_F (WebFaceplateTest, DoesNotChangeTheSession)
 {
     auto& editor = openEditor (juce::File (WREN_FACTORY));
     set (ids::cabIr, 3.0f);

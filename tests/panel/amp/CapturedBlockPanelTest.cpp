@@ -123,7 +123,7 @@ TEST_F (CapturedBlockPanelTest, EachChannelKeepsItsOwnDials)
     EXPECT_EQ (opened.channelLever->getCurrent(), 1);
 }
 
-TEST_F (CapturedBlockPanelTest, ControlsReachTheirParameters)
+TEST_F (CapturedBlockPanelTest, ControlsChangeTheirParameters)
 {
     auto& opened = openPanel();
     auto& column = opened.gainColumn;
@@ -149,7 +149,7 @@ TEST_F (CapturedBlockPanelTest, ControlsReachTheirParameters)
     EXPECT_EQ (get (selectorId (1)), 1.0f) << "out of reach while the block is off";
 }
 
-TEST_F (CapturedBlockPanelTest, TheBoostMenuSetsHowMuchLouderTheAmpLeaves)
+TEST_F (CapturedBlockPanelTest, BoostMenuSetsTheOutputBoost)
 {
     auto& opened = openPanel();
     set (ids::outBoost, 6.0f);
@@ -174,7 +174,7 @@ TEST_F (CapturedBlockPanelTest, TheBoostMenuSetsHowMuchLouderTheAmpLeaves)
     }
 }
 
-TEST_F (CapturedBlockPanelTest, TheDeviceMenuEndsTheWaitForAMissingDevice)
+TEST_F (CapturedBlockPanelTest, DeviceMenuReplacesAMissingDevice)
 {
     auto& opened = openPanel();
     click (opened.deviceSelector);
@@ -231,7 +231,7 @@ TEST_F (CapturedBlockPanelTest, ClicksAndTheMenuChangeTheView)
     EXPECT_EQ (views.pageTag.getAlpha(), 1.0f) << "Tab has led there";
 }
 
-TEST_F (CapturedBlockPanelTest, TheNextStartShowsTheViewThatIsOpen)
+TEST_F (CapturedBlockPanelTest, OpensTheLastViewAtTheNextStart)
 {
     start();
     auto state = amp->parameters.copyState();
@@ -251,7 +251,7 @@ TEST_F (CapturedBlockPanelTest, TheNextStartShowsTheViewThatIsOpen)
     EXPECT_EQ (viewAtStart(), 3) << "that sound came while another view was open";
 }
 
-TEST_F (CapturedBlockPanelTest, MayCloseWithAViewOverTheWholeScreen)
+TEST_F (CapturedBlockPanelTest, CanBeClosedDuringTheFullScreenView)
 {
     auto& opened = openPanel();
     const auto order = [this] { return amp->meters.equaliserOrder.load(); };

@@ -26,7 +26,7 @@ juce::String factsOf (const DeviceFace& face)
     return face.titleLines.joinIntoString ("/") + "|" + face.infoLines.joinIntoString ("/");
 }
 
-TEST (DescribeDevice, TellsWhereAndWhenItWasMade)
+TEST (DescribeDevice, ContainsYearSerialNumberAndOrigin)
 {
     const std::tuple<int, const char*, const char*, const char*, const char*> cases[] = {
         { 0, "", "usa", "USA", "MADE IN USA" },
@@ -47,7 +47,7 @@ TEST (DescribeDevice, TellsWhereAndWhenItWasMade)
     }
 }
 
-TEST (DescribeDevice, CountsTheCapturesThatTheDialReaches)
+TEST (DescribeDevice, CountsTheCapturesOnTheDial)
 {
     const std::pair<Device, const char*> cases[] = {
         { amp ({ { "1", "a" } }), "1 CAPTURE ON THE DIAL" },
@@ -58,7 +58,7 @@ TEST (DescribeDevice, CountsTheCapturesThatTheDialReaches)
         EXPECT_EQ (describeDevice (nullptr, &device).titleLines.joinIntoString ("/"), expected);
 }
 
-TEST (DescribeDevice, ReadsTheCircuit)
+TEST (DescribeDevice, ParsesThePartsOfTheCircuit)
 {
     const std::pair<const char*, std::vector<CircuitPart>> cases[] = {
         { "tube:3, diode", { { PartKind::tube, 3 }, { PartKind::diode, 1 } } },

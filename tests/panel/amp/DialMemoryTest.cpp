@@ -14,7 +14,7 @@ namespace
 using Pack = device::DeviceLibrary::Pack;
 
 /** Makes a device that shares its name with the others, as `Birch/Clean` and `Maple/Clean` do. */
-Pack namesake (const std::string& rigId, const std::string& hash = {})
+Pack packWithTheSameName (const std::string& rigId, const std::string& hash = {})
 {
     Pack pack;
     pack.name = "Rook";
@@ -23,11 +23,11 @@ Pack namesake (const std::string& rigId, const std::string& hash = {})
     return pack;
 }
 
-TEST (DialMemory, AGroupPlaysTheChannelThatWasLeftLast)
+TEST (DialMemory, GroupOpensItsLastUsedChannel)
 {
     juce::Array<Pack> devices;
     for (const auto* id : { "first", "ir-x-ch2-poweramp-67e9", "", "last" })
-        devices.add (namesake (id));
+        devices.add (packWithTheSameName (id));
 
     const std::tuple<std::vector<std::pair<const char*, int>>, juce::Array<int>, int> cases[] = {
         { {}, { 0, 3 }, 0 },
@@ -46,10 +46,10 @@ TEST (DialMemory, AGroupPlaysTheChannelThatWasLeftLast)
     }
 }
 
-class DialsOfADevice : public testing::Test
+class DeviceDials : public testing::Test
 {
 protected:
-    void leave (const Pack& pack, float gain)
+    void remember (const Pack& pack, float gain)
     {
         host.set (ids::preampGain, gain);
         rememberDials (host.parameters, pack);
@@ -70,26 +70,26 @@ protected:
     ParameterHost host { buildParameterLayout ({}, {}) };
 };
 
-TEST_F (DialsOfADevice, AreItsOwnAlsoAmongNamesakes)
+TEST_F (DeviceDials, AreSeparateForDevicesWithTheSameName)
 {
     channels().appendChild ({ "Channel", { { "id", "name:Rook" }, { ids::preampGain, 9.0f } } }, nullptr);
-    leave (namesake ({}, "one"), 1.0f);
-    leave (namesake ({}, "two"), 2.0f);
-    leave (namesake ("pack"), 3.0f);
-    EXPECT_EQ (recall (namesake ({}, "one")), 1.0f);
-    EXPECT_EQ (recall (namesake ({}, "two")), 2.0f);
-    EXPECT_EQ (recall (namesake ("pack")), 3.0f);
-    EXPECT_EQ (recall (namesake ({}, "three")), 9.0f) << "as older versions left them";
+    remember (packWithTheSameName ({}, "one"), 1.0f);
+    remember (packWithTheSameName ({}, "two"), 2.0f);
+    remember (packWithTheSameName ("pack"), 3.0f);
+    EXPECT_EQ (recall (packWithTheSameName ({}, "one")), 1.0f);
+    EXPECT_EQ (recall (packWithTheSameName ({}, "two")), 2.0f);
+    EXPECT_EQ (recall (packWithTheSameName ("pack")), 3.0f);
+    EXPECT_EQ (recall (packWithTheSameName ({}, "three")), 9.0f) << "as older versions left them";
 }
 
-TEST_F (DialsOfADevice, AreKeptForTheTwoHundredThatWereLeftLast)
+TEST_F (DeviceDials, AreKeptForTheLastTwoHundredDevices)
 {
     for (int i = 0; i < 250; ++i)
-        leave (namesake ({}, std::to_string (i)), 1.0f);
-    leave (namesake ({}, "60"), 2.0f);
+        remember (packWithTheSameName ({}, std::to_string (i)), 1.0f);
+    remember (packWithTheSameName ({}, "60"), 2.0f);
     EXPECT_EQ (channels().getNumChildren(), 200);
     for (const auto& [device, gain] : { std::pair ("49", 5.0f), { "50", 1.0f }, { "60", 2.0f }, { "249", 1.0f } })
-        EXPECT_EQ (recall (namesake ({}, device)), gain) << device;
+        EXPECT_EQ (recall (packWithTheSameName ({}, device)), gain) << device;
 }
 
 } // namespace

@@ -9,7 +9,7 @@ namespace wrenamp
 namespace
 {
 
-TEST (LoudnessTag, WarnsOfACaptureThatPlaysAtItsOwnLevel)
+TEST (LoudnessTag, WarnsAboutACaptureWithoutLoudness)
 {
     for (const auto tagged : { false, true })
     {

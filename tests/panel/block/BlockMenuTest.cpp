@@ -59,7 +59,7 @@ protected:
     BassBlockMenuTest() : BlockMenuTest (editions::bass()) {}
 };
 
-TEST_F (BlockMenuTest, ShowsEverySettingAsItIsNow)
+TEST_F (BlockMenuTest, TicksTheCurrentSettings)
 {
     start();
     set (ids::compOn, 1.0f);
@@ -75,7 +75,7 @@ TEST_F (BlockMenuTest, ShowsEverySettingAsItIsNow)
         EXPECT_EQ (outline (stage), "") << rowOf (stage).label;
 }
 
-TEST_F (BlockMenuTest, ItemsWriteWhatTheySay)
+TEST_F (BlockMenuTest, ItemsSetTheirParameters)
 {
     start();
     choose (Stage::delay, "750 ms");
@@ -95,7 +95,7 @@ TEST_F (BlockMenuTest, ItemsWriteWhatTheySay)
     EXPECT_FLOAT_EQ (get (ids::delayOn), 1.0f) << "a reset leaves the switch alone";
 }
 
-TEST_F (BassBlockMenuTest, ACutsFrequencyAlsoSwitchesItOn)
+TEST_F (BassBlockMenuTest, ChoosingACutoffSwitchesTheFilterOn)
 {
     start();
     choose (Stage::amp, "4.0 kHz");
@@ -104,7 +104,7 @@ TEST_F (BassBlockMenuTest, ACutsFrequencyAlsoSwitchesItOn)
     EXPECT_TRUE (outline (Stage::amp).contains ("LPF ON*, FINGERS, 3.5 kHz, 4.0 kHz*")) << outline (Stage::amp);
 }
 
-TEST_F (BlockMenuTest, OpensWhereTheOpenerSays)
+TEST_F (BlockMenuTest, ParentCanOpenTheMenuInItsPlace)
 {
     struct Opener final : juce::Component, bass::MenuOpener
     {

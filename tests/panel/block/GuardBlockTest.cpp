@@ -63,7 +63,7 @@ protected:
     GuardBlock block { "GATE", parameter ("threshold"), parameter ("on"), -80.0f, -30.0f, true, [] { return 0.5f; }, hit };
 };
 
-TEST_F (GuardBlockTest, SwitchesOffAtTheBottomAndOnAgainAbove)
+TEST_F (GuardBlockTest, DraggingToTheBottomSwitchesOff)
 {
     host.set ("threshold", -60.0f);
     drag (handle().y, 500.0f);
@@ -80,7 +80,7 @@ TEST_F (GuardBlockTest, SwitchesOffAtTheBottomAndOnAgainAbove)
     EXPECT_EQ (menus, 0);
 }
 
-TEST_F (GuardBlockTest, MakesEachDragOneGestureOfEachParameter)
+TEST_F (GuardBlockTest, DragIsOneGesturePerParameter)
 {
     struct Gestures final : juce::AudioProcessorParameter::Listener
     {
@@ -97,7 +97,7 @@ TEST_F (GuardBlockTest, MakesEachDragOneGestureOfEachParameter)
         parameter (id).removeListener (&gestures);
 }
 
-TEST_F (GuardBlockTest, OpensItsMenuAfterAClickAndNeverAfterADoubleClick)
+TEST_F (GuardBlockTest, ClickOpensTheMenuAndDoubleClickResets)
 {
     host.set ("threshold", -40.0f);
     host.set ("on", 0.0f);
@@ -122,7 +122,7 @@ TEST_F (GuardBlockTest, OpensItsMenuAfterAClickAndNeverAfterADoubleClick)
     EXPECT_EQ (menus, 3);
 }
 
-TEST_F (GuardBlockTest, TakesATypedThreshold)
+TEST_F (GuardBlockTest, AcceptsATypedThreshold)
 {
     const std::tuple<const char*, const char*, int, float, bool> cases[] = {
         { "below the rail", "-200", juce::KeyPress::returnKey, -80.0f, true },
@@ -144,7 +144,7 @@ TEST_F (GuardBlockTest, TakesATypedThreshold)
     EXPECT_EQ (menus, 0);
 }
 
-TEST_F (GuardBlockTest, KeysMoveTheRailAsTheHandDoes)
+TEST_F (GuardBlockTest, KeysMoveTheThreshold)
 {
     host.set ("threshold", -60.0f);
     block.rail.grabKeyboardFocus();
@@ -161,7 +161,7 @@ TEST_F (GuardBlockTest, KeysMoveTheRailAsTheHandDoes)
     }
 }
 
-TEST_F (GuardBlockTest, KeepsAHitUntilTheLampIsClicked)
+TEST_F (GuardBlockTest, ClickOnTheLampClearsTheIndicator)
 {
     hit = true;
     window.click (block.lamp, { 2.0f, 2.0f });
@@ -169,7 +169,7 @@ TEST_F (GuardBlockTest, KeepsAHitUntilTheLampIsClicked)
     EXPECT_EQ (menus, 1);
 }
 
-TEST (GuardRail, MovesTheFieldToWhereverTheValueIsTyped)
+TEST (GuardRail, MovesItsTextFieldToTheGivenParent)
 {
     ParameterHost host { gateParameters() };
     GuardRail rail (*host.parameters.getParameter ("threshold"), nullptr, -80.0f, -30.0f, false);

@@ -12,7 +12,7 @@ namespace
 
 using Area = juce::Rectangle<int>;
 
-TEST (MissingFileBanner, TakesTheLargestPlaceThatCoversNoControl)
+TEST (MissingFileBanner, UsesTheLargestFreeArea)
 {
     const struct
     {
@@ -30,7 +30,7 @@ TEST (MissingFileBanner, TakesTheLargestPlaceThatCoversNoControl)
         EXPECT_EQ (findFreeSlot (area, obstacles).toString(), expected.toString()) << name;
 }
 
-TEST (MissingFileBanner, FollowsItsTextAndLeavesWithItsHost)
+TEST (MissingFileBanner, IsVisibleOnlyWithTextAndDeletedWithItsParent)
 {
     support::Window window (600, 300);
     auto host = std::make_unique<juce::Component>();
@@ -56,7 +56,7 @@ TEST (MissingFileBanner, FollowsItsTextAndLeavesWithItsHost)
     EXPECT_EQ (watched, nullptr);
 }
 
-TEST (MissingFileBanner, FindsItsPlaceAgainWhenAPageBesideItsHostCloses)
+TEST (MissingFileBanner, UpdatesItsBoundsWhenAPageCloses)
 {
     support::Window window (600, 300);
     juce::Component host, page, field, ignored;

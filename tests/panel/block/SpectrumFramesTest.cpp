@@ -44,7 +44,7 @@ struct SpectrumFramesTest : testing::Test
     std::unique_ptr<SpectrumFrames> frames = std::make_unique<SpectrumFrames>();
 };
 
-TEST_F (SpectrumFramesTest, ShowsAFullSineAtZeroDecibelsInEveryResolution)
+TEST_F (SpectrumFramesTest, FullScaleSineIsZeroDecibelsAtEveryFftSize)
 {
     for (int order = 15; order >= 9; --order)
     {
@@ -58,7 +58,7 @@ TEST_F (SpectrumFramesTest, ShowsAFullSineAtZeroDecibelsInEveryResolution)
     }
 }
 
-TEST_F (SpectrumFramesTest, FallsSlowlyWhileNothingPlays)
+TEST_F (SpectrumFramesTest, LevelsDecaySlowlyInSilence)
 {
     showAtOnce (100);
     for (int tick = 0; tick < 15; ++tick)
@@ -74,7 +74,7 @@ TEST_F (SpectrumFramesTest, FallsSlowlyWhileNothingPlays)
     EXPECT_NEAR (average (100), SpectrumFrames::silence, 0.1f);
 }
 
-TEST_F (SpectrumFramesTest, OneBadSampleLeavesNoTrace)
+TEST_F (SpectrumFramesTest, RecoversFromNonFiniteSamples)
 {
     fill (11, 100);
     frames->input.samples[7] = std::numeric_limits<float>::quiet_NaN();
@@ -84,7 +84,7 @@ TEST_F (SpectrumFramesTest, OneBadSampleLeavesNoTrace)
     EXPECT_NEAR (average (100), 0.0f, 0.1f);
 }
 
-TEST_F (SpectrumFramesTest, DropsFramesOfAnotherOrder)
+TEST_F (SpectrumFramesTest, DropsFramesOfAnotherFftSize)
 {
     const auto tap = std::make_unique<SpectrumTap>();
     const std::vector<float> loud (4096, 0.5f);
@@ -98,7 +98,7 @@ TEST_F (SpectrumFramesTest, DropsFramesOfAnotherOrder)
     EXPECT_GT (average (0), SpectrumFrames::silence);
 }
 
-TEST_F (SpectrumFramesTest, AsksForNoPictureOnceAllIsQuiet)
+TEST_F (SpectrumFramesTest, StopsRepaintingInSilence)
 {
     const auto tap = std::make_unique<SpectrumTap>();
     showAtOnce (100);
@@ -108,7 +108,7 @@ TEST_F (SpectrumFramesTest, AsksForNoPictureOnceAllIsQuiet)
     EXPECT_GT (pictures, 20) << "the peaks have to be seen falling";
 }
 
-TEST_F (SpectrumFramesTest, LiesAtTheRightPlaceInThePicture)
+TEST_F (SpectrumFramesTest, DrawsAPartialAtItsFrequency)
 {
     showAtOnce (427); // 10 kHz
     const SpectrumColumns columns (600.0f, *frames, rate);

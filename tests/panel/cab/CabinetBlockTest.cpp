@@ -38,7 +38,7 @@ protected:
     }
 
     /** Runs rendering, ticks and timers until the last change is complete and has become an undo step. */
-    void follow()
+    void finishChanges()
     {
         settle();
         runTicks (15);
@@ -68,7 +68,7 @@ protected:
     }
 };
 
-TEST_F (CabinetBlockTest, ThreeQuickPressesMoveThreeCabinetsOn)
+TEST_F (CabinetBlockTest, FastClicksSkipNoCabinet)
 {
     auto& block = openBlock();
     const auto first = playing();
@@ -79,17 +79,17 @@ TEST_F (CabinetBlockTest, ThreeQuickPressesMoveThreeCabinetsOn)
         if (i == 0)
             settle(); // the cabinet is rendered, but the panel has not been updated yet
     }
-    follow();
+    finishChanges();
     const auto count = static_cast<int> (typical().size());
     EXPECT_EQ (playing(), (first + 3) % count);
     EXPECT_EQ (shownName (block), typical()[static_cast<std::size_t> ((first + 3) % count)].name);
 
     block.stepSlot (-1);
-    follow();
+    finishChanges();
     EXPECT_EQ (playing(), (first + 2) % count);
 }
 
-TEST_F (CabinetBlockTest, LooksRightWhilePlaying)
+TEST_F (CabinetBlockTest, ShowsTheIrAndTheSpectrumOfTheSignal)
 {
     auto& block = openBlock();
     for (const auto* path : { "Room/Near.wav", "Room/Far.wav", "Bright.wav" })
@@ -118,7 +118,7 @@ TEST_F (CabinetBlockTest, LooksRightWhilePlaying)
     EXPECT_LT (support::colouredArea (picture(), theme::orange), playing - 50) << "that sound is over";
 }
 
-TEST_F (CabinetBlockTest, KeepsAFixedTrimWhenTheResponseChanges)
+TEST_F (CabinetBlockTest, KeepsTheTrimTimeWhenTheIrChanges)
 {
     start();
     makeIrFile (library(), "Long.wav", 400.0);
@@ -131,7 +131,7 @@ TEST_F (CabinetBlockTest, KeepsAFixedTrimWhenTheResponseChanges)
     {
         block.showIrMenu();
         menu.choose (name);
-        follow();
+        finishChanges();
     };
     const auto trimmedMs = [&] { return get (ids::cabTrim) * block.irView.lengthMs(); };
 
@@ -140,7 +140,7 @@ TEST_F (CabinetBlockTest, KeepsAFixedTrimWhenTheResponseChanges)
     EXPECT_EQ (menu.texts[0], "ON");
     menu.choose ("50 MS - DRY");
     EXPECT_NEAR (trimmedMs(), 50.0, 0.3);
-    follow();
+    finishChanges();
 
     chooseIr ("Short");
     EXPECT_NEAR (trimmedMs(), 50.0, 0.3);
@@ -154,9 +154,9 @@ TEST_F (CabinetBlockTest, KeepsAFixedTrimWhenTheResponseChanges)
     EXPECT_NEAR (trimmedMs(), 50.0, 0.3) << block.irView.lengthMs();
 
     amp->workspace.undo();
-    follow();
+    finishChanges();
     amp->workspace.undo();
-    follow();
+    finishChanges();
     EXPECT_EQ (from(), "Long.wav");
     EXPECT_NEAR (trimmedMs(), 50.0, 0.3) << "an undo step brings its own trim";
 
@@ -166,7 +166,7 @@ TEST_F (CabinetBlockTest, KeepsAFixedTrimWhenTheResponseChanges)
     EXPECT_NEAR (trimmedMs(), 50.0, 0.3);
 }
 
-TEST_F (CabinetBlockTest, APresetKeepsItsTrimWithACabinetThatThePlayerGaveUp)
+TEST_F (CabinetBlockTest, PresetKeepsItsTrimAfterACancelledRender)
 {
     auto& block = openBlock();
     makeIrFile (library(), "Room.wav");
@@ -180,27 +180,27 @@ TEST_F (CabinetBlockTest, APresetKeepsItsTrimWithACabinetThatThePlayerGaveUp)
     {
         block.showTrimMenu();
         menu.choose (length);
-        follow();
+        finishChanges();
     };
 
     choose (typical()[2].name);
-    follow();
+    finishChanges();
     trim ("50 MS - DRY");
     const auto preset = readStateText (amp->writePreset());
 
     choose ("Room");
-    follow();
+    finishChanges();
     trim ("25 MS");
     choose (typical()[2].name);
     choose ("Room"); // before the other cabinet has been rendered
-    follow();
+    finishChanges();
     EXPECT_EQ (amp->loadPreset (preset, "Dry"), AmpProcessor::PresetAnswer::loaded);
-    follow();
+    finishChanges();
     EXPECT_EQ (playing(), 2);
     EXPECT_NEAR (get (ids::cabTrim) * block.irView.lengthMs(), 50.0, 0.3);
 }
 
-TEST_F (CabinetBlockTest, TakesDroppedFilesAndPlaysTheFirstNewOne)
+TEST_F (CabinetBlockTest, ImportsDroppedFilesAndPlaysTheFirst)
 {
     auto& block = openBlock();
     const auto room = makeIrFile (home.folder, "outside/Room.wav");
@@ -233,7 +233,7 @@ TEST_F (CabinetBlockTest, TakesDroppedFilesAndPlaysTheFirstNewOne)
     EXPECT_TRUE (menu.texts.contains ("BUILDER"));
 }
 
-TEST_F (CabinetBlockTest, NamesAResponseThatIsMissing)
+TEST_F (CabinetBlockTest, ShowsTheNameOfAMissingIr)
 {
     auto& block = openBlock();
     amp->parameters.state.setProperty (properties::cabIrFrom, "Lost Room.wav", nullptr);
@@ -247,19 +247,19 @@ TEST_F (CabinetBlockTest, NamesAResponseThatIsMissing)
     EXPECT_LT (dsp::rms (heard, 48000), 1.0e-4) << "and not the bare amplifier";
 
     press (block, "Next cabinet");
-    follow();
+    finishChanges();
     EXPECT_TRUE (block.irView.isVisible());
 }
 
-TEST_F (CabinetBlockTest, OneDragOfAHandleIsOneUndoStep)
+TEST_F (CabinetBlockTest, DragIsOneUndoStep)
 {
     auto& block = openBlock();
     set (ids::cabLpfOn, 1.0f);
     set (ids::cabLpfHz, 5000.0f);
     const auto slope = get (ids::cabLpfSlope);
-    follow();
+    finishChanges();
     runTicks (18);
-    follow();
+    finishChanges();
 
     const auto width = static_cast<float> (block.irView.getWidth());
     const auto x = width * std::log (250.0f) / std::log (1000.0f);
@@ -270,7 +270,7 @@ TEST_F (CabinetBlockTest, OneDragOfAHandleIsOneUndoStep)
         amp->tick();
     }
     window->lift();
-    follow();
+    finishChanges();
     EXPECT_LT (get (ids::cabLpfHz), 3000.0f);
     EXPECT_GT (get (ids::cabLpfSlope), slope) << "downwards it gets steeper";
     amp->workspace.undo();
@@ -283,7 +283,7 @@ protected:
     BassCabinet() : ShownPanel (editions::bass()) {}
 };
 
-TEST_F (BassCabinet, MixesInTheAmplifierAndHasNoCuts)
+TEST_F (BassCabinet, HasAMixControlButNoCuts)
 {
     auto& block = open<CabinetBlock> (400, 240);
     EXPECT_EQ (block.irName.getTitle(), "NO IR");

@@ -72,7 +72,7 @@ std::optional<int> portOf (const Notes& notes)
     return {};
 }
 
-TEST (CabinetSketch, DrawsThePortThatTheBackAsksFor)
+TEST (CabinetSketch, PortPositionFollowsTheBack)
 {
     const std::tuple<const char*, int, std::optional<int>> cases[] = {
         { "8x10-classic", -1, {} },      { "8x10-classic", 1, 565 },     { "2x10-classic-tall", 0, {} },
@@ -85,7 +85,7 @@ TEST (CabinetSketch, DrawsThePortThatTheBackAsksFor)
     EXPECT_EQ (frontOf ("8x10-classic").circles.size(), 16u);
 }
 
-TEST (CabinetSketch, PutsTheMicrophonesBeforeTheFirstSpeaker)
+TEST (CabinetSketch, DrawsTheMicrophonesInFrontOfTheFirstSpeaker)
 {
     const auto dots = frontOf ("1x12-round").dots;
     ASSERT_EQ (dots.size(), 2u);
@@ -97,7 +97,7 @@ TEST (CabinetSketch, PutsTheMicrophonesBeforeTheFirstSpeaker)
     EXPECT_EQ (micDistanceNorm (catalogue, 0.5), 1.0f);
 }
 
-TEST (CabinetSketch, KnowsAGlyphForEveryMicrophone)
+TEST (CabinetSketch, HasAnIconForEveryMicrophone)
 {
     juce::Component page;
     page.setSize (600, 220);
@@ -122,7 +122,7 @@ TEST (CabinetSketch, KnowsAGlyphForEveryMicrophone)
     EXPECT_EQ (glyphs.inColour ("horn-solid", theme::tx), nullptr);
 }
 
-TEST (CabinetSketch, LeavesItsLeftFreeWhenCompact)
+TEST (CabinetSketch, LeavesTheLeftSideFreeWhenCompact)
 {
     cabir::State design;
     design.box = "4x12-closed";

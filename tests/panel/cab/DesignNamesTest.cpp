@@ -7,7 +7,7 @@ namespace wrenamp
 namespace
 {
 
-TEST (DesignNames, TellWhatADesignIsMadeOf)
+TEST (DesignNames, DescribeCabinetSpeakerAndMicrophones)
 {
     const auto describe = [] (const cabir::State& design)
     { return describeDesign (design, cabir::presets::builtinShapes()).toStdString(); };
@@ -28,7 +28,7 @@ TEST (DesignNames, TellWhatADesignIsMadeOf)
     EXPECT_EQ (describe (design), "from elsewhere · U87");
 }
 
-TEST (DesignNames, PreferThePlaceThatWasPicked)
+TEST (DesignNames, PreferTheListThatTheUserChoseFrom)
 {
     using List = DesignPlace::List;
     const auto& library = *cabir::presets::userLibrary (cabir::presets::guitarKind, {});

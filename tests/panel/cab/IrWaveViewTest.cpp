@@ -41,7 +41,7 @@ protected:
     IrWaveView::Trim trim { true, true, 1.0f };
 };
 
-TEST_F (IrWaveViewTest, SnapsTheTrimToRoundLengths)
+TEST_F (IrWaveViewTest, TrimSnapsToRoundTimes)
 {
     load (120.0);
     window.press (view, { 400.0f * 55.0f / 120.0f, 80.0f });
@@ -61,7 +61,7 @@ TEST_F (IrWaveViewTest, SnapsTheTrimToRoundLengths)
         }));
 }
 
-TEST_F (IrWaveViewTest, MovesCutsAndTheirSlopes)
+TEST_F (IrWaveViewTest, DragChangesCutoffAndSlope)
 {
     load (100.0);
     std::vector<float> heard;
@@ -92,7 +92,7 @@ TEST_F (IrWaveViewTest, MovesCutsAndTheirSlopes)
     EXPECT_TRUE (wrenamp::support::savePicture (wrenamp::support::pictureOf (view, 2.0f), "response with cuts"));
 }
 
-TEST_F (IrWaveViewTest, EndsTheDragOfAHandleThatIsSwitchedOff)
+TEST_F (IrWaveViewTest, SwitchingACutOffEndsItsDrag)
 {
     load (100.0);
     trim.on = false;
@@ -118,7 +118,7 @@ TEST_F (IrWaveViewTest, EndsTheDragOfAHandleThatIsSwitchedOff)
     EXPECT_EQ (held, 0);
 }
 
-TEST_F (IrWaveViewTest, GreysWhatTheTrimCutsOffAndNothingElse)
+TEST_F (IrWaveViewTest, DimsOnlyTheTrimmedPart)
 {
     load (100.0);
     const auto ink = [&] (IrWaveView::Trim shown)
@@ -133,7 +133,7 @@ TEST_F (IrWaveViewTest, GreysWhatTheTrimCutsOffAndNothingElse)
     EXPECT_EQ (ink ({ false, false, 0.1f }), whole);
 }
 
-TEST (IrEnvelopeTest, FindsTheLoudestMomentsOfAnyPart)
+TEST (IrEnvelopeTest, EachBinContainsItsPeakLevel)
 {
     const auto bytes = wrenamp::makeIr (3000.0, 96000.0);
     const IrEnvelope envelope (bytes);

@@ -61,7 +61,7 @@ protected:
     }
 };
 
-TEST_F (AmpEditorTest, TheStripShowsAndSwitchesTheChain)
+TEST_F (AmpEditorTest, LayoutStripShowsAndSwitchesTheStages)
 {
     auto& editor = openEditor();
     EXPECT_EQ (stagesOf (editor), "GATE AMP DELAY REVERB CAB IR LIMIT");
@@ -78,7 +78,7 @@ TEST_F (AmpEditorTest, TheStripShowsAndSwitchesTheChain)
     EXPECT_EQ (stagesOf (editor), "GATE AMP REVERB CAB IR DELAY LIMIT");
 }
 
-TEST_F (AmpEditorTest, TheWindowGrowsWithTheBlocksThatAreAdded)
+TEST_F (AmpEditorTest, GrowsWhenABlockIsAdded)
 {
     auto& editor = openEditor();
     ShownMenu menu;
@@ -101,7 +101,7 @@ TEST_F (AmpEditorTest, TheWindowGrowsWithTheBlocksThatAreAdded)
     EXPECT_LT (editor.getHeight(), 530);
 }
 
-TEST_F (AmpEditorTest, TheDemoPlayerTakesItsRoomAndItsRiffAlongWhenItGoes)
+TEST_F (AmpEditorTest, HidingTheDemoPlayerStopsTheRiffAndShrinksTheWindow)
 {
     const auto& riffs = devLoopFolders (false);
     const auto riff = makeFile (riffs.folder, riffs.fileNames[0]);
@@ -131,7 +131,7 @@ TEST_F (AmpEditorTest, TheDemoPlayerTakesItsRoomAndItsRiffAlongWhenItGoes)
     EXPECT_TRUE (riff.deleteFile());
 }
 
-TEST_F (AmpEditorTest, MakesRoomWhenTheDesktopGivesAnOutgrownSizeBack)
+TEST_F (AmpEditorTest, GrowsWhenUnmaximisedAfterABlockWasAdded)
 {
     auto& editor = openEditor();
     editor.setScreenArea ({ 1920, 1080 });
@@ -152,7 +152,7 @@ TEST_F (AmpEditorTest, MakesRoomWhenTheDesktopGivesAnOutgrownSizeBack)
     EXPECT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (1442, 530));
 }
 
-TEST_F (AmpEditorTest, KeysPlayTheAmplifier)
+TEST_F (AmpEditorTest, KeyboardShortcutsControlTheAmplifier)
 {
     auto& editor = openEditor();
     {
@@ -192,7 +192,7 @@ TEST_F (AmpEditorTest, KeysPlayTheAmplifier)
     EXPECT_EQ (get (ids::delayTimeMs), before);
 }
 
-TEST_F (AmpEditorTest, AfterATypedValueTheArrowsAreTheCabinets)
+TEST_F (AmpEditorTest, ArrowKeysSelectCabinetsAfterATypedValue)
 {
     auto& editor = openEditor();
     auto& knob = find<Knob> (editor.getFaceplate().delayBlock);
@@ -295,7 +295,7 @@ TEST_F (AmpEditorTest, EscapeCancelsTheDragOfASnapshot)
     }
 }
 
-TEST_F (AmpEditorTest, EscapeClosesAPageWhoeverHadTheKeyboard)
+TEST_F (AmpEditorTest, EscapeClosesAPageThatLostTheFocus)
 {
     auto& editor = openEditor();
     const auto panels = editor.getNumChildComponents();
@@ -329,7 +329,7 @@ TEST_F (AmpEditorTest, KeepsItsProportions)
     EXPECT_EQ (higher, before);
 }
 
-TEST_F (AmpEditorTest, ShowsAllOfItselfAtAnySizeThatTheDesktopGives)
+TEST_F (AmpEditorTest, ContentFitsIntoAnyWindowSize)
 {
     auto& editor = openEditor();
     const auto parts = editor.getParts();
@@ -355,7 +355,7 @@ TEST_F (AmpEditorTest, ShowsAllOfItselfAtAnySizeThatTheDesktopGives)
         }
 }
 
-TEST_F (AmpEditorTest, FillsTheScreenAndComesBack)
+TEST_F (AmpEditorTest, FitToScreenTogglesTheWindowSize)
 {
     auto& editor = openEditor();
     editor.setScreenArea ({ 1440, 900 });
@@ -388,7 +388,7 @@ TEST_F (AmpEditorTest, FillsTheScreenAndComesBack)
     EXPECT_NEAR (editor.getWidth(), editor.getHeight() * 2.2, 1.0) << "no wider than what is left can fill";
 }
 
-TEST_F (AmpEditorTest, FillsTheScreenWithAllOfItsWindowWhileABarComesAndGoes)
+TEST_F (AmpEditorTest, FitToScreenLeavesRoomForTitleAndNotificationBar)
 {
     constexpr int border = 4, title = 26, bar = 30;
     auto& editor = openEditor();
@@ -408,7 +408,7 @@ TEST_F (AmpEditorTest, FillsTheScreenWithAllOfItsWindowWhileABarComesAndGoes)
     }
 }
 
-TEST_F (AmpEditorTest, ARulerStandsBesideTheTrimWhileItIsDragged)
+TEST_F (AmpEditorTest, ShowsARulerWhileATrimIsDragged)
 {
     auto& editor = openEditor();
     const std::tuple<VolumeColumn&, DragRuler&, const char*> sides[] = {
@@ -432,7 +432,7 @@ TEST_F (AmpEditorTest, ARulerStandsBesideTheTrimWhileItIsDragged)
     }
 }
 
-TEST_F (AmpEditorTest, AnOpenPageHasTheKeyboard)
+TEST_F (AmpEditorTest, OpenPageKeepsTheKeyboardFocus)
 {
     auto& editor = openEditor();
     auto& footer = find<Footer> (editor);
@@ -451,7 +451,7 @@ TEST_F (AmpEditorTest, AnOpenPageHasTheKeyboard)
     EXPECT_FALSE (page.isVisible());
 }
 
-TEST_F (AmpEditorTest, ADoubleClickOpensAPageAndLeavesItOpen)
+TEST_F (AmpEditorTest, DoubleClickOpensAPageWithoutClosingIt)
 {
     auto& editor = openEditor();
     auto& footer = find<Footer> (editor);
@@ -469,7 +469,7 @@ TEST_F (AmpEditorTest, ADoubleClickOpensAPageAndLeavesItOpen)
     EXPECT_TRUE (page.isVisible());
 }
 
-TEST_F (AmpEditorTest, ADoubleClickThatClosesAPageHitsNoControlBehindIt)
+TEST_F (AmpEditorTest, DoubleClickThatClosesAPageHitsNoControlBehindIt)
 {
     auto& editor = openEditor();
     auto& strip = find<LayoutStrip> (editor);
@@ -480,7 +480,7 @@ TEST_F (AmpEditorTest, ADoubleClickThatClosesAPageHitsNoControlBehindIt)
     EXPECT_EQ (get (ids::limiterOn), 1.0f);
 }
 
-TEST_F (AmpEditorTest, ADoubleClickThatClosesAMenuHitsNoControlBehindIt)
+TEST_F (AmpEditorTest, DoubleClickThatClosesAMenuHitsNoControlBehindIt)
 {
     auto& editor = openEditor();
     support::Window menu (editor.getWidth(), editor.getHeight());
@@ -505,7 +505,7 @@ TEST_F (AmpEditorTest, ADoubleClickThatClosesAMenuHitsNoControlBehindIt)
     EXPECT_EQ (get (ids::limiterOn), 0.0f) << "whoever has dragged presses anew";
 }
 
-TEST_F (AmpEditorTest, AWindowThatClosesGivesTheKeyboardToTheButtonThatOpenedIt)
+TEST_F (AmpEditorTest, ClosedWindowReturnsTheFocusToItsButton)
 {
     auto& editor = openEditor();
     auto& footer = find<Footer> (editor);
@@ -550,7 +550,7 @@ TEST_F (AmpEditorTest, AWindowThatClosesGivesTheKeyboardToTheButtonThatOpenedIt)
     EXPECT_TRUE (page.hasKeyboardFocus (false)) << "Return would press the other button, which no frame shows";
 }
 
-TEST_F (AmpEditorTest, ADialogThatOpensMayTakeTheKeyboard)
+TEST_F (AmpEditorTest, DoesNotTakeTheFocusFromADialog)
 {
     auto& editor = openEditor();
     editor.grabKeyboardFocus();
@@ -567,7 +567,7 @@ TEST_F (AmpEditorTest, ADialogThatOpensMayTakeTheKeyboard)
     EXPECT_TRUE (editor.hasKeyboardFocus (false));
 }
 
-TEST_F (AmpEditorTest, TheKeyboardLeavesAPageBeforeTheWindowsPartsGo)
+TEST_F (AmpEditorTest, ReleasesTheFocusBeforeDeletingItsChildren)
 {
     struct Frame final : juce::Component
     {
@@ -593,7 +593,7 @@ TEST_F (AmpEditorTest, TheKeyboardLeavesAPageBeforeTheWindowsPartsGo)
     EXPECT_TRUE (frame.leftInTime);
 }
 
-TEST_F (AmpEditorTest, MenusSayWhatIsSet)
+TEST_F (AmpEditorTest, MenusShowAndChangeTheSettings)
 {
     auto& editor = openEditor();
     ShownMenu menu (true);

@@ -17,7 +17,7 @@ protected:
     BassFaceplateTest() : ShownPanel (editions::bass()) {}
 };
 
-TEST_F (FaceplateViewTest, SharesTheRowsOutAmongTheBlocks)
+TEST_F (FaceplateViewTest, DistributesTheBlocksOverTheRows)
 {
     start();
     set (ids::compPresent, 1.0f);
@@ -49,7 +49,7 @@ TEST_F (FaceplateViewTest, SharesTheRowsOutAmongTheBlocks)
 }
 
 // A new pedal has to be added in several places, and the program compiles even if one of them is forgotten.
-TEST_F (FaceplateViewTest, EachPedalThatIsPutInIsSeenAndHeard)
+TEST_F (FaceplateViewTest, EachAddedPedalIsVisibleAndAudible)
 {
     start();
     for (const auto* id : { ids::delayOn, ids::reverbOn })
@@ -82,7 +82,7 @@ TEST_F (FaceplateViewTest, EachPedalThatIsPutInIsSeenAndHeard)
     }
 }
 
-TEST_F (FaceplateViewTest, EachControlTurnsWhatItSays)
+TEST_F (FaceplateViewTest, EachControlChangesItsParameter)
 {
     start();
     for (const auto* id :
@@ -120,7 +120,7 @@ TEST_F (FaceplateViewTest, EachControlTurnsWhatItSays)
     }
 }
 
-TEST_F (FaceplateViewTest, EffectsBehindTheCabinetStandBehindIt)
+TEST_F (FaceplateViewTest, BlockOrderFollowsTheSignalChain)
 {
     start();
     auto& face = open<FaceplateView> (784, 416);

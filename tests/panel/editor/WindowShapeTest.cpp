@@ -22,7 +22,7 @@ TEST (WindowShape, FitsTheScreen)
         EXPECT_EQ (shape.sizeForArea (area), expected) << area.toString();
 }
 
-TEST (WindowShape, ZoomsAsFarAsTheScreenAllows)
+TEST (WindowShape, LimitsTheZoomToTheScreen)
 {
     const WindowShape::Size screen { 1440, 900 }, unknown;
     EXPECT_EQ (narrow.zoomed (1.5, 880, screen), WindowShape::Size (1326, 795));

@@ -10,7 +10,7 @@ namespace wrenamp
 namespace
 {
 
-TEST (FilterResponse, SweepsALowPassOrABandPass)
+TEST (FilterResponse, MatchesEachFilterMode)
 {
     FilterResponse filter;
     filter.cutoffHz = 1000.0;
@@ -42,7 +42,7 @@ protected:
     ShownMenu menu;
 };
 
-TEST_F (BassPedalsTest, TheEnvelopeFilterShowsWhereItSweeps)
+TEST_F (BassPedalsTest, EnvelopeFilterShowsItsSweepRange)
 {
     open<FilterBlock> (420, 180);
     set (ids::filter, 0.7f);
@@ -62,7 +62,7 @@ TEST_F (BassPedalsTest, TheEnvelopeFilterShowsWhereItSweeps)
     EXPECT_EQ (get (ids::filterRange), 2.0f);
 }
 
-TEST_F (BassPedalsTest, TheChorusShowsItsSweepAndItsCrossover)
+TEST_F (BassPedalsTest, ChorusShowsItsSweepAndCrossover)
 {
     open<ChorusBlock> (256, 180);
     set (ids::chorus, 0.7f);

@@ -10,7 +10,7 @@ namespace wrenamp
 namespace
 {
 
-TEST (CompCurve, BendsAroundTheThreshold)
+TEST (CompCurve, HasItsKneeAtTheThreshold)
 {
     constexpr auto smooth = 0, opto = 2;
     const std::tuple<int, float, float> cases[] = {
@@ -27,7 +27,7 @@ protected:
     ShownMenu menu;
 };
 
-TEST_F (CompBlockTest, ShowsWhatTheCompressorDoes)
+TEST_F (CompBlockTest, ShowsLevelsAndGainReduction)
 {
     open<CompBlock> (320, 200);
     set (ids::compPresent, 1.0f);
@@ -62,7 +62,7 @@ TEST_F (CompBlockTest, ShowsWhatTheCompressorDoes)
     }
 }
 
-TEST_F (CompBlockTest, ChoosesARatioFromTheListOrTheCurve)
+TEST_F (CompBlockTest, ListAndCurveSetTheRatio)
 {
     open<CompBlock> (320, 200);
     set (ids::compOn, 0.0f);
@@ -91,7 +91,7 @@ TEST_F (CompBlockTest, ChoosesARatioFromTheListOrTheCurve)
     EXPECT_EQ (get (ids::compRatio), 10.0f) << "all ratios look the same here";
 }
 
-TEST_F (CompBlockTest, DragsItsThresholdInTheGraph)
+TEST_F (CompBlockTest, DragInTheGraphSetsTheThreshold)
 {
     open<CompBlock> (320, 200);
     auto& graph = child<CompGraph>();

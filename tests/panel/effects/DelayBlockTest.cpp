@@ -10,7 +10,7 @@ namespace wrenamp
 namespace
 {
 
-TEST (TapTempo, CountsTheLastFourIntervals)
+TEST (TapTempo, AveragesTheLastFourIntervals)
 {
     const std::tuple<const char*, std::vector<double>, std::optional<int>> cases[] = {
         { "one tap", { 0 }, {} },
@@ -45,7 +45,7 @@ protected:
     ShownMenu menu;
 };
 
-TEST_F (DelayBlockTest, ShowsTheEchoesOfWhatIsPlayed)
+TEST_F (DelayBlockTest, DrawsEachEchoAtItsTime)
 {
     openStandalone();
     set (ids::delayMix, 60.0f);
@@ -80,7 +80,7 @@ TEST_F (DelayBlockTest, ShowsTheEchoesOfWhatIsPlayed)
     savePicture ("delay-off");
 }
 
-TEST_F (DelayBlockTest, ChoosesADivisionOrAFreeTime)
+TEST_F (DelayBlockTest, MenuSelectsADivisionOrAFreeTime)
 {
     open<DelayBlock> (290, 200);
     auto& time = child<VoicingSelector>();
@@ -102,7 +102,7 @@ TEST_F (DelayBlockTest, ChoosesADivisionOrAFreeTime)
     EXPECT_EQ (get (ids::delaySync), 0.0f);
 }
 
-TEST_F (DelayBlockTest, TakesADraggedOrTypedTempo)
+TEST_F (DelayBlockTest, TempoCanBeDraggedOrTyped)
 {
     open<DelayBlock> (290, 200);
     auto& number = child<NumberField>();
@@ -129,7 +129,7 @@ TEST_F (DelayBlockTest, TakesADraggedOrTypedTempo)
     EXPECT_EQ (get (ids::delayBpm), 240.0f) << "left without Return";
 }
 
-TEST_F (DelayBlockTest, MakesAllTapsOneStepToUndo)
+TEST_F (DelayBlockTest, TapTempoIsOneUndoStep)
 {
     openStandalone();
     set (ids::delaySync, 1.0f);

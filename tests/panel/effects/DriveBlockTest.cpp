@@ -10,7 +10,7 @@ namespace
 
 using DriveBlockTest = ShownPanel;
 
-TEST_F (DriveBlockTest, ShowsTheLevelsAroundThePedal)
+TEST_F (DriveBlockTest, ShowsInputAndOutputLevels)
 {
     open<DriveBlock> (250, 200);
     set (ids::drivePresent, 1.0f);
@@ -28,7 +28,7 @@ TEST_F (DriveBlockTest, ShowsTheLevelsAroundThePedal)
         << levels.getTooltip();
 }
 
-TEST_F (DriveBlockTest, SetsTheVolumeByHandWheelAndTyping)
+TEST_F (DriveBlockTest, DragWheelAndTypingSetTheVolume)
 {
     open<DriveBlock> (250, 200);
     auto& levels = child<LevelColumns>();

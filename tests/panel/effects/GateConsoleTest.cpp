@@ -54,7 +54,7 @@ protected:
     GateConsole console { host.parameters, inputDb };
 };
 
-TEST_F (GateConsoleTest, SetsTheThresholdAboveTheNoise)
+TEST_F (GateConsoleTest, LearningSetsTheThresholdAboveTheNoise)
 {
     struct Row
     {
@@ -85,7 +85,7 @@ TEST_F (GateConsoleTest, SetsTheThresholdAboveTheNoise)
     }
 }
 
-TEST_F (GateConsoleTest, StopsLearningWhenTheGateIsTouched)
+TEST_F (GateConsoleTest, ChangingTheGateCancelsLearning)
 {
     startLearning();
     listen ([] (int) { return -60.0f; }, 40);
@@ -96,7 +96,7 @@ TEST_F (GateConsoleTest, StopsLearningWhenTheGateIsTouched)
     EXPECT_FLOAT_EQ (get (ids::gateThreshold), -33.0f);
 }
 
-TEST_F (GateConsoleTest, TicksThePresetThatIsPlayed)
+TEST_F (GateConsoleTest, MenuTicksTheCurrentPreset)
 {
     const std::tuple<bool, float, bool, juce::StringArray> cases[] = {
         { true, -60.0f, false, { "ON", "SOFT   -60" } },
@@ -117,7 +117,7 @@ TEST_F (GateConsoleTest, TicksThePresetThatIsPlayed)
     }
 }
 
-TEST_F (GateConsoleTest, SwitchesOnWithTheProposedThreshold)
+TEST_F (GateConsoleTest, SwitchingOnAppliesTheProposedThreshold)
 {
     host.set (ids::gateOn, 0.0f);
     host.set (ids::gateThreshold, -45.0f);
@@ -133,7 +133,7 @@ TEST_F (GateConsoleTest, SwitchesOnWithTheProposedThreshold)
     EXPECT_FLOAT_EQ (get (ids::gateOn), 0.0f);
 }
 
-TEST_F (GateConsoleTest, ResetsABassGateButLeavesItsSwitch)
+TEST_F (GateConsoleTest, ResetKeepsABassGateSwitchedOn)
 {
     console.bassEdition = true;
     ShownMenu wholeMenu (true);
@@ -151,7 +151,7 @@ TEST_F (GateConsoleTest, ResetsABassGateButLeavesItsSwitch)
     EXPECT_FLOAT_EQ (get (ids::gateOn), 1.0f);
 }
 
-TEST_F (GateConsoleTest, ShowsWhatItHears)
+TEST_F (GateConsoleTest, ShowsAnOverlayWhileLearning)
 {
     LearnOverlay overlay;
     overlay.setSize (600, 330);

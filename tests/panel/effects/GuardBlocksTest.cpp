@@ -35,7 +35,7 @@ protected:
     GuardBlocksTest() : ShownPanel (editions::bass()) {}
 };
 
-TEST_F (GuardBlocksTest, ShowWhatTheirStagesDo)
+TEST_F (GuardBlocksTest, ShowTheCurrentThresholds)
 {
     auto& blocks = open<Blocks> (500, 220);
     set (ids::gateOn, 1.0f);
@@ -57,7 +57,7 @@ TEST_F (GuardBlocksTest, ShowWhatTheirStagesDo)
     savePicture ("guards-off");
 }
 
-TEST (OctaveWindow, FindsThePlayedNoteFromTheOctaveBelow)
+TEST (OctaveWindow, DerivesThePlayedNoteFromTheOctaveSignal)
 {
     for (const auto playedHz : { 41.2, 110.0, 590.0 })
     {

@@ -34,7 +34,7 @@ protected:
     ShownMenu menu;
 };
 
-TEST_F (ReverbBlockTest, ShowsTheRoomAndItsSound)
+TEST_F (ReverbBlockTest, DrawsTheDecayAndTheSpectrum)
 {
     open<ReverbBlock> (290, 200);
     cachedSettingsFlag (edition) = true;
@@ -72,7 +72,7 @@ TEST_F (ReverbBlockTest, ShowsTheRoomAndItsSound)
     cachedSettingsFlag (edition) = true;
 }
 
-TEST_F (ReverbBlockTest, DragsTheLowCutWithinItsRange)
+TEST_F (ReverbBlockTest, LowCutCanBeDraggedWithinItsRange)
 {
     auto& block = open<ReverbBlock> (290, 200);
     auto& view = *block.getComponentAt (200, 180);

@@ -10,7 +10,7 @@ namespace mossgate::appkit
 namespace
 {
 
-TEST (BuildStamp, ReadsWhatAVersionTextSays)
+TEST (BuildStamp, ParsesGitDescribeOutput)
 {
     const std::tuple<const char*, const char*, const char*, const char*> cases[] = {
         { "v0.70.0", "v0.70.0", "", "" },
@@ -31,7 +31,7 @@ TEST (BuildStamp, ReadsWhatAVersionTextSays)
     EXPECT_TRUE (buildTimeText (20240229120000).startsWith ("2024-0"));
 }
 
-TEST (VersionStamp, MarksWhatIsNoRelease)
+TEST (VersionStamp, MarksUnreleasedVersions)
 {
     for (const auto& [running, shown] :
          { std::pair { "1.0.0", "v1.0.0" }, { "v2.1.0-rc1", "v2.1.0+" }, { "", "v0.0.0+" } })
@@ -53,7 +53,7 @@ protected:
     };
 };
 
-TEST_F (About, FitsTheWindowAndClosesByItself)
+TEST_F (About, FitsTheWindowAndClosesWithEscape)
 {
     auto& owner = open<Owner> (884, 530);
     owner.badge.showAbout (&owner);

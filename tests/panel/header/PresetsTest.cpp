@@ -55,7 +55,7 @@ protected:
     Presets presets { start(), {} };
 };
 
-TEST_F (PresetsTest, ASavedSoundComesBackAndIsNotReplacedWithoutAQuestion)
+TEST_F (PresetsTest, SavesAndLoadsAndAsksBeforeOverwriting)
 {
     set (ids::inTrim, 6.0f);
     saveAs ("Lead 1.5");
@@ -90,7 +90,7 @@ TEST_F (PresetsTest, ASavedSoundComesBackAndIsNotReplacedWithoutAQuestion)
     EXPECT_FLOAT_EQ (get (ids::inTrim), 3.0f);
 }
 
-TEST_F (PresetsTest, AnotherSoundThanThePresetsOwnTakesItsPlaceOnlyAfterAQuestion)
+TEST_F (PresetsTest, AsksBeforeReplacingAPresetWithAnotherSound)
 {
     saveAs ("Lead");
     auto& workspace = amp->workspace;
@@ -125,7 +125,7 @@ TEST_F (PresetsTest, AnotherSoundThanThePresetsOwnTakesItsPlaceOnlyAfterAQuestio
     EXPECT_EQ (question(), nullptr) << "now it is this sound's own name";
 }
 
-TEST_F (PresetsTest, TheArrowsPassFilesThatThisAmpCannotPlay)
+TEST_F (PresetsTest, ArrowButtonsSkipUnplayablePresets)
 {
     for (const auto* name : { "B", "D" })
         saveAs (name);
@@ -144,7 +144,7 @@ TEST_F (PresetsTest, TheArrowsPassFilesThatThisAmpCannotPlay)
     EXPECT_EQ (question(), nullptr) << "without a message";
 }
 
-TEST_F (PresetsTest, DefaultIsAStepOnlyWhereItChangesSomething)
+TEST_F (PresetsTest, LoadingDefaultIsAnUndoStepOnlyWhenItChangesSomething)
 {
     makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "m.nam", captures::filter ({ 1.0f }));
     amp->rescanDevices();
@@ -163,7 +163,7 @@ TEST_F (PresetsTest, DefaultIsAStepOnlyWhereItChangesSomething)
     EXPECT_FLOAT_EQ (get (ids::inTrim), 0.0f);
 }
 
-TEST_F (PresetsTest, ASessionThatIsLoadedComesFromNoPreset)
+TEST_F (PresetsTest, LoadingASessionClearsThePresetName)
 {
     saveAs ("Lead");
     Chrome header (*amp);
@@ -179,7 +179,7 @@ TEST_F (PresetsTest, ASessionThatIsLoadedComesFromNoPreset)
     }
 }
 
-TEST_F (PresetsTest, ARegisterIsCopiedToTheOneThatIsNamedOrThatItIsDraggedTo)
+TEST_F (PresetsTest, MenuAndDragCopyARegister)
 {
     Chrome chrome (*amp);
     ShownMenu menu;
@@ -200,7 +200,7 @@ TEST_F (PresetsTest, ARegisterIsCopiedToTheOneThatIsNamedOrThatItIsDraggedTo)
     EXPECT_FLOAT_EQ (get (ids::inTrim), 6.0f);
 }
 
-TEST_F (PresetsTest, TheHeaderHasRoomForAllNames)
+TEST_F (PresetsTest, HeaderFitsTheLongestPresetName)
 {
     for (const auto* name : { "Alder Crunch", "Alder Lead" })
         makeFile (folder(), juce::String (name) + ".wrenamp");
@@ -210,7 +210,7 @@ TEST_F (PresetsTest, TheHeaderHasRoomForAllNames)
     EXPECT_GE (cell.maxNameWidth, cell.name.textWidth ("Alder Crunch"));
 }
 
-TEST_F (PresetsTest, OddNamesStayApartAndInsideTheFolder)
+TEST_F (PresetsTest, UnusualNamesStayDistinctAndInsideTheFolder)
 {
     makeFile (folder(), "Z1:.wrenamp", amp->writePreset());
     saveAs ("Z1");
@@ -226,7 +226,7 @@ TEST_F (PresetsTest, OddNamesStayApartAndInsideTheFolder)
     EXPECT_EQ (current(), "Default");
 }
 
-TEST_F (PresetsTest, WhatCannotBeSavedOrPlayedChangesNothing)
+TEST_F (PresetsTest, FailedLoadOrSaveChangesNothing)
 {
     auto text = amp->writePreset();
     makeFile (folder(), "Deep.wrenamp", text.replace ("chain=\"guitar\"", "chain=\"bass\""));

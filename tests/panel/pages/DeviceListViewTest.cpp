@@ -12,7 +12,7 @@ namespace wrenamp
 namespace
 {
 
-TEST (DeviceListView, ListsImportsAndRemovesTheUsersDevices)
+TEST (DeviceListView, ListsImportsAndRemovesUserDevices)
 {
     const TemporaryHome home;
     const auto devices = device::DeviceLibrary::devicesFolder ("WrenAmp");

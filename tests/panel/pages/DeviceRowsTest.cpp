@@ -44,7 +44,7 @@ TEST (DeviceRows, ListEachDeviceOnce)
     EXPECT_EQ (rows.shipped.front().displayModel, "Acme Bassman");
 }
 
-TEST (DeviceRows, TellLookalikesApart)
+TEST (DeviceRows, DistinguishDevicesWithTheSameName)
 {
     const auto named = deviceRows ({ packOf ("Acme Twin Lead", "1", 0), packOf ("Acme Twin Clean", "2", 0) }).added;
     ASSERT_EQ (named.size(), 2u);

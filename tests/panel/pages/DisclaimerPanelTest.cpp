@@ -33,7 +33,7 @@ struct Disclaimer final : juce::Component
     DisclaimerPanel panel;
 };
 
-TEST_F (DisclaimerPage, ADeviceOpensItsCardAndClosesItAgain)
+TEST_F (DisclaimerPage, ClickOnADeviceTogglesItsDetails)
 {
     auto& page = open<Disclaimer> (884, 530).panel;
     savePicture ("pages-no-devices");

@@ -94,7 +94,7 @@ TEST_F (IrTreeViewTest, OpensFoldersAndKeepsThemOpen)
     EXPECT_EQ (shown(), "Rooms, A new one.wav, Loud 2.wav, Loud 10.wav");
 }
 
-TEST_F (IrTreeViewTest, RenamesAFolderByADoubleClick)
+TEST_F (IrTreeViewTest, DoubleClickRenamesAFolder)
 {
     makeFile (library, "Rooms/Near.wav");
     makeFile (library, "Halls/Far.wav");
@@ -117,7 +117,7 @@ TEST_F (IrTreeViewTest, RenamesAFolderByADoubleClick)
     EXPECT_EQ (filesBelow (library), "Halls/Far.wav, ~root/Near.wav");
 }
 
-TEST_F (IrTreeViewTest, MakesAFolderOfTheTypedName)
+TEST_F (IrTreeViewTest, CreatesAFolderWithTheTypedName)
 {
     window.press (open(), { 90.0f, 290.0f });
     window.getPeer()->handleFocusLoss(); // as if the dialog had already opened
@@ -156,7 +156,7 @@ TEST_F (IrTreeViewTest, MakesAFolderOfTheTypedName)
     EXPECT_EQ (juce::Component::getCurrentlyModalComponent(), nullptr) << "a second Return asks once more";
 }
 
-TEST_F (IrTreeViewTest, MovesWhatIsSelectedFromTheMenu)
+TEST_F (IrTreeViewTest, MenuMovesTheSelectedFiles)
 {
     for (const auto* path : { "Rooms/Near.wav", "Halls/a.wav", "a.wav", "b.wav" })
         makeFile (library, path);
@@ -176,7 +176,7 @@ TEST_F (IrTreeViewTest, MovesWhatIsSelectedFromTheMenu)
     EXPECT_EQ (shown(), "Halls, Rooms");
 }
 
-TEST_F (IrTreeViewTest, MovesToTheTrashAndNeverDeletes)
+TEST_F (IrTreeViewTest, RemovingMovesFilesToTheTrash)
 {
     makeFile (library, "Rooms/Near.wav", "the only copy");
     makeFile (library, "a.wav");
@@ -206,7 +206,7 @@ TEST_F (IrTreeViewTest, MovesToTheTrashAndNeverDeletes)
     EXPECT_TRUE (support::savePicture (support::pictureOf (*view, 2.0f), "no responses"));
 }
 
-TEST_F (IrTreeViewTest, ReturnOpensAFolderAndRemovesNothing)
+TEST_F (IrTreeViewTest, ReturnKeyOpensAFolder)
 {
     for (const auto* path : { "Rooms/Near.wav", "a.wav" })
         makeFile (library, path);
@@ -235,7 +235,7 @@ TEST_F (IrTreeViewTest, ImportsDroppedFilesIntoTheFolderUnderThePointer)
     EXPECT_EQ (filesBelow (library), "Far.wav, Rooms/Far.wav, Rooms/Near.wav");
 }
 
-TEST_F (IrTreeViewTest, AddsNothingWhenNothingWasChosen)
+TEST_F (IrTreeViewTest, ImportDialogAddsNothingWithoutASelection)
 {
     const auto recordings =
         makeFile (home.folder, "player/Recordings/Live/Song.wav").getParentDirectory().getParentDirectory();
@@ -269,7 +269,7 @@ TEST_F (IrTreeViewTest, AddsNothingWhenNothingWasChosen)
     EXPECT_EQ (confirm (recordings), "Live/Song.wav, Recordings/Live/Song.wav") << "where it opened, but chosen";
 }
 
-TEST_F (IrTreeViewTest, DragsRowsIntoFolders)
+TEST_F (IrTreeViewTest, DragMovesFilesIntoFolders)
 {
     for (const auto* path : { "Rooms/Near.wav", "a.wav", "b.wav" })
         makeFile (library, path);
@@ -294,7 +294,7 @@ TEST_F (IrTreeViewTest, DragsRowsIntoFolders)
     EXPECT_EQ (filesBelow (library), "Rooms/Near.wav, Rooms/a.wav, Rooms/b.wav") << "they are there already";
 }
 
-TEST_F (IrTreeViewTest, ScrollsToAFolderOutOfSightWhileARowIsHeldAtTheEdge)
+TEST_F (IrTreeViewTest, ScrollsWhileAFileIsDraggedToTheEdge)
 {
     for (int i = 0; i < 40; ++i)
         makeFile (library, "Folder " + juce::String (i) + "/Near.wav");
@@ -311,7 +311,7 @@ TEST_F (IrTreeViewTest, ScrollsToAFolderOutOfSightWhileARowIsHeldAtTheEdge)
     EXPECT_TRUE (library.getChildFile ("Folder 2/a.wav").existsAsFile());
 }
 
-TEST (IrFolders, KeepsEverythingInsideTheLibrary)
+TEST (IrFolders, RejectsPathsOutsideTheLibrary)
 {
     const TemporaryHome home;
     const auto library = home.folder.getChildFile ("IRs");

@@ -12,7 +12,7 @@ namespace
 
 using SetupPages = ShownPanel;
 
-TEST_F (SetupPages, EveryPageOfTheSetUpChangesWhatItSays)
+TEST_F (SetupPages, EachControlChangesItsSetting)
 {
     auto& page = open<SetupPanel> (884, 530);
     page.open();

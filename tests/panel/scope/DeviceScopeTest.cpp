@@ -75,7 +75,7 @@ protected:
     std::unique_ptr<EqResponse> response;
 };
 
-TEST_F (DeviceScopeTest, ShowsThePlayingInEveryView)
+TEST_F (DeviceScopeTest, EveryViewShowsTheSignal)
 {
     for (const auto view : { DeviceScope::shape, DeviceScope::envelope, DeviceScope::transfer, DeviceScope::wave })
     {
@@ -91,7 +91,7 @@ TEST_F (DeviceScopeTest, ShowsThePlayingInEveryView)
     }
 }
 
-TEST_F (DeviceScopeTest, DrawsNothingAnewWhileAllIsSilent)
+TEST_F (DeviceScopeTest, DoesNotRepaintInSilence)
 {
     start();
     response = std::make_unique<EqResponse> (*amp);
@@ -114,7 +114,7 @@ TEST_F (DeviceScopeTest, DrawsNothingAnewWhileAllIsSilent)
     }
 }
 
-TEST_F (DeviceScopeTest, TheQuietSpectrumSinksToTheGroundInSilence)
+TEST_F (DeviceScopeTest, SpectrumFallsToTheBottomInSilence)
 {
     start();
     response = std::make_unique<EqResponse> (*amp);
@@ -141,7 +141,7 @@ TEST_F (DeviceScopeTest, TheQuietSpectrumSinksToTheGroundInSilence)
     cachedSettingsFlag (amp->product) = true;
 }
 
-TEST_F (DeviceScopeTest, ACleanDeviceDrawsTheDiagonal)
+TEST_F (DeviceScopeTest, TransferCurveOfACleanDeviceIsDiagonal)
 {
     openScope (DeviceScope::transfer, 212, 212);
     pluck (0.2);
@@ -150,7 +150,7 @@ TEST_F (DeviceScopeTest, ACleanDeviceDrawsTheDiagonal)
     EXPECT_GT (count (theme::orange), 80);
 }
 
-TEST_F (DeviceScopeTest, TheToneViewShowsSpectraAndResponse)
+TEST_F (DeviceScopeTest, ToneViewShowsSpectraAndResponse)
 {
     openScope (DeviceScope::tone, 700, 200);
     for (const auto shown : { true, false })
@@ -169,7 +169,7 @@ TEST_F (DeviceScopeTest, TheToneViewShowsSpectraAndResponse)
     EXPECT_GT (count (theme::orange, upperHalf), 50) << "the response follows the equaliser";
 }
 
-TEST_F (DeviceScopeTest, TheFaceFindsRoomForTextAndPhoto)
+TEST_F (DeviceScopeTest, DeviceViewFitsTextAndPhoto)
 {
     EXPECT_TRUE (rook().fits (690.0f, 188.0f)) << "side by side";
     EXPECT_FALSE (rook().fits (400.0f, 188.0f)) << "too narrow for both";
@@ -190,7 +190,7 @@ TEST_F (DeviceScopeTest, TheFaceFindsRoomForTextAndPhoto)
     savePicture ("scope-face-full", 2.0f);
 }
 
-TEST_F (DeviceScopeTest, TheFineSpectrumHasFullSinesAtTheirPlaces)
+TEST_F (DeviceScopeTest, ToneAnalyserShowsSinesAtTheirFrequencyAndLevel)
 {
     const auto analyser = std::make_unique<ToneAnalyser>();
     for (const auto hz : { 100.0, 600.0, 1500.0, 8000.0 }) // in each resolution, and between two
@@ -215,7 +215,7 @@ TEST_F (DeviceScopeTest, TheFineSpectrumHasFullSinesAtTheirPlaces)
     }
 }
 
-TEST_F (DeviceScopeTest, TheViewOverTheWholeScreenClosesByKeyAndByClick)
+TEST_F (DeviceScopeTest, FullScreenViewClosesByKeyAndByClick)
 {
     auto& scope = openScope (DeviceScope::tone);
     amp->meters.equaliserOrder = ToneAnalyser::order;

@@ -101,7 +101,7 @@ protected:
     ShownMenu menus;
 };
 
-TEST_F (EqSectionTest, HandlesMoveTheirBandsWithinTheScale)
+TEST_F (EqSectionTest, DraggingAHandleChangesItsBand)
 {
     auto& eq = openEq();
     window->press (eq.curve, place (eq, 400.0, 0.0));
@@ -150,7 +150,7 @@ TEST_F (EqSectionTest, HandlesMoveTheirBandsWithinTheScale)
         EXPECT_EQ (parameter->getValue(), parameter->getDefaultValue()) << parameter->getName (64);
 }
 
-TEST_F (EqSectionTest, CutLinesMoveSidewaysAndGetSteeperDownwards)
+TEST_F (EqSectionTest, DraggingACutLineChangesCutoffAndSlope)
 {
     auto& eq = openEq();
     set (ids::preampEqHpfOn, 1.0f);
@@ -172,7 +172,7 @@ TEST_F (EqSectionTest, CutLinesMoveSidewaysAndGetSteeperDownwards)
     EXPECT_EQ (get (ids::preampEqLpfOn), 1.0f);
 }
 
-TEST_F (EqSectionTest, AClickWaitsUntilItCannotBecomeADoubleClick)
+TEST_F (EqSectionTest, ClickTakesEffectAfterTheDoubleClickTimeout)
 {
     auto& eq = openEq();
     auto clicks = 0;
@@ -200,7 +200,7 @@ TEST_F (EqSectionTest, AClickWaitsUntilItCannotBecomeADoubleClick)
     EXPECT_EQ (get (ids::preampEqB3On), 0.0f);
 }
 
-TEST_F (EqSectionTest, TheDeviceBringsItsOwnControls)
+TEST_F (EqSectionTest, ShowsTheToneControlsOfTheDevice)
 {
     addDevice (true);
     auto& eq = openEq();
@@ -232,7 +232,7 @@ TEST_F (EqSectionTest, TheDeviceBringsItsOwnControls)
     EXPECT_EQ (eq.bands.getBands().size(), 4u);
 }
 
-TEST_F (EqSectionTest, BandsThatADeviceKeepsFlatAreOutOfReach)
+TEST_F (EqSectionTest, DisablesBandsThatTheDeviceKeepsFlat)
 {
     addDevice (false);
     auto& eq = openEq();
@@ -249,7 +249,7 @@ TEST_F (EqSectionTest, BandsThatADeviceKeepsFlatAreOutOfReach)
     EXPECT_TRUE (eq.bands.getChildComponent (0)->isEnabled());
 }
 
-TEST_F (EqSectionTest, AKnobThatIsDeletedDuringADragEndsItsGesture)
+TEST_F (EqSectionTest, DeletingAKnobDuringADragEndsItsGesture)
 {
     auto& eq = openEq();
     const auto turnSlowly = [&] (std::size_t band)
@@ -282,7 +282,7 @@ protected:
     BassEqTest() : EqSectionTest (editions::bass()) {}
 };
 
-TEST_F (BassEqTest, CutsAreChosenByTheInstrument)
+TEST_F (BassEqTest, CutsFollowStringsAndPlayingStyle)
 {
     auto& eq = openEq();
     EXPECT_EQ (eq.bands.getBands().size(), 3u);

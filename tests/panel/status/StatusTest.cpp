@@ -20,7 +20,7 @@ protected:
     VolumeColumn& openColumn (VolumeColumn::Side side) { return open<VolumeColumn> (38, 400, side); }
 };
 
-TEST_F (StatusPanels, ADraggedTrimIsOneGestureAndATypedOneStaysAsItIs)
+TEST_F (StatusPanels, TrimCanBeDraggedTypedAndReset)
 {
     auto& column = openColumn (VolumeColumn::Side::input);
     std::vector<bool> gestures;
@@ -52,7 +52,7 @@ TEST_F (StatusPanels, ADraggedTrimIsOneGestureAndATypedOneStaysAsItIs)
     EXPECT_FLOAT_EQ (get (ids::inTrim), 0.0f) << "beside the number";
 }
 
-TEST_F (StatusPanels, AClipStaysLitUntilItIsClicked)
+TEST_F (StatusPanels, ClipIndicatorStaysLitUntilItIsClicked)
 {
     auto& column = openColumn (VolumeColumn::Side::input);
     auto& clipped = amp->meters.inputClipped;
@@ -70,7 +70,7 @@ TEST_F (StatusPanels, AClipStaysLitUntilItIsClicked)
     EXPECT_TRUE (dispatchMessagesUntil (isDark));
 }
 
-TEST_F (StatusPanels, BothColumnsShowTheirClipAndTheirGuard)
+TEST_F (StatusPanels, ColumnsShowClippingAndGateOrLimiter)
 {
     for (const auto& [side, clipped, guard] :
          { std::tuple (VolumeColumn::Side::input, &ChainMeters::inputClipped, ids::gateOn),
@@ -92,7 +92,7 @@ TEST_F (StatusPanels, BothColumnsShowTheirClipAndTheirGuard)
     }
 }
 
-TEST_F (StatusPanels, ThePeakIsTheLoudestSampleAndNotThatOfTheLastBlock)
+TEST_F (StatusPanels, PeakCoversAllBlocksSinceTheLastUpdate)
 {
     for (const auto side : { VolumeColumn::Side::input, VolumeColumn::Side::output })
     {
@@ -117,7 +117,7 @@ TEST_F (StatusPanels, ThePeakIsTheLoudestSampleAndNotThatOfTheLastBlock)
     }
 }
 
-TEST_F (StatusPanels, TheTunerNamesTheNoteAndHowFarItIsOff)
+TEST_F (StatusPanels, TunerShowsTheNoteAndItsDeviation)
 {
     struct Case
     {
@@ -160,7 +160,7 @@ TEST_F (StatusPanels, TheTunerNamesTheNoteAndHowFarItIsOff)
     savePicture ("status-strobe", 2.0f);
 }
 
-TEST_F (StatusPanels, TheFooterOpensWhatItNamesAndGoesThroughTheStereoModes)
+TEST_F (StatusPanels, FooterOpensItsPagesAndSwitchesTheStereoMode)
 {
     auto& footer = open<Footer> (400, 26);
     savePicture ("status-footer", 2.0f);
@@ -184,7 +184,7 @@ TEST_F (StatusPanels, TheFooterOpensWhatItNamesAndGoesThroughTheStereoModes)
     }
 }
 
-TEST_F (StatusPanels, ARiffInstalledWhileTheWindowIsOpenCanBePlayed)
+TEST_F (StatusPanels, DemoPlayerFindsARiffInstalledLater)
 {
     auto& strip = open<DemoStrip> (600, 26);
     const auto& riffs = devLoopFolders (false);
@@ -199,7 +199,7 @@ TEST_F (StatusPanels, ARiffInstalledWhileTheWindowIsOpenCanBePlayed)
     EXPECT_EQ (heard, 0.5f);
 }
 
-TEST_F (StatusPanels, TheLoadBreakdownCanResetItsWorstValues)
+TEST_F (StatusPanels, ClickResetsTheWorstLoadValues)
 {
     auto& breakdown = open<LoadBreakdown> (360, 428);
     EXPECT_EQ (breakdown.getHeight(), 428);
