@@ -1,18 +1,11 @@
-# Writes a copy of JUCE's StandalonePluginHolder and StandaloneFilterWindow with these changes:
-#   - An input picker selects among the inputs of the device. The AudioProcessorPlayer only sees the picked channels.
-#   - StandalonePluginHolder::getInstance() also works without a window.
-#   - The sound device is opened after the window.
-#   - The window's notification bar also shows why nothing can be heard.
-#   - The editor takes any size that the desktop gives the window.
-#   - The program can handle menu items itself.
-#   - The dialogs for saved states open in a folder that exists, and a state is checked before it is loaded.
-#   - The processor's state is stored faster.
-#   - The settings dialog opens in front of the window and has the keyboard focus.
-# Each edit must match exactly once. With another version of JUCE, the build then fails here, and not the program later.
+# Writes a copy of JUCE's StandalonePluginHolder and StandaloneFilterWindow with the changes that this program needs.
+# The holder gets the base class HolderExtension (src/standalone). New code belongs there: the edits below only call it.
 function(derive_holder source destination)
     file(READ ${source} text)
 
-    function(edit old new)
+    # The old text must occur exactly once. With another version of JUCE, the build then fails here, and not the program
+    # later.
+    function(replace old new)
         string(REPLACE "${old}" "" rest "${text}")
         string(LENGTH "${old}" old_length)
         string(LENGTH "${text}" text_length)
@@ -25,147 +18,125 @@ function(derive_holder source destination)
         set(text "${text}" PARENT_SCOPE)
     endfunction()
 
-    string(PREPEND text "#pragma once
+    function(insert_after line code)
+        replace("${line}" "${line}\n${code}")
+        set(text "${text}" PARENT_SCOPE)
+    endfunction()
 
-#include \"engine/BinaryText.h\"
-#include \"kit/DialogFocus.h\"
-#include \"kit/DialogBounds.h\"
-#include \"platform/Utf8.h\"
-#include \"standalone/InputPicker.h\"
-#include \"standalone/PickedInputsDevice.h\"
-#include \"standalone/SavedState.h\"
-#include <juce_audio_utils/juce_audio_utils.h>
-#include <juce_gui_extra/juce_gui_extra.h>
-")
+    # StandalonePluginHolder
 
-    edit("    static StandalonePluginHolder* getInstance()"
-         "    using InputPicker = wrenamp::InputPicker;
-    InputPicker* inputPicker = nullptr; // change it only under the device manager's callback lock
-    AudioBuffer<float> pickedInputBuffer;
-    std::optional<wrenamp::PickedInputsDevice> shownDevice; // used by the AudioProcessorPlayer while the device plays
+    string(PREPEND text "#include \"standalone/HolderExtension.h\"\n")
+    replace([[class StandalonePluginHolder    :]]
+            [[class StandalonePluginHolder    : public wrenamp::HolderExtension,]])
 
-    Value soundProblem; // error message for the window's notification bar, or empty
-    bool soundWasOpened = false;
-    std::function<bool()> canListDevices; // if it returns false, the settings dialog does not open
+    # JUCE 7 includes this header by a relative path.
+    string(REPLACE [["../utility/]] [["juce_audio_plugin_client/utility/]] text "${text}")
 
-    /** Call after the window has opened, because searching for devices takes long. */
-    void openSound()
-    {
-        soundWasOpened = true;
-        setupAudioDevices (getNumInputChannels() > 0, {}, options.get());
-    }
+    # JUCE 7 finds the holder only through its window, and defines getInstance() outside the class.
+    replace([[
+    static StandalonePluginHolder* getInstance()]] [[
+    static StandalonePluginHolder* getInstance() { return static_cast<StandalonePluginHolder*> (current); }
+    static StandalonePluginHolder* getInstanceOfJuce()]])
+    string(REPLACE "StandalonePluginHolder::getInstance()" "StandalonePluginHolder::getInstanceOfJuce()" text "${text}")
 
-    inline static StandalonePluginHolder* current = nullptr;
-    const ScopedValueSetter<StandalonePluginHolder*> isCurrent { current, this, nullptr };
-    static StandalonePluginHolder* getInstance() { return current; }
-    static StandalonePluginHolder* holderOfFirstWindow()")
-    # JUCE 7 defines getInstance() outside the class, and includes a header by a relative path.
-    string(REPLACE "StandalonePluginHolder::getInstance()" "StandalonePluginHolder::holderOfFirstWindow()" text "${text}")
-    string(REPLACE "\"../utility/" "\"juce_audio_plugin_client/utility/" text "${text}")
+    # Searching for devices takes long. The program therefore shows its window first, and then calls openSound().
+    replace([[
+        setupAudioDevices (enableAudioInput, preferredDefaultDeviceName, options.get());
+        reloadPluginState();]] [[
+        shouldMuteInput.setValue (settings == nullptr || settings->getBoolValue ("shouldMuteInput", true));
+        reloadPluginState();]])
+    replace([[
+    void saveAudioDeviceState()]] [[
+    void openSound() { setupAudioDevices (getNumInputChannels() > 0, {}, options.get()); }
 
-    edit("        setupAudioDevices (enableAudioInput, preferredDefaultDeviceName, options.get());
-        reloadPluginState();"
-         "        shouldMuteInput.setValue (settings == nullptr || settings->getBoolValue (\"shouldMuteInput\", true));
-        reloadPluginState();")
+    void saveAudioDeviceState()]])
+
+    # Until then, the device manager has no settings to save. Keep the stored ones.
+    insert_after([[
+            auto xml = deviceManager.createStateXml();]] [[
+            if (xml == nullptr)
+                xml = settings->getXmlValue ("audioSetup");]])
+
     # Never open a default device in place of the chosen one: its microphone could be in front of the loudspeakers.
-    edit("savedState.get(),
-                                  true,"
-         "savedState.get(),
-                                  false,")
-    edit("auto xml = deviceManager.createStateXml();"
-         "auto xml = soundWasOpened ? deviceManager.createStateXml() : settings->getXmlValue (\"audioSetup\");")
-    edit("    void showAudioSettingsDialog()
-    {"
-         "    void showAudioSettingsDialog()
-    {
+    replace([[
+                                  savedState.get(),
+                                  true,]] [[
+                                  savedState.get(),
+                                  false,]])
+
+    # The AudioProcessorPlayer only gets the inputs that the player has picked.
+    replace([[
+        player.audioDeviceAboutToStart (device);]] [[
+        player.audioDeviceAboutToStart (startPicker (device));
+        preparePickedInputs (getNumInputChannels(), device->getCurrentBufferSizeSamples());]])
+    insert_after([[
+            inputChannelData = emptyBuffer.getArrayOfReadPointers();
+        }]] [[
+        pickInputs (inputChannelData, numInputChannels, numSamples);]])
+    insert_after([[
+        emptyBuffer.setSize (0, 0);]] [[
+        pickedInputBuffer.setSize (0, 0);]])
+
+    # The settings dialog lists all devices. It would hang while the sound server does not answer.
+    insert_after([[
+    void showAudioSettingsDialog()
+    {]] [[
         if (canListDevices && ! canListDevices())
             return;
-")
-
-    edit("            inputChannelData = emptyBuffer.getArrayOfReadPointers();
-        }"
-         "            inputChannelData = emptyBuffer.getArrayOfReadPointers();
-        }
-
-        if (inputPicker != nullptr && pickedInputBuffer.getNumSamples() >= numSamples)
-        {
-            inputPicker->pickInputs (inputChannelData, numInputChannels,
-                                     pickedInputBuffer.getArrayOfWritePointers(), pickedInputBuffer.getNumChannels(),
-                                     numSamples);
-            inputChannelData = pickedInputBuffer.getArrayOfReadPointers();
-            numInputChannels = pickedInputBuffer.getNumChannels();
-        }")
-    edit("        player.audioDeviceAboutToStart (device);"
-         "        if (inputPicker != nullptr)
-            inputPicker->audioDeviceStarting (device);
-
-        player.audioDeviceAboutToStart (&shownDevice.emplace (*device));
-
-        // Only now, because AudioProcessorPlayer may have changed the processor between mono and stereo.
-        pickedInputBuffer.setSize (getNumInputChannels(), device->getCurrentBufferSizeSamples());
-        pickedInputBuffer.clear();")
-    edit("            void paint (Graphics& g) override
-            {
-                auto r = getLocalBounds();
-
-                g.setColour (Colours::darkgoldenrod);"
-         "            void say (const String& text) { notification.setText (text, dontSendNotification); }
-
-            void paint (Graphics& g) override
-            {
-                auto r = getLocalBounds();
-
-                g.setColour (Colours::darkgoldenrod);")
-    edit("            inputMutedValue.referTo (owner.pluginHolder->getMuteInputValue());
-"
-         "            inputMutedValue.referTo (owner.pluginHolder->getMuteInputValue());
-            soundProblem.referTo (owner.pluginHolder->soundProblem);
-            soundProblem.addListener (this);
-")
-    edit("        Value inputMutedValue;" "        Value inputMutedValue, soundProblem;")
-    edit("            shouldShowNotification = newInputMutedValue;"
-         "            const auto problem = soundProblem.toString();
-            notification.say (problem.isEmpty() ? \"Audio input is muted to avoid feedback loop\" : problem);
-            shouldShowNotification = newInputMutedValue || problem.isNotEmpty();")
-    edit("void valueChanged (Value& value) override     { inputMutedChanged (value.getValue()); }"
-         "void valueChanged (Value&) override     { inputMutedChanged (inputMutedValue.getValue()); }")
-
-    # JUCE's encoder takes ten times as long, and the state is stored while the player turns a knob.
-    edit("data.toBase64Encoding()" "wrenamp::platform::textOf (wrenamp::binaryToText (data))")
-
-    edit("            f = File::getSpecialLocation (File::userDocumentsDirectory);"
-         "            f = wrenamp::folderForStates();")
-    edit("            if (fc.getResult().loadFileAsData (data))"
-         "            if (fc.getResult().loadFileAsData (data) && ! wrenamp::isPlayable (data, *processor))
-                wrenamp::tellOfNoState (fc.getResult());
-            else if (! data.isEmpty())")
+]])
 
     # With a native title bar, GNOME first reports the new dialog as minimised, and JUCE 7 then closes it.
-    edit("o.useNativeTitleBar             = true;" "o.useNativeTitleBar             = false;")
+    replace([[o.useNativeTitleBar             = true;]] [[o.useNativeTitleBar             = false;]])
+    replace([[o.launchAsync();]] [[setUpDialog (*o.launchAsync());]])
 
-    edit("        o.launchAsync();"
-         "        auto& dialog = *o.launchAsync();
-        mossgate::appkit::keepInPlace (dialog);
-        wrenamp::focusFirstControl (dialog);")
+    # JUCE's encoder is slow.
+    replace([[data.toBase64Encoding()]] [[stateToText (data)]])
 
-    # A click on the notification bar must not take the keyboard focus from the amplifier.
-    edit("            settingsButton.addListener (settingsButtonListener);"
-         "            settingsButton.addListener (settingsButtonListener);
-            for (auto* part : std::initializer_list<Component*> { this, &notification, &settingsButton })
-                part->setMouseClickGrabsKeyboardFocus (false);")
+    # Not every user has a folder for documents.
+    replace([[File::getSpecialLocation (File::userDocumentsDirectory)]] [[folderForStates()]])
 
-    # The width of the "Settings..." button in our font.
-    edit("removeFromRight (70)" "removeFromRight (84)")
+    # JUCE would load any file, and not say that it holds no state.
+    replace([[
+            if (fc.getResult().loadFileAsData (data))]] [[
+            if (const auto isRead = fc.getResult().loadFileAsData (data); isRead && ! isPlayable (data, *processor))
+                tellOfNoState (fc.getResult());
+            else if (isRead)]])
+
+    # StandaloneFilterWindow
+
+    # MainWindow handles some items of the menu itself.
+    replace([[void handleMenuResult (int result)]] [[virtual void handleMenuResult (int result)]])
 
     # Do not constrain the editor again: the window is already constrained while the player resizes it.
-    edit("editor->setBoundsConstrained (editor->getLocalArea"
-         "editor->setBounds (editor->getLocalArea")
+    replace([[editor->setBoundsConstrained (editor->getLocalArea]] [[editor->setBounds (editor->getLocalArea]])
 
-    edit("    void handleMenuResult (int result)" "    virtual void handleMenuResult (int result)")
+    # The notification bar also shows the holder's `soundProblem`. JUCE passes whichever value has changed to
+    # inputMutedChanged(), so this function now reads both itself.
+    replace([[
+        Value inputMutedValue;]] [[
+        Value inputMutedValue, soundProblem;]])
+    insert_after([[
+            inputMutedValue.referTo (owner.pluginHolder->getMuteInputValue());]] [[
+            soundProblem.referTo (owner.pluginHolder->soundProblem);
+            soundProblem.addListener (this);]])
+    insert_after([[
+            Label notification;]] [[
+            friend MainContentComponent;]])
+    replace([[
+            shouldShowNotification = newInputMutedValue;]] [[
+            const auto problem = soundProblem.toString();
+            notification.notification.setText (
+                problem.isEmpty() ? "Audio input is muted to avoid feedback loop" : problem, dontSendNotification);
+            shouldShowNotification = inputMutedValue.getValue() || problem.isNotEmpty();]])
 
-    edit("        emptyBuffer.setSize (0, 0);"
-         "        emptyBuffer.setSize (0, 0);
-        pickedInputBuffer.setSize (0, 0);")
+    # A click on the notification bar must not take the keyboard focus from the amplifier.
+    insert_after([[
+            settingsButton.addListener (settingsButtonListener);]] [[
+            for (auto* part : std::initializer_list<Component*> { this, &notification, &settingsButton })
+                part->setMouseClickGrabsKeyboardFocus (false);]])
+
+    # The width of the bar's "Settings..." button in our font.
+    replace([[removeFromRight (70)]] [[removeFromRight (84)]])
 
     set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${source})
     file(CONFIGURE OUTPUT ${destination} CONTENT "${text}" @ONLY) # leaves the file alone if nothing has changed
