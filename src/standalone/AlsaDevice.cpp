@@ -65,7 +65,7 @@ public:
 
     void setCallback (juce::AudioIODeviceCallback* newCallback)
     {
-        const juce::ScopedLock blockRests (callbackLock);
+        const juce::ScopedLock lock (callbackLock);
         callback = newCallback;
     }
 
@@ -147,7 +147,7 @@ private:
         if (description.hasGuitar != nullptr && ! *description.hasGuitar)
             inputs.clear();
         {
-            const juce::ScopedLock sl (callbackLock);
+            const juce::ScopedLock lock (callbackLock);
             outputs.setNotClear(); // the callback writes through pointers, which the buffer does not notice
             if (callback != nullptr)
                 callback->audioDeviceIOCallbackWithContext (inputPointers.data(),

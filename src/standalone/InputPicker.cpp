@@ -85,7 +85,7 @@ public:
 
         auto& manager = StandalonePluginHolder::getInstance()->deviceManager;
         {
-            const juce::ScopedLock callbackRests (manager.getAudioCallbackLock());
+            const juce::ScopedLock lock (manager.getAudioCallbackLock());
             if (auto* device = manager.getCurrentAudioDevice())
                 audioDeviceStarting (device);
             StandalonePluginHolder::getInstance()->inputPicker = this;

@@ -239,7 +239,7 @@ JackServer::Start JackServer::begin (const PortNames& portNames)
     auto now = plugIn (portNames);
     measureLatency();
     {
-        const std::scoped_lock nobodyAsks (portsLock, setupLock);
+        const std::scoped_lock lock (portsLock, setupLock);
         latest = now;
         plays.store (true, std::memory_order_relaxed);
     }
@@ -276,7 +276,7 @@ JackServer::Setup JackServer::plugIn (const PortNames& portNames)
 void JackServer::end()
 {
     {
-        const std::scoped_lock nobodyReads (portsLock);
+        const std::scoped_lock lock (portsLock);
         plays.store (false, std::memory_order_relaxed);
     }
     if (client == nullptr || hasGone.load (std::memory_order_relaxed))
@@ -292,7 +292,7 @@ void JackServer::end()
 /** Called on a thread of the library when the block size or the connections may have changed. */
 void JackServer::noticeChange()
 {
-    const std::scoped_lock portsStay (portsLock);
+    const std::scoped_lock lock (portsLock);
     if (! isPlaying())
         return;
 
@@ -310,7 +310,7 @@ void JackServer::noticeChange()
                 connectionsOf (outputs) };
     measureLatency();
     {
-        const std::scoped_lock nobodyAsks (setupLock);
+        const std::scoped_lock innerLock (setupLock);
         latest = std::move (now);
     }
     sendChangeMessage();
@@ -331,32 +331,32 @@ void JackServer::measureLatency()
 
 JackServer::Setup JackServer::setup() const
 {
-    const std::scoped_lock noChange (setupLock);
+    const std::scoped_lock lock (setupLock);
     return latest;
 }
 
 void JackServer::noteDeparture (const juce::String& otherClient)
 {
-    const std::scoped_lock nobodyAsks (setupLock);
+    const std::scoped_lock lock (setupLock);
     latestDepartures[otherClient] = ++departures;
 }
 
 int JackServer::countDepartures() const
 {
-    const std::scoped_lock noChange (setupLock);
+    const std::scoped_lock lock (setupLock);
     return departures;
 }
 
 bool JackServer::hasLeft (const juce::String& otherClient, int departuresBefore) const
 {
-    const std::scoped_lock noChange (setupLock);
+    const std::scoped_lock lock (setupLock);
     const auto own = latestDepartures.find (otherClient);
     return own != latestDepartures.end() && own->second > departuresBefore;
 }
 
 void JackServer::setCallback (juce::AudioIODeviceCallback* newCallback, Setup newSetup)
 {
-    const juce::ScopedLock blockRests (callbackLock);
+    const juce::ScopedLock lock (callbackLock);
     callback = newCallback;
     std::swap (heard, newSetup);
 }
@@ -365,9 +365,9 @@ void JackServer::process (int numSamples)
 {
     const auto& jack = JackLibrary::get();
     const auto frames = static_cast<jack_nframes_t> (numSamples);
-    const juce::ScopedTryLock callbackStays (callbackLock);
+    const juce::ScopedTryLock lock (callbackLock);
     // While the server hangs, these may still be the ports of the previous device.
-    const auto isHeard = callbackStays.isLocked() && callback != nullptr && heard.inputs.size() == inputs.size()
+    const auto isHeard = lock.isLocked() && callback != nullptr && heard.inputs.size() == inputs.size()
                          && heard.outputs.size() == outputs.size() && numSamples <= longestBlock;
 
     int numInputs = 0;

@@ -247,7 +247,7 @@ bool SoundConnection::lookAfterCables (JackDevice& device, bool isChoosing)
 void SoundConnection::playSilence()
 {
     --silencesLeft;
-    const juce::ScopedLock deviceRests (holder.deviceManager.getAudioCallbackLock());
+    const juce::ScopedLock lock (holder.deviceManager.getAudioCallbackLock());
     auto& amp = dynamic_cast<AmpProcessor&> (*holder.processor);
     juce::AudioBuffer<float> block (std::max (amp.getTotalNumInputChannels(), amp.getTotalNumOutputChannels()),
                                     amp.getBlockSize());

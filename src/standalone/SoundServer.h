@@ -32,7 +32,7 @@ public:
         /** Returns the server's inputs. Without names while they are unknown or the current one must be muted. */
         InputWatch::Inputs inputs() const
         {
-            const std::scoped_lock nobodyTells (inputsLock);
+            const std::scoped_lock lock (inputsLock);
             return latestInputs;
         }
 
@@ -52,7 +52,7 @@ private:
     {
         void setInputs (const InputWatch::Inputs& inputs)
         {
-            const std::scoped_lock nobodyAsks (inputsLock);
+            const std::scoped_lock lock (inputsLock);
             latestInputs = inputs;
         }
 
