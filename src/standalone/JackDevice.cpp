@@ -89,7 +89,7 @@ juce::String JackDevice::open (const juce::BigInteger& inputs, const juce::BigIn
 
     auto start = opening.get();
     if (start.problem.isEmpty())
-        setup = withLostCables (std::move (start.setup));
+        setup = withLostConnections (std::move (start.setup));
     else
         close();
     return start.problem;
@@ -148,7 +148,7 @@ void JackDevice::timerCallback()
     const auto now = server->setup();
     if (callback == nullptr || ! server->isPlaying())
         return;
-    auto latest = withLostCables (now);
+    auto latest = withLostConnections (now);
     if (latest == now)
         departures = departuresSoFar;
     if (latest == setup)
@@ -162,13 +162,13 @@ void JackDevice::timerCallback()
 }
 
 /** Adds the connections that were lost because a client has left the server. */
-JackServer::Setup JackDevice::withLostCables (JackServer::Setup now) const
+JackServer::Setup JackDevice::withLostConnections (JackServer::Setup now) const
 {
-    const auto hasCables = [] (const auto& connected) { return ! channelsOf (connected).isZero(); };
+    const auto hasConnections = [] (const auto& connected) { return ! channelsOf (connected).isZero(); };
     const auto inputHasLeft = server->hasLeft (description.input.name, departures);
     const auto outputHasLeft = server->hasLeft (description.output.name, departures);
-    if ((inputHasLeft && hasCables (setup.inputs) && ! hasCables (now.inputs))
-        || (outputHasLeft && hasCables (setup.outputs) && ! hasCables (now.outputs)))
+    if ((inputHasLeft && hasConnections (setup.inputs) && ! hasConnections (now.inputs))
+        || (outputHasLeft && hasConnections (setup.outputs) && ! hasConnections (now.outputs)))
     {
         if (inputHasLeft)
             now.inputs = setup.inputs;
@@ -178,15 +178,15 @@ JackServer::Setup JackDevice::withLostCables (JackServer::Setup now) const
     return now;
 }
 
-juce::String JackDevice::bringBackCables()
+juce::String JackDevice::restoreConnections()
 {
     const auto now = server->setup();
-    const auto before = withLostCables (now);
+    const auto before = withLostConnections (now);
     if (isOpening() || before == now)
         return {};
 
-    if (! pluggingIn.valid() || pluggingIn.wait_for (0s) == std::future_status::ready)
-        pluggingIn = server->plugInAgain ({ portNamesFor (description.input, channelsOf (before.inputs)),
+    if (! reconnecting.valid() || reconnecting.wait_for (0s) == std::future_status::ready)
+        reconnecting = server->reconnect ({ portNamesFor (description.input, channelsOf (before.inputs)),
                                             portNamesFor (description.output, channelsOf (before.outputs)) });
     return before.inputs == now.inputs ? description.output.name : description.input.name;
 }

@@ -27,7 +27,7 @@ public:
 
     /** A client that leaves the server loses its connections, and nobody restores them when it comes back. This
         function tries to. Returns the name of the missing client, or an empty string when all connections are there. */
-    juce::String bringBackCables();
+    juce::String restoreConnections();
 
     /** Returns true while the server has not finished the last open(). */
     bool isOpening() const;
@@ -59,12 +59,12 @@ public:
 private:
     void changeListenerCallback (juce::ChangeBroadcaster*) override;
     void timerCallback() override;
-    JackServer::Setup withLostCables (JackServer::Setup) const;
+    JackServer::Setup withLostConnections (JackServer::Setup) const;
 
     const std::shared_ptr<JackServer> server;
     int departures = description.departures; // connections lost before that are already restored
     std::future<JackServer::Start> opening;
-    std::future<void> pluggingIn;
+    std::future<void> reconnecting;
     bool isTaken = false;
     JackServer::Setup setup; // as the callback knows it, including connections that were lost because a client has left
     juce::AudioIODeviceCallback* callback = nullptr;

@@ -110,7 +110,7 @@ std::future<JackServer::Start> JackServer::play (PortNames portNames)
         });
 }
 
-std::future<void> JackServer::plugInAgain (PortNames portNames)
+std::future<void> JackServer::reconnect (PortNames portNames)
 {
     return inTurn (
         [this, portNames = std::move (portNames)]
@@ -120,7 +120,7 @@ std::future<void> JackServer::plugInAgain (PortNames portNames)
             { return portName.isEmpty() || JackLibrary::get().port_by_name (client, portName.toRawUTF8()) != nullptr; };
             if (isPlaying() && std::all_of (portNames.inputs.begin(), portNames.inputs.end(), isThere)
                 && std::all_of (portNames.outputs.begin(), portNames.outputs.end(), isThere))
-                plugIn (portNames);
+                connectPorts (portNames);
         });
 }
 
@@ -236,7 +236,7 @@ JackServer::Start JackServer::begin (const PortNames& portNames)
     if (jack.activate (client) != 0)
         return { "JACK does not let the program play", {} };
 
-    auto now = plugIn (portNames);
+    auto now = connectPorts (portNames);
     measureLatency();
     {
         const std::scoped_lock lock (portsLock, setupLock);
@@ -248,7 +248,7 @@ JackServer::Start JackServer::begin (const PortNames& portNames)
 }
 
 /** Connects our ports and returns the resulting setup. */
-JackServer::Setup JackServer::plugIn (const PortNames& portNames)
+JackServer::Setup JackServer::connectPorts (const PortNames& portNames)
 {
     const auto& jack = JackLibrary::get();
     const auto connect = [&] (const juce::String& portName, const char* source, const char* destination)
@@ -358,7 +358,7 @@ void JackServer::setCallback (juce::AudioIODeviceCallback* newCallback, Setup ne
 {
     const juce::ScopedLock lock (callbackLock);
     callback = newCallback;
-    std::swap (heard, newSetup);
+    std::swap (callbackSetup, newSetup);
 }
 
 void JackServer::process (int numSamples)
@@ -367,18 +367,18 @@ void JackServer::process (int numSamples)
     const auto frames = static_cast<jack_nframes_t> (numSamples);
     const juce::ScopedTryLock lock (callbackLock);
     // While the server hangs, these may still be the ports of the previous device.
-    const auto isHeard = lock.isLocked() && callback != nullptr && heard.inputs.size() == inputs.size()
-                         && heard.outputs.size() == outputs.size() && numSamples <= longestBlock;
+    const auto hasCallback = lock.isLocked() && callback != nullptr && callbackSetup.inputs.size() == inputs.size()
+                             && callbackSetup.outputs.size() == outputs.size() && numSamples <= longestBlock;
 
     int numInputs = 0;
     for (std::size_t i = 0; i < inputs.size(); ++i)
-        if (isHeard && heard.inputs[i])
+        if (hasCallback && callbackSetup.inputs[i])
             inputPointers[static_cast<std::size_t> (numInputs++)] =
                 static_cast<const float*> (jack.port_get_buffer (inputs[i], frames));
 
     int numOutputs = 0;
     for (std::size_t i = 0; i < outputs.size(); ++i)
-        if (isHeard && heard.outputs[i])
+        if (hasCallback && callbackSetup.outputs[i])
         {
             outputPointers[static_cast<std::size_t> (numOutputs)] = rendered.getWritePointer (numOutputs);
             ++numOutputs;
@@ -394,7 +394,7 @@ void JackServer::process (int numSamples)
     for (std::size_t i = 0; i < outputs.size(); ++i)
     {
         auto* const samples = static_cast<float*> (jack.port_get_buffer (outputs[i], frames));
-        if (isHeard && heard.outputs[i])
+        if (hasCallback && callbackSetup.outputs[i])
             std::copy_n (outputPointers[next++], numSamples, samples);
         else
             std::fill_n (samples, numSamples, 0.0f);

@@ -66,7 +66,7 @@ public:
 
     std::future<Start> play (PortNames);
     /** Restores the connections of a device that plays. No-op while any of the wished ports is missing. */
-    std::future<void> plugInAgain (PortNames);
+    std::future<void> reconnect (PortNames);
     /** Stops playing and removes our ports. */
     std::future<void> rest();
 
@@ -97,7 +97,7 @@ private:
     void openClient();
     ServerInfo findOtherClients() const;
     Start begin (const PortNames&);
-    Setup plugIn (const PortNames&);
+    Setup connectPorts (const PortNames&);
     void end();
     void noticeChange();
     void measureLatency();
@@ -126,7 +126,7 @@ private:
 
     juce::CriticalSection callbackLock;
     juce::AudioIODeviceCallback* callback = nullptr;
-    Setup heard; // the setup that the callback was set with
+    Setup callbackSetup;
 };
 
 } // namespace wrenamp

@@ -195,7 +195,7 @@ bool SoundConnection::lookAfterDevice()
         silencesLeft = 8;         // four seconds, after which only the longest echoes have not died away
         checksUntilReopening = 2; // a device that has stopped must be opened again, so do it soon
         holder.soundProblem = device == nullptr ? juce::String() : findSilentSide (*device, lastSetup);
-        return ofJack != nullptr && lookAfterCables (*ofJack, isChoosing);
+        return ofJack != nullptr && lookAfterConnections (*ofJack, isChoosing);
     }
     if (silencesLeft > 0)
         playSilence();
@@ -209,10 +209,10 @@ bool SoundConnection::lookAfterDevice()
     // A JACK device may be silent without an error, for example when the player has disconnected its ports.
     if (ofJack != nullptr)
     {
-        const auto hasCables =
+        const auto hasConnections =
             ! ofJack->getActiveInputChannels().isZero() || ! ofJack->getActiveOutputChannels().isZero();
-        holder.soundProblem = hasCables ? noAnswer : "";
-        return lookAfterCables (*ofJack, isChoosing);
+        holder.soundProblem = hasConnections ? noAnswer : "";
+        return lookAfterConnections (*ofJack, isChoosing);
     }
 
     holder.soundProblem = "The sound server is not playing";
@@ -224,9 +224,9 @@ bool SoundConnection::lookAfterDevice()
 
 /** Restores lost connections. Returns true when an interface is back with other ports than before, so that the device
     must be opened again. */
-bool SoundConnection::lookAfterCables (JackDevice& device, bool isChoosing)
+bool SoundConnection::lookAfterConnections (JackDevice& device, bool isChoosing)
 {
-    const auto missing = device.bringBackCables();
+    const auto missing = device.restoreConnections();
     if (missing.isNotEmpty())
         holder.soundProblem = withAdvice (complaintAbout (missing, "is not there"));
 
@@ -290,9 +290,9 @@ juce::String SoundConnection::openChosen()
     const auto [problem, present] = findChoice (*chosen, type->getDeviceNames (false), type->getDeviceNames (true));
     if (problem.isNotEmpty())
         return problem;
-    const auto hadCables =
+    const auto hadChannels =
         ! lastSetup.inputChannels.isZero() || ! lastSetup.outputChannels.isZero(); // without any, JUCE opens no device
-    if (hadCables && present == lastChoice && present.type == manager.getCurrentAudioDeviceType())
+    if (hadChannels && present == lastChoice && present.type == manager.getCurrentAudioDeviceType())
         return manager.setAudioDeviceSetup (lastSetup, false); // also restores the connections of a JACK device
 
     const auto stored = manager.createStateXml();

@@ -34,7 +34,7 @@ private:
     bool findChosen (std::chrono::milliseconds patience);
     void keepSettings();
     bool lookAfterDevice();
-    bool lookAfterCables (JackDevice&, bool isChoosing);
+    bool lookAfterConnections (JackDevice&, bool isChoosing);
     void playSilence();
     void connect();
     juce::String openChosen(); // returns an error message, or an empty string

@@ -87,11 +87,11 @@ public:
 
     /** Returns false when no amplifier is heard within the limit. Also returns false when a client has left the server:
         the program must keep its client, because leaving can block the JACK library for ever. */
-    bool hearsAmplifier (int limitSeconds, bool plugsIn = true)
+    bool hearsAmplifier (int limitSeconds, bool mustConnect = true)
     {
         for (int tenth = 0; tenth < 10 * limitSeconds; ++tenth)
         {
-            if (plugsIn && jack_port_by_name (client, "WrenAmp:out_1") != nullptr)
+            if (mustConnect && jack_port_by_name (client, "WrenAmp:out_1") != nullptr)
             {
                 jack_connect (client, "listener:tone", "WrenAmp:in_1");
                 jack_connect (client, "WrenAmp:out_1", "listener:ear");
@@ -248,10 +248,10 @@ int main (int argc, char** argv)
     }
     if (arguments[0] == "listen" || arguments[0] == "meet")
     {
-        const auto plugsIn = arguments[0] == "listen";
+        const auto mustConnect = arguments[0] == "listen";
         Listener listener;
         const auto isHeard =
-            listener.connect (plugsIn ? "tone" : argv[2]) && listener.hearsAmplifier (patienceSeconds, plugsIn);
+            listener.connect (mustConnect ? "tone" : argv[2]) && listener.hearsAmplifier (patienceSeconds, mustConnect);
         return isHeard ? 0 : 1;
     }
     return openSettings (arguments[1], arguments[2], arguments[3]) ? 0 : 1;

@@ -21,7 +21,7 @@ struct _jack_client
     JackProcessCallback process = nullptr;
     JackShutdownCallback leave = nullptr;
     JackClientRegistrationCallback meet = nullptr;
-    JackGraphOrderCallback noticeCables = nullptr;
+    JackGraphOrderCallback noticeConnections = nullptr;
     void* self = nullptr;
     bool isActive = false;
 };
@@ -33,7 +33,7 @@ std::mutex serverLock;
 std::condition_variable wentOn;
 bool isRunning = false;
 bool hangs = false;
-std::atomic<bool> hasCables { false };
+std::atomic<bool> isConnected { false };
 _jack_client onlyClient;
 std::deque<_jack_port> ports; // a deque, which keeps pointers to its elements valid
 
@@ -78,14 +78,14 @@ void leave (const char* client)
             port.direction = 0;
     if (! onlyClient.isActive)
         return;
-    pullCables();
+    disconnectAll();
     onlyClient.meet (client, 0, onlyClient.self);
 }
 
-void pullCables()
+void disconnectAll()
 {
-    hasCables = false;
-    onlyClient.noticeCables (onlyClient.self);
+    isConnected = false;
+    onlyClient.noticeConnections (onlyClient.self);
 }
 
 void play (unsigned int numSamples)
@@ -151,7 +151,7 @@ extern "C"
     }
     int jack_set_graph_order_callback (jack_client_t* client, JackGraphOrderCallback notice, void*)
     {
-        client->noticeCables = notice;
+        client->noticeConnections = notice;
         return 0;
     }
     int jack_set_xrun_callback (jack_client_t*, JackXRunCallback, void*)
@@ -197,9 +197,9 @@ extern "C"
     }
     int jack_connect (jack_client_t* client, const char* source, const char* destination)
     {
-        hasCables = findPort (source) != nullptr && findPort (destination) != nullptr;
-        client->noticeCables (client->self);
-        return hasCables ? 0 : -1;
+        isConnected = findPort (source) != nullptr && findPort (destination) != nullptr;
+        client->noticeConnections (client->self);
+        return isConnected ? 0 : -1;
     }
 
     jack_port_t*
@@ -223,7 +223,7 @@ extern "C"
     }
     int jack_port_connected (const jack_port_t*)
     {
-        return hasCables ? 1 : 0;
+        return isConnected ? 1 : 0;
     }
     void* jack_port_get_buffer (jack_port_t* port, jack_nframes_t)
     {

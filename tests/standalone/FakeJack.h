@@ -19,7 +19,7 @@ void end();
 void leave (const char* client);
 
 /** Disconnects all ports of the program, as another program could do. */
-void pullCables();
+void disconnectAll();
 
 /** Plays one block. */
 void play (unsigned int numSamples);

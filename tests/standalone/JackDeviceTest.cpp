@@ -99,20 +99,20 @@ TEST_F (JackDeviceTest, RestoresLostConnectionsButNotRemovedOnes)
         ASSERT_TRUE (dispatchMessagesUntil ([&] { return ! device.isOpening(); }));
         if (isOpen)
         {
-            EXPECT_EQ (device.bringBackCables(), juce::String());
+            EXPECT_EQ (device.restoreConnections(), juce::String());
             fakejack::leave ("solo");
             waitForDevice();
         }
 
         fakejack::run ({ "solo:1" });
-        EXPECT_EQ (device.bringBackCables(), juce::String ("solo"));
-        EXPECT_TRUE (dispatchMessagesUntil ([&] { return device.bringBackCables().isEmpty(); }));
+        EXPECT_EQ (device.restoreConnections(), juce::String ("solo"));
+        EXPECT_TRUE (dispatchMessagesUntil ([&] { return device.restoreConnections().isEmpty(); }));
         waitForDevice();
         EXPECT_EQ (listener.promised, 1);
 
-        fakejack::pullCables();
+        fakejack::disconnectAll();
         waitForDevice();
-        EXPECT_EQ (device.bringBackCables(), juce::String());
+        EXPECT_EQ (device.restoreConnections(), juce::String());
         EXPECT_EQ (listener.promised, 0);
     }
 }
@@ -129,7 +129,7 @@ TEST_F (JackDeviceTest, ReturningInputDoesNotReconnectTheOutputs)
 
     fakejack::leave ("solo"); // and the player disconnects the speakers
     waitForDevice();
-    EXPECT_EQ (device.bringBackCables(), juce::String ("solo"));
+    EXPECT_EQ (device.restoreConnections(), juce::String ("solo"));
     EXPECT_EQ (device.getActiveInputChannels().toInteger(), 1);
     EXPECT_EQ (device.getActiveOutputChannels().toInteger(), 0);
 }
