@@ -29,6 +29,8 @@ public:
         function tries to. Returns the name of the missing client, or an empty string when all connections are there. */
     juce::String restoreConnections();
 
+    bool isConnected() const { return ! getActiveInputChannels().isZero() || ! getActiveOutputChannels().isZero(); }
+
     /** Returns true while the server has not finished the last open(). */
     bool isOpening() const;
 

@@ -14,8 +14,8 @@ namespace
 
 using namespace std::chrono_literals;
 
-constexpr int msBetweenLooks = 1000;
-constexpr int msBetweenQuestions = 20;
+constexpr int checkIntervalMs = 1000;
+constexpr int searchIntervalMs = 20;
 constexpr int checksOfSilentDevice = 6; // long enough for a sound server to start
 
 constexpr auto noAnswer = "The sound server does not answer";
@@ -109,13 +109,13 @@ void SoundConnection::beginSearch()
 {
     search();
     isSearching = true;
-    startTimer (msBetweenQuestions);
+    startTimer (searchIntervalMs);
 }
 
 void SoundConnection::endSearch()
 {
     isSearching = false;
-    startTimer (msBetweenLooks);
+    startTimer (checkIntervalMs);
 }
 
 void SoundConnection::timerCallback()
@@ -125,8 +125,8 @@ void SoundConnection::timerCallback()
 
     if (isSearching)
         connectOnceFound (0ms);
-    else if (lookAfterDevice())
-        beginSearch();
+    else
+        checkDevice();
 }
 
 void SoundConnection::connectOnceFound (std::chrono::milliseconds patience)
@@ -169,95 +169,6 @@ bool SoundConnection::findChosen (std::chrono::milliseconds patience)
         return jackDevices->finishSearch (patience);
     return alsaDevices->finishSearch (patience)
            && (chosen || ! alsaDevices->getDeviceNames (false).isEmpty() || jackDevices->finishSearch (patience));
-}
-
-/** Stores the settings for the next start of the device or the program. */
-void SoundConnection::keepSettings()
-{
-    const auto& manager = holder.deviceManager;
-    lastSetup = manager.getAudioDeviceSetup();
-    lastChoice =
-        SoundChoice { manager.getCurrentAudioDeviceType(), lastSetup.outputDeviceName, lastSetup.inputDeviceName };
-    holder.saveAudioDeviceState(); // at once, because a crash or the end of the display leaves no time for it
-}
-
-/** Checks the device and updates `soundProblem`. Returns true when the device must be opened again. */
-bool SoundConnection::lookAfterDevice()
-{
-    auto* device = holder.deviceManager.getCurrentAudioDevice();
-    auto* ofJack = dynamic_cast<JackDevice*> (device);
-    const auto isChoosing = isChoosingDevice();
-    if (heard.exchange (false, std::memory_order_relaxed))
-    {
-        keepSettings();
-        usualInputs.look (lastSetup.inputDeviceName == defaultInputName ? server.facts()->inputs()
-                                                                        : InputWatch::Inputs());
-        silencesLeft = 8;         // four seconds, after which only the longest echoes have not died away
-        checksUntilReopening = 2; // a device that has stopped must be opened again, so do it soon
-        holder.soundProblem = device == nullptr ? juce::String() : findSilentSide (*device, lastSetup);
-        return ofJack != nullptr && lookAfterConnections (*ofJack, isChoosing);
-    }
-    if (silencesLeft > 0)
-        playSilence();
-    if (device == nullptr || ! device->isPlaying())
-    {
-        if (isChoosing && device != nullptr)
-            holder.soundProblem = "The sound device is gone. Close the settings once it is back.";
-        return ! isChoosing;
-    }
-
-    // A JACK device may be silent without an error, for example when the player has disconnected its ports.
-    if (ofJack != nullptr)
-    {
-        const auto hasConnections =
-            ! ofJack->getActiveInputChannels().isZero() || ! ofJack->getActiveOutputChannels().isZero();
-        holder.soundProblem = hasConnections ? noAnswer : "";
-        return lookAfterConnections (*ofJack, isChoosing);
-    }
-
-    holder.soundProblem = "The sound server is not playing";
-    if (isChoosing || --checksUntilReopening > 0)
-        return false;
-    checksUntilReopening = checksOfSilentDevice;
-    return true;
-}
-
-/** Restores lost connections. Returns true when an interface is back with other ports than before, so that the device
-    must be opened again. */
-bool SoundConnection::lookAfterConnections (JackDevice& device, bool isChoosing)
-{
-    const auto missing = device.restoreConnections();
-    if (missing.isNotEmpty())
-        holder.soundProblem = withAdvice (complaintAbout (missing, "is not there"));
-
-    const auto wasMissing = std::exchange (isInterfaceMissing, missing.isNotEmpty() && ! isChoosing);
-    if (! isInterfaceMissing)
-        return false;
-
-    const auto isThere = [this] (const juce::String& name, bool asInput)
-    { return name.isEmpty() || jackDevices->getDeviceNames (asInput).contains (name); };
-    const auto isBack = wasMissing && jackDevices->finishSearch (0ms) && isThere (device.description.input.name, true)
-                        && isThere (device.description.output.name, false);
-    jackDevices->search(); // for the next call, when the old ports had time to return
-    return isBack;
-}
-
-/** Plays half a second of silence into the amplifier. The level meters and the tuner would otherwise freeze at the last
-    sound. */
-void SoundConnection::playSilence()
-{
-    --silencesLeft;
-    const juce::ScopedLock lock (holder.deviceManager.getAudioCallbackLock());
-    auto& amp = dynamic_cast<AmpProcessor&> (*holder.processor);
-    juce::AudioBuffer<float> block (std::max (amp.getTotalNumInputChannels(), amp.getTotalNumOutputChannels()),
-                                    amp.getBlockSize());
-    juce::MidiBuffer noNotes;
-    for (auto left = amp.getSampleRate() / 2.0; left > 0.0; left -= amp.getBlockSize())
-    {
-        block.clear();
-        amp.processBlock (block, noNotes);
-    }
-    amp.meters.outputPeak.store (0.0f, std::memory_order_relaxed); // the tail of the last sound was not played
 }
 
 void SoundConnection::connect()
@@ -306,6 +217,118 @@ juce::String SoundConnection::openChosen()
     return manager.initialise (neededInputs, neededOutputs, &setup, false);
 }
 
+/** Called once a second while no search is running. */
+void SoundConnection::checkDevice()
+{
+    const auto state = getDeviceState();
+    if (state == DeviceState::Playing)
+    {
+        keepSettings();
+        const auto isChosenByDesktop = lastSetup.inputDeviceName == defaultInputName;
+        usualInputs.look (isChosenByDesktop ? server.facts()->inputs() : InputWatch::Inputs());
+        silencesLeft = 8;         // four seconds, after which only the longest echoes have not died away
+        checksUntilReopening = 2; // a device that has stopped must be opened again, so do it soon
+    }
+    else if (silencesLeft > 0)
+        playSilence();
+
+    showProblem (state);
+    if (mustReopen (state))
+        beginSearch();
+}
+
+SoundConnection::DeviceState SoundConnection::getDeviceState()
+{
+    if (hasPlayed.exchange (false, std::memory_order_relaxed))
+        return DeviceState::Playing;
+    auto* device = holder.deviceManager.getCurrentAudioDevice();
+    return device != nullptr && device->isPlaying() ? DeviceState::Silent : DeviceState::Stopped;
+}
+
+/** Stores the settings for the next start of the device or the program. */
+void SoundConnection::keepSettings()
+{
+    const auto& manager = holder.deviceManager;
+    lastSetup = manager.getAudioDeviceSetup();
+    lastChoice =
+        SoundChoice { manager.getCurrentAudioDeviceType(), lastSetup.outputDeviceName, lastSetup.inputDeviceName };
+    holder.saveAudioDeviceState(); // at once, because a crash or the end of the display leaves no time for it
+}
+
+/** Plays half a second of silence into the amplifier. The level meters and the tuner would otherwise freeze at the last
+    sound. */
+void SoundConnection::playSilence()
+{
+    --silencesLeft;
+    const juce::ScopedLock lock (holder.deviceManager.getAudioCallbackLock());
+    auto& amp = dynamic_cast<AmpProcessor&> (*holder.processor);
+    juce::AudioBuffer<float> block (std::max (amp.getTotalNumInputChannels(), amp.getTotalNumOutputChannels()),
+                                    amp.getBlockSize());
+    juce::MidiBuffer noNotes;
+    for (auto left = amp.getSampleRate() / 2.0; left > 0.0; left -= amp.getBlockSize())
+    {
+        block.clear();
+        amp.processBlock (block, noNotes);
+    }
+    amp.meters.outputPeak.store (0.0f, std::memory_order_relaxed); // the tail of the last sound was not played
+}
+
+/** Shows in the window why nothing can be heard. */
+void SoundConnection::showProblem (DeviceState state)
+{
+    const auto* device = holder.deviceManager.getCurrentAudioDevice();
+    const auto* jackDevice = dynamic_cast<const JackDevice*> (device);
+    switch (state)
+    {
+    case DeviceState::Playing:
+        holder.soundProblem = device == nullptr ? juce::String() : findSilentSide (*device, lastSetup);
+        break;
+    case DeviceState::Silent:
+        if (jackDevice == nullptr)
+            holder.soundProblem = "The sound server is not playing";
+        else // the player may have disconnected it on purpose
+            holder.soundProblem = jackDevice->isConnected() ? noAnswer : "";
+        break;
+    case DeviceState::Stopped:
+        if (device != nullptr && isChoosingDevice()) // without a dialog, connect() shows the problem
+            holder.soundProblem = "The sound device is gone. Close the settings once it is back.";
+        break;
+    }
+}
+
+/** Call once for each check, because a silent device is only opened again after several checks. */
+bool SoundConnection::mustReopen (DeviceState state)
+{
+    if (state == DeviceState::Stopped)
+        return ! isChoosingDevice();
+    if (auto* jackDevice = dynamic_cast<JackDevice*> (holder.deviceManager.getCurrentAudioDevice()))
+        return restoreConnections (*jackDevice);
+    if (state == DeviceState::Playing || isChoosingDevice() || --checksUntilReopening > 0)
+        return false;
+    checksUntilReopening = checksOfSilentDevice;
+    return true;
+}
+
+/** Restores lost connections. Returns true when an interface is back with other ports than before, so that the device
+    must be opened again. */
+bool SoundConnection::restoreConnections (JackDevice& device)
+{
+    const auto missing = device.restoreConnections();
+    if (missing.isNotEmpty())
+        holder.soundProblem = withAdvice (complaintAbout (missing, "is not there"));
+
+    const auto wasMissing = std::exchange (isInterfaceMissing, missing.isNotEmpty() && ! isChoosingDevice());
+    if (! isInterfaceMissing)
+        return false;
+
+    const auto isThere = [this] (const juce::String& name, bool asInput)
+    { return name.isEmpty() || jackDevices->getDeviceNames (asInput).contains (name); };
+    const auto isBack = wasMissing && jackDevices->finishSearch (0ms) && isThere (device.description.input.name, true)
+                        && isThere (device.description.output.name, false);
+    jackDevices->search(); // for the next call, when the old ports had time to return
+    return isBack;
+}
+
 void SoundConnection::audioDeviceAboutToStart (juce::AudioIODevice*)
 {
     threadIsNew = true;
@@ -328,7 +351,7 @@ void SoundConnection::audioDeviceIOCallbackWithContext (const float* const*,
         if (outputs[output] != nullptr)
             juce::FloatVectorOperations::clear (outputs[output], numSamples);
 
-    heard.store (true, std::memory_order_relaxed);
+    hasPlayed.store (true, std::memory_order_relaxed);
     if (threadIsNew.exchange (false, std::memory_order_relaxed))
         platform::requestRealTimePriority();
 }

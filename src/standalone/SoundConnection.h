@@ -23,7 +23,17 @@ public:
     ~SoundConnection() override;
 
 private:
+    /** What the device has done since the last check. */
+    enum class DeviceState
+    {
+        Playing,
+        Silent, // it is open, but its callback was not called
+        Stopped // there may also be no device
+    };
+
     void timerCallback() override;
+
+    // First: search for the chosen device and open it.
     void search();
     bool listDevices();
     void beginSearch();
@@ -32,12 +42,17 @@ private:
     std::optional<SoundChoice> getChoice() const;
     std::optional<SoundChoice> getDefault() const;
     bool findChosen (std::chrono::milliseconds patience);
-    void keepSettings();
-    bool lookAfterDevice();
-    bool lookAfterConnections (JackDevice&, bool isChoosing);
-    void playSilence();
     void connect();
     juce::String openChosen(); // returns an error message, or an empty string
+
+    // Then: check the device once a second. Search again when it must be opened again.
+    void checkDevice();
+    DeviceState getDeviceState();
+    void keepSettings();
+    void playSilence();
+    void showProblem (DeviceState);
+    bool mustReopen (DeviceState);
+    bool restoreConnections (JackDevice&);
 
     void audioDeviceAboutToStart (juce::AudioIODevice*) override;
     void audioDeviceStopped() override {}
@@ -63,7 +78,7 @@ private:
     juce::AudioDeviceManager::AudioDeviceSetup lastSetup;
 
     std::atomic<bool> threadIsNew { false };
-    std::atomic<bool> heard { false };
+    std::atomic<bool> hasPlayed { false }; // since the last check
 };
 
 } // namespace wrenamp
