@@ -1,7 +1,8 @@
 # Functions for the test scripts in this folder: a new home folder, and starting and closing the program.
 
 home=$(mktemp -d)
-trap 'kill $(jobs -p) 2>/dev/null || true; wait; rm -rf "$home"' EXIT
+# A stopped process ends only when it continues.
+trap '{ kill $(jobs -p); kill -CONT $(jobs -p); } 2>/dev/null || true; wait; rm -rf "$home"' EXIT
 trap 'echo "Failed in line $LINENO: $BASH_COMMAND" >&2; cat "$home"/*.log >&2' ERR
 
 unset XDG_CACHE_HOME XDG_CONFIG_HOME XDG_DATA_HOME XDG_RUNTIME_DIR
@@ -9,9 +10,16 @@ export HOME=$home LC_ALL=C.UTF-8
 folder="$home/.config/Application Support/Tamsin's Owl/Amps/Guitar Amp"
 settings=$folder/standalone.settings
 
-# Repeats a command until it succeeds.
+# Repeats a command until it succeeds, for up to 30 s.
 waitFor() {
-    timeout 30 bash -c 'until "$@"; do sleep 0.1; done' bash "$@" &>/dev/null
+    local end=$((SECONDS + 30))
+    until ("$@") &>/dev/null; do
+        if ((SECONDS > end)); then
+            echo "Waited in vain for: $*" >&2
+            return 1
+        fi
+        sleep 0.1
+    done
 }
 
 start() {
