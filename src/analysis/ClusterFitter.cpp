@@ -326,7 +326,7 @@ void ClusterFitter::minimise (const Cluster& cluster, Parameters& parameters, in
             const auto& partial = *members[static_cast<std::size_t> (m)];
             gradient.segment<2> (4 * m) -= amplitudeWeight * parameters.segment<2> (4 * m);
 
-            const auto expect = [&] (Eigen::Index i, double prior, double sigma)
+            const auto addPrior = [&] (Eigen::Index i, double prior, double sigma)
             {
                 if (sigma > 0.0)
                 {
@@ -334,8 +334,8 @@ void ClusterFitter::minimise (const Cluster& cluster, Parameters& parameters, in
                     gradient[i] -= (parameters[i] - prior) / (sigma * sigma);
                 }
             };
-            expect (4 * m + 2, partial.omegaPrior, partial.omegaPriorSigma);
-            expect (4 * m + 3, partial.decayPrior, partial.decayPriorSigma);
+            addPrior (4 * m + 2, partial.omegaPrior, partial.omegaPriorSigma);
+            addPrior (4 * m + 3, partial.decayPrior, partial.decayPriorSigma);
         }
 
         const auto least = 1e-12 * information.diagonal().maxCoeff();
@@ -353,7 +353,7 @@ void ClusterFitter::minimise (const Cluster& cluster, Parameters& parameters, in
             }
 
             candidate += parameters;
-            limit (candidate);
+            clampParameters (candidate);
             clusterResidual (cluster, candidate, next);
             const auto candidateCost = cost (candidate, next);
             if (candidateCost < lowest)
@@ -375,7 +375,7 @@ void ClusterFitter::minimise (const Cluster& cluster, Parameters& parameters, in
     }
 }
 
-void ClusterFitter::limit (Parameters& parameters) const noexcept
+void ClusterFitter::clampParameters (Parameters& parameters) const noexcept
 {
     for (std::size_t m = 0; m < members.size(); ++m)
     {
@@ -401,9 +401,9 @@ void ClusterFitter::swapPartials (const Cluster& cluster, Parameters& parameters
                 auto* b = parameters.data() + 4 * q;
                 const auto& first = *members[p];
                 const auto& second = *members[q];
-                const auto asTheyAre = priorCost (first, a[2], a[3]) + priorCost (second, b[2], b[3]);
+                const auto unchanged = priorCost (first, a[2], a[3]) + priorCost (second, b[2], b[3]);
                 const auto exchanged = priorCost (first, b[2], b[3]) + priorCost (second, a[2], a[3]);
-                if (asTheyAre * 0.999999999 > exchanged && isWithin (b[2], first) && isWithin (a[2], second))
+                if (unchanged * 0.999999999 > exchanged && isWithin (b[2], first) && isWithin (a[2], second))
                 {
                     std::swap_ranges (a, a + 4, b);
                     swapped = true;

@@ -114,7 +114,7 @@ private:
     double priorCost (const Partial&, double omega, double decay) const noexcept;
     double cost (const Parameters&, const Residual&) const noexcept;
     void minimise (const Cluster&, Parameters&, int maxIterations);
-    void limit (Parameters&) const noexcept;
+    void clampParameters (Parameters&) const noexcept;
     void swapPartials (const Cluster&, Parameters&);
     void estimateVariances (const Cluster&);
     void addAmplitudePriors (Information&) const noexcept;

@@ -44,7 +44,7 @@ std::optional<HumModel> HumAnalysis::analyse (const std::vector<float>& samples,
     if (std::abs (changeDb) > 0.25)
         return {};
 
-    sound = &samples;
+    segment = &samples;
     conditions = given;
     seconds = length / given.sampleRate;
 
@@ -54,30 +54,30 @@ std::optional<HumModel> HumAnalysis::analyse (const std::vector<float>& samples,
     binHz = given.sampleRate / size;
     workDone += hann.transform (samples.data(), length, size);
 
-    Family best;
+    Series best;
     for (const auto mainsHz : { 50.0, 60.0 })
     {
-        const auto family = findFamily (mainsHz);
-        if (family.count > best.count || (family.count == best.count && family.energy > best.energy))
-            best = family;
+        const auto series = findSeries (mainsHz);
+        if (series.count > best.count || (series.count == best.count && series.energy > best.energy))
+            best = series;
     }
     return best.model;
 }
 
-HumAnalysis::Family HumAnalysis::findFamily (double mainsHz)
+HumAnalysis::Series HumAnalysis::findSeries (double mainsHz)
 {
     auto harmonics = findHarmonics (mainsHz);
     const auto humHz = fitFundamental (harmonics);
     if (harmonics.empty())
         return {};
 
-    Family family;
-    family.model.humHz = humHz;
+    Series series;
+    series.model.humHz = humHz;
     const auto add = [&] (int number, double amplitude)
     {
-        family.model.humHarmonics |= 1u << number;
-        family.energy += amplitude * amplitude;
-        ++family.count;
+        series.model.humHarmonics |= 1u << number;
+        series.energy += amplitude * amplitude;
+        ++series.count;
     };
     for (const auto& harmonic : harmonics)
         add (harmonic.number, harmonic.amplitude);
@@ -86,18 +86,18 @@ HumAnalysis::Family HumAnalysis::findFamily (double mainsHz)
     // exact frequencies.
     for (int m = 1; m <= HumModel::mostHarmonics && m * humHz <= conditions.bandTopHz; ++m)
     {
-        if (family.model.hasHarmonic (m))
+        if (series.model.hasHarmonic (m))
             continue;
 
         const auto hz = m * humHz;
         const auto amplitude =
-            std::abs (hannBinAt (hz, sound->data(), static_cast<int> (sound->size()), conditions.sampleRate));
-        workDone += 8.0 * static_cast<double> (sound->size());
+            std::abs (hannBinAt (hz, segment->data(), static_cast<int> (segment->size()), conditions.sampleRate));
+        workDone += 8.0 * static_cast<double> (segment->size());
         if (amplitude >= magnitudeAt (hz - 0.35 / seconds) && amplitude >= magnitudeAt (hz + 0.35 / seconds)
             && acceptHumPeak (hz, amplitude))
             add (m, amplitude);
     }
-    return family;
+    return series;
 }
 
 std::vector<HumAnalysis::Harmonic> HumAnalysis::findHarmonics (double mainsHz)
@@ -171,13 +171,13 @@ bool HumAnalysis::acceptHumPeak (double hz, double amplitude)
     std::sort (around.begin(), around.end());
     const auto noise = 0.5 * (around[0] + around[1]) + 1e-12;
 
-    const auto length = static_cast<int> (sound->size());
+    const auto length = static_cast<int> (segment->size());
     if (amplitude <= 3.16 * noise || amplitude <= length * conditions.floorAmplitude / 16.0)
         return false;
 
     const auto half = length / 2;
-    const auto early = std::abs (hannBinAt (hz, sound->data(), half, conditions.sampleRate));
-    const auto late = std::abs (hannBinAt (hz, sound->data() + half, half, conditions.sampleRate));
+    const auto early = std::abs (hannBinAt (hz, segment->data(), half, conditions.sampleRate));
+    const auto late = std::abs (hannBinAt (hz, segment->data() + half, half, conditions.sampleRate));
     workDone += 16.0 * half;
     return early > 0.0 && late > 0.0 && std::abs (20.0 * std::log10 (late / early)) <= 10.0 * noise / amplitude + 0.1;
 }

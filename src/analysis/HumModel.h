@@ -38,7 +38,7 @@ public:
         double sampleRate;
         double bandTopHz;
         double floorAmplitude;
-        double loudestPower; // a section with more power than this still contains notes
+        double loudestPower; // a section with more power still contains notes
     };
 
     /** Returns nullopt when the section is unsuitable: it is too loud, or its level changes. */
@@ -54,21 +54,21 @@ private:
     };
 
     /** The harmonics that were found for one mains frequency. */
-    struct Family
+    struct Series
     {
         HumModel model;
         int count = 0;
         double energy = 0.0;
     };
 
-    Family findFamily (double mainsHz);
+    Series findSeries (double mainsHz);
     std::vector<Harmonic> findHarmonics (double mainsHz);
     double fitFundamental (std::vector<Harmonic>&) const;
     bool acceptHumPeak (double hz, double amplitude);
     double magnitudeAt (double hz) const noexcept;
 
     HannTransform hann;
-    const std::vector<float>* sound = nullptr; // valid during analyse()
+    const std::vector<float>* segment = nullptr; // valid during analyse()
     Conditions conditions {};
     double seconds = 0.0, binHz = 0.0;
 };

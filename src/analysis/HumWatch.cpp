@@ -17,15 +17,15 @@ constexpr std::uint32_t shortWindowMs = 800;
 constexpr std::uint32_t longWindowMs = 2500;
 constexpr float constantDb = 0.1f; // maximum range of a constant level
 
-// Decay in dB per second. Between the two limits, a signal remains what it was taken for.
+// Decay in dB per second. Between the two limits, the state does not change.
 constexpr float fastestDecayOfHum = 0.1f;
 constexpr float slowestDecayOfNote = 0.25f;
 
-// The level is compared with that of one step before to find sudden changes.
+// To find sudden changes, the level is compared with the level one step earlier.
 constexpr std::uint32_t stepMs = 100;
 constexpr float dropDb = 3.0f; // a note does not decay as much in one step: the volume was turned down
 
-constexpr float humMarginDb = 3.0f; // a level belongs to known hum when it is this close to that of the hum
+constexpr float humMarginDb = 3.0f; // a level this close to that of the last recognised hum counts as the same hum
 
 /** Returns 50 or 60 when the pitch is one of the first four harmonics of that mains frequency, otherwise 0. */
 int mainsOf (float pitchHz) noexcept
@@ -52,7 +52,7 @@ const HumWatch::Moment& HumWatch::recent (int age) const noexcept
     return history[static_cast<std::size_t> (newest - age) % history.size()];
 }
 
-const HumWatch::Moment* HumWatch::near (std::uint32_t timeMs) const noexcept
+const HumWatch::Moment* HumWatch::entryNear (std::uint32_t timeMs) const noexcept
 {
     constexpr int furthestMs = 30;
     const Moment* nearest = nullptr;
@@ -69,7 +69,7 @@ const HumWatch::Moment* HumWatch::near (std::uint32_t timeMs) const noexcept
     return nearest;
 }
 
-/** Returns the difference between the highest and the lowest level in that time. It is negative without an entry. */
+/** Returns the difference between the highest and the lowest level in that time. Negative if there is no entry. */
 float HumWatch::levelRange (std::uint32_t firstMs, std::uint32_t lastMs) const noexcept
 {
     auto lowest = 1000.0f, highest = -1000.0f;
@@ -148,8 +148,8 @@ void HumWatch::enter (State next, std::uint32_t nowMs) noexcept
 /** Detects attacks and sudden changes. `now` is not part of the history yet. */
 void HumWatch::followLevel (const Moment& now) noexcept
 {
-    const auto* before = near (now.atMs - stepMs);
-    const auto* earlier = near (now.atMs - 2 * stepMs);
+    const auto* before = entryNear (now.atMs - stepMs);
+    const auto* earlier = entryNear (now.atMs - 2 * stepMs);
     const auto rise = before != nullptr ? now.levelDb - before->levelDb : 0.0f;
     const auto riseBefore = before != nullptr && earlier != nullptr ? before->levelDb - earlier->levelDb : 0.0f;
 
@@ -183,7 +183,7 @@ bool HumWatch::hasChanged (const Moment& now) const noexcept
     constexpr double changeCents = 1.0;
 
     const auto beforeMs = now.atMs - longestChangeMs;
-    const auto* before = near (beforeMs);
+    const auto* before = entryNear (beforeMs);
     if (before == nullptr || levelRange (beforeMs - shortWindowMs, beforeMs) > constantDb)
         return false;
 

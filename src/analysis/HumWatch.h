@@ -35,8 +35,8 @@ private:
         float pitchHz;
     };
 
-    const Moment& recent (int age) const noexcept;            // 0 is the newest
-    const Moment* near (std::uint32_t timeMs) const noexcept; // nullptr when there is no entry around that time
+    const Moment& recent (int age) const noexcept;                 // 0 is the newest
+    const Moment* entryNear (std::uint32_t timeMs) const noexcept; // nullptr when there is no entry around that time
     float levelRange (std::uint32_t firstMs, std::uint32_t lastMs) const noexcept;
     float slope (std::uint32_t windowMs) const noexcept;
 
@@ -51,7 +51,7 @@ private:
     std::array<Moment, 256> history {}; // the size must be a power of two, so that negative indices wrap around
     int count = 0;
     int newest = 0;
-    std::uint32_t newestBegan = 0; // when the newest entry was added; it is overwritten for a while
+    std::uint32_t newestBegan = 0; // when the newest entry was added; later levels overwrite it for 20 ms
 
     State state = State::idle;
     std::uint32_t stateSince = 0;

@@ -18,8 +18,8 @@ void restart (Partial& partial, double omega) noexcept
     partial.omegaVariance = Partial::unknown;
 }
 
-/** A string whose fundamental coincides with another string's partial may have pulled that partial off its expected
-    frequency. If so, restarts the string's own partials from there. */
+/** When the fundamental of a string is close to another string's partial, the fit may have moved that partial to the
+    fundamental. If so, restarts the string's own partials from the frequency of the moved partial. */
 void adoptStrayPartial (std::vector<Partial>& partials, const SegmentSpectrum& spectrum, int string, double targetHz)
 {
     const Partial* stray = nullptr;

@@ -21,7 +21,7 @@ void correctPartials (std::vector<Partial>&, const SegmentSpectrum&, const Strin
 /** Sorts the partials by frequency and returns the groups that have to be fitted together. */
 std::vector<Cluster> groupPartials (std::vector<Partial>&, const SegmentSpectrum&);
 
-/** Fits the partials of one cluster, and expects them near where the other partials of their strings predict them. */
+/** Fits the partials of one cluster. The frequencies that the other partials of each string predict serve as priors. */
 void fitPartials (ClusterFitter&, std::vector<Partial>&, Cluster&, bool isFirstSweep);
 
 /** Fits the fundamental and inharmonicity of a string to all its partials but `leftOut`. */

@@ -13,7 +13,7 @@ namespace wrenamp::analysis
 namespace
 {
 
-constexpr double rateForOneNote = 12000.0;
+constexpr double targetRateForPitch = 12000.0;
 constexpr double highestHz = 1600.0;
 constexpr double cornerHz = 1500.0;
 constexpr std::size_t longestSignal = 3072;
@@ -47,7 +47,7 @@ double cosineOffset (double before, double at, double after) noexcept
 void PitchEstimator::prepare (double sampleRate)
 {
     const auto analysisRate = std::max (sampleRate, 8000.0);
-    const auto factor = std::max (1.0, std::round (analysisRate / rateForOneNote));
+    const auto factor = std::max (1.0, std::round (analysisRate / targetRateForPitch));
     decimation = factor <= 128.0 ? static_cast<int> (factor) : 0;
     rate = analysisRate / factor;
 
@@ -116,9 +116,9 @@ float PitchEstimator::estimate (const AnalysisRing::Snapshot& snapshot, double l
         autocorrelation.push_back (normalise (lag, rawAutocorrelation[static_cast<std::size_t> (length - 1 + lag)]));
 
     // Skip the main lobe around lag 0: search for peaks only after the autocorrelation has first turned negative.
-    const auto turn =
+    const auto zeroCrossing =
         std::find_if (autocorrelation.begin(), autocorrelation.end(), [] (double value) { return value <= 0.0; });
-    const auto start = std::max (shortest, static_cast<int> (turn - autocorrelation.begin()));
+    const auto start = std::max (shortest, static_cast<int> (zeroCrossing - autocorrelation.begin()));
 
     const auto at = [this] (int lag) { return autocorrelation[static_cast<std::size_t> (lag)]; };
     const auto isPeak = [&at] (int lag) { return at (lag) > at (lag - 1) && at (lag) >= at (lag + 1); };

@@ -20,13 +20,13 @@ void PitchTracker::trackPitch (const AnalysisRing& ring, double lowestHz, double
 {
     if (! isPrepared() || ring.written() == 0)
     {
-        show (0.0f, nowMs);
+        updateDisplay (0.0f, nowMs);
         humHz = humWatch.humOf (pitchHz);
         return;
     }
 
     ring.copy (snapshot);
-    show (estimator.estimate (snapshot, lowestHz, floorAmplitude), nowMs);
+    updateDisplay (estimator.estimate (snapshot, lowestHz, floorAmplitude), nowMs);
 
     const auto levelDb = 20.0 * std::log10 (std::max (measureLevel(), 1e-8));
     humHz = humWatch.update (static_cast<float> (levelDb), pitchHz, nowMs);
@@ -48,15 +48,15 @@ double PitchTracker::measureLevel() const noexcept
     return std::sqrt (std::max (0.0, squares / length - mean * mean));
 }
 
-void PitchTracker::show (float estimate, std::uint32_t nowMs)
+void PitchTracker::updateDisplay (float estimate, std::uint32_t nowMs)
 {
     const auto silence = nowMs - lastEstimateAt;
-    auto isFresh = false;
+    auto isNewNote = false;
 
     if (estimate > 0.0f)
     {
-        isFresh = estimates.empty() || silence > 100;
-        if (isFresh)
+        isNewNote = estimates.empty() || silence > 100;
+        if (isNewNote)
             estimates.clear();
         else if (estimates.size() >= 5)
             estimates.erase (estimates.begin());
@@ -78,7 +78,7 @@ void PitchTracker::show (float estimate, std::uint32_t nowMs)
 
     const auto note = 12.0f * std::log2 (pitchHz / referenceHz) + 69.0f;
     const auto distance = (note - std::round (note)) * 100.0f;
-    cents = isFresh ? distance : cents + (distance - cents) * 0.3f;
+    cents = isNewNote ? distance : cents + (distance - cents) * 0.3f;
 }
 
 } // namespace wrenamp::analysis

@@ -22,12 +22,12 @@ public:
     void prepare (double sampleRate);
     bool isPrepared() const noexcept { return rate > 0.0; }
 
-    /** Once per tick. `nowMs` is a millisecond counter that may wrap. */
+    /** Call once per tick. `nowMs` is a millisecond counter that may wrap around. */
     void trackPitch (const AnalysisRing&, double lowestHz, double floorAmplitude, std::uint32_t nowMs);
 
 private:
     double measureLevel() const noexcept;
-    void show (float estimate, std::uint32_t nowMs);
+    void updateDisplay (float estimate, std::uint32_t nowMs);
 
     double rate = 0.0;
     PitchEstimator estimator;

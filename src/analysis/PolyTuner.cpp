@@ -11,7 +11,7 @@ namespace wrenamp::analysis
 namespace
 {
 
-constexpr double rateForStrums = 2400.0;
+constexpr double targetRateForStrings = 2400.0;
 constexpr double workPerTick = 2'000'000.0;
 
 std::uint64_t saturatingDifference (std::uint64_t a, std::uint64_t b) noexcept
@@ -27,7 +27,7 @@ PolyTuner::~PolyTuner() = default;
 void PolyTuner::setTargets (const Tuning& tuning, double referenceHz)
 {
     targets = tunerStringTargets (tuning, referenceHz);
-    heard.jobRunning = false;
+    state.jobRunning = false;
 
     auto empty = targets.emptyReading();
     published.stringCount = empty.stringCount;
@@ -37,7 +37,7 @@ void PolyTuner::setTargets (const Tuning& tuning, double referenceHz)
 void PolyTuner::prepare (double sampleRate)
 {
     const auto inputRate = std::max (sampleRate, 8000.0);
-    decimation = std::max (1, static_cast<int> (std::lround (inputRate / rateForStrums)));
+    decimation = std::max (1, static_cast<int> (std::lround (inputRate / targetRateForStrings)));
     decimatedRate = inputRate / decimation;
 
     // Four biquads in series make an eighth-order Butterworth low-pass.
@@ -61,7 +61,7 @@ void PolyTuner::prepare (double sampleRate)
 
 void PolyTuner::reset()
 {
-    heard = {};
+    state = {};
     published = targets.emptyReading();
 }
 
@@ -76,7 +76,7 @@ double PolyTuner::workDone() const noexcept
 }
 
 /** Returns a copy of the decimated signal between two positions. */
-std::vector<float> PolyTuner::latest (std::uint64_t from, std::uint64_t to) const
+std::vector<float> PolyTuner::copyHistory (std::uint64_t from, std::uint64_t to) const
 {
     std::vector<float> samples;
     samples.reserve (to - from);
@@ -91,30 +91,30 @@ void PolyTuner::feed (const AnalysisRing& ring, AnalysisRing::Scratch& scratch, 
         return;
     floorAmplitude = std::pow (10.0, floorDb / 20.0);
 
-    const auto wasPrimed = heard.ringPrimed;
+    const auto wasPrimed = state.ringPrimed;
     if (! wasPrimed)
-        heard.ringReadCount = saturatingDifference (ring.written(), AnalysisRing::longestTake);
-    heard.ringPrimed = true;
+        state.ringReadCount = saturatingDifference (ring.written(), AnalysisRing::longestTake);
+    state.ringPrimed = true;
 
-    const auto taken = ring.takeNew (heard.ringReadCount, scratch);
+    const auto taken = ring.takeNew (state.ringReadCount, scratch);
     if (wasPrimed && taken.skipped > 0)
     {
         // The dropped samples may have contained a pluck, so start over as after one.
-        heard.attackSeen = true;
-        heard.lastAttackAt = heard.position;
-        heard.jobRunning = false;
+        state.attackSeen = true;
+        state.lastAttackAt = state.position;
+        state.jobRunning = false;
     }
     std::for_each (taken.samples, taken.samples + taken.count, [this] (float sample) { takeSample (sample); });
 
     const auto workBefore = workDone();
-    if (heard.position - heard.lastHumAt >= static_cast<std::uint64_t> (decimatedRate))
+    if (state.position - state.lastHumAt >= static_cast<std::uint64_t> (decimatedRate))
         analyseHum();
 
-    heard.jobRunning = mayContinueJob() || startJob();
-    while (heard.jobRunning)
+    state.jobRunning = mayContinueJob() || startJob();
+    while (state.jobRunning)
     {
         const auto progress = tracker->stepStringTracking();
-        heard.jobRunning = progress == StringTracker::Progress::working;
+        state.jobRunning = progress == StringTracker::Progress::working;
         if (progress == StringTracker::Progress::finished)
             published = tracker->reading();
         if (workDone() - workBefore >= workPerTick)
@@ -126,107 +126,107 @@ void PolyTuner::takeSample (double sample)
 {
     auto low = sample;
     for (std::size_t i = 0; i < antiAlias.size(); ++i)
-        low = heard.antiAlias[i].process (antiAlias[i], low);
-    const auto high = heard.attackHighPass.process (attackHighPass, sample);
-    heard.highBandSum += high * high;
+        low = state.antiAlias[i].process (antiAlias[i], low);
+    const auto high = state.attackHighPass.process (attackHighPass, sample);
+    state.highBandSum += high * high;
 
-    if (++heard.decimationPhase == decimation)
+    if (++state.decimationPhase == decimation)
     {
-        heard.decimationPhase = 0;
-        takeDecimated (low, heard.highBandSum / decimation);
-        heard.highBandSum = 0.0;
+        state.decimationPhase = 0;
+        takeDecimated (low, state.highBandSum / decimation);
+        state.highBandSum = 0.0;
     }
 }
 
 void PolyTuner::takeDecimated (double sample, double highBandPower)
 {
-    history[heard.position++ % historySize] = static_cast<float> (sample);
+    history[state.position++ % historySize] = static_cast<float> (sample);
 
-    heard.highBandFast += (highBandPower - heard.highBandFast) * envelopeCoefficient;
-    heard.highBandSlow += (heard.highBandFast - heard.highBandSlow) * envelopeCoefficient;
-    heard.signalPower += (sample * sample - heard.signalPower) * powerCoefficient;
-    heard.peakPower = std::max (heard.peakPower, heard.signalPower);
+    state.highBandFast += (highBandPower - state.highBandFast) * envelopeCoefficient;
+    state.highBandSlow += (state.highBandFast - state.highBandSlow) * envelopeCoefficient;
+    state.signalPower += (sample * sample - state.signalPower) * powerCoefficient;
+    state.peakPower = std::max (state.peakPower, state.signalPower);
 
-    if (++heard.envelopePhase == envelopeDecimation)
+    if (++state.envelopePhase == envelopeDecimation)
     {
-        heard.envelopePhase = 0;
+        state.envelopePhase = 0;
         detectAttack();
     }
 }
 
 void PolyTuner::detectAttack()
 {
-    auto& envelope = heard.envelope;
+    auto& envelope = state.envelope;
     const auto loudest = *std::max_element (envelope.begin(), envelope.end());
     std::rotate (envelope.begin(), envelope.end() - 1, envelope.end());
-    envelope.front() = heard.highBandSlow;
+    envelope.front() = state.highBandSlow;
 
     const auto quietest = 0.03 * floorAmplitude; // amplitude of a sine, whose power is half its square
-    if (heard.highBandSlow <= 2.0 * loudest || heard.highBandSlow <= 0.5 * quietest * quietest)
+    if (state.highBandSlow <= 2.0 * loudest || state.highBandSlow <= 0.5 * quietest * quietest)
         return;
 
     // All onsets of a strum count as one attack: they are less than 150 ms apart.
     const auto shortest = static_cast<std::uint64_t> (0.15 * decimatedRate);
-    if (! heard.attackSeen || heard.position - heard.lastAttackAt > shortest)
+    if (! state.attackSeen || state.position - state.lastAttackAt > shortest)
     {
-        ++heard.attackCount;
-        analyseHum(); // in the pause before the pluck
-        if (heard.position > shortest)
+        ++state.attackCount;
+        analyseHum(); // measures the pause before the pluck
+        if (state.position > shortest)
         {
-            heard.peakValid = true;
-            heard.peakPower = heard.signalPower;
+            state.peakValid = true;
+            state.peakPower = state.signalPower;
         }
-        heard.attackSeen = true;
+        state.attackSeen = true;
     }
-    heard.lastAttackAt = heard.position;
+    state.lastAttackAt = state.position;
 }
 
 void PolyTuner::analyseHum()
 {
-    heard.lastHumAt = heard.position;
+    state.lastHumAt = state.position;
 
-    const auto end = saturatingDifference (heard.position, samplesIn (0.05));
+    const auto end = saturatingDifference (state.position, samplesIn (0.05));
     auto start = saturatingDifference (end, samplesIn (0.6));
-    if (heard.attackSeen)
-        start = std::max (start, heard.lastAttackAt + samplesIn (0.1));
+    if (state.attackSeen)
+        start = std::max (start, state.lastAttackAt + samplesIn (0.1));
     if (start >= end || end - start < samplesIn (0.35))
         return;
 
     // 35 dB below the peak of the last note
     const auto loudestPower =
-        heard.peakValid ? heard.peakPower * std::pow (10.0, -3.5) : std::numeric_limits<double>::infinity();
+        state.peakValid ? state.peakPower * std::pow (10.0, -3.5) : std::numeric_limits<double>::infinity();
     const auto hum = humAnalysis->analyse (
-        latest (start, end), { decimatedRate, targets.bandTopHz (decimatedRate), floorAmplitude, loudestPower });
+        copyHistory (start, end), { decimatedRate, targets.bandTopHz (decimatedRate), floorAmplitude, loudestPower });
     if (hum.has_value())
-        heard.hum = *hum;
+        state.hum = *hum;
 }
 
 /** Returns false when the running measurement is obsolete: there was a new pluck, or it has taken too long. */
 bool PolyTuner::mayContinueJob() const noexcept
 {
-    return heard.jobRunning && heard.lastJobAttack == heard.attackCount
-           && heard.position - heard.jobStart < historySize;
+    return state.jobRunning && state.lastJobAttack == state.attackCount
+           && state.position - state.jobStart < historySize;
 }
 
 bool PolyTuner::startJob()
 {
     const auto shortest = samplesIn (1.0);
-    const auto settled = heard.attackSeen ? heard.lastAttackAt + samplesIn (0.25) : 0;
-    const auto start = std::max (settled, saturatingDifference (heard.position, StringTracker::longestSegment));
-    if (heard.position < start + shortest
-        || (heard.attackCount == heard.lastJobAttack && heard.position - heard.lastJobAt < samplesIn (0.2)))
+    const auto settled = state.attackSeen ? state.lastAttackAt + samplesIn (0.25) : 0;
+    const auto start = std::max (settled, saturatingDifference (state.position, StringTracker::longestSegment));
+    if (state.position < start + shortest
+        || (state.attackCount == state.lastJobAttack && state.position - state.lastJobAt < samplesIn (0.2)))
         return false;
 
-    heard.lastJobAt = heard.position;
-    heard.lastJobAttack = heard.attackCount;
-    heard.jobStart = start;
-    tracker->start ({ .samples = latest (start, heard.position),
+    state.lastJobAt = state.position;
+    state.lastJobAttack = state.attackCount;
+    state.jobStart = start;
+    tracker->start ({ .samples = copyHistory (start, state.position),
                       .sampleRate = decimatedRate,
                       .floorAmplitude = floorAmplitude,
                       .targets = targets,
-                      .hum = heard.hum,
-                      .endSeconds = static_cast<double> (heard.position) / decimatedRate,
-                      .attack = heard.attackCount });
+                      .hum = state.hum,
+                      .endSeconds = static_cast<double> (state.position) / decimatedRate,
+                      .attack = state.attackCount });
     return true;
 }
 

@@ -76,7 +76,7 @@ private:
     void takeDecimated (double sample, double highBandPower);
     void detectAttack();
     void analyseHum();
-    std::vector<float> latest (std::uint64_t from, std::uint64_t to) const;
+    std::vector<float> copyHistory (std::uint64_t from, std::uint64_t to) const;
     std::uint64_t samplesIn (double seconds) const noexcept;
 
     bool mayContinueJob() const noexcept;
@@ -96,7 +96,7 @@ private:
     int envelopeDecimation = 4;
     double floorAmplitude = 0.0;
 
-    SignalState heard;
+    SignalState state;
     std::vector<float> history; // ring buffer of the decimated signal
     std::unique_ptr<HumAnalysis> humAnalysis;
     std::unique_ptr<StringTracker> tracker;

@@ -13,8 +13,8 @@ constexpr double logVarianceOfCents (double cents) noexcept
     return cents * cents / (centsPerLog * centsPerLog);
 }
 
-// Fits limit the inharmonicity of a string to the range from 0 to `largestInharmonicity`. The typical one counts as one
-// more measurement, because a few partials say little about it.
+// Fits limit the inharmonicity of a string to the range from 0 to `largestInharmonicity`. They include the typical
+// value as one more measurement, because a few partials do not determine the inharmonicity precisely.
 constexpr double typicalInharmonicity = 1e-4;
 constexpr double inharmonicityWeight = 2.5e7; // 1 / sigma^2 with a sigma of 0.0002
 constexpr double largestInharmonicity = 0.003;
@@ -46,7 +46,7 @@ struct StiffStringPoint
 
 using StiffStringPoints = std::vector<StiffStringPoint>;
 
-/** Returns an invalid fit without points. */
+/** Returns an invalid fit if there are no points. */
 StiffStringFit fitStiffString (const StiffStringPoints&) noexcept;
 
 /** As fitStiffString(), but removes up to four outliers first. */

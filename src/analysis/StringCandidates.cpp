@@ -13,7 +13,7 @@ namespace
 
 constexpr std::size_t mostClaims = 128;
 
-/** What already accounts for a frequency, in rising order of weight. */
+/** The source that already explains a frequency. If there are several, the last in this order counts. */
 enum class Claim
 {
     none,
@@ -21,7 +21,7 @@ enum class Claim
     byString
 };
 
-/** The frequencies that are already accounted for. */
+/** The frequencies that hum, steady tones and lower strings already explain. */
 class ClaimedFrequencies
 {
 public:

@@ -23,15 +23,15 @@ struct StringTrack
     static constexpr int longestSeries = 40;
 
     CandidateKind kind = CandidateKind::None;
-    bool humOnly = false;             // Shared with hum, not with another string
+    bool humOnly = false;             // the kind is Shared because of hum, not because of another string
     double lowHz = 0.0, highHz = 0.0; // search range of the fundamental
     std::vector<double> seriesHz;     // frequencies of its partials, the fundamental first
 };
 
 using StringTracks = std::array<StringTrack, mostStrings>; // in the tuning's order
 
-/** Looks for the fundamental of each string among the peaks of the spectrum, and follows its partials. `steadyHz` are
-    steady tones that are no strings; 0: none. */
+/** Looks for the fundamental of each string among the peaks of the spectrum, and follows its partials. `steadyHz` holds
+    steady tones that are not strings; 0: none. */
 StringTracks findStrings (const SegmentSpectrum&,
                           const StringTargets&,
                           const HumModel&,

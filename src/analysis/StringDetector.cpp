@@ -13,7 +13,7 @@ namespace
 
 constexpr double steadyDamping = 0.125; // per second; strings decay faster
 
-// A frequency that is measured in half a segment has 2^1.5 times the standard deviation.
+// In half a segment, the standard deviation of a measured frequency is 2^1.5 times as large.
 constexpr double largestSigmaCents = 0.5, largestSigmaCentsOfHalf = 1.415;
 
 } // namespace
@@ -192,11 +192,13 @@ bool StringDetector::harmonicsConfirm (const Partial& fundamental) const
 bool StringDetector::isHum (const Partial& fundamental) const
 {
     const auto hz = hzOf (fundamental);
-    return hum.isMeasuredHum (hz, toleranceHz) || (isNearMainsHarmonic (hz, toleranceHz) && suspectHum());
+    return hum.isMeasuredHum (hz, toleranceHz) || (isNearMainsHarmonic (hz, toleranceHz) && hasUnmeasuredHum());
 }
 
-/** Returns whether more than two unexplained peaks lie at harmonics of 50 or 60 Hz: unmeasured hum. */
-bool StringDetector::suspectHum() const
+/** Returns whether there seems to be hum that was not measured: more than two peaks at harmonics of 50 or 60 Hz belong
+    neither to a string nor to the measured hum.
+*/
+bool StringDetector::hasUnmeasuredHum() const
 {
     const auto isUnexplained = [&] (double hz)
     {
@@ -229,7 +231,7 @@ bool StringDetector::suspectHum() const
 /** Returns whether the fundamental is the second or third harmonic of a lower note that has other harmonics, too. */
 bool StringDetector::isOvertoneOfLower (const Partial& fundamental) const
 {
-    const auto isHeard = [&] (double wantedHz)
+    const auto hasPeakAt = [&] (double wantedHz)
     {
         const auto reach = std::max (3.0 * wantedHz / centsPerLog, toleranceHz);
         const auto isPeak = [&] (const SegmentSpectrum::Peak& peak)
@@ -242,11 +244,11 @@ bool StringDetector::isOvertoneOfLower (const Partial& fundamental) const
                && ! isNearMainsHarmonic (wantedHz, toleranceHz) && std::ranges::any_of (spectrum.peaks, isPeak)
                && std::ranges::none_of (partials, isOtherString);
     };
-    const auto heardOf = [&] (double lowerHz, std::initializer_list<int> harmonics)
-    { return std::ranges::count_if (harmonics, [&] (int k) { return isHeard (k * lowerHz); }); };
+    const auto countPeaks = [&] (double lowerHz, std::initializer_list<int> harmonics)
+    { return std::ranges::count_if (harmonics, [&] (int k) { return hasPeakAt (k * lowerHz); }); };
 
     const auto hz = hzOf (fundamental);
-    return heardOf (hz / 2.0, { 1, 3, 5 }) >= 2 || heardOf (hz / 3.0, { 1, 2, 4, 5, 7 }) >= 2;
+    return countPeaks (hz / 2.0, { 1, 3, 5 }) >= 2 || countPeaks (hz / 3.0, { 1, 2, 4, 5, 7 }) >= 2;
 }
 
 /** Returns whether the fundamental is too far from the frequency that the string's other partials predict. */

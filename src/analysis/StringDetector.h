@@ -33,7 +33,7 @@ struct StringDetector
     double floorAmplitude;
     double toleranceHz; // frequencies that are closer to each other count as equal
 
-    /** `whole` is nullptr for a whole segment. For half of one, it is the measurement of the whole segment. */
+    /** Measures one string. For half a segment, `whole` is the measurement of the whole segment, otherwise nullptr. */
     MeasuredString measure (int string, const MeasuredString* whole) const;
 
 private:
@@ -46,7 +46,7 @@ private:
     bool isSteadyTone (const Partial& fundamental) const;
     bool harmonicsConfirm (const Partial& fundamental) const;
     bool isHum (const Partial& fundamental) const;
-    bool suspectHum() const;
+    bool hasUnmeasuredHum() const;
     bool isOvertoneOfLower (const Partial& fundamental) const;
     bool isOffItsSeries (const Partial& fundamental) const;
 

@@ -43,7 +43,8 @@ bool isSharedHarmonic (const SegmentSpectrum& spectrum,
                         });
 }
 
-/** Fits the string to the partials that it shares with no other. Returns an invalid fit when it shares none or all. */
+/** Fits the string to the partials that it shares with no other string. Returns an invalid fit when it shares none or
+    all of its partials. */
 StiffStringFit predictSharedHarmonics (const std::vector<Partial>& partials, const HarmonicWeights& weights, int string)
 {
     auto anyShared = false;

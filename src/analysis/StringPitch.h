@@ -15,7 +15,7 @@ struct HarmonicWeights
 {
     std::array<double, StringTrack::longestSeries + 1> harmonicPower {}; // by harmonic number
     std::array<bool, StringTrack::longestSeries + 1> harmonicShared {};  // another string may have a partial there
-    bool maskedPitchFit = false; // shared harmonics are replaced by a prediction from the others
+    bool maskedPitchFit = false; // shared harmonics are replaced by a prediction from the other harmonics
 };
 
 HarmonicWeights weighHarmonics (const SegmentSpectrum&, const StringTracks&, const std::vector<Partial>&, int string);
@@ -25,8 +25,8 @@ struct StringPitch
     double omega, sigmaCents;
 };
 
-/** Returns the weighted mean of the pitches that the partials of a string give. Without weights, it is that of the
-    fundamental. */
+/** Returns the weighted mean of the pitches that the partials of a string give. If there are no weights, returns the
+    pitch of the fundamental. */
 StringPitch stringPitch (const std::vector<Partial>&, const HarmonicWeights&, const Partial& fundamental);
 
 } // namespace wrenamp::analysis

@@ -11,8 +11,8 @@ namespace wrenamp::analysis
 /** Measures every string of a tuning in one segment of sound: first in the whole segment, then in each half as a
     cross-check. A measurement takes too long for a single tick, so it is divided into small steps.
 
-    The steps themselves are elsewhere: StringCandidates finds the strings that may be ringing, PartialFits fits their
-    partials to the spectrum, and StringDetector decides which strings are ringing and measures them. */
+    The steps are implemented in other files: StringCandidates finds the strings that may be ringing, PartialFits fits
+    their partials to the spectrum, and StringDetector decides which strings are ringing and measures them. */
 class StringTracker
 {
 public:
@@ -65,8 +65,8 @@ private:
     {
         candidates, // find the strings that may be ringing, and list their partials
         clusters,   // group the partials for the next sweep of fits
-        fits,       // fit one cluster a step
-        readings    // measure one string a step
+        fits,       // fit one cluster per step
+        readings    // measure one string per step
     };
 
     bool analyseSpectrum();

@@ -73,9 +73,9 @@ void StrobeTuner::Harmonic::updateBand (double driftScale, int length, int numbe
     // There is no previous phase to compare with right after settling.
     if (valid)
     {
-        const auto turned = std::arg (stages.back() * std::conj (previous)) / twoPi / number;
-        drift += turned;
-        position = fraction (position + turned * driftScale);
+        const auto phaseChange = std::arg (stages.back() * std::conj (previous)) / twoPi / number;
+        drift += phaseChange;
+        position = fraction (position + phaseChange * driftScale);
     }
     valid = true;
 }

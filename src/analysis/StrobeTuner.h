@@ -34,7 +34,7 @@ public:
         std::array<std::complex<double>, 4> stages {}; // one-pole low-pass filters in series
         std::complex<double> previous;
         double magnitude = 0.0;
-        int settled = 0; // samples since it became strong enough
+        int settled = 0; // samples since the harmonic became strong enough
         bool valid = false;
         double drift = 0.0; // phase drift during this run(), in cycles of the fundamental
     };

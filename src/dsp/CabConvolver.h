@@ -10,7 +10,7 @@ namespace wrenamp::dsp
 {
 
 /** The loudspeaker cabinet in the signal chain. While it is switched off, it processes silence: its tail dies away and
-    new responses take over, so that it is up to date when it is switched on again. */
+    new responses take over, so that it is ready to be switched on again. */
 class CabConvolver
 {
 public:
@@ -20,7 +20,7 @@ public:
 
     // For the audio thread
 
-    /** Works in place; does nothing while `enabled` is false. With Pace::stay a new response has to wait. */
+    /** Works in place; does nothing while `enabled` is false. With Pace::stay, a new response waits. */
     void process (float* const* io, int numChannels, int numSamples, bool enabled, Pace pace = Pace::glide) noexcept;
 
     /** Call instead of process() while the cabinet is switched off. */

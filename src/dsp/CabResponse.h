@@ -11,7 +11,7 @@ namespace wrenamp::dsp
 struct CabSettings
 {
     bool trimOn = false;
-    float trim = 1.0f; // the share of the length that stays
+    float trim = 1.0f; // the part of the length that is kept, 0 to 1
 
     bool highPassOn = false;
     float highPassHz = 80.0f;

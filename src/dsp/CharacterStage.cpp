@@ -27,7 +27,7 @@ void CharacterStage::setRate (double sampleRate) noexcept
 {
     rate = sampleRate;
     meanSquareShare = dsp::sharePerSample (0.01, rate);
-    chargeShare = dsp::sharePerSample (0.8, rate);
+    slowAttackShare = dsp::sharePerSample (0.8, rate);
     colourShare = dsp::sharePerSample (0.005, rate);
     shaper.prepare (rate);
 }
@@ -35,7 +35,7 @@ void CharacterStage::setRate (double sampleRate) noexcept
 void CharacterStage::configure (const Settings& newSettings) noexcept
 {
     if (newSettings.harmonics > 0.0 && harmonics == 0.0)
-        shaper.reset(); // it holds old samples: it did not run meanwhile
+        shaper.reset(); // it still holds old samples, because it was not running
 
     settings = newSettings;
     attackShare = dsp::sharePerSample (settings.attackMs * 0.001, rate);
@@ -48,7 +48,7 @@ void CharacterStage::configure (const Settings& newSettings) noexcept
 void CharacterStage::start (double currentReductionDb) noexcept
 {
     reductionDb = currentReductionDb;
-    memoryDb = meanSquare = lows = 0.0;
+    slowReductionDb = meanSquare = lows = 0.0;
     harmonics = settings.harmonics;
     darkness = darknessTarget();
     shaper.reset();
@@ -59,7 +59,7 @@ double CharacterStage::darknessTarget() const noexcept
     return settings.darkenedAboveHz > 0.0 ? 1.0 : 0.0;
 }
 
-void CharacterStage::follow (double level) noexcept
+void CharacterStage::updateReduction (double level) noexcept
 {
     auto target = 0.0;
     auto loopGain = 1.0; // a feedback loop settles faster than its filter by this factor
@@ -78,16 +78,17 @@ void CharacterStage::follow (double level) noexcept
 
     if (target > reductionDb)
         reductionDb += (target - reductionDb) * attackShare / loopGain;
-    else if (const auto floor = settings.remembers ? std::max (memoryDb, target) : target; floor < reductionDb)
+    else if (const auto floor = settings.programDependentRelease ? std::max (slowReductionDb, target) : target;
+             floor < reductionDb)
         reductionDb += (floor - reductionDb) * releaseShare / loopGain;
 
-    if (! settings.remembers)
+    if (! settings.programDependentRelease)
         return;
 
-    if (target >= memoryDb)
-        memoryDb += std::max (reductionDb - memoryDb, 0.0) * chargeShare;
+    if (target >= slowReductionDb)
+        slowReductionDb += std::max (reductionDb - slowReductionDb, 0.0) * slowAttackShare;
     else
-        memoryDb += (target - memoryDb) * slowReleaseShare / loopGain;
+        slowReductionDb += (target - slowReductionDb) * slowReleaseShare / loopGain;
 }
 
 double CharacterStage::colour (double sample, double reduction) noexcept
@@ -109,10 +110,10 @@ void CharacterStage::process (const float* detector, float* samples, float* gain
     for (int from = 0; from < numSamples; from += longestPart)
     {
         const auto count = std::min (longestPart, numSamples - from);
-        takeLevels (detector + from, values.data(), count);
+        measureLevels (detector + from, values.data(), count);
         for (int i = 0; i < count; ++i)
         {
-            follow (values[static_cast<size_t> (i)]);
+            updateReduction (values[static_cast<size_t> (i)]);
             values[static_cast<size_t> (i)] = -reductionDb;
             gainDb[from + i] = static_cast<float> (-reductionDb);
         }
@@ -127,11 +128,11 @@ void CharacterStage::process (const float* detector, float* samples, float* gain
             lows = samples[from + count - 1];
     }
 
-    if (! std::isfinite (reductionDb + memoryDb + meanSquare + lows))
+    if (! std::isfinite (reductionDb + slowReductionDb + meanSquare + lows))
         start (0.0);
 }
 
-void CharacterStage::takeLevels (const float* detector, double* levelsDb, int count) noexcept
+void CharacterStage::measureLevels (const float* detector, double* levelsDb, int count) noexcept
 {
     for (int i = 0; i < count; ++i)
     {

@@ -5,8 +5,8 @@
 namespace wrenamp::compressor
 {
 
-/** Gain stage for the characters that colour the sound: feedback detection, a release that depends on the past level,
-    added harmonics and less treble. */
+/** Gain stage of the compressor characters that colour the sound. They have feedback detection, a program-dependent
+    release, added harmonics or less treble. */
 class CharacterStage
 {
 public:
@@ -14,7 +14,7 @@ public:
     {
         bool rms = false;
         bool feedback = false;
-        bool remembers = false; // after a long passage, part of the reduction has the slow release
+        bool programDependentRelease = false; // after a long passage, the gain reduction recovers more slowly
         double attackMs = 1.0;
         double releaseMs = 100.0;
         double slowReleaseMs = 400.0;
@@ -37,21 +37,21 @@ public:
 
 private:
     [[nodiscard]] double darknessTarget() const noexcept;
-    void takeLevels (const float* detector, double* levelsDb, int count) noexcept;
-    void follow (double level) noexcept;
+    void measureLevels (const float* detector, double* levelsDb, int count) noexcept;
+    void updateReduction (double level) noexcept;
     [[nodiscard]] double colour (double sample, double reduction) noexcept;
 
     double rate = 48000.0;
     Settings settings;
     double attackShare = 1.0, releaseShare = 1.0, slowReleaseShare = 0.0;
-    double chargeShare = 0.0, meanSquareShare = 0.0, darkeningShare = 0.0, colourShare = 1.0;
+    double slowAttackShare = 0.0, meanSquareShare = 0.0, darkeningShare = 0.0, colourShare = 1.0;
 
     // The current amounts. They glide to the settings when the character changes.
     double harmonics = 0.0;
     double darkness = 0.0; // 0 to 1
 
     double reductionDb = 0.0;
-    double memoryDb = 0.0;
+    double slowReductionDb = 0.0;
     double meanSquare = 0.0;
     double lows = 0.0;
     HarmonicShaper shaper;

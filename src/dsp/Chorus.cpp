@@ -33,14 +33,14 @@ void Chorus::SoftGlide::follow (double target, double share) noexcept
 
 bool Chorus::prepare (double sampleRate, int numChannels)
 {
-    lanes.clear();
+    states.clear();
     if (numChannels < 1 || numChannels > 2 || ! (sampleRate >= 8000.0 && sampleRate <= 768000.0))
         return false;
 
     rate = sampleRate;
-    lanes.resize (static_cast<size_t> (numChannels));
-    for (auto& lane : lanes)
-        lane.line.prepare ((longestDelayMs + longestDepthMs) * 0.001 * rate);
+    states.resize (static_cast<size_t> (numChannels));
+    for (auto& state : states)
+        state.line.prepare ((longestDelayMs + longestDepthMs) * 0.001 * rate);
 
     depthShare = dsp::sharePerSample (0.075, rate);
     delayShare = dsp::sharePerSample (0.08, rate);
@@ -56,9 +56,9 @@ bool Chorus::prepare (double sampleRate, int numChannels)
 
 void Chorus::reset() noexcept
 {
-    for (auto& lane : lanes)
-        clear (lane);
-    resting = true;
+    for (auto& state : states)
+        clear (state);
+    idle = true;
 }
 
 float Chorus::getLongestTailSeconds() noexcept
@@ -68,15 +68,15 @@ float Chorus::getLongestTailSeconds() noexcept
     return static_cast<float> ((longestDelayMs + longestDepthMs) * 0.001 + 2.0 * 8.0 * timeConstant);
 }
 
-void Chorus::clear (Lane& lane) const noexcept
+void Chorus::clear (ChannelState& state) const noexcept
 {
-    if (! lane.inUse)
+    if (! state.inUse)
         return;
 
-    lane.line.clear();
-    lane.highPass = {};
-    lane.inputGain = 0.0f;
-    lane.inUse = false;
+    state.line.clear();
+    state.highPass = {};
+    state.inputGain = 0.0f;
+    state.inUse = false;
 }
 
 void Chorus::takeSettings (const Settings& newSettings) noexcept
@@ -96,7 +96,7 @@ void Chorus::takeSettings (const Settings& newSettings) noexcept
 void Chorus::start() noexcept
 {
     reset();
-    resting = false;
+    idle = false;
     mix.setCurrentAndTargetValue (mix.getTargetValue());
     depth = { depthTarget, depthTarget };
     delay = { delayTarget, delayTarget };
@@ -125,37 +125,37 @@ void Chorus::advance() noexcept
     trail.follow (phase);
 }
 
-float Chorus::secondVoice (Lane& lane, float input, double delaySamples) const noexcept
+float Chorus::secondVoice (ChannelState& state, float input, double delaySamples) const noexcept
 {
-    lane.inputGain = std::min (lane.inputGain + inputGainStep, 1.0f);
-    double highs = dsp::isFinite (input) ? input * lane.inputGain : 0.0f;
-    for (auto& filter : lane.highPass)
+    state.inputGain = std::min (state.inputGain + inputGainStep, 1.0f);
+    double highs = dsp::isFinite (input) ? input * state.inputGain : 0.0f;
+    for (auto& filter : state.highPass)
         highs = filter.process (crossover, highs);
 
     const auto sample = static_cast<float> (highs);
-    lane.line.push (dsp::isFinite (sample) ? sample : 0.0f);
-    return lane.line.readSmooth (delaySamples);
+    state.line.push (dsp::isFinite (sample) ? sample : 0.0f);
+    return state.line.readSmooth (delaySamples);
 }
 
 void Chorus::process (float* const* channels, int numChannels, int numSamples, const Settings& newSettings) noexcept
 {
-    const auto numLanes = static_cast<size_t> (std::max (numChannels, 0));
-    if (lanes.empty() || numLanes > lanes.size() || numSamples < 1)
+    const auto numUsed = static_cast<size_t> (std::max (numChannels, 0));
+    if (states.empty() || numUsed > states.size() || numSamples < 1)
         return;
 
     if (newSettings != settings)
         takeSettings (newSettings);
-    if (resting && mix.getTargetValue() <= 0.0f)
+    if (idle && mix.getTargetValue() <= 0.0f)
         return;
-    if (resting)
+    if (idle)
         start();
 
-    for (size_t i = 0; i < lanes.size(); ++i)
+    for (size_t i = 0; i < states.size(); ++i)
     {
-        if (i >= numLanes)
-            clear (lanes[i]);
+        if (i >= numUsed)
+            clear (states[i]);
         else
-            lanes[i].inUse = true;
+            states[i].inUse = true;
     }
 
     const auto oneMs = 0.001 * rate;
@@ -164,17 +164,17 @@ void Chorus::process (float* const* channels, int numChannels, int numSamples, c
         advance();
         const auto wet = mix.getNextValue();
         const auto swing = softMinimum (depth.value, delay.value - oneMs, oneMs); // keeps the delay above 1 ms
-        for (size_t index = 0; index < numLanes; ++index)
+        for (size_t index = 0; index < numUsed; ++index)
         {
             // The modulation of the right side is 90 degrees ahead.
             const auto turns = phase + 0.25 * static_cast<double> (index);
             const auto delaySamples = delay.value + swing * dsp::polySin (2.0 * std::numbers::pi * turns);
             auto& sample = channels[index][i];
-            sample += wet * secondVoice (lanes[index], sample, delaySamples);
+            sample += wet * secondVoice (states[index], sample, delaySamples);
         }
     }
-    for (auto& lane : lanes)
-        for (auto& filter : lane.highPass)
+    for (auto& state : states)
+        for (auto& filter : state.highPass)
             filter.tidy();
 
     if (! mix.isSmoothing() && mix.getTargetValue() <= 0.0f)

@@ -15,10 +15,10 @@ namespace wrenamp::chorus
 struct Settings
 {
     float mix = 0.5f;     // 0 switches the chorus off
-    float depthMs = 1.5f; // to each side of the delay
+    float depthMs = 1.5f; // the LFO changes the delay by up to this much, in both directions
     float delayMs = 8.0f;
     float rateHz = 0.7f;
-    float crossoverHz = 200.0f; // the lows below stay dry
+    float crossoverHz = 200.0f; // lower frequencies stay dry
 
     bool operator== (const Settings&) const = default;
 };
@@ -43,7 +43,7 @@ public:
     dsp::SweepTrail trail;
 
 private:
-    struct Lane
+    struct ChannelState
     {
         dsp::FractionalDelayLine line;
         std::array<dsp::SvfState<float>, 2> highPass;
@@ -62,13 +62,13 @@ private:
 
     void takeSettings (const Settings& newSettings) noexcept;
     void start() noexcept;
-    void clear (Lane& lane) const noexcept;
+    void clear (ChannelState& state) const noexcept;
     void tuneCrossover (double hz) noexcept;
     void advance() noexcept;
-    [[nodiscard]] float secondVoice (Lane& lane, float input, double delaySamples) const noexcept;
+    [[nodiscard]] float secondVoice (ChannelState& state, float input, double delaySamples) const noexcept;
 
     double rate = 48000.0;
-    std::vector<Lane> lanes;
+    std::vector<ChannelState> states;
     Settings settings;
     float inputGainStep = 1.0f;
     double depthShare = 1.0, delayShare = 1.0, rateShare = 1.0, crossoverShare = 1.0;
@@ -77,7 +77,7 @@ private:
     double rateTargetHz = 0.7, crossoverTargetHz = 200.0;
     juce::SmoothedValue<float> mix { 0.5f };
 
-    bool resting = true;
+    bool idle = true;
     SoftGlide depth, delay;
     double rateHz = 0.7, crossoverHz = 200.0;
     dsp::SvfCoefficients crossover;

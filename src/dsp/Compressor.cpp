@@ -34,7 +34,7 @@ constexpr CharacterPreset characterPresets[] = {
       .fastReleaseMs = 400.0,
       .slowReleaseMs = 2000.0,
       .rms = true,
-      .stage = CharacterStage::Settings { .feedback = true, .remembers = true } },
+      .stage = CharacterStage::Settings { .feedback = true, .programDependentRelease = true } },
     { .attackMs = { 3.0, 1.0, 0.3 },
       .fastReleaseMs = 50.0,
       .slowReleaseMs = 500.0,
@@ -85,7 +85,7 @@ bool Compressor::prepare (double sampleRate, int maximumSamples)
     setRate (rate);
     lastNotes = {};
     reset();
-    fresh = true;
+    isFirstBlock = true;
     return true;
 }
 
@@ -120,7 +120,7 @@ void Compressor::jumpTo (const Settings& settings, double inputDb) noexcept
     startWith (settings.mix);
     const auto fullRate = rate;
     setRate (LastNotes::rate, 0.2);
-    const auto notes = lastNotes.turnedUp (static_cast<float> (dsp::dbToGain (inputDb)));
+    const auto notes = lastNotes.getScaled (static_cast<float> (dsp::dbToGain (inputDb)));
     play (notes.data(), LastNotes::count, { .start = 0.0f, .end = 0.0f }, settings); // no output, only the state
     setRate (fullRate);
     rumbleState = {};
@@ -146,7 +146,7 @@ void Compressor::takeTargets (const Settings& settings) noexcept
 
 void Compressor::process (float* samples, int numSamples, const OnOffRamp& ramp, const Settings& settings) noexcept
 {
-    if (std::exchange (fresh, false))
+    if (std::exchange (isFirstBlock, false))
         startWith (settings.mix);
     if (! prepared || samples == nullptr || numSamples < 1 || numSamples > maximumBlock)
         return;
@@ -229,7 +229,7 @@ void Compressor::tick (const Settings& settings) noexcept
         auto stage = *preset.stage;
         stage.rms = preset.rms;
         stage.attackMs = attackMs;
-        stage.releaseMs = stage.remembers ? optoFastReleaseMs : releaseMs;
+        stage.releaseMs = stage.programDependentRelease ? optoFastReleaseMs : releaseMs;
         stage.slowReleaseMs = releaseMs;
         stage.thresholdDb = thresholdDb;
         stage.ratio = ratio;
@@ -285,7 +285,7 @@ void Compressor::mixDown (float* samples, int from, int to, int blockLength, con
     const auto audible = ramp.isAudible();
     const auto fadeLength = fadeSeconds * rate;
     const auto peakDecay = dsp::decayPerSample (0.15, rate);
-    const auto learned = dsp::sharePerSample (0.4, rate);
+    const auto learningShare = dsp::sharePerSample (0.4, rate);
     const auto averageShare = dsp::sharePerSample (0.5, rate);
 
     constexpr int longestPart = 64;
@@ -313,7 +313,7 @@ void Compressor::mixDown (float* samples, int from, int to, int blockLength, con
             const auto reductionDb = std::max (-gainDb, 0.0);
             inputPeak = std::max (inputPeak * peakDecay, std::abs (dry));
             if (inputPeak > learningGate)
-                learnedReductionDb += (reductionDb - learnedReductionDb) * learned;
+                learnedReductionDb += (reductionDb - learnedReductionDb) * learningShare;
             makeupDb += (learnedReductionDb - makeupDb)
                         * (learnedReductionDb > makeupDb ? makeupAttackShare : makeupReleaseShare);
             averageReductionDb += (reductionDb - averageReductionDb) * averageShare;

@@ -84,8 +84,8 @@ private:
     int maximumBlock = 0;
     int controlPeriod = 48;
     bool prepared = false;
-    bool active = false; // has processed a block since reset()
-    bool fresh = false;  // nothing was played since prepare()
+    bool active = false;       // has processed a block since reset()
+    bool isFirstBlock = false; // the next block is the first since prepare(): it needs no fade-in
     Buffers buffers;
 
     dsp::BiquadCoefficients rumbleFilter;

@@ -41,8 +41,8 @@ void CutFilter::process (float* const* channels, int numChannels, int numSamples
         started = true;
     }
     // Clear channels that are not in use: they would otherwise come back with old sound.
-    for (auto resting = static_cast<size_t> (std::max (numChannels, 0)); resting < 2; ++resting)
-        highPass.states[resting] = lowPass.states[resting] = {};
+    for (auto unused = static_cast<size_t> (std::max (numChannels, 0)); unused < 2; ++unused)
+        highPass.states[unused] = lowPass.states[unused] = {};
 
     runStage (highPass, channels, numChannels, numSamples, settings.highPassOn, settings.highPassHz);
     runStage (lowPass, channels, numChannels, numSamples, settings.lowPassOn, settings.lowPassHz);
@@ -104,10 +104,10 @@ void CutFilter::runStage (
         const auto moving = stage.mix != goal || stage.lastCoefficients != stage.coefficients;
         for (int i = 0; moving && i < length; ++i)
         {
-            const auto way = (stage.position + i + 1.0) / chunk;
+            const auto progress = (stage.position + i + 1.0) / chunk;
             stage.mix = moveTowards (stage.mix, goal, mixStep);
             steps[static_cast<size_t> (i)] = {
-                BiquadCoefficients::between (stage.lastCoefficients, stage.coefficients, way), stage.mix
+                BiquadCoefficients::between (stage.lastCoefficients, stage.coefficients, progress), stage.mix
             };
         }
 

@@ -19,7 +19,7 @@ namespace
 constexpr auto longestTimeMs = 6100.0; // a whole bar at 40 beats per minute, and a little more
 constexpr auto longestOffsetMs = 31.0;
 
-double timeOf (const Settings& settings) noexcept
+double timeMsOf (const Settings& settings) noexcept
 {
     if (! settings.synced)
         return settings.timeMs;
@@ -31,12 +31,12 @@ double timeOf (const Settings& settings) noexcept
 }
 
 /** Returns the time in seconds until the echoes have fallen by 60 dB. */
-double tailOf (double timeSeconds, double feedback) noexcept
+double tailSecondsOf (double timeSeconds, double feedback) noexcept
 {
     if (feedback <= 0.0)
         return timeSeconds;
     if (feedback >= 1.0)
-        return 1e6; // they never fall
+        return 1e6; // the echoes never get quieter
 
     return timeSeconds * (std::log (0.001) / std::log (feedback) + 1.0);
 }
@@ -45,7 +45,7 @@ constexpr size_t longestPart = 64;
 constexpr auto softness = 1.2f; // of the saturation in the loop
 } // namespace
 
-void Delay::Lane::clear() noexcept
+void Delay::ChannelState::clear() noexcept
 {
     loop.clear();
     offsetLine.clear();
@@ -57,16 +57,16 @@ void Delay::Lane::clear() noexcept
 
 bool Delay::prepare (double sampleRate, int numChannels)
 {
-    lanes.clear();
+    states.clear();
     if (numChannels < 1 || numChannels > 2 || ! (sampleRate >= 1000.0 && sampleRate <= 768000.0))
         return false;
 
     rate = sampleRate;
-    lanes.resize (static_cast<size_t> (numChannels));
-    for (auto& lane : lanes)
+    states.resize (static_cast<size_t> (numChannels));
+    for (auto& state : states)
     {
-        lane.loop.prepare (longestTimeMs * 0.001 * rate);
-        lane.offsetLine.prepare (longestOffsetMs * 0.001 * rate + longestPart);
+        state.loop.prepare (longestTimeMs * 0.001 * rate);
+        state.offsetLine.prepare (longestOffsetMs * 0.001 * rate + longestPart);
     }
 
     timeShare = dsp::sharePerSample (0.15, rate);
@@ -80,9 +80,9 @@ bool Delay::prepare (double sampleRate, int numChannels)
 
 void Delay::reset() noexcept
 {
-    for (auto& lane : lanes)
-        if (lane.inUse)
-            lane.clear();
+    for (auto& state : states)
+        if (state.inUse)
+            state.clear();
 
     started = false;
     linesGain = 1.0f;
@@ -103,25 +103,25 @@ void Delay::jumpTo (const Settings& newSettings, float gain) noexcept
     }
     const auto mixGain = dsp::jumpToMix (currentMix, mix);
     gain *= mixGain;
-    if (! started || rests())
+    if (! started || isIdle())
         return;
 
     lastDelay = std::exchange (delay, timeMs * 0.001 * rate);
     lastDelayWeight = 1.0f;
     linesGain *= std::max (gain, 0.001f); // `gain` is 0 if the old mix was 0, but linesGain is also a divisor
-    for (size_t i = 0; i < lanes.size(); ++i)
+    for (size_t i = 0; i < states.size(); ++i)
     {
-        auto& lane = lanes[i];
-        lane.lastOffset = std::exchange (lane.offset, offsetTarget (i));
-        lane.tone *= gain;
-        lane.inputGain *= mixGain; // the input still contains the end of the old sound
+        auto& state = states[i];
+        state.lastOffset = std::exchange (state.offset, offsetTarget (i));
+        state.tone *= gain;
+        state.inputGain *= mixGain; // the input still contains the end of the old sound
     }
 }
 
 void Delay::takeSettings (const Settings& newSettings) noexcept
 {
     settings = newSettings;
-    dsp::takeIfFinite (timeMs, timeOf (settings), 1.0, longestTimeMs);
+    dsp::takeIfFinite (timeMs, timeMsOf (settings), 1.0, longestTimeMs);
     dsp::takeIfFinite (offsetMs, settings.offsetMs, -longestOffsetMs, longestOffsetMs);
     dsp::takeIfFinite (feedback, settings.repeats * 0.01, 0.0, 1.0);
     dsp::takeIfFinite (mix, settings.mix * 0.01, 0.0, 1.0);
@@ -129,30 +129,30 @@ void Delay::takeSettings (const Settings& newSettings) noexcept
     dsp::takeIfFinite (toneHz, 16000.0 * std::pow (0.05, settings.dark * 0.01), 1.0, 100000.0); // down to 800 Hz
     toneShare = static_cast<float> (dsp::onePoleShare (toneHz, rate));
 
-    const auto tail = tailOf (timeMs * 0.001, feedback) + std::abs (offsetMs) * 0.001;
+    const auto tail = tailSecondsOf (timeMs * 0.001, feedback) + std::abs (offsetMs) * 0.001;
     tailSeconds.store (static_cast<float> (tail), std::memory_order_relaxed);
 }
 
-double Delay::offsetTarget (size_t lane) const noexcept
+double Delay::offsetTarget (size_t channel) const noexcept
 {
-    return std::max (lane == 0 ? -offsetMs : offsetMs, 0.0) * 0.001 * rate;
+    return std::max (channel == 0 ? -offsetMs : offsetMs, 0.0) * 0.001 * rate;
 }
 
-void Delay::startLanes (size_t numLanes) noexcept
+void Delay::startChannels (size_t numChannels) noexcept
 {
     const auto isNew = ! std::exchange (started, true);
     if (isNew)
         finishGlides();
-    for (size_t i = 0; i < lanes.size(); ++i)
+    for (size_t i = 0; i < states.size(); ++i)
     {
-        auto& lane = lanes[i];
-        if (i >= numLanes && lane.inUse)
-            lane.clear();
-        if (i < numLanes && ! lane.inUse)
+        auto& state = states[i];
+        if (i >= numChannels && state.inUse)
+            state.clear();
+        if (i < numChannels && ! state.inUse)
         {
-            lane.offset = offsetTarget (i);
-            lane.inputGain = isNew ? inputGainTarget() : 0.0f; // a lane that is added later fades in
-            lane.inUse = true;
+            state.offset = offsetTarget (i);
+            state.inputGain = isNew ? inputGainTarget() : 0.0f; // a channel that is added later fades in
+            state.inUse = true;
         }
     }
 }
@@ -166,40 +166,40 @@ void Delay::finishGlides() noexcept
     currentMix = mix;
     currentFeedback = feedback;
     currentToneShare = toneShare;
-    for (size_t i = 0; i < lanes.size(); ++i)
-        if (lanes[i].inUse)
-            lanes[i].offset = offsetTarget (i);
+    for (size_t i = 0; i < states.size(); ++i)
+        if (states[i].inUse)
+            states[i].offset = offsetTarget (i);
 }
 
-float Delay::echo (Lane& lane, float input) const noexcept
+float Delay::echo (ChannelState& state, float input) const noexcept
 {
     // Minus 1, since the current sample has not been pushed yet.
-    auto repeat = lane.loop.read (delay - 1.0);
+    auto repeat = state.loop.read (delay - 1.0);
     if (lastDelayWeight > 0.0f)
-        repeat += lastDelayWeight * (lane.loop.read (lastDelay - 1.0) - repeat);
-    const auto feed = dsp::isFinite (input) ? input * lane.inputGain : 0.0f;
+        repeat += lastDelayWeight * (state.loop.read (lastDelay - 1.0) - repeat);
+    const auto feed = dsp::isFinite (input) ? input * state.inputGain : 0.0f;
     const auto back = repeat * linesGain * currentFeedback;
-    lane.tone = dsp::withoutDenormals (lane.tone + (back + feed - lane.tone) * currentToneShare);
+    state.tone = dsp::withoutDenormals (state.tone + (back + feed - state.tone) * currentToneShare);
 
-    lane.loop.push (std::tanh (softness * lane.tone) / (softness * linesGain));
-    lane.offsetLine.push (repeat);
-    auto late = lane.offsetLine.read (lane.offset);
+    state.loop.push (std::tanh (softness * state.tone) / (softness * linesGain));
+    state.offsetLine.push (repeat);
+    auto late = state.offsetLine.read (state.offset);
     if (lastDelayWeight > 0.0f)
-        late += lastDelayWeight * (lane.offsetLine.read (lane.lastOffset) - late);
+        late += lastDelayWeight * (state.offsetLine.read (state.lastOffset) - late);
     return linesGain * late;
 }
 
-bool Delay::isSteady (size_t numLanes) const noexcept
+bool Delay::isSteady (size_t numChannels) const noexcept
 {
-    for (size_t i = 0; i < numLanes; ++i)
-        if (lanes[i].offset != offsetTarget (i) || lanes[i].inputGain != inputGainTarget())
+    for (size_t i = 0; i < numChannels; ++i)
+        if (states[i].offset != offsetTarget (i) || states[i].inputGain != inputGainTarget())
             return false;
     return delay == timeMs * 0.001 * rate && lastDelayWeight == 0.0f && currentMix == mix && currentFeedback == feedback
            && currentToneShare == toneShare;
 }
 
 /** Does the same as playMoving() while no control glides, but in blocks, which is faster. */
-void Delay::playSteady (Lane& lane, float* samples, size_t numSamples) const noexcept
+void Delay::playSteady (ChannelState& state, float* samples, size_t numSamples) const noexcept
 {
     // Parts must not be longer than the delay, since an echo cannot be read before it is written.
     const auto longest = std::min (longestPart, static_cast<size_t> (delay));
@@ -209,30 +209,30 @@ void Delay::playSteady (Lane& lane, float* samples, size_t numSamples) const noe
         count = std::min (longest, numSamples);
         std::array<float, longestPart + 1> echoes;
         std::array<float, longestPart> fed;
-        lane.loop.readBlock (delay - 1.0, echoes.data(), count);
+        state.loop.readBlock (delay - 1.0, echoes.data(), count);
         for (size_t i = 0; i < count; ++i)
             fed[i] = toneShare
-                     * (echoes[i] * feedbackGain + (dsp::isFinite (samples[i]) ? samples[i] * lane.inputGain : 0.0f));
-        auto tone = lane.tone;
+                     * (echoes[i] * feedbackGain + (dsp::isFinite (samples[i]) ? samples[i] * state.inputGain : 0.0f));
+        auto tone = state.tone;
         for (size_t i = 0; i < count; ++i)
         {
             tone = tone * (1.0f - toneShare) + fed[i];
             fed[i] = softness * tone;
         }
-        lane.tone = dsp::withoutDenormals (tone);
+        state.tone = dsp::withoutDenormals (tone);
         dsp::tanhOf (fed.data(), static_cast<int> (count));
         for (size_t i = 0; i < count; ++i)
             fed[i] *= 1.0f / (softness * linesGain);
-        lane.loop.push (fed.data(), count);
+        state.loop.push (fed.data(), count);
 
-        lane.offsetLine.push (echoes.data(), count);
-        lane.offsetLine.readBlock (lane.offset + static_cast<double> (count - 1), echoes.data(), count);
+        state.offsetLine.push (echoes.data(), count);
+        state.offsetLine.readBlock (state.offset + static_cast<double> (count - 1), echoes.data(), count);
         for (size_t i = 0; i < count; ++i)
             samples[i] += mixGain * echoes[i];
     }
 }
 
-void Delay::playMoving (float* const* channels, size_t numLanes, int numSamples) noexcept
+void Delay::playMoving (float* const* channels, size_t numChannels, int numSamples) noexcept
 {
     const auto delayTarget = timeMs * 0.001 * rate;
     for (int i = 0; i < numSamples; ++i)
@@ -242,88 +242,89 @@ void Delay::playMoving (float* const* channels, size_t numLanes, int numSamples)
         currentMix = dsp::moveTowards (currentMix, mix, controlStep);
         currentFeedback = dsp::moveTowards (currentFeedback, feedback, controlStep);
         currentToneShare = dsp::moveTowards (currentToneShare, toneShare, controlStep);
-        for (size_t channel = 0; channel < numLanes; ++channel)
+        for (size_t channel = 0; channel < numChannels; ++channel)
         {
-            auto& lane = lanes[channel];
+            auto& state = states[channel];
             auto& sample = channels[channel][i];
-            lane.inputGain = dsp::moveTowards (lane.inputGain, inputGainTarget(), gainStep);
-            lane.offset = dsp::glideTowards (lane.offset, offsetTarget (channel), offsetShare);
-            sample += currentMix * echo (lane, sample);
+            state.inputGain = dsp::moveTowards (state.inputGain, inputGainTarget(), gainStep);
+            state.offset = dsp::glideTowards (state.offset, offsetTarget (channel), offsetShare);
+            sample += currentMix * echo (state, sample);
         }
     }
 }
 
 void Delay::process (float* const* channels, int numChannels, int numSamples, const Settings& newSettings) noexcept
 {
-    const auto numLanes = static_cast<size_t> (std::max (numChannels, 0));
-    if (lanes.empty() || numLanes > lanes.size() || numSamples < 1)
+    const auto numUsed = static_cast<size_t> (std::max (numChannels, 0));
+    if (states.empty() || numUsed > states.size() || numSamples < 1)
         return;
 
     if (newSettings.enabled && ! settings.enabled)
-        jumpTo (newSettings, 1.0f); // the tail of another preset may still use its own time
+        jumpTo (newSettings, 1.0f); // the remaining echoes may still use the delay time of an earlier preset
     else if (newSettings != settings)
         takeSettings (newSettings);
 
     auto peak = 0.0f;
-    for (int i = 0; i < numSamples && numLanes > 0; ++i)
+    for (int i = 0; i < numSamples && numUsed > 0; ++i)
         peak = std::max (peak, dsp::isFinite (channels[0][i]) ? std::abs (channels[0][i]) : 0.0f);
     inputPeak.store (peak, std::memory_order_relaxed);
 
-    startLanes (numLanes);
-    if (rests())
+    startChannels (numUsed);
+    if (isIdle())
         finishGlides();
     else
-        play (channels, numLanes, numSamples);
+        play (channels, numUsed, numSamples);
     publishTimes();
 }
 
 /** Returns whether the delay is off and its lines contain only silence, so that there is nothing to process. */
-bool Delay::rests() const noexcept
+bool Delay::isIdle() const noexcept
 {
     return ! settings.enabled && silentSamples > (longestTimeMs + longestOffsetMs) * 0.001 * rate;
 }
 
-void Delay::play (float* const* channels, size_t numLanes, int numSamples) noexcept
+void Delay::play (float* const* channels, size_t numChannels, int numSamples) noexcept
 {
     // After many jumps in a row linesGain may get extreme: apply it to the stored samples. Not in the block of a jump,
     // which has enough work already.
     if (lastDelayWeight == 0.0f && (linesGain < 1.0e-15f || linesGain > 1.0e15f))
     {
-        for (size_t i = 0; i < numLanes; ++i)
-            for (auto* line : { &lanes[i].loop, &lanes[i].offsetLine })
+        for (size_t i = 0; i < numChannels; ++i)
+            for (auto* line : { &states[i].loop, &states[i].offsetLine })
                 line->scale (linesGain);
         linesGain = 1.0f;
     }
 
-    if (isSteady (numLanes))
-        for (size_t i = 0; i < numLanes; ++i)
-            playSteady (lanes[i], channels[i], static_cast<size_t> (numSamples));
+    if (isSteady (numChannels))
+        for (size_t i = 0; i < numChannels; ++i)
+            playSteady (states[i], channels[i], static_cast<size_t> (numSamples));
     else
-        playMoving (channels, numLanes, numSamples);
+        playMoving (channels, numChannels, numSamples);
 
-    silentSamples = hasTakenSilence (numSamples) ? silentSamples + numSamples : 0;
-    if (std::any_of (lanes.begin(), lanes.end(), [] (const Lane& lane) { return ! std::isfinite (lane.tone); }))
+    silentSamples = receivedSilence (numSamples) ? silentSamples + numSamples : 0;
+    if (std::any_of (
+            states.begin(), states.end(), [] (const ChannelState& state) { return ! std::isfinite (state.tone); }))
         reset();
 }
 
-/** Returns whether the delay is off and the last `numSamples` that its lines received are inaudible. */
-bool Delay::hasTakenSilence (int numSamples) const noexcept
+/** Returns whether the delay is off and has only written inaudible samples to its lines in the last block. */
+bool Delay::receivedSilence (int numSamples) const noexcept
 {
     if (settings.enabled)
         return false;
 
     const auto newest = std::min<int> (numSamples, dsp::samplesIn (longestTimeMs * 0.001, rate));
-    for (const auto& lane : lanes)
-        for (int i = 0; i < newest && lane.inUse; ++i)
-            if (std::abs (linesGain * lane.loop.read (i)) > 1e-9f)
+    for (const auto& state : states)
+        for (int i = 0; i < newest && state.inUse; ++i)
+            if (std::abs (linesGain * state.loop.read (i)) > 1e-9f)
                 return false;
     return true;
 }
 
 void Delay::publishTimes() noexcept
 {
-    const auto left = lanes.front().offset;
-    const auto right = lanes.size() > 1 ? lanes[1].offset : 0.0;
+    const auto left = states.front().offset;
+    const auto right = states.size() > 1 ? states[1].offset : 0.0;
     currentTimeMs.store (static_cast<float> (delay / rate * 1000.0), std::memory_order_relaxed);
     currentOffsetMs.store (static_cast<float> ((right - left) / rate * 1000.0), std::memory_order_relaxed);
 }

@@ -10,14 +10,14 @@ namespace wrenamp::delay
 
 struct Settings
 {
-    bool enabled = true;   // off: the input is muted, and the echoes ring out
+    bool enabled = true;   // false: the input is muted, and the echoes ring out
     float mix = 25.0f;     // percent, on top of the dry sound
     float repeats = 35.0f; // percent of an echo that comes back as the next one
     float dark = 45.0f;    // 0 to 100: how much of the treble each repeat loses
-    float offsetMs = 0.0f; // holds back the echoes on the right, or on the left when it is negative
+    float offsetMs = 0.0f; // delays the echoes on the right, or on the left when it is negative
 
     bool synced = true;      // the time is a division of the tempo, not timeMs
-    int division = 5;        // a position in delayDivisionNames
+    int division = 5;        // index in delayDivisionNames
     bool followsHost = true; // when the host has a tempo
     double hostBpm = 0.0;    // 0: unknown
     float bpm = 120.0f;
@@ -54,7 +54,7 @@ public:
     [[nodiscard]] float getInputPeak() const noexcept { return inputPeak.load (std::memory_order_relaxed); }
 
 private:
-    struct Lane
+    struct ChannelState
     {
         dsp::FractionalDelayLine loop;
         dsp::FractionalDelayLine offsetLine; // behind the feedback loop, so that it delays all echoes equally
@@ -68,21 +68,21 @@ private:
     };
 
     void takeSettings (const Settings& newSettings) noexcept;
-    [[nodiscard]] double offsetTarget (size_t lane) const noexcept;
+    [[nodiscard]] double offsetTarget (size_t channel) const noexcept;
     [[nodiscard]] float inputGainTarget() const noexcept { return settings.enabled ? 1.0f : 0.0f; }
-    void startLanes (size_t numLanes) noexcept;
+    void startChannels (size_t numChannels) noexcept;
     void finishGlides() noexcept;
-    [[nodiscard]] bool rests() const noexcept;
-    [[nodiscard]] bool isSteady (size_t numLanes) const noexcept;
-    void play (float* const* channels, size_t numLanes, int numSamples) noexcept;
-    void playSteady (Lane& lane, float* samples, size_t numSamples) const noexcept;
-    void playMoving (float* const* channels, size_t numLanes, int numSamples) noexcept;
-    [[nodiscard]] float echo (Lane& lane, float input) const noexcept;
-    [[nodiscard]] bool hasTakenSilence (int numSamples) const noexcept;
+    [[nodiscard]] bool isIdle() const noexcept;
+    [[nodiscard]] bool isSteady (size_t numChannels) const noexcept;
+    void play (float* const* channels, size_t numChannels, int numSamples) noexcept;
+    void playSteady (ChannelState& state, float* samples, size_t numSamples) const noexcept;
+    void playMoving (float* const* channels, size_t numChannels, int numSamples) noexcept;
+    [[nodiscard]] float echo (ChannelState& state, float input) const noexcept;
+    [[nodiscard]] bool receivedSilence (int numSamples) const noexcept;
     void publishTimes() noexcept;
 
     double rate = 48000.0;
-    std::vector<Lane> lanes;
+    std::vector<ChannelState> states;
     Settings settings;
 
     double timeMs = 350.0, offsetMs = 0.0, toneHz = 4000.0;

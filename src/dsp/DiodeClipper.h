@@ -14,15 +14,15 @@ inline constexpr double thermalVolts = 0.0452892; // times the emission coeffici
 template <typename V>
 WREN_INLINE inline void clip (const V& current, const V& conductance, V& voltage) noexcept
 {
-    const V within = current < 1e12f ? current : V {} + 1e12f; // keeps the exponentials finite
+    const V clamped = current < 1e12f ? current : V {} + 1e12f; // keeps the exponentials finite
 
     // Start from an upper bound: the voltage across the diodes alone or the resistor alone, whichever is smaller. A
     // logarithm with two correct digits is enough for that.
-    const V alone = 1.0f + within;
-    const V mantissa = (V) (((dsp::IntegersOf<V>) alone & 0x007fffff) | 0x3f800000);
-    const V exponent = __builtin_convertvector(((dsp::IntegersOf<V>) alone >> 23) - 127, V);
+    const V argument = 1.0f + clamped;
+    const V mantissa = (V) (((dsp::IntegersOf<V>) argument & 0x007fffff) | 0x3f800000);
+    const V exponent = __builtin_convertvector(((dsp::IntegersOf<V>) argument >> 23) - 127, V);
     const V diodes = 0.6931472f * (exponent + ((-0.33f * mantissa + 2.0f) * mantissa - 1.66f));
-    const V resistor = within / conductance;
+    const V resistor = clamped / conductance;
     voltage = diodes < resistor ? diodes : resistor;
 
     for (int step = 0; step < 2; ++step)
@@ -38,7 +38,7 @@ WREN_INLINE inline void clip (const V& current, const V& conductance, V& voltage
 
         // Householder's method of the third order: the derivatives are sums of the same exponentials.
         const V difference = growing - falling, sum = growing + falling;
-        const V error = conductance * voltage + difference - within, slope = conductance + sum;
+        const V error = conductance * voltage + difference - clamped, slope = conductance + sum;
         const V bent = error * difference;
         voltage -= error * (slope * slope - 0.5f * bent)
                    / (slope * (slope * slope - bent) + error * error * sum * (1.0f / 6.0f));

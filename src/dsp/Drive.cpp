@@ -35,8 +35,8 @@ constexpr KnobTable makeupTableDb { -11.47, -12.7,  -13.77, -14.76, -15.59, -16.
 double makeupFor (double gainKnob) noexcept
 {
     const KnobPosition position (gainKnob);
-    const auto i = position.below;
-    const auto u = position.beyond;
+    const auto i = position.index;
+    const auto u = position.fraction;
     const auto before = makeupTableDb[std::max<size_t> (i, 1) - 1], from = makeupTableDb[i];
     const auto to = makeupTableDb[i + 1], after = makeupTableDb[std::min<size_t> (i, 8) + 2];
     return from
@@ -130,11 +130,12 @@ void Drive::reset() noexcept
 
 void Drive::designGain() noexcept
 {
-    const auto gainDb = lowestGainDb + (highestGainDb - lowestGainDb) * std::clamp (inEffect.gain, 0.0, 10.0) / 10.0;
+    const auto gainDb =
+        lowestGainDb + (highestGainDb - lowestGainDb) * std::clamp (currentKnobs.gain, 0.0, 10.0) / 10.0;
     resistance.to = (dsp::dbToGain (gainDb) - 1.0) * gainResistorOhms;
     feedback.coefficient =
         OnePole::coefficientFor (1.0 / (2.0 * std::numbers::pi * resistance.to * feedbackFarads), rate);
-    makeupDb = makeupFor (inEffect.gain);
+    makeupDb = makeupFor (currentKnobs.gain);
 }
 
 void Drive::moveKnobs (const Knobs& wanted, int numSamples) noexcept
@@ -148,16 +149,16 @@ void Drive::moveKnobs (const Knobs& wanted, int numSamples) noexcept
         knob = dsp::moveTowards (knob, target, largestStep);
         return true;
     };
-    if (move (inEffect.gain, wanted.gain))
+    if (move (currentKnobs.gain, wanted.gain))
         designGain();
-    if (move (inEffect.tone, wanted.tone))
-        toneStack.moveKnob (inEffect.tone);
+    if (move (currentKnobs.tone, wanted.tone))
+        toneStack.moveKnob (currentKnobs.tone);
 
-    const auto volumeDistance = wanted.volumeDb - inEffect.volumeDb;
+    const auto volumeDistance = wanted.volumeDb - currentKnobs.volumeDb;
     const auto volumeShare =
         std::abs (volumeDistance) >= 1e-4 ? dsp::sharePerSample (0.01, rate / chunkLength) * chunks : 1.0;
-    inEffect.volumeDb += volumeDistance * volumeShare;
-    outputGain.to = dsp::dbToGain (makeupDb + inEffect.volumeDb);
+    currentKnobs.volumeDb += volumeDistance * volumeShare;
+    outputGain.to = dsp::dbToGain (makeupDb + currentKnobs.volumeDb);
 }
 
 void Drive::process (float* samples, int numSamples, const Knobs& knobs) noexcept
@@ -170,10 +171,10 @@ void Drive::process (float* samples, int numSamples, const Knobs& knobs) noexcep
                          .volumeDb = std::clamp (dsp::finiteOr (knobs.volumeDb, 0.0), -12.0, 12.0) };
     if (! std::exchange (knobsKnown, true))
     {
-        inEffect = wanted;
+        currentKnobs = wanted;
         designGain();
-        toneStack.setKnob (inEffect.tone);
-        outputGain.to = dsp::dbToGain (makeupDb + inEffect.volumeDb);
+        toneStack.setKnob (currentKnobs.tone);
+        outputGain.to = dsp::dbToGain (makeupDb + currentKnobs.volumeDb);
     }
 
     for (int from = 0; from < numSamples; from += chunkLength)
@@ -198,10 +199,10 @@ void Drive::processChunk (float* samples, int numSamples) noexcept
     }
 
     const float* signals[] = { clean.data(), driven.data() };
-    float* fast[] = { upsampled[0].data(), upsampled[1].data() };
-    oversampler.upsample (signals, 2, numSamples, fast);
-    clipAndColour (fast[0], fast[1], numSamples * oversampling);
-    oversampler.downsample (fast, 1, numSamples, &samples);
+    float* oversampled[] = { upsampled[0].data(), upsampled[1].data() };
+    oversampler.upsample (signals, 2, numSamples, oversampled);
+    clipAndColour (oversampled[0], oversampled[1], numSamples * oversampling);
+    oversampler.downsample (oversampled, 1, numSamples, &samples);
 
     for (int i = 0; i < numSamples; ++i)
     {
@@ -243,7 +244,7 @@ void Drive::tidy() noexcept
 {
     const auto isValid = inputLows.tidy() && feedback.tidy() && toneStack.tidy();
 
-    // Otherwise one bad sample would stay in the recursive filters for good.
+    // Without a reset, one bad sample would stay in the recursive filters for good.
     if (broken || ! isValid)
         reset();
 }

@@ -59,7 +59,7 @@ private:
     dsp::PolyphaseFir oversampler;
     std::array<std::vector<float>, 2> upsampled; // the clean signal and the input of the diodes
 
-    Knobs inEffect;
+    Knobs currentKnobs;
     bool knobsKnown = false;
     double makeupDb = 0.0;
     Ramp resistance; // over one chunk

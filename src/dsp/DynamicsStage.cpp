@@ -145,8 +145,8 @@ double DynamicsStage::gainChange (double levelDb) const noexcept
 void DynamicsStage::process (
     const float* sideChain, float* const* channels, int numChannels, int numSamples, float* gainDb) noexcept
 {
-    for (auto idle = numChannels; idle < channelsInUse; ++idle)
-        lines[static_cast<size_t> (idle)].clear();
+    for (auto unused = numChannels; unused < channelsInUse; ++unused)
+        lines[static_cast<size_t> (unused)].clear();
     channelsInUse = numChannels;
     snapMakeup = false;
 
@@ -158,8 +158,8 @@ void DynamicsStage::process (
         for (int i = 0; i < count; ++i)
         {
             const double input = sideChain[from + i];
-            const auto heard = std::isfinite (input) ? std::min (std::abs (input), 1e6) : 0.0;
-            const auto magnitude = rmsInUse ? heard * heard : heard;
+            const auto rectified = std::isfinite (input) ? std::min (std::abs (input), 1e6) : 0.0;
+            const auto magnitude = rmsInUse ? rectified * rectified : rectified;
             envelope = (envelope - magnitude) * windowCoefficient + magnitude;
             values[static_cast<size_t> (i)] = std::max (envelope, rmsInUse ? 1e-24 : 1e-12);
         }

@@ -12,8 +12,8 @@
 namespace wrenamp::dsp
 {
 
-/** Runs a delay or a reverb in the signal chain of a bass. Removes the lows from the wet signal, which would blur the
-    notes. Fades the effect in when it is added to the chain, and out when it is removed. */
+/** Runs a delay or a reverb in the signal chain of a bass. Removes the lows from the wet signal, because they would
+    blur the notes. Fades the effect in when it is added to the chain, and out when it is removed. */
 class EffectSlot
 {
 public:
@@ -48,7 +48,7 @@ public:
             return;
         }
 
-        // In its first block the effect runs disabled. It is enabled in the second one, and so fades its input in.
+        // The effect runs disabled in its first block. When it is enabled in the second one, it fades its input in.
         settings.enabled = settings.enabled && present && active;
         active = true;
 
@@ -57,28 +57,28 @@ public:
         {
             const auto length = std::min (longest, numSamples - start);
             std::array<float*, 2> part {};
-            const auto numLanes = static_cast<size_t> (std::clamp (numChannels, 0, 2));
-            for (size_t lane = 0; lane < numLanes; ++lane)
+            const auto numUsed = static_cast<size_t> (std::clamp (numChannels, 0, 2));
+            for (size_t channel = 0; channel < numUsed; ++channel)
             {
-                part[lane] = channels[lane] + start;
-                std::copy_n (part[lane], length, dry[lane].begin());
+                part[channel] = channels[channel] + start;
+                std::copy_n (part[channel], length, dry[channel].begin());
             }
-            effect.process (part.data(), static_cast<int> (numLanes), length, settings);
-            add (part.data(), numLanes, length, present);
+            effect.process (part.data(), static_cast<int> (numUsed), length, settings);
+            add (part.data(), numUsed, length, present);
         }
     }
 
 private:
-    void add (float* const* channels, size_t numLanes, int numSamples, bool present) noexcept
+    void add (float* const* channels, size_t numChannels, int numSamples, bool present) noexcept
     {
         for (int i = 0; i < numSamples; ++i)
         {
             fade = moveTowards (fade, present ? 1.0f : 0.0f, fadeStep);
-            for (size_t lane = 0; lane < numLanes; ++lane)
+            for (size_t channel = 0; channel < numChannels; ++channel)
             {
-                const auto before = dry[lane][static_cast<size_t> (i)];
-                const auto added = states[lane].process (lowCut, channels[lane][i] - before);
-                channels[lane][i] = before + fade * static_cast<float> (added);
+                const auto before = dry[channel][static_cast<size_t> (i)];
+                const auto added = states[channel].process (lowCut, channels[channel][i] - before);
+                channels[channel][i] = before + fade * static_cast<float> (added);
             }
         }
         for (auto& state : states)

@@ -19,7 +19,7 @@ constexpr std::array<Range, 3> ranges { { { 100.0, 1500.0 }, { 150.0, 3000.0 }, 
 
 constexpr auto windowDb = 30.0; // range of input levels that covers the whole sweep
 
-double part (int position, int length) noexcept
+double fractionOf (int position, int length) noexcept
 {
     return static_cast<double> (std::clamp (position, 0, length)) / length;
 }
@@ -30,7 +30,7 @@ Range rangeAt (int position) noexcept
     return ranges[static_cast<size_t> (std::clamp (position, 0, 2))];
 }
 
-void EnvelopeFilter::Crossfade::place (bool on, bool toBandPass) noexcept
+void EnvelopeFilter::Crossfade::jumpTo (bool on, bool toBandPass) noexcept
 {
     lowPass = on && ! toBandPass ? lowPassLength : 0;
     bandPass = on && toBandPass ? end() : 0;
@@ -54,22 +54,22 @@ void EnvelopeFilter::Crossfade::advance (bool on, bool toBandPass) noexcept
 
 double EnvelopeFilter::Crossfade::lowPassWeight() const noexcept
 {
-    return part (lowPass, lowPassLength);
+    return fractionOf (lowPass, lowPassLength);
 }
 
 double EnvelopeFilter::Crossfade::phaseShifterWeight() const noexcept
 {
-    return part (bandPass, blendLength);
+    return fractionOf (bandPass, blendLength);
 }
 
 double EnvelopeFilter::Crossfade::phaseShifted() const noexcept
 {
-    return part (bandPass - blendLength, turnLength);
+    return fractionOf (bandPass - blendLength, phaseShiftLength);
 }
 
 double EnvelopeFilter::Crossfade::bandPassWeight() const noexcept
 {
-    return part (bandPass - turnLength - blendLength, blendLength);
+    return fractionOf (bandPass - phaseShiftLength - blendLength, blendLength);
 }
 
 bool EnvelopeFilter::prepare (double sampleRate)
@@ -85,7 +85,7 @@ bool EnvelopeFilter::prepare (double sampleRate)
     attack = static_cast<float> (dsp::decayPerSample (0.003, rate));
     crossfade.lowPassLength = dsp::samplesIn (0.01, rate);
     crossfade.blendLength = dsp::samplesIn (0.025, rate);
-    crossfade.turnLength = dsp::samplesIn (0.2, rate);
+    crossfade.phaseShiftLength = dsp::samplesIn (0.2, rate);
     trail.prepare (rate);
     takeSettings (settings);
     reset();
@@ -94,8 +94,8 @@ bool EnvelopeFilter::prepare (double sampleRate)
 
 void EnvelopeFilter::reset() noexcept
 {
-    fresh = true;
-    resting = true;
+    isFirstBlock = true;
+    idle = true;
 }
 
 void EnvelopeFilter::takeSettings (const Settings& newSettings) noexcept
@@ -122,11 +122,11 @@ void EnvelopeFilter::takeSettings (const Settings& newSettings) noexcept
 
 void EnvelopeFilter::start (bool atOnce) noexcept
 {
-    resting = false;
+    idle = false;
     envelope = 0.0f;
     states = {};
     controls = targets;
-    crossfade.place (atOnce, settings.bandPass);
+    crossfade.jumpTo (atOnce, settings.bandPass);
     if (! atOnce)
         controls.mix = 0.0;
 
@@ -153,8 +153,8 @@ void EnvelopeFilter::tuneCrossover() noexcept
 void EnvelopeFilter::tunePhaseShifter() noexcept
 {
     // The all-pass moves from the highest frequency down to the crossover, fast at first.
-    const auto way = (1.0 - std::exp (-4.0 * crossfade.phaseShifted())) / (1.0 - std::exp (-4.0));
-    const auto log2Hz = highestLog2 + way * (controls.keep - highestLog2);
+    const auto progress = (1.0 - std::exp (-4.0 * crossfade.phaseShifted())) / (1.0 - std::exp (-4.0));
+    const auto log2Hz = highestLog2 + progress * (controls.keep - highestLog2);
     phaseShifter = dsp::SvfCoefficients::allPass (warped (dsp::fastPow2 (log2Hz)), std::numbers::sqrt2);
 }
 
@@ -187,11 +187,11 @@ void EnvelopeFilter::followControls() noexcept
                                 &Controls::keep })
         controls.*control = dsp::glideTowards (controls.*control, targets.*control, controlShare);
 
-    const auto lastTurn = crossfade.bandPass;
+    const auto lastPosition = crossfade.bandPass;
     crossfade.advance (targets.mix > 0.0, settings.bandPass);
     if (controls.keep != lastKeep)
         tuneCrossover();
-    if (controls.keep != lastKeep || crossfade.bandPass != lastTurn)
+    if (controls.keep != lastKeep || crossfade.bandPass != lastPosition)
         tunePhaseShifter();
 }
 
@@ -245,20 +245,20 @@ void EnvelopeFilter::process (float* samples, const float* key, int numSamples, 
 
     if (newSettings != settings)
         takeSettings (newSettings);
-    if (resting && targets.mix > 0.0)
-        start (fresh);
-    fresh = false;
-    if (resting)
+    if (idle && targets.mix > 0.0)
+        start (isFirstBlock);
+    isFirstBlock = false;
+    if (idle)
         return;
 
-    for (int i = 0; i < numSamples && ! resting; ++i)
+    for (int i = 0; i < numSamples && ! idle; ++i)
     {
         const auto keySample = key != nullptr ? key[i] : samples[i];
         follow (dsp::isFinite (keySample) ? std::abs (keySample) : 0.0f);
         samples[i] = filter (samples[i]);
-        resting = targets.mix <= 0.0 && crossfade.lowPass == 0 && crossfade.bandPass == 0;
+        idle = targets.mix <= 0.0 && crossfade.lowPass == 0 && crossfade.bandPass == 0;
     }
-    if (resting)
+    if (idle)
     {
         envelope = 0.0f;
         cutoffHz = dsp::fastPow2 (sweepTarget()); // where the next note will start

@@ -12,12 +12,12 @@ namespace wrenamp::envfilter
 struct Settings
 {
     float amount = 0.5f;   // 0 to 1; 0 switches the filter off
-    bool bandPass = false; // not a low-pass
+    bool bandPass = false; // false: low-pass
     bool down = false;     // louder notes close the filter
     float resonance = 4.0f;
-    int range = 1; // a position in filterRangeNames
+    int range = 1; // index in filterRangeNames
     bool keepLows = true;
-    float keepHz = 150.0f; // the lows below stay dry
+    float keepHz = 150.0f; // lower frequencies stay dry
     float releaseMs = 120.0f;
 
     bool operator== (const Settings&) const = default;
@@ -28,7 +28,7 @@ struct Range
     double lowestHz, highestHz;
 };
 
-/** Returns the range of the filter sweep for a position in filterRangeNames. */
+/** Returns the range of the filter sweep for an index in filterRangeNames. */
 [[nodiscard]] Range rangeAt (int position) noexcept;
 
 /** Auto-wah: the level of the input controls the cutoff of a resonant filter. */
@@ -61,20 +61,20 @@ private:
     };
 
     /** Crossfade between the low-pass and the band-pass mode. The crossover of the band-pass path shifts the phase of
-        the signal. So an all-pass first shifts the phase of the low-pass path slowly by as much, then the two paths are
-        blended. */
+        the signal. So an all-pass filter first shifts the phase of the low-pass path slowly by the same amount. Then
+        the two paths are crossfaded. */
     struct Crossfade
     {
-        int lowPassLength = 1, blendLength = 1, turnLength = 1; // samples
-        int lowPass = 0;                                        // up to lowPassLength
-        int bandPass = 0;                                       // up to end()
+        int lowPassLength = 1, blendLength = 1, phaseShiftLength = 1; // samples
+        int lowPass = 0;                                              // up to lowPassLength
+        int bandPass = 0;                                             // up to end()
 
-        [[nodiscard]] int end() const noexcept { return turnLength + 2 * blendLength; }
+        [[nodiscard]] int end() const noexcept { return phaseShiftLength + 2 * blendLength; }
         [[nodiscard]] bool isBlending() const noexcept
         {
-            return bandPass > turnLength + blendLength && bandPass < end();
+            return bandPass > phaseShiftLength + blendLength && bandPass < end();
         }
-        void place (bool on, bool toBandPass) noexcept;
+        void jumpTo (bool on, bool toBandPass) noexcept;
         void advance (bool on, bool toBandPass) noexcept;
 
         // Each from 0 to 1
@@ -108,8 +108,8 @@ private:
     double releaseMs = 120.0;
     float attack = 0.0f, release = 0.0f;
 
-    bool fresh = true; // nothing was processed since reset(): no fade-in needed
-    bool resting = true;
+    bool isFirstBlock = true; // the next block is the first since reset(): it needs no fade-in
+    bool idle = true;
     Controls targets, controls;
     Crossfade crossfade;
     float envelope = 0.0f;

@@ -32,7 +32,7 @@ void readSlope (int& setting, Parameters::Value live) noexcept
         setting = dsp::cutSlope (live->load (std::memory_order_relaxed));
 }
 
-constexpr dsp::BiquadCoefficients passing;
+constexpr dsp::BiquadCoefficients passThrough;
 } // namespace
 
 Settings snapshotSettings (const Parameters& live, bool bassEdition, bool flat, const Settings& last) noexcept
@@ -119,7 +119,7 @@ void Equaliser::designButterworth (size_t firstSlot, bool on, bool highPass, int
 
 void Equaliser::reset() noexcept
 {
-    voices = {};
+    current = {};
     startFade();
     endFade();
 }
@@ -127,12 +127,12 @@ void Equaliser::reset() noexcept
 void Equaliser::startFade() noexcept
 {
     redesigned = false;
-    before = voices;
+    previous = current;
     numActive = 0;
     for (size_t i = 0; i < sections.size(); ++i)
     {
-        voices[i].coefficients = sections[i].enabled ? sections[i].coefficients : passing;
-        if (voices[i].coefficients != passing || before[i].coefficients != passing)
+        current[i].coefficients = sections[i].enabled ? sections[i].coefficients : passThrough;
+        if (current[i].coefficients != passThrough || previous[i].coefficients != passThrough)
             active[numActive++] = i;
     }
     fadePosition = numActive > 0 ? 0 : fadeLength;
@@ -144,9 +144,9 @@ void Equaliser::endFade() noexcept
     const auto all = std::exchange (numActive, 0);
     for (size_t i = 0; i < all; ++i)
     {
-        auto& voice = voices[active[i]];
-        if (voice.coefficients == passing)
-            voice = {};
+        auto& filter = current[active[i]];
+        if (filter.coefficients == passThrough)
+            filter = {};
         else
             active[numActive++] = active[i];
     }
@@ -176,7 +176,7 @@ void Equaliser::process (float* const* io, int numChannels, int numSamples) noex
         // Clear channels that are not in use: they would otherwise come back with old sound.
         for (auto c = static_cast<size_t> (std::max (numChannels, 0)); c < static_cast<size_t> (channels); ++c)
             for (size_t i = 0; i < numActive; ++i)
-                before[active[i]].states[c] = voices[active[i]].states[c] = {};
+                previous[active[i]].states[c] = current[active[i]].states[c] = {};
 
         fadePosition += fading ? length : 0;
         if (fading && fadePosition == fadeLength)
@@ -192,22 +192,22 @@ void Equaliser::run (float* samples, size_t channel, int numSamples) noexcept
     for (int k = 0; k < numSamples; ++k)
         for (size_t i = 0; i < numActive; ++i)
         {
-            auto& voice = voices[active[i]];
-            samples[k] = static_cast<float> (voice.states[channel].process (voice.coefficients, samples[k]));
+            auto& filter = current[active[i]];
+            samples[k] = static_cast<float> (filter.states[channel].process (filter.coefficients, samples[k]));
         }
     for (size_t i = 0; i < numActive; ++i)
-        voices[active[i]].states[channel].tidy();
+        current[active[i]].states[channel].tidy();
 }
 
 void Equaliser::runFading (float* samples, size_t channel, int numSamples) noexcept
 {
     for (int k = 0; k < numSamples; ++k)
     {
-        const auto way = (fadePosition + k + 1.0) / fadeLength;
-        const auto weight = way * way * (3.0 - 2.0 * way);
+        const auto progress = (fadePosition + k + 1.0) / fadeLength;
+        const auto weight = progress * progress * (3.0 - 2.0 * progress);
         for (size_t i = 0; i < numActive; ++i)
         {
-            auto &from = before[active[i]], &to = voices[active[i]];
+            auto &from = previous[active[i]], &to = current[active[i]];
             const auto old = from.states[channel].process (from.coefficients, samples[k]);
             const auto next = to.states[channel].process (to.coefficients, samples[k]);
             samples[k] = static_cast<float> (old + (next - old) * weight);

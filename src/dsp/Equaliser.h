@@ -92,8 +92,8 @@ public:
     void reset() noexcept;
 
 private:
-    /** A section as it is played. One that is off has coefficients that leave the signal unchanged. */
-    struct Voice
+    /** The running filter of a section. Its coefficients leave the signal unchanged while the section is off. */
+    struct Filter
     {
         dsp::BiquadCoefficients coefficients;
         std::array<dsp::BiquadState<float>, 2> states;
@@ -106,8 +106,8 @@ private:
     void runFading (float* samples, size_t channel, int numSamples) noexcept;
 
     std::array<Section, numSections> sections;
-    std::array<Voice, numSections> before, voices; // the crossfade goes from `before` to `voices`
-    std::array<size_t, numSections> active {};     // indices of the sections that change the signal
+    std::array<Filter, numSections> previous, current; // the crossfade goes from `previous` to `current`
+    std::array<size_t, numSections> active {};         // indices of the sections that change the signal
     size_t numActive = 0;
     int fadeLength = 1, fadePosition = 1; // samples; equal when no crossfade is running
     bool redesigned = false;              // since the last crossfade began

@@ -42,7 +42,7 @@ public:
         buffer[newest] = sample;
     }
 
-    /** Returns the signal `delay` samples before the newest one, with linear interpolation. From 0 on. */
+    /** Returns the signal `delay` samples before the newest one, with linear interpolation. `delay` is at least 0. */
     [[nodiscard]] float read (double delay) const noexcept
     {
         const auto whole = static_cast<size_t> (delay);
@@ -51,7 +51,7 @@ public:
         return later + share * (earlier - later);
     }
 
-    /** Like read(), but with cubic interpolation, which keeps more of the treble. From 1 sample on. */
+    /** Like read(), but with cubic interpolation, which keeps more of the treble. `delay` is at least 1. */
     [[nodiscard]] float readSmooth (double delay) const noexcept
     {
         const auto whole = static_cast<size_t> (delay);

@@ -45,7 +45,7 @@ void HarmonicShaper::reset() noexcept
 
 double HarmonicShaper::process (double sample, double amount) noexcept
 {
-    const auto remember = [] (auto& history, double newest)
+    const auto push = [] (auto& history, double newest)
     {
         std::shift_right (history.begin(), history.end(), 1);
         history.front() = static_cast<float> (newest);
@@ -53,13 +53,13 @@ double HarmonicShaper::process (double sample, double amount) noexcept
     const auto filtered = [this] (const std::array<float, numEvenTaps>& history)
     { return double { std::inner_product (history.begin(), history.end(), evenTaps.begin(), 0.0f) }; };
 
-    remember (inputs, sample);
+    push (inputs, sample);
     const auto between = shape (2.0 * filtered (inputs), amount);
     const auto on = shape (inputs[onSample], amount);
 
-    // Of the half-band filter's odd taps only the centre is not 0.
-    remember (shapedBetween, between);
-    remember (shapedOn, on);
+    push (shapedBetween, between);
+    push (shapedOn, on);
+    // The second term is the centre tap of the half-band filter, the only odd tap that is not 0.
     return filtered (shapedOn) + 0.5 * shapedBetween[onSample];
 }
 

@@ -19,7 +19,7 @@ public:
     [[nodiscard]] double process (double sample, double amount) noexcept;
 
 private:
-    static constexpr int numTaps = 31; // of a half-band filter, whose odd taps are 0 but for the centre
+    static constexpr int numTaps = 31; // of a half-band filter; its odd taps are 0, except the one in the centre
     static constexpr size_t numEvenTaps = 16;
     static constexpr size_t onSample = 7; // the input sample next to the centre of the even taps
 

@@ -27,15 +27,15 @@ void IrConvolver::setImpulse (const float* samples, int length, double impulseRa
     if (samples == nullptr || length <= 0)
         return;
 
-    const auto converts =
+    const auto needsResampling =
         std::isfinite (impulseRate) && impulseRate >= 8000.0 && ! isSameRate (impulseRate, sampleRate);
     auto impulse =
-        converts ? resample (samples, length, impulseRate, sampleRate) : std::vector (samples, samples + length);
+        needsResampling ? resample (samples, length, impulseRate, sampleRate) : std::vector (samples, samples + length);
     if (impulse.empty())
         return;
 
     // The output is a sum over all taps, so its level grows with their number. Compensate for the resampling.
-    auto factor = converts ? impulseRate / sampleRate : 1.0;
+    auto factor = needsResampling ? impulseRate / sampleRate : 1.0;
     if (normalise)
         factor = level.gainFor (
             impulse.data(), static_cast<int> (impulse.size()), sampleRate, ImpulseLevel::Weighting::guitar);

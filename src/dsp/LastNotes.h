@@ -24,7 +24,7 @@ public:
     {
         // Sample at random intervals: regular ones could hit every cycle of a note at the same phase.
         const auto longestWait = static_cast<unsigned> (dsp::samplesIn (2.0 / rate, sampleRate));
-        for (; untilNext < numSamples; untilNext += 1 + static_cast<int> (moments() % longestWait))
+        for (; untilNext < numSamples; untilNext += 1 + static_cast<int> (random() % longestWait))
         {
             const auto sample = std::isfinite (played[untilNext]) ? played[untilNext] : 0.0f;
             peak = std::max (peak * static_cast<float> (dsp::decayPerSample (0.15, rate)), std::abs (sample));
@@ -35,7 +35,7 @@ public:
     }
 
     /** Multiplies the stored samples by the gain and returns them, oldest first. */
-    std::span<float> turnedUp (float gain) noexcept
+    std::span<float> getScaled (float gain) noexcept
     {
         std::rotate (samples.begin(), samples.begin() + static_cast<std::ptrdiff_t> (oldest), samples.end());
         oldest = 0;
@@ -49,7 +49,7 @@ private:
     std::size_t oldest = 0;
     float peak = 0.0f;
     int untilNext = 0;
-    std::minstd_rand moments;
+    std::minstd_rand random;
 };
 
 } // namespace wrenamp::compressor

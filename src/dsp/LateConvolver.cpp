@@ -40,8 +40,8 @@ bool LateConvolver::prepare (int blockLength, int maxLength, int numChannels)
     sumEnd = block - sumStart;
     responses = {};
 
-    // One spectrum more than there are parts: a response that starts at once also needs the output of the current
-    // block, whose input is one block older.
+    // One more spectrum than parts: a response that starts at once also needs the output of the current block, which
+    // depends on input that is one block older.
     const auto usedChannels = maxParts > 0 ? channels : 0;
     if (! history.prepare (block, maxParts + 1, usedChannels) || ! loader.setSize (2 * block))
         return false;

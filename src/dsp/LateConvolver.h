@@ -9,8 +9,8 @@
 namespace wrenamp::dsp
 {
 
-/** Convolves with the taps of an impulse response after its first two blocks. The output of a block then depends only
-    on input that is at least a block old, so it is computed during the block before, a little in every callback.
+/** Convolves with the part of an impulse response that follows its first two blocks. The output of a block then depends
+    only on input that is at least one block old. So it is computed during the block before, a little in every callback.
 
     Holds two responses, 0 and 1, which start and stop independently.
 */
@@ -32,8 +32,8 @@ public:
     {
     }
 
-    /** Call only while audio is stopped. `blockLength` is a power of two. `maxLength` may be less than two blocks,
-        which leaves nothing to do. */
+    /** Call only while audio is stopped. `blockLength` is a power of two. If `maxLength` is less than two blocks, there
+        is nothing to convolve. */
     [[nodiscard]] bool prepare (int blockLength, int maxLength, int numChannels);
 
     /** Loading thread. Call only while this response is stopped. */
@@ -92,7 +92,7 @@ private:
     int block = 0, channels = 1, maxParts = 0;
     int sumStart = 0, sumEnd = 0; // positions in the block, see advance()
     int position = 0;             // in the block
-    int inputSinceReset = 0;      // samples, up to the most that are needed
+    int inputSinceReset = 0;      // samples, limited to the number that can be needed
 
     SpectrumHistory history;
     int channelsToTransform = 0; // whose latest input is not in the history yet
@@ -104,7 +104,7 @@ private:
     AlignedVector<float> loaderInput;
 };
 
-/** Returns how many parts of this length the taps from `start` on fill. */
+/** Returns how many parts of `partLength` taps a response of `length` taps has after its first `start` taps. */
 int partsFor (int length, int start, int partLength) noexcept;
 
 /** Splits the response from `start` on into parts and transforms each, zero-padded to twice its length. `input` is a

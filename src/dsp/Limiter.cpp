@@ -15,7 +15,7 @@ namespace wrenamp::limiter
 
 namespace
 {
-float usable (float sample) noexcept
+float sanitised (float sample) noexcept
 {
     return dsp::isFinite (sample) ? std::clamp (sample, -1e6f, 1e6f) : 0.0f;
 }
@@ -68,9 +68,9 @@ bool Limiter::prepare (double sampleRate, int numChannels)
         return false;
 
     lookAhead = std::clamp (static_cast<int> (std::lround (0.001 * rate)), 2, static_cast<int> (longestLookAhead));
-    heldBack = oversampling * lookAhead;
-    const auto length = static_cast<size_t> (heldBack + highChunkLength);
-    sounds.assign (static_cast<size_t> (preparedChannels), std::vector<float> (highTailLength + length));
+    highLookAhead = oversampling * lookAhead;
+    const auto length = static_cast<size_t> (highLookAhead + highChunkLength);
+    signals.assign (static_cast<size_t> (preparedChannels), std::vector<float> (highTailLength + length));
     peaks.assign (length, 0.0f);
     loudest.assign (length + 2 * dsp::vectorWidth, 0.0f);
     lightestReduction.prepare (oversampling * static_cast<int> (std::lround (0.07 * rate)));
@@ -86,8 +86,8 @@ bool Limiter::prepare (double sampleRate, int numChannels)
 void Limiter::reset() noexcept
 {
     oversampler.reset();
-    for (auto& sound : sounds)
-        std::fill (sound.begin(), sound.end(), 0.0f);
+    for (auto& signal : signals)
+        std::fill (signal.begin(), signal.end(), 0.0f);
     std::fill (peaks.begin(), peaks.end(), 0.0f);
     restartSlowRelease();
     guard.reset();
@@ -101,7 +101,7 @@ void Limiter::restartSlowRelease() noexcept
 {
     slowReductionDb = 0.0;
     lightestReduction.reset();
-    lightestReduction.push (0.0f); // otherwise the first reduction would count as a lasting one
+    lightestReduction.push (0.0f); // without this, the first gain reduction would count as a lasting one
     deepestReduction.reset();
 }
 
@@ -153,7 +153,7 @@ void Limiter::process (float* const* channels, int numChannels, int numSamples, 
     run (channels, channels, numChannels, numSamples, readings);
 }
 
-void Limiter::listen (const float* const* channels, int numChannels, int numSamples) noexcept
+void Limiter::processBypassed (const float* const* channels, int numChannels, int numSamples) noexcept
 {
     run (channels, nullptr, numChannels, numSamples, {});
 }
@@ -187,29 +187,29 @@ void Limiter::run (const float* const* inputs,
         findPeaks (numChannels, highChunk, oversampling * from, readings);
 
         std::array<double, highChunkLength> reductionsDb {};
-        const auto reduces = findReductions (highChunk, reductionsDb.data());
+        const auto isReducing = findReductions (highChunk, reductionsDb.data());
         for (int i = 0; i < highChunk && readingsWanted; ++i)
             write (readings.gainReductionDb, oversampling * from + i, reductionsDb[static_cast<size_t> (i)]);
-        if (reduces)
+        if (isReducing)
         {
             auto& gains = reductionsDb;
             dsp::dbToGains (gains.data(), highChunk);
             for (int channel = 0; channel < numChannels; ++channel)
             {
-                auto* samples = sounds[static_cast<size_t> (channel)].data() + highTailLength;
+                auto* samples = signals[static_cast<size_t> (channel)].data() + highTailLength;
                 for (int i = 0; i < highChunk; ++i)
                     samples[i] *= static_cast<float> (gains[static_cast<size_t> (i)]);
             }
         }
         if (outputs != nullptr)
             downsample (outputs, numChannels, from, chunk);
-        heard = outputs != nullptr;
+        wasPlayed = outputs != nullptr;
 
-        const auto moveOn = [highChunk] (std::vector<float>& samples)
+        const auto removeChunk = [highChunk] (std::vector<float>& samples)
         { std::copy (samples.begin() + highChunk, samples.end() - highChunkLength + highChunk, samples.begin()); };
-        moveOn (peaks);
+        removeChunk (peaks);
         for (int channel = 0; channel < numChannels; ++channel)
-            moveOn (sounds[static_cast<size_t> (channel)]);
+            removeChunk (signals[static_cast<size_t> (channel)]);
     }
     reductionDb = withoutResidue (reductionDb);
     slowReductionDb = withoutResidue (slowReductionDb);
@@ -217,26 +217,26 @@ void Limiter::run (const float* const* inputs,
 
 void Limiter::upsample (const float* const* inputs, int numChannels, int from, int numSamples) noexcept
 {
-    std::array<std::array<float, chunkLength>, largestChannelCount> usableInputs;
+    std::array<std::array<float, chunkLength>, largestChannelCount> sanitisedInputs;
     std::array<const float*, largestChannelCount> low {};
     std::array<float*, largestChannelCount> high {};
     for (size_t channel = 0; channel < static_cast<size_t> (numChannels); ++channel)
     {
         const auto* input = inputs[channel] + from;
-        std::transform (input, input + numSamples, usableInputs[channel].begin(), usable);
-        low[channel] = usableInputs[channel].data();
-        high[channel] = sounds[channel].data() + highTailLength + heldBack;
+        std::transform (input, input + numSamples, sanitisedInputs[channel].begin(), sanitised);
+        low[channel] = sanitisedInputs[channel].data();
+        high[channel] = signals[channel].data() + highTailLength + highLookAhead;
     }
     oversampler.upsample (low.data(), numChannels, numSamples, high.data());
 }
 
 void Limiter::findPeaks (int numChannels, int numSamples, int readingsFrom, const Readings& readings) noexcept
 {
-    auto* const newest = peaks.data() + heldBack;
+    auto* const newest = peaks.data() + highLookAhead;
     std::fill_n (newest, numSamples, 0.0f);
     for (int channel = 0; channel < numChannels; ++channel)
     {
-        const auto* samples = sounds[static_cast<size_t> (channel)].data() + highTailLength + heldBack;
+        const auto* samples = signals[static_cast<size_t> (channel)].data() + highTailLength + highLookAhead;
         for (int i = 0; i < numSamples; ++i)
             newest[i] = std::max (newest[i], std::abs (samples[i]));
     }
@@ -258,20 +258,20 @@ void Limiter::findPeaks (int numChannels, int numSamples, int readingsFrom, cons
         const auto gain = static_cast<float> (guardGain);
         newest[i] *= gain;
         for (int channel = 0; channel < numChannels; ++channel)
-            sounds[static_cast<size_t> (channel)][static_cast<size_t> (highTailLength + heldBack + i)] *= gain;
+            signals[static_cast<size_t> (channel)][static_cast<size_t> (highTailLength + highLookAhead + i)] *= gain;
     }
 }
 
 bool Limiter::findReductions (int numSamples, double* reductionsDb) noexcept
 {
-    const auto inSight = static_cast<size_t> (heldBack + numSamples);
+    const auto numPeaks = static_cast<size_t> (highLookAhead + numSamples);
     const auto isOver = [this] (float peak) { return peak > threshold; };
     if (reductionDb == 0.0 && ! settings.adaptive
-        && std::none_of (peaks.begin(), peaks.begin() + static_cast<std::ptrdiff_t> (inSight), isOver))
+        && std::none_of (peaks.begin(), peaks.begin() + static_cast<std::ptrdiff_t> (numPeaks), isOver))
         return false;
 
-    std::copy_n (peaks.begin(), inSight, loudest.begin());
-    takeLargest (loudest.data(), numSamples, heldBack + 1);
+    std::copy_n (peaks.begin(), numPeaks, loudest.begin());
+    takeLargest (loudest.data(), numSamples, highLookAhead + 1);
     std::array<double, highChunkLength> levelsDb;
     for (size_t i = 0; i < static_cast<size_t> (numSamples); ++i)
         levelsDb[i] = std::max (loudest[i], 1e-30f);
@@ -293,7 +293,7 @@ bool Limiter::findReductions (int numSamples, double* reductionsDb) noexcept
 
 double Limiter::withSlowRelease (double fastReductionDb) noexcept
 {
-    // `lasting` is the part of the reduction that was there during the whole first window. The second window holds it.
+    // `lasting` is the gain reduction that was present throughout the last 70 ms. The second window holds it for 20 ms.
     const auto lasting = lightestReduction.push (static_cast<float> (fastReductionDb));
     const double held = -deepestReduction.push (-lasting);
     slowReductionDb = std::min (slowReductionDb * slowReleaseDecay, held);
@@ -304,21 +304,21 @@ void Limiter::downsample (float* const* outputs, int numChannels, int from, int 
 {
     std::array<const float*, largestChannelCount> high {};
     std::array<float*, largestChannelCount> low {};
-    if (! heard)
+    if (! wasPlayed)
     {
-        // After listen() the downsampling filter lacks the latest samples: pass them through it first.
-        std::array<float, tapsPerPhase> unheard;
+        // After processBypassed() the downsampling filter lacks the latest samples: pass them through it first.
+        std::array<float, tapsPerPhase> discarded;
         for (size_t channel = 0; channel < static_cast<size_t> (numChannels); ++channel)
         {
-            high[channel] = sounds[channel].data();
-            low[channel] = unheard.data();
+            high[channel] = signals[channel].data();
+            low[channel] = discarded.data();
         }
         oversampler.downsample (high.data(), numChannels, tapsPerPhase, low.data());
     }
 
     for (size_t channel = 0; channel < static_cast<size_t> (numChannels); ++channel)
     {
-        high[channel] = sounds[channel].data() + highTailLength;
+        high[channel] = signals[channel].data() + highTailLength;
         low[channel] = outputs[channel] + from;
     }
     oversampler.downsample (high.data(), numChannels, numSamples, low.data());

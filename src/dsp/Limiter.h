@@ -41,14 +41,14 @@ public:
     [[nodiscard]] bool prepare (double sampleRate, int numChannels);
     [[nodiscard]] int getLatencySamples() const noexcept { return prepared ? tapsPerPhase - 1 + lookAhead : 0; }
 
-    /** A higher threshold applies at once, a lower one is reached in a glide. */
+    /** The threshold rises at once and falls gradually. */
     void configure (const Settings& newSettings) noexcept;
 
-    /** Works in place on blocks of any length, and delays the signal by the latency. With 0 channels only the threshold
-        glides on. */
+    /** Works in place on blocks of any length, and delays the signal by the latency. With 0 channels, only the
+        threshold keeps gliding. */
     void process (float* const* channels, int numChannels, int numSamples, const Readings& readings = {}) noexcept;
     /** Runs the limiter without output while it is bypassed, so that process() can continue without a gap. */
-    void listen (const float* const* channels, int numChannels, int numSamples) noexcept;
+    void processBypassed (const float* const* channels, int numChannels, int numSamples) noexcept;
     void reset() noexcept;
 
     /** 0 or negative. */
@@ -84,20 +84,20 @@ private:
     Settings settings;
 
     dsp::PolyphaseFir oversampler;
-    // Buffers at the oversampled rate, oldest sample first. They hold the look-ahead of `heldBack` samples. Each chunk
-    // is appended behind it, and then as many samples are removed from the front.
-    int heldBack = 0;
-    std::vector<std::vector<float>> sounds; // one per channel; they start with the last samples that were removed
+    // Buffers at the oversampled rate, oldest sample first. They hold the look-ahead of `highLookAhead` samples. Each
+    // chunk is appended behind it, and then as many samples are removed from the front.
+    int highLookAhead = 0;
+    std::vector<std::vector<float>> signals; // one per channel; they start with the last samples that were removed
     std::vector<float> peaks;
     std::vector<float> loudest;                          // maximum of `peaks` over the look-ahead of each sample
     std::array<double, highChunkLength> thresholdsDb {}; // for each sample of the chunk
-    bool heard = true;                                   // the last chunk was downsampled and played
+    bool wasPlayed = true;                               // the last chunk was downsampled and written to the output
     int channelsInUse = 0;
 
     double thresholdDb = -1.0, thresholdTargetDb = -1.0;
     double threshold = 1.0; // as a gain
     double thresholdDecay = 0.0;
-    bool mayJump = true; // nothing was processed since reset()
+    bool mayJump = true; // nothing has been processed since reset(): the threshold may also fall at once
 
     double releaseDecay = 0.0, slowReleaseDecay = 0.0;
     double reductionDb = 0.0, slowReductionDb = 0.0; // 0 or negative

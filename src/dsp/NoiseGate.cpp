@@ -31,7 +31,7 @@ void NoiseGate::reset() noexcept
 {
     state = { .gateGain = floorGain, .fade = state.fade };
     highPasses = {};
-    channelsHeard = 0;
+    channelsInUse = 0;
     validGains = 0;
     lastGain = state.outputGain();
 }
@@ -61,11 +61,11 @@ NoiseGate::Thresholds NoiseGate::thresholdsFor (float thresholdDb) const noexcep
              static_cast<float> (dsp::dbToGain (opensAt - settings.hysteresisDb)) };
 }
 
-void NoiseGate::hearChannels (int numChannels) noexcept
+void NoiseGate::setChannelsInUse (int numChannels) noexcept
 {
-    for (auto unheard = numChannels; unheard < channelsHeard; ++unheard)
-        highPasses[static_cast<size_t> (unheard)] = {};
-    channelsHeard = numChannels;
+    for (auto unused = numChannels; unused < channelsInUse; ++unused)
+        highPasses[static_cast<size_t> (unused)] = {};
+    channelsInUse = numChannels;
 }
 
 float NoiseGate::detect (HighPass& highPass, float sample) const noexcept
@@ -107,7 +107,7 @@ void NoiseGate::process (
         return;
 
     const auto thresholds = thresholdsFor (thresholdDb);
-    hearChannels (std::min (numChannels, 2));
+    setChannelsInUse (std::min (numChannels, 2));
     if (numChannels == 0)
     {
         advanceSilent (numSamples, thresholds, enabled);
@@ -120,7 +120,7 @@ void NoiseGate::process (
         for (int i = 0; i < numSamples; ++i)
         {
             auto level = detect (filters[0], channels[0][i]);
-            if (channelsHeard == 2)
+            if (channelsInUse == 2)
             {
                 const auto second = detect (filters[1], channels[1][i]);
                 level = settings.stereoRms != 0 ? std::sqrt ((level * level + second * second) / 2.0f)

@@ -31,7 +31,7 @@ public:
     /** Starts with a closed gate, which is switched on or off by `enabled` without a fade. */
     [[nodiscard]] bool prepare (double sampleRate, int numChannels, int maximumSamples, bool enabled);
 
-    /** Does not open or close the gate. */
+    /** Keeps the state of the gate. The envelope of the detector restarts from 0. */
     void configure (const Settings& newSettings) noexcept;
 
     /** Detects the level of the first two channels. Ignores blocks with more samples or channels than prepared, and
@@ -76,7 +76,7 @@ private:
     };
 
     [[nodiscard]] Thresholds thresholdsFor (float thresholdDb) const noexcept;
-    void hearChannels (int numChannels) noexcept;
+    void setChannelsInUse (int numChannels) noexcept;
     [[nodiscard]] float detect (HighPass& highPass, float sample) const noexcept;
     void advance (State& now, float level, Thresholds thresholds, bool enabled) const noexcept;
     void advanceSilent (int numSamples, Thresholds thresholds, bool enabled) noexcept;
@@ -93,7 +93,7 @@ private:
     int holdSamples = 0;
 
     std::array<HighPass, 2> highPasses;
-    int channelsHeard = 0;
+    int channelsInUse = 0;
     State state;
     float lastGain = 1.0f;
 };

@@ -38,7 +38,7 @@ bool Octave::prepare (double sampleRate)
 
 void Octave::reset() noexcept
 {
-    resting = true;
+    idle = true;
     tracking.store (false, std::memory_order_relaxed);
 }
 
@@ -55,7 +55,7 @@ void Octave::takeSettings (const Settings& newSettings) noexcept
 
 void Octave::start() noexcept
 {
-    resting = false;
+    idle = false;
     cycles.reset();
     toneState = rumbleState = {};
     voiceCleared = true;
@@ -86,7 +86,7 @@ float Octave::nextVoiceSample (float input) noexcept
 
     if (voiceCleared) // start with settled filters, which avoids a thump
     {
-        toneState = rumbleState = { 0.0f, voice.before };
+        toneState = rumbleState = { 0.0f, voice.previousSquare };
         voiceCleared = false;
     }
     const auto dark = static_cast<float> (toneState.process (tone, voice.square));
@@ -100,9 +100,9 @@ void Octave::process (float* const* channels, int numChannels, int numSamples, c
 
     if (newSettings != settings)
         takeSettings (newSettings);
-    if (resting && level.getTargetValue() <= 0.0f)
+    if (idle && level.getTargetValue() <= 0.0f)
         return;
-    if (resting)
+    if (idle)
         start();
 
     for (int i = 0; i < numSamples; ++i)

@@ -44,7 +44,7 @@ private:
     double rate = 0.0; // 0: not prepared
     Settings settings;
 
-    bool resting = true;
+    bool idle = true;
     juce::SmoothedValue<float> level, inputGain;
     juce::SmoothedValue<float, juce::ValueSmoothingTypes::Multiplicative> toneHz { 120.0f };
     PitchCycles cycles;

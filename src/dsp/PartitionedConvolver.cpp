@@ -25,9 +25,9 @@ bool PartitionedConvolver::prepare (int maxLength, int crossfadeSamples, int num
         || ! tail.prepare (tailBlock, hasTail ? maxLength : 0, channels))
         return false;
 
-    for (auto& sound : ringingOut)
-        sound.assign (static_cast<size_t> (std::max (1, crossfadeLength / 10)), 0.0f);
-    ringPosition = ringingOut[0].size();
+    for (auto& channel : oldTail)
+        channel.assign (static_cast<size_t> (std::max (1, crossfadeLength / 10)), 0.0f);
+    oldTailPosition = oldTail[0].size();
     for (auto& line : past)
         line.prepare (std::max (far.getLongestMemory(), hasTail ? tail.getLongestMemory() : 0));
     sets = {};
@@ -114,10 +114,10 @@ void PartitionedConvolver::process (float* const* io, int numSamples, Pace pace)
         start += length;
     }
 
-    const auto ringLength = ringingOut[0].size();
-    for (int i = 0; i < numSamples && ringPosition < ringLength; ++i, ++ringPosition)
+    const auto oldTailLength = oldTail[0].size();
+    for (int i = 0; i < numSamples && oldTailPosition < oldTailLength; ++i, ++oldTailPosition)
         for (size_t c = 0; c < static_cast<size_t> (channels); ++c)
-            io[c][i] += ringingOut[c][ringPosition];
+            io[c][i] += oldTail[c][oldTailPosition];
 }
 
 void PartitionedConvolver::processSteady (float* const* io, int numSamples) noexcept
@@ -147,22 +147,22 @@ void PartitionedConvolver::beginSwitch() noexcept
 
 void PartitionedConvolver::jumpToWaiting() noexcept
 {
-    const auto ringLength = static_cast<int> (ringingOut[0].size());
-    for (auto& sound : ringingOut)
-        std::fill (sound.begin(), sound.end(), 0.0f);
-    for (int start = 0, length = 0; start < ringLength; start += length)
+    const auto oldTailLength = static_cast<int> (oldTail[0].size());
+    for (auto& channel : oldTail)
+        std::fill (channel.begin(), channel.end(), 0.0f);
+    for (int start = 0, length = 0; start < oldTailLength; start += length)
     {
-        float* const piece[] = { ringingOut[0].data() + start, ringingOut[1].data() + start };
-        length = std::min ({ ringLength - start, nearBlock - nearPosition, tail.samplesLeftInBlock() });
+        float* const piece[] = { oldTail[0].data() + start, oldTail[1].data() + start };
+        length = std::min ({ oldTailLength - start, nearBlock - nearPosition, tail.samplesLeftInBlock() });
         processSteady (piece, length);
     }
-    for (auto& sound : ringingOut)
-        for (int i = 0; i < ringLength; ++i)
-            sound[static_cast<size_t> (i)] *= 1.0f - static_cast<float> (i) / static_cast<float> (ringLength);
-    ringPosition = 0;
+    for (auto& channel : oldTail)
+        for (int i = 0; i < oldTailLength; ++i)
+            channel[static_cast<size_t> (i)] *= 1.0f - static_cast<float> (i) / static_cast<float> (oldTailLength);
+    oldTailPosition = 0;
 
     beginSwitch();
-    reset(); // which also ends the switch
+    reset(); // also ends the switch
 }
 
 int PartitionedConvolver::processSwitching (float* const* io, int numSamples) noexcept
@@ -265,12 +265,12 @@ void PartitionedConvolver::computeNear (IrSet& set) noexcept
             continue;
         }
         std::fill_n (scratch.data(), 2 * nearBlock, 0.0f);
-        const auto inARow = std::min (parts, nearHistory.slots - nearHistory.newest);
-        fft.convolveAccumulate (nearHistory.at (c, 0), set.nearSpectra.data(), scratch.data(), inARow);
+        const auto untilWrap = std::min (parts, nearHistory.slots - nearHistory.newest);
+        fft.convolveAccumulate (nearHistory.at (c, 0), set.nearSpectra.data(), scratch.data(), untilWrap);
         fft.convolveAccumulate (nearHistory.spectra[static_cast<size_t> (c)].data(),
-                                set.nearSpectra.data() + inARow * 2 * nearBlock,
+                                set.nearSpectra.data() + untilWrap * 2 * nearBlock,
                                 scratch.data(),
-                                parts - inARow);
+                                parts - untilWrap);
         fft.inverse (scratch.data(), scratch.data());
         std::copy_n (scratch.data() + nearBlock, nearBlock, output.data());
     }

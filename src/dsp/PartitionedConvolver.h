@@ -14,7 +14,7 @@ namespace wrenamp::dsp
 
     The first taps are convolved directly. The near part follows by FFT in short blocks, each computed as soon as its
     input is complete. The far part uses longer blocks, which are computed one block ahead, a little in every callback.
-    The tail of a long response does the same in blocks that are longer still.
+    The tail of a long response is computed in the same way, in even longer blocks.
 
     One thread may load a response while another one plays. The new response is crossfaded in; until the crossfade has
     begun, another load() can still replace it.
@@ -98,8 +98,8 @@ private:
     size_t active = 0;
     std::atomic<SwitchState> switchState { SwitchState::steady };
     int preRollLeft = 0, crossfadePosition = 0;
-    std::array<std::vector<float>, 2> ringingOut; // fading tail of the response before the last jump
-    size_t ringPosition = 0;
+    std::array<std::vector<float>, 2> oldTail; // fading tail of the response before the last jump
+    size_t oldTailPosition = 0;
 
     RealFft nearLoader;
 };

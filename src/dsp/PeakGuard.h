@@ -6,8 +6,8 @@
 namespace wrenamp::limiter
 {
 
-/** Clipper in front of the limiter's look-ahead. Takes the largest peaks, which would otherwise cause deep gain
-    reduction around them. The clipping may have a soft knee, and is counted. */
+/** Clipper in front of the limiter's look-ahead. Clips the largest peaks, so that the limiter does not have to reduce
+    the gain around them. The knee can be soft. Counts the clipped samples. */
 class PeakGuard
 {
 public:

@@ -33,8 +33,8 @@ void Phaser::prepare (double sampleRate) noexcept
 
 void Phaser::reset() noexcept
 {
-    fresh = true;
-    sweeping = false;
+    isFirstBlock = true;
+    running = false;
 }
 
 Phaser::Controls Phaser::targetsOf (const Settings& settings) noexcept
@@ -46,7 +46,7 @@ Phaser::Controls Phaser::targetsOf (const Settings& settings) noexcept
              .sixStages = settings.sixStages ? 1.0 : 0.0 };
 }
 
-void Phaser::follow (const Controls& targets) noexcept
+void Phaser::advance (const Controls& targets) noexcept
 {
     for (const auto control : { &Controls::mix, &Controls::depth, &Controls::feedback, &Controls::sixStages })
         controls.*control = dsp::glideTowards (controls.*control, targets.*control, controlShare);
@@ -63,11 +63,11 @@ double Phaser::filter (Stages& stages, double input, double turns) const noexcep
     const auto g = std::tan (std::numbers::pi * hz / rate);
     const auto share = g / (1.0 + g);
 
-    // The output of a stage for the input x is through * x + kept * state. This is linear, so the output of the whole
-    // chain can be solved for before it runs, and the feedback needs no delay of a sample.
+    // The output of a stage for the input x is through * x + kept * state. All stages are linear, so the output of the
+    // whole chain can be calculated before the chain runs. The feedback then needs no delay of one sample.
     const auto through = 2.0 * share - 1.0, kept = 2.0 * (1.0 - share);
-    const auto heard = [this] (double four, double six) { return four + controls.sixStages * (six - four); };
-    // This limits the gain of the peaks to 6 dB at any mix.
+    const auto blend = [this] (double four, double six) { return four + controls.sixStages * (six - four); };
+    // Limit the gain of the peaks to 6 dB at any mix.
     const auto feedback =
         controls.mix > 0.5 ? std::min (controls.feedback, 1.0 / (2.0 * controls.mix + 1.0)) : controls.feedback;
 
@@ -77,7 +77,7 @@ double Phaser::filter (Stages& stages, double input, double turns) const noexcep
         rest[i + 1] = rest[i] * through + kept * stages[i];
         gain[i + 1] = gain[i] * through;
     }
-    auto sample = (input + feedback * heard (rest[4], rest[6])) / (1.0 - feedback * heard (gain[4], gain[6]));
+    auto sample = (input + feedback * blend (rest[4], rest[6])) / (1.0 - feedback * blend (gain[4], gain[6]));
 
     auto afterFour = 0.0;
     for (size_t i = 0; i < stages.size(); ++i)
@@ -89,28 +89,28 @@ double Phaser::filter (Stages& stages, double input, double turns) const noexcep
         if (i == 3)
             afterFour = sample;
     }
-    return input + controls.mix * ((1.0 + feedback) * heard (afterFour, sample) - input);
+    return input + controls.mix * ((1.0 + feedback) * blend (afterFour, sample) - input);
 }
 
 void Phaser::process (float* const* channels, int numChannels, int numSamples, const Settings& settings) noexcept
 {
     const auto fadeTarget = settings.enabled ? 1.0 : 0.0;
-    if (fresh)
+    if (isFirstBlock)
         fade = fadeTarget;
-    fresh = false;
+    isFirstBlock = false;
     if (! settings.enabled && fade == 0.0)
     {
-        sweeping = false;
+        running = false;
         return;
     }
 
     const auto targets = targetsOf (settings);
-    if (! sweeping)
+    if (! running)
     {
         controls = targets;
         phase = 0.0;
         sides = {};
-        sweeping = true;
+        running = true;
     }
 
     const auto numSides = std::min (static_cast<size_t> (std::max (numChannels, 0)), sides.size());
@@ -119,7 +119,7 @@ void Phaser::process (float* const* channels, int numChannels, int numSamples, c
 
     for (int i = 0; i < numSamples; ++i)
     {
-        follow (targets);
+        advance (targets);
         fade = dsp::moveTowards (fade, fadeTarget, fadeStep);
         for (size_t side = 0; side < numSides; ++side)
         {

@@ -39,16 +39,16 @@ private:
     using Stages = std::array<double, 6>; // one state each
 
     [[nodiscard]] static Controls targetsOf (const Settings& settings) noexcept;
-    void follow (const Controls& targets) noexcept;
+    void advance (const Controls& targets) noexcept;
     [[nodiscard]] double filter (Stages& stages, double input, double turns) const noexcept;
 
     double rate = 48000.0;
     double controlShare = 1.0, rateShare = 1.0; // smoothing coefficients
     double fadeStep = 1.0;
 
-    bool fresh = true; // nothing was processed since reset(): no fade-in needed
-    double fade = 0.0; // 0: switched off, 1: switched on
-    bool sweeping = false;
+    bool isFirstBlock = true; // the next block is the first since reset(): it needs no fade-in
+    double fade = 0.0;        // 0: switched off, 1: switched on
+    bool running = false;
     double phase = 0.0; // 0 to 1
     Controls controls;
     std::array<Stages, 2> sides {};

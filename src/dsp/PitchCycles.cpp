@@ -121,7 +121,7 @@ void PitchCycles::followPeaks (float level) noexcept
         cyclePeak = { 0.0f, cyclePeak.running, 0 };
 }
 
-void PitchCycles::followTime (float level) noexcept
+void PitchCycles::updateTimeouts (float level) noexcept
 {
     if (sinceCycle > longestPeriod)
         return;
@@ -138,9 +138,9 @@ void PitchCycles::followTime (float level) noexcept
     }
 }
 
-void PitchCycles::followTroughs (float lowest) noexcept
+void PitchCycles::followTroughs (float minimumPeak) noexcept
 {
-    if (wave >= -std::max (lowest, peakShare * trough))
+    if (wave >= -std::max (minimumPeak, peakShare * trough))
         return;
 
     aboveZero = false;
@@ -153,9 +153,9 @@ void PitchCycles::followTroughs (float lowest) noexcept
     note.troughs += isNew ? 1 : 0;
 }
 
-std::optional<float> PitchCycles::findCycle (float lowest) noexcept
+std::optional<float> PitchCycles::findCycle (float minimumPeak) noexcept
 {
-    const auto high = std::max (lowest, peakShare * crest);
+    const auto high = std::max (minimumPeak, peakShare * crest);
     const auto isHeard = note.certainty == Note::certain || (swings.up && cyclePeak.largest() >= threshold);
     if (aboveZero || ! gateOpen || wave <= high || ! isHeard)
         return {};
@@ -181,7 +181,7 @@ void PitchCycles::measurePeriod() noexcept
         note.certainty = Note::certain;
     }
 
-    // Without two similar periods allow the longest pause, otherwise adapt it to the period.
+    // If the last two periods differ, use the longest timeouts. Otherwise adapt the timeouts to the period.
     const auto [shorter, longer] = std::minmax (periods[0], periods[1]);
     if (shorter < 1 || longer < 4 * (longer - shorter))
     {
@@ -208,14 +208,14 @@ PitchCycles::Voice PitchCycles::process (float input) noexcept
     lastWave = wave;
     wave += (lows - wave) * waveShare;
     followPeaks (level);
-    followTime (level);
+    updateTimeouts (level);
 
-    const auto lowest = std::max (0.1f * envelope, 0.01f * threshold);
-    followTroughs (lowest);
+    const auto minimumPeak = std::max (0.1f * envelope, 0.01f * threshold);
+    followTroughs (minimumPeak);
 
     auto square = sign;
     auto jumps = fade == 0; // no smoothing needed while the voice is inaudible
-    if (const auto sinceCrossing = findCycle (lowest))
+    if (const auto sinceCrossing = findCycle (minimumPeak))
     {
         jumps = jumps || sinceCycle >= voiceTimeout;
         measurePeriod();

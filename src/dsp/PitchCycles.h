@@ -16,9 +16,9 @@ class PitchCycles
 public:
     struct Voice
     {
-        float square = 0.0f;   // as loud as the note
-        float before = 0.0f;   // value of the square wave in its previous half-wave
-        float presence = 0.0f; // 0 to 1: fades in once the note is certain
+        float square = 0.0f;         // as loud as the note
+        float previousSquare = 0.0f; // value of the square wave in its previous half-wave
+        float presence = 0.0f;       // 0 to 1: fades in once the note is certain
         bool sounding = false;
     };
 
@@ -64,17 +64,17 @@ private:
             certain
         };
         Certainty certainty = none;
-        int troughs = 0; // the first two must also be found in the unfiltered input
+        int troughs = 0; // counted up to 2; these two must also occur in the unfiltered input
         std::array<int, 3> periods {};
     };
 
     void followSwings (float input) noexcept;
     void followGate (float level) noexcept;
     void followPeaks (float level) noexcept;
-    void followTime (float level) noexcept;
-    void followTroughs (float lowest) noexcept;
+    void updateTimeouts (float level) noexcept;
+    void followTroughs (float minimumPeak) noexcept;
     /** If a cycle has started since the last sample, returns how long ago, as a fraction of a sample. */
-    [[nodiscard]] std::optional<float> findCycle (float lowest) noexcept;
+    [[nodiscard]] std::optional<float> findCycle (float minimumPeak) noexcept;
     void measurePeriod() noexcept;
 
     // Derived from the rate

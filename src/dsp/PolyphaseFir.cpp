@@ -91,7 +91,7 @@ upsampleFast (const float* x, int numSamples, const float* taps, int numTaps, fl
         for (auto& row : rows)
         {
 #pragma GCC unroll 3
-            for (int turned = 1; turned < phases; turned *= 2)
+            for (int width = 1; width < phases; width *= 2)
                 interleave (row);
 #pragma GCC unroll 8
             for (int p = 0; p < phases; ++p, output += widthOf<V>)
@@ -227,18 +227,18 @@ void PolyphaseFir::upsampleBlock (const float* x, int numSamples, float* output)
         return;
     }
 
-    alignas (WideVector) std::array<float, 8 * blockLength> raised; // has room for whole vectors
+    alignas (WideVector) std::array<float, 8 * blockLength> upsampled; // has room for whole vectors
     runWidest (
         [&, this]<typename V>() WREN_INLINE
         {
             if (phases == 8)
-                upsampleFast<V, 8> (x, numSamples, upTaps.data(), numTaps, raised.data());
+                upsampleFast<V, 8> (x, numSamples, upTaps.data(), numTaps, upsampled.data());
             else if (phases == 4)
-                upsampleFast<V, 4> (x, numSamples, upTaps.data(), numTaps, raised.data());
+                upsampleFast<V, 4> (x, numSamples, upTaps.data(), numTaps, upsampled.data());
             else
-                upsampleFast<V, 2> (x, numSamples, upTaps.data(), numTaps, raised.data());
+                upsampleFast<V, 2> (x, numSamples, upTaps.data(), numTaps, upsampled.data());
         });
-    std::copy_n (raised.data(), phases * numSamples, output);
+    std::copy_n (upsampled.data(), phases * numSamples, output);
 }
 
 void PolyphaseFir::downsample (const float* const* input,
@@ -259,7 +259,7 @@ void PolyphaseFir::downsample (const float* const* input,
 
 void PolyphaseFir::downsampleBlock (const float* input, int numSamples, float* rows, float* output) const noexcept
 {
-    std::array<float, blockLength> lowered; // has room for whole vectors
+    std::array<float, blockLength> downsampled; // has room for whole vectors
     if (! isFast (phases, numTaps))
     {
         std::fill_n (output, numSamples, 0.0f);
@@ -268,9 +268,9 @@ void PolyphaseFir::downsampleBlock (const float* input, int numSamples, float* r
             auto* const row = rows + p * rowLength;
             for (int i = 0; i < numSamples; ++i)
                 row[i] = input[i * phases + p];
-            convolveBlock (row, downTaps.data() + p * numTaps, numTaps, lowered.data(), numSamples);
+            convolveBlock (row, downTaps.data() + p * numTaps, numTaps, downsampled.data(), numSamples);
             for (int i = 0; i < numSamples; ++i)
-                output[i] += lowered[static_cast<size_t> (i)];
+                output[i] += downsampled[static_cast<size_t> (i)];
         }
         return;
     }
@@ -282,15 +282,15 @@ void PolyphaseFir::downsampleBlock (const float* input, int numSamples, float* r
         {
             if (phases == 8)
                 downsampleFast<V, 8> (
-                    high.data(), numSamples, rows, rowLength, downTaps.data(), numTaps, lowered.data());
+                    high.data(), numSamples, rows, rowLength, downTaps.data(), numTaps, downsampled.data());
             else if (phases == 4)
                 downsampleFast<V, 4> (
-                    high.data(), numSamples, rows, rowLength, downTaps.data(), numTaps, lowered.data());
+                    high.data(), numSamples, rows, rowLength, downTaps.data(), numTaps, downsampled.data());
             else
                 downsampleFast<V, 2> (
-                    high.data(), numSamples, rows, rowLength, downTaps.data(), numTaps, lowered.data());
+                    high.data(), numSamples, rows, rowLength, downTaps.data(), numTaps, downsampled.data());
         });
-    std::copy_n (lowered.data(), numSamples, output);
+    std::copy_n (downsampled.data(), numSamples, output);
 }
 
 } // namespace wrenamp::dsp

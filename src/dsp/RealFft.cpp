@@ -80,10 +80,10 @@ WREN_INLINE inline void addProducts (const float* a, const float* b, float* sums
 {
     for (int i = 0; i < half; i += widthOf<V>)
     {
-        V reals = {}, imaginaries = {}, mixed, mixedToo = {}, ar, ai, br, bi, sum;
+        V rr = {}, ii = {}, ri, ir = {}, ar, ai, br, bi, sum;
         load (sum, sums + i);
-        load (mixed, sums + half + i);
-        const auto first = sum[0], last = mixed[0];
+        load (ri, sums + half + i);
+        const auto bin0 = sum[0], nyquist = ri[0];
         for (int pair = 0; pair < numPairs; ++pair)
         {
             const auto offset = pair * 2 * half + i;
@@ -91,17 +91,17 @@ WREN_INLINE inline void addProducts (const float* a, const float* b, float* sums
             load (ai, a + offset + half);
             load (br, b + offset);
             load (bi, b + offset + half);
-            reals += ar * br;
-            imaginaries += ai * bi;
-            mixed += ar * bi;
-            mixedToo += ai * br;
+            rr += ar * br;
+            ii += ai * bi;
+            ri += ar * bi;
+            ir += ai * br;
         }
-        store<V> (sums + i, sum + (reals - imaginaries));
-        store<V> (sums + half + i, mixed + mixedToo);
+        store<V> (sums + i, sum + (rr - ii));
+        store<V> (sums + half + i, ri + ir);
         if (i == 0) // bin 0 and the Nyquist bin are real numbers
         {
-            sums[0] = first + reals[0];
-            sums[half] = last + imaginaries[0];
+            sums[0] = bin0 + rr[0];
+            sums[half] = nyquist + ii[0];
         }
     }
 }
@@ -165,9 +165,12 @@ void RealFft::forward (const float* input, float* spectrum) noexcept
 
     std::copy_n (input, size, samples.data());
     fftwf_execute (forwardPlan);
-    runVectorised (
-        [from = pairs.data(), c = cosines.data(), s = sines.data(), free = samples.data(), spectrum, half = size / 2]()
-            WREN_INLINE { separateBins (from, c, s, free, spectrum, half); });
+    runVectorised ([from = pairs.data(),
+                    c = cosines.data(),
+                    s = sines.data(),
+                    scratch = samples.data(),
+                    spectrum,
+                    half = size / 2]() WREN_INLINE { separateBins (from, c, s, scratch, spectrum, half); });
 }
 
 void RealFft::inverse (const float* spectrum, float* output) noexcept

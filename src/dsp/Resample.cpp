@@ -28,13 +28,13 @@ public:
         its fractional part, in steps of `resolution`. */
     const double* at (std::uint32_t place)
     {
-        const auto found = kept.find (place);
-        if (found != kept.end())
+        const auto found = cache.find (place);
+        if (found != cache.end())
             return found->second.data();
 
         design (place * resolution);
         constexpr size_t mostValues = 1 << 20;
-        return kept.size() * taps.size() < mostValues ? kept.emplace (place, taps).first->second.data() : taps.data();
+        return cache.size() * taps.size() < mostValues ? cache.emplace (place, taps).first->second.data() : taps.data();
     }
 
     // Inaudibly fine, but coarser than the rounding errors of large positions: equal positions get the same filter.
@@ -62,7 +62,7 @@ private:
     double cutoff;
     KaiserWindow window;
     std::vector<double> taps;
-    std::unordered_map<std::uint32_t, std::vector<double>> kept;
+    std::unordered_map<std::uint32_t, std::vector<double>> cache;
 };
 
 double dotProduct (const double* taps, const float* samples, int count) noexcept

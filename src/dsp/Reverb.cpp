@@ -46,19 +46,19 @@ constexpr auto longestPart = 8192;
 
 bool Reverb::prepare (double sampleRate, int numChannels, int usualSamples)
 {
-    lanes.clear();
+    states.clear();
     wet = {};
     if (numChannels < 1 || numChannels > 2 || usualSamples < 1 || ! (sampleRate >= 1000.0 && sampleRate <= 768000.0))
         return false;
 
     rate = sampleRate;
-    lanes.resize (static_cast<size_t> (numChannels));
-    for (auto& lane : lanes)
+    states.resize (static_cast<size_t> (numChannels));
+    for (auto& state : states)
     {
         const auto partLength = std::min (usualSamples, longestPart);
-        lane.buffer.resize (static_cast<size_t> (partLength) + 1);
-        lane.sweep.prepare ((sweepCentreSeconds + sweepDepthSeconds) * rate + partLength);
-        lane.preDelay.prepare (longestPreDelayMs * 0.001 * rate + partLength);
+        state.buffer.resize (static_cast<size_t> (partLength) + 1);
+        state.sweep.prepare ((sweepCentreSeconds + sweepDepthSeconds) * rate + partLength);
+        state.preDelay.prepare (longestPreDelayMs * 0.001 * rate + partLength);
     }
     tank.prepare (rate);
     gainStep = static_cast<float> (dsp::stepPerSample (0.005, rate));
@@ -72,7 +72,7 @@ bool Reverb::prepare (double sampleRate, int numChannels, int usualSamples)
 
 void Reverb::reset() noexcept
 {
-    for (size_t i = 0; i < lanes.size(); ++i)
+    for (size_t i = 0; i < states.size(); ++i)
         clear (i);
     tank.clear();
     sweepPhase = 0.0f;
@@ -91,24 +91,24 @@ void Reverb::jumpTo (const Settings& newSettings, float gain) noexcept
 
     inputGain *= mixGain; // the input still contains the tail of a cabinet in front
     tank.scale (gain);
-    for (auto& lane : lanes)
+    for (auto& state : states)
     {
-        lane.sweep.scale (gain);
-        lane.preDelay.scale (gain);
-        lane.lowCut.scale (gain);
+        state.sweep.scale (gain);
+        state.preDelay.scale (gain);
+        state.lowCut.scale (gain);
     }
 }
 
-void Reverb::clear (size_t index) noexcept
+void Reverb::clear (size_t channel) noexcept
 {
-    auto& lane = lanes[index];
-    if (! lane.inUse)
+    auto& state = states[channel];
+    if (! state.inUse)
         return;
 
-    lane.sweep.clear();
-    lane.preDelay.clear();
-    lane.lowCut = {};
-    lane.inUse = false;
+    state.sweep.clear();
+    state.preDelay.clear();
+    state.lowCut = {};
+    state.inUse = false;
 }
 
 double Reverb::preDelayTarget() const noexcept
@@ -144,77 +144,77 @@ void Reverb::takeSettings (const Settings& newSettings) noexcept
 void Reverb::process (float* const* channels, int numChannels, int numSamples, const Settings& newSettings) noexcept
 {
     wet = {};
-    const auto numLanes = static_cast<size_t> (std::max (numChannels, 0));
-    if (numLanes > lanes.size() || numSamples < 1)
+    const auto numUsed = static_cast<size_t> (std::max (numChannels, 0));
+    if (numUsed > states.size() || numSamples < 1)
         return;
 
     if (newSettings != settings)
         takeSettings (newSettings);
 
-    for (auto unused = numLanes; unused < lanes.size(); ++unused)
+    for (auto unused = numUsed; unused < states.size(); ++unused)
         clear (unused);
-    if (numLanes == 0)
+    if (numUsed == 0)
         return reset();
 
-    const auto longest = static_cast<int> (lanes[0].buffer.size()) - 1;
+    const auto longest = static_cast<int> (states[0].buffer.size()) - 1;
     if (! settings.enabled && silentSamples > 0.25 * rate) // longer than the delay lines in the tank and behind it
     {
-        wet = { lanes[0].buffer.data(), static_cast<size_t> (std::min (longest, numSamples)) };
-        std::fill_n (lanes[0].buffer.begin(), wet.size(), 0.0f);
+        wet = { states[0].buffer.data(), static_cast<size_t> (std::min (longest, numSamples)) };
+        std::fill_n (states[0].buffer.begin(), wet.size(), 0.0f);
         return;
     }
     for (int start = 0; start < numSamples; start += longest)
     {
         std::array<float*, 2> part {};
-        for (size_t i = 0; i < numLanes; ++i)
+        for (size_t i = 0; i < numUsed; ++i)
             part[i] = channels[i] + start;
-        processPart (part.data(), numLanes, std::min (longest, numSamples - start));
+        processPart (part.data(), numUsed, std::min (longest, numSamples - start));
     }
 }
 
-void Reverb::processPart (float* const* channels, size_t numLanes, int numSamples) noexcept
+void Reverb::processPart (float* const* channels, size_t numChannels, int numSamples) noexcept
 {
     const auto inputGainTarget = settings.enabled ? 1.0f : 0.0f;
     if (! started)
     {
-        tank.settle (numLanes);
+        tank.settle (numChannels);
         inputGain = inputGainTarget;
         currentMix = mix;
         preDelay = preDelayTarget();
-        preDelayHeard = 1.0f;
+        preDelayWeight = 1.0f;
         tuneLowCut (lowCutHz);
-        sweepHeard = sweepTarget;
+        sweepWeight = sweepTarget;
         started = true;
     }
 
     std::array<float*, 2> buffers {};
-    for (size_t i = 0; i < numLanes; ++i)
+    for (size_t i = 0; i < numChannels; ++i)
     {
-        lanes[i].inUse = true;
-        buffers[i] = lanes[i].buffer.data();
+        states[i].inUse = true;
+        buffers[i] = states[i].buffer.data();
     }
 
-    for (size_t lane = 0; lane < numLanes; ++lane)
+    for (size_t channel = 0; channel < numChannels; ++channel)
         for (int i = 0; i < numSamples; ++i)
-            buffers[lane][i] = dsp::isFinite (channels[lane][i]) ? channels[lane][i] : 0.0f;
+            buffers[channel][i] = dsp::isFinite (channels[channel][i]) ? channels[channel][i] : 0.0f;
     for (int i = 0; i < numSamples && (inputGain != 1.0f || inputGainTarget != 1.0f); ++i)
     {
         inputGain = dsp::moveTowards (inputGain, inputGainTarget, gainStep);
-        for (size_t lane = 0; lane < numLanes; ++lane)
-            buffers[lane][i] *= inputGain;
+        for (size_t channel = 0; channel < numChannels; ++channel)
+            buffers[channel][i] *= inputGain;
     }
-    tank.process (buffers.data(), numLanes, numSamples);
-    const std::span inUse (buffers.data(), numLanes);
+    tank.process (buffers.data(), numChannels, numSamples);
+    const std::span inUse (buffers.data(), numChannels);
     const auto isFaint = [=] (const float* buffer) { return dsp::peakOf (buffer, numSamples) < 1e-9f; };
     const auto isSilent = ! settings.enabled && std::ranges::all_of (inUse, isFaint);
     silentSamples = isSilent ? silentSamples + numSamples : 0;
 
     if (isSteady())
-        passTail (numLanes, numSamples);
+        shapeSteadyTail (numChannels, numSamples);
     else
-        shapeTail (numLanes, numSamples);
-    for (size_t index = 0; index < numLanes; ++index)
-        lanes[index].lowCut.tidy();
+        shapeTail (numChannels, numSamples);
+    for (size_t index = 0; index < numChannels; ++index)
+        states[index].lowCut.tidy();
 
     wet = { buffers[0], static_cast<size_t> (numSamples) };
     if (! std::ranges::all_of (inUse, [=] (const float* buffer) { return dsp::areFinite (buffer, numSamples); }))
@@ -223,74 +223,74 @@ void Reverb::processPart (float* const* channels, size_t numLanes, int numSample
         reset();
         return;
     }
-    for (size_t lane = 0; lane < numLanes; ++lane)
+    for (size_t channel = 0; channel < numChannels; ++channel)
         for (int i = 0; i < numSamples; ++i)
-            channels[lane][i] += buffers[lane][i];
+            channels[channel][i] += buffers[channel][i];
 }
 
 bool Reverb::isSteady() const noexcept
 {
-    return currentMix == mix && preDelay == preDelayTarget() && preDelayHeard == 1.0f && currentLowCutHz == lowCutHz
-           && sweepHeard == 0.0f && sweepTarget == 0.0f;
+    return currentMix == mix && preDelay == preDelayTarget() && preDelayWeight == 1.0f && currentLowCutHz == lowCutHz
+           && sweepWeight == 0.0f && sweepTarget == 0.0f;
 }
 
 /** Does the same as shapeTail() while no control moves, but in blocks, which is faster. */
-void Reverb::passTail (size_t numLanes, int numSamples) noexcept
+void Reverb::shapeSteadyTail (size_t numChannels, int numSamples) noexcept
 {
     const auto length = static_cast<size_t> (numSamples);
-    for (size_t index = 0; index < numLanes; ++index)
+    for (size_t index = 0; index < numChannels; ++index)
     {
-        auto& lane = lanes[index];
-        lane.sweep.push (lane.buffer.data(), length);
-        lane.preDelay.push (lane.buffer.data(), length);
-        lane.preDelay.readBlock (preDelay + numSamples - 1, lane.buffer.data(), length);
+        auto& state = states[index];
+        state.sweep.push (state.buffer.data(), length);
+        state.preDelay.push (state.buffer.data(), length);
+        state.preDelay.readBlock (preDelay + numSamples - 1, state.buffer.data(), length);
     }
     for (size_t i = 0; i < length; ++i)
-        for (size_t index = 0; index < numLanes; ++index)
+        for (size_t index = 0; index < numChannels; ++index)
         {
-            auto& lane = lanes[index];
-            lane.buffer[i] = currentMix * static_cast<float> (lane.lowCut.process (lowCut, lane.buffer[i]));
+            auto& state = states[index];
+            state.buffer[i] = currentMix * static_cast<float> (state.lowCut.process (lowCut, state.buffer[i]));
         }
 }
 
-void Reverb::shapeTail (size_t numLanes, int numSamples) noexcept
+void Reverb::shapeTail (size_t numChannels, int numSamples) noexcept
 {
     const auto target = preDelayTarget();
     for (int i = 0; i < numSamples; ++i)
     {
         currentMix = dsp::moveTowards (currentMix, mix, fadeStep);
-        if (preDelay != target && preDelayHeard == 1.0f)
+        if (preDelay != target && preDelayWeight == 1.0f)
         {
             lastPreDelay = std::exchange (preDelay, target);
-            preDelayHeard = 0.0f;
+            preDelayWeight = 0.0f;
         }
-        preDelayHeard = dsp::moveTowards (preDelayHeard, 1.0f, fadeStep);
+        preDelayWeight = dsp::moveTowards (preDelayWeight, 1.0f, fadeStep);
         if (currentLowCutHz != lowCutHz)
             tuneLowCut (dsp::glideTowards (currentLowCutHz, lowCutHz, lowCutShare));
-        sweepHeard = dsp::moveTowards (sweepHeard, sweepTarget, fadeStep);
-        if (sweepHeard > 0.0f)
+        sweepWeight = dsp::moveTowards (sweepWeight, sweepTarget, fadeStep);
+        if (sweepWeight > 0.0f)
         {
             sweepPhase += static_cast<float> (sweepHz / rate);
             sweepPhase -= sweepPhase >= 1.0f ? 1.0f : 0.0f;
         }
-        for (size_t index = 0; index < numLanes; ++index)
+        for (size_t index = 0; index < numChannels; ++index)
         {
-            auto& lane = lanes[index];
-            auto& sample = lane.buffer[static_cast<size_t> (i)];
-            lane.sweep.push (sample); // always, so that the line is filled when the modulation is switched on
-            if (sweepHeard > 0.0f)
+            auto& state = states[index];
+            auto& sample = state.buffer[static_cast<size_t> (i)];
+            state.sweep.push (sample); // always, so that the line is filled when the modulation is switched on
+            if (sweepWeight > 0.0f)
             {
                 // The modulation of the right side is 90 degrees ahead.
                 const auto turns = sweepPhase + 0.25f * static_cast<float> (index);
                 const auto seconds =
                     sweepCentreSeconds + sweepDepthSeconds * dsp::polySin (2.0 * std::numbers::pi * turns);
-                sample += sweepHeard * (lane.sweep.read (seconds * rate) - sample);
+                sample += sweepWeight * (state.sweep.read (seconds * rate) - sample);
             }
-            lane.preDelay.push (sample);
-            auto late = lane.preDelay.read (preDelay);
-            if (preDelayHeard < 1.0f)
-                late += (1.0f - preDelayHeard) * (lane.preDelay.read (lastPreDelay) - late);
-            sample = currentMix * static_cast<float> (lane.lowCut.process (lowCut, late));
+            state.preDelay.push (sample);
+            auto late = state.preDelay.read (preDelay);
+            if (preDelayWeight < 1.0f)
+                late += (1.0f - preDelayWeight) * (state.preDelay.read (lastPreDelay) - late);
+            sample = currentMix * static_cast<float> (state.lowCut.process (lowCut, late));
         }
     }
 }

@@ -13,8 +13,8 @@ namespace wrenamp::reverb
 
 struct Settings
 {
-    bool enabled = true;     // off: the input is muted, and the tail rings out
-    int type = 1;            // a position in reverbTypeNames
+    bool enabled = true;     // false: the input is muted, and the tail rings out
+    int type = 1;            // index in reverbTypeNames
     float mix = 20.0f;       // percent, on top of the dry sound
     float decay = 1.0f;      // 0.5 to 2: shorter or longer than usual for the type
     float preDelayMs = 0.0f; // up to 100
@@ -44,12 +44,12 @@ public:
     /** Thread-safe. */
     [[nodiscard]] float getTailSeconds() const noexcept { return tailSeconds.load (std::memory_order_relaxed); }
 
-    /** Returns the wet signal of the first channel in the last block. If that was processed in parts, only the last
-        one. */
+    /** Returns the wet signal of the first channel in the last block. If the block was processed in parts, returns only
+        the last part. */
     [[nodiscard]] std::span<const float> getWet() const noexcept { return wet; }
 
 private:
-    struct Lane
+    struct ChannelState
     {
         std::vector<float> buffer;
         dsp::FractionalDelayLine sweep;
@@ -61,14 +61,14 @@ private:
     void takeSettings (const Settings& newSettings) noexcept;
     [[nodiscard]] double preDelayTarget() const noexcept;
     void tuneLowCut (double hz) noexcept;
-    void clear (size_t lane) noexcept;
-    void processPart (float* const* channels, size_t numLanes, int numSamples) noexcept;
+    void clear (size_t channel) noexcept;
+    void processPart (float* const* channels, size_t numChannels, int numSamples) noexcept;
     [[nodiscard]] bool isSteady() const noexcept;
-    void passTail (size_t numLanes, int numSamples) noexcept;
-    void shapeTail (size_t numLanes, int numSamples) noexcept;
+    void shapeSteadyTail (size_t numChannels, int numSamples) noexcept;
+    void shapeTail (size_t numChannels, int numSamples) noexcept;
 
     double rate = 48000.0;
-    std::vector<Lane> lanes;
+    std::vector<ChannelState> states;
     Tank tank;
     Settings settings;
 
@@ -79,13 +79,13 @@ private:
     float inputGain = 0.0f; // 0: switched off, 1: switched on
     float gainStep = 1.0f;
     float currentMix = 0.2f;
-    float fadeStep = 1.0f;                     // per sample, for currentMix, preDelayHeard and sweepHeard
+    float fadeStep = 1.0f;                     // per sample, for currentMix, preDelayWeight and sweepWeight
     double lastPreDelay = 0.0, preDelay = 0.0; // samples
-    float preDelayHeard = 1.0f;                // crossfade from lastPreDelay (0) to preDelay (1)
+    float preDelayWeight = 1.0f;               // crossfade from lastPreDelay (0) to preDelay (1)
     double currentLowCutHz = 120.0, lowCutShare = 1.0;
     dsp::SvfCoefficients lowCut;
-    float sweepPhase = 0.0f;                     // 0 to 1
-    float sweepTarget = 0.0f, sweepHeard = 0.0f; // 0: plain tail, 1: modulated tail
+    float sweepPhase = 0.0f;                      // 0 to 1
+    float sweepTarget = 0.0f, sweepWeight = 0.0f; // 0: plain tail, 1: modulated tail
 
     std::span<const float> wet;
     std::atomic<float> tailSeconds { 0.0f };

@@ -34,33 +34,33 @@ void takeNext (juce::SmoothedValue<float>& value, float* values, size_t count) n
 }
 } // namespace
 
-float* Tank::Echo::open (size_t count) noexcept
+float* Tank::DelayBuffer::open (size_t count) noexcept
 {
     if (position + count <= buffer.size() && count % dsp::vectorWidth == 0)
         return buffer.data() + position;
 
     const auto untilEnd = std::min (count, buffer.size() - position);
     const auto oldest = buffer.begin() + static_cast<std::ptrdiff_t> (position);
-    std::copy_n (buffer.begin(), count - untilEnd, std::copy_n (oldest, untilEnd, split.begin()));
-    return split.data();
+    std::copy_n (buffer.begin(), count - untilEnd, std::copy_n (oldest, untilEnd, scratch.begin()));
+    return scratch.data();
 }
 
-void Tank::Echo::close (size_t count) noexcept
+void Tank::DelayBuffer::close (size_t count) noexcept
 {
     const auto untilEnd = std::min (count, buffer.size() - position);
     if (untilEnd < count || count % dsp::vectorWidth != 0)
     {
-        std::copy_n (split.begin(), untilEnd, buffer.begin() + static_cast<std::ptrdiff_t> (position));
-        std::copy_n (split.begin() + static_cast<std::ptrdiff_t> (untilEnd), count - untilEnd, buffer.begin());
+        std::copy_n (scratch.begin(), untilEnd, buffer.begin() + static_cast<std::ptrdiff_t> (position));
+        std::copy_n (scratch.begin() + static_cast<std::ptrdiff_t> (untilEnd), count - untilEnd, buffer.begin());
     }
     position += count;
     position -= position >= buffer.size() ? buffer.size() : 0;
 }
 
-void Tank::Echo::clear() noexcept
+void Tank::DelayBuffer::clear() noexcept
 {
     std::fill (buffer.begin(), buffer.end(), 0.0f);
-    split = {};
+    scratch = {};
     position = 0;
 }
 
@@ -217,7 +217,8 @@ void Tank::processPart (float* const* channels, size_t numChannels, size_t from,
 {
     const auto hasTwo = numChannels == 2 || secondChannel.isSmoothing();
 
-    // The loops run on to a whole vector. Behind the last sample there is no input, and a damping of 1 keeps the state.
+    // The loops process whole vectors and may run past the last sample. There the input is 0, and a damping of 1 keeps
+    // the filter states.
     Part input {}, dampings, feedbacks {}, own, other, second, left, right {};
     dampings.fill (1.0f);
     takeNext (damping, dampings.data(), count);
@@ -226,7 +227,7 @@ void Tank::processPart (float* const* channels, size_t numChannels, size_t from,
     takeNext (otherGain, other.data(), count);
     takeNext (secondChannel, second.data(), count);
 
-    // While a removed second channel fades out, the first one takes its place: both had the same sound in the end.
+    // While a removed second channel fades out, the first one is used in its place: `last` is then `first`.
     auto* const first = channels[0] + from;
     auto* const last = channels[numChannels - 1] + from;
     for (size_t i = 0; i < count; ++i)

@@ -47,11 +47,11 @@ private:
     using Part = std::array<float, longestPart>;
 
     /** Delay line: a ring buffer whose length is the delay. */
-    struct Echo
+    struct DelayBuffer
     {
         std::vector<float> buffer;
         size_t position = 0;
-        Part split {}; // used for samples that wrap around the end of the buffer or fill no whole vector
+        Part scratch {}; // used for samples that wrap around the end of the buffer or fill no whole vector
 
         /** Returns the oldest samples. The caller replaces them by the newest ones and then calls close(). */
         [[nodiscard]] float* open (size_t count) noexcept;
@@ -61,8 +61,8 @@ private:
 
     struct Side
     {
-        std::array<Echo, 8> loops;
-        std::array<Echo, 4> allPasses;
+        std::array<DelayBuffer, 8> loops;
+        std::array<DelayBuffer, 4> allPasses;
         std::array<float, 8> damped {};
 
         void

@@ -10,8 +10,8 @@
 namespace wrenamp::compressor
 {
 
-/** The levels of the compressor during the last seconds, with a point every 5 ms. The audio thread writes, the
-    interface reads. */
+/** The levels of the compressor during the last seconds, with a point every 5 ms. The audio thread writes them, the
+    interface reads them. */
 class ScopeHistory
 {
 public:

@@ -11,7 +11,7 @@ struct SignalTaps
     const float* output = nullptr; // dry/wet mix, without make-up gain
     const float* gainDb = nullptr; // 0 or negative; may be nullptr
     int numSamples = 0;
-    bool rms = false;       // the detector measures RMS levels, not peaks: show the same
+    bool rms = false;       // the detector measures RMS levels: display them instead of peaks
     bool restarted = false; // the previous block was not tapped
 };
 

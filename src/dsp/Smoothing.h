@@ -13,7 +13,7 @@ enum class Pace
 {
     glide,
     stay, // keep the old settings
-    jump  // at once: the amplifier is muted, and only the tails of delay and reverb are still audible
+    jump  // apply the settings at once: the amplifier is muted, only the tails of delay and reverb are still audible
 };
 
 /** Sets the mix of an effect at once. Returns the gain by which the effect must scale its stored tail, so that the tail

@@ -9,12 +9,13 @@
 namespace wrenamp::dsp
 {
 
-/** Ring buffer with the spectra of the latest input blocks, for overlap-save convolution: each spectrum covers a block
-    and the one before it. Age 0 is the latest. In memory, each spectrum is followed by the next older one. */
+/** Ring buffer with the spectra of the latest input blocks, for overlap-save convolution: each spectrum covers two
+    blocks, the new one and the one before. Age 0 is the latest. In memory, each spectrum is followed by the next older
+    one. */
 struct SpectrumHistory
 {
     RealFft fft;
-    std::array<AlignedVector<float>, 2> spectra; // one row a channel
+    std::array<AlignedVector<float>, 2> spectra; // one row per channel
     int slots = 0, newest = 0;
     int filled = 0; // valid spectra, counted from the latest
 

@@ -29,18 +29,18 @@ void ToneStack::prepare (double sampleRate) noexcept
 void ToneStack::setKnob (double position) noexcept
 {
     moveKnob (position);
-    tone = toneWanted;
+    tone = targetTone;
     poles[3].coefficient = tone.coefficient;
-    tabulated = false;
+    hasUnitResponses = false;
 }
 
 void ToneStack::moveKnob (double position) noexcept
 {
     const KnobPosition knob (position);
-    const auto cornerRatio = toneCornerHz[knob.below + 1] / toneCornerHz[knob.below];
-    toneWanted.coefficient =
-        OnePole::coefficientFor (toneCornerHz[knob.below] * std::pow (cornerRatio, knob.beyond), rate);
-    toneWanted.shelf = dsp::dbToGain (std::lerp (toneShelfDb[knob.below], toneShelfDb[knob.below + 1], knob.beyond));
+    const auto cornerRatio = toneCornerHz[knob.index + 1] / toneCornerHz[knob.index];
+    targetTone.coefficient =
+        OnePole::coefficientFor (toneCornerHz[knob.index] * std::pow (cornerRatio, knob.fraction), rate);
+    targetTone.shelf = dsp::dbToGain (std::lerp (toneShelfDb[knob.index], toneShelfDb[knob.index + 1], knob.fraction));
 }
 
 void ToneStack::reset() noexcept
@@ -69,11 +69,11 @@ double ToneStack::next (double input) noexcept
 
 void ToneStack::process (float* samples, int numSamples) noexcept
 {
-    if (tone != toneWanted)
+    if (tone != targetTone)
         return processMoving (samples, numSamples);
 
-    if (! tabulated)
-        tabulate();
+    if (! hasUnitResponses)
+        computeUnitResponses();
     const auto numSteps = numSamples / static_cast<int> (step);
     dsp::runWidest ([=, this]<typename V>() WREN_INLINE { processSteps<V> (samples, numSteps); });
     for (auto i = numSteps * static_cast<int> (step); i < numSamples; ++i)
@@ -86,15 +86,15 @@ void ToneStack::processMoving (float* samples, int numSamples) noexcept
     for (int i = 0; i < numSamples; ++i)
     {
         const auto progress = static_cast<double> (i + 1) / numSamples;
-        poles[3].coefficient = from.coefficient + (toneWanted.coefficient - from.coefficient) * progress;
-        tone.shelf = from.shelf + (toneWanted.shelf - from.shelf) * progress;
+        poles[3].coefficient = from.coefficient + (targetTone.coefficient - from.coefficient) * progress;
+        tone.shelf = from.shelf + (targetTone.shelf - from.shelf) * progress;
         samples[i] = static_cast<float> (next (samples[i]));
     }
-    tone = toneWanted;
-    tabulated = false;
+    tone = targetTone;
+    hasUnitResponses = false;
 }
 
-void ToneStack::tabulate() noexcept
+void ToneStack::computeUnitResponses() noexcept
 {
     auto probe = *this;
     for (size_t source = 0; source < unitResponses.size(); ++source)
@@ -106,7 +106,7 @@ void ToneStack::tabulate() noexcept
         for (size_t i = 0; i < poles.size(); ++i)
             unitResponses[source].states[i] = probe.poles[i].state;
     }
-    tabulated = true;
+    hasUnitResponses = true;
 }
 
 /** A recursive filter depends on its own last output, which makes it slow to compute sample by sample. The filters are

@@ -43,17 +43,17 @@ private:
     };
 
     double next (double input) noexcept;
-    void tabulate() noexcept;
+    void computeUnitResponses() noexcept;
     void processMoving (float* samples, int numSamples) noexcept;
     template <typename V>
     void processSteps (float* samples, int numSteps) noexcept;
 
     double rate = 48000.0;
     std::array<OnePole, 5> poles; // DC blocker, body, presence, tone and smoothing
-    Tone tone, toneWanted;
+    Tone tone, targetTone;
 
     std::array<UnitResponse, 5 + step> unitResponses; // first for the 5 states, then for the inputs
-    bool tabulated = false;
+    bool hasUnitResponses = false;
 };
 
 } // namespace wrenamp::drive

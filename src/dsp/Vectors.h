@@ -12,11 +12,11 @@
 namespace wrenamp::dsp
 {
 
-/** A vector of eight floats; the compiler splits it for processors with shorter registers. Pass vectors by reference
-    only: by value, the calling convention depends on the instruction set that a function is compiled for. */
 constexpr int vectorWidth = 8;
+/** Eight floats. The compiler splits them for processors with shorter registers. Pass vectors by reference only: by
+    value, the calling convention depends on the instruction set that a function is compiled for. */
 using Vector = float __attribute__ ((vector_size (vectorWidth * sizeof (float))));
-// For runWidest()
+// The vector types that runWidest() can choose besides `Vector`
 using ShortVector = float __attribute__ ((vector_size (sizeof (Vector) / 2)));
 using WideVector = float __attribute__ ((vector_size (sizeof (Vector) * 2)));
 

@@ -24,7 +24,7 @@ void LimiterSection::process (const AudioBlock& block, bool on, float ceilingDb,
     if (power.begin (block, on, latencySamples()))
         limiter.process (block.channels, block.count, block.numSamples);
     else
-        limiter.listen (block.channels, block.count, block.numSamples); // so that it can be switched on without a gap
+        limiter.processBypassed (block.channels, block.count, block.numSamples); // keeps it ready to be switched on
     power.end (block);
 
     const auto reductionDb = on ? static_cast<float> (limiter.getGainReductionDb()) : 0.0f;

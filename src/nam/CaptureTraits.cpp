@@ -72,16 +72,16 @@ const json& submodelMember (const json& submodel, ReadKey<isReadSubmodelKey> key
     return member (submodel, key.name);
 }
 
-constexpr std::int64_t most = std::numeric_limits<int>::max();
+constexpr std::int64_t largestInt = std::numeric_limits<int>::max();
 
 /** A sum that stays between 0 and the largest int. */
 class Total
 {
 public:
-    void add (std::int64_t samples) { value = std::clamp (value + samples, std::int64_t { 0 }, most); }
+    void add (std::int64_t samples) { value = std::clamp (value + samples, std::int64_t { 0 }, largestInt); }
     std::int64_t samples() const { return value; }
     /** Returns the sum plus one for the current sample, or 0 if the sum is 0. */
-    std::int64_t withCurrent() const { return value == 0 ? 0 : std::min (value, most - 1) + 1; }
+    std::int64_t withCurrent() const { return value == 0 ? 0 : std::min (value, largestInt - 1) + 1; }
 
 private:
     std::int64_t value = 0;
@@ -100,7 +100,7 @@ public:
         if (value.is_number())
         {
             const auto number = value.get<double>();
-            if (number >= -static_cast<double> (most) - 1.0 && number <= static_cast<double> (most))
+            if (number >= -static_cast<double> (largestInt) - 1.0 && number <= static_cast<double> (largestInt))
                 return static_cast<std::int64_t> (number);
         }
         uncertain = true;
@@ -190,7 +190,7 @@ bool looksLikeModel (const json& value)
            || (value.is_object() && value.contains ("receptive_field"));
 }
 
-void offerUnread (const json& object, bool (*isRead) (std::string_view), const ModelVisitor& visitor)
+void visitUnread (const json& object, bool (*isRead) (std::string_view), const ModelVisitor& visitor)
 {
     if (! object.is_object())
         return;
@@ -218,19 +218,19 @@ bool isLstmArchitecture (const json& model)
     return hasArchitecture (model, "LSTM");
 }
 
-/** Calls the visitor for models under keys that estimateWarmup() does not read. */
+/** Calls the visitor for models that are stored under keys that estimateWarmup() does not read. */
 void visitUnreadModels (const json& configuration, const ModelVisitor& visitor)
 {
-    const auto offerElements = [&] (const json& elements, bool (*isRead) (std::string_view))
+    const auto visitElements = [&] (const json& elements, bool (*isRead) (std::string_view))
     {
         if (elements.is_array())
             for (const auto& element : elements)
-                offerUnread (element, isRead, visitor);
+                visitUnread (element, isRead, visitor);
     };
 
-    offerUnread (configuration, isReadConfigKey, visitor);
-    offerElements (configMember (configuration, "layers"), isReadLayerKey);
-    offerElements (configMember (configuration, "submodels"), isReadSubmodelKey);
+    visitUnread (configuration, isReadConfigKey, visitor);
+    visitElements (configMember (configuration, "layers"), isReadLayerKey);
+    visitElements (configMember (configuration, "submodels"), isReadSubmodelKey);
 }
 
 /** Returns the number of warm-up samples for the model of a "config" object. Sets `uncertain` when the object contains

@@ -5,7 +5,7 @@
 namespace mossgate::nam::detail
 {
 
-/** What a host needs to know to start and stop a capture cleanly. */
+/** How much silence a capture needs before and after the signal, and whether it is recurrent. */
 struct CaptureTraits
 {
     /** Number of samples of silence that the model needs before its output is valid. */
@@ -16,8 +16,8 @@ struct CaptureTraits
     bool recurrent = false;
 };
 
-/** Estimates the traits from the capture document, without building a model. Never throws: content that it does not
-    understand leads to more silence. */
+/** Estimates the traits from the capture document, without building a model. Never throws. If the document has unknown
+    content, the estimate is higher. */
 CaptureTraits readTraits (const nlohmann::json& document);
 
 } // namespace mossgate::nam::detail

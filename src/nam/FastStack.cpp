@@ -192,7 +192,7 @@ void FastStack::processBlock (int num_frames)
 
         for (std::size_t j = 0; j + 1 < array.layers.size(); ++j)
             processLayer (array, array.layers[j], &array.layers[j + 1].input, num_frames);
-        // The last layer's output to a next layer is not needed.
+        // The last layer of the last array has no next layer, so only its output to the head is needed.
         processLayer (array, array.layers.back(), isLast ? nullptr : &array.output, num_frames);
         arrayInput = array.output.delayedBy (0);
 

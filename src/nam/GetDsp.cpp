@@ -23,7 +23,7 @@ public:
     {
         constexpr int deepest = 8; // captures have two or three levels
         if (level == deepest)
-            throw std::runtime_error ("The capture holds too many models inside each other");
+            throw std::runtime_error ("The capture contains too many nested models");
         ++level;
     }
     ~ModelNesting() { --level; }

@@ -12,7 +12,8 @@
 namespace nam
 {
 
-// No registration through static objects in each architecture: the linker drops those from a static library.
+// The architectures are registered here, not by static objects of their own: the linker would drop such objects from a
+// static library.
 ConfigParserRegistry::ConfigParserRegistry()
 {
     registerParser ("ConvNet", convnet::create_config);

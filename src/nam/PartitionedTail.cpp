@@ -28,9 +28,9 @@ void PartitionedTail::process (const float* input, float* output, int num_frames
     {
         const auto count = std::min (num_frames - done, _partition - _collected);
         std::copy_n (input + done, count, _input.data() + _partition + _collected);
-        const auto* answer = _output.data() + _partition + _collected;
+        const auto* tail = _output.data() + _partition + _collected;
         for (int i = 0; i < count; ++i)
-            output[done + i] += answer[i];
+            output[done + i] += tail[i];
 
         done += count;
         _collected += count;

@@ -14,13 +14,13 @@ using wavenet::FiLMParams;
 using wavenet::GatingMode;
 using wavenet::LayerArrayParams;
 
-/** The size of a matrix dimension before and after slimming. */
-struct Cut
+/** The size of one dimension of a matrix, before and after slimming. */
+struct Dimension
 {
     int full;
     int kept;
 
-    Cut operator* (int factor) const { return { full * factor, kept * factor }; }
+    Dimension operator* (int factor) const { return { full * factor, kept * factor }; }
 };
 
 class Slicer
@@ -29,7 +29,7 @@ public:
     explicit Slicer (const std::vector<float>& weights) : source (weights) {}
 
     /** Copies the kept part of a weight matrix and its biases. Rows are outputs; each entry has `taps` weights. */
-    void slice (Cut rows, Cut columns, bool bias, int taps = 1)
+    void slice (Dimension rows, Dimension columns, bool bias, int taps = 1)
     {
         for (int row = 0; row < rows.full; ++row)
             for (int column = 0; column < columns.full; ++column)
@@ -39,7 +39,7 @@ public:
             take (row < rows.kept);
     }
 
-    void sliceFiLM (const FiLMParams& film, Cut rows, int condition_size)
+    void sliceFiLM (const FiLMParams& film, Dimension rows, int condition_size)
     {
         if (film.active)
             slice (rows * (film.shift ? 2 : 1), { condition_size, condition_size }, true);
@@ -73,11 +73,12 @@ void requireSliceable (const LayerArrayParams& array)
     require (! array.head1x1.active || array.head1x1.groups == 1, "head1x1 groups > 1 not supported");
 }
 
-void sliceLayer (Slicer& slicer, const LayerArrayParams& array, std::size_t layer, Cut channels, Cut bottleneck)
+void sliceLayer (
+    Slicer& slicer, const LayerArrayParams& array, std::size_t layer, Dimension channels, Dimension bottleneck)
 {
     const auto condition = array.condition_size;
-    const Cut wholeCondition { condition, condition };
-    const Cut wholeHead { array.head1x1.out_channels, array.head1x1.out_channels };
+    const Dimension wholeCondition { condition, condition };
+    const Dimension wholeHead { array.head1x1.out_channels, array.head1x1.out_channels };
     const auto gate = bottleneck * (array.gating_modes[layer] == GatingMode::none ? 1 : 2);
 
     slicer.slice (gate, channels, true, array.kernel_sizes[layer]);
@@ -110,18 +111,20 @@ slim (const std::vector<LayerArrayParams>& full, const std::vector<float>& weigh
         const auto& array = full[i];
         requireSliceable (array);
 
-        const Cut rows { array.channels, channels[i] };
-        const Cut bottleneck { array.bottleneck,
-                               array.layer1x1.active ? std::max (1, channels[i] * array.bottleneck / array.channels)
-                                                     : channels[i] };
-        const Cut input { array.input_size, i == 0 ? array.input_size : channels[i - 1] };
-        const Cut head { array.head_size, i + 1 == full.size() ? array.head_size : channels[i + 1] };
+        const Dimension rows { array.channels, channels[i] };
+        const Dimension bottleneck { array.bottleneck,
+                                     array.layer1x1.active
+                                         ? std::max (1, channels[i] * array.bottleneck / array.channels)
+                                         : channels[i] };
+        const Dimension input { array.input_size, i == 0 ? array.input_size : channels[i - 1] };
+        const Dimension head { array.head_size, i + 1 == full.size() ? array.head_size : channels[i + 1] };
 
         slicer.slice (rows, input, false);
         for (std::size_t layer = 0; layer < array.num_layers(); ++layer)
             sliceLayer (slicer, array, layer, rows, bottleneck);
-        slicer.slice (
-            head, array.head1x1.active ? Cut { array.head_rows(), array.head_rows() } : bottleneck, array.head_bias);
+        slicer.slice (head,
+                      array.head1x1.active ? Dimension { array.head_rows(), array.head_rows() } : bottleneck,
+                      array.head_bias);
 
         auto& slimmed = result.layer_array_params[i];
         slimmed.input_size = input.kept;

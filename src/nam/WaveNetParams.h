@@ -68,7 +68,8 @@ struct LayerArrayParams
     void validate() const;
 
     std::size_t num_layers() const { return dilations.size(); }
-    /** Returns the rows of a layer's convolution. With gating they are twice as many: the second half is the gate. */
+    /** Returns the number of outputs of a layer's convolution. Gated and blended layers have twice as many: the second
+        half is the gate. */
     int gate_rows (std::size_t layer) const
     {
         return gating_modes[layer] == GatingMode::none ? bottleneck : 2 * bottleneck;

@@ -69,7 +69,8 @@ TEST (PolyTuner, MeasuresEachStringOfAStrum)
             if (reading.isMeasured())
                 EXPECT_NEAR (reading.cents, cents, 0.1) << string;
             else
-                EXPECT_TRUE (string >= 4 && reading.state == ReadingState::Ambiguous) << "the low strings cover it";
+                EXPECT_TRUE (string >= 4 && reading.state == ReadingState::Ambiguous)
+                    << "partials of the low strings cover it";
         }
     }
 }

@@ -41,7 +41,7 @@ TEST (PitchTracker, IgnoresNotesBelowTheLevelFloorOrTheLowestPitch)
         const char* name;
         double hz, level;
         int floorDb;
-        bool heard;
+        bool detected;
     } cases[] = { { "above the floor", 110.0, 0.0016, -60, true },
                   { "below the floor", 110.0, 0.0012, -60, false },
                   { "above a lower floor", 110.0, 0.0012, -70, true },
@@ -53,7 +53,7 @@ TEST (PitchTracker, IgnoresNotesBelowTheLevelFloorOrTheLowestPitch)
         TunerBench bench;
         bench.settings.floorDb = test.floorDb;
         bench.feed (sine (test.hz, test.level, 0.8));
-        EXPECT_EQ (bench.tuner.pitchTracker.pitchHz > 0.0f, test.heard) << test.name;
+        EXPECT_EQ (bench.tuner.pitchTracker.pitchHz > 0.0f, test.detected) << test.name;
     }
 }
 
@@ -105,19 +105,19 @@ TEST (HumWatch, DistinguishesMainsHumFromNotes)
         std::vector<float> sound;
         int humHz;
     } cases[] = { { "50 Hz", sine (50.0, 0.01, 2.0), 50 },
-                  { "their second harmonic", sine (100.0, 0.01, 2.0), 50 },
+                  { "second harmonic of 50 Hz", sine (100.0, 0.01, 2.0), 50 },
                   { "60 Hz", sine (60.0, 0.01, 2.0), 60 },
-                  { "their second harmonic", sine (120.0, 0.01, 2.0), 60 },
-                  { "a steady tone beside the mains", sine (103.0, 0.01, 2.0), 0 },
-                  { "a string tuned to the mains", plucked (100.0, 0.6), 0 },
-                  { "one that rings for very long", plucked (100.0, 0.12), 0 } };
+                  { "second harmonic of 60 Hz", sine (120.0, 0.01, 2.0), 60 },
+                  { "a steady tone near the mains frequency", sine (103.0, 0.01, 2.0), 0 },
+                  { "a string tuned to the mains frequency", plucked (100.0, 0.6), 0 },
+                  { "a string that decays very slowly", plucked (100.0, 0.12), 0 } };
 
     for (const auto& test : cases)
     {
         TunerBench bench;
-        auto heard = 0;
-        bench.feed (test.sound, [&] { heard = std::max (heard, bench.tuner.pitchTracker.humHz); });
-        EXPECT_EQ (heard, test.humHz) << test.name;
+        auto detected = 0;
+        bench.feed (test.sound, [&] { detected = std::max (detected, bench.tuner.pitchTracker.humHz); });
+        EXPECT_EQ (detected, test.humHz) << test.name;
     }
 }
 
@@ -177,7 +177,7 @@ TEST (StrobeTuner, KeepsTheNoteDuringABendAndStopsWhenItFades)
     bench.feed (sine (noteHz (45.7), 0.1, 0.5));
     EXPECT_EQ (strobe.heldNote, 46);
 
-    bench.feed (sine (noteHz (45.7), 0.003, 0.1)); // thirty decibels down
+    bench.feed (sine (noteHz (45.7), 0.003, 0.1)); // 30 dB quieter
     EXPECT_EQ (strobe.harmonics[0].weight, 0.0f);
 }
 

@@ -128,7 +128,7 @@ TEST (CabResponse, NormalisesLoudnessByAtMostThirtyDecibels)
 
     Cabinet late (48000.0);
     late.response.load ({ 0.0f, 0.0f, 0.5f }, 48000.0);
-    EXPECT_GT (late.impulse (256)[0], 0.0f) << "the player would hear himself late";
+    EXPECT_GT (late.impulse (256)[0], 0.0f) << "leading silence would add latency";
 }
 
 TEST (CabResponse, AppliesTrimPolarityAndCutFilters)
@@ -201,7 +201,7 @@ TEST (IrConvolver, KeepsAResponsePendingUntilTheConvolverIsReady)
     auto* const io = samples.data();
     ir.getConvolver().process (&io, 1);
     ir.setImpulse (&tap, 1, 48000.0);
-    EXPECT_TRUE (ir.isPending()) << "the first one is still being faded in";
+    EXPECT_TRUE (ir.isPending()) << "the first response is still being crossfaded in";
 
     ir.getConvolver().process (&io, 4800);
     EXPECT_EQ (samples.back(), 0.5f);

@@ -72,9 +72,10 @@ TEST (Compressor, AddsTheHarmonicsOfEachCharacter)
     {
         PlayingCompressor compressor;
         const Settings settings { .mix = 1.0, .thresholdDb = -40.0, .ratio = 10.0, .character = character };
-        const auto heard = compressor.play (test::sine (500.0, 0.5, samplesIn (3.0)), settings);
+        const auto output = compressor.play (test::sine (500.0, 0.5, samplesIn (3.0)), settings);
         EXPECT_LT (compressor.getGainReductionDb(), -12.0f);
-        EXPECT_NEAR (std::abs (test::partial (heard, 1500.0) / test::partial (heard, 500.0)), thirdHarmonic, tolerance)
+        EXPECT_NEAR (
+            std::abs (test::partial (output, 1500.0) / test::partial (output, 500.0)), thirdHarmonic, tolerance)
             << "character " << static_cast<int> (character);
     }
 }
@@ -130,10 +131,10 @@ TEST (Compressor, JumpToOtherSettingsStartsAtTheSettledLevel)
                     compressor.play (halfAPause, other);
                     compressor.jumpTo (settings, -otherInputDb);
                     compressor.play (halfAPause, settings);
-                    const auto heard = compressor.play (after, settings);
+                    const auto output = compressor.play (after, settings);
                     for (int note = 0; note < samplesIn (0.5); note += samplesIn (0.25))
                         EXPECT_NEAR (
-                            levelDb (heard, note, samplesIn (0.25)), levelDb (expected, note, samplesIn (0.25)), 2.0)
+                            levelDb (output, note, samplesIn (0.25)), levelDb (expected, note, samplesIn (0.25)), 2.0)
                             << "character " << static_cast<int> (character) << " from " << otherThresholdDb << " dB at "
                             << otherMix << ", " << otherInputDb << " dB louder, to " << thresholdDb
                             << " dB in a pause of " << pauseSeconds << " s, sample " << note;
@@ -150,8 +151,8 @@ TEST (Compressor, JumpStartsAtTheSettledLevelAtHighSampleRates)
     always.play (notes, settings);
     compressor.play (notes, { .mix = 0.0 });
     compressor.jumpTo (settings);
-    const auto heard = compressor.play (notes, settings), expected = always.play (notes, settings);
-    EXPECT_NEAR (levelDb (heard, 0, 96000), levelDb (expected, 0, 96000), 2.0);
+    const auto output = compressor.play (notes, settings), expected = always.play (notes, settings);
+    EXPECT_NEAR (levelDb (output, 0, 96000), levelDb (expected, 0, 96000), 2.0);
 }
 
 TEST (Compressor, JumpToTheSameSettingsChangesNothing)
@@ -185,20 +186,20 @@ TEST (Compressor, DetectorSettlesBeforeTheFadeIn)
     PlayingCompressor compressor;
     const auto note = test::sine (1000.0, 0.5, samplesIn (0.2));
     const Settings settings { .mix = 1.0, .character = Character::fet };
-    EXPECT_NE (compressor.play (note, settings)[100], note[100]) << "starts together with its sound";
+    EXPECT_NE (compressor.play (note, settings)[100], note[100]) << "no fade-in after prepare()";
 
     compressor.reset();
-    const auto heard = compressor.play (note, settings);
+    const auto output = compressor.play (note, settings);
     const auto delay = samplesIn (0.033); // three attacks of 1 ms and 30 ms
-    EXPECT_TRUE (std::equal (note.begin(), note.begin() + delay, heard.begin()));
-    EXPECT_LT (levelDb (heard, samplesIn (0.06), 100), levelDb (note, 0, 100) - 3.0);
+    EXPECT_TRUE (std::equal (note.begin(), note.begin() + delay, output.begin()));
+    EXPECT_LT (levelDb (output, samplesIn (0.06), 100), levelDb (note, 0, 100) - 3.0);
 }
 
 TEST (Compressor, SwitchesCharactersWithoutAClick)
 {
     PlayingCompressor compressor;
     const auto note = test::sine (100.0, 0.5, samplesIn (1.0));
-    auto heard = compressor.play (note, { .mix = 1.0, .character = Character::punchy });
+    auto output = compressor.play (note, { .mix = 1.0, .character = Character::punchy });
     for (const auto character : { Character::squash,
                                   Character::smooth,
                                   Character::fet,
@@ -207,10 +208,10 @@ TEST (Compressor, SwitchesCharactersWithoutAClick)
                                   Character::squash })
     {
         const auto next = compressor.play (note, { .mix = 1.0, .character = character });
-        heard.insert (heard.end(), next.begin(), next.end());
+        output.insert (output.end(), next.begin(), next.end());
     }
 
-    EXPECT_LT (dsp::steepestStep (heard), 0.01f) << "the note itself climbs by 0.007 a sample";
+    EXPECT_LT (dsp::steepestStep (output), 0.01f) << "the note itself rises by 0.007 per sample";
 }
 
 TEST (Compressor, DoesNothingAtZeroMixOrWhenOff)
@@ -222,9 +223,9 @@ TEST (Compressor, DoesNothingAtZeroMixOrWhenOff)
         Compressor compressor;
         ASSERT_TRUE (compressor.prepare (sampleRate, 64));
         compressor.setTapsWanted (true);
-        auto heard = note;
-        compressor.process (heard.data(), 64, ramp, { .mix = mix });
-        EXPECT_EQ (heard, note);
+        auto output = note;
+        compressor.process (output.data(), 64, ramp, { .mix = mix });
+        EXPECT_EQ (output, note);
         EXPECT_EQ (compressor.getGainReductionDb(), 0.0f);
         EXPECT_EQ (compressor.getTaps(), nullptr);
     }

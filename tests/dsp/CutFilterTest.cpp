@@ -91,7 +91,7 @@ TEST (CutFilter, GlidesToANewCutoffAtAnyBlockSize)
         tone = test::sine (100.0, 1.0, 4800, rate);
         process (filter, tone, { false, 0.0, true, cornerHz });
     }
-    EXPECT_LT (steepestStep (tone), 0.015f) << "the tone itself climbs by 0.013";
+    EXPECT_LT (steepestStep (tone), 0.015f) << "the tone itself rises by 0.013 per sample";
 }
 
 TEST (CutFilter, RecoversFromNonFiniteSamplesAndCutoffs)

@@ -66,9 +66,10 @@ TEST (Delay, JumpToAnotherMixKeepsTheLevelOfTheEchoes)
         const auto before = loudestEcho (silence, first);
         player.delay.jumpTo (second, 1.0f);
         const auto after = loudestEcho (silence, second);
-        EXPECT_GT (after, 0.7f * before) << "they fade to " << mix;
+        EXPECT_GT (after, 0.7f * before) << "the echoes are too quiet at a mix of " << mix;
         EXPECT_LT (after, 1.01f * before);
-        EXPECT_LT (loudestEcho (silence, first), 2.01f * before) << "turned up after " << mix;
+        EXPECT_LT (loudestEcho (silence, first), 2.01f * before)
+            << "too loud when the mix is raised again from " << mix;
     }
 }
 
@@ -94,7 +95,8 @@ TEST (Delay, TailKeepsItsSettingsAfterAJumpToOff)
     next.enabled = true;
     player.echoesOf (std::vector<float> (1200), next); // until the input has faded in
     const auto after = player.echoesOf (click (24000), next)[0];
-    EXPECT_EQ (std::max_element (after.begin(), after.end()) - after.begin(), 14400) << "switched on by hand";
+    EXPECT_EQ (std::max_element (after.begin(), after.end()) - after.begin(), 14400)
+        << "the new delay time applies once the delay is switched on";
 }
 
 TEST (Delay, JumpAddsNoClickToTheEchoes)
@@ -153,12 +155,12 @@ TEST (Delay, FirstEchoFollowsTempoTimeAndOffset)
     };
     const Row rows[] = {
         { "a quarter at 120 beats", {}, 24000, 24000 },
-        { "the host leads", { .hostBpm = 100.0 }, 28800, 28800 },
-        { "the host is not asked", { .followsHost = false, .hostBpm = 100.0 }, 24000, 24000 },
+        { "tempo of the host", { .hostBpm = 100.0 }, 28800, 28800 },
+        { "tempo of the host ignored", { .followsHost = false, .hostBpm = 100.0 }, 24000, 24000 },
         { "dotted eighth", { .division = 7 }, 18000, 18000 },
-        { "a division past the list", { .division = 99 }, 4000, 4000 },
+        { "invalid division", { .division = 99 }, 4000, 4000 },
         { "free", { .synced = false, .timeMs = 20.0f }, 960, 960 },
-        { "no tempo keeps the time", { .bpm = 0.0f }, 24000, 24000 },
+        { "invalid tempo keeps the last time", { .bpm = 0.0f }, 24000, 24000 },
         { "right later", { .offsetMs = 10.0f }, 24000, 24480 },
         { "left later", { .offsetMs = -10.0f }, 24480, 24000 },
     };
@@ -207,24 +209,24 @@ TEST (Delay, KeepsItsTailWhenSwitchedOff)
     const auto wet = player.echoesOf (test::sine (200.0, 0.5, 48000), settings)[0];
     EXPECT_GT (dsp::rms (wet, 2400, 4800), 0.3) << "the echo of what was played before";
     EXPECT_GT (dsp::rms (wet, 4800 + 2400, 9600), 0.2) << "and its repeat";
-    EXPECT_LT (dsp::rms (wet, 43200), 0.1) << "nothing new came in";
+    EXPECT_LT (dsp::rms (wet, 43200), 0.1) << "the input is muted";
 }
 
 TEST (Delay, WorksAfterALongTimeOff)
 {
-    Player rested (1), fresh (1);
+    Player idle (1), fresh (1);
     const Settings on { .mix = 100.0f, .repeats = 0.0f, .synced = false, .timeMs = 100.0f };
     auto off = on;
     off.enabled = false;
-    rested.echoesOf (click (480), on);
+    idle.echoesOf (click (480), on);
     for (int second = 0; second < 8; ++second)
-        rested.echoesOf (std::vector<float> (48000), off);
-    const auto whileOff = rested.echoesOf (click (9600), off)[0];
+        idle.echoesOf (std::vector<float> (48000), off);
+    const auto whileOff = idle.echoesOf (click (9600), off)[0];
     EXPECT_EQ (dsp::firstSound (whileOff), 9600);
 
-    for (auto* player : { &rested, &fresh })
+    for (auto* player : { &idle, &fresh })
         player->echoesOf (std::vector<float> (1200), on); // until the input has faded in
-    EXPECT_EQ (rested.echoesOf (click (9600), on), fresh.echoesOf (click (9600), on));
+    EXPECT_EQ (idle.echoesOf (click (9600), on), fresh.echoesOf (click (9600), on));
 }
 
 TEST (Delay, GlidesToANewTime)

@@ -67,10 +67,10 @@ TEST (Drive, MatchesTheCircuitResponseWith63SamplesLatency)
             {
                 constexpr auto whisper = 1e-5;
                 const auto note = test::sine (hz, whisper, static_cast<int> (rate / 2), rate);
-                const auto heard = partial (playFresh (note, knobs, rate), hz, rate) / partial (note, hz, rate);
+                const auto output = partial (playFresh (note, knobs, rate), hz, rate) / partial (note, hz, rate);
                 const auto delay = std::polar (1.0, -2.0 * std::numbers::pi * hz * Drive::latencySamples / rate);
                 const auto wanted = circuitResponse (hz, rate, feedbackOhms, shelfDb, shelfHz, makeupDb) * delay;
-                EXPECT_LT (std::abs (heard - wanted), 0.005 * std::abs (wanted))
+                EXPECT_LT (std::abs (output - wanted), 0.005 * std::abs (wanted))
                     << rate << " Hz, gain " << knobs.gain << ", tone " << knobs.tone << ", note of " << hz << " Hz";
             }
 }
@@ -82,22 +82,22 @@ TEST (Drive, NeverExceedsItsCeiling)
     auto sound = test::plucked (48000);
     std::transform (sound.begin(), sound.end(), sound.begin(), [] (float x) { return x * 20.0f; });
     sound[1000] = 3e38f;
-    const auto heard = play (drive, sound, { .gain = 10.0, .tone = 10.0, .volumeDb = 12.0 });
-    EXPECT_TRUE (std::all_of (heard.begin(), heard.end(), [] (float x) { return std::abs (x) <= 0.8912509f; }));
-    EXPECT_GT (*std::max_element (heard.begin() + 24000, heard.end()), 0.7f);
+    const auto output = play (drive, sound, { .gain = 10.0, .tone = 10.0, .volumeDb = 12.0 });
+    EXPECT_TRUE (std::all_of (output.begin(), output.end(), [] (float x) { return std::abs (x) <= 0.8912509f; }));
+    EXPECT_GT (*std::max_element (output.begin() + 24000, output.end()), 0.7f);
 }
 
 TEST (Drive, AddsHarmonicsWithoutAliasing)
 {
-    // 2900 Hz: aliases at 48 kHz lie on multiples of 100 Hz that are no harmonics.
-    const auto heard = playFresh (test::sine (2900.0, 0.5, 24000), { .gain = 10.0, .tone = 10.0 });
-    const auto note = std::abs (partial (heard, 2900.0, 48000.0));
-    EXPECT_GT (std::abs (partial (heard, 8700.0, 48000.0)), 0.02 * note);
+    // At 48 kHz, the aliases of 2900 Hz lie on multiples of 100 Hz that are not harmonics.
+    const auto output = playFresh (test::sine (2900.0, 0.5, 24000), { .gain = 10.0, .tone = 10.0 });
+    const auto note = std::abs (partial (output, 2900.0, 48000.0));
+    EXPECT_GT (std::abs (partial (output, 8700.0, 48000.0)), 0.02 * note);
     for (auto hz = 100.0; hz < 20000.0; hz += 100.0)
     {
         if (std::fmod (hz, 2900.0) != 0.0)
         {
-            EXPECT_LT (std::abs (partial (heard, hz, 48000.0)), 2e-3 * note) << hz << " Hz";
+            EXPECT_LT (std::abs (partial (output, hz, 48000.0)), 2e-3 * note) << hz << " Hz";
         }
     }
 }
@@ -125,7 +125,7 @@ TEST (Drive, ReplacesNanKnobValuesWithDefaults)
 
     Drive drive;
     EXPECT_FALSE (drive.prepare (48000.0, 9));
-    EXPECT_EQ (play (drive, note, {}), note) << "an unprepared drive leaves the sound alone";
+    EXPECT_EQ (play (drive, note, {}), note) << "not prepared: leaves the signal unchanged";
 }
 
 TEST (DiodeClipper, SolvesTheDiodeEquation)

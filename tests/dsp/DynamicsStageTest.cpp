@@ -32,11 +32,11 @@ TEST (DynamicsStage, MatchesTheStaticGainCurve)
                            { "full scale", soft, 0.0, -18.0 },
                            { "no knee", hard, -23.0, -0.75 },
                            { "no knee, below", hard, -25.0, 0.0 },
-                           { "lifts what is soft", upward, -44.0, 15.0 },
-                           { "lets loud notes be", upward, -10.0, 0.0 },
+                           { "raises quiet signals", upward, -44.0, 15.0 },
+                           { "leaves loud signals unchanged", upward, -10.0, 0.0 },
                            { "expands", expander, -34.0, -30.0 },
                            { "stays in its range", narrow, 0.0, -6.0 },
-                           { "a ratio that is no number", broken, 0.0, 0.0 } };
+                           { "invalid ratio", broken, 0.0, 0.0 } };
     for (const auto& [name, config, levelDb, changeDb] : cases)
     {
         DynamicsStage stage;

@@ -69,7 +69,7 @@ TEST (EnvelopeFilter, HasALowPassAndABandPassMode)
 {
     const auto halfWay = std::pow (10.0f, -1.35f); // -27 dB, plus 12 dB for this amount: 670 Hz
     const Settings lowPass { .amount = 0.75f, .keepLows = false };
-    EXPECT_NEAR (gainAt (50.0, lowPass, halfWay), 0.5, 0.02) << "the resonance is levelled out";
+    EXPECT_NEAR (gainAt (50.0, lowPass, halfWay), 0.5, 0.02) << "make-up gain compensates for the resonance";
     EXPECT_NEAR (gainAt (670.0, lowPass, halfWay), 2.0, 0.02);
     EXPECT_LT (gainAt (5000.0, lowPass, halfWay), 0.03);
 
@@ -97,7 +97,7 @@ TEST (EnvelopeFilter, SwitchesModesWithoutAClick)
         sound.insert (sound.end(), next.begin(), next.end());
     }
     EXPECT_LT (dsp::steepestStep ({ sound.begin() + 11999, sound.end() }), 0.025f)
-        << "the tone itself takes steps of 0.02";
+        << "the tone itself rises by 0.02 per sample";
 }
 
 TEST (EnvelopeFilter, LeavesTheSignalUnchangedAfterTheFadeOut)

@@ -140,7 +140,7 @@ TEST (Equaliser, ParameterChangesDoNotClick)
             equaliser.process (&channel, 1, 64);
         }
         EXPECT_LT (dsp::steepestStep ({ tone.begin() + 4800, tone.end() }), 0.015f)
-            << name << "; the tone itself climbs by 0.013";
+            << name << "; the tone itself rises by 0.013 per sample";
     }
 }
 

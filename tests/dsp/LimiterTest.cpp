@@ -13,23 +13,23 @@ namespace
 {
 constexpr auto sampleRate = 48000.0;
 
-struct Heard
+struct Output
 {
     std::vector<float> sound;
     std::vector<float> gainReductionDb; // at four times the rate
 };
 
-Heard play (Limiter& limiter, std::vector<float> sound)
+Output play (Limiter& limiter, std::vector<float> sound)
 {
-    Heard heard { std::move (sound), {} };
-    heard.gainReductionDb.resize (heard.sound.size() * Limiter::oversampling);
-    auto* samples = heard.sound.data();
+    Output output { std::move (sound), {} };
+    output.gainReductionDb.resize (output.sound.size() * Limiter::oversampling);
+    auto* samples = output.sound.data();
     limiter.process (&samples,
                      1,
-                     static_cast<int> (heard.sound.size()),
-                     { .gainReductionDb = heard.gainReductionDb.data(),
-                       .capacity = static_cast<int> (heard.gainReductionDb.size()) });
-    return heard;
+                     static_cast<int> (output.sound.size()),
+                     { .gainReductionDb = output.gainReductionDb.data(),
+                       .capacity = static_cast<int> (output.gainReductionDb.size()) });
+    return output;
 }
 
 float peakDb (const std::vector<float>& sound, size_t from = 0)
@@ -84,9 +84,9 @@ TEST (Limiter, OnlyDelaysSignalsBelowTheThreshold)
         ASSERT_TRUE (limiter.prepare (rate, 1));
         EXPECT_EQ (limiter.getLatencySamples(), latency);
         const auto note = test::sine (1000.0, 0.5, 2000, rate);
-        const auto heard = play (limiter, note).sound;
+        const auto output = play (limiter, note).sound;
         for (size_t i = 200; i < note.size(); ++i)
-            ASSERT_NEAR (heard[i], note[i - static_cast<size_t> (latency)], 2e-3f) << rate << " Hz, sample " << i;
+            ASSERT_NEAR (output[i], note[i - static_cast<size_t> (latency)], 2e-3f) << rate << " Hz, sample " << i;
     }
 
     Limiter limiter;
@@ -95,19 +95,19 @@ TEST (Limiter, OnlyDelaysSignalsBelowTheThreshold)
     EXPECT_EQ (limiter.getLatencySamples(), 0);
 }
 
-TEST (Limiter, ContinuesSeamlesslyAfterListening)
+TEST (Limiter, ContinuesSeamlesslyAfterBypass)
 {
     PreparedLimiter always, later;
     auto loud = test::plucked (24000);
     for (auto& sample : loud)
         sample *= 4.0f;
     const std::vector<float> first (loud.begin(), loud.begin() + 11111), second (loud.begin() + 11111, loud.end());
-    const auto* const unheard = first.data();
-    later.listen (&unheard, 1, static_cast<int> (first.size()));
+    const auto* const bypassed = first.data();
+    later.processBypassed (&bypassed, 1, static_cast<int> (first.size()));
     play (always, first);
-    const auto heard = play (later, second).sound, expected = play (always, second).sound;
-    for (size_t i = 0; i < heard.size(); ++i)
-        ASSERT_NEAR (heard[i], expected[i], 1e-6f) << i;
+    const auto output = play (later, second).sound, expected = play (always, second).sound;
+    for (size_t i = 0; i < output.size(); ++i)
+        ASSERT_NEAR (output[i], expected[i], 1e-6f) << i;
 }
 
 TEST (Limiter, ReducesTheGainBeforeAPeakAndReleasesAfterIt)
@@ -123,7 +123,8 @@ TEST (Limiter, ReducesTheGainBeforeAPeakAndReleasesAfterIt)
 
     const auto ducked = firstBelow (gainDb, -6.0f) / Limiter::oversampling;
     const auto loudest = std::max_element (sound.begin(), sound.end()) - sound.begin();
-    EXPECT_NEAR (static_cast<double> (loudest - ducked), 48.0 + 7.5, 2.0) << "1 ms, and the way back to the lower rate";
+    EXPECT_NEAR (static_cast<double> (loudest - ducked), 48.0 + 7.5, 2.0)
+        << "1 ms of look-ahead, and half the latency of the oversampling filters";
 
     // The release starts 1 ms after the peak has passed. Then the gain reduction falls to 1 / e every 60 ms.
     const auto released = static_cast<size_t> (deepest - gainDb.begin()) + 4 * 60;
@@ -134,7 +135,7 @@ TEST (Limiter, RaisesTheThresholdAtOnceAndLowersItSmoothly)
 {
     PreparedLimiter limiter;
     const auto loud = test::sine (1000.0, 1.0, 4800);
-    const auto settledDb = [] (const Heard& heard, size_t sample) { return heard.gainReductionDb[sample * 4]; };
+    const auto settledDb = [] (const Output& output, size_t sample) { return output.gainReductionDb[sample * 4]; };
     play (limiter, loud);
 
     limiter.configure ({ .thresholdDb = -10.0, .releaseMs = 60.0 });
@@ -162,9 +163,9 @@ TEST (Limiter, AdaptiveReleaseIsSlowerAfterLongReduction)
 TEST (Limiter, GuardClipsPeaksBeforeTheLookAhead)
 {
     PreparedLimiter limiter ({ .thresholdDb = -6.0, .guard = true, .guardOffsetDb = 2.0, .guardKnee = 0.5 });
-    const auto heard = play (limiter, test::sine (1000.0, 2.0, 4800));
+    const auto output = play (limiter, test::sine (1000.0, 2.0, 4800));
     const auto& report = limiter.getGuardReport();
-    EXPECT_NEAR (*std::min_element (heard.gainReductionDb.begin(), heard.gainReductionDb.end()), -2.0f, 0.01f);
+    EXPECT_NEAR (*std::min_element (output.gainReductionDb.begin(), output.gainReductionDb.end()), -2.0f, 0.01f);
     EXPECT_NEAR (report.largestReductionDb, 10.0, 0.1);
     EXPECT_EQ (report.events, 200) << "every half wave";
     EXPECT_EQ (std::accumulate (report.histogram.begin(), report.histogram.end(), std::int64_t {}),

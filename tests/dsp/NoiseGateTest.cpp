@@ -74,11 +74,11 @@ TEST (NoiseGate, OpensForNotesButNotForNoiseOrRumble)
         float thresholdDb = -50.0f;
     };
     const Case cases[] = { { "a note above the threshold", note (-46.0, 0.5), true, true },
-                           { "a note that dies away", note (-53.0, 0.5), false, true },
+                           { "a decaying note", note (-53.0, 0.5), false, true },
                            { "noise", note (-60.0, 0.5), false, false },
-                           { "an offset of the converter", std::vector<float> (24000, 0.1f), true, false },
+                           { "DC offset", std::vector<float> (24000, 0.1f), true, false },
                            { "rumble", note (-46.0, 0.5, 15.0), false, false },
-                           { "a threshold that is no number", note (-46.0, 0.5), true, true, NAN } };
+                           { "invalid threshold", note (-46.0, 0.5), true, true, NAN } };
 
     for (const auto& [name, sound, opens, staysOpen, thresholdDb] : cases)
     {

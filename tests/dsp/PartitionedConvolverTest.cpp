@@ -106,7 +106,8 @@ TEST (PartitionedConvolver, CrossfadesBetweenResponses)
         const auto input = signal.front();
 
         ASSERT_TRUE (convolver.load (after.data(), newLength));
-        ASSERT_TRUE (convolver.load (before.data(), static_cast<int> (before.size()))) << "nobody has heard the first";
+        ASSERT_TRUE (convolver.load (before.data(), static_cast<int> (before.size())))
+            << "the first response has not been started yet";
         convolve (convolver, signal, 0, start);
         ASSERT_TRUE (convolver.load (after.data(), newLength));
         convolve (convolver, signal, start, start + wait + fade - 1);
@@ -143,14 +144,14 @@ TEST (PartitionedConvolver, SwitchesResponsesAtTheRequestedPace)
 
     ASSERT_TRUE (convolver.load (late, 3));
     EXPECT_EQ (play (Pace::stay, 2 * fade), 2.0f);
-    EXPECT_EQ (play (Pace::jump, 2), 0.0f) << "it has heard what came before";
+    EXPECT_EQ (play (Pace::jump, 2), 0.0f) << "the input from before the jump is audible";
     EXPECT_EQ (play (Pace::glide, 1), 0.5f);
 
     ASSERT_TRUE (convolver.load (&loud, 1));
     std::vector<float> silence (2);
     auto* const io = silence.data();
     convolver.process (&io, 2, Pace::jump);
-    EXPECT_NEAR (silence[1], 0.5f, 0.01f) << "the old one does not ring out";
+    EXPECT_NEAR (silence[1], 0.5f, 0.01f) << "the tail of the old response is missing";
 }
 
 TEST (PartitionedConvolver, JumpAndResetRemoveTheTail)
@@ -176,7 +177,7 @@ TEST (PartitionedConvolver, JumpAndResetRemoveTheTail)
 
             taps = response (length, 2);
             ASSERT_TRUE (convolver.load (taps.data(), length));
-            auto start = 30000, heard = fade / 10;
+            auto start = 30000, settled = fade / 10;
             if (jumps)
             {
                 auto* const io = signal.front().data() + start;
@@ -195,12 +196,12 @@ TEST (PartitionedConvolver, JumpAndResetRemoveTheTail)
                 position = start + wait;
                 taps = response (nextLength, 4);
                 ASSERT_TRUE (convolver.load (taps.data(), nextLength));
-                heard = wait + convolver.getLongestSwitch();
+                settled = wait + convolver.getLongestSwitch();
             }
-            convolve (convolver, signal, position, start + heard + 9000);
+            convolve (convolver, signal, position, start + settled + 9000);
 
             const std::vector<float> inputSince (input.begin() + start, input.end());
-            for (int i = heard; i < heard + 9000; i += 13)
+            for (int i = settled; i < settled + 9000; i += 13)
                 ASSERT_NEAR (signal.front()[static_cast<size_t> (start + i)], convolvedAt (inputSince, taps, i), 1e-5)
                     << name << (jumps ? ", jump, sample " : ", reset, sample ") << i;
         }

@@ -76,7 +76,7 @@ TEST (Phaser, FadesOutWhenSwitchedOff)
     play (phaser, sound, on);
     play (phaser, sound = tone, { .enabled = false, .depth = 0.0f, .feedback = 0.0f });
 
-    EXPECT_LT (dsp::steepestStep (sound), 0.021f) << "a tone as loud as this one takes steps of 0.019";
+    EXPECT_LT (dsp::steepestStep (sound), 0.021f) << "the tone itself rises by 0.019 per sample";
     EXPECT_NE (sound[600], tone[600]);
     EXPECT_EQ (sound[721], tone[721]) << "after 15 ms";
 }

@@ -173,19 +173,19 @@ TEST (Reverb, TailKeepsItsSettingsAfterAJumpToOff)
 
 TEST (Reverb, WorksAfterALongTimeOff)
 {
-    Player rested, fresh;
+    Player idle, fresh;
     const Settings on, off { .enabled = false };
-    rested.tailOf (click (480), on);
+    idle.tailOf (click (480), on);
     for (int second = 0; second < 8; ++second)
-        rested.tailOf (click (48000), off);
+        idle.tailOf (click (48000), off);
 
     const Sound silence { std::vector<float> (480), std::vector<float> (480) };
-    for (auto* player : { &rested, &fresh })
+    for (auto* player : { &idle, &fresh })
         player->tailOf (silence, on); // until the input has faded in
-    const auto heard = rested.tailOf (click (9600), on)[0], expected = fresh.tailOf (click (9600), on)[0];
+    const auto output = idle.tailOf (click (9600), on)[0], expected = fresh.tailOf (click (9600), on)[0];
     EXPECT_LT (dsp::firstSound (expected), 9600);
-    for (size_t i = 0; i < heard.size(); ++i)
-        ASSERT_NEAR (heard[i], expected[i], 1e-6f) << i;
+    for (size_t i = 0; i < output.size(); ++i)
+        ASSERT_NEAR (output[i], expected[i], 1e-6f) << i;
 }
 
 TEST (Reverb, OnlyTheModulatedTypeVariesThePitch)

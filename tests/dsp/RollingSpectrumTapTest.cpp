@@ -59,7 +59,7 @@ TEST (SpectrumTap, PublishesFramesAtFixedIntervalsOrOnASizeChange)
     EXPECT_EQ (frame.sinceLast, 1);
 
     tap.resetPositions();
-    EXPECT_FALSE (isPublishedAfter (15, 4)) << "what was played before a new start is forgotten";
+    EXPECT_FALSE (isPublishedAfter (15, 4)) << "samples from before the reset do not count";
     EXPECT_TRUE (isPublishedAfter (1, 4));
 }
 

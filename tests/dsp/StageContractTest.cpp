@@ -87,14 +87,14 @@ TEST_P (EveryStage, RecoversFromNonFiniteSamples)
     bad[0][5500] = -std::numeric_limits<float>::infinity();
 
     const auto expected = process (stage, clean, { 64 });
-    const auto heard = process (GetParam().make(), bad, { 64 });
+    const auto output = process (GetParam().make(), bad, { 64 });
     const auto lastSecond = static_cast<int> (clean[0].size()) * 3 / 4;
-    EXPECT_LE (countNonFiniteSamples (heard), countNonFiniteSamples (bad))
-        << "a stage may pass one on, but not keep it";
+    EXPECT_LE (countNonFiniteSamples (output), countNonFiniteSamples (bad))
+        << "a stage may pass a bad sample on, but not keep it";
     for (size_t channel = 0; channel < 2; ++channel)
     {
         const auto wanted = dsp::rms (expected[channel], lastSecond);
-        EXPECT_NEAR (dsp::rms (heard[channel], lastSecond), wanted, 0.05 * wanted);
+        EXPECT_NEAR (dsp::rms (output[channel], lastSecond), wanted, 0.05 * wanted);
     }
 }
 

@@ -218,7 +218,7 @@ TEST (NeuralModel, LimitsTheNestingDepth)
         wrap();
     EXPECT_EQ (loadErrorOf (capture), "");
     wrap();
-    EXPECT_THAT (loadErrorOf (capture), testing::HasSubstr ("too many models inside each other"));
+    EXPECT_THAT (loadErrorOf (capture), testing::HasSubstr ("too many nested models"));
     EXPECT_EQ (loadErrorOf (exactCapture()), "");
 }
 

@@ -95,7 +95,7 @@ TEST (SlimmableModel, SizeSelectsTheSubmodel)
     model->Reset (48000.0, 16);
     EXPECT_THAT (slimming (*model).GetSlimmableSizeBreakpoints(), testing::ElementsAre (0.25, 0.5));
 
-    EXPECT_EQ (play (*model, { 1.0f }, { 1 }).front(), 3.0f) << "the whole model plays first";
+    EXPECT_EQ (play (*model, { 1.0f }, { 1 }).front(), 3.0f) << "starts with the full model";
     for (const auto& [size, gain] :
          { std::pair { 0.1, 1.0f }, { 0.25, 2.0f }, { 0.49, 2.0f }, { 0.5, 3.0f }, { -1.0, 1.0f }, { 7.0, 3.0f } })
     {

@@ -61,8 +61,8 @@ TEST (WaveNet, EveryConfigurationMatchesTheReference)
         { "groups",
           waveNet (json::array (
               { layerArray ({ { "groups_input", 2 }, { "layer1x1", { { "active", true }, { "groups", 2 } } } }) })) },
-        { "each channel for itself", waveNet (json::array ({ layerArray ({ { "groups_input", 4 } }) })) },
-        { "modulated",
+        { "depthwise convolution", waveNet (json::array ({ layerArray ({ { "groups_input", 4 } }) })) },
+        { "FiLM at every point",
           waveNet (json::array ({ layerArray ({
               { "gating_mode", "gated" },
               { "head1x1", { { "active", true }, { "out_channels", 3 }, { "groups", 1 } } },
@@ -75,7 +75,7 @@ TEST (WaveNet, EveryConfigurationMatchesTheReference)
               { "layer1x1_post_film", film },
               { "head1x1_post_film", film },
           }) })) },
-        { "a head behind all",
+        { "post-stack head",
           waveNet (json::array ({ layerArray ({ { "head", head (3) } }) }),
                    { { "head",
                        { { "channels", 4 },
