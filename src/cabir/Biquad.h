@@ -9,10 +9,8 @@ namespace cabir::synth
 
 using Biquad = wrenamp::dsp::BiquadCoefficients;
 
-/**
- * Designs a second-order filter. `type` is "hp", "lp", "peak", "lowshelf" or "highshelf"; any other type gives a filter
- * that leaves the signal unchanged. The gain applies to the last three types only.
- */
+/** Designs a second-order filter. `type` is "hp", "lp", "peak", "lowshelf" or "highshelf"; any other type gives a
+    filter that leaves the signal unchanged. The gain applies to the last three types only. */
 Biquad designBiquad (double hz, double q, double gainDb, double sampleRate, std::string_view type);
 
 /** Designs one peaking filter for each peak. */

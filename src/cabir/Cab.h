@@ -39,7 +39,7 @@ struct Range
     double hi = 0.0;
 };
 
-/** What a design sets for one of its microphones: the microphone itself and the replaced parts of the cabinet. */
+/** The settings of a design for one of its microphones: the microphone itself and the replaced parts of the cabinet. */
 struct Shot
 {
     double x = 0.0; // offset from the centre of the first driver, in cone radii
@@ -88,10 +88,8 @@ struct BoxTail
 /** Level of a port in the back, relative to the same port in the front. */
 inline constexpr auto rearPortLevel = 0.35;
 
-/**
- * All parameters for rendering one cabinet through one microphone. Lengths are in metres, positions are relative to the
- * centre of the front.
- */
+/** All parameters for rendering one cabinet through one microphone. Lengths are in metres, positions are relative to
+    the centre of the front. */
 struct Cab
 {
     std::vector<Point> driverXy;

@@ -226,10 +226,8 @@ private:
     std::mt19937 engine;
 };
 
-/**
- * Generates random break-up modes for the cones. Saved designs sound the same only while the random numbers are used in
- * the same order. C++ does not define the order within an expression, so each roll has a statement of its own.
- */
+/** Generates random break-up modes for the cones. Saved designs sound the same only while the random numbers are used
+    in the same order. C++ does not define the order within an expression, so each roll has a statement of its own. */
 void generateModes (const Keys& keys, Cab& cab)
 {
     Dice dice (static_cast<std::uint32_t> (static_cast<std::int64_t> (readNumber (keys, "seed", 1.0))));

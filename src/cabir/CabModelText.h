@@ -20,10 +20,8 @@ struct Section
 
 using Sections = std::vector<Section>;
 
-/**
- * Parses a cabinet-model text. The keys of a section "[option NAME: TARGET]" are merged into the section TARGET, unless
- * `switchedOff` contains NAME. Invalid lines are skipped.
- */
+/** Parses a cabinet-model text. The keys of a section "[option NAME: TARGET]" are merged into the section TARGET,
+    unless `switchedOff` contains NAME. Invalid lines are skipped. */
 Sections parseTable (std::string_view text, const std::vector<std::string>& switchedOff = {});
 
 /** Copies all entries of `upper` into the keys. They replace entries with the same key. */

@@ -25,11 +25,9 @@ struct CabJobRefs
     std::shared_ptr<const CabParts> parts;        // null for a single microphone
 };
 
-/**
- * Renders the impulse response of a design. The renderer caches the response of each microphone and renders it again
- * only after a change; it is not thread-safe. A fast render uses half the FFT size or less. Throws when there is not
- * enough memory or no thread can be started.
- */
+/** Renders the impulse response of a design. The renderer caches the response of each microphone and renders it again
+    only after a change; it is not thread-safe. A fast render uses half the FFT size or less. Throws when there is not
+    enough memory or no thread can be started. */
 CabJobRefs renderCabIr (cabir::synth::PairRenderer&, const cabir::State&, bool fast);
 
 } // namespace wrenamp

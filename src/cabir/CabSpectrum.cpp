@@ -308,7 +308,7 @@ Complex CabSpectrum::boxEcho (const Frequency& frequency) const
     if (gain == 0.0)
         return 1.0;
 
-    const auto there = [&] (double width, double height, double depth)
+    const auto roundTrip = [&] (double width, double height, double depth)
     {
         const auto length = std::sqrt (width * width + height * height + depth * depth);
         return phasor (-2.0 * length * frequency.hz / speedOfSound);
@@ -317,11 +317,11 @@ Complex CabSpectrum::boxEcho (const Frequency& frequency) const
     const auto band =
         highPass2 (frequency.hz / cab.echoLowHz, butterworthQ) * lowPass2 (frequency.hz / cab.echoHighHz, butterworthQ);
     if (cab.echoOrder == 1)
-        return reciprocal (1.0 - gain * magnitude (band) * there (0.0, 0.0, d));
+        return reciprocal (1.0 - gain * magnitude (band) * roundTrip (0.0, 0.0, d));
 
-    auto echoes = there (0.0, 0.0, d) + there (w, 0.0, 0.0) + there (0.0, h, 0.0);
+    auto echoes = roundTrip (0.0, 0.0, d) + roundTrip (w, 0.0, 0.0) + roundTrip (0.0, h, 0.0);
     if (cab.echoOrder == 7)
-        echoes += there (w, 0.0, d) + there (0.0, h, d) + there (w, h, 0.0) + there (w, h, d);
+        echoes += roundTrip (w, 0.0, d) + roundTrip (0.0, h, d) + roundTrip (w, h, 0.0) + roundTrip (w, h, d);
     return reciprocal (1.0 - gain / cab.echoOrder * band * echoes);
 }
 
@@ -358,9 +358,9 @@ Complex CabSpectrum::hornSound (const Frequency& frequency) const
             continue;
         }
 
-        const auto here = magnitude (heard (frequency.mic, source.direction)) / source.direction.distance;
-        const auto there = magnitude (heard (frequency.mic, hornAtSection)) / hornAtSection.distance;
-        sum += source.level * sectionConeLevel * here / there * phasor (-frequency.hz * source.delayS);
+        const auto atMicrophone = magnitude (heard (frequency.mic, source.direction)) / source.direction.distance;
+        const auto atSection = magnitude (heard (frequency.mic, hornAtSection)) / hornAtSection.distance;
+        sum += source.level * sectionConeLevel * atMicrophone / atSection * phasor (-frequency.hz * source.delayS);
     }
     return horn * sum;
 }
@@ -424,7 +424,7 @@ Complex CabSpectrum::renderBin (std::size_t bin) const
     for (std::size_t i = 0; i < cones.size(); ++i)
     {
         const auto cone = cones[i].at (tone, frequency.mic);
-        auto sound = velocity * cone.heard;
+        auto sound = velocity * cone.atMicrophone;
         if (cap != 0.0)
             for (const auto& source : caps[i])
                 sound += cap * pickup (source, frequency);
@@ -432,7 +432,7 @@ Complex CabSpectrum::renderBin (std::size_t bin) const
 
         if (! frontImages.empty())
         {
-            const auto sent = velocity * cone.room * cab.driverGains[i] * coloured;
+            const auto sent = velocity * cone.intoRoom * cab.driverGains[i] * coloured;
             output += sent * imageSum (cab, mic, startS, frontImages[i], coneSize, hz);
             radiated += sent;
         }

@@ -7,10 +7,8 @@
 namespace cabir::synth
 {
 
-/**
- * Computes the frequency response from a cabinet to a microphone, one FFT bin at a time. The constructor prepares
- * everything that does not depend on the frequency.
- */
+/** Computes the frequency response from a cabinet to a microphone, one FFT bin at a time. The constructor prepares
+    everything that does not depend on the frequency. */
 class CabSpectrum
 {
 public:

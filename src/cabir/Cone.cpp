@@ -116,7 +116,7 @@ Cone::Cone (const Cab& cab, std::size_t driver, const MicFrame& mic, double star
         if (reflected && cab.floorReflection <= 0.0)
             break;
 
-        auto& side = sides.emplace_back();
+        auto& path = paths.emplace_back();
         for (std::size_t i = 0; i < conePatches; ++i)
         {
             auto position = patches[i].position;
@@ -126,10 +126,10 @@ Cone::Cone (const Cab& cab, std::size_t driver, const MicFrame& mic, double star
             const Direction source (mic, position - mic.position);
             const auto level = (reflected ? cab.floorReflection : 1.0) / source.distance;
             const auto share = cab.figure8 ? 1.0 : 0.5;
-            side.pressure[i] = level * (1.0 - share + share * source.cosine);
-            side.gradient[i] = level * share * source.cosine / (source.distance + 0.02);
-            side.offAxis[i] = source.offAxis;
-            side.delayS[i] = source.distance / speedOfSound - startS;
+            path.pressure[i] = level * (1.0 - share + share * source.cosine);
+            path.gradient[i] = level * share * source.cosine / (source.distance + 0.02);
+            path.offAxis[i] = source.offAxis;
+            path.delayS[i] = source.distance / speedOfSound - startS;
         }
     }
 
@@ -193,14 +193,14 @@ ConeSound Cone::at (const ConeTone& tone, const MicTone& mic) const
     }
 
     Row heardRe {}, heardIm {};
-    for (const auto& side : sides)
+    for (const auto& path : paths)
     {
         for (std::size_t i = 0; i < conePatches; ++i)
         {
-            const auto re = side.pressure[i] + side.gradient[i] * mic.proximity.real();
-            const auto im = side.gradient[i] * mic.proximity.imag();
-            const auto loss = exponential (-side.offAxis[i] * mic.loss);
-            const auto [sine, cosine] = sineCosine (tone.hz * side.delayS[i]);
+            const auto re = path.pressure[i] + path.gradient[i] * mic.proximity.real();
+            const auto im = path.gradient[i] * mic.proximity.imag();
+            const auto loss = exponential (-path.offAxis[i] * mic.loss);
+            const auto [sine, cosine] = sineCosine (tone.hz * path.delayS[i]);
             heardRe[i] += loss * (re * cosine + im * sine);
             heardIm[i] += loss * (im * cosine - re * sine);
         }
@@ -210,7 +210,7 @@ ConeSound Cone::at (const ConeTone& tone, const MicTone& mic) const
     if (hasRoom)
     {
         for (std::size_t i = 0; i < conePatches; ++i)
-            sound.room +=
+            sound.intoRoom +=
                 weight[i] * Complex (moveRe[i], moveIm[i]) * phasor (tone.hz / speedOfSound * depth[i / coneSectors]);
     }
 
@@ -220,7 +220,7 @@ ConeSound Cone::at (const ConeTone& tone, const MicTone& mic) const
         heardIm[i] = weight[i] * (moveRe[i] * heardIm[i] + moveIm[i] * heardRe[i]);
         heardRe[i] = re;
     }
-    sound.heard = { sumOf (heardRe), sumOf (heardIm) };
+    sound.atMicrophone = { sumOf (heardRe), sumOf (heardIm) };
     return sound;
 }
 

@@ -26,11 +26,12 @@ Vector apexOf (const Cab&, const Point& driver);
 /** Returns the travel time in seconds from the nearest cone patch to the microphone. */
 double micGeometry (const Cab&);
 
-/** The sound of a cone at one frequency, before the filters for voice coil and box. */
+/** The sound of a cone at one frequency, at the microphone and as radiated into the room, before the filters for voice
+    coil and box. */
 struct ConeSound
 {
-    Complex heard; // at the microphone
-    Complex room;  // radiated into the room
+    Complex atMicrophone;
+    Complex intoRoom;
 };
 
 /** The motion at one frequency that all cones of a cabinet have in common. */
@@ -39,15 +40,13 @@ struct ConeTone
     double hz = 0.0;
     std::array<double, coneRings> coupling {}; // share of each ring that still follows the voice coil
     double movingShare = 1.0;                  // the same for the whole cone
-    double floor = 0.0;                        // level at which the decoupled rest follows, with a random delay
+    double floor = 0.0; // level at which the decoupled part of the cone still moves, with a random delay
 
     ConeTone (const Cab&, double hz);
 };
 
-/**
- * One cone with its break-up modes, as picked up by a microphone. The constructor computes everything that does not
- * depend on the frequency.
- */
+/** One cone with its break-up modes, as picked up by a microphone. The constructor computes everything that does not
+    depend on the frequency. */
 class Cone
 {
 public:
@@ -60,7 +59,7 @@ private:
     using Row = std::array<double, conePatches>;
 
     /** One path from the patches to the microphone: direct or reflected by the floor. */
-    struct Side
+    struct Path
     {
         Row pressure; // response without the proximity effect
         Row gradient; // factor of the proximity effect
@@ -81,7 +80,7 @@ private:
         void addTo (std::array<double, size>& re, std::array<double, size>& im, double hz) const;
     };
 
-    std::vector<Side> sides;
+    std::vector<Path> paths;
     std::vector<ModeShape<coneRings>> ringModes;
     std::vector<ModeShape<conePatches>> patchModes;
     Row weight {};

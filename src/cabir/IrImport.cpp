@@ -31,7 +31,7 @@ juce::File newFolder (const juce::File& destination, const juce::String& sourceN
 }
 
 /** Deletes the new folder again if no file was imported. Returns `count`. */
-int settle (const juce::File& target, int count)
+int deleteIfEmpty (const juce::File& target, int count)
 {
     if (count == 0)
         target.deleteRecursively();
@@ -117,7 +117,7 @@ int importIrArchive (const juce::File& source, const juce::File& destination)
         if (platform::writeAtomically (*stream, size, platform::uniqueChildFile (folder, name, lastNumber)))
             ++count;
     }
-    return settle (target, count);
+    return deleteIfEmpty (target, count);
 }
 
 } // namespace
@@ -133,7 +133,7 @@ int importIrSource (const juce::File& source, const juce::File& destination)
     if (source.isDirectory())
     {
         const auto target = newFolder (destination, source.getFileName());
-        return settle (target, copyIrFolder (source, target));
+        return deleteIfEmpty (target, copyIrFolder (source, target));
     }
     if (device::IrLibrary::isIrFile (source))
         return copyIr ({ source, platform::uniqueChildFile (destination, source.getFileName()) }) ? 1 : 0;

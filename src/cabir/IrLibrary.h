@@ -26,16 +26,17 @@ public:
         std::vector<Node> children; // folders first, then files, each in natural order
     };
 
-    /** A regular WAV or AIFF file whose name does not begin with a dot. */
+    /** Returns whether this is a regular WAV or AIFF file whose name does not begin with a dot. */
     static bool isIrFile (const juce::File&);
 
-    /** The folder with all its sub-folders and impulse responses. Hidden items are left out, empty folders are not. */
+    /** Returns the folder with all its sub-folders and impulse responses. Hidden items are left out, empty folders are
+        not. */
     static Node scanIrFolder (const juce::File& folder);
 
-    /** Every impulse response below the folder, in the order of the scan. */
+    /** Returns all impulse responses below the folder, in the order of the scan. */
     static juce::Array<juce::File> allFiles (const juce::File& folder);
 
-    /** How many impulse responses a node holds at any depth; 1 for a file. */
+    /** Returns the number of impulse responses in a node and all its sub-folders; 1 for a file. */
     static int countLeaves (const Node&);
 
     /** Convert between files and the description of a drag-and-drop operation. Other descriptions give no files. */

@@ -8,10 +8,8 @@
 #include <cstdint>
 #include <numbers>
 
-/**
- * Mathematical functions for the cabinet renderer. They use only operations that all platforms round alike, because a
- * rendered cabinet is identified by a hash of its bytes. The standard functions can differ in the last digit.
- */
+// Mathematical functions for the cabinet renderer. They use only operations that all platforms round alike, because a
+// rendered cabinet is identified by a hash of its bytes. The standard functions can differ in the last digit.
 namespace cabir::synth
 {
 
@@ -73,7 +71,7 @@ inline SineCosine sineCosine (double turns)
     return { 2.0 * doubled * doubledCosine, 1.0 - 2.0 * doubled * doubled };
 }
 
-/** Returns e^x for x from -700 to 700. Also has no branches. */
+/** Returns e^x for x from -700 to 700. Has no branches, like sineCosine(). */
 inline double exponential (double x)
 {
     const auto shifted = x * std::numbers::log2e + wholeShift;
@@ -115,7 +113,7 @@ inline double arcTangent (double x)
                x * x, -1.0 / 15.0, 1.0 / 13.0, -1.0 / 11.0, 1.0 / 9.0, -1.0 / 7.0, 1.0 / 5.0, -1.0 / 3.0, 1.0);
 }
 
-/** e^(i * angle), the angle in full turns. */
+/** Returns e^(i * angle), with the angle in full turns. */
 inline Complex phasor (double turns)
 {
     const auto [sine, cosine] = sineCosine (turns);

@@ -23,10 +23,8 @@ struct PairMix
     std::vector<float> b;
 };
 
-/**
- * Renders cabinets and caches the last response of each microphone: when one microphone changes, only that one is
- * rendered again, and when the mix changes, none. Not thread-safe.
- */
+/** Renders cabinets and caches the last response of each microphone: when one microphone changes, only that one is
+    rendered again, and when the mix changes, none. Not thread-safe. */
 class PairRenderer
 {
 public:

@@ -42,7 +42,7 @@ namespace presets
 
 using Designs = std::vector<wrenamp::device::Cabinets::Cabinet>;
 
-/** The kinds of design library. The kind of an edition has different values. */
+/** The kinds of design library. Do not pass a Product::Kind, whose values differ. */
 inline constexpr int bassKind = 1;
 inline constexpr int guitarKind = 2;
 

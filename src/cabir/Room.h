@@ -33,10 +33,8 @@ std::vector<ImageSource> imageSources (const Vector& source, double facing, cons
 /** Returns the Bessel function of the first kind and order 1. */
 double besselJ1 (double x);
 
-/**
- * Returns the response from the image sources to the microphone at one frequency. `startS` is the travel time at which
- * the response starts. `coneSize` is the wave number times the radius of the moving part of the cone.
- */
+/** Returns the response from the image sources to the microphone at one frequency. `startS` is the travel time at which
+    the response starts. `coneSize` is the wave number times the radius of the moving part of the cone. */
 Complex
 imageSum (const Cab&, const MicFrame&, double startS, const std::vector<ImageSource>&, double coneSize, double hz);
 

@@ -6,10 +6,8 @@
 namespace cabir
 {
 
-/**
- * One cabinet design: a cabinet model with the parts that replace its own, two microphones with their mix, and a small
- * equaliser. A plain value: every render job and every list holds its own copy.
- */
+/** One cabinet design: a cabinet model with the parts that replace its own, two microphones with their mix, and a small
+    equaliser. A plain value: every render job and every list holds its own copy. */
 struct State
 {
     struct Mic

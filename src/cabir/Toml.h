@@ -37,7 +37,7 @@ struct Value;
 class Table
 {
 public:
-    /** What created the table. The parser needs it to reject tables that are defined twice. */
+    /** The syntax that created the table. The parser needs it to reject tables that are defined twice. */
     enum class Origin
     {
         intermediate, // the header of a subtable

@@ -31,10 +31,8 @@ struct Limit
     std::optional<double> maximum;
 };
 
-/**
- * Reads typed values from a table. An invalid value adds a diagnostic and leaves the target unchanged, so that one pass
- * finds all problems.
- */
+/** Reads typed values from a table. An invalid value adds a diagnostic and leaves the target unchanged, so that one
+    pass finds all problems. */
 class TableReader
 {
 public:

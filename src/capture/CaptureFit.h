@@ -18,8 +18,7 @@ namespace wrenamp::core
     model fails, or once `stop` is set.
 
     Takes a fraction of a second. The stage must be prepared for one channel and must not be used for anything else,
-    because test tones are played through it.
-*/
+    because test tones are played through it. */
 [[nodiscard]] std::optional<mossgate::rigplayer::CleanMatch>
 fitCapture (mossgate::nam::NamStage& stage,
             const std::string& modelName,

@@ -27,8 +27,7 @@ using SelectorList = juce::Array<SelectorChoice>;
 /** The amplifier's list of devices and its current device. Passes the device to the rig player and loads its captures
     on a worker thread.
 
-    Message thread only, except for `sideGain`.
-*/
+    Message thread only, except for `sideGain`. */
 class CapturedBlock
 {
 public:

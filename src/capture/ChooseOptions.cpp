@@ -34,7 +34,7 @@ enum class Fit
     noContradiction
 };
 
-/** How well a capture fits. The members are compared in this order. */
+/** Rates how well a capture fits. The members are compared in this order. */
 struct Rank
 {
     bool isOnDial = true; // otherwise no position of the dial would play it

@@ -15,8 +15,7 @@ namespace mossgate::rigplayer
     Many packs lack some combinations of options. A capture that contradicts no selector is preferred, and a capture
     without a setting for a selector does not contradict it. If there is no such capture, the selector `turned` takes
     precedence, or the channel if `turned` is empty. Returns nothing when no capture was made with the new option of the
-    selector `turned`.
-*/
+    selector `turned`. */
 std::optional<Choices> chooseOptions (const wrenamp::device::PackEntry& entry,
                                       const std::string& dialName,
                                       const Choices& wanted,

@@ -144,7 +144,7 @@ void CleanBlend::matchTo (const std::array<Side, 2>& sides, const Morph& morph, 
         const auto delay = std::clamp (side.match.delaySamples, 0, longestDelay);
         const auto sign = side.match.inverted ? -1.0f : 1.0f;
 
-        if (isUnheard (s, morph.mix) || morph.gain.isConstant (0.0f) || side.model != state.model)
+        if (isInaudible (s, morph.mix) || morph.gain.isConstant (0.0f) || side.model != state.model)
         {
             state.delay.jumpTo (delay);
             state.allpass = side.match.allpass;

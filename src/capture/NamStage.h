@@ -12,8 +12,7 @@ namespace mossgate::nam
 
     A model is built on a worker thread (`prepareModel`), installed by the message thread (`install`) and run by the
     audio thread (`process`). The message thread frees a replaced model once the audio thread no longer uses it, so
-    `collectGarbage` must be called regularly. Without a model the signal passes unchanged.
-*/
+    `collectGarbage` must be called regularly. Without a model the signal passes unchanged. */
 class NamStage
 {
 public:

@@ -32,8 +32,8 @@ inline double smoothingDecay (int numSamples, double sampleRate) noexcept
     return std::exp (-numSamples / (0.01 * sampleRate));
 }
 
-/** Moves the value towards its target and returns the change as a ramp. `smoothing` is the result of
-    smoothingDecay(). A non-finite value is replaced by the target. */
+/** Moves the value towards its target and returns the change as a ramp. `smoothing` is the result of smoothingDecay().
+    A non-finite value is replaced by the target. */
 inline Ramp glide (float& value, float target, double smoothing) noexcept
 {
     const auto from = std::isfinite (value) ? value : target;
@@ -58,11 +58,11 @@ public:
 
     void set (float gain) noexcept { wanted.store (gain, std::memory_order_relaxed); }
 
-    /** Makes the value of `set` the target, or 1 if `inForce` is false. The gain moves there smoothly, or immediately
-        if `atOnce` is true. */
-    void follow (bool atOnce, bool inForce = true) noexcept
+    /** Makes the value of `set` the target, or a gain of 1 if `isEnabled` is false. The gain moves there smoothly, or
+        immediately if `atOnce` is true. */
+    void follow (bool atOnce, bool isEnabled = true) noexcept
     {
-        target = inForce ? wanted.load (std::memory_order_relaxed) : 1.0f;
+        target = isEnabled ? wanted.load (std::memory_order_relaxed) : 1.0f;
         if (atOnce)
             current = target;
     }
@@ -92,7 +92,7 @@ constexpr float mixWithout (std::size_t side) noexcept
 }
 
 /** Returns whether the weight of a side is 0 for the whole chunk. */
-inline bool isUnheard (std::size_t side, Ramp mix) noexcept
+inline bool isInaudible (std::size_t side, Ramp mix) noexcept
 {
     return mix.isConstant (mixWithout (side));
 }

@@ -88,7 +88,7 @@ void RigAudio::beginCall (int numChannels) noexcept
     const auto* foundTable = table.load (std::memory_order_seq_cst);
     const auto isResetPending = sides.isResetPending();
 
-    isFadingOutDevice = isResetPending && sides.isHeard();
+    isFadingOutDevice = isResetPending && sides.isAudible();
     if (! isFadingOutDevice)
     {
         playingStages = found;
@@ -104,9 +104,9 @@ void RigAudio::beginCall (int numChannels) noexcept
 
     // While the old device fades out, its levels and filters do not change. After silence, all new settings apply at
     // once.
-    if (! sides.isHeard())
+    if (! sides.isAudible())
         settings.pace = Pace::jump;
-    const auto keepsTone = isFadingOutDevice || (settings.pace == Pace::glide && sides.isPreviousDeviceHeard());
+    const auto keepsTone = isFadingOutDevice || (settings.pace == Pace::glide && sides.isPreviousDeviceAudible());
     tonePace = keepsTone ? Pace::stay : settings.pace;
     if (tonePace != Pace::stay)
     {
@@ -218,7 +218,7 @@ void RigAudio::runCaptures (
         sideLevels[side].apply (buffers.data(), sounding, numSamples, smoothing);
         // The next capture warms up on the inaudible side. Its state depends on the input level, so it already gets the
         // level of the next sound.
-        if (settings.pace == Pace::stay && isUnheard (side, morph.mix))
+        if (settings.pace == Pace::stay && isInaudible (side, morph.mix))
             for (size_t i = 0; i < static_cast<size_t> (sounding); ++i)
                 applyRamp (buffers[i], numSamples, { nextInputGain, nextInputGain });
         if (auto* stage = playingStages[side])

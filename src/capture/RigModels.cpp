@@ -241,7 +241,7 @@ void RigModels::followRequest()
     if (slot == nullptr)
         slot = takeFromOtherSide (request);
     if (slot != nullptr && slot->state == SlotState::Failed)
-        audio.sides.failed (request.side);
+        audio.sides.reportFailure (request.side);
     else if (slot != nullptr && slot->state == SlotState::Ready)
         adopt (*slot);
     pruneSlots();
@@ -254,7 +254,7 @@ SideControl::Request RigModels::checkRequest()
     if (request.model == 0 || isKnown (request.model))
         return request;
 
-    audio.sides.failed (request.side);
+    audio.sides.reportFailure (request.side);
     return {};
 }
 
@@ -282,11 +282,11 @@ void RigModels::adopt (Slot& slot)
 
     loadedModels[side] = slot.key.model;
     audio.stages[side].exchange (slot.stage.get(), std::memory_order_seq_cst);
-    audio.sides.installed (describe (slot.key, *slot.stage));
+    audio.sides.reportInstalled (describe (slot.key, *slot.stage));
     updateLatency();
 }
 
-/** Returns what the audio thread needs to know of a model: how long it warms up, and its alignment delay. */
+/** Returns the warm-up time and the alignment delay of a model. */
 InstalledModel RigModels::describe (SideModel key, const nam::NamStage& stage) const
 {
     InstalledModel installed { key.side, key.model, 0, delayOf (key.model) };

@@ -31,8 +31,7 @@ struct SideModel
 /** Manages the models of the playing device's captures: loads them in advance, aligns their latencies and passes them
     to the audio thread when it requests them. Models are numbered from 1; 0 means none.
 
-    A part of the rig player: call only while holding its lock.
-*/
+    A part of the rig player: call only while holding its lock. */
 class RigModels
 {
 public:
@@ -132,7 +131,7 @@ private:
 
     RigAudio& audio;
 
-    // What the stages are prepared for
+    // Settings for which the stages are prepared
     double sampleRate = 48000.0;
     int blockSize = 512;
     int channelCount = 2;

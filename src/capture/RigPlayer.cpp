@@ -76,7 +76,7 @@ std::vector<ToneControl> RigPlayer::selectedControls() const
     return wrenamp::device::selectedControls (device);
 }
 
-// Its controls
+// Controls
 
 void RigPlayer::findDial()
 {
@@ -176,8 +176,10 @@ std::vector<double> RigPlayer::getCapturedSteps() const
     return plan.capturedSteps;
 }
 
-// What the audio thread is to play
+// Planning for the audio thread
 
+/** Plans which captures play and which are loaded in advance, and sets their levels and delays. Call after each change
+    of the controls and of the captures that can play. */
 void RigPlayer::recomputeLevelsAndDelays()
 {
     if (! isActive())
@@ -201,8 +203,8 @@ void RigPlayer::recomputeLevelsAndDelays()
     {
         const auto model = models.modelOf (sides.files[side]);
         audio.sides.setWantedDelay (static_cast<int> (side), model, models.delayOf (model));
-        const auto isUnheard = (side == 0) == (sides.weight >= 0.5);
-        wanted.models[side] = static_cast<std::uint16_t> (stepped && isUnheard ? 0 : model);
+        const auto isMinor = (side == 0) == (sides.weight >= 0.5);
+        wanted.models[side] = static_cast<std::uint16_t> (stepped && isMinor ? 0 : model);
     }
     audio.sides.setWanted (wanted);
     updateLevels();
@@ -258,7 +260,7 @@ void RigPlayer::updateLevels()
     }
 }
 
-// What plays
+// Queries about the captures
 
 int RigPlayer::getLoadedFile (int side) const
 {

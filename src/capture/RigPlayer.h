@@ -33,8 +33,7 @@ namespace mossgate::rigplayer
 
     Functions of the message thread may also be called from any other thread except the audio thread. Those that change
     or compute something take the lock themselves. Returned references are safe to use only while the caller holds the
-    lock.
-*/
+    lock. */
 class RigPlayer
 {
 public:

@@ -13,8 +13,7 @@ namespace mossgate::rigplayer
 
 /** Turns the settings of the playing device's tone controls, blend and cut filters into filters for the audio thread.
 
-    A part of the rig player: call only while holding its lock.
-*/
+    A part of the rig player: call only while holding its lock. */
 class RigTone
 {
 public:

@@ -42,14 +42,14 @@ SideControl::Request SideControl::getRequest() const noexcept
     return isResetPending() ? Request() : request.load (std::memory_order_acquire);
 }
 
-void SideControl::installed (const InstalledModel& model) noexcept
+void SideControl::reportInstalled (const InstalledModel& model) noexcept
 {
     answer = model;
     request.store ({}, std::memory_order_relaxed);
     answered.store (true, std::memory_order_release);
 }
 
-void SideControl::failed (int side) noexcept
+void SideControl::reportFailure (int side) noexcept
 {
     request.store ({}, std::memory_order_relaxed);
     failedSide.store (side, std::memory_order_release);
@@ -65,7 +65,7 @@ void SideControl::prepare (double sampleRate) noexcept
 
     if (rate > 0.0)
         for (auto& side : sides)
-            side.unheard = std::llround (static_cast<double> (side.unheard) * sampleRate / rate);
+            side.inaudibleSamples = std::llround (static_cast<double> (side.inaudibleSamples) * sampleRate / rate);
 
     rate = sampleRate;
     idleAfter = std::llround (secondsUntilIdle * rate);
@@ -75,8 +75,8 @@ void SideControl::prepare (double sampleRate) noexcept
 void SideControl::refresh (const InstalledModel& model) noexcept
 {
     auto& side = sides[static_cast<size_t> (model.side)];
-    side.warmed = side.warmed < side.warmUp ? 0 : model.warmUpSamples;
-    side.warmUp = model.warmUpSamples;
+    side.warmUpDone = side.warmUpDone < side.warmUpLength ? 0 : model.warmUpSamples;
+    side.warmUpLength = model.warmUpSamples;
     jumpTo (model.side, model.delay);
 }
 
@@ -90,7 +90,7 @@ void SideControl::install (const InstalledModel& model) noexcept
     auto& side = sides[static_cast<size_t> (model.side)];
     side = {};
     side.model = model.model;
-    side.warmUp = model.warmUpSamples;
+    side.warmUpLength = model.warmUpSamples;
     jumpTo (model.side, model.delay);
 }
 
@@ -119,7 +119,7 @@ Morph SideControl::advance (int numSamples, Source source, Pace pace, float next
 
     takeFailure();
     const auto hasChanged = followWanted();
-    const auto wasFadedOut = ! isHeard();
+    const auto wasFadedOut = ! isAudible();
     if (wasFadedOut)
         forgetPreviousDevice();
     updateQuietWarmUp (pace, nextInputGain);
@@ -166,7 +166,7 @@ bool SideControl::followWanted() noexcept
         if (side.idle || latest.models[i] != wanted.models[i])
             side.failedModel = 0;
         if (std::exchange (side.idle, false))
-            side.warmed = 0;
+            side.warmUpDone = 0;
     }
 
     wanted = latest;
@@ -196,7 +196,7 @@ void SideControl::updateQuietWarmUp (Pace pace, float nextInputGain) noexcept
         {
             quietWarmUp.hasBegun = true;
             sides[side].idle = false;
-            sides[side].warmed = 0;
+            sides[side].warmUpDone = 0;
         }
         return;
     }
@@ -204,7 +204,7 @@ void SideControl::updateQuietWarmUp (Pace pace, float nextInputGain) noexcept
     // Both sides may have the next capture now. The one that has played at the higher level warms up again, so that the
     // mix moves to the other one.
     if (pace == Pace::jump && quietWarmUp.isNeeded && isNextCaptureReady())
-        sides[1 - side].warmed = 0;
+        sides[1 - side].warmUpDone = 0;
     quietWarmUp = {};
 }
 
@@ -261,7 +261,7 @@ bool SideControl::canSound (Ramp mixRamp, Pace pace) const noexcept
     {
         // A capture of the previous device plays on only with Pace::stay.
         const auto mustEnd = pace != Pace::stay && isFromPreviousDevice (i);
-        if (! isUnheard (i, mixRamp) && (mustEnd || ! sides[i].isReady() || mustLoadInPlace (i)))
+        if (! isInaudible (i, mixRamp) && (mustEnd || ! sides[i].isReady() || mustLoadInPlace (i)))
             return false;
     }
     return true;
@@ -273,8 +273,8 @@ void SideControl::updateIdle (Ramp mixRamp, bool hasChanged, int numSamples) noe
     for (size_t i = 0; i < sides.size(); ++i)
     {
         auto& side = sides[i];
-        const auto mayRest = ! hasChanged && side.isReady() && isUnheard (i, mixRamp) && ! side.needsLoad();
-        if (mayRest && side.unheard >= idleAfter && idleAfter > 0)
+        const auto mayRest = ! hasChanged && side.isReady() && isInaudible (i, mixRamp) && ! side.needsLoad();
+        if (mayRest && side.inaudibleSamples >= idleAfter && idleAfter > 0)
         {
             side.idle = true;
             jumpTo (static_cast<int> (i), delays[i].target);
@@ -283,8 +283,8 @@ void SideControl::updateIdle (Ramp mixRamp, bool hasChanged, int numSamples) noe
         if (side.idle)
             RigStatus::count (status.chunksIdle[i]);
         else if (side.model != 0 && ! side.isLoading())
-            side.warmed += numSamples;
-        side.unheard = mayRest ? side.unheard + numSamples : 0;
+            side.warmUpDone += numSamples;
+        side.inaudibleSamples = mayRest ? side.inaudibleSamples + numSamples : 0;
     }
 }
 
@@ -296,7 +296,7 @@ void SideControl::updateDelays (Ramp mixRamp) noexcept
         if (wish.model != sides[i].model || wish.samples == delays[i].target)
             continue;
 
-        if (isUnheard (i, mixRamp))
+        if (isInaudible (i, mixRamp))
             jumpTo (static_cast<int> (i), wish.samples);
         else
             delays[i].crossfadeTo (wish.samples, fadeLength);
@@ -313,7 +313,7 @@ void SideControl::updateStatus (Ramp mixRamp) noexcept
         status.idle[i].store (sides[i].idle, std::memory_order_relaxed);
     }
 
-    if (sides[0].warmed < sides[0].warmUp || sides[1].warmed < sides[1].warmUp)
+    if (sides[0].warmUpDone < sides[0].warmUpLength || sides[1].warmUpDone < sides[1].warmUpLength)
         RigStatus::count (status.chunksWarmingUp);
 
     const auto jump = std::abs (mixRamp.to - mixRamp.from);
@@ -336,8 +336,8 @@ void SideControl::requestModel (bool wasFadedOut) noexcept
     {
         // A new device starts with its main capture, which plays alone until the other one has been loaded.
         const auto isFirst = isEmpty && i == wanted.getMainSide();
-        const auto isInaudible = mix == mixWithout (i) || (wasFadedOut && mustLoadInPlace (i));
-        if (sides[i].needsLoad() && (isFirst || isInaudible))
+        const auto mayChange = mix == mixWithout (i) || (wasFadedOut && mustLoadInPlace (i));
+        if (sides[i].needsLoad() && (isFirst || mayChange))
         {
             sides[i].requestedModel = sides[i].plannedModel;
             request.store ({ sides[i].requestedModel, static_cast<int> (i) }, std::memory_order_release);
@@ -369,9 +369,9 @@ bool SideControl::isNextCaptureReady() const noexcept
     return std::any_of (sides.begin(), sides.end(), canPlay);
 }
 
-bool SideControl::isPreviousDeviceHeard() const noexcept
+bool SideControl::isPreviousDeviceAudible() const noexcept
 {
-    return isHeard() && ((mix < 1.0f && isFromPreviousDevice (0)) || (mix > 0.0f && isFromPreviousDevice (1)));
+    return isAudible() && ((mix < 1.0f && isFromPreviousDevice (0)) || (mix > 0.0f && isFromPreviousDevice (1)));
 }
 
 bool SideControl::isFromPreviousDevice (size_t side) const noexcept

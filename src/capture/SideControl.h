@@ -67,10 +67,10 @@ public:
     Request getRequest() const noexcept;
 
     /** Answers the request. The model must already be stored in RigAudio::stages. */
-    void installed (const InstalledModel& model) noexcept;
+    void reportInstalled (const InstalledModel& model) noexcept;
 
-    /** Answers the request of this side: the model cannot be loaded. */
-    void failed (int side) noexcept;
+    /** Answers the request for this side: the model cannot be loaded. */
+    void reportFailure (int side) noexcept;
 
     /** Requests that the audio thread fades out the output and then clears both sides. */
     void requestReset() noexcept { resetRequested.store (true, std::memory_order_seq_cst); }
@@ -108,9 +108,9 @@ public:
     };
 
     /** Returns false while the output is faded out completely. */
-    bool isHeard() const noexcept { return gain > 0.0f; }
+    bool isAudible() const noexcept { return gain > 0.0f; }
     /** Returns whether a capture of the previous device is still audible. */
-    bool isPreviousDeviceHeard() const noexcept;
+    bool isPreviousDeviceAudible() const noexcept;
 
     /** Advances by one chunk and returns its crossfade. With Pace::stay, the present capture keeps playing on one side,
         while the next one is loaded and warmed up on the other. `nextInputGain` is the input gain of the next sound
@@ -135,19 +135,21 @@ public:
 private:
     struct Side
     {
-        // Models; 0 for none
-        int model = 0;          // the one that the side has
-        int plannedModel = 0;   // that it should have in this chunk
-        int requestedModel = 0; // that is being loaded
-        int failedModel = 0;    // that could not be loaded
+        // Model numbers; 0 for none
+        int model = 0;          // on this side now
+        int plannedModel = 0;   // to be on this side in this chunk
+        int requestedModel = 0; // being loaded
+        int failedModel = 0;    // could not be loaded
 
-        std::int64_t warmed = 0;  // samples played since the start of the warm-up
-        std::int64_t warmUp = 0;  // samples that the warm-up takes
-        std::int64_t unheard = 0; // samples for which the side has been ready but inaudible
-        bool idle = false;        // not processed, because inaudible for some time
+        // Numbers of samples
+        std::int64_t warmUpDone = 0;       // since the start of the warm-up
+        std::int64_t warmUpLength = 0;     // that the warm-up takes
+        std::int64_t inaudibleSamples = 0; // for which the side has been ready but inaudible
+
+        bool idle = false; // not processed, because inaudible for some time
 
         bool isLoading() const noexcept { return requestedModel != 0; }
-        bool isReady() const noexcept { return model != 0 && ! isLoading() && ! idle && warmed >= warmUp; }
+        bool isReady() const noexcept { return model != 0 && ! isLoading() && ! idle && warmUpDone >= warmUpLength; }
 
         bool needsLoad() const noexcept
         {
@@ -157,10 +159,11 @@ private:
         bool canTakeOver() const noexcept { return plannedModel != 0 && (plannedModel == model || needsLoad()); }
     };
 
-    /** What the sides do in a chunk, on the way to the wanted sound or to hold the present one. */
+    /** The models and the mix to aim for in a chunk: either those of the wanted sound, or those that hold the present
+        one. */
     struct Plan
     {
-        std::array<int, 2> models; // that the sides should have
+        std::array<int, 2> models; // for the two sides
         float mix;                 // to move to
     };
 

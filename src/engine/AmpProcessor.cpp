@@ -320,7 +320,7 @@ void AmpProcessor::tick()
     deviceSelection.syncDeviceParameters();
     syncChainFromState();
     analysis::pump (*this, chain);
-    noteSelection();
+    storeSelection();
     engine->gestures.finish();
     engine->stateBlock.refresh (false);
     if (engine->stateBlock.takeChanged())
@@ -344,7 +344,7 @@ void AmpProcessor::afterStateReplaced()
     engine->deviceControls.followState();
     cabinetSync.afterStateReplaced();
     // Do not wait for the next tick: the old amplifier and cabinet would play until then.
-    if (deviceSelection.isInPlace())
+    if (deviceSelection.matchesParameter())
         engine->deviceControls.applyParameters (engine->capturePool);
     cabinetSync.applyParameters();
     if (engine->extension != nullptr)
@@ -374,7 +374,7 @@ void AmpProcessor::getStateInformation (juce::MemoryBlock& destination)
 {
     if (isMessageThread() && ! engine->stateBlock.isRestorePending())
     {
-        followNow();
+        syncNow();
         engine->stateBlock.refresh (true);
     }
     engine->stateBlock.copyTo (destination);
@@ -412,7 +412,7 @@ void AmpProcessor::setStateInformation (const void* data, int size)
 
 /** Prepares the tree of a session or preset for loading: takes out the embedded impulse responses and converts states
     of older versions. */
-void AmpProcessor::bringUpToDate (juce::ValueTree& tree)
+void AmpProcessor::prepareForLoading (juce::ValueTree& tree)
 {
     extractEmbeddedIrs (cabinetSync.userIrs, tree);
     stripProductStamp (tree);
@@ -427,42 +427,42 @@ void AmpProcessor::bringUpToDate (juce::ValueTree& tree)
 
 void AmpProcessor::applyLoadedState (juce::ValueTree tree)
 {
-    bringUpToDate (tree);
+    prepareForLoading (tree);
     juce::ignoreUnused (workspace.load (tree)); // a tree without a live state changes nothing
     deviceSelection.syncDeviceParameters();
 }
 
 juce::String AmpProcessor::writePreset()
 {
-    followNow();
+    syncNow();
     return writePresetText (parameters.copyState(), cabinetSync.userIrs, product);
 }
 
-AmpProcessor::PresetAnswer AmpProcessor::loadPreset (juce::ValueTree tree, const juce::String& name)
+AmpProcessor::PresetResult AmpProcessor::loadPreset (juce::ValueTree tree, const juce::String& name)
 {
     if (! tree.hasType (parameters.state.getType()))
-        return PresetAnswer::notAPreset;
+        return PresetResult::notAPreset;
     if (! readProductStamp (tree, product))
-        return PresetAnswer::otherKindOfAmp;
+        return PresetResult::otherKindOfAmp;
 
-    bringUpToDate (tree);
+    prepareForLoading (tree);
     workspace.applyTree (workspace.getActive(), tree, "Load " + name);
     workspace.markSaved();
     deviceSelection.syncDeviceParameters();
-    return PresetAnswer::loaded;
+    return PresetResult::loaded;
 }
 
 /** Does at once what the next tick would do: applies the parameters to the chain and writes the names of the selected
     device, dial positions and options into the state. */
-void AmpProcessor::followNow()
+void AmpProcessor::syncNow()
 {
     syncChainFromState();
-    noteSelection();
+    storeSelection();
 }
 
 /** Writes the names of the selected device and dial positions into the state, and corrects selectors that do not match
     the capture that plays. */
-void AmpProcessor::noteSelection()
+void AmpProcessor::storeSelection()
 {
     deviceSelection.readDeviceSelection();
     if (deviceSelection.isSettled())
@@ -471,7 +471,7 @@ void AmpProcessor::noteSelection()
 
 void AmpProcessor::resetToDefault()
 {
-    followNow();
+    syncNow();
 
     const auto present = parameters.copyState();
     auto state = present.createCopy();
@@ -497,7 +497,7 @@ void AmpProcessor::resetToDefault()
 
     workspace.applyTree (workspace.getActive(), state, "Reset to default");
     deviceSelection.syncDeviceParameters();
-    followNow();
+    syncNow();
 }
 
 // Queries by the host

@@ -70,21 +70,23 @@ public:
     /** Returns the complete state as sessions store it, including the impulse responses that it names. */
     std::string writeState();
 
-    /** Loads such a state. Returns false when the tree is no state, or is from an edition of another Product::Kind. */
+    /** Loads the tree of a state from writeState(). Returns false when the tree is no state, or comes from an edition
+        of another Product::Kind. */
     [[nodiscard]] bool readState (const juce::ValueTree&);
 
     /** Returns the live state as the text of a preset file. */
     juce::String writePreset();
 
-    enum class PresetAnswer
+    enum class PresetResult
     {
         loaded,
         notAPreset,
         otherKindOfAmp
     };
 
-    /** Loads a preset as one undo step and marks the state as saved. `readStateText` reads the tree from a file. */
-    [[nodiscard]] PresetAnswer loadPreset (juce::ValueTree, const juce::String& name);
+    /** Loads a preset as one undo step and marks the state as saved. Read the tree from the text of the file with
+        readStateText(). */
+    [[nodiscard]] PresetResult loadPreset (juce::ValueTree, const juce::String& name);
 
     /** Resets all parameters and the cabinet to their defaults, as one undo step. */
     void resetToDefault();
@@ -143,9 +145,9 @@ private:
 
     void timerCallback() override { tick(); }
     void afterStateReplaced();
-    void followNow();
-    void noteSelection();
-    void bringUpToDate (juce::ValueTree&);
+    void syncNow();
+    void storeSelection();
+    void prepareForLoading (juce::ValueTree&);
     void applyLoadedState (juce::ValueTree);
     void reportLatency();
     void playChunk (float* const* channels, int numChannels, int numSamples) noexcept;

@@ -33,7 +33,7 @@ void AmpSection::process (const AudioBlock& block, const BlockContext& context) 
     auto& meters = context.meters;
     if (! power.begin (block, context.settings.stages.isEnabled (Stage::amp), captures.rig.latencySamples()))
     {
-        rest (block, context.clock);
+        ringOut (block, context.clock);
         power.end (block);
         meters.ampDb.store (silenceDb, std::memory_order_relaxed);
         return;
@@ -60,7 +60,7 @@ void AmpSection::play (AudioBlock block, const BlockContext& context) noexcept
         gainBefore.process (block, settings.amp.inputGain);
         captures.rig.levelCompensation.store (settings.amp.levelsCaptures, std::memory_order_relaxed);
         captures.rig.process (block.channels, block.count, block.numSamples, block.pace, settings.amp.nextInputGain);
-        levelSides (block, settings.amp.sideGains);
+        applySideGains (block, settings.amp.sideGains);
 
         meters.transferScope.write (beforeAmp.data(), block[0], block.numSamples);
         meters.levelHistory.write (beforeAmp.data(), block[0], block.numSamples);
@@ -74,7 +74,7 @@ void AmpSection::play (AudioBlock block, const BlockContext& context) noexcept
 
 /** Lets the tails of the captures and the equaliser die away while the amplifier is off, so that no old notes are heard
     when it is switched on again. */
-void AmpSection::rest (const AudioBlock& block, StageClock& clock) noexcept
+void AmpSection::ringOut (const AudioBlock& block, StageClock& clock) noexcept
 {
     const auto timer = clock.measure (Stage::amp);
     const auto& chunksWarmingUp = captures.rig.getStatus().chunksWarmingUp;
@@ -91,14 +91,14 @@ void AmpSection::rest (const AudioBlock& block, StageClock& clock) noexcept
 }
 
 /** Applies the make-up gains of the captures on the two sides of the rig player, in proportion to their current mix. */
-void AmpSection::levelSides (const AudioBlock& block, const std::array<float, 2>& gains) noexcept
+void AmpSection::applySideGains (const AudioBlock& block, const std::array<float, 2>& gains) noexcept
 {
     const auto mixBefore = std::exchange (mix, captures.rig.getMix());
-    const std::array<float, 2> heard { 1.0f - mixBefore, mixBefore };
+    const std::array<float, 2> weights { 1.0f - mixBefore, mixBefore };
     for (std::size_t side = 0; side < 2; ++side)
     {
         // A new capture is loaded on the inaudible side, so its gain may jump.
-        if (heard[side] == 0.0f || block.pace == dsp::Pace::jump)
+        if (weights[side] == 0.0f || block.pace == dsp::Pace::jump)
             sideGains[side].setCurrentAndTargetValue (gains[side]);
         else
             sideGains[side].setTargetValue (gains[side]);

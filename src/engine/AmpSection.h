@@ -23,8 +23,8 @@ public:
 
 private:
     void play (AudioBlock block, const BlockContext& context) noexcept;
-    void rest (const AudioBlock& block, StageClock& clock) noexcept;
-    void levelSides (const AudioBlock& block, const std::array<float, 2>& gains) noexcept;
+    void ringOut (const AudioBlock& block, StageClock& clock) noexcept;
+    void applySideGains (const AudioBlock& block, const std::array<float, 2>& gains) noexcept;
 
     core::CapturedBlock& captures;
     EffectSwitch power;

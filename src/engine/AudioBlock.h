@@ -30,8 +30,8 @@ struct AudioBlock
     {
         return { channels, std::min (numChannels, count), numSamples, pace };
     }
-    /** The same block with gliding controls. For gains behind a stage whose tail still sounds while the preset changes:
-        a jump would click. */
+    /** Returns the same block with Pace::glide. For gains after an effect or cabinet whose old tail still sounds when
+        the preset changes: a jump would click. */
     AudioBlock gliding() const noexcept { return { channels, count, numSamples }; }
 };
 

@@ -17,7 +17,7 @@ void CabPlayer::prepare (const dsp::CabSettings& settings)
         const juce::ScopedLock hold (requestLock);
         request.settings = settings;
     }
-    fulfil();
+    applyRequest();
 
     const juce::ScopedLock hold (responseLock);
     response.prepareCabIr();
@@ -70,7 +70,7 @@ void CabPlayer::queueWork()
     {
         try
         {
-            fulfil();
+            applyRequest();
             return true;
         }
         catch (const std::exception&)
@@ -81,7 +81,7 @@ void CabPlayer::queueWork()
     work.start (pool, job, [] (bool) {});
 }
 
-void CabPlayer::fulfil()
+void CabPlayer::applyRequest()
 {
     const juce::ScopedLock hold (responseLock);
     auto wanted = [this]

@@ -17,7 +17,7 @@ namespace wrenamp
 struct InstalledIr
 {
     std::shared_ptr<const juce::MemoryBlock> bytes = nullptr; // of a WAV or AIFF file; null for silence
-    std::shared_ptr<const CabParts> parts = nullptr; // each microphone's share, for a cabinet rendered with two
+    std::shared_ptr<const CabParts> parts = nullptr;          // of a cabinet rendered with two microphones
     juce::String label;
     bool fromState = false; // false: a preview, which is not in the state
     int changes = 0;        // counts the installed responses; set by CabPlayer
@@ -56,7 +56,7 @@ private:
     };
 
     void queueWork();
-    void fulfil();
+    void applyRequest();
 
     dsp::CabConvolver& convolver;
     juce::ThreadPool& pool;

@@ -19,12 +19,12 @@ float directShareOf (const Product& product, const ChainSettings& settings) noex
 void CabSection::prepare (double sampleRate, int maximumSamples, int numChannels, const ChainSettings& settings)
 {
     if (! convolver.prepare (sampleRate, numChannels, maximumSamples))
-        juce::Logger::writeToLog ("WrenAmp: no cabinet at " + juce::String (sampleRate) + " Hz");
+        juce::Logger::writeToLog ("WrenAmp: the cabinet does not work at " + juce::String (sampleRate) + " Hz");
 
     rate = sampleRate;
     dry.prepare (maximumSamples);
     power.prepare (sampleRate, maximumSamples, settings.stages.isEnabled (Stage::cabIr));
-    audible.prepare (sampleRate);
+    muteGain.prepare (sampleRate);
     tailGain = 1.0f;
     directShare = directShareOf (product, settings);
     directStep = static_cast<float> (1.0 / (0.015 * sampleRate));
@@ -56,7 +56,7 @@ void CabSection::play (const AudioBlock& block, const BlockContext& context) noe
     if (mixed)
         addDirect (direct, block, wantedShare);
     // Mute while the chosen response is missing: the amplifier would sound harsh without a cabinet.
-    audible.process (block.gliding(), context.settings.cab.isMissing ? 0.0f : 1.0f);
+    muteGain.process (block.gliding(), context.settings.cab.isMissing ? 0.0f : 1.0f);
 }
 
 /** Divides the input by `tailGain` and multiplies the output by it, so that only the level of the old tail changes. */

@@ -36,7 +36,7 @@ private:
     EffectSwitch power;
     BlockBuffer dry;
     double rate = 48000.0;
-    BlockGain audible;
+    BlockGain muteGain;    // 0 while the chosen response is missing
     float tailGain = 1.0f; // multiplies the output; the input is divided by it, so that only the old tail changes
     float directShare = 0.0f;
     float directStep = 1.0f;

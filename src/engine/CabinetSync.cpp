@@ -4,11 +4,11 @@
 #include "cabir/IrLibrary.h"
 #include "cabir/Presets.h"
 #include "engine/DefaultCab.h"
-#include "engine/DrawnCabs.h"
 #include "engine/FactoryIrFiles.h"
 #include "engine/IrDecoding.h"
 #include "engine/ParameterIds.h"
 #include "engine/ParameterLayout.h"
+#include "engine/RenderedCabs.h"
 #include "platform/DataFolders.h"
 #include "platform/FileTree.h"
 #include "tables/FactoryIrs.h"
@@ -106,7 +106,7 @@ dsp::CabSettings CabinetSync::readSettings() const
     return settings;
 }
 
-// The choice of the state
+// The state's choice
 
 CabIrChoice CabinetSync::readCabIrChoice() const
 {
@@ -196,7 +196,7 @@ void CabinetSync::afterStateReplaced()
     if (! player.getInstalled().fromState)
         installedChoice.reset(); // a preview is playing, and belongs to the previous state
 
-    drawNamedCabinet();
+    renderNamedCabinet();
     findMissingFactoryIr();
 }
 
@@ -254,19 +254,19 @@ void CabinetSync::applyDefaultCabinet (juce::ValueTree state)
     const auto design = applyDefaultCabDesign (state, product);
     if (! design)
         applyCabIrFromState (state);
-    else if (const auto drawn = findDrawnCab (state[properties::cabIrFrom].toString()); hasResponse (drawn))
-        storeCabIrResult (state, *design, drawn);
+    else if (const auto cached = findRenderedCab (state[properties::cabIrFrom].toString()); hasResponse (cached))
+        storeCabIrResult (state, *design, cached);
 }
 
 /** Renders the cabinet design that the live state names, if its impulse response is not in the store. */
-void CabinetSync::drawNamedCabinet()
+void CabinetSync::renderNamedCabinet()
 {
     const auto text = parameters.state[properties::cabIrFrom].toString();
     const auto [design, ok] = cabir::stateFromToml (text);
     if (! ok || readCabIrChoice().userBytes != nullptr)
         return;
 
-    if (const auto cached = findDrawnCab (text); hasResponse (cached))
+    if (const auto cached = findRenderedCab (text); hasResponse (cached))
     {
         storeRepair (design, cached);
         return;
@@ -274,12 +274,12 @@ void CabinetSync::drawNamedCabinet()
 
     const auto job = [this, design = design, text]
     {
-        auto result = findDrawnCab (text); // an earlier job may have rendered it by now
+        auto result = findRenderedCab (text); // an earlier job may have rendered it by now
         if (! hasResponse (result))
         {
             result = render (design);
             if (hasResponse (result))
-                keepDrawnCab (text, result);
+                keepRenderedCab (text, result);
         }
         return result;
     };
@@ -303,7 +303,7 @@ void CabinetSync::requestCabSynth (const cabir::State& design, bool live)
 
     const auto answer = [this, design, live, purpose, request, epoch = restoreEpoch] (const CabJobRefs& result)
     {
-        if (! hasResponse (result) || ! requests.counts (request, purpose) || epoch != restoreEpoch)
+        if (! hasResponse (result) || ! requests.isUsable (request, purpose) || epoch != restoreEpoch)
             return;
 
         if (live)

@@ -48,7 +48,8 @@ public:
     /** Looks again for a factory response that was not installed when the state asked for it. */
     void findMissingFactoryIr();
 
-    /** Renders a design in the background. With `live` it plays as a preview, otherwise the state takes it over. */
+    /** Renders a design in the background. With `live` the result plays as a preview, otherwise it is stored in the
+        state. */
     void requestCabSynth (const cabir::State& design, bool live);
 
     /** Loads an impulse response from a file into the state. Returns false when the file holds none. */
@@ -77,7 +78,7 @@ private:
     void followFactoryChoice();
     void install (const CabIrChoice&);
 
-    void drawNamedCabinet();
+    void renderNamedCabinet();
     CabJobRefs render (const cabir::State& design, bool fast = false);
     void storeCabIrResult (juce::ValueTree state, const cabir::State& design, const CabJobRefs&);
     void storeRepair (const cabir::State& design, const CabJobRefs&);

@@ -42,7 +42,8 @@ struct ChainMeters
     std::atomic<bool> inputClipped { false };
     std::atomic<bool> outputClipped { false };
 
-    // Set while the level columns are visible. Otherwise these and the drive's peaks are reset before each block.
+    // Set while the level columns are visible. Otherwise `inputPeak`, `outputPeak` and the peaks of the drive are reset
+    // before each block.
     std::atomic<bool> peaksWanted { true };
 
     // Levels after the amplifier and after the cabinet, measured only while `stageLevelsWanted` is set
@@ -63,7 +64,7 @@ struct ChainMeters
     std::atomic<float> drivePeakOut { 0.0f };
 
     OctaveFeed octaveFeed;
-    std::atomic<bool> isOctaveTracking { false }; // the octave is tracking a note
+    std::atomic<bool> isOctaveTracking { false };
 
     dsp::SweepTrail& chorusTrail; // phase of the modulation, 0 to 1
     dsp::SweepTrail& filterTrail; // cutoff in Hz

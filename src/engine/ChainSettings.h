@@ -46,7 +46,7 @@ struct ChainSettings
     delay::Settings delay { .mix = 0.0f };
     reverb::Settings reverb { .type = 3, .mix = 30.0f };
 
-    // Position of these effects: after the cabinet, or before it
+    // Whether the effect comes after the cabinet instead of before it
     bool phaserAfterCab = false;
     bool delayAfterCab = false;
     bool reverbAfterCab = false;

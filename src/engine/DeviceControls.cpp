@@ -96,7 +96,7 @@ void DeviceControls::applyParameters (juce::ThreadPool& capturePool)
     chain.device.shapesTone.store (captures.hasAudibleTone(), std::memory_order_relaxed);
 }
 
-/** Returns the option that a selector stands on. The value may come from a device with more options, so clamp it. */
+/** Returns the index of the selected option, clamped because the value may come from a device with more options. */
 int DeviceControls::optionOf (int selector, const core::SelectorChoice& group) const
 {
     return juce::jlimit (0, group.options.size() - 1, juce::roundToInt (value (selectorId (selector))));

@@ -17,11 +17,12 @@ public:
     /** Call 30 times a second. Passes changed parameters on to the device and loads the captures that it now needs. */
     void applyParameters (juce::ThreadPool& capturePool);
 
-    /** Call after another state has become the live one. Selectors that it has changed then do not count as turned. */
+    /** Call after another state has become the live one. Its selectors are then applied together, not as if the player
+        had turned one of them. */
     void followState() { applied.selectors.fill (-1); }
 
     /** Call once the state's device plays. If no capture has the chosen combination of options, moves the selectors to
-        the options of the capture that plays. This belongs to the edit that led there. */
+        the options of the capture that plays. The correction becomes part of the last edit. */
     void correctSelectors (Workspace&);
 
 private:
@@ -37,7 +38,8 @@ private:
     core::CapturedBlock& captures;
     SignalChain& chain;
 
-    /** The values that were last passed on to the device. A negative one is passed on again. */
+    /** The values that were last passed on to the device. After a reset to a negative value, the parameter is passed on
+        again. */
     struct Applied
     {
         float gain = -1.0f;

@@ -54,7 +54,7 @@ DeviceSelection::DeviceSelection (juce::AudioProcessorValueTreeState& tree,
                                   Workspace& ws)
     : parameters (tree), block (captures), workspace (ws)
 {
-    takeNumbers();
+    stampValues();
 }
 
 int DeviceSelection::deviceIndex() const
@@ -67,7 +67,7 @@ float DeviceSelection::dialValue (int dial) const
     return liveValue (parameters, dialId (dial));
 }
 
-void DeviceSelection::takeNumbers()
+void DeviceSelection::stampValues()
 {
     stampedDevice = liveValue (parameters, ids::preampDevice);
     for (int i = 0; i < dialCount; ++i)
@@ -110,7 +110,7 @@ bool DeviceSelection::choose (int index, const std::function<void()>& setDials)
 }
 
 /** Handles a change of the device parameter by the player or the host, which also ends the wait for a missing device.
-    Returns false when there was none. */
+    Returns false when the parameter has not changed. */
 bool DeviceSelection::followChoice()
 {
     if (same (liveValue (parameters, ids::preampDevice), stampedDevice))
@@ -125,7 +125,7 @@ bool DeviceSelection::followChoice()
 }
 
 /** Mutes the amplifier until the library has the device, instead of playing another one. */
-void DeviceSelection::await (const juce::String& missingDevice)
+void DeviceSelection::setMissingDevice (const juce::String& missingDevice)
 {
     if (block.missingDeviceId == missingDevice && block.currentIndex() == deviceIndex())
         return;
@@ -174,7 +174,7 @@ bool DeviceSelection::stampDeviceSelection (bool moveToEnd)
     {
         // The names of its dial positions are unknown while the device is missing.
         stamp (properties::deviceName, block.missingDeviceId);
-        takeNumbers();
+        stampValues();
         return true;
     }
 
@@ -234,11 +234,11 @@ void DeviceSelection::followState()
 {
     settleTicks = settleTime;
     isNewState = true;
-    takeNumbers();
+    stampValues();
 
     const auto name = parameters.state[properties::deviceName].toString();
     if (name.isNotEmpty() && storedDevice() < 0)
-        await (name);
+        setMissingDevice (name);
     else
         block.forgetMissingDevice();
 
@@ -246,7 +246,7 @@ void DeviceSelection::followState()
         block.select (found);
 }
 
-bool DeviceSelection::isInPlace() const
+bool DeviceSelection::matchesParameter() const
 {
     return deviceParameterFor (block.currentIndex()) == deviceIndex();
 }
@@ -264,7 +264,7 @@ bool DeviceSelection::resolveDevice (std::vector<Repair>& repairs)
     const auto found = storedDevice();
     if (found < 0)
     {
-        await (name);
+        setMissingDevice (name);
         return false;
     }
 

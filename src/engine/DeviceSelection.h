@@ -12,8 +12,8 @@
 namespace wrenamp
 {
 
-/** Returns the index of the device with this name. If there are several, the identity decides, else the first one
-    counts. If there is none, returns the device with `name` as its rig id, else -1. */
+/** Returns the index of the device with this name. If several have it, returns the one with this identity, or else the
+    first. If none has it, returns the device whose rig id is `name`, or else -1. */
 int findDevice (const juce::Array<device::DeviceLibrary::Pack>&,
                 const juce::String& name,
                 const juce::String& identity);
@@ -45,7 +45,7 @@ public:
         has changed a parameter. */
     void readDeviceSelection();
     /** True when the current device is the one that the parameter selects. */
-    bool isInPlace() const;
+    bool matchesParameter() const;
     /** True when the parameters were set from the names in the last new state, as far as the library allows. */
     bool isSettled() const { return settleTicks == 0; }
 
@@ -57,10 +57,10 @@ private:
     void stamp (const juce::Identifier& property, const juce::String& text);
     void stampIdentity();
     juce::String dialPositionName (int dial, float value) const;
-    void await (const juce::String& missingDevice);
+    void setMissingDevice (const juce::String& missingDevice);
     /** Returns the device that the state names, or -1 when the library lacks it. */
     int storedDevice() const;
-    void takeNumbers();
+    void stampValues();
     bool followChoice();
 
     /** The value that a parameter needs to match the name in the state. */

@@ -23,8 +23,8 @@ void DriveSection::process (
         raisePeak (meters.drivePeakIn, peakOf (block));
 
     // Called even while the pedal is out of the chain: the delay line must be full when the pedal returns.
-    const auto isHeard = power.begin (block, on && isInChain, drive::Drive::latencySamples);
-    const auto channelsToPlay = isHeard ? block.count : 0;
+    const auto isAudible = power.begin (block, on && isInChain, drive::Drive::latencySamples);
+    const auto channelsToPlay = isAudible ? block.count : 0;
     for (int channel = 0; channel < channelsToPlay; ++channel)
     {
         auto& circuit = drives[static_cast<std::size_t> (channel)];

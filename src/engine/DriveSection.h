@@ -7,7 +7,8 @@
 namespace wrenamp
 {
 
-/** The drive pedal in the chain. It adds its latency even while switched off, but not while taken out of the chain. */
+/** The drive pedal in the chain. Its latency is added even while it is switched off, but not while it is out of the
+    chain. */
 class DriveSection
 {
 public:

@@ -18,8 +18,8 @@ void EffectSwitch::prepare (double sampleRate, int maximumSamples, bool on, int 
 bool EffectSwitch::begin (const AudioBlock& block, bool on, int latencySamples) noexcept
 {
     ramp = fader.next (on, block.numSamples, block.pace);
-    const auto isDryHeard = ramp.ramping || ! ramp.isAudible();
-    auto* const* const dryChannels = isDryHeard ? dry.like (block).channels : nullptr;
+    const auto isDryAudible = ramp.ramping || ! ramp.isAudible();
+    auto* const* const dryChannels = isDryAudible ? dry.like (block).channels : nullptr;
     delay.process (block.channels, dryChannels, block.count, block.numSamples, latencySamples);
     return ramp.isAudible();
 }

@@ -15,7 +15,7 @@ struct FactoryIrFile
 };
 
 /** Returns the response for a row of factoryIrTable, or the default response when the edition may not use that row.
-    Files are cached for each edition. */
+    Bass editions have no factory responses. Files are cached for each edition. */
 FactoryIrFile factoryIrBytes (const Product&, int index);
 
 /** Looks again for a file that was missing before. */

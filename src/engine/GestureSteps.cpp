@@ -19,7 +19,7 @@ GestureSteps::~GestureSteps()
 void GestureSteps::audioProcessorParameterChangeGestureBegin (juce::AudioProcessor*, int index)
 {
     held.insert (index);
-    if (! std::exchange (open, true))
+    if (! std::exchange (isStepOpen, true))
         workspace.beginGesture();
 }
 
@@ -35,7 +35,7 @@ void GestureSteps::finish()
     if (std::exchange (hadWindow, hasWindow) && ! hasWindow)
         held.clear();
 
-    if (held.empty() && std::exchange (open, false))
+    if (held.empty() && std::exchange (isStepOpen, false))
         workspace.endGesture();
 }
 

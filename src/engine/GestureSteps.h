@@ -22,7 +22,8 @@ public:
     void finish();
 
 private:
-    // Any thread. The tree's listener is not enough: JUCE updates the tree only when it is copied.
+    // Any thread. Listening to the tree is not enough, because JUCE writes parameter values into it only when the tree
+    // is copied.
     void audioProcessorParameterChanged (juce::AudioProcessor*, int, float) override { live.changed = true; }
     void audioProcessorChanged (juce::AudioProcessor*, const ChangeDetails&) override {}
     void audioProcessorParameterChangeGestureBegin (juce::AudioProcessor*, int index) override;
@@ -31,7 +32,7 @@ private:
     juce::AudioProcessor& processor;
     Workspace& workspace;
     std::set<int> held; // parameters with a gesture under way
-    bool open = false;
+    bool isStepOpen = false;
     bool hadWindow = false;
     TreeWatch live;
 };

@@ -78,7 +78,7 @@ void InputMixer::setRouting (std::uint32_t word) noexcept
     samplesToTarget = static_cast<int> (std::ceil (1.0f / step)) + 2;
 }
 
-const float* InputMixer::arriving (int input, const float* const* inputs, int numInputs) const noexcept
+const float* InputMixer::findInput (int input, const float* const* inputs, int numInputs) const noexcept
 {
     const auto position = inputMap[static_cast<std::size_t> (input)];
     return juce::isPositiveAndBelow (position, numInputs) ? inputs[position] : nullptr;
@@ -91,7 +91,7 @@ void InputMixer::process (
         return;
 
     for (int i = 0; i < maxInputs; ++i)
-        if (const auto* samples = arriving (i, inputs, numInputs))
+        if (const auto* samples = findInput (i, inputs, numInputs))
             raisePeak (levels[static_cast<std::size_t> (i)], peakOf (samples, numSamples));
 
     if (const auto wanted = routing.load (std::memory_order_relaxed); wanted != applied)
@@ -129,7 +129,7 @@ void InputMixer::renderLane (
         if (gains[i] <= 0.0f && targets[i] <= 0.0f)
             continue;
 
-        const auto* input = arriving (static_cast<int> (i), inputs, numInputs);
+        const auto* input = findInput (static_cast<int> (i), inputs, numInputs);
 
         if (output == nullptr || input == nullptr)
         {

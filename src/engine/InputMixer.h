@@ -36,12 +36,12 @@ public:
     float takeLevel (int input) noexcept;
 
 private:
-    static constexpr int laneCount = 3; // the last one is for all outputs from the third on
+    static constexpr int laneCount = 3; // output 0, output 1, and a common mix for all others
     using Gains = std::array<std::array<float, maxInputs>, laneCount>;
 
     void setRouting (std::uint32_t word) noexcept;
     void renderLane (int lane, float* output, const float* const* inputs, int numInputs, int numSamples) noexcept;
-    const float* arriving (int input, const float* const* inputs, int numInputs) const noexcept;
+    const float* findInput (int input, const float* const* inputs, int numInputs) const noexcept;
 
     std::atomic<std::uint32_t> routing { 0 };
     std::uint32_t applied = 0;

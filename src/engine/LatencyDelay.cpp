@@ -42,7 +42,7 @@ void LatencyDelay::lengthen (int newLongest)
     pending.store (newLongest, std::memory_order_release);
 }
 
-void LatencyDelay::adopt() noexcept
+void LatencyDelay::takeLongerLines() noexcept
 {
     const auto size = pending.load (std::memory_order_acquire);
     if (size == 0)
@@ -66,7 +66,7 @@ void LatencyDelay::adopt() noexcept
 void LatencyDelay::process (
     const float* const* inputs, float* const* outputs, int numChannels, int numSamples, int wantedDelay) noexcept
 {
-    adopt();
+    takeLongerLines();
 
     if (wantedDelay > getLongest())
         fellShort.store (true, std::memory_order_relaxed);

@@ -2,7 +2,7 @@
 
 #include <juce_data_structures/juce_data_structures.h>
 
-/** The names of all parameters. They live in saved sessions and presets: never rename one. */
+/** The identifiers of all parameters. Saved sessions and presets contain them: never rename one. */
 namespace wrenamp::ids
 {
 

@@ -11,7 +11,7 @@ namespace wrenamp
 class AmpProcessor;
 enum class Stage;
 
-/** What an edition adds to the processor beyond parameters. Called on the message thread. */
+/** Extends the processor for an edition that needs more than parameters of its own. Called on the message thread. */
 class EditionExtension
 {
 public:

@@ -33,7 +33,7 @@ struct TuningNames
     juce::String menu, brief;
 };
 
-/** Both return `fallback` when there is no tuning with this key. */
+/** Both functions return `fallback` when there is no tuning with this key. */
 TuningNames tunerTunings (const juce::String& key, const juce::String& fallback);
 juce::String tuningLabel (const juce::String& key, const juce::String& fallback);
 

@@ -33,7 +33,7 @@ public:
 
     /** Message thread only. Returns whether a finished render may be used. That includes an older preview while the
         next one is still being rendered. */
-    bool counts (int request, Purpose purpose) const noexcept
+    bool isUsable (int request, Purpose purpose) const noexcept
     {
         return purpose == Purpose::preview ? request > chosen : isNewest (request);
     }

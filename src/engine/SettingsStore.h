@@ -21,7 +21,8 @@ public:
 
     juce::var getValue (const juce::Identifier& key, const juce::var& fallback) const;
 
-    /** Both return true when the file holds the new values. They never overwrite a file that they cannot read. */
+    /** Both functions return true when the file holds the new values. They never overwrite a file that they cannot
+        read. */
     bool set (const juce::Identifier& key, const juce::var& value) const;
     bool update (const std::function<void (juce::DynamicObject&)>& updater) const;
 

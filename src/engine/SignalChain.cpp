@@ -17,8 +17,7 @@ float gainOf (float db) noexcept
     return db == 0.0f ? 1.0f : juce::Decibels::decibelsToGain (db);
 }
 
-/** Gain in front of the captures. */
-float gainInFront (const ChainSettings& settings) noexcept
+float captureInputGain (const ChainSettings& settings) noexcept
 {
     return gainOf (settings.in.trimDb) * settings.amp.inputGain;
 }
@@ -50,16 +49,16 @@ void SignalChain::prepare (double sampleRate, int maximumSamples, int numChannel
     const auto isOn = [this] (Stage stage) { return settings.stages.isEnabled (stage); };
     soundChange.prepare (rate);
 
-    folded.assign (static_cast<std::size_t> (maximumSamples), 0.0f);
+    monoInput.assign (static_cast<std::size_t> (maximumSamples), 0.0f);
     inputMixer.prepare (0b11, rate);
-    secondAmp.prepare (rate, isStereo(), 0.2);   // for its captures to warm up
-    secondSide.prepare (rate, ! isMono(), 0.02); // for its effects to settle
+    secondAmp.prepare (rate, isStereo(), 0.2);      // for its captures to warm up
+    secondEffects.prepare (rate, ! isMono(), 0.02); // for its effects to settle
     const auto longestLatency = static_cast<int> (std::ceil (0.5 * rate));
     hostBypass.prepare (rate, maximumSamples, ! hostBypassOn.get(), longestLatency);
     glow.prepare (rate);
     meters.prepare (rate);
 
-    for (auto* gain : { &inputGain, &lastGain })
+    for (auto* gain : { &inputGain, &muteGain })
         gain->prepare (rate);
     outputGain.prepare (rate, 0.02);
     for (auto* cut : { &rumbleFilter, &bassAmpCut, &bassOutputCut })
@@ -67,7 +66,7 @@ void SignalChain::prepare (double sampleRate, int maximumSamples, int numChannel
     gateDecaysFast = false;
     gate.configure ({});
     if (! gate.prepare (rate, numChannels, maximumSamples, isOn (Stage::gate)))
-        juce::Logger::writeToLog ("WrenAmp: no noise gate at " + juce::String (rate) + " Hz");
+        juce::Logger::writeToLog ("WrenAmp: the noise gate does not work at " + juce::String (rate) + " Hz");
 
     pedals.prepare (rate, maximumSamples, settings);
     amp.prepare (rate, maximumSamples, numChannels, settings);
@@ -105,7 +104,7 @@ float SignalChain::getOutputGain() const noexcept
     return gainOf (settings.out.trimDb + (boosted ? settings.amp.boostDb : 0.0f));
 }
 
-/** Collects all settings that make up a preset. While the next one loads, the old one plays on with its own copy. */
+/** Returns the present settings of all stages. While the next preset loads, the old one plays on with its own copy. */
 const ChainSettings& SignalChain::readSettings (double hostBpm) noexcept
 {
     auto& now = settingsReader.read (hostBpm);
@@ -129,7 +128,7 @@ void SignalChain::process (AudioBlock block, double hostBpm) noexcept
         now.stages.isEnabled (Stage::cabIr) && cab.convolver.isAwaited.load (std::memory_order_acquire);
     block.pace = soundChange.next (block.numSamples, now.stages.isEnabled (Stage::amp), awaitsCabinet);
     if (block.pace == dsp::Pace::stay)
-        settings.amp.nextInputGain = gainInFront (now) / gainInFront (settings);
+        settings.amp.nextInputGain = captureInputGain (now) / captureInputGain (settings);
     else
         settings = now;
     if (block.pace == dsp::Pace::jump)
@@ -147,9 +146,9 @@ void SignalChain::process (AudioBlock block, double hostBpm) noexcept
 
     // Process the second channel only while it is audible.
     const auto ownAmp = secondAmp.next (isStereo(), block.numSamples);
-    const auto ownSide = secondSide.next (! isMono(), block.numSamples);
+    const auto ownEffects = secondEffects.next (! isMono(), block.numSamples);
     const auto ampBlock = block.first (ownAmp.isAudible() ? block.count : 1);
-    const auto effectBlock = block.first (ownSide.isAudible() ? block.count : 1);
+    const auto effectBlock = block.first (ownEffects.isAudible() ? block.count : 1);
 
     {
         const auto timer = clock.measure (Stage::gate);
@@ -165,7 +164,7 @@ void SignalChain::process (AudioBlock block, double hostBpm) noexcept
     effects.process (effectBlock, TimeEffects::Place::beforeCab, context);
     playCab (effectBlock, context);
     effects.process (effectBlock, TimeEffects::Place::afterCab, context);
-    crossfadeSecondChannel (block, ownSide);
+    crossfadeSecondChannel (block, ownEffects);
 
     {
         const auto timer = clock.measure (Stage::out);
@@ -183,7 +182,7 @@ void SignalChain::process (AudioBlock block, double hostBpm) noexcept
     meters.load.report (clock.finish(), block.numSamples, rate);
 }
 
-/** Effects and delays still hold the end of the previous preset. Adjusts their levels to the gains of the new one. */
+/** The tails of the effects still belong to the previous preset. Adjusts their levels to the gains of the new one. */
 void SignalChain::jumpToSettings (int numSamples) noexcept
 {
     soundChange.skip (pedals.latencySamples (settings.stages) + captures.rig.latencySamples() - numSamples);
@@ -218,7 +217,7 @@ void SignalChain::selectInput (const AudioBlock& block) noexcept
     else
         inputMixer.route (InputMixer::Mode::Single, choice);
 
-    auto* mono = folded.data();
+    auto* mono = monoInput.data();
     inputMixer.process (block.channels, 2, &mono, 1, block.numSamples);
     juce::FloatVectorOperations::copy (block[0], mono, block.numSamples);
 }
@@ -298,7 +297,7 @@ void SignalChain::finish (const AudioBlock& block) noexcept
     hostBypass.end (block);
     const auto isMuted = (settings.stages.isEnabled (Stage::tuner) && settings.in.tunerMutes)
                          || shouldFadeOut.load (std::memory_order_relaxed);
-    lastGain.process (block.gliding(), isMuted ? 0.0f : 1.0f);
+    muteGain.process (block.gliding(), isMuted ? 0.0f : 1.0f);
 
     for (int channel = 0; channel < block.count; ++channel)
         dsp::silenceBadSamples (block[channel], block.numSamples);

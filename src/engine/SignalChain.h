@@ -87,9 +87,9 @@ private:
     double rate = 48000.0;
 
     InputMixer inputMixer;
-    std::vector<float> folded;
+    std::vector<float> monoInput;
     // Crossfade the second channel from a copy of the first one to its own signal: before and after the effects.
-    StageFader secondAmp, secondSide;
+    StageFader secondAmp, secondEffects;
     EffectSwitch hostBypass;        // around the whole chain
     std::atomic<int> latency { 0 }; // of the whole chain
     BlockGain inputGain;
@@ -103,7 +103,7 @@ private:
 
     BlockGain outputGain;
     LimiterSection limiter;
-    BlockGain lastGain; // mutes the output for the tuner and after `shouldFadeOut`
+    BlockGain muteGain; // mutes the output for the tuner and after `shouldFadeOut`
 };
 
 } // namespace wrenamp

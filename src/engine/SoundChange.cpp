@@ -10,7 +10,7 @@ void SoundChange::prepare (double sampleRate) noexcept
     isPending = isCutOff = (detectChange (true) || isPending) && hasPlayed;
     waitLeft = isPending ? longestWait : 0;
     oldLeft = 0;
-    heard.prepare (sampleRate, 0.005);
+    fadeGain.prepare (sampleRate, 0.005);
 }
 
 /** Returns whether another sound or device was chosen since the last call. */
@@ -46,7 +46,7 @@ dsp::Pace SoundChange::next (int numSamples, bool needsCaptures, bool awaitsCabi
     const auto hasCaptures = ! needsCaptures || ! rig.isAudible() || rig.isNextCaptureReady();
     const auto isReady = lastStep % 2 == 0 && (waitLeft == 0 || (hasCaptures && ! awaitsCabinet));
     isFading = isReady || isOver;
-    if (isNew || ! isReady || heard.get() > 0.0f)
+    if (isNew || ! isReady || fadeGain.get() > 0.0f)
         return dsp::Pace::stay;
 
     isPending = isCutOff = false;

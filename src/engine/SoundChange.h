@@ -34,7 +34,7 @@ public:
     /** True from the start of a change until the next sound has faded in. */
     bool isUnderWay() const noexcept
     {
-        return isPending || heard.get() < 1.0f || steps.load (std::memory_order_relaxed) != lastStep
+        return isPending || fadeGain.get() < 1.0f || steps.load (std::memory_order_relaxed) != lastStep
                || rig.getDeviceNumber() != lastDevice || rig.isFadingOutDevice();
     }
 
@@ -46,7 +46,7 @@ public:
     void skip (int numSamples) noexcept { oldLeft = numSamples; }
 
     /** Applies the fade. Call after the amplifier and before delay and reverb, so that their tails go on. */
-    void fade (const AudioBlock& block) noexcept { heard.process (block, isFading ? 0.0f : 1.0f); }
+    void fade (const AudioBlock& block) noexcept { fadeGain.process (block, isFading ? 0.0f : 1.0f); }
 
 private:
     bool detectChange (bool needsCaptures) noexcept;
@@ -60,7 +60,7 @@ private:
     bool isFading = false;
     int oldLeft = 0;                   // samples of the old sound that are still to be muted
     int waitLeft = 0, longestWait = 0; // samples to wait for a slow capture: left, and at most
-    BlockGain heard;
+    BlockGain fadeGain;
 };
 
 } // namespace wrenamp

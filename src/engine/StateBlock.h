@@ -39,7 +39,8 @@ public:
     /** Returns the state in such a binary block, or an invalid tree when the edition cannot play it. */
     static juce::ValueTree readTree (const void* data, std::size_t size, const Product&);
 
-    /** Thread-safe. Call before and after applying a state from the host. In between, copyTo() returns that state. */
+    /** Call beginRestore() before and endRestore() after applying a state from the host. In between, copyTo() returns
+        that state. Thread-safe. */
     void beginRestore (const void* data, std::size_t size);
     void endRestore() noexcept { --pendingRestores; }
     bool isRestorePending() const noexcept { return pendingRestores.load() > 0; }

@@ -9,7 +9,7 @@
 #include <string_view>
 #include <vector>
 
-/** Reads and writes the text of sessions and presets, including their edition and the user's own impulse responses. */
+// Reads and writes the text of sessions and presets, including their edition and the user's own impulse responses.
 namespace wrenamp
 {
 
@@ -33,9 +33,10 @@ void stripProductStamp (juce::ValueTree& tree);
 /** Moves the impulse responses that are embedded in a state into the store. */
 void extractEmbeddedIrs (UserIrStore&, juce::ValueTree& tree);
 
-/** Both convert states of older versions. The first one merges the former input offset of some editions into the input
-    trim and the gate threshold. The second one replaces the former default cabinet response by the present one. */
+// Conversion of states from older versions
+/** Merges the former input offset of some editions into the input trim and the gate threshold. */
 void readInputTrimAndGate (juce::ValueTree tree, const Product&);
+/** Replaces the former default response of the cabinet by the present one. */
 void readCabinetState (juce::ValueTree tree);
 
 /** Removes the stored settings of all but the 200 devices that were used last, in each state in the tree. Otherwise

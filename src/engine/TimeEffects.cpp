@@ -2,29 +2,29 @@
 
 namespace wrenamp
 {
-void TimeEffects::Side::prepare (double sampleRate, bool afterCab) noexcept
+void TimeEffects::PlaceSwitch::prepare (double sampleRate, bool afterCab) noexcept
 {
     isAfter = afterCab;
-    heard = 1.0f;
+    fadeLevel = 1.0f;
     fader.prepare (sampleRate, true);
 }
 
 template <typename Effect>
-void TimeEffects::Side::process (
-    const AudioBlock& block, const BlockBuffer& room, bool wantsAfterCab, Place here, Effect&& effect) noexcept
+void TimeEffects::PlaceSwitch::process (
+    const AudioBlock& block, const BlockBuffer& buffer, bool wantsAfterCab, Place here, Effect&& effect) noexcept
 {
     // Move only at the start of a block: otherwise the effect would run twice in this one, or not at all.
-    if (here == Place::beforeCab && heard == 0.0f)
+    if (here == Place::beforeCab && fadeLevel == 0.0f)
         isAfter = wantsAfterCab;
     if (isAfter != (here == Place::afterCab))
         return;
 
     const auto ramp = fader.next (isAfter == wantsAfterCab, block.numSamples);
-    heard = ramp.end;
-    if (! ramp.ramping && heard == 1.0f)
+    fadeLevel = ramp.end;
+    if (! ramp.ramping && fadeLevel == 1.0f)
         return effect();
 
-    const auto dry = room.copyOf (block);
+    const auto dry = buffer.copyOf (block);
     effect();
     crossfade (dry, block, ramp);
 }
@@ -41,9 +41,9 @@ void TimeEffects::prepare (double sampleRate, int maximumSamples, int numChannel
 
     delaySlot.prepare (rate, maximumSamples);
     reverbSlot.prepare (rate, maximumSamples);
-    phaserSide.prepare (rate, settings.phaserAfterCab);
-    delaySide.prepare (rate, settings.delayAfterCab);
-    reverbSide.prepare (rate, settings.reverbAfterCab);
+    phaserPlace.prepare (rate, settings.phaserAfterCab);
+    delayPlace.prepare (rate, settings.delayAfterCab);
+    reverbPlace.prepare (rate, settings.reverbAfterCab);
     spare.prepare (maximumSamples);
 }
 
@@ -60,19 +60,19 @@ void TimeEffects::process (const AudioBlock& block, Place here, const BlockConte
         const auto timer = clock.measure (Stage::phaser);
         const auto run = [&]
         { phaser.process (block.channels, block.count, block.numSamples, context.settings.phaser); };
-        phaserSide.process (block, spare, settings.phaserAfterCab, here, run);
+        phaserPlace.process (block, spare, settings.phaserAfterCab, here, run);
     }
     if (delayReady)
     {
         const auto timer = clock.measure (Stage::delay);
-        const auto afterCab = delaySide.placeOf (settings.delay.enabled, settings.delayAfterCab);
-        delaySide.process (block, spare, afterCab, here, [&] { runDelay (block, context); });
+        const auto afterCab = delayPlace.shouldBeAfterCab (settings.delay.enabled, settings.delayAfterCab);
+        delayPlace.process (block, spare, afterCab, here, [&] { runDelay (block, context); });
     }
     if (reverbReady)
     {
         const auto timer = clock.measure (Stage::reverb);
-        const auto afterCab = reverbSide.placeOf (settings.reverb.enabled, settings.reverbAfterCab);
-        reverbSide.process (block, spare, afterCab, here, [&] { runReverb (block, context); });
+        const auto afterCab = reverbPlace.shouldBeAfterCab (settings.reverb.enabled, settings.reverbAfterCab);
+        reverbPlace.process (block, spare, afterCab, here, [&] { runReverb (block, context); });
     }
 }
 
@@ -90,7 +90,7 @@ void TimeEffects::run (
 void TimeEffects::runDelay (const AudioBlock& block, const BlockContext& context) noexcept
 {
     auto wanted = context.settings.delay;
-    wanted.enabled = wanted.enabled && delaySide.isThere (context.settings.delayAfterCab);
+    wanted.enabled = wanted.enabled && delayPlace.hasArrived (context.settings.delayAfterCab);
     run (delay, delaySlot, wanted, context.settings.stages.isPresent (Stage::delay), block);
 
     auto& meters = context.meters;
@@ -105,7 +105,7 @@ void TimeEffects::runReverb (const AudioBlock& block, const BlockContext& contex
     feed (meters.beforeReverb, block, defaultFftOrder, rate);
 
     auto wanted = context.settings.reverb;
-    wanted.enabled = wanted.enabled && reverbSide.isThere (context.settings.reverbAfterCab);
+    wanted.enabled = wanted.enabled && reverbPlace.hasArrived (context.settings.reverbAfterCab);
     run (reverb, reverbSlot, wanted, context.settings.stages.isPresent (Stage::reverb), block);
 
     const auto wet = reverb.getWet();

@@ -38,9 +38,9 @@ public:
     dsp::SweepTrail& getChorusTrail() noexcept { return chorus.trail; }
 
 private:
-    /** Places an effect before or after the cabinet. When the effect moves, its output fades out at the old place and
-        in at the new one. Its input fades as well, or the echoes would repeat the step between the two signals. */
-    class Side
+    /** Moves an effect between the places before and after the cabinet. Its output fades out at the old place and in at
+        the new one. Its input fades as well, or the echoes would repeat the step between the two signals. */
+    class PlaceSwitch
     {
     public:
         void prepare (double sampleRate, bool afterCab) noexcept;
@@ -48,15 +48,16 @@ private:
         /** Runs the effect if it is at this place. */
         template <typename Effect>
         void
-        process (const AudioBlock& block, const BlockBuffer& room, bool wantsAfterCab, Place here, Effect&&) noexcept;
-        /** Returns the wanted place. An effect that is off stays where it is, so that its tail can die away. */
-        bool placeOf (bool isOn, bool afterCab) const noexcept { return isOn ? afterCab : isAfter; }
+        process (const AudioBlock& block, const BlockBuffer& buffer, bool wantsAfterCab, Place here, Effect&&) noexcept;
+        /** Returns whether the effect should be after the cabinet. An effect that is off stays where it is, so that its
+            tail can die away. */
+        bool shouldBeAfterCab (bool isOn, bool afterCab) const noexcept { return isOn ? afterCab : isAfter; }
         /** True unless the effect is still moving to the wanted place. */
-        bool isThere (bool wantsAfterCab) const noexcept { return isAfter == wantsAfterCab; }
+        bool hasArrived (bool wantsAfterCab) const noexcept { return isAfter == wantsAfterCab; }
 
     private:
         bool isAfter = false;
-        float heard = 1.0f; // fade level at the end of the last block
+        float fadeLevel = 1.0f; // at the end of the last block
         StageFader fader;
     };
 
@@ -71,7 +72,7 @@ private:
     delay::Delay delay;
     reverb::Reverb reverb;
     dsp::EffectSlot delaySlot, reverbSlot; // for bass editions
-    Side phaserSide, delaySide, reverbSide;
+    PlaceSwitch phaserPlace, delayPlace, reverbPlace;
     BlockBuffer spare;
 
     double rate = 48000.0;

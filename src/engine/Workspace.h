@@ -56,7 +56,8 @@ public:
     /** Returns whether the live state may have changed since the last call. Without this hook every poll copies it. */
     std::function<bool()> takeLiveChange;
 
-    /** Called after a change. They must not call the workspace's operations, which are ignored until they return. */
+    /** Called after a change. The callbacks must not call operations of the workspace, which ignores them until the
+        callbacks have returned. */
     std::function<void (Change)> onEvent;
     std::function<void()> onChange;
     /** Called after a state with another number of snapshots was loaded, with that number and `slotCount`. */

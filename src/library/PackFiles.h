@@ -14,7 +14,7 @@ bool hasCaptureExtension (const juce::File&);
 /** Returns whether this is an existing file with such a name. */
 bool isLooseCapture (const juce::File&);
 
-/** Returns an entry that says only where its files are, which is enough to read them with loadModelFile(). */
+/** Returns an entry with only the location of its files, which is all that loadModelFile() needs. */
 DeviceLibrary::Pack packAt (const juce::File&);
 
 struct Manifest

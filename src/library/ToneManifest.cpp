@@ -79,7 +79,7 @@ void checkNorms (const Json& control, int sweep)
 {
     for (const auto& position : fields::arrayOf (control, "positions"))
         if (position.is_object() && position.contains ("norm") != (sweep > 0))
-            refuse ("a position does not fit its knob");
+            refuse ("a position lacks its \"norm\" or must not have one");
 }
 
 PositionKind kindOfPositions (const Json& control)
@@ -99,11 +99,11 @@ PositionKind kindOfPositions (const Json& control)
         for (const auto& section : fields::arrayOf (position, "sections"))
             for (const auto* key : { "range_db", "hz_at", "q_at", "hz_by" })
                 if (section.is_object() && section.contains (key))
-                    refuse ("a fixed section moves");
+                    refuse ("a section in a position has swept values");
     }
 
     if (kinds.size() > 1)
-        refuse ("positions of one knob differ in kind");
+        refuse ("the positions of a control are of different kinds");
     return kinds.empty() ? PositionKind::curve : *kinds.begin();
 }
 
@@ -122,7 +122,7 @@ void refuseRepeatedValues (const Json& control)
     for (const auto& position : fields::arrayOf (control, "positions"))
         if (position.is_object())
             if (const auto value = fields::text (position, "value"); ! value.empty() && ! seen.insert (value).second)
-                refuse ("two positions have one name");
+                refuse ("two positions have the same value");
 }
 
 [[nodiscard]] bool readFrequency (const Json& position, bool withQ, DeviceLibrary::ControlValue& value)
@@ -211,7 +211,7 @@ void collectReferences (const Json& object, std::vector<FrequencyReference>& ref
             continue;
         auto name = fields::text (section, "hz_by");
         if (name.empty() || section.contains ("hz_at"))
-            refuse ("a section has no or two sources of its frequency");
+            refuse ("\"hz_by\" is empty or stands beside \"hz_at\"");
         references.push_back ({ std::move (name), section.contains ("q_at") });
     }
 }
@@ -289,7 +289,7 @@ void collectReferences (const Json& object, std::vector<FrequencyReference>& ref
 void readToneControl (const Json& object, Links& links, std::vector<ToneControl>& controls)
 {
     if (object.contains ("positions") && object.contains ("sections"))
-        refuse ("a knob has positions and sections");
+        refuse ("a control has both positions and sections");
 
     ToneControl control;
     control.name = fields::text (object, "name");
@@ -319,7 +319,7 @@ void readToneControl (const Json& object, Links& links, std::vector<ToneControl>
 
     checkNorms (object, control.sweep);
     if (kind == PositionKind::sections && control.sweep > 0)
-        refuse ("a sweeping knob has fixed sections");
+        refuse ("a continuous knob has sections in its positions");
     collectReferences (object, links.references);
 
     if (readPositions (object, kind, withQ, control) && readSections (object, control) && complete (control))
@@ -335,13 +335,13 @@ void checkLinks (const Links& links)
         const auto named = std::ranges::find (links.controls, reference.name, &NamedControl::name);
         if (std::ranges::count (links.controls, reference.name, &NamedControl::name) != 1 || ! named->setsFrequency
             || (reference.sweepsQ && named->setsQ))
-            refuse ("a section's frequency has no clear source");
+            refuse ("\"hz_by\" does not name exactly one frequency control");
     }
 
     for (const auto& control : links.controls)
         if (control.setsFrequency
             && std::ranges::count (links.references, control.name, &FrequencyReference::name) != 1)
-            refuse ("a frequency knob has no section of its own");
+            refuse ("a frequency control does not set exactly one section");
 }
 
 /** Compares sections with the frequency controls that set them. References to skipped controls are cleared, and
@@ -369,7 +369,7 @@ void linkFrequencyControls (std::vector<ToneControl>& controls)
             const auto* reference = source->findPosition (source->reference);
             if (reference == nullptr || reference->hz != section.hz
                 || (reference->q > 0.0 && reference->q != section.q))
-                refuse ("a section and the knob that sets it disagree");
+                refuse ("a section differs from the reference of its frequency control");
             followed.insert (section.hz_by);
         }
     }

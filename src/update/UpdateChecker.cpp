@@ -1,7 +1,7 @@
 #include "update/UpdateChecker.h"
 
 #include "tables/Services.h"
-#include "update/ReleaseAnswer.h"
+#include "update/ReleaseResponse.h"
 #include "update/Version.h"
 
 #include <array>
@@ -17,7 +17,7 @@ namespace
 using wrenamp::services::codeHostApi;
 using wrenamp::services::codeHostPages;
 
-constexpr std::size_t largestAnswer = 1 << 20;
+constexpr std::size_t largestResponse = 1 << 20;
 
 /** A download on a detached thread. A DNS lookup or a wait for a server cannot be cancelled at once. The thread owns
     all data that it uses, so the program can abandon it, even when it ends. */
@@ -41,7 +41,7 @@ struct Download
         connected.signal();
 
         if (isReached && status == 200)
-            stream.readIntoMemoryBlock (body, largestAnswer);
+            stream.readIntoMemoryBlock (body, largestResponse);
         const auto expected = stream.getTotalLength();
         isWhole = ! stream.isError() && (expected < 0 || static_cast<juce::int64> (body.getSize()) == expected);
         ended.signal();
@@ -203,7 +203,7 @@ void UpdateChecker::handleAsyncUpdate()
 {
     // The thread is about to end. Wait for it, because the callback may call check(), which does nothing until then.
     waitForThreadToExit (-1);
-    remember (result);
+    saveResult (result);
 
     if (const auto waiting = std::exchange (callback, nullptr))
         waiting (Result (result));
@@ -234,9 +234,9 @@ std::string UpdateChecker::fetch (const juce::URL& url, const juce::String& acce
         const auto inTime = [deadline] { return juce::Time::getMillisecondCounterHiRes() < deadline; };
         std::array<char, 1024> buffer;
 
-        while (body.size() < largestAnswer && ! threadShouldExit() && inTime())
+        while (body.size() < largestResponse && ! threadShouldExit() && inTime())
         {
-            const auto wanted = std::min (buffer.size(), largestAnswer - body.size());
+            const auto wanted = std::min (buffer.size(), largestResponse - body.size());
             const auto got = current->read (buffer.data(), static_cast<int> (wanted));
 
             if (got <= 0)
@@ -256,9 +256,9 @@ std::string UpdateChecker::fetch (const juce::URL& url, const juce::String& acce
 
 UpdateChecker::Result UpdateChecker::askService()
 {
-    Result answer;
+    Result newResult;
     if (releaseHost().isEmpty())
-        return answer;
+        return newResult;
 
     std::optional<Release> release;
     juce::String fallbackUrl;
@@ -267,17 +267,17 @@ UpdateChecker::Result UpdateChecker::askService()
     if (config.serviceProduct.isNotEmpty())
     {
         if (! isServiceProduct (config.serviceProduct))
-            return answer;
+            return newResult;
 
         const auto [major, minor, patch] = parseVersion (config.currentVersion);
         const auto running = juce::String (major) + "." + juce::String (minor) + "." + juce::String (patch);
         const auto body = fetch (config.serviceBase + "/api/latest?product=" + config.serviceProduct + "&v=" + running,
                                  "application/json",
-                                 answer.reached,
+                                 newResult.reached,
                                  complete);
 
         if (complete)
-            release = readServiceAnswer (body, config.serviceBase);
+            release = readServiceResponse (body, config.serviceBase);
         fallbackUrl = config.downloadPage.isNotEmpty() ? config.downloadPage : config.serviceBase;
     }
     else
@@ -286,39 +286,39 @@ UpdateChecker::Result UpdateChecker::askService()
         const auto body = fetch (httpsAddress (codeHostApi) + "/repos/" + config.repository
                                      + (several ? "/releases?per_page=20" : "/releases/latest"),
                                  "application/vnd.github+json\r\nX-GitHub-Api-Version: 2022-11-28",
-                                 answer.reached,
+                                 newResult.reached,
                                  complete);
 
-        release = readCodeHostAnswer (body, config.tagPrefix, httpsAddress (codeHostPages));
+        release = readCodeHostResponse (body, config.tagPrefix, httpsAddress (codeHostPages));
         fallbackUrl =
             httpsAddress (codeHostPages) + "/" + config.repository + (several ? "/releases" : "/releases/latest");
     }
 
     if (release)
     {
-        answer.ok = true;
-        answer.version = release->version;
-        answer.newer = compareVersions (config.currentVersion, release->version);
-        answer.url = release->url.isNotEmpty() ? release->url : fallbackUrl;
-        answer.text = release->text;
+        newResult.ok = true;
+        newResult.version = release->version;
+        newResult.newer = compareVersions (config.currentVersion, release->version);
+        newResult.url = release->url.isNotEmpty() ? release->url : fallbackUrl;
+        newResult.text = release->text;
     }
 
-    return answer;
+    return newResult;
 }
 
-void UpdateChecker::remember (const Result& answer)
+void UpdateChecker::saveResult (const Result& newResult)
 {
     // An invalid response of the vendor's service counts as today's check, a failed connection does not.
-    if (! answer.ok && (config.serviceProduct.isEmpty() || ! answer.reached))
+    if (! newResult.ok && (config.serviceProduct.isEmpty() || ! newResult.reached))
         return;
 
     auto* store = openStore();
     if (store == nullptr)
         return;
 
-    if (answer.ok && answer.newer)
-        store->setValue (config.lastSeenKey, answer.version);
-    else if (answer.ok)
+    if (newResult.ok && newResult.newer)
+        store->setValue (config.lastSeenKey, newResult.version);
+    else if (newResult.ok)
         store->removeValue (config.lastSeenKey);
 
     store->setValue (config.lastCheckKey, juce::String (juce::Time::currentTimeMillis()));

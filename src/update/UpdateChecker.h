@@ -67,7 +67,8 @@ public:
     /** Starts a check, unless one is running already. Its result goes to the last callback, on the message thread. */
     void check (Callback);
 
-    /** Starts a check if the last one is a day old, unless the user has switched automatic checks off. */
+    /** Starts a check if the last one is at least `Config::intervalMs` old, unless the user has switched automatic
+        checks off. */
     void checkIfDue();
 
     /** Returns true when an earlier check has found a newer release. */
@@ -84,7 +85,7 @@ private:
 
     Result askService();
     std::string fetch (const juce::URL&, const juce::String& accepted, bool& reached, bool& complete);
-    void remember (const Result&);
+    void saveResult (const Result&);
     wrenamp::platform::SafePropertiesFile* openStore() const;
 
     const Config config;

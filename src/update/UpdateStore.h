@@ -23,7 +23,7 @@ private:
     platform::SafePropertiesFile file;
 };
 
-/** Returns the query string for links to the vendor's website, which tells where the user comes from. */
+/** Returns the query string for links to the vendor's website. It names this program as the source of the visit. */
 juce::String originQuery (const juce::String& codeName, bool isApplication);
 
 /** Returns the link to the edition's web page, with originQuery(). Empty for an unknown edition. */

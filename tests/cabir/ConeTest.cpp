@@ -98,7 +98,7 @@ TEST (Cone, MatchesTheSumOfItsPatches)
             for (const auto hz : { 40.0, 700.0, 2900.0, 8000.0, 23000.0 })
             {
                 const auto expected = plainCone (cab, driver, mic, 1e-4, hz);
-                const auto heardSound = cone.at (ConeTone (cab, hz), MicTone (cab, hz)).heard;
+                const auto heardSound = cone.at (ConeTone (cab, hz), MicTone (cab, hz)).atMicrophone;
                 EXPECT_LT (std::abs (heardSound - expected), 1e-10 * std::abs (expected)) << model << ' ' << hz;
             }
         }

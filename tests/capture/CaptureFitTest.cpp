@@ -83,5 +83,5 @@ TEST (CaptureFit, ReturnsNothingWhenTheRecordedAlignmentIsCorrect)
 {
     EXPECT_FALSE (fit (delayed (25), 25, false));
     EXPECT_FALSE (fit (delayed (25, -1.0f), 25, true));
-    EXPECT_FALSE (fit ({ 0.0f }, 0, false)) << "a silent capture says nothing";
+    EXPECT_FALSE (fit ({ 0.0f }, 0, false)) << "a silent capture cannot be measured";
 }

@@ -123,7 +123,7 @@ TEST (CapturedBlock, IsSilentWhileTheDeviceIsMissing)
     for (int i = 0; i < 100; ++i)
         player.play(); // the capture has not been loaded yet
     EXPECT_NEAR (player.settle(), 0.05f, 1.0e-6f);
-    EXPECT_LE (player.loudest, 0.0501f) << "the bare guitar was heard";
+    EXPECT_LE (player.loudest, 0.0501f) << "the dry signal was audible";
 
     block.missingDeviceId = "gone";
     block.select (0);
@@ -232,13 +232,13 @@ TEST (CapturedBlock, MeasuresEachCaptureOnce)
     block.serveFit (&pool);
     block.pump (&pool); // a load interrupts the measurement, which is repeated later
     measure();
-    ASSERT_EQ (matches.size(), 1U) << "only one of them differs from what its pack says";
+    ASSERT_EQ (matches.size(), 1U) << "only one of them differs from the alignment in its pack";
     EXPECT_TRUE (matches.at ("1.nam").inverted);
 
     block.select (1);
     EXPECT_TRUE (matches.empty());
     block.select (0);
-    EXPECT_EQ (matches.size(), 1U) << "known from before, without a new measurement";
+    EXPECT_EQ (matches.size(), 1U) << "taken from the cache without a new measurement";
 }
 
 TEST (CapturedBlock, CanBeDestroyedWhileItsJobsRun)

@@ -101,7 +101,8 @@ TEST (RigPlayer, PlaysTheNearestAvailableCaptureWhenOneIsMissing)
         fresh.select();
         fresh.player.applyEntry ("gain", position);
         EXPECT_NEAR (fresh.settledGain(), 2.0f, 0.1f) << position << ", at the start";
-        EXPECT_EQ (std::count (fresh.loads.begin(), fresh.loads.end(), "lead"), 1) << "it is asked for again and again";
+        EXPECT_EQ (std::count (fresh.loads.begin(), fresh.loads.end(), "lead"), 1)
+            << "the missing capture is requested repeatedly";
     }
 }
 
@@ -147,7 +148,7 @@ TEST (RigPlayer, DeviceChangeHasNoClickAndNoDrySignal)
                                          amp.tick();
                                  });
 
-    EXPECT_LE (peak (heard), 0.0501f) << "the guitar was heard without the amplifier";
+    EXPECT_LE (peak (heard), 0.0501f) << "the dry signal was audible";
     EXPECT_EQ (peak ({ heard.begin() + 64 * 110, heard.begin() + 64 * 200 }), 0.0f);
     EXPECT_GT (peak ({ heard.end() - 64 * 10, heard.end() }), 0.02f);
     EXPECT_LT (largestStep (heard), 1.5f * 0.05f * 2.0f * std::numbers::pi_v<float> * 200.0f / 48000.0f);
@@ -171,7 +172,8 @@ TEST (RigPlayer, LoadsTheCaptureNearestToTheDialFirst)
             levels.push_back (amp.playLevel (0.1f));
         }
         EXPECT_NEAR (levels.back(), 0.1f * gain, 1e-5f) << position;
-        EXPECT_TRUE (std::is_sorted (levels.begin(), levels.end())) << "another one was heard first, at " << position;
+        EXPECT_TRUE (std::is_sorted (levels.begin(), levels.end()))
+            << "another capture was audible first, at " << position;
     }
 }
 

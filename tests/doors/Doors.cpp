@@ -14,7 +14,7 @@
 #include "nam/ModelBuilder.h"
 #include "nam/Playing.h"
 #include "platform/SafePropertiesFile.h"
-#include "update/ReleaseAnswer.h"
+#include "update/ReleaseResponse.h"
 
 #include <juce_audio_formats/juce_audio_formats.h>
 #include <png.h>
@@ -247,8 +247,8 @@ constexpr auto releases = R"([{"tag_name":"amp-1.2.3","draft":false,"html_url":"
 
 bool openAnswer (std::string_view text)
 {
-    const auto fromService = mossgate::appkit::readServiceAnswer (text, "https://a.example");
-    const auto fromHost = mossgate::appkit::readCodeHostAnswer (text, "amp-", "https://a.example");
+    const auto fromService = mossgate::appkit::readServiceResponse (text, "https://a.example");
+    const auto fromHost = mossgate::appkit::readCodeHostResponse (text, "amp-", "https://a.example");
     return fromService || fromHost;
 }
 

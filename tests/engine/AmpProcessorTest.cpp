@@ -208,7 +208,7 @@ TEST_F (AmpProcessorTest, RecoversFromNonFiniteSamplesAndParameters)
     broken[101] = std::numeric_limits<float>::quiet_NaN();
     for (const auto sample : play (broken))
         ASSERT_TRUE (std::isfinite (sample));
-    EXPECT_GT (std::abs (test::partial (play (sound), 110.0)), 0.001) << "it plays on";
+    EXPECT_GT (std::abs (test::partial (play (sound), 110.0)), 0.001) << "the next block plays normally";
 }
 
 TEST_F (AmpProcessorTest, RestoresAWholeSession)
@@ -373,7 +373,7 @@ TEST_F (AmpProcessorTest, SurvivesMaliciousStates)
     const auto deep = juce::String::repeatedString ("<a>", 100000) + juce::String::repeatedString ("</a>", 100000);
     load (state.replace ("<Snaps>", "<Snaps>" + deep));
     load ("<!DOCTYPE state [<!ENTITY a \"x&a;\">]><state x=\"&a;\"/>");
-    EXPECT_EQ (get (ids::inTrim), 3.0f) << "neither is a state";
+    EXPECT_EQ (get (ids::inTrim), 3.0f) << "both texts must be rejected";
 
     const auto cut = juce::String ("<EmbeddedIRs><IR base64:data=\"-5.AAAA\"/></EmbeddedIRs><Live>");
     load (state.replace ("<Live>", cut).replace ("value=\"3.0\"", "value=\"-4.5\""));

@@ -126,7 +126,7 @@ TEST_F (DeviceSelectionTest, SavedStateSelectsItsDeviceAfterALibraryChange)
     EXPECT_EQ (number ("preamp_device"), 0);
     EXPECT_EQ (block.deviceName(), "Cedar");
     EXPECT_EQ (value ("preamp_meas1"), 0.0f) << "high comes first on this one";
-    EXPECT_FALSE (workspace.isModified()) << "nobody has changed the sound";
+    EXPECT_FALSE (workspace.isModified()) << "loading is no modification";
 
     tick (Workspace::settleTicks + 1);
     EXPECT_TRUE (workspace.getHistory (0).undo.empty());
@@ -198,8 +198,8 @@ TEST_F (DeviceSelectionTest, ChoosingADeviceReplacesAMissingOne)
 
 TEST_F (DeviceSelectionTest, DeviceChoiceWithItsDialsIsOneUndoStep)
 {
-    EXPECT_FALSE (selection.choose (0)) << "it plays already";
-    EXPECT_FALSE (selection.choose (3)) << "there is none";
+    EXPECT_FALSE (selection.choose (0)) << "this device already plays";
+    EXPECT_FALSE (selection.choose (3)) << "there is no such device";
     EXPECT_TRUE (selection.choose (2, [this] { host.set ("preamp_meas1", 1.0f); }));
     tick (2 * Workspace::settleTicks);
     EXPECT_EQ (text ("preamp_device_dev"), "Cedar");

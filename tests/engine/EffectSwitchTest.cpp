@@ -51,7 +51,7 @@ TEST_F (EffectSwitchTest, GrowsItsDelayForALongerLatency)
 {
     constexpr int blockSize = 4096;
     power.prepare (48000.0, blockSize, false, 8);
-    EXPECT_EQ (play (false, 20), 8.0f) << "as late as it can";
+    EXPECT_EQ (play (false, 20), 8.0f) << "limited to the prepared delay";
     power.makeRoomFor (20);
     EXPECT_EQ (play (false, 20, blockSize), 20.0f);
 

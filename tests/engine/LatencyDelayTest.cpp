@@ -63,7 +63,7 @@ TEST_F (LatencyDelayTest, GrowsWithoutLosingSamples)
 {
     delay.prepare (8);
     play (30, 8);
-    EXPECT_EQ (measureDelay (30, 20), 8.0f) << "as late as it can";
+    EXPECT_EQ (measureDelay (30, 20), 8.0f) << "limited to the prepared delay";
     EXPECT_TRUE (delay.hasFallenShort());
 
     delay.lengthen (20);

@@ -71,7 +71,7 @@ TEST (LevelHistory, EachColumnHoldsTheRangeOfItsSamples)
     std::vector<LevelHistory::Column> columns;
     float nextFilled = 0.0f;
     play (3, 0.1f);
-    EXPECT_FALSE (history->read (columns, nextFilled)) << "nobody has asked yet";
+    EXPECT_FALSE (history->read (columns, nextFilled)) << "before the first request()";
 
     history->request (10);
     play (2, 0.1f);

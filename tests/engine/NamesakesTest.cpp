@@ -130,7 +130,7 @@ TEST_F (DevicesWithTheSameName, StateWithoutIdentitySelectsTheFirstMatch)
         std::find_if (devices.begin(), devices.end(), [&] (const auto& pack) { return name == pack.name.c_str(); });
     EXPECT_EQ (amp->captures.selectedPack()->file, first->file);
     EXPECT_EQ (state[properties::deviceIdentity].toString(), juce::String (first->identity()))
-        << "it stays from now on";
+        << "the identity has been added to the state";
     EXPECT_FALSE (amp->workspace.isModified());
 }
 

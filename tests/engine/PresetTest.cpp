@@ -7,7 +7,7 @@ namespace
 {
 
 using PresetTest = PlayedAmp;
-using Answer = AmpProcessor::PresetAnswer;
+using PresetResult = AmpProcessor::PresetResult;
 
 TEST_F (PresetTest, ContainsTheLiveStateAndItsIr)
 {
@@ -24,7 +24,7 @@ TEST_F (PresetTest, ContainsTheLiveStateAndItsIr)
     EXPECT_EQ (preset.getChildWithName ("EmbeddedIRs").getNumChildren(), 1);
 
     start(); // the new processor does not know the file
-    EXPECT_EQ (amp->loadPreset (preset, "Half"), Answer::loaded);
+    EXPECT_EQ (amp->loadPreset (preset, "Half"), PresetResult::loaded);
     EXPECT_NE (amp->cabinetSync.readCabIrChoice().userBytes, nullptr);
 }
 
@@ -37,7 +37,7 @@ TEST_F (PresetTest, LoadingIsOneUndoStepAndKeepsTheSnapshots)
     amp->workspace.selectSnapshot (1);
     set (ids::inTrim, -3.0f);
 
-    EXPECT_EQ (amp->loadPreset (preset, "Loud"), Answer::loaded);
+    EXPECT_EQ (amp->loadPreset (preset, "Loud"), PresetResult::loaded);
     settle();
     EXPECT_EQ (get (ids::inTrim), 6.0f);
     EXPECT_FALSE (amp->workspace.isModified());
@@ -56,9 +56,9 @@ TEST_F (PresetTest, RejectsSessionsAndPresetsOfOtherEditions)
     const auto session = readStateText (juce::String (amp->writeState()));
     const auto before = amp->parameters.copyState();
 
-    EXPECT_EQ (amp->loadPreset (bass, "x"), Answer::otherKindOfAmp);
+    EXPECT_EQ (amp->loadPreset (bass, "x"), PresetResult::otherKindOfAmp);
     for (const auto& tree : { session, juce::ValueTree(), juce::ValueTree ("preset") })
-        EXPECT_EQ (amp->loadPreset (tree, "x"), Answer::notAPreset) << tree.getType().toString();
+        EXPECT_EQ (amp->loadPreset (tree, "x"), PresetResult::notAPreset) << tree.getType().toString();
     EXPECT_TRUE (amp->parameters.copyState().isEquivalentTo (before));
 }
 

@@ -14,12 +14,12 @@ TEST (RenderRequests, DropsAPreviewThatFinishesAfterANewChoice)
     RenderRequests requests;
     const auto first = requests.begin (preview);
     const auto second = requests.begin (preview);
-    EXPECT_FALSE (requests.isNewest (first)) << "it need not begin any more";
-    EXPECT_TRUE (requests.counts (first, preview)) << "but once done it is heard, else dragging would be silent";
+    EXPECT_FALSE (requests.isNewest (first)) << "an outdated preview is not started";
+    EXPECT_TRUE (requests.isUsable (first, preview)) << "a finished preview still plays, so that dragging is audible";
 
     requests.endAll(); // a file was loaded
-    EXPECT_FALSE (requests.counts (second, preview));
-    EXPECT_TRUE (requests.counts (requests.begin (preview), preview));
+    EXPECT_FALSE (requests.isUsable (second, preview));
+    EXPECT_TRUE (requests.isUsable (requests.begin (preview), preview));
 }
 
 TEST (RenderRequests, AcceptsOnlyTheNewestRequest)
@@ -27,11 +27,11 @@ TEST (RenderRequests, AcceptsOnlyTheNewestRequest)
     RenderRequests requests;
     const auto first = requests.begin (preview);
     const auto second = requests.begin (choice);
-    EXPECT_FALSE (requests.counts (first, preview));
-    EXPECT_TRUE (requests.counts (second, choice));
+    EXPECT_FALSE (requests.isUsable (first, preview));
+    EXPECT_TRUE (requests.isUsable (second, choice));
 
     requests.begin (preview);
-    EXPECT_FALSE (requests.counts (second, choice));
+    EXPECT_FALSE (requests.isUsable (second, choice));
 }
 
 } // namespace

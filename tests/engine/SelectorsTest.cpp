@@ -220,7 +220,7 @@ TEST_P (DeviceSelectors, MatchTheCaptureAfterUndoSnapshotPresetAndRestart)
             amp->workspace.selectSnapshot (0);
             expect (now, name + ", back from the other snapshot");
 
-            EXPECT_EQ (amp->loadPreset (preset.createCopy(), "before"), AmpProcessor::PresetAnswer::loaded);
+            EXPECT_EQ (amp->loadPreset (preset.createCopy(), "before"), AmpProcessor::PresetResult::loaded);
             expect (before, name + ", with the preset of before");
             amp->workspace.undo();
             expect (now, name + ", back from the preset");

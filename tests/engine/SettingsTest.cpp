@@ -147,7 +147,7 @@ TEST_F (SettingsTest, EachEditionReadsItsOwnFileAndClampsInvalidValues)
     lastFile.deleteFile();
     ASSERT_TRUE (juce::File ("/proc/self/mem").createSymbolicLink (lastFile, false));
     EXPECT_FALSE (saveSetting (last, tunerFloorDbKey, floorDb - 10));
-    EXPECT_EQ (productSettingFloorDb (last), floorDb) << "what was not saved does not count";
+    EXPECT_EQ (productSettingFloorDb (last), floorDb) << "the cache keeps the old value when saving fails";
 }
 
 } // namespace

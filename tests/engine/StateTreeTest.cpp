@@ -65,7 +65,7 @@ TEST (StateMigration, AddsTheOldInputOffsetToTheTrim)
         readInputTrimAndGate (workspaceOf (state), edition);
         EXPECT_EQ (valueIn (state, ids::inTrim), trim);
         EXPECT_EQ (valueIn (state, ids::gateThreshold), threshold);
-        EXPECT_FALSE (state.hasProperty ("offset")) << "it would count twice";
+        EXPECT_FALSE (state.hasProperty ("offset")) << "the offset would be applied again";
     }
 }
 

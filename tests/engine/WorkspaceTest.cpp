@@ -182,7 +182,7 @@ TEST_F (WorkspaceTest, RepairKeepsUndoRedoAndTheSavedFlag)
     turnTo (8);
     note (3);
     poll (2 * Workspace::settleTicks);
-    EXPECT_EQ (steps(), 3u) << "it joins what is being turned";
+    EXPECT_EQ (steps(), 3u) << "the amendment is part of the edit under way";
 }
 
 TEST_F (WorkspaceTest, EachSnapshotHasItsOwnStateAndHistory)
@@ -203,10 +203,10 @@ TEST_F (WorkspaceTest, EachSnapshotHasItsOwnStateAndHistory)
     workspace.selectSnapshot (2);
     EXPECT_EQ (gain(), 0);
     workspace.undo();
-    EXPECT_EQ (gain(), 2) << "the copy can be taken back where it was made";
+    EXPECT_EQ (gain(), 2) << "the copy can be undone in its snapshot";
 
     workspace.copySnapshot (0, 2);
-    EXPECT_EQ (gain(), 0) << "a copy onto the active snapshot is heard at once";
+    EXPECT_EQ (gain(), 0) << "a copy to the active snapshot becomes the live state";
 }
 
 TEST_F (WorkspaceTest, AppliedStateIsANamedUndoStep)

@@ -74,7 +74,7 @@ TEST_F (DeviceLibraryTest, FindsPacksAndSingleCaptures)
     const auto packs = scan();
     EXPECT_TRUE (packs[0].zipped);
     EXPECT_EQ (packs[0].rigId, "b");
-    EXPECT_EQ (packs[0].toneType, ToneType::HighGain) << "the first device of a known kind tells";
+    EXPECT_EQ (packs[0].toneType, ToneType::HighGain) << "taken from the first device of a known kind";
     EXPECT_EQ (packs[0].gearType, GearType::Amp);
     EXPECT_TRUE (packs[3].loose);
     EXPECT_EQ (packs[3].folders, juce::StringArray ("sub"));

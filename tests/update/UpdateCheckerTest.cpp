@@ -1,6 +1,6 @@
 #include "update/UpdateChecker.h"
 #include "MessageLoop.h"
-#include "update/ReleaseAnswer.h"
+#include "update/ReleaseResponse.h"
 #include "update/UpdateStore.h"
 #include "update/Version.h"
 
@@ -42,7 +42,7 @@ namespace
 
 const juce::String service { "https://updates.example" };
 
-std::string answerWith (const std::string& members)
+std::string responseWith (const std::string& members)
 {
     return R"({"schema": 1, "outdated": false, "latest": "1.10.0")" + members + "}";
 }
@@ -74,23 +74,23 @@ TEST (Version, IsNewerOnlyWithAHigherNumber)
     EXPECT_EQ (vPrefixed (""), "");
 }
 
-TEST (ReleaseAnswer, RejectsInvalidServiceResponses)
+TEST (ReleaseResponse, RejectsInvalidServiceResponses)
 {
     const std::string refused[] = {
         "",
         "[]",
-        answerWith ("") + "x",
-        answerWith ("") + '\0' + "x",
-        "\xef\xbb\xbf" + answerWith (""),
-        answerWith (R"(, "latest": "1.11.0")"),
-        answerWith (R"(, "more": {"a": 1})"),
-        answerWith (R"(, "more": [])"),
-        answerWith (R"(, "notes": 5)"),
-        answerWith (R"(, "notes": "\u0000")"),
-        answerWith (R"(, "notes": "\udc00")"),
-        answerWith (", \"notes\": \"\xc0\xaf\""),
-        answerWith (R"(, "count": 9007199254740992)"),
-        answerWith (R"(, "count": 99999999999999999999999)"),
+        responseWith ("") + "x",
+        responseWith ("") + '\0' + "x",
+        "\xef\xbb\xbf" + responseWith (""),
+        responseWith (R"(, "latest": "1.11.0")"),
+        responseWith (R"(, "more": {"a": 1})"),
+        responseWith (R"(, "more": [])"),
+        responseWith (R"(, "notes": 5)"),
+        responseWith (R"(, "notes": "\u0000")"),
+        responseWith (R"(, "notes": "\udc00")"),
+        responseWith (", \"notes\": \"\xc0\xaf\""),
+        responseWith (R"(, "count": 9007199254740992)"),
+        responseWith (R"(, "count": 99999999999999999999999)"),
         R"({"schema": 1.0, "outdated": false, "latest": "1.10.0"})",
         R"({"schema": 1, "outdated": 0, "latest": "1.10.0"})",
         R"({"schema": 1, "outdated": false, "latest": "v1.10.0"})",
@@ -98,10 +98,10 @@ TEST (ReleaseAnswer, RejectsInvalidServiceResponses)
         R"({"schema": 1, "outdated": false, "latest": "0.0.0"})",
     };
     for (const auto& body : refused)
-        EXPECT_FALSE (readServiceAnswer (body, service)) << body;
+        EXPECT_FALSE (readServiceResponse (body, service)) << body;
 
-    const auto release = readServiceAnswer (
-        answerWith (
+    const auto release = readServiceResponse (
+        responseWith (
             R"(, "x": -1.5e3, "notes": " \u202eNew\tsounds\u0007\ud83c\udfb8\r\n", "url": "https://UPDATES.example/get?v=1")"),
         service);
     ASSERT_TRUE (release);
@@ -110,7 +110,7 @@ TEST (ReleaseAnswer, RejectsInvalidServiceResponses)
     EXPECT_EQ (release->url, "https://UPDATES.example/get?v=1");
 }
 
-TEST (ReleaseAnswer, AcceptsLinksOnlyToTheServiceHost)
+TEST (ReleaseResponse, AcceptsLinksOnlyToTheServiceHost)
 {
     for (const auto* url : { "http://updates.example/get",
                              "https://updates.example.evil.example/get",
@@ -119,13 +119,13 @@ TEST (ReleaseAnswer, AcceptsLinksOnlyToTheServiceHost)
                              "https://updates.example/get;reboot",
                              "file:///etc/passwd" })
     {
-        const auto answer = readServiceAnswer (answerWith (std::string (R"(, "url": ")") + url + "\""), service);
-        ASSERT_TRUE (answer);
-        EXPECT_EQ (answer->url, "") << url;
+        const auto release = readServiceResponse (responseWith (std::string (R"(, "url": ")") + url + "\""), service);
+        ASSERT_TRUE (release);
+        EXPECT_EQ (release->url, "") << url;
     }
 }
 
-TEST (ReleaseAnswer, UsesTheHighestPublishedReleaseOfTheProduct)
+TEST (ReleaseResponse, UsesTheHighestPublishedReleaseOfTheProduct)
 {
     const std::string list = R"([
         {"tag_name": "bass-9.0.0", "html_url": "https://pages.example/9"},
@@ -135,16 +135,16 @@ TEST (ReleaseAnswer, UsesTheHighestPublishedReleaseOfTheProduct)
         {"tag_name": "amp-3.0.0", "draft": true},
         {"tag_name": "amp-2.0.0", "prerelease": true}, 7])";
 
-    const auto release = readCodeHostAnswer (list, "amp-", "https://pages.example");
+    const auto release = readCodeHostResponse (list, "amp-", "https://pages.example");
     ASSERT_TRUE (release);
     EXPECT_EQ (release->version, "1.10.0");
     EXPECT_EQ (release->text, "Ten");
     EXPECT_EQ (release->url, "https://pages.example/1.10");
 
-    EXPECT_FALSE (readCodeHostAnswer (list, "", "https://pages.example"));
-    EXPECT_FALSE (readCodeHostAnswer (list, "organ-", "https://pages.example"));
-    EXPECT_TRUE (readCodeHostAnswer (R"({"tag_name": "v1.3.0"})", "", "https://pages.example"));
-    EXPECT_FALSE (readCodeHostAnswer (std::string (1 << 17, '['), "", "https://pages.example"));
+    EXPECT_FALSE (readCodeHostResponse (list, "", "https://pages.example"));
+    EXPECT_FALSE (readCodeHostResponse (list, "organ-", "https://pages.example"));
+    EXPECT_TRUE (readCodeHostResponse (R"({"tag_name": "v1.3.0"})", "", "https://pages.example"));
+    EXPECT_FALSE (readCodeHostResponse (std::string (1 << 17, '['), "", "https://pages.example"));
 }
 
 /** A fake web service whose response the test chooses. */
@@ -223,7 +223,7 @@ TEST_F (UpdateCheckerTest, RemembersANewerReleaseUntilItIsInstalled)
 {
     {
         UpdateChecker checker { config };
-        web.body = answerWith ("");
+        web.body = responseWith ("");
         const auto result = check (checker);
         EXPECT_TRUE (result.ok && result.newer && result.reached);
         EXPECT_EQ (result.url, config.downloadPage);
@@ -283,7 +283,7 @@ TEST_F (UpdateCheckerTest, ChecksAutomaticallyOnceADayUnlessDisabled)
 TEST_F (UpdateCheckerTest, RejectsResponsesOfAMegabyte)
 {
     UpdateChecker checker { config };
-    web.body = answerWith ("");
+    web.body = responseWith ("");
     web.body.append ((1 << 20) - 1 - web.body.size(), ' ');
     EXPECT_TRUE (check (checker).ok);
     web.body += ' ';

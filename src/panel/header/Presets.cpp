@@ -113,16 +113,16 @@ bool Presets::loadPreset (const juce::String& wanted, bool tellsRefusal)
     const auto tree = readStateText (platform::readText (fileOf (wanted)).value_or (juce::String()));
     switch (amp.loadPreset (tree, wanted))
     {
-    case AmpProcessor::PresetAnswer::loaded:
+    case AmpProcessor::PresetResult::loaded:
         show (Step::stored, wanted);
         return true;
-    case AmpProcessor::PresetAnswer::otherKindOfAmp:
+    case AmpProcessor::PresetResult::otherKindOfAmp:
         if (tellsRefusal)
             tellFailure ("Not loaded",
                          wanted + "\n\nThis preset is another amp's: "
                              + (amp.product.isBass() ? "a guitar amp's." : "a bass amp's."));
         break;
-    case AmpProcessor::PresetAnswer::notAPreset:
+    case AmpProcessor::PresetResult::notAPreset:
         break;
     }
     return false;

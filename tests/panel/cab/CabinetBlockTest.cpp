@@ -194,7 +194,7 @@ TEST_F (CabinetBlockTest, PresetKeepsItsTrimAfterACancelledRender)
     choose (typical()[2].name);
     choose ("Room"); // before the other cabinet has been rendered
     finishChanges();
-    EXPECT_EQ (amp->loadPreset (preset, "Dry"), AmpProcessor::PresetAnswer::loaded);
+    EXPECT_EQ (amp->loadPreset (preset, "Dry"), AmpProcessor::PresetResult::loaded);
     finishChanges();
     EXPECT_EQ (playing(), 2);
     EXPECT_NEAR (get (ids::cabTrim) * block.irView.lengthMs(), 50.0, 0.3);

@@ -1,4 +1,4 @@
-#include "update/ReleaseAnswer.h"
+#include "update/ReleaseResponse.h"
 
 #include "platform/Utf8.h"
 #include "update/Version.h"
@@ -173,39 +173,39 @@ bool isServiceAddress (const juce::String& address)
            && ! host.startsWithChar ('.') && ! host.endsWithChar ('.');
 }
 
-std::optional<Release> readServiceAnswer (std::string_view body, const juce::String& serviceAddress)
+std::optional<Release> readServiceResponse (std::string_view body, const juce::String& serviceAddress)
 {
     const auto start = body.find_first_not_of (" \t\r\n");
-    FlatObject answer;
+    FlatObject response;
     // The parser stops at a null character and would not check the rest.
     if (body.find ('\0') != std::string_view::npos || start == std::string_view::npos || body[start] != '{'
-        || ! Json::sax_parse (body, &answer))
+        || ! Json::sax_parse (body, &response))
         return {};
 
-    const auto* schema = answer.get<std::int64_t> ("schema");
-    const auto* latest = answer.get<std::string> ("latest");
-    const auto* notes = answer.get<std::string> ("notes");
+    const auto* schema = response.get<std::int64_t> ("schema");
+    const auto* latest = response.get<std::string> ("latest");
+    const auto* notes = response.get<std::string> ("notes");
     const auto notesAreSound =
-        notes != nullptr || answer.get<std::nullptr_t> ("notes") != nullptr || ! answer.has ("notes");
+        notes != nullptr || response.get<std::nullptr_t> ("notes") != nullptr || ! response.has ("notes");
 
     if (schema == nullptr || *schema != 1 || latest == nullptr || ! isStrictVersion (textOf (*latest))
-        || answer.get<bool> ("outdated") == nullptr || ! notesAreSound)
+        || response.get<bool> ("outdated") == nullptr || ! notesAreSound)
         return {};
 
     Release release { textOf (*latest), {}, notes != nullptr ? readableNotes (textOf (*notes)) : juce::String() };
-    if (const auto* url = answer.get<std::string> ("url"); url != nullptr && isPageOf (serviceAddress, textOf (*url)))
+    if (const auto* url = response.get<std::string> ("url"); url != nullptr && isPageOf (serviceAddress, textOf (*url)))
         release.url = textOf (*url);
     return release;
 }
 
 std::optional<Release>
-readCodeHostAnswer (std::string_view body, const juce::String& tagPrefix, const juce::String& pagesAddress)
+readCodeHostResponse (std::string_view body, const juce::String& tagPrefix, const juce::String& pagesAddress)
 {
-    const auto answer = Json::parse (body.substr (0, body.find ('\0')), nullptr, false);
-    const auto* newest = &answer;
+    const auto response = Json::parse (body.substr (0, body.find ('\0')), nullptr, false);
+    const auto* newest = &response;
 
     if (tagPrefix.isNotEmpty())
-        newest = answer.is_array() ? findNewest (answer, tagPrefix) : nullptr;
+        newest = response.is_array() ? findNewest (response, tagPrefix) : nullptr;
 
     if (newest == nullptr || ! newest->is_object())
         return {};

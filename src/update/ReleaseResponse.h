@@ -21,11 +21,11 @@ struct Release
 bool isServiceAddress (const juce::String& address);
 
 /** Reads a response of the vendor's release service: one JSON object without nested objects or arrays. */
-std::optional<Release> readServiceAnswer (std::string_view body, const juce::String& serviceAddress);
+std::optional<Release> readServiceResponse (std::string_view body, const juce::String& serviceAddress);
 
 /** Reads a response of the code-hosting service: a single release, or, if there is a tag prefix, a list of releases,
     from which the highest version is returned. */
 std::optional<Release>
-readCodeHostAnswer (std::string_view body, const juce::String& tagPrefix, const juce::String& pagesAddress);
+readCodeHostResponse (std::string_view body, const juce::String& tagPrefix, const juce::String& pagesAddress);
 
 } // namespace mossgate::appkit

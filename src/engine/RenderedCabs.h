@@ -6,7 +6,7 @@ namespace wrenamp
 {
 
 /** Cache of the cabinets that were rendered since the program started, by the text of their design. Thread-safe. */
-CabJobRefs findDrawnCab (const juce::String& designText); // without a response when it is not in the cache
-void keepDrawnCab (const juce::String& designText, const CabJobRefs&);
+CabJobRefs findRenderedCab (const juce::String& designText); // empty when it is not in the cache
+void keepRenderedCab (const juce::String& designText, const CabJobRefs&);
 
 } // namespace wrenamp

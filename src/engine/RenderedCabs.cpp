@@ -1,4 +1,4 @@
-#include "engine/DrawnCabs.h"
+#include "engine/RenderedCabs.h"
 
 #include <map>
 #include <mutex>
@@ -8,31 +8,31 @@ namespace wrenamp
 namespace
 {
 
-struct DrawnCabs
+struct RenderedCabs
 {
     std::mutex lock;
     std::map<juce::String, CabJobRefs> byText;
 };
 
-DrawnCabs& drawnCabs()
+RenderedCabs& renderedCabs()
 {
-    static DrawnCabs cabs;
+    static RenderedCabs cabs;
     return cabs;
 }
 
 } // namespace
 
-CabJobRefs findDrawnCab (const juce::String& designText)
+CabJobRefs findRenderedCab (const juce::String& designText)
 {
-    auto& cabs = drawnCabs();
+    auto& cabs = renderedCabs();
     const std::lock_guard hold (cabs.lock);
     const auto found = cabs.byText.find (designText);
     return found == cabs.byText.end() ? CabJobRefs() : found->second;
 }
 
-void keepDrawnCab (const juce::String& designText, const CabJobRefs& cab)
+void keepRenderedCab (const juce::String& designText, const CabJobRefs& cab)
 {
-    auto& cabs = drawnCabs();
+    auto& cabs = renderedCabs();
     const std::lock_guard hold (cabs.lock);
     cabs.byText[designText] = cab;
 }
