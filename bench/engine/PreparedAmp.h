@@ -1,13 +1,13 @@
 #pragma once
 
-#include "MessageLoop.h"
-#include "TemporaryHome.h"
 #include "engine/AmpProcessor.h"
 #include "engine/CabinetSync.h"
 #include "engine/ChainMeters.h"
 #include "engine/GuitarEdition.h"
 #include "engine/ParameterIds.h"
 #include "library/DeviceLibrary.h"
+#include "support/MessageLoop.h"
+#include "support/TemporaryHome.h"
 
 #include <juce_audio_formats/juce_audio_formats.h>
 

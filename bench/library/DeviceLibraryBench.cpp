@@ -1,5 +1,5 @@
-#include "TemporaryHome.h"
 #include "library/DeviceLibrary.h"
+#include "support/TemporaryHome.h"
 
 #include <benchmark/benchmark.h>
 

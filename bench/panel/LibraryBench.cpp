@@ -1,6 +1,6 @@
-#include "TemporaryHome.h"
 #include "panel/pages/IrTreeView.h"
 #include "platform/DataFolders.h"
+#include "support/TemporaryHome.h"
 
 #include <benchmark/benchmark.h>
 

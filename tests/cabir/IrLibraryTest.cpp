@@ -1,6 +1,6 @@
 #include "cabir/IrLibrary.h"
 
-#include "TemporaryHome.h"
+#include "support/TemporaryHome.h"
 
 #include <gtest/gtest.h>
 

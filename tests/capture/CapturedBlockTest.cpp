@@ -1,8 +1,8 @@
 #include "capture/CapturedBlock.h"
 
 #include "Captures.h"
-#include "MessageLoop.h"
-#include "TemporaryHome.h"
+#include "support/MessageLoop.h"
+#include "support/TemporaryHome.h"
 
 #include <gtest/gtest.h>
 

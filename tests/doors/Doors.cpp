@@ -1,6 +1,5 @@
 #include "Doors.h"
 
-#include "TemporaryHome.h"
 #include "cabir/DesignText.h"
 #include "cabir/IrImport.h"
 #include "cabir/Presets.h"
@@ -14,6 +13,7 @@
 #include "nam/ModelBuilder.h"
 #include "nam/Playing.h"
 #include "platform/SafePropertiesFile.h"
+#include "support/TemporaryHome.h"
 #include "update/ReleaseResponse.h"
 
 #include <juce_audio_formats/juce_audio_formats.h>

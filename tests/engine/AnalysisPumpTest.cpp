@@ -1,7 +1,7 @@
-#include "TemporaryHome.h"
 #include "analysis/Tuner.h"
 #include "engine/AmpProcessor.h"
 #include "engine/GuitarEdition.h"
+#include "support/TemporaryHome.h"
 
 #include <gtest/gtest.h>
 

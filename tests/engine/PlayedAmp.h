@@ -1,12 +1,12 @@
 #pragma once
 
-#include "MessageLoop.h"
-#include "TemporaryHome.h"
 #include "engine/AmpProcessor.h"
 #include "engine/CabinetSync.h"
 #include "engine/ChainMeters.h"
 #include "engine/DeviceSelection.h"
 #include "engine/GuitarEdition.h"
+#include "support/MessageLoop.h"
+#include "support/TemporaryHome.h"
 
 #include <gtest/gtest.h>
 #include <juce_audio_formats/juce_audio_formats.h>

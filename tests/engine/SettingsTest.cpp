@@ -1,7 +1,7 @@
-#include "TemporaryHome.h"
 #include "engine/ProductSettings.h"
 #include "engine/SettingsStore.h"
 #include "platform/OwnFiles.h"
+#include "support/TemporaryHome.h"
 #include "tables/SettingsKeys.h"
 
 #include <gtest/gtest.h>

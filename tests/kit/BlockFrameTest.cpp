@@ -31,7 +31,7 @@ protected:
     /** Returns the component that a click at this position would reach. */
     juce::Component* target (int x, int y) { return block.getComponentAt (x, y); }
 
-    support::Window window { 300, 200 };
+    test::Window window { 300, 200 };
     ParameterHost host;
     juce::RangedAudioParameter& power;
     juce::RangedAudioParameter& mix;
@@ -109,14 +109,14 @@ TEST_F (BlockFrameTest, CanBeDeletedByItsPowerCallback)
 
 TEST_F (BlockFrameTest, MenusBeginWithThePowerSwitch)
 {
-    window.click (block, { 200.0f, 100.0f }, support::rightButton);
+    window.click (block, { 200.0f, 100.0f }, test::rightButton);
     EXPECT_EQ (menu.texts, juce::StringArray ("DELAY", "ON"));
     EXPECT_EQ (menu.ticked, juce::StringArray ("ON"));
     menu.choose ("ON");
     EXPECT_FALSE (block.isPowered());
 
     block.attachPower (power);
-    window.click (block, { 200.0f, 100.0f }, support::rightButton);
+    window.click (block, { 200.0f, 100.0f }, test::rightButton);
     EXPECT_EQ (menu.texts, juce::StringArray ("ON", "---", "DELAY"));
     menu.choose ("ON");
     EXPECT_EQ (power.getValue(), 0.0f);
@@ -154,7 +154,7 @@ TEST_F (BlockFrameTest, ReportsEachRightClickOnce)
         for (auto* component : std::initializer_list<juce::Component*> { &block, &child, &selector })
         {
             clicks = 0;
-            window.click (*component, { 5.0f, 5.0f }, support::rightButton);
+            window.click (*component, { 5.0f, 5.0f }, test::rightButton);
             EXPECT_EQ (clicks, 1);
         }
     }

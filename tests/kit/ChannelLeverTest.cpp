@@ -44,7 +44,7 @@ protected:
             juce::MouseInputSource::InputSourceType::mouse, { 15.0f, 50.0f }, juce::Time::currentTimeMillis(), wheel);
     }
 
-    support::Window window { 200, 100 };
+    test::Window window { 200, 100 };
     std::unique_ptr<ChannelLever> lever = std::make_unique<ChannelLever> (4);
     std::vector<int> asked;
     int refused = -1;

@@ -240,15 +240,15 @@ private:
 
 TEST (ControlPage, DrawsEveryControl)
 {
-    support::Window window (1100, 640);
+    test::Window window (1100, 640);
     ControlPage page (window);
     window.click (page.delay, { 205.0f, 142.0f }); // opens a value for typing
-    ASSERT_TRUE (support::savePicture (support::pictureOf (page, 2.0f), "controls"));
+    ASSERT_TRUE (test::savePicture (test::pictureOf (page, 2.0f), "controls"));
     for (auto* block : { &page.amp, &page.delay, &page.reverb, &page.switches, &page.levels, &page.rest })
         for (const auto& control : block->controls)
         {
             const auto& shown = *control;
-            EXPECT_FALSE (inkedColumns (support::pictureOf (*control)).isEmpty()) << typeid (shown).name();
+            EXPECT_FALSE (inkedColumns (test::pictureOf (*control)).isEmpty()) << typeid (shown).name();
         }
 }
 

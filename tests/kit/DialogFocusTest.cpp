@@ -1,6 +1,6 @@
 #include "kit/DialogFocus.h"
-#include "MessageLoop.h"
 #include "kit/HeldKeys.h"
+#include "support/MessageLoop.h"
 #include "support/Window.h"
 
 #include <gtest/gtest.h>
@@ -13,7 +13,7 @@ namespace wrenamp
 TEST (DialogFocus, TabMovesTheFocusAndShowsItsOutline)
 {
     const DialogFocus keyboard;
-    support::Window dialog (200, 100);
+    test::Window dialog (200, 100);
     juce::TextButton first { "Test" }, second { "Reset" };
     for (auto* button : { &first, &second })
     {
@@ -56,7 +56,7 @@ TEST (DialogFocus, TabMovesTheFocusAndShowsItsOutline)
 TEST (DialogFocus, HeldReturnKeyPressesAButtonOnce)
 {
     const DialogFocus keyboard;
-    support::Window window (100, 100);
+    test::Window window (100, 100);
     juce::TextButton cross;
     window.addAndMakeVisible (cross);
     cross.setBounds (window.getLocalBounds());
@@ -79,7 +79,7 @@ TEST (DialogFocus, ClearsTheAltModifierAfterAltTab)
 {
     const DialogFocus keyboard;
     juce::ModifierKeys::currentModifiers = juce::ModifierKeys::altModifier;
-    support::Window window (200, 100);
+    test::Window window (200, 100);
     window.setWantsKeyboardFocus (true);
     window.grabKeyboardFocus();
     dispatchMessages();

@@ -1,5 +1,5 @@
 #include "kit/DialogOwner.h"
-#include "MessageLoop.h"
+#include "support/MessageLoop.h"
 
 #include <gtest/gtest.h>
 #include <xcb/xcb.h>

@@ -1,5 +1,5 @@
 #include "kit/FileDialog.h"
-#include "MessageLoop.h"
+#include "support/MessageLoop.h"
 #include "support/Window.h"
 
 #include <gtest/gtest.h>
@@ -9,7 +9,7 @@ namespace wrenamp
 
 TEST (FileDialog, StartsInTheFileNameWhileItIsOnePixelLarge)
 {
-    support::Window window (600, 500);
+    test::Window window (600, 500);
     juce::FileBrowserComponent browser (juce::FileBrowserComponent::saveMode
                                             | juce::FileBrowserComponent::canSelectFiles,
                                         juce::File::getCurrentWorkingDirectory(),

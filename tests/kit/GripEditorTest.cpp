@@ -1,6 +1,6 @@
 #include "kit/GripEditor.h"
 
-#include "MessageLoop.h"
+#include "support/MessageLoop.h"
 #include "support/Picture.h"
 #include "support/Window.h"
 
@@ -35,7 +35,7 @@ TEST (GripEditor, CommitsOnlyValidTypedNumbers)
         { "a lone sign", "+", End::returnKey, 0.0f },
     };
 
-    support::Window window (200, 100);
+    test::Window window (200, 100);
     GripEditor editor;
     for (const auto& [name, text, end, expected] : cases)
     {
@@ -59,7 +59,7 @@ TEST (GripEditor, CommitsOnlyValidTypedNumbers)
 
 TEST (GripEditor, DoubleClickSelectsTheWholeNumber)
 {
-    support::Window window (200, 100);
+    test::Window window (200, 100);
     GripEditor editor;
     auto committed = 0.0f;
     editor.open (
@@ -73,13 +73,13 @@ TEST (GripEditor, DoubleClickSelectsTheWholeNumber)
 
 TEST (GripEditor, PartialRepaintDoesNotMoveTheText)
 {
-    support::Window window (200, 100);
+    test::Window window (200, 100);
     GripEditor editor;
     for (int height = 16; height < 20; ++height)
     {
         editor.open (
             window, { 10, 10, 40, height }, -50.0f, juce::Colours::orange, [] (float) {}, 0, 11.0f);
-        const auto whole = support::pictureOf (editor);
+        const auto whole = test::pictureOf (editor);
         juce::Image lower (whole.getFormat(), whole.getWidth(), height + 1, true);
         {
             juce::Graphics g (lower);
@@ -98,7 +98,7 @@ TEST (GripEditor, PartialRepaintDoesNotMoveTheText)
 
 TEST (TemporaryGripEditor, RemovesItsTextFieldAfterTyping)
 {
-    support::Window window (200, 100);
+    test::Window window (200, 100);
     TemporaryGripEditor typing;
     auto committed = 0.0f;
     for (const auto* const text : { "4", "5" })

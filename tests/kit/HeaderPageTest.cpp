@@ -170,8 +170,8 @@ private:
 TEST (HeaderPage, DrawsEveryWidget)
 {
     HeaderPage page;
-    const auto picture = wrenamp::support::pictureOf (page, 2.0f);
-    ASSERT_TRUE (wrenamp::support::savePicture (picture, "header"));
+    const auto picture = wrenamp::test::pictureOf (page, 2.0f);
+    ASSERT_TRUE (wrenamp::test::savePicture (picture, "header"));
 
     // Check the outline of the selected slot, the dot of a changed slot, and the band.
     const auto at = [&] (juce::Component& component, juce::Point<float> place)

@@ -15,7 +15,7 @@ namespace mossgate::appkit::chrome
 namespace
 {
 
-using wrenamp::support::Window;
+using wrenamp::test::Window;
 
 TEST (CompareCell, HasOneToEightRegisters)
 {
@@ -48,7 +48,7 @@ TEST_F (CompareCellTest, ReportsClicksOnRegistersAndButtons)
 {
     cell.setState ({ .canUndo = true });
     window.click (c, { 5, 5 });
-    window.click (a, { 5, 5 }, wrenamp::support::rightButton);
+    window.click (a, { 5, 5 }, wrenamp::test::rightButton);
     window.click (cell.undoButton, { 5, 5 });
     window.click (cell.redoButton, { 5, 5 });
     EXPECT_EQ (told.joinIntoString (", "), "select 2, menu 0, undo");
@@ -119,7 +119,7 @@ TEST (PresetSlotCell, StepsThroughPresetsAndLimitsTheNameWidth)
 TEST (FlatItem, ShortensALabelOnlyWhenItIsTooWide)
 {
     FlatItem item ("A very long preset name");
-    const auto inkWidth = [&item] { return wrenamp::inkedColumns (wrenamp::support::pictureOf (item)).getLength(); };
+    const auto inkWidth = [&item] { return wrenamp::inkedColumns (wrenamp::test::pictureOf (item)).getLength(); };
 
     const auto needed = (int) std::ceil (item.textWidth (item.getButtonText()));
     item.setSize (needed, 20);

@@ -38,14 +38,14 @@ TEST (InputList, ReportsClicksAndCanBeDeletedByItsCallback)
     };
     list = std::make_unique<InputList> ("Interface", 9, InputListStyle(), callbacks);
 
-    wrenamp::support::press (*list, { 1, 1 }, {});
+    wrenamp::test::press (*list, { 1, 1 }, {});
     EXPECT_EQ (clicked, -1) << "the heading is no input";
 
-    wrenamp::support::press (*list, list->getCell (3).getCentre(), juce::ModifierKeys::shiftModifier);
+    wrenamp::test::press (*list, list->getCell (3).getCentre(), juce::ModifierKeys::shiftModifier);
     EXPECT_EQ (clicked, 3);
     EXPECT_TRUE (shift);
 
-    wrenamp::support::press (*list, list->getCell (6).getCentre(), {});
+    wrenamp::test::press (*list, list->getCell (6).getCentre(), {});
     EXPECT_EQ (clicked, 6);
     EXPECT_EQ (list, nullptr);
 }
@@ -57,7 +57,7 @@ TEST (InputList, ShowsSelectedInputsAndLevels)
     callbacks.level = [] (int input) { return input == 0 ? 1.0f : 0.0f; };
     InputList list ("Interface", 2, {}, callbacks);
 
-    const auto picture = wrenamp::support::pictureOf (list);
+    const auto picture = wrenamp::test::pictureOf (list);
 
     const InputListStyle style;
     const auto barEnd = [&] (int input) { return list.getCell (input).getPosition() + juce::Point<int> (58 + 80, 14); };

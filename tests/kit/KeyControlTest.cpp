@@ -59,7 +59,7 @@ TEST (KeyControl, KeysChangeEachKindOfControl)
         { lever, [&] { return lever.getCurrent(); }, { { Key::downKey, 1 }, { Key::downKey, 2 }, { Key::upKey, 1 } } },
     };
 
-    support::Window window (100, 700);
+    test::Window window (100, 700);
     auto area = window.getLocalBounds();
     for (const auto& test : cases)
     {

@@ -1,7 +1,7 @@
 #include "kit/Knob.h"
 
-#include "MessageLoop.h"
 #include "engine/ParameterHost.h"
+#include "support/MessageLoop.h"
 #include "support/Picture.h"
 #include "support/Window.h"
 
@@ -37,11 +37,11 @@ protected:
         const auto arc = knob.getRotaryParameters();
         const auto angle = arc.startAngleRadians + turn * (arc.endAngleRadians - arc.startAngleRadians);
         const auto place = juce::Point (50.0f, 65.0f).getPointOnCircumference (42.0f, angle);
-        const auto colour = support::pictureOf (knob).getPixelAt ((int) place.x, (int) place.y);
+        const auto colour = test::pictureOf (knob).getPixelAt ((int) place.x, (int) place.y);
         return colour.getRed() > 200;
     }
 
-    support::Window window { 200, 200 };
+    test::Window window { 200, 200 };
     Knob knob { "Gain", juce::Colours::orange, 5 };
 };
 

@@ -1,5 +1,5 @@
 #include "kit/Look.h"
-#include "MessageLoop.h"
+#include "support/MessageLoop.h"
 
 #include <gtest/gtest.h>
 

@@ -24,7 +24,7 @@ struct LitControl final : juce::Component
 
 TEST (Menu, EndsTheHoverStateIfThePointerLeavesDuringAMenu)
 {
-    support::Window window (200, 100);
+    test::Window window (200, 100);
     LitControl control;
     juce::Component menu;
     for (auto* part : std::initializer_list<juce::Component*> { &control, &menu })

@@ -13,7 +13,7 @@ namespace
 
 TEST (VoicingSelector, OpensAMenuWithAllItems)
 {
-    support::Window window (200, 100);
+    test::Window window (200, 100);
     ShownMenu menu;
     VoicingSelector selector;
     window.addAndMakeVisible (selector);
@@ -42,7 +42,7 @@ TEST (VoicingSelector, OpensAMenuWithAllItems)
 
 TEST (CabinetSlots, DragPreviewsEachSlotAndSelectsTheLast)
 {
-    support::Window window (300, 100);
+    test::Window window (300, 100);
     CabinetSlots slots;
     window.addAndMakeVisible (slots);
     slots.setBounds (0, 0, 212, 20);
@@ -69,7 +69,7 @@ TEST (CabinetSlots, DragPreviewsEachSlotAndSelectsTheLast)
 
 TEST (ShowingTimer, StopsWhileAParentIsHidden)
 {
-    support::Window window (100, 100);
+    test::Window window (100, 100);
     juce::Component parent, component;
     const ShowingTimer timer (component, 30, [] {});
     EXPECT_FALSE (timer.isTicking());

@@ -52,9 +52,9 @@ TEST (SettingsList, SwitchRowsToggleAnywhereAndChoiceRowsOnlyOnTheControl)
     list.setRows ({ switchRow (on), choiceRow (choice), { .label = "Deaf" }, { .label = "Deaf", .choices = { "A" } } });
     ASSERT_EQ (list.getHeight(), 4 * SettingsList::rowHeight);
 
-    support::press (list, { 1, 1 });
+    test::press (list, { 1, 1 });
     EXPECT_TRUE (on);
-    support::press (list, { 399, 39 });
+    test::press (list, { 399, 39 });
     EXPECT_FALSE (on);
 
     // The three choices share an area of 168 x 22 pixels, which ends 7 pixels before the right edge.
@@ -65,12 +65,12 @@ TEST (SettingsList, SwitchRowsToggleAnywhereAndChoiceRowsOnlyOnTheControl)
     for (const auto& [place, expected] : clicks)
     {
         choice = -1;
-        support::press (list, place);
+        test::press (list, place);
         EXPECT_EQ (choice, expected) << place.toString();
     }
 
-    support::press (list, { 300, 100 });
-    support::press (list, { 300, 140 });
+    test::press (list, { 300, 100 });
+    test::press (list, { 300, 140 });
 }
 
 TEST (SettingsList, RepaintsOnlyTheChangedRow)
@@ -124,8 +124,8 @@ TEST (SettingsList, RowCallbackCanReplaceTheRowsOrDeleteTheList)
                            calls += label->length();
                        } } });
 
-    support::press (*list, { 5, 5 });
-    support::press (*list, { 5, 5 });
+    test::press (*list, { 5, 5 });
+    test::press (*list, { 5, 5 });
     EXPECT_EQ (calls, 1 + 2 * label->length());
     EXPECT_EQ (list, nullptr);
 }

@@ -44,7 +44,7 @@ TEST (StillPicture, IsRepaintedOnlyWhenContentOrScaleChanges)
     {
         panel.colour = colour;
         numPaints = 0;
-        EXPECT_EQ (support::pictureOf (panel, scale).getPixelAt (5, 5), colour) << what;
+        EXPECT_EQ (test::pictureOf (panel, scale).getPixelAt (5, 5), colour) << what;
         EXPECT_EQ (numPaints, newPaints) << what;
     }
 }

@@ -23,7 +23,7 @@ protected:
         control.onChange = [this] (auto value) { changes.push_back ((int) value); };
     }
 
-    support::Window window { 200, 100 };
+    test::Window window { 200, 100 };
     std::vector<int> changes;
 };
 
@@ -61,7 +61,7 @@ TEST_F (SwitchesTest, ToggleMovesByOneOptionPerDrag)
 
     int rightClicks = 0;
     toggle.onRightClick = [&] { ++rightClicks; };
-    window.click (toggle, { 159.0f, 20.0f }, support::rightButton);
+    window.click (toggle, { 159.0f, 20.0f }, test::rightButton);
     EXPECT_EQ (rightClicks, 1);
     EXPECT_EQ (toggle.getIndex(), 1);
 }
@@ -100,7 +100,7 @@ TEST_F (SwitchesTest, KeyHasASecondZoneOnlyWithASecondLabel)
     EXPECT_EQ (key.getTooltip(), "key");
     window.click (key, { 111.0f, 10.0f });
     EXPECT_EQ (key.getTooltip(), "zone");
-    window.click (key, { 111.0f, 10.0f }, support::rightButton);
+    window.click (key, { 111.0f, 10.0f }, test::rightButton);
     EXPECT_EQ (clicks, "main main second right ");
     EXPECT_FALSE (key.isLatched()) << "its owner decides";
 }
@@ -115,7 +115,7 @@ TEST_F (SwitchesTest, ZoneSwitchFollowsTheLastAttachedParameter)
     ZoneSwitch pill;
     show (pill, 34, 18);
     window.click (pill, { 5.0f, 5.0f });
-    window.click (pill, { 5.0f, 5.0f }, support::rightButton);
+    window.click (pill, { 5.0f, 5.0f }, test::rightButton);
     EXPECT_EQ (changes, std::vector<int> { 1 });
 
     pill.attach (a);

@@ -1,11 +1,11 @@
 #include "library/DeviceLibrary.h"
 
-#include "TemporaryHome.h"
 #include "library/CaptureMetadata.h"
 #include "library/DeviceImport.h"
 #include "library/LoadModelFile.h"
 #include "platform/FullDisk.h"
 #include "platform/Unfinished.h"
+#include "support/TemporaryHome.h"
 
 #include <gtest/gtest.h>
 

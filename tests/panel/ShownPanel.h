@@ -27,7 +27,7 @@ protected:
     {
         if (amp == nullptr)
             start();
-        window = std::make_unique<support::Window> (width, height);
+        window = std::make_unique<test::Window> (width, height);
         auto made = std::make_unique<Panel> (*amp, std::forward<Arguments> (arguments)...);
         auto& opened = *made;
         panel = std::move (made);
@@ -96,10 +96,10 @@ protected:
     /** Saves a picture of the panel to the folder "pictures" of the build. */
     void savePicture (const juce::String& name, float scale = 1.0f) const
     {
-        EXPECT_TRUE (support::savePicture (support::pictureOf (*panel, scale), name));
+        EXPECT_TRUE (test::savePicture (test::pictureOf (*panel, scale), name));
     }
 
-    std::unique_ptr<support::Window> window;
+    std::unique_ptr<test::Window> window;
     std::unique_ptr<juce::Component> panel;
 };
 

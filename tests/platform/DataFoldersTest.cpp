@@ -1,6 +1,6 @@
 #include "platform/DataFolders.h"
 
-#include "TemporaryHome.h"
+#include "support/TemporaryHome.h"
 
 #include <gtest/gtest.h>
 

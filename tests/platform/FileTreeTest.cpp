@@ -1,6 +1,6 @@
 #include "platform/FileTree.h"
 
-#include "TemporaryHome.h"
+#include "support/TemporaryHome.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #include "platform/Platform.h"
 
-#include "TemporaryHome.h"
 #include "platform/FullDisk.h"
+#include "support/TemporaryHome.h"
 
 #include <clocale>
 #include <cstdlib>

@@ -1,9 +1,9 @@
 #include "platform/SafePropertiesFile.h"
 
-#include "TemporaryHome.h"
 #include "platform/FullDisk.h"
 #include "platform/OwnFiles.h"
 #include "platform/Platform.h"
+#include "support/TemporaryHome.h"
 
 #include <gtest/gtest.h>
 

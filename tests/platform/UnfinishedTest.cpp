@@ -1,6 +1,6 @@
 #include "platform/Unfinished.h"
 
-#include "TemporaryHome.h"
+#include "support/TemporaryHome.h"
 
 #include <fcntl.h>
 #include <gtest/gtest.h>

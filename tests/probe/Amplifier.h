@@ -1,8 +1,8 @@
 #pragma once
 
-#include "TemporaryHome.h"
 #include "engine/AmpProcessor.h"
 #include "probe/Probe.h"
+#include "support/TemporaryHome.h"
 
 #include <optional>
 

@@ -1,8 +1,8 @@
-#include "MessageLoop.h"
 #include "capture/CapturedBlock.h"
 #include "engine/CabinetSync.h"
 #include "engine/GuitarEdition.h"
 #include "probe/Amplifier.h"
+#include "support/MessageLoop.h"
 
 namespace wrenamp::probe
 {

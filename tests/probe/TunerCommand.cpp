@@ -1,9 +1,9 @@
-#include "TemporaryHome.h"
 #include "engine/AnalysisPump.h"
 #include "engine/GuitarEdition.h"
 #include "engine/ProductSettings.h"
 #include "engine/SettingsStore.h"
 #include "probe/Probe.h"
+#include "support/TemporaryHome.h"
 #include "tables/SettingsKeys.h"
 
 #include <cmath>

@@ -1,13 +1,13 @@
 #include "standalone/InputPicker.h"
-#include "MessageLoop.h"
-#include "TemporaryHome.h"
 #include "engine/AmpProcessor.h"
 #include "engine/GuitarEdition.h"
 #include "engine/ParameterIds.h"
 #include "kit/InputList.h"
 #include "standalone/FakeInterface.h"
 #include "standalone/StandaloneHolder.h"
+#include "support/MessageLoop.h"
 #include "support/Mouse.h"
+#include "support/TemporaryHome.h"
 
 #include <gtest/gtest.h>
 
@@ -126,7 +126,7 @@ protected:
             if (auto* custom = items.getItem().customComponent.get())
             {
                 auto& list = dynamic_cast<mossgate::appkit::InputList&> (*custom->getChildComponent (0));
-                support::press (list, list.getCell (input - 1).getCentre(), modifiers);
+                test::press (list, list.getCell (input - 1).getCentre(), modifiers);
             }
     }
 

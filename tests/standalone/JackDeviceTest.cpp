@@ -1,7 +1,7 @@
 #include "standalone/JackDevice.h"
 
-#include "MessageLoop.h"
 #include "standalone/FakeJack.h"
+#include "support/MessageLoop.h"
 
 #include <gtest/gtest.h>
 

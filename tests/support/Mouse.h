@@ -3,7 +3,7 @@
 #include <juce_gui_basics/juce_gui_basics.h>
 
 /** Sends mouse events directly to a component, which does not need a window. */
-namespace wrenamp::support
+namespace wrenamp::test
 {
 
 inline juce::MouseEvent mouseAt (juce::Component& component, juce::Point<int> place, juce::ModifierKeys modifiers = {})
@@ -31,4 +31,4 @@ inline void press (juce::Component& component, juce::Point<int> place, juce::Mod
     component.mouseDown (mouseAt (component, place, modifiers));
 }
 
-} // namespace wrenamp::support
+} // namespace wrenamp::test

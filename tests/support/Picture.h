@@ -5,7 +5,7 @@
 #include <cmath>
 #include <vector>
 
-namespace wrenamp::support
+namespace wrenamp::test
 {
 
 /** Returns an image of the component as it looks on screen. */
@@ -52,4 +52,4 @@ inline int colouredArea (const juce::Image& picture, juce::Colour colour)
     return stream.openedOk() && juce::PNGImageFormat().writeImageToStream (picture, stream);
 }
 
-} // namespace wrenamp::support
+} // namespace wrenamp::test

@@ -2,7 +2,7 @@
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
-namespace wrenamp::support
+namespace wrenamp::test
 {
 
 inline constexpr auto rightButton = juce::ModifierKeys::rightButtonModifier;
@@ -128,4 +128,4 @@ private:
     juce::int64 now = juce::Time::currentTimeMillis();
 };
 
-} // namespace wrenamp::support
+} // namespace wrenamp::test

@@ -1,5 +1,5 @@
 #include "update/UpdateChecker.h"
-#include "MessageLoop.h"
+#include "support/MessageLoop.h"
 #include "update/ReleaseResponse.h"
 #include "update/UpdateStore.h"
 #include "update/Version.h"

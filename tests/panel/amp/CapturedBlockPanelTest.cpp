@@ -130,7 +130,7 @@ TEST_F (CapturedBlockPanelTest, ControlsChangeTheirParameters)
     auto& voice = *column.getChildComponent (column.getNumChildComponents() - 1);
     const juce::Point<float> onText (60.0f, 9.0f);
 
-    const auto smoothInk = [&] { return support::colouredArea (support::pictureOf (column.smoothTag), theme::orange); };
+    const auto smoothInk = [&] { return test::colouredArea (test::pictureOf (column.smoothTag), theme::orange); };
     const auto inkOfSteps = smoothInk();
     click (column.smoothTag);
     EXPECT_EQ (get (ids::preampSmooth), 1.0f);

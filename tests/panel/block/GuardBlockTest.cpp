@@ -1,7 +1,7 @@
 #include "panel/block/GuardBlock.h"
 
-#include "MessageLoop.h"
 #include "engine/ParameterHost.h"
+#include "support/MessageLoop.h"
 #include "support/Window.h"
 
 #include <gtest/gtest.h>
@@ -59,7 +59,7 @@ protected:
     ParameterHost host { gateParameters() };
     std::atomic<bool> hit { false };
     int menus = 0;
-    support::Window window { 80, 200 };
+    test::Window window { 80, 200 };
     GuardBlock block { "GATE", parameter ("threshold"), parameter ("on"), -80.0f, -30.0f, true, [] { return 0.5f; }, hit };
 };
 
@@ -118,7 +118,7 @@ TEST_F (GuardBlockTest, ClickOpensTheMenuAndDoubleClickResets)
     waitForClicks();
     EXPECT_EQ (menus, 2) << "the title's, and none over it";
 
-    window.click (block.rail, { 15.0f, 30.0f }, support::rightButton);
+    window.click (block.rail, { 15.0f, 30.0f }, test::rightButton);
     EXPECT_EQ (menus, 3);
 }
 
@@ -174,7 +174,7 @@ TEST (GuardRail, MovesItsTextFieldToTheGivenParent)
     ParameterHost host { gateParameters() };
     GuardRail rail (*host.parameters.getParameter ("threshold"), nullptr, -80.0f, -30.0f, false);
     rail.decimals = 0;
-    support::Window window { 200, 200 };
+    test::Window window { 200, 200 };
     juce::Component first, second;
     for (auto* child : std::initializer_list<juce::Component*> { &first, &second, &rail })
     {

@@ -1,6 +1,6 @@
 #include "panel/block/MissingFileBanner.h"
 
-#include "MessageLoop.h"
+#include "support/MessageLoop.h"
 #include "support/Window.h"
 
 #include <gtest/gtest.h>
@@ -32,7 +32,7 @@ TEST (MissingFileBanner, UsesTheLargestFreeArea)
 
 TEST (MissingFileBanner, IsVisibleOnlyWithTextAndDeletedWithItsParent)
 {
-    support::Window window (600, 300);
+    test::Window window (600, 300);
     auto host = std::make_unique<juce::Component>();
     window.addAndMakeVisible (*host);
     host->setBounds (window.getLocalBounds());
@@ -58,7 +58,7 @@ TEST (MissingFileBanner, IsVisibleOnlyWithTextAndDeletedWithItsParent)
 
 TEST (MissingFileBanner, UpdatesItsBoundsWhenAPageCloses)
 {
-    support::Window window (600, 300);
+    test::Window window (600, 300);
     juce::Component host, page, field, ignored;
     window.addAndMakeVisible (host);
     window.addAndMakeVisible (page);

@@ -128,7 +128,7 @@ TEST_F (SpectrumFramesTest, DrawsAPartialAtItsFrequency)
     }
     EXPECT_GT (picture.getPixelAt (loudest, 100).getAlpha(), 10) << "under the partial";
     EXPECT_EQ (picture.getPixelAt (200, 100).getAlpha(), 0) << "where nothing sounds";
-    EXPECT_TRUE (support::savePicture (picture, "spectrum"));
+    EXPECT_TRUE (test::savePicture (picture, "spectrum"));
 }
 
 } // namespace

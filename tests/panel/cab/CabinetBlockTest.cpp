@@ -97,25 +97,25 @@ TEST_F (CabinetBlockTest, ShowsTheIrAndTheSpectrumOfTheSignal)
     set (ids::cabHpfOn, 1.0f);
     set (ids::cabLpfOn, 1.0f);
     runTicks (105);
-    const auto picture = [&] { return support::pictureOf (block.irView); };
-    const auto response = support::rowsOf (picture(), theme::violet);
+    const auto picture = [&] { return test::pictureOf (block.irView); };
+    const auto response = test::rowsOf (picture(), theme::violet);
     EXPECT_GT (response[1].getLength(), 100);
     EXPECT_LT (response[response.size() / 2].getLength(), 10) << "it has died away, only the cuts are there";
 
-    const auto silent = support::colouredArea (picture(), theme::orange);
+    const auto silent = test::colouredArea (picture(), theme::orange);
     pluck (1.0);
-    EXPECT_GT (support::colouredArea (picture(), theme::orange), silent + 100) << "the spectrum of what is played";
+    EXPECT_GT (test::colouredArea (picture(), theme::orange), silent + 100) << "the spectrum of what is played";
     savePicture ("cabinet");
     savePicture ("cabinet 2x", 2.0f);
 
     block.setSize (290, 240);
     savePicture ("cabinet narrow", 2.0f);
 
-    const auto playing = support::colouredArea (picture(), theme::orange);
+    const auto playing = test::colouredArea (picture(), theme::orange);
     set (ids::cabOn, 0.0f);
     runTicks (60);
     set (ids::cabOn, 1.0f);
-    EXPECT_LT (support::colouredArea (picture(), theme::orange), playing - 50) << "that sound is over";
+    EXPECT_LT (test::colouredArea (picture(), theme::orange), playing - 50) << "that sound is over";
 }
 
 TEST_F (CabinetBlockTest, KeepsTheTrimTimeWhenTheIrChanges)
@@ -136,7 +136,7 @@ TEST_F (CabinetBlockTest, KeepsTheTrimTimeWhenTheIrChanges)
     const auto trimmedMs = [&] { return get (ids::cabTrim) * block.irView.lengthMs(); };
 
     chooseIr ("Long");
-    window->click (block.irView, { 100.0f, 50.0f }, support::rightButton);
+    window->click (block.irView, { 100.0f, 50.0f }, test::rightButton);
     EXPECT_EQ (menu.texts[0], "ON");
     menu.choose ("50 MS - DRY");
     EXPECT_NEAR (trimmedMs(), 50.0, 0.3);

@@ -117,7 +117,7 @@ TEST (CabinetSketch, HasAnIconForEveryMicrophone)
             solid->drawWithin (g, { x, 112.0f, 36.0f, 96.0f }, juce::RectanglePlacement::centred, 1.0f);
             x += 80.0f;
         }
-    EXPECT_TRUE (support::savePicture (picture, "microphones"));
+    EXPECT_TRUE (test::savePicture (picture, "microphones"));
     EXPECT_EQ (glyphs.inColour ("-solid", theme::tx), nullptr);
     EXPECT_EQ (glyphs.inColour ("horn-solid", theme::tx), nullptr);
 }
@@ -134,7 +134,7 @@ TEST (CabinetSketch, LeavesTheLeftSideFreeWhenCompact)
         sketch.compact = compact;
         sketch.setSize (600, 240);
         sketch.setDesign (&design);
-        const auto left = inkedColumns (support::pictureOf (sketch)).getStart();
+        const auto left = inkedColumns (test::pictureOf (sketch)).getStart();
         EXPECT_EQ (left >= sketch.freeWidth() - 1, compact) << left; // 1 pixel for anti-aliasing
 
         juce::Image picture (juce::Image::ARGB, 1200, 480, true);
@@ -142,7 +142,7 @@ TEST (CabinetSketch, LeavesTheLeftSideFreeWhenCompact)
         g.fillAll (theme::panel);
         g.addTransform (juce::AffineTransform::scale (2.0f));
         sketch.paint (g);
-        EXPECT_TRUE (support::savePicture (picture, compact ? "sketch" : "sketch full"));
+        EXPECT_TRUE (test::savePicture (picture, compact ? "sketch" : "sketch full"));
     }
 }
 

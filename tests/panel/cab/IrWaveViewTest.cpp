@@ -1,7 +1,7 @@
 #include "panel/cab/IrWaveView.h"
 
-#include "MessageLoop.h"
 #include "panel/cab/MadeIr.h"
+#include "support/MessageLoop.h"
 #include "support/Picture.h"
 #include "support/Window.h"
 
@@ -35,7 +35,7 @@ protected:
 
     double trimmedMs() const { return trim.fraction * view.lengthMs(); }
 
-    wrenamp::support::Window window { 400, 160 };
+    wrenamp::test::Window window { 400, 160 };
     juce::MemoryBlock bytes;
     IrWaveView view;
     IrWaveView::Trim trim { true, true, 1.0f };
@@ -89,7 +89,7 @@ TEST_F (IrWaveViewTest, DragChangesCutoffAndSlope)
     // A cut at 0 Hz has its handle at the left edge.
     window.click (view, { 5.0f, 20.0f });
     EXPECT_NEAR (heard.back(), 20.0f * std::pow (1000.0f, 5.0f / 400.0f), 0.01f);
-    EXPECT_TRUE (wrenamp::support::savePicture (wrenamp::support::pictureOf (view, 2.0f), "response with cuts"));
+    EXPECT_TRUE (wrenamp::test::savePicture (wrenamp::test::pictureOf (view, 2.0f), "response with cuts"));
 }
 
 TEST_F (IrWaveViewTest, SwitchingACutOffEndsItsDrag)
@@ -100,7 +100,7 @@ TEST_F (IrWaveViewTest, SwitchingACutOffEndsItsDrag)
     const auto picture = [&]
     {
         juce::MemoryOutputStream png;
-        juce::PNGImageFormat().writeImageToStream (wrenamp::support::pictureOf (view), png);
+        juce::PNGImageFormat().writeImageToStream (wrenamp::test::pictureOf (view), png);
         return png.getMemoryBlock();
     };
     const auto untouched = picture();
@@ -126,7 +126,7 @@ TEST_F (IrWaveViewTest, DimsOnlyTheTrimmedPart)
         view.setTrim (shown);
         view.setTrimMarker (0.0);
         view.finishAnimation();
-        return wrenamp::support::colouredArea (wrenamp::support::pictureOf (view), juce::Colour (0xff7c4dff));
+        return wrenamp::test::colouredArea (wrenamp::test::pictureOf (view), juce::Colour (0xff7c4dff));
     };
     const auto whole = ink ({ true, false, 1.0f });
     EXPECT_LT (ink ({ true, false, 0.1f }), whole);

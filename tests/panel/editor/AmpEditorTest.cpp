@@ -71,7 +71,7 @@ TEST_F (AmpEditorTest, LayoutStripShowsAndSwitchesTheStages)
     EXPECT_NE (get (ids::delayOn), wasOn);
     clickStage (editor, Stage::delay);
     EXPECT_EQ (get (ids::delayOn), wasOn);
-    clickStage (editor, Stage::delay, support::rightButton);
+    clickStage (editor, Stage::delay, test::rightButton);
     EXPECT_EQ (get (ids::delayOn), wasOn);
 
     set (ids::delayPlace, 1.0f);
@@ -239,8 +239,7 @@ TEST_F (AmpEditorTest, TabReachesAllUsableControlsAndRepeatedKeysAreOneUndoStep)
     auto& button =
         find<mossgate::appkit::IconButton> (find<mossgate::appkit::chrome::ProductHeader> (find<Chrome> (editor)));
     const auto edge = editor.getLocalPoint (&button, juce::Point<int> (0, button.getHeight() / 2));
-    const auto brightness = [&]
-    { return support::pictureOf (editor, 1.0f).getPixelAt (edge.x, edge.y).getBrightness(); };
+    const auto brightness = [&] { return test::pictureOf (editor, 1.0f).getPixelAt (edge.x, edge.y).getBrightness(); };
     const auto untouched = brightness();
     ASSERT_TRUE (tabReaches (button));
     dispatchMessages();
@@ -461,7 +460,7 @@ TEST_F (AmpEditorTest, DoubleClickOpensAPageWithoutClosingIt)
     window->click (page, { 5.0f, 5.0f });
     EXPECT_FALSE (page.isVisible());
 
-    support::Window menu (editor.getWidth(), editor.getHeight());
+    test::Window menu (editor.getWidth(), editor.getHeight());
     menu.click (menu, { 5.0f, 5.0f }); // on the menu item that opens the page
     find<Footer> (editor).onDevices();
     window->press (page, { 5.0f, 5.0f });
@@ -483,7 +482,7 @@ TEST_F (AmpEditorTest, DoubleClickThatClosesAPageHitsNoControlBehindIt)
 TEST_F (AmpEditorTest, DoubleClickThatClosesAMenuHitsNoControlBehindIt)
 {
     auto& editor = openEditor();
-    support::Window menu (editor.getWidth(), editor.getHeight());
+    test::Window menu (editor.getWidth(), editor.getHeight());
     auto& strip = find<LayoutStrip> (editor);
     const auto limit = strip.stageBounds (static_cast<int> (Stage::limit)).getCentre().toFloat();
     menu.enterModalState (false);
@@ -520,7 +519,7 @@ TEST_F (AmpEditorTest, ClosedWindowReturnsTheFocusToItsButton)
     const auto isFramed = [&] (const juce::Component& button)
     {
         const auto edge = editor.getLocalPoint (&button, juce::Point<int> (0, button.getHeight() / 2));
-        return support::pictureOf (editor, 1.0f).getPixelAt (edge.x, edge.y).getBrightness() > 0.8f;
+        return test::pictureOf (editor, 1.0f).getPixelAt (edge.x, edge.y).getBrightness() > 0.8f;
     };
 
     window->click (earlier, { 10.0f, 10.0f });

@@ -39,15 +39,15 @@ TEST_F (CompBlockTest, ShowsLevelsAndGainReduction)
     savePicture ("comp");
     savePicture ("comp-2x", 2.0f);
 
-    const auto graph = support::pictureOf (child<CompGraph>());
+    const auto graph = test::pictureOf (child<CompGraph>());
     const auto levels = graph.getClippedImage (CompGraph::levelArea (graph.getBounds()));
     const auto newest = static_cast<std::size_t> (levels.getWidth() - 3);
-    EXPECT_GT (support::rowsOf (levels, theme::orange)[newest].getStart(),
-               support::rowsOf (levels, theme::violet)[newest].getStart() + 20)
+    EXPECT_GT (test::rowsOf (levels, theme::orange)[newest].getStart(),
+               test::rowsOf (levels, theme::violet)[newest].getStart() + 20)
         << "what comes out stands below what goes in";
 
     const auto isDark = [this]
-    { return support::pictureOf (child<CompGrColumn>()).getPixelAt (4, 3).getBrightness() < 0.15f; };
+    { return test::pictureOf (child<CompGrColumn>()).getPixelAt (4, 3).getBrightness() < 0.15f; };
     EXPECT_FALSE (isDark());
     for (const auto* id : { ids::comp, ids::compOn })
     {

@@ -57,7 +57,7 @@ TEST_F (DelayBlockTest, DrawsEachEchoAtItsTime)
     const auto expectEchoesEvery = [this] (double ms)
     {
         auto& picture = *panel->getComponentAt (200, 160);
-        const auto rows = support::rowsOf (support::pictureOf (picture), theme::violet);
+        const auto rows = test::rowsOf (test::pictureOf (picture), theme::violet);
         auto last = picture.getHeight();
         for (int echo = 1; echo <= 3; ++echo)
         {

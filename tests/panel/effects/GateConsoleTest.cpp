@@ -161,10 +161,10 @@ TEST_F (GateConsoleTest, ShowsAnOverlayWhileLearning)
     EXPECT_TRUE (overlay.isVisible());
 
     listen ([] (int tick) { return -66.0f + 4.0f * std::sin (0.7f * static_cast<float> (tick)); }, 60);
-    EXPECT_TRUE (support::savePicture (support::pictureOf (overlay), "learn-listening"));
+    EXPECT_TRUE (test::savePicture (test::pictureOf (overlay), "learn-listening"));
     listen ([] (int) { return -66.0f; }, 30);
     overlay.showStatus (status);
-    EXPECT_TRUE (support::savePicture (support::pictureOf (overlay), "learn-set"));
+    EXPECT_TRUE (test::savePicture (test::pictureOf (overlay), "learn-set"));
 }
 
 } // namespace

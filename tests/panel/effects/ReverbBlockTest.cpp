@@ -39,10 +39,10 @@ TEST_F (ReverbBlockTest, DrawsTheDecayAndTheSpectrum)
     open<ReverbBlock> (290, 200);
     cachedSettingsFlag (edition) = true;
     set (ids::reverbMix, 60.0f);
-    const auto picture = [this] { return support::pictureOf (*panel->getComponentAt (200, 180)); };
+    const auto picture = [this] { return test::pictureOf (*panel->getComponentAt (200, 180)); };
     const auto tail = [&]
     {
-        const auto rows = support::rowsOf (picture(), theme::violet);
+        const auto rows = test::rowsOf (picture(), theme::violet);
         const auto isDrawn = [] (const auto& column) { return ! column.isEmpty(); };
         const auto begin = std::ranges::find_if (rows, isDrawn);
         const auto last = std::find_if (rows.rbegin(), rows.rend(), isDrawn);
@@ -52,16 +52,16 @@ TEST_F (ReverbBlockTest, DrawsTheDecayAndTheSpectrum)
 
     runTicks (3);
     const auto begin = tail();
-    const auto silent = support::colouredArea (picture(), theme::orange);
+    const auto silent = test::colouredArea (picture(), theme::orange);
     pluck (0.7);
-    EXPECT_GT (support::colouredArea (picture(), theme::orange), silent + 100) << "the spectrum of what is played";
+    EXPECT_GT (test::colouredArea (picture(), theme::orange), silent + 100) << "the spectrum of what is played";
     savePicture ("reverb");
     savePicture ("reverb-2x", 2.0f);
 
     set (ids::reverbOn, 0.0f);
     runTicks (60);
     set (ids::reverbOn, 1.0f);
-    EXPECT_LT (support::colouredArea (picture(), theme::orange), silent + 20) << "that sound is over";
+    EXPECT_LT (test::colouredArea (picture(), theme::orange), silent + 20) << "that sound is over";
 
     cachedSettingsFlag (edition) = false;
     set (ids::reverbType, 2.0f);

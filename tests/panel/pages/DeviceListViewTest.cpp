@@ -1,8 +1,8 @@
 #include "panel/pages/DeviceListView.h"
 
-#include "MessageLoop.h"
-#include "TemporaryHome.h"
+#include "support/MessageLoop.h"
 #include "support/Picture.h"
+#include "support/TemporaryHome.h"
 #include "support/Window.h"
 
 #include <gtest/gtest.h>
@@ -24,11 +24,11 @@ TEST (DeviceListView, ListsImportsAndRemovesUserDevices)
     makeZip (home.folder, "Night Owl.wrenrig.zip", { { "rig.json", manifest ("CRUNCH") } });
     makeFile (home.folder, "Day Owl.nam", R"({"metadata":{"tone_type":"clean"}})");
 
-    support::Window window (420, 160);
+    test::Window window (420, 160);
     DeviceListView view ("WrenAmp", device::DeviceLibrary::Slot::Any);
     window.addAndMakeVisible (view);
     view.setBounds (window.getLocalBounds());
-    EXPECT_TRUE (support::savePicture (support::pictureOf (view, 2.0f), "no devices"));
+    EXPECT_TRUE (test::savePicture (test::pictureOf (view, 2.0f), "no devices"));
 
     int changes = 0;
     view.onChanged = [&] { ++changes; };
@@ -40,7 +40,7 @@ TEST (DeviceListView, ListsImportsAndRemovesUserDevices)
     dispatchMessages();
     EXPECT_EQ (changes, 1);
     EXPECT_EQ (filesBelow (devices), "Day Owl.nam, Night Owl.wrenrig.zip");
-    EXPECT_TRUE (support::savePicture (support::pictureOf (view, 2.0f), "devices"));
+    EXPECT_TRUE (test::savePicture (test::pictureOf (view, 2.0f), "devices"));
 
     // Click on a row, then on the remove button at its right end. Return must not remove a device after either click.
     for (const auto x : { 100.0f, 400.0f })
@@ -55,7 +55,7 @@ TEST (DeviceListView, ListsImportsAndRemovesUserDevices)
     EXPECT_TRUE (home.folder.getChildFile (".local/share/Trash/files/Day Owl.nam").existsAsFile());
 
     const auto notice = [&view] {
-        return support::colouredArea (support::pictureOf (view).getClippedImage ({ 172, 134, 248, 26 }), theme::txDim);
+        return test::colouredArea (test::pictureOf (view).getClippedImage ({ 172, 134, 248, 26 }), theme::txDim);
     };
     EXPECT_EQ (notice(), 0);
     view.importPaths (

@@ -1,11 +1,11 @@
 #include "panel/pages/IrTreeView.h"
 
-#include "MessageLoop.h"
-#include "TemporaryHome.h"
 #include "kit/ShownMenu.h"
 #include "panel/pages/IrFolders.h"
 #include "platform/DataFolders.h"
+#include "support/MessageLoop.h"
 #include "support/Picture.h"
+#include "support/TemporaryHome.h"
 #include "support/Window.h"
 
 #include <gtest/gtest.h>
@@ -71,7 +71,7 @@ protected:
 
     const TemporaryHome home;
     const juce::File library = platform::irFolder ("WrenAmp");
-    support::Window window { 420, 300 };
+    test::Window window { 420, 300 };
     std::unique_ptr<IrTreeView> view;
 };
 
@@ -88,7 +88,7 @@ TEST_F (IrTreeViewTest, OpensFoldersAndKeepsThemOpen)
     makeFile (library, "A new one.wav");
     view->rebuild();
     EXPECT_EQ (shown(), "Rooms, Far, Near.wav, A new one.wav, Loud 2.wav, Loud 10.wav");
-    EXPECT_TRUE (support::savePicture (support::pictureOf (*view, 2.0f), "responses"));
+    EXPECT_TRUE (test::savePicture (test::pictureOf (*view, 2.0f), "responses"));
 
     toggle ("Rooms");
     EXPECT_EQ (shown(), "Rooms, A new one.wav, Loud 2.wav, Loud 10.wav");
@@ -133,7 +133,7 @@ TEST_F (IrTreeViewTest, CreatesAFolderWithTheTypedName)
     for (const auto& [answer, expected] : { std::pair (0, false), { 1, true } })
     {
         ShownMenu menu;
-        window.click (row ("Rooms"), { 80.0f, 12.0f }, support::rightButton);
+        window.click (row ("Rooms"), { 80.0f, 12.0f }, test::rightButton);
         menu.choose (juce::String::fromUTF8 ("New folder inside…"));
         auto& question = dynamic_cast<juce::AlertWindow&> (*juce::Component::getCurrentlyModalComponent());
         question.getTextEditor ("v")->setText ("Near");
@@ -167,7 +167,7 @@ TEST_F (IrTreeViewTest, MenuMovesTheSelectedFiles)
     juce::ModifierKeys::currentModifiers = {};
 
     ShownMenu menu (true);
-    click ("b.wav", support::rightButton);
+    click ("b.wav", test::rightButton);
     EXPECT_EQ (menu.texts.joinIntoString (", "), "Move 2 to, Top level, Halls, Rooms");
     EXPECT_FALSE (menu.enabled.contains ("Top level"));
     menu.choose ("Halls");
@@ -184,7 +184,7 @@ TEST_F (IrTreeViewTest, RemovingMovesFilesToTheTrash)
     auto& button = row ("Rooms").removeButton;
     {
         const ShownMenu menu (true);
-        window.click (button, { 4.0f, 4.0f }, support::rightButton);
+        window.click (button, { 4.0f, 4.0f }, test::rightButton);
         dispatchMessages();
         EXPECT_TRUE (menu.texts.contains ("Rename")) << "the row's menu";
         ASSERT_EQ (shown(), "Rooms, a.wav");
@@ -203,7 +203,7 @@ TEST_F (IrTreeViewTest, RemovingMovesFilesToTheTrash)
     EXPECT_EQ (shown(), "");
     EXPECT_EQ (home.folder.getChildFile (".local/share/Trash/files/Rooms/Near.wav").loadFileAsString(),
                "the only copy");
-    EXPECT_TRUE (support::savePicture (support::pictureOf (*view, 2.0f), "no responses"));
+    EXPECT_TRUE (test::savePicture (test::pictureOf (*view, 2.0f), "no responses"));
 }
 
 TEST_F (IrTreeViewTest, ReturnKeyOpensAFolder)
@@ -228,7 +228,7 @@ TEST_F (IrTreeViewTest, ImportsDroppedFilesIntoTheFolderUnderThePointer)
     const auto place = view->getLocalPoint (&row ("Rooms"), juce::Point<int> (50, 12));
     ASSERT_TRUE (view->isInterestedInFileDrag (outside));
     view->fileDragEnter (outside, place.x, place.y);
-    EXPECT_TRUE (support::savePicture (support::pictureOf (*view, 2.0f), "responses taking files"));
+    EXPECT_TRUE (test::savePicture (test::pictureOf (*view, 2.0f), "responses taking files"));
     view->filesDropped (outside, place.x, place.y);
     view->filesDropped (outside, place.x, 200);
     dispatchMessages();
@@ -280,7 +280,7 @@ TEST_F (IrTreeViewTest, DragMovesFilesIntoFolders)
         window.dragTo (row (from), { 90.0f, 12.0f });
         window.dragTo (row (to), { 80.0f, 12.0f });
         dispatchMessages();
-        EXPECT_TRUE (support::savePicture (support::pictureOf (*view, 2.0f), "responses dragged to " + to));
+        EXPECT_TRUE (test::savePicture (test::pictureOf (*view, 2.0f), "responses dragged to " + to));
         window.lift();
         EXPECT_TRUE (dispatchMessagesUntil ([this] { return ! view->isDragAndDropActive(); }));
     };

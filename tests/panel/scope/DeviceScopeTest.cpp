@@ -59,7 +59,7 @@ protected:
     /** Counts the bright pixels with this colour's hue. */
     int count (juce::Colour colour, juce::Rectangle<int> area = {}) const
     {
-        const auto picture = support::pictureOf (*panel);
+        const auto picture = test::pictureOf (*panel);
         if (area.isEmpty())
             area = picture.getBounds();
         auto found = 0;
@@ -226,12 +226,12 @@ TEST_F (DeviceScopeTest, FullScreenViewClosesByKeyAndByClick)
         theater->open();
         EXPECT_FALSE (theater->keyPressed (juce::KeyPress ('a')));
         pluck (0.3);
-        EXPECT_TRUE (support::savePicture (support::pictureOf (*theater), "theater"));
+        EXPECT_TRUE (test::savePicture (test::pictureOf (*theater), "theater"));
 
         if (byKey)
             theater->keyPressed (juce::KeyPress (juce::KeyPress::escapeKey));
         else
-            theater->mouseUp (support::mouseAt (*theater, { 100, 100 }));
+            theater->mouseUp (test::mouseAt (*theater, { 100, 100 }));
         EXPECT_NE (theater, nullptr) << "not while it handles the event";
         EXPECT_TRUE (dispatchMessagesUntil ([&] { return theater == nullptr; }));
     }

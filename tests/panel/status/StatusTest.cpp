@@ -65,7 +65,7 @@ TEST_F (StatusPanels, ClipIndicatorStaysLitUntilItIsClicked)
     EXPECT_FLOAT_EQ (get (ids::inTrim), 0.0f);
 
     // The level has to fall although it starts far above full scale, where the meter cannot show it.
-    const auto isDark = [&] { return support::pictureOf (column).getPixelAt (14, 40).getBrightness() < 0.1f; };
+    const auto isDark = [&] { return test::pictureOf (column).getPixelAt (14, 40).getBrightness() < 0.1f; };
     EXPECT_FALSE (isDark());
     EXPECT_TRUE (dispatchMessagesUntil (isDark));
 }
@@ -77,7 +77,7 @@ TEST_F (StatusPanels, ColumnsShowClippingAndGateOrLimiter)
            { VolumeColumn::Side::output, &ChainMeters::outputClipped, ids::limiterOn } })
     {
         auto& column = openColumn (side);
-        const auto guardInk = [&] { return support::colouredArea (support::pictureOf (column), theme::lilac); };
+        const auto guardInk = [&] { return test::colouredArea (test::pictureOf (column), theme::lilac); };
         set (ids::gateOn, 1.0f);
         set (ids::limiterOn, 1.0f);
         const auto guarded = guardInk();
@@ -140,7 +140,7 @@ TEST_F (StatusPanels, TunerShowsTheNoteAndItsDeviation)
         savePicture ("status-tuner-" + juce::String (juce::roundToInt (hz)), 2.0f);
     }
 
-    const auto picture = support::pictureOf (strip);
+    const auto picture = test::pictureOf (strip);
     EXPECT_GT (picture.getPixelAt (200, 16).getBrightness(), picture.getPixelAt (240, 16).getBrightness() + 0.3f)
         << "the needle of a flat note stands on the left";
 
