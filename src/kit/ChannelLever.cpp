@@ -8,6 +8,7 @@
 #include "tables/Palette.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace wrenamp
 {
@@ -27,6 +28,14 @@ void ChannelLever::setLabels (const juce::StringArray& newLabels)
 {
     labels = newLabels;
     repaint();
+}
+
+int ChannelLever::preferredWidth() const
+{
+    auto widest = 0.0f;
+    for (const auto& label : labels)
+        widest = std::max (widest, trackedTextWidth (label.toUpperCase(), panelFont(), 0.1f));
+    return juce::roundToInt (std::ceil (widest)) + 62;
 }
 
 void ChannelLever::confirm (int channel)

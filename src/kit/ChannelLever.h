@@ -16,6 +16,9 @@ public:
     void setLabels (const juce::StringArray& newLabels);
     const juce::StringArray& getLabels() const noexcept { return labels; }
 
+    /** Returns the width for the widest label. */
+    int preferredWidth() const;
+
     /** Call when a channel was applied, from within onSelect or at any other time. -1 stands for none. */
     void confirm (int channel);
 

@@ -7,6 +7,7 @@
 #include "tables/Palette.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace wrenamp
 {
@@ -24,6 +25,12 @@ void LatchKey::setLatched (bool shouldBeLatched)
 void LatchKey::setSecondLabel (const juce::String& newLabel)
 {
     setAndRepaint (*this, secondLabel, newLabel);
+}
+
+int LatchKey::preferredWidth() const
+{
+    const auto labelWidth = trackedTextWidth (label.toUpperCase(), panelFont(), 0.1f);
+    return juce::roundToInt (std::ceil (labelWidth + 36.0f + std::max (1.0f, secondLabelWidth) + 29.0f));
 }
 
 int LatchKey::secondZoneWidth() const

@@ -20,6 +20,9 @@ public:
     /** An empty text removes the second zone. */
     void setSecondLabel (const juce::String& newLabel);
 
+    /** Returns the width for the label and for the widest text of the second zone. */
+    int preferredWidth() const;
+
     juce::String getTooltip() override;
     void mouseMove (const juce::MouseEvent&) override;
     void mouseExit (const juce::MouseEvent&) override;

@@ -215,7 +215,8 @@ void CapturedBlockPanel::layoutBody (juce::Rectangle<int> body)
     const auto isBass = amp.product.isBass();
     const auto dialWidth = std::max (tags::SmoothTag::preferredWidth(), std::min (body.getHeight(), 259) - 59);
     layoutGainColumn (nextColumn (isBass ? dialWidth + blendWidth : 160));
-    layoutChannelColumn (nextColumn (isBass ? std::max (leverWidth() + 2, 80) : 150), stripHeight);
+    const auto leverWidth = channelLever != nullptr ? channelLever->preferredWidth() : 0;
+    layoutChannelColumn (nextColumn (isBass ? std::max (leverWidth, 80) : 150), stripHeight);
     layoutStrip (eqRowOnTop ? body.removeFromTop (stripHeight) : body.removeFromBottom (stripHeight));
     if (! amp.captures.rig.isActive())
         dividers[0] = -1;
@@ -278,27 +279,15 @@ void CapturedBlockPanel::layoutGainColumn (juce::Rectangle<int> column)
 
 void CapturedBlockPanel::layoutChannelColumn (juce::Rectangle<int> column, int stripHeight)
 {
-    const auto keyWidth =
-        trackedTextWidth ("BOOST", panelFont(), 0.1f) + 36.0f + std::max (1.0f, boostKey.secondLabelWidth) + 29.0f;
-    const auto strip = column.removeFromBottom (stripHeight);
-    boostKey.setBounds (
-        strip.withSizeKeepingCentre (std::min (juce::roundToInt (std::ceil (keyWidth)), strip.getWidth()), 24));
-
-    if (channelLever == nullptr)
-        return;
-    const auto bottom = showsBoost ? boostKey.getY() - 12 : column.getBottom() + stripHeight;
-    const auto width = std::min (leverWidth() + 2, column.getWidth());
-    column = column.withBottom (bottom);
-    channelLever->setBounds (column.withSizeKeepingCentre (width, column.getHeight()));
-}
-
-int CapturedBlockPanel::leverWidth() const
-{
-    auto widest = 0.0f;
+    if (showsBoost)
+    {
+        const auto strip = column.removeFromBottom (stripHeight);
+        boostKey.setBounds (strip.withSizeKeepingCentre (std::min (boostKey.preferredWidth(), strip.getWidth()), 24));
+        column = column.withBottom (boostKey.getY() - 12);
+    }
     if (channelLever != nullptr)
-        for (const auto& name : channelLever->getLabels())
-            widest = std::max (widest, trackedTextWidth (name.toUpperCase(), panelFont(), 0.1f));
-    return juce::roundToInt (std::ceil (widest)) + 60;
+        channelLever->setBounds (column.withSizeKeepingCentre (
+            std::min (channelLever->preferredWidth(), column.getWidth()), column.getHeight()));
 }
 
 // Painting

@@ -99,7 +99,6 @@ private:
     void layoutViews (juce::Rectangle<int>);
     void setFaceVisible (bool);
     void resetDeviceDials();
-    int leverWidth() const;
     void paintEmptyBody (juce::Graphics&) const;
     void tick();
 
