@@ -233,16 +233,15 @@ JsonObject PlacesWriter::ampEntry (CapturedBlockPanel& amp)
     const auto selector = rectangleObject (designArea (amp, regionAround (amp.deviceSelector)));
     entry.add ("device", placeOf (amp.deviceSelector).add ("live", JsonObject { { "at", selector } }));
 
-    if (amp.channelLever != nullptr)
+    if (auto* const lever = amp.controls.channelLever.get())
     {
-        addLive (*amp.channelLever);
-        entry.add ("channelRow",
-                   placeOf (*amp.channelLever).add ("keys", keysOf (*amp.channelLever)).add ("live", true));
+        addLive (*lever);
+        entry.add ("channelRow", placeOf (*lever).add ("keys", keysOf (*lever)).add ("live", true));
     }
 
-    const auto gain = knobEntry (amp.gainColumn.dial, ids::preampGain, "gain");
+    const auto gain = knobEntry (amp.controls.gainColumn.dial, ids::preampGain, "gain");
     entry.add ("gain", gain).add ("gainKnob", gain["knob"]);
-    entry.add ("smooth", parameterPlace (amp.gainColumn.smoothTag, ids::preampSmooth));
+    entry.add ("smooth", parameterPlace (amp.controls.gainColumn.smoothTag, ids::preampSmooth));
 
     const auto picture = designArea (amp.views.getScope (DeviceScope::shape));
     const auto band = picture.reduced (6.0f);
@@ -304,7 +303,7 @@ juce::var PlacesWriter::tonesOf (EqBandRow& row)
 void PlacesWriter::patchAmp (CapturedBlockPanel& amp)
 {
     const auto& eq = amp.eq;
-    addPosterPatch ("smooth", amp.gainColumn.smoothTag);
+    addPosterPatch ("smooth", amp.controls.gainColumn.smoothTag);
     addPosterPatch ("eqHpf", eq.highPass.power);
     addPosterPatch ("eqLpf", eq.lowPass.power);
     addPosterPatch ("eqHpfLabel", eq.highPass.caption);

@@ -75,7 +75,7 @@ JsonObject shootCurve (WebFaceplate& web)
 /** Saves a picture of each channel key. The key of the current channel is lit. */
 void shootKeys (WebFaceplate& web, const WebFaceplate::Group& channels, int playing)
 {
-    const auto& lever = web.ampPanel().channelLever;
+    const auto& lever = web.ampPanel().controls.channelLever;
     if (lever == nullptr)
         return;
 
@@ -109,7 +109,7 @@ juce::var referencesOf (WebFaceplate& web)
     const auto addKnob = [&] (const juce::String& name, const juce::String& id, juce::Component& knob)
     { references.add (name, shootKnob (web, name, id, knob)); };
 
-    addKnob ("gain", ids::preampGain, faceplate.ampPanel.gainColumn.dial);
+    addKnob ("gain", ids::preampGain, faceplate.ampPanel.controls.gainColumn.dial);
     addKnob ("reverb-mix", ids::reverbMix, faceplate.reverbBlock.getParts().mix);
     addKnob ("delay-mix", ids::delayMix, faceplate.delayBlock.getParts().mix);
     auto& bands = faceplate.ampPanel.eq.bands;

@@ -227,7 +227,7 @@ void WebFaceplate::catchUp() const
 {
     ShowingTimer::tickAll();
     editor.getFaceplate().cabinetBlock.irView.finishAnimation();
-    if (const auto& lever = ampPanel().channelLever)
+    if (const auto& lever = ampPanel().controls.channelLever)
         lever->finishAnimation();
 }
 

@@ -4,15 +4,14 @@
 #include "engine/AmpProcessor.h"
 #include "engine/ParameterIds.h"
 #include "engine/ParameterLayout.h"
-#include "kit/ChannelLever.h"
 #include "kit/Drawing.h"
-#include "kit/ValueText.h"
+#include "panel/amp/DescribeDevice.h"
 #include "panel/amp/StripSwitches.h"
-#include "panel/block/BlockMenu.h"
-#include "panel/block/GuardRail.h"
 #include "panel/block/MissingFileBanner.h"
+#include "platform/DataFolders.h"
 #include "platform/Utf8.h"
 #include "tables/Palette.h"
+#include "tables/ProductTable.h"
 
 #include <algorithm>
 
@@ -26,11 +25,25 @@ constexpr int blendWidth = 66;
 constexpr int cutWidth = 64; // of the high-pass and low-pass controls
 constexpr int largestStrip = 72;
 
+/** Returns a message that says where the data folder belongs, or an empty text if the folder exists. */
+juce::String missingContentText (const juce::String& productCode)
+{
+    if (platform::factoryFolder (productCode).isDirectory())
+        return {};
+
+    juce::StringArray places;
+    for (const auto& folder : platform::factoryFolderCandidates (productCode))
+        places.add (folder.getFullPathName());
+    return platform::textOf (displayNameOf (productCode.toStdString())) + "'s data folder is missing. It belongs in "
+           + places.joinIntoString (" or ") + ".";
+}
+
 } // namespace
 
 CapturedBlockPanel::CapturedBlockPanel (AmpProcessor& processor)
     : BlockFrame ("Amp", Kind::device),
       eq (processor, *this),
+      controls (processor, *this),
       views (processor, eq),
       amp (processor),
       links (processor.parameters),
@@ -41,10 +54,11 @@ CapturedBlockPanel::CapturedBlockPanel (AmpProcessor& processor)
     deviceSelector.onClick = [this] { showDeviceMenu(); };
     addAndMakeVisible (deviceSelector);
 
-    linkDial();
-    linkBoostKey();
-    if (links.has (ids::ampBlendWet))
-        addBlendRail();
+    controls.onChannelChoice = [this] (int device)
+    {
+        if (selectDevice (device))
+            rebuildFace();
+    };
     linkViews();
     attachPower (links[ids::preampOn]);
 
@@ -63,16 +77,77 @@ CapturedBlockPanel::CapturedBlockPanel (AmpProcessor& processor)
                                  });
 }
 
-CapturedBlockPanel::~CapturedBlockPanel() = default;
-
-bool CapturedBlockPanel::closeTheater()
+void CapturedBlockPanel::linkViews()
 {
-    if (views.closeTheater())
-        return true;
-    const auto wasEnlarged = views.isEnlarged();
-    if (wasEnlarged)
-        views.setEnlarged (false);
-    return wasEnlarged;
+    views.onEnlarge = [this]
+    {
+        resized();
+        repaint();
+    };
+    views.onReset = [this] { resetDeviceDials(); };
+    addAndMakeVisible (views);
+    addPicture (eq.curve);
+    for (int scope = 0; scope < DeviceScope::numViews; ++scope)
+        addPicture (views.getScope (scope));
+    links.follow ({ ids::preampEqMode },
+                  [this]
+                  {
+                      eq.applyMode();
+                      resized();
+                      repaint();
+                  });
+}
+
+void CapturedBlockPanel::tick()
+{
+    // The device parameter can't tell: all devices beyond the end of its range share its last value.
+    if (shownSelection != amp.captures.getSelectionCount())
+        rebuildFace();
+    controls.showCapturedPositions();
+    if (loudness.read (amp.captures.rig))
+        repaint (getLocalBounds().withHeight (titleArea().getBottom()));
+}
+
+// The device
+
+void CapturedBlockPanel::rebuildFace()
+{
+    const auto& captures = amp.captures;
+    listing = device::DeviceLibrary::sortedEntries (captures.devices);
+    shownSelection = captures.getSelectionCount();
+
+    const auto* const channels = findChannelEntry (listing, currentDeviceIndex());
+    showDeviceName (channels);
+    controls.rebuild (channels);
+    eq.applyMode();
+
+    const auto* const pack = captures.selectedPack().get();
+    const auto* const record = captures.rig.isActive() ? &captures.rig.getDevice() : nullptr;
+    missingContent = record == nullptr ? missingContentText (amp.product.codeName) : juce::String();
+
+    auto face = describeDevice (pack, record);
+    if (captures.missingDeviceId.isNotEmpty())
+        face.titleLines.insert (0, captures.missingDeviceId.toUpperCase());
+    if (pack != nullptr)
+        face.photo = devicePhoto (*pack);
+    setDescription (face.makeAndModel);
+    views.setFace (face);
+
+    resized();
+    repaint();
+}
+
+void CapturedBlockPanel::showDeviceName (const Group* channels)
+{
+    const auto& missing = amp.captures.missingDeviceId;
+    std::vector<VoicingSelector::Item> items;
+    if (missing.isNotEmpty())
+        items.push_back ({ missing });
+    else if (channels != nullptr)
+        items.push_back ({ channels->label, static_cast<int> (amp.captures.selectedPack()->toneType) });
+    deviceSelector.setItems (items);
+    deviceSelector.setSelected (0);
+    deviceSelector.setTitle (items.empty() ? juce::String() : items.front().text);
 }
 
 /** Does nothing unless the device's own tone controls are shown in place of the equaliser's bands. */
@@ -86,89 +161,16 @@ void CapturedBlockPanel::resetDeviceDials()
         links.set (dialId (i), defaults[static_cast<std::size_t> (i)]);
 }
 
-void CapturedBlockPanel::linkDial()
-{
-    addAndMakeVisible (gainColumn);
-    links.link (gainColumn.dial, ids::preampGain);
-    auto& smooth =
-        follow (panelLinks, ids::preampSmooth, [this] (float value) { gainColumn.showSmooth (value > 0.5f); });
-    gainColumn.smoothTag.onClick = [this, &smooth]
-    { smooth.setValueAsCompleteGesture (gainColumn.smoothTag.getToggleState() ? 1.0f : 0.0f); };
-}
+// The views
 
-void CapturedBlockPanel::linkBoostKey()
+bool CapturedBlockPanel::closeTheater()
 {
-    boostKey.setTitle ("BOOST");
-    boostKey.setMouseCursor (juce::MouseCursor::PointingHandCursor);
-    boostKey.secondTooltip = "BOOST OUTPUT:   how much louder the amp leaves while BOOST is on";
-    for (const auto step : boostSteps)
-        boostKey.secondLabelWidth =
-            std::max (boostKey.secondLabelWidth, trackedTextWidth (signedText (step), panelFont(), 0.06f));
-    boostKey.onClick = [this] { pressBoost(); };
-    boostKey.onSecondClick = boostKey.onRightClick = [this] { showBoostMenu(); };
-    addChildComponent (boostKey);
-    follow (panelLinks, ids::outBoost, [this] (float db) { boostKey.setSecondLabel (signedText (db)); });
-}
-
-void CapturedBlockPanel::addBlendRail()
-{
-    auto& wet = links[ids::ampBlendWet];
-    const auto range = wet.getNormalisableRange().getRange();
-    blendRail = std::make_unique<GuardRail> (wet, nullptr, range.getStart(), range.getEnd(), false);
-    bass::asBassAmount (*blendRail, "BLEND");
-    blendRail->setTooltip ("BLEND: 100% AMP, 0% CLEAN LOWS");
-    blendRail->onMenu = [this] (juce::Point<int>) { bass::showBlockMenu (amp.parameters, *this, Stage::amp); };
-    addAndMakeVisible (*blendRail);
-}
-
-void CapturedBlockPanel::linkViews()
-{
-    views.onEnlarge = [this]
-    {
-        resized();
-        repaint();
-    };
-    views.onReset = [this] { resetDeviceDials(); };
-    addAndMakeVisible (views);
-    addPicture (eq.curve);
-    for (int scope = 0; scope < DeviceScope::numViews; ++scope)
-        addPicture (views.getScope (scope));
-    follow (panelLinks,
-            ids::preampEqMode,
-            [this] (float)
-            {
-                eq.applyMode();
-                resized();
-                repaint();
-            });
-}
-
-juce::ParameterAttachment&
-CapturedBlockPanel::follow (Links& list, const juce::String& id, std::function<void (float)> show)
-{
-    auto& link = *list.emplace_back (std::make_unique<juce::ParameterAttachment> (links[id], std::move (show)));
-    link.sendInitialUpdate();
-    return link;
-}
-
-void CapturedBlockPanel::mouseDown (const juce::MouseEvent& event)
-{
-    if (! event.mods.isPopupMenu() || onRightClick != nullptr)
-        BlockFrame::mouseDown (event);
-    else if (views.getBounds().contains (event.getPosition())) // a click on the shield of a block that is off
-        views.showMenu (event.getScreenPosition());
-    else
-        showPowerMenu (event.getScreenPosition());
-}
-
-void CapturedBlockPanel::tick()
-{
-    // The device parameter can't tell: all devices beyond the end of its range share its last value.
-    if (shownSelection != amp.captures.getSelectionCount())
-        rebuildFace();
-    showCapturedPositions();
-    if (loudness.read (amp.captures.rig))
-        repaint (getLocalBounds().withHeight (titleArea().getBottom()));
+    if (views.closeTheater())
+        return true;
+    const auto wasEnlarged = views.isEnlarged();
+    if (wasEnlarged)
+        views.setEnlarged (false);
+    return wasEnlarged;
 }
 
 void CapturedBlockPanel::setEqRowOnTop (bool onTop)
@@ -184,6 +186,16 @@ void CapturedBlockPanel::showLoudnessTag (bool shouldShow)
     repaint();
 }
 
+void CapturedBlockPanel::mouseDown (const juce::MouseEvent& event)
+{
+    if (! event.mods.isPopupMenu() || onRightClick != nullptr)
+        BlockFrame::mouseDown (event);
+    else if (views.getBounds().contains (event.getPosition())) // a click on the shield of a block that is off
+        views.showMenu (event.getScreenPosition());
+    else
+        showPowerMenu (event.getScreenPosition());
+}
+
 // Layout
 
 void CapturedBlockPanel::layoutBody (juce::Rectangle<int> body)
@@ -195,7 +207,8 @@ void CapturedBlockPanel::layoutBody (juce::Rectangle<int> body)
     loudness.place (titleRow.withLeft (headerNotch.getRight() + 12).toFloat());
 
     bodyArea = body;
-    setFaceVisible (! views.isEnlarged());
+    controls.setFaceVisible (! views.isEnlarged());
+    eq.setBandsVisible (! views.isEnlarged());
     if (views.isEnlarged())
     {
         dividers = { -1, -1 };
@@ -215,7 +228,7 @@ void CapturedBlockPanel::layoutBody (juce::Rectangle<int> body)
     const auto isBass = amp.product.isBass();
     const auto dialWidth = std::max (tags::SmoothTag::preferredWidth(), std::min (body.getHeight(), 259) - 59);
     layoutGainColumn (nextColumn (isBass ? dialWidth + blendWidth : 160));
-    const auto leverWidth = channelLever != nullptr ? channelLever->preferredWidth() : 0;
+    const auto leverWidth = controls.channelLever != nullptr ? controls.channelLever->preferredWidth() : 0;
     layoutChannelColumn (nextColumn (isBass ? std::max (leverWidth, 80) : 150), stripHeight);
     layoutStrip (eqRowOnTop ? body.removeFromTop (stripHeight) : body.removeFromBottom (stripHeight));
     if (! amp.captures.rig.isActive())
@@ -230,25 +243,11 @@ void CapturedBlockPanel::layoutViews (juce::Rectangle<int> area)
     views.resized();
 }
 
-void CapturedBlockPanel::setFaceVisible (bool visible)
-{
-    // Without a device the dial has no effect, and a message is painted in its place.
-    gainColumn.setVisible (visible && amp.captures.rig.isActive());
-    if (blendRail != nullptr)
-        blendRail->setVisible (visible);
-    if (channelLever != nullptr)
-        channelLever->setVisible (visible);
-    boostKey.setVisible (visible && showsBoost);
-    for (const auto& toneSwitch : stripSwitches)
-        toneSwitch->setVisible (visible);
-    eq.setBandsVisible (visible);
-}
-
 /** Places the equaliser's knobs between its high-pass and its low-pass. If a bass device has switches of its own, each
     filter is reduced to one switch, and the device's switches are stacked below. */
 void CapturedBlockPanel::layoutStrip (juce::Rectangle<int> strip)
 {
-    const auto hasSwitches = ! stripSwitches.empty();
+    const auto hasSwitches = ! controls.stripSwitches.empty();
     eq.highPass.setVisible (! hasSwitches);
     eq.lowPass.setVisible (! hasSwitches);
     eq.stringSwitch.setVisible (hasSwitches);
@@ -256,7 +255,7 @@ void CapturedBlockPanel::layoutStrip (juce::Rectangle<int> strip)
     if (hasSwitches)
     {
         std::vector<ToggleSwitch*> left { &eq.stringSwitch }, right { &eq.styleSwitch };
-        for (const auto& toggle : stripSwitches)
+        for (const auto& toggle : controls.stripSwitches)
             (left.size() > right.size() ? right : left).push_back (toggle.get());
         placeStack (left, strip.removeFromLeft (stackWidth (left)));
         placeStack (right, strip.removeFromRight (stackWidth (right)));
@@ -271,23 +270,23 @@ void CapturedBlockPanel::layoutStrip (juce::Rectangle<int> strip)
 
 void CapturedBlockPanel::layoutGainColumn (juce::Rectangle<int> column)
 {
-    if (blendRail != nullptr)
-        blendRail->setBounds (
-            column.removeFromRight (blendWidth).withSizeKeepingCentre (blendRail->railWidth, column.getHeight()));
-    gainColumn.setBounds (column);
+    if (auto* const rail = controls.blendRail.get())
+        rail->setBounds (
+            column.removeFromRight (blendWidth).withSizeKeepingCentre (rail->railWidth, column.getHeight()));
+    controls.gainColumn.setBounds (column);
 }
 
 void CapturedBlockPanel::layoutChannelColumn (juce::Rectangle<int> column, int stripHeight)
 {
-    if (showsBoost)
+    if (auto& key = controls.boostKey; key.isVisible())
     {
         const auto strip = column.removeFromBottom (stripHeight);
-        boostKey.setBounds (strip.withSizeKeepingCentre (std::min (boostKey.preferredWidth(), strip.getWidth()), 24));
-        column = column.withBottom (boostKey.getY() - 12);
+        key.setBounds (strip.withSizeKeepingCentre (std::min (key.preferredWidth(), strip.getWidth()), 24));
+        column = column.withBottom (key.getY() - 12);
     }
-    if (channelLever != nullptr)
-        channelLever->setBounds (column.withSizeKeepingCentre (
-            std::min (channelLever->preferredWidth(), column.getWidth()), column.getHeight()));
+    if (auto* const lever = controls.channelLever.get())
+        lever->setBounds (
+            column.withSizeKeepingCentre (std::min (lever->preferredWidth(), column.getWidth()), column.getHeight()));
 }
 
 // Painting

@@ -1,36 +1,30 @@
 #pragma once
 
 #include "kit/BlockFrame.h"
-#include "kit/LatchKey.h"
 #include "kit/ParameterLinks.h"
 #include "kit/ShowingTimer.h"
 #include "kit/VoicingSelector.h"
 #include "library/DeviceLibrary.h"
-#include "panel/amp/GainColumn.h"
+#include "panel/amp/AmpControls.h"
 #include "panel/amp/LoudnessTag.h"
 #include "panel/amp/ScopeViews.h"
 #include "panel/scope/EqSection.h"
 
 #include <array>
-#include <memory>
-#include <vector>
 
 namespace wrenamp
 {
 
 class AmpProcessor;
-class ChannelLever;
-class GuardRail;
-class ToggleSwitch;
 
-/** The amplifier's block on the faceplate: the device menu, the device's controls, the equaliser and the scopes. */
+/** The amplifier's block on the faceplate. Places the device selector, the controls, the equaliser and the scopes, and
+    updates them when another device is selected. */
 class CapturedBlockPanel final : public BlockFrame, public juce::TooltipClient
 {
 public:
     explicit CapturedBlockPanel (AmpProcessor&);
-    ~CapturedBlockPanel() override;
 
-    /** Rebuilds the controls. Call after another device was selected or the library has changed. */
+    /** Shows the current device. Call after another one was selected or the library has changed. */
     void rebuildFace();
 
     // The device
@@ -69,11 +63,8 @@ public:
     void showLoudnessTag (bool);
 
     VoicingSelector deviceSelector;
-    std::unique_ptr<ChannelLever> channelLever; // nullptr if the device has nothing to choose with it
-    GainColumn gainColumn;
-    LatchKey boostKey { "BOOST" };
-    std::unique_ptr<GuardRail> blendRail; // bass editions only
     EqSection eq;
+    AmpControls controls;
     ScopeViews views;
 
     void mouseDown (const juce::MouseEvent&) override;
@@ -81,74 +72,33 @@ public:
     juce::String getTooltip() override;
 
 private:
-    using Links = std::vector<std::unique_ptr<juce::ParameterAttachment>>;
-
-    static constexpr std::array<int, 5> boostSteps { -3, 0, 3, 6, 9 }; // dB
-
-    void linkDial();
-    void linkBoostKey();
-    void addBlendRail();
     void linkViews();
+    void tick();
+    void showDeviceName (const Group* channels);
+    void showDeviceMenu();
+    void resetDeviceDials();
 
     // Layout and painting
     void layoutBody (juce::Rectangle<int>) override;
-    void paintContent (juce::Graphics&) override;
     void layoutGainColumn (juce::Rectangle<int>);
     void layoutChannelColumn (juce::Rectangle<int> column, int stripHeight);
     void layoutStrip (juce::Rectangle<int>);
     void layoutViews (juce::Rectangle<int>);
-    void setFaceVisible (bool);
-    void resetDeviceDials();
+    void paintContent (juce::Graphics&) override;
     void paintEmptyBody (juce::Graphics&) const;
-    void tick();
-
-    // The device's controls. The edition decides where a selector is shown.
-    void showCapturedPositions();
-    void showDeviceName (const Group* channels);
-    void showSelectors (const Group* channels);
-    juce::ParameterAttachment& followBoost (const juce::String& id);
-    void showBoost (int selector, const juce::String& name, const juce::StringArray& options);
-    void showBelowDial (int selector, const juce::String& name, const juce::StringArray& options);
-    void showOnStrip (const juce::String& id,
-                      const juce::String& name,
-                      const juce::StringArray& options,
-                      const juce::String& help,
-                      float step);
-    void showToneSwitches();
-    ChannelLever& showLever (const juce::StringArray& names, const juce::String& help);
-    void showChannels (const Group&);
-    void showOnLever (int selector, const juce::String& name, const juce::StringArray& options);
-
-    /** Calls `show` with the parameter's value now and after every change. */
-    juce::ParameterAttachment& follow (Links&, const juce::String& id, std::function<void (float)> show);
-
-    // Menus
-    void showDeviceMenu();
-    void showBoostMenu();
-    void pressBoost();
 
     AmpProcessor& amp;
     Listing listing;
-    int shownSelection = 0;
-    juce::String shownMissingName; // the selected device, if the library lacks it
-    juce::String missingContent;   // message shown if the data folder is missing
+    int shownSelection = 0;      // CapturedBlock::getSelectionCount() when the device was shown
+    juce::String missingContent; // message shown if the data folder is missing
     LoudnessTag loudness;
     bool loudnessShown = true;
     juce::Point<float> pointer;
     juce::Rectangle<int> bodyArea;
     std::array<int, 2> dividers { -1, -1 }; // x coordinates, -1: hidden
     bool eqRowOnTop = false;
-    bool showsBoost = false;
 
-    std::vector<std::unique_ptr<ToggleSwitch>> stripSwitches; // bass editions only
-    juce::ParameterAttachment* boostLink = nullptr;           // the parameter that the boost key switches
-    int boostOptions = 2;
-    int boostOption = 0;
-
-    // Declared last, so that they are destroyed before the controls that they update.
     ParameterLinks links;
-    Links panelLinks;
-    Links faceLinks; // for the current device's controls
     ShowingTimer timer;
 };
 

@@ -1,16 +1,14 @@
 #include "capture/CapturedBlock.h"
 #include "engine/AmpProcessor.h"
 #include "engine/DeviceSelection.h"
-#include "engine/ParameterIds.h"
 #include "kit/Drawing.h"
 #include "kit/Menu.h"
-#include "kit/ValueText.h"
 #include "panel/amp/CapturedBlockPanel.h"
 #include "panel/amp/DialMemory.h"
 
 #include <algorithm>
 
-// CapturedBlockPanel: selecting a device, the device menu and the boost menu.
+// CapturedBlockPanel: selecting a device, and the device menu.
 
 namespace wrenamp
 {
@@ -122,26 +120,6 @@ void CapturedBlockPanel::showDeviceMenu()
 
     if (! menu.actions.empty())
         showMenu (std::move (menu), deviceSelector);
-}
-
-void CapturedBlockPanel::showBoostMenu()
-{
-    const auto present = juce::roundToInt (links.value (ids::outBoost));
-    Menu menu;
-    menu.menu.addSectionHeader ("BOOST OUTPUT");
-    for (const auto step : boostSteps)
-        menu.add (signedText (step) + " dB",
-                  step == present,
-                  [this, step] { links.set (ids::outBoost, static_cast<float> (step)); });
-    showMenu (std::move (menu), boostKey);
-}
-
-void CapturedBlockPanel::pressBoost()
-{
-    if (boostLink == nullptr)
-        return;
-    const auto option = (boostOption + 1) % boostOptions;
-    boostLink->setValueAsCompleteGesture (static_cast<float> (option));
 }
 
 } // namespace wrenamp

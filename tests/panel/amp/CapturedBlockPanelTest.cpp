@@ -84,10 +84,10 @@ protected:
 
 TEST_F (CapturedBlockPanelTest, EachChannelKeepsItsOwnDials)
 {
-    auto& opened = openPanel();
+    auto& controls = openPanel().controls;
     const auto chooseChannel = [&] (std::size_t channel)
     {
-        window->click (*opened.channelLever, opened.channelLever->getSlots()[channel].getCentre());
+        window->click (*controls.channelLever, controls.channelLever->getSlots()[channel].getCentre());
         settle();
     };
     ASSERT_EQ (playing(), "Rook Clean");
@@ -104,7 +104,7 @@ TEST_F (CapturedBlockPanelTest, EachChannelKeepsItsOwnDials)
     EXPECT_EQ (undoSteps(), steps + 1);
     EXPECT_EQ (get (ids::preampGain), 8.0f) << "a first visit keeps the gain";
     EXPECT_EQ (get (ids::preampBoost), 0.0f);
-    EXPECT_FALSE (opened.gainColumn.getChildren().getLast()->getBounds().isEmpty()) << "the new device's switch";
+    EXPECT_FALSE (controls.gainColumn.getChildren().getLast()->getBounds().isEmpty()) << "the new device's switch";
 
     set (ids::preampGain, 2.0f);
     set (ids::preampEqHiDb, -6.0f);
@@ -120,13 +120,13 @@ TEST_F (CapturedBlockPanelTest, EachChannelKeepsItsOwnDials)
     runTicks (3);
     EXPECT_EQ (playing(), "Rook Lead");
     EXPECT_EQ (get (ids::preampGain), 2.0f);
-    EXPECT_EQ (opened.channelLever->getCurrent(), 1);
+    EXPECT_EQ (controls.channelLever->getCurrent(), 1);
 }
 
 TEST_F (CapturedBlockPanelTest, ControlsChangeTheirParameters)
 {
-    auto& opened = openPanel();
-    auto& column = opened.gainColumn;
+    auto& controls = openPanel().controls;
+    auto& column = controls.gainColumn;
     auto& voice = *column.getChildComponent (column.getNumChildComponents() - 1);
     const juce::Point<float> onText (60.0f, 9.0f);
 
@@ -137,9 +137,9 @@ TEST_F (CapturedBlockPanelTest, ControlsChangeTheirParameters)
     EXPECT_GT (smoothInk(), inkOfSteps);
     EXPECT_FALSE (column.dial.stepped);
 
-    window->click (opened.boostKey, { 20.0f, 12.0f });
+    window->click (controls.boostKey, { 20.0f, 12.0f });
     EXPECT_EQ (get (selectorId (0)), 1.0f) << "the device has a boost of its own";
-    EXPECT_TRUE (opened.boostKey.isLatched());
+    EXPECT_TRUE (controls.boostKey.isLatched());
     EXPECT_EQ (get (ids::preampBoost), 0.0f);
 
     window->click (voice, onText);
@@ -151,9 +151,9 @@ TEST_F (CapturedBlockPanelTest, ControlsChangeTheirParameters)
 
 TEST_F (CapturedBlockPanelTest, BoostMenuSetsTheOutputBoost)
 {
-    auto& opened = openPanel();
+    auto& boostKey = openPanel().controls.boostKey;
     set (ids::outBoost, 6.0f);
-    window->click (opened.boostKey, { static_cast<float> (opened.boostKey.getWidth() - 8), 12.0f });
+    window->click (boostKey, { static_cast<float> (boostKey.getWidth() - 8), 12.0f });
     EXPECT_EQ (menu.texts.joinIntoString ("/"), "ON/---/BOOST OUTPUT/-3 dB/0 dB/+3 dB/+6 dB/+9 dB");
     EXPECT_EQ (menu.ticked.joinIntoString ("/"), "ON/+6 dB");
     menu.choose ("-3 dB");
@@ -186,7 +186,7 @@ TEST_F (CapturedBlockPanelTest, DeviceMenuReplacesAMissingDevice)
     settle();
     runTicks (6);
     EXPECT_EQ (opened.deviceSelector.getItems().front().text, "Jackdaw");
-    EXPECT_EQ (opened.channelLever, nullptr);
+    EXPECT_EQ (opened.controls.channelLever, nullptr);
 
     click (opened.deviceSelector);
     EXPECT_EQ (menu.ticked.joinIntoString ("/"), "ON");
