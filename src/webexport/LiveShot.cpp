@@ -1,8 +1,10 @@
+#include "capture/CapturedBlock.h"
 #include "engine/AmpProcessor.h"
 #include "engine/ChainStages.h"
 #include "engine/ParameterIds.h"
 #include "engine/ProductSettings.h"
 #include "kit/WhileAlive.h"
+#include "panel/amp/DeviceMenu.h"
 #include "panel/editor/AmpEditor.h"
 #include "standalone/StandaloneHolder.h"
 #include "webexport/WebFaceplate.h"
@@ -109,20 +111,20 @@ void takeOver (AmpProcessor& processor, double sampleRate)
 }
 
 /** Returns the index of a device by name, with or without its channel; -1 if there is none. */
-int findChannel (const CapturedBlockPanel& amp, const juce::String& wanted)
+int findChannel (const AmpProcessor& amp, const juce::String& wanted)
 {
-    const auto& listing = amp.getListing();
+    const auto listing = device::DeviceLibrary::sortedEntries (amp.captures.devices);
     auto chosen = -1;
     for (const auto device : device::DeviceLibrary::flatOrder (listing))
     {
-        const auto* const group = amp.findChannelEntry (listing, device);
+        const auto* const group = findChannelEntry (listing, device);
         if (group == nullptr)
             continue;
         const auto& key = group->memberLabels[group->members.indexOf (device)];
         if (wanted.equalsIgnoreCase (group->label + " " + key))
             chosen = device;
         else if (chosen < 0 && wanted.equalsIgnoreCase (group->label))
-            chosen = amp.deviceForChannel (*group);
+            chosen = deviceForChannel (amp, *group);
     }
     return chosen;
 }
@@ -140,12 +142,11 @@ int findCrunch (const WebFaceplate& web)
 
 void chooseChannel (WebFaceplate& web)
 {
-    auto& amp = web.ampPanel();
     const auto wanted = setting ("PACK");
-    const auto device = wanted.isEmpty() ? findCrunch (web) : findChannel (amp, wanted);
-    if (device >= 0 && amp.selectDevice (device))
-        amp.rebuildFace();
-    else if (device < 0 && wanted.isNotEmpty())
+    const auto device = wanted.isEmpty() ? findCrunch (web) : findChannel (web.processor, wanted);
+    if (device >= 0)
+        web.ampPanel().selectDevice (device);
+    else if (wanted.isNotEmpty())
         web.bundle.writeText ("no-pack.txt", "no channel named " + wanted + "; played what was up");
 }
 

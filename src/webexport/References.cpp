@@ -94,12 +94,6 @@ juce::String selectorSprite (const Pack& pack)
     return "device-" + spriteSlug (channelKey (pack)) + ".png";
 }
 
-void choose (WebFaceplate& web, int device)
-{
-    if (web.ampPanel().selectDevice (device))
-        web.ampPanel().rebuildFace();
-}
-
 } // namespace
 
 juce::var referencesOf (WebFaceplate& web)
@@ -147,7 +141,7 @@ juce::var shootPosters (WebFaceplate& web)
     const auto before = web.ampPanel().currentDeviceIndex();
     for (int i = 0; i < channels->members.size(); ++i)
     {
-        choose (web, channels->members[i]);
+        web.ampPanel().selectDevice (channels->members[i]);
         const auto& pack = packAt (web, channels->members[i]);
         const auto name = "poster-" + spriteSlug (channelKey (pack));
         const auto picture = web.editorShot (spriteScale);
@@ -162,7 +156,7 @@ juce::var shootPosters (WebFaceplate& web)
         web.bundle.saveSprite (selectorSprite (pack), cutOut (picture, pixelsOf (selector)));
         shootKeys (web, *channels, i);
     }
-    choose (web, before);
+    web.ampPanel().selectDevice (before);
     return posters;
 }
 

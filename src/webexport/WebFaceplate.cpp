@@ -8,6 +8,7 @@
 #include "engine/ProductSettings.h"
 #include "kit/ChannelLever.h"
 #include "kit/WhileAlive.h"
+#include "panel/amp/DeviceMenu.h"
 #include "panel/amp/DialMemory.h"
 #include "panel/editor/AmpEditor.h"
 #include "webexport/Sections.h"
@@ -218,8 +219,8 @@ juce::RangedAudioParameter* WebFaceplate::parameter (const juce::String& id) con
 std::optional<WebFaceplate::Group> WebFaceplate::currentChannels() const
 {
     // No channels while the device is missing: the export would select another one, which cancels the wait for it.
-    const auto& amp = ampPanel();
-    const auto* const channels = amp.findChannelEntry (amp.getListing(), amp.currentDeviceIndex());
+    const auto listing = device::DeviceLibrary::sortedEntries (processor.captures.devices);
+    const auto* const channels = findChannelEntry (listing, ampPanel().currentDeviceIndex());
     return channels != nullptr ? std::optional (*channels) : std::nullopt;
 }
 

@@ -161,7 +161,6 @@ TEST_F (WebFaceplateTest, DoesNotChangeTheSession)
     face.setVizMode (DeviceScope::tone);
     face.setEqRowOnTop (true);
     ASSERT_TRUE (face.selectDevice (face.currentDeviceIndex() + 1));
-    face.rebuildFace();
     settle();
 
     // Create an undo step and a redo step, and mark the state as saved.

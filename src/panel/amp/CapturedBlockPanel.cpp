@@ -2,10 +2,13 @@
 
 #include "capture/CapturedBlock.h"
 #include "engine/AmpProcessor.h"
+#include "engine/DeviceSelection.h"
 #include "engine/ParameterIds.h"
 #include "engine/ParameterLayout.h"
 #include "kit/Drawing.h"
 #include "panel/amp/DescribeDevice.h"
+#include "panel/amp/DeviceMenu.h"
+#include "panel/amp/DialMemory.h"
 #include "panel/amp/StripSwitches.h"
 #include "panel/block/MissingFileBanner.h"
 #include "platform/DataFolders.h"
@@ -54,11 +57,7 @@ CapturedBlockPanel::CapturedBlockPanel (AmpProcessor& processor)
     deviceSelector.onClick = [this] { showDeviceMenu(); };
     addAndMakeVisible (deviceSelector);
 
-    controls.onChannelChoice = [this] (int device)
-    {
-        if (selectDevice (device))
-            rebuildFace();
-    };
+    controls.onChannelChoice = [this] (int device) { selectDevice (device); };
     linkViews();
     attachPower (links[ids::preampOn]);
 
@@ -113,9 +112,9 @@ void CapturedBlockPanel::tick()
 void CapturedBlockPanel::rebuildFace()
 {
     const auto& captures = amp.captures;
-    listing = device::DeviceLibrary::sortedEntries (captures.devices);
     shownSelection = captures.getSelectionCount();
 
+    const auto listing = device::DeviceLibrary::sortedEntries (captures.devices);
     const auto* const channels = findChannelEntry (listing, currentDeviceIndex());
     showDeviceName (channels);
     controls.rebuild (channels);
@@ -137,7 +136,7 @@ void CapturedBlockPanel::rebuildFace()
     repaint();
 }
 
-void CapturedBlockPanel::showDeviceName (const Group* channels)
+void CapturedBlockPanel::showDeviceName (const device::DeviceLibrary::Group* channels)
 {
     const auto& missing = amp.captures.missingDeviceId;
     std::vector<VoicingSelector::Item> items;
@@ -148,6 +147,32 @@ void CapturedBlockPanel::showDeviceName (const Group* channels)
     deviceSelector.setItems (items);
     deviceSelector.setSelected (0);
     deviceSelector.setTitle (items.empty() ? juce::String() : items.front().text);
+}
+
+int CapturedBlockPanel::currentDeviceIndex() const
+{
+    return amp.captures.playingIndex();
+}
+
+bool CapturedBlockPanel::selectDevice (int device)
+{
+    const auto setDials = [this, left = amp.captures.selectedPack()]
+    {
+        if (left != nullptr)
+            rememberDials (amp.parameters, *left);
+        recallDials (amp.parameters, *amp.captures.selectedPack());
+    };
+    const auto isNew = amp.deviceSelection.choose (device, setDials);
+    if (isNew)
+        rebuildFace();
+    return isNew;
+}
+
+void CapturedBlockPanel::showDeviceMenu()
+{
+    auto menu = buildDeviceMenu (amp, [this] (int device) { selectDevice (device); });
+    if (! menu.actions.empty())
+        showMenu (std::move (menu), deviceSelector);
 }
 
 /** Does nothing unless the device's own tone controls are shown in place of the equaliser's bands. */

@@ -24,27 +24,15 @@ class CapturedBlockPanel final : public BlockFrame, public juce::TooltipClient
 public:
     explicit CapturedBlockPanel (AmpProcessor&);
 
-    /** Shows the current device. Call after another one was selected or the library has changed. */
-    void rebuildFace();
-
     // The device
 
-    using Listing = device::DeviceLibrary::Listing;
-    using Group = device::DeviceLibrary::Group;
+    /** Shows the current device. Call after the library has changed. */
+    void rebuildFace();
 
     /** Returns the index of the playing device in the library's list, or -1 when there is none. */
     int currentDeviceIndex() const;
 
-    /** The devices as the menu lists them. */
-    const Listing& getListing() const noexcept { return listing; }
-
-    /** Returns the group that has the device as one of its channels, or nullptr. */
-    static const Group* findChannelEntry (const Listing&, int device);
-
-    /** Returns the channel to play when the group is chosen in the menu, or -1. */
-    int deviceForChannel (const Group&) const;
-
-    /** Selects a device and restores its last dial settings. Returns whether rebuildFace() has to be called. */
+    /** Selects a device, restores its last dial settings and shows it. Returns false if it plays already. */
     bool selectDevice (int device);
 
     // The views
@@ -74,7 +62,7 @@ public:
 private:
     void linkViews();
     void tick();
-    void showDeviceName (const Group* channels);
+    void showDeviceName (const device::DeviceLibrary::Group* channels);
     void showDeviceMenu();
     void resetDeviceDials();
 
@@ -88,7 +76,6 @@ private:
     void paintEmptyBody (juce::Graphics&) const;
 
     AmpProcessor& amp;
-    Listing listing;
     int shownSelection = 0;      // CapturedBlock::getSelectionCount() when the device was shown
     juce::String missingContent; // message shown if the data folder is missing
     LoudnessTag loudness;
