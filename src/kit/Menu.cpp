@@ -97,4 +97,12 @@ void showMenu (Menu menu, juce::Component& origin, std::optional<juce::Point<int
     onfirst::show (menu.menu, &origin, options, actionCallback (menu, origin));
 }
 
+void showPlainMenu (Menu menu, juce::Component& origin, juce::Rectangle<int> area)
+{
+    const auto options =
+        juce::PopupMenu::Options().withTargetComponent (origin).withTargetScreenArea (origin.localAreaToGlobal (area));
+    auto chosen = actionCallback (menu, origin);
+    showPopupMenu (std::move (menu.menu), options, std::move (chosen));
+}
+
 } // namespace wrenamp

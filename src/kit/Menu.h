@@ -70,4 +70,8 @@ std::function<void (int)> actionCallback (Menu& menu, Owner& owner)
     that can be switched off. No action runs once the origin was deleted. */
 void showMenu (Menu menu, juce::Component& origin, std::optional<juce::Point<int>> screenPosition = {});
 
+/** Shows the menu at an area of its origin, and does not add "ON". For lists of values, and for menus with a switch of
+    their own. */
+void showPlainMenu (Menu menu, juce::Component& origin, juce::Rectangle<int> area);
+
 } // namespace wrenamp

@@ -2,10 +2,9 @@
 
 #include "kit/BlockFrame.h"
 #include "kit/Drawing.h"
-#include "kit/OnFirst.h"
+#include "kit/Menu.h"
 #include "kit/SetAndRepaint.h"
 #include "kit/Tell.h"
-#include "kit/WhileAlive.h"
 #include "tables/Palette.h"
 
 #include <algorithm>
@@ -104,23 +103,20 @@ void VoicingSelector::mouseDown (const juce::MouseEvent& event)
 
 void VoicingSelector::showMenu()
 {
-    juce::PopupMenu menu;
+    Menu menu;
     for (int i = 0; i < (int) items.size(); ++i)
     {
         const auto& item = items[(size_t) i];
+        const auto choose = [this, i]
+        {
+            setSelected (i);
+            tell (onChange, i);
+        };
         if (i > 0 && item.separatorBefore)
-            menu.addSeparator();
-        menu.addColouredItem (i + 1, item.text, colourOf (item), true, i == selected);
+            menu.menu.addSeparator();
+        menu.add (item.text, i == selected, choose, colourOf (item));
     }
-
-    const auto choose = [this] (int result)
-    {
-        if (result < 1)
-            return;
-        setSelected (result - 1);
-        tell (onChange, result - 1);
-    };
-    onfirst::show (menu, this, juce::PopupMenu::Options().withTargetComponent (this), whileAlive (*this, choose));
+    wrenamp::showMenu (std::move (menu), *this);
 }
 
 void VoicingSelector::paint (juce::Graphics& g)

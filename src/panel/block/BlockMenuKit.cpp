@@ -82,10 +82,8 @@ juce::String formatPercent (float value)
 
 void show (Menu menu, juce::Component* target)
 {
-    if (target == nullptr || menu.menu.getNumItems() == 0)
-        return;
-    auto chosen = actionCallback (menu, *target);
-    showPopupMenu (std::move (menu.menu), juce::PopupMenu::Options().withTargetComponent (target), std::move (chosen));
+    if (target != nullptr && menu.menu.getNumItems() > 0)
+        showPlainMenu (std::move (menu), *target, target->getLocalBounds());
 }
 
 void addToggle (

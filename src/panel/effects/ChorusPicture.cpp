@@ -182,9 +182,7 @@ void ChorusPicture::openCrossoverList()
         menu.add (juce::String (hz) + " Hz",
                   std::abs (links.value (ids::chorusCrossoverHz) - static_cast<float> (hz)) <= 0.5f,
                   [this, hz] { links.set (ids::chorusCrossoverHz, static_cast<float> (hz)); });
-    const auto options = juce::PopupMenu::Options().withTargetComponent (this).withTargetScreenArea (
-        localAreaToGlobal (crossoverStrip()));
-    showPopupMenu (std::move (menu.menu), options, actionCallback (menu, *this));
+    showPlainMenu (std::move (menu), *this, crossoverStrip());
 }
 
 } // namespace wrenamp

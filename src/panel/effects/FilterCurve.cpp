@@ -249,10 +249,7 @@ void FilterCurve::openRangeList()
         menu.add (filterRangeNames[i] + "   " + frequencyText (restingHz (i)),
                   i == chosenRange(),
                   [this, i] { links.set (ids::filterRange, static_cast<float> (i)); });
-    const auto place = localAreaToGlobal (rangeTag().toNearestInt());
-    showPopupMenu (std::move (menu.menu),
-                   juce::PopupMenu::Options().withTargetComponent (this).withTargetScreenArea (place),
-                   actionCallback (menu, *this));
+    showPlainMenu (std::move (menu), *this, rangeTag().toNearestInt());
 }
 
 } // namespace wrenamp
