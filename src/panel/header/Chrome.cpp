@@ -225,7 +225,9 @@ void Chrome::showRegisterMenu (int slot)
 
 void Chrome::showPresetMenu (juce::Component& name)
 {
-    showMenu (presets.menu(), name, [this] (int result) { presets.choose (result); });
+    auto menu = presets.menu();
+    auto chosen = actionCallback (menu, *this);
+    showMenu (std::move (menu.menu), name, std::move (chosen));
 }
 
 void Chrome::showMenu (juce::PopupMenu menu, juce::Component& target, std::function<void (int)> callback)

@@ -16,17 +16,6 @@ namespace
 
 using mossgate::appkit::presetmenu::Step;
 
-enum MenuResult
-{
-    defaultItem = 1,
-    saveAsItem,
-    deleteItem,
-    showFolderItem,
-    revertItem,
-    saveItem,
-    firstStoredItem = 100000
-};
-
 void tellFailure (const juce::String& title, const juce::String& message)
 {
     juce::AlertWindow::showMessageBoxAsync (juce::MessageBoxIconType::WarningIcon, title, message, "OK");
@@ -179,57 +168,49 @@ void Presets::deletePreset()
     clearCurrentPreset();
 }
 
-juce::PopupMenu Presets::menu() const
+void Presets::revert()
+{
+    if (kind == Step::stored)
+        loadPreset (name);
+    else
+        loadDefault();
+}
+
+void Presets::showFolder() const
+{
+    if (! platform::openFolder (presets::presetsFolder (amp.product.codeName)))
+        tellFailure ("Not shown", "The folder could not be opened.");
+}
+
+Menu Presets::menu()
 {
     const auto names = stored();
-    const auto storedIndex = kind == Step::stored ? names.indexOf (name) : -1;
+    const auto isCurrentStored = kind == Step::stored && names.contains (name);
+    Menu all;
 
+    // The items store the names, because the folder may change while the menu is open.
     juce::PopupMenu user;
-    for (int i = 0; i < names.size(); ++i)
-        user.addItem (firstStoredItem + i, names[i], true, i == storedIndex);
+    for (const auto& preset : names)
+        all.addTo (user, preset, isCurrentStored && preset == name, [this, preset] { loadPreset (preset); });
     if (names.isEmpty())
         user.addItem (-1, "(none saved yet)", false);
 
-    juce::PopupMenu all;
-    all.addItem (defaultItem, "Default", true, kind == Step::defaultState);
-    all.addSeparator();
-    all.addSectionHeader ("Factory");
-    all.addItem (-1, "(none yet)", false);
-    all.addSeparator();
-    all.addSubMenu ("User", user, true, nullptr, storedIndex >= 0);
-    all.addSeparator();
-    all.addItem (revertItem, "Revert to " + quoted (name), amp.workspace.isModified());
-    all.addItem (saveItem, "Save", storedIndex >= 0);
-    all.addItem (saveAsItem, "Save as...");
-    all.addItem (deleteItem, "Delete " + quoted (name), storedIndex >= 0);
-    all.addItem (showFolderItem, "Show the presets folder");
-    return all;
-}
+    all.add ("Default", kind == Step::defaultState, [this] { loadDefault(); });
+    all.menu.addSeparator();
+    all.menu.addSectionHeader ("Factory");
+    all.menu.addItem (-1, "(none yet)", false);
+    all.menu.addSeparator();
+    all.menu.addSubMenu ("User", user, true, nullptr, isCurrentStored);
+    all.menu.addSeparator();
 
-void Presets::choose (int menuResult)
-{
-    switch (menuResult)
-    {
-    case defaultItem:
-        return loadDefault();
-    case revertItem:
-        if (kind == Step::stored)
-            loadPreset (name);
-        else
-            loadDefault();
-        return;
-    case saveItem:
-    case saveAsItem:
-        return savePreset (menuResult == saveAsItem);
-    case deleteItem:
-        return deletePreset();
-    case showFolderItem:
-        if (! platform::openFolder (presets::presetsFolder (amp.product.codeName)))
-            tellFailure ("Not shown", "The folder could not be opened.");
-        return;
-    default:
-        loadPreset (stored()[menuResult - firstStoredItem]);
-    }
+    const auto addIf = [&all] (bool enabled, const juce::String& text, std::function<void()> action)
+    { all.add (text, false, std::move (action), theme::tx, enabled); };
+    addIf (amp.workspace.isModified(), "Revert to " + quoted (name), [this] { revert(); });
+    addIf (isCurrentStored, "Save", [this] { savePreset (false); });
+    addIf (true, "Save as...", [this] { savePreset (true); });
+    addIf (isCurrentStored, "Delete " + quoted (name), [this] { deletePreset(); });
+    addIf (true, "Show the presets folder", [this] { showFolder(); });
+    return all;
 }
 
 } // namespace wrenamp

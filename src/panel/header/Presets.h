@@ -1,5 +1,6 @@
 #pragma once
 
+#include "kit/Menu.h"
 #include "kit/PresetSteps.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
@@ -20,9 +21,8 @@ public:
 
     mossgate::appkit::presetmenu::Model model() const;
 
-    /** Returns the menu for the preset's name. Pass its result to choose(). */
-    juce::PopupMenu menu() const;
-    void choose (int menuResult);
+    /** Returns the menu for the preset's name. */
+    Menu menu();
 
     /** Loads the next or previous preset, for the arrows beside the name. */
     void step (mossgate::appkit::presetmenu::Step);
@@ -45,7 +45,9 @@ private:
     bool isStored() const;
     void askBeforeSaving (const juce::String& newName);
     void savePresetAs (const juce::String& newName);
+    void revert();
     void deletePreset();
+    void showFolder() const;
     void show (int newKind, const juce::String& newName);
 
     AmpProcessor& amp;

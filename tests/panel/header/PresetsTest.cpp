@@ -24,14 +24,16 @@ protected:
         return juce::Component::getCurrentlyModalComponent();
     }
 
-    /** Chooses an item from the presets' menu. */
-    void choose (const juce::String& item)
+    static void choose (const juce::String& item, const Menu& menu)
     {
-        const auto menu = presets.menu();
-        for (juce::PopupMenu::MenuItemIterator i (menu); i.next();)
+        for (juce::PopupMenu::MenuItemIterator i (menu.menu, true); i.next();)
             if (i.getItem().text == item)
-                presets.choose (i.getItem().itemID);
+                return menu.actions.at (static_cast<std::size_t> (i.getItem().itemID) - 1)();
+        FAIL() << item;
     }
+
+    /** Chooses an item from the presets' menu. */
+    void choose (const juce::String& item) { choose (item, presets.menu()); }
 
     /** Types the name into the box that asks for it. */
     void saveAs (const juce::String& name)
@@ -144,6 +146,16 @@ TEST_F (PresetsTest, ArrowButtonsSkipUnplayablePresets)
     EXPECT_EQ (question(), nullptr) << "without a message";
 }
 
+TEST_F (PresetsTest, MenuLoadsTheChosenPresetEvenIfTheFolderHasChanged)
+{
+    for (const auto* name : { "B", "C" })
+        saveAs (name);
+    const auto open = presets.menu();
+    makeFile (folder(), "A.wrenamp", amp->writePreset());
+    choose ("B", open);
+    EXPECT_EQ (current(), "B");
+}
+
 TEST_F (PresetsTest, LoadingDefaultIsAnUndoStepOnlyWhenItChangesSomething)
 {
     makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "m.nam", captures::filter ({ 1.0f }));
@@ -221,7 +233,7 @@ TEST_F (PresetsTest, UnusualNamesStayDistinctAndInsideTheFolder)
     EXPECT_EQ (filesBelow (folder()), "..up.wrenamp, Z1.wrenamp, Z1:.wrenamp, ~root.wrenamp");
 
     presets.loadPreset ("Z1:");
-    presets.choose (3); // delete
+    choose ("Delete \"Z1:\"");
     EXPECT_EQ (filesBelow (folder()), "..up.wrenamp, Z1.wrenamp, ~root.wrenamp");
     EXPECT_EQ (current(), "Default");
 }
