@@ -3,8 +3,7 @@
 function(derive_holder source destination)
     file(READ ${source} text)
 
-    # The old text must occur exactly once. With another version of JUCE, the build then fails here, and not the program
-    # later.
+    # The old text must occur exactly once. If another version of JUCE has changed it, the build fails here.
     function(replace old new)
         string(REPLACE "${old}" "" rest "${text}")
         string(LENGTH "${old}" old_length)
@@ -51,7 +50,7 @@ function(derive_holder source destination)
 
     void saveAudioDeviceState()]])
 
-    # Until then, the device manager has no settings to save. Keep the stored ones.
+    # Before openSound(), the device manager has no settings to save. Keep the stored ones.
     insert_after([[
             auto xml = deviceManager.createStateXml();]] [[
             if (xml == nullptr)
@@ -87,7 +86,7 @@ function(derive_holder source destination)
 
     # With a native title bar, GNOME first reports the new dialog as minimised, and JUCE 7 then closes it.
     replace([[o.useNativeTitleBar             = true;]] [[o.useNativeTitleBar             = false;]])
-    replace([[o.launchAsync();]] [[setUpDialog (*o.launchAsync());]])
+    replace([[o.launchAsync();]] [[setUpSettingsDialog (*o.launchAsync());]])
 
     # JUCE's encoder is slow.
     replace([[data.toBase64Encoding()]] [[stateToText (data)]])
@@ -95,11 +94,11 @@ function(derive_holder source destination)
     # Not every user has a folder for documents.
     replace([[File::getSpecialLocation (File::userDocumentsDirectory)]] [[folderForStates()]])
 
-    # JUCE would load any file, and not say that it holds no state.
+    # By default, JUCE accepts any file and shows no error if it contains no state.
     replace([[
             if (fc.getResult().loadFileAsData (data))]] [[
-            if (const auto isRead = fc.getResult().loadFileAsData (data); isRead && ! isPlayable (data, *processor))
-                tellOfNoState (fc.getResult());
+            if (const auto isRead = fc.getResult().loadFileAsData (data); isRead && ! isLoadableState (data, *processor))
+                reportInvalidState (fc.getResult());
             else if (isRead)]])
 
     # StandaloneFilterWindow

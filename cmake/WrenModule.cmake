@@ -43,7 +43,7 @@ function(wren_module name)
     foreach(lower IN LISTS ARG_USES)
         string(REPLACE "/" "_" lower wren_${lower})
         if(NOT TARGET ${lower})
-            message(FATAL_ERROR "${name} may only use folders that stand above it, and ${lower} does not.")
+            message(FATAL_ERROR "${name} uses ${lower}, which CMakeLists.txt does not add before it.")
         endif()
         target_link_libraries(${target} ${scope} ${lower})
     endforeach()
@@ -83,8 +83,7 @@ function(wren_bench)
     wren_add_to(wrenamp-bench ${ARGN})
 endfunction()
 
-# JUCE's recommended warnings without -Wfloat-equal. An exact comparison is right to find out whether a value has
-# changed.
+# JUCE's recommended warnings without -Wfloat-equal, because exact comparisons show whether a value has changed.
 get_target_property(warnings juce::juce_recommended_warning_flags INTERFACE_COMPILE_OPTIONS)
 list(REMOVE_ITEM warnings -Wfloat-equal)
 add_library(wren_warnings INTERFACE)

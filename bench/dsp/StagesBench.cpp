@@ -1,5 +1,5 @@
 #include "support/DspStages.h"
-#include "support/Playing.h"
+#include "support/TestSignals.h"
 
 #include <benchmark/benchmark.h>
 

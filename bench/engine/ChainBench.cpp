@@ -3,7 +3,7 @@
 #include "capture/NamStage.h"
 #include "engine/PreparedAmp.h"
 #include "support/DspStages.h"
-#include "support/Playing.h"
+#include "support/TestSignals.h"
 
 #include <benchmark/benchmark.h>
 

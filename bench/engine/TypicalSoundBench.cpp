@@ -1,7 +1,7 @@
 #include "capture/AmplifierCapture.h"
 #include "engine/ParameterIds.h"
 #include "engine/PreparedAmp.h"
-#include "support/Playing.h"
+#include "support/TestSignals.h"
 
 #include <benchmark/benchmark.h>
 

@@ -12,7 +12,7 @@ void AutoSaver::watch (juce::StandalonePluginHolder& holder)
     isMuted.addListener (this);
 }
 
-void AutoSaver::disownDefaults (const AmpProcessor& amp)
+void AutoSaver::markDefaults (const AmpProcessor& amp)
 {
     const auto& workspace = amp.workspace;
     if (wasTouched || ! workspace.isSettled()) // a change gets its undo step a little later

@@ -21,7 +21,7 @@ public:
     /** Call regularly. Until the player changes anything in this window, all stored values are defaults that the
         program has set for a new account or an older file. This function marks them with
         SafePropertiesFile::treatChangesAsDefaults(), so that values from another instance take precedence over them. */
-    void disownDefaults (const AmpProcessor&);
+    void markDefaults (const AmpProcessor&);
 
 private:
     void audioProcessorParameterChanged (juce::AudioProcessor*, int, float) override {}

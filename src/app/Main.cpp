@@ -7,11 +7,11 @@
 
 int main (int argc, char** argv)
 {
-    const juce::String question (argc == 2 ? argv[1] : "");
-    if (question == "--version" || question == "--help")
+    const juce::String option (argc == 2 ? argv[1] : "");
+    if (option == "--version" || option == "--help")
     {
         std::cout << "WrenAmp " WREN_VERSION "\n";
-        if (question == "--help")
+        if (option == "--help")
             std::cout << "An amplifier for electric guitar. It takes no options: start it and play.\n";
         return 0;
     }

@@ -66,7 +66,7 @@ AmpProcessor* findAmp()
 void fadeOut()
 {
     auto* amp = findAmp();
-    if (amp == nullptr || amp->getSampleRate() <= 0.0) // or it has never played
+    if (amp == nullptr || amp->getSampleRate() <= 0.0) // 0 before the first device has started
         return;
 
     amp->fadeOut();
@@ -77,15 +77,15 @@ void fadeOut()
 class MainWindow final : public juce::StandaloneFilterWindow
 {
 public:
-    MainWindow (const juce::String& title, juce::PropertySet& settings, AutoSaver& soundKeeper)
+    MainWindow (const juce::String& title, juce::PropertySet& settings, AutoSaver& saver)
         : StandaloneFilterWindow (
             title,
             juce::LookAndFeel::getDefaultLookAndFeel().findColour (juce::ResizableWindow::backgroundColourId),
             &settings,
             false),
-          keeper (soundKeeper)
+          autoSaver (saver)
     {
-        keeper.watch (*pluginHolder);
+        autoSaver.watch (*pluginHolder);
 
         // A click on "Options" must not take the keyboard focus from the amplifier.
         for (auto* child : getChildren())
@@ -134,7 +134,7 @@ public:
                 return;
             fadeOut();
             resetToDefaultState();
-            keeper.watch (*pluginHolder);
+            autoSaver.watch (*pluginHolder);
         };
         juce::AlertWindow::showAsync (options, whileAlive (*this, choose));
     }
@@ -142,7 +142,7 @@ public:
 private:
     void paintOverChildren (juce::Graphics&) override { wasSeen = true; }
 
-    AutoSaver& keeper;
+    AutoSaver& autoSaver;
     ShowingTimer input { *this, 30, [] { platform::handlePendingX11Events(); } };
 };
 
@@ -184,12 +184,12 @@ public:
             platform::backUpDamagedFile (ownFile);
             settingsFile->removeValue (soundKey);
         }
-        keeper.emplace (*settingsFile);
+        autoSaver.emplace (*settingsFile);
 
         if (juce::Desktop::getInstance().getDisplays().displays.isEmpty())
         {
             pluginHolder = std::make_unique<juce::StandalonePluginHolder> (settingsFile.get(), false);
-            keeper->watch (*pluginHolder);
+            autoSaver->watch (*pluginHolder);
             standaloneInputs::install();
             connectSound();
             if (const auto problem = pluginHolder->soundProblem.toString(); problem.isNotEmpty())
@@ -208,7 +208,7 @@ public:
                 if (auto* app = dynamic_cast<StandaloneApp*> (getInstance()))
                     app->save (false);
             });
-        mainWindow = std::make_unique<MainWindow> (platform::textOf (windowTitle (product)), *settingsFile, *keeper);
+        mainWindow = std::make_unique<MainWindow> (platform::textOf (windowTitle (product)), *settingsFile, *autoSaver);
         mainWindow->setVisible (true);
         if (auto* peer = mainWindow->getPeer())
             peer->setIcon (makeIcon());
@@ -242,18 +242,18 @@ public:
             isLossKnown = false;
         else if (! std::exchange (isLossKnown, true))
         {
-            tell ("Not saved",
-                  "The sound and the settings could not be written to this folder:\n"
-                      + platform::userDataRoot (std::string (firstProduct().codeName)).getFullPathName()
-                      + "\n\nClose the window once more to leave without them.");
+            showMessage ("Not saved",
+                         "The sound and the settings could not be written to this folder:\n"
+                             + platform::userDataRoot (std::string (firstProduct().codeName)).getFullPathName()
+                             + "\n\nClose the window once more to leave without them.");
             if (! platform::quitSignalArrived())
                 return;
         }
 
         const auto hadDialogs = juce::ModalComponentManager::getInstance()->cancelAllModalComponents();
-        constexpr int mostWaits = 20; // two seconds to render the cabinet that was chosen last
+        constexpr int maxWaits = 20; // two seconds to render the cabinet that was chosen last
         const auto* amp = findAmp();
-        const auto lacksCabinet = amp != nullptr && amp->cabinetSync.isChoosing() && ++waitsForCabinet <= mostWaits;
+        const auto lacksCabinet = amp != nullptr && amp->cabinetSync.isChoosing() && ++waitsForCabinet <= maxWaits;
         if (! hadDialogs && ! lacksCabinet)
         {
             quit();
@@ -271,17 +271,17 @@ public:
 
 private:
     /** Saves the sound, the settings and the position of the window. When the player closes a window, its values
-        replace those of other instances. A log-out ends all instances in random order, so the newest changes are kept
-        instead. */
+        replace those of other instances. A log-out ends all instances in random order, so it keeps the newest values
+        of all of them. */
     bool save (bool isClosedByHand = ! platform::quitSignalArrived())
     {
         if (auto* holder = juce::StandalonePluginHolder::getInstance())
             holder->savePluginState();
-        keepPlace();
+        storeWindowPosition();
         return settingsFile->saveIfNeeded (isClosedByHand);
     }
 
-    void keepPlace()
+    void storeWindowPosition()
     {
         if (mainWindow == nullptr || mainWindow->fillsDisplay())
             return;
@@ -291,15 +291,15 @@ private:
 
     void timerCallback() override
     {
-        keepPictures();
-        keepPlace();
-        keeper->disownDefaults (*findAmp());
+        keepWindowImages();
+        storeWindowPosition();
+        autoSaver->markDefaults (*findAmp());
 
         // Wait for the first paint, but not longer than a second: a window that starts minimised is never painted.
         if (sound == nullptr && (mainWindow->wasSeen || ++ticksUnseen == 10))
             connectSound();
         if (sound != nullptr)
-            tellOfDamagedFiles();
+            reportDamagedFiles();
 
         // The signal handler only sets a flag, which is checked here.
         if (! platform::quitSignalArrived())
@@ -309,9 +309,9 @@ private:
     }
 
     /** Keeps JUCE from deleting the image of a window that is not repainted for three seconds. With a new image, JUCE
-        also sets the window's bounds again: open menus then close, and the desktop can no longer restore a maximised
-        window. */
-    static void keepPictures()
+        also sets the window's bounds again: this closes open menus, and the desktop can no longer restore the size of
+        a maximised window. */
+    static void keepWindowImages()
     {
         for (int i = juce::ComponentPeer::getNumPeers(); --i >= 0;)
             juce::ComponentPeer::getPeer (i)->performAnyPendingRepaintsNow();
@@ -319,19 +319,19 @@ private:
 
     void connectSound() { sound = std::make_unique<SoundConnection> (*juce::StandalonePluginHolder::getInstance()); }
 
-    static void tellOfDamagedFiles()
+    static void reportDamagedFiles()
     {
         const auto copies = platform::takeNewBackups();
         if (copies.isEmpty())
             return;
 
-        tell ("Not loaded",
-              "Some settings were damaged and start anew, all others are as they were.\n\nCopies of the "
-              "damaged files are in this folder:\n"
-                  + copies[0].getParentDirectory().getFullPathName());
+        showMessage ("Not loaded",
+                     "Some settings were damaged and start anew, all others are as they were.\n\nCopies of the "
+                     "damaged files are in this folder:\n"
+                         + copies[0].getParentDirectory().getFullPathName());
     }
 
-    static void tell (const juce::String& title, const juce::String& text)
+    static void showMessage (const juce::String& title, const juce::String& text)
     {
         if (juce::Desktop::getInstance().getDisplays().displays.isEmpty())
             std::cerr << text << std::endl;
@@ -341,7 +341,7 @@ private:
 
     std::unique_ptr<juce::InterProcessLock> settingsLock;
     std::unique_ptr<platform::SafePropertiesFile> settingsFile;
-    std::optional<AutoSaver> keeper;
+    std::optional<AutoSaver> autoSaver;
     std::unique_ptr<MainWindow> mainWindow;
     std::unique_ptr<juce::StandalonePluginHolder> pluginHolder; // used without a display; else the window owns it
     std::unique_ptr<SoundConnection> sound;

@@ -8,15 +8,15 @@ namespace wrenamp
 namespace
 {
 
-/** Returns JUCE's key code for a key without a character. `lastByte` is that of its X11 keysym. */
-int silentKey (int lastByte)
+/** Returns JUCE's key code for a key without a character. `keysymByte` is that of its X11 keysym. */
+int specialKeyCode (int keysymByte)
 {
-    return (juce::KeyPress::F1Key & ~0xff) | lastByte;
+    return (juce::KeyPress::F1Key & ~0xff) | keysymByte;
 }
 
 bool isReturnOrSpaceDown()
 {
-    const auto enterOnNumberPad = silentKey (0x8d);
+    const auto enterOnNumberPad = specialKeyCode (0x8d);
     const auto keys = { juce::KeyPress::returnKey, enterOnNumberPad, juce::KeyPress::spaceKey };
     return std::any_of (keys.begin(), keys.end(), juce::KeyPress::isKeyCurrentlyDown);
 }
@@ -90,12 +90,12 @@ void ignoreHeldKeys (juce::Component& buttonOrDialog)
 void updateModifierKeys()
 {
     using Modifiers = juce::ModifierKeys;
-    constexpr std::pair<int, int> names[] = { { 0xe1, Modifiers::shiftModifier }, { 0xe2, Modifiers::shiftModifier },
-                                              { 0xe3, Modifiers::ctrlModifier },  { 0xe4, Modifiers::ctrlModifier },
-                                              { 0xe9, Modifiers::altModifier },   { 0xea, Modifiers::altModifier } };
+    constexpr std::pair<int, int> keysyms[] = { { 0xe1, Modifiers::shiftModifier }, { 0xe2, Modifiers::shiftModifier },
+                                                { 0xe3, Modifiers::ctrlModifier },  { 0xe4, Modifiers::ctrlModifier },
+                                                { 0xe9, Modifiers::altModifier },   { 0xea, Modifiers::altModifier } };
     auto held = Modifiers::currentModifiers.withOnlyMouseButtons();
-    for (const auto& [name, modifier] : names)
-        if (juce::KeyPress::isKeyCurrentlyDown (silentKey (name)))
+    for (const auto& [keysym, modifier] : keysyms)
+        if (juce::KeyPress::isKeyCurrentlyDown (specialKeyCode (keysym)))
             held = held.withFlags (modifier);
     Modifiers::currentModifiers = held;
 }

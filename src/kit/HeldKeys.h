@@ -5,9 +5,9 @@
 namespace wrenamp
 {
 
-/** Lets Return and the space bar press a button, or the buttons of a dialog, only once while they are held. Keys that
-    are held already are ignored: someone who types fast may still hold Return, or the last letter of a name, while a
-    dialog opens. Call after the dialog's buttons were added. */
+/** Makes a button, or all buttons of a dialog, ignore the key repeat of Return and the space bar. Also ignores these
+    keys until they are released if they are held at the time of the call: users who type fast may still hold Return
+    while a dialog opens. Call after the dialog's buttons were added. */
 void ignoreHeldKeys (juce::Component& buttonOrDialog);
 
 /** Updates JUCE's modifier keys when a window gets the focus. The desktop hides the release of Alt after Alt+Tab, so

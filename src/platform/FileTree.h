@@ -51,12 +51,10 @@ private:
 /** Returns true when the file is inside the folder, at any depth, after resolving all symbolic links. */
 bool liesBelow (const juce::File&, const juce::File& folder);
 
-/** Returns a file in the folder that does not exist yet. If the name is taken, inserts " 2", " 3", ... before the
-    extension. */
+/** Returns a new file in the folder. If the name is taken, inserts " 2", " 3", ... before the extension. */
 juce::File uniqueChildFile (const juce::File& folder, const juce::String& name);
 
-/** The same for many files with the same name: starts after `lastNumber`, which is 0 for the first file, and updates
-    it. */
+/** The same for many files with one name: starts after `lastNumber` and updates it. Pass 0 for the first file. */
 juce::File uniqueChildFile (const juce::File& folder, const juce::String& name, int& lastNumber);
 
 struct FileCopy

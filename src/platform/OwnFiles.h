@@ -25,8 +25,7 @@ std::optional<juce::String> readText (const juce::File& file);
     itself is renamed. */
 void backUpDamagedFile (const juce::File& file);
 
-/** Returns the copies that backUpDamagedFile() has made since the last call, so that the user can be told. Thread-safe.
- */
+/** Returns the copies that backUpDamagedFile() has made since the last call of this function. Thread-safe. */
 juce::Array<juce::File> takeNewBackups();
 
 } // namespace wrenamp::platform

@@ -219,28 +219,28 @@ bool moveToTrash (const juce::File& file)
     const auto trash = juce::File::isAbsolutePath (dataHome) ? juce::File (dataHome).getChildFile ("Trash")
                                                              : juce::File ("~/.local/share/Trash");
     const auto files = trash.getChildFile ("files");
-    const auto notes = trash.getChildFile ("info");
-    if (! files.createDirectory() || ! notes.createDirectory())
+    const auto infoFolder = trash.getChildFile ("info");
+    if (! files.createDirectory() || ! infoFolder.createDirectory())
         return false;
 
     // The desktop needs the .trashinfo file to restore the original. Its name must be free, too.
     auto place = childNamed (files, file.getFileName());
-    for (int n = 2; place.exists() || childNamed (notes, place.getFileName() + ".trashinfo").exists(); ++n)
+    for (int n = 2; place.exists() || childNamed (infoFolder, place.getFileName() + ".trashinfo").exists(); ++n)
         place =
             childNamed (files, file.getFileNameWithoutExtension() + " " + juce::String (n) + file.getFileExtension());
 
-    const auto note = childNamed (notes, place.getFileName() + ".trashinfo");
+    const auto infoFile = childNamed (infoFolder, place.getFileName() + ".trashinfo");
     const auto origin = juce::URL::addEscapeChars (file.getFullPathName(), false).replace ("%2F", "/");
-    if (! note.replaceWithText ("[Trash Info]\nPath=" + origin + "\nDeletionDate="
-                                    + juce::Time::getCurrentTime().formatted ("%Y-%m-%dT%H:%M:%S") + "\n",
-                                false,
-                                false,
-                                "\n"))
+    if (! infoFile.replaceWithText ("[Trash Info]\nPath=" + origin + "\nDeletionDate="
+                                        + juce::Time::getCurrentTime().formatted ("%Y-%m-%dT%H:%M:%S") + "\n",
+                                    false,
+                                    false,
+                                    "\n"))
         return false;
 
     if (moveAcrossDisks (file, place))
         return true;
-    note.deleteFile();
+    infoFile.deleteFile();
     return false;
 #endif
 }
@@ -392,7 +392,7 @@ int exitWithoutCleanup (int exitCode)
 void exitWhenDisplayIsLost ([[maybe_unused]] void (*saveAll)())
 {
 #if JUCE_LINUX
-    static auto lastAct = saveAll;
+    static auto saveBeforeExit = saveAll;
     using Handler = int (*) (void*);
     if (auto* const library = dlopen ("libX11.so.6", RTLD_LAZY | RTLD_NOLOAD))
         if (auto* const setHandler = reinterpret_cast<Handler (*) (Handler)> (dlsym (library, "XSetIOErrorHandler")))
@@ -400,7 +400,7 @@ void exitWhenDisplayIsLost ([[maybe_unused]] void (*saveAll)())
                 [] (void*) -> int
                 {
                     forceExitAfter (std::chrono::seconds (3), EXIT_FAILURE);
-                    lastAct();
+                    saveBeforeExit();
                     std::_Exit (EXIT_FAILURE);
                 });
 #endif

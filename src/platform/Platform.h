@@ -10,8 +10,7 @@
 namespace wrenamp::platform
 {
 
-/** Returns the folder for an edition's user files: settings, presets, devices and impulse responses. Does not create
-    it. */
+/** Returns the folder for an edition's user files, such as settings and presets. Does not create it. */
 juce::File ampDataFolder (const juce::String& editionName);
 
 /** Returns the folders where an edition's content may be installed, in order of preference. */
@@ -23,8 +22,7 @@ juce::File cacheFolder (const juce::String& editionName);
 /** Returns the name for a juce::InterProcessLock that other user accounts cannot hold. */
 juce::String perUserLockName (const juce::String& name);
 
-/** Returns the file with exactly this name in the folder. juce::File::getChildFile() reads a leading "~" as a home
-    folder. */
+/** Returns the file with exactly this name in the folder. juce::File::getChildFile() expands a leading "~". */
 juce::File childNamed (const juce::File& folder, const juce::String& name);
 
 /** Size and modification time of a file, to find out whether it has changed. */
@@ -48,8 +46,7 @@ writeAtomically (juce::InputStream&, juce::int64 length, const juce::File& targe
     is complete. */
 [[nodiscard]] bool moveAcrossDisks (const juce::File& file, const juce::File& target);
 
-/** Moves a file or folder to the user's trash, which is created if necessary. If that fails, the file stays in
-    place. */
+/** Moves a file or folder to the user's trash, which is created if necessary. If this fails, nothing is moved. */
 [[nodiscard]] bool moveToTrash (const juce::File&);
 
 /** Opens a web page in the user's browser. Addresses other than http and https are refused. */

@@ -34,9 +34,9 @@ std::unique_ptr<juce::XmlElement> parse (std::string_view text)
 std::unique_ptr<juce::XmlElement> salvage (std::string_view text)
 {
     constexpr std::string_view start = "<VALUE ";
-    constexpr int mostValues = 200; // no file of ours has more than a few
+    constexpr int maxValues = 200; // no file of ours has more than a few
     auto found = std::make_unique<juce::XmlElement> (rootTag);
-    for (auto place = text.find (start); place != text.npos && found->getNumChildElements() < mostValues;)
+    for (auto place = text.find (start); place != text.npos && found->getNumChildElements() < maxValues;)
     {
         const auto next = text.find (start, place + 1);
         if (auto value = parse (text.substr (place, next - place)))
@@ -69,7 +69,7 @@ Properties parseProperties (std::string_view text)
 
     for (const auto* element : elements->getChildIterator())
     {
-        // A value can be XML itself, which is parsed when it is read and at every save.
+        // A value can itself contain XML. Check it too, because JUCE parses it when it is read and at every save.
         const auto* const inner = element->getFirstChildElement();
         const auto value = inner != nullptr
                                ? inner->toString (juce::XmlElement::TextFormat().singleLine().withoutHeader())
@@ -82,7 +82,7 @@ Properties parseProperties (std::string_view text)
     return parsed;
 }
 
-juce::String writeProperties (const juce::StringPairArray& values)
+juce::String propertiesToText (const juce::StringPairArray& values)
 {
     // JUCE escapes text character by character, which is too slow for saved sounds of several megabytes. Long values
     // without special characters are therefore inserted into the finished text.

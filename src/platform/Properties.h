@@ -16,11 +16,12 @@ struct Properties
 
 Properties parseProperties (std::string_view text);
 
-juce::String writeProperties (const juce::StringPairArray& values);
+/** Returns the text for the settings file. */
+juce::String propertiesToText (const juce::StringPairArray& values);
 
-/** Merges the values of this instance of the program with those that another instance has written to the file.
-    Returns `theirs`, with the values in `changedNames` replaced by `mine`, or removed if `mine` does not contain
-    them. If the file is damaged, the values that could not be read are taken from `mine`, too. */
+/** Merges the values of this instance of the program with those that another instance has written to the file. Returns
+    `theirs`, but takes the values in `changedNames` from `mine`, and removes those that `mine` does not contain. If the
+    file is damaged, the values that could not be read are taken from `mine`, too. */
 juce::StringPairArray
 mergeProperties (const juce::StringPairArray& mine, const Properties& theirs, const juce::StringArray& changedNames);
 

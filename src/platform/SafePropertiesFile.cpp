@@ -82,10 +82,10 @@ bool SafePropertiesFile::needsToBeSaved() const
     return needsWriting;
 }
 
-bool SafePropertiesFile::saveIfNeeded (bool hasLastWord)
+bool SafePropertiesFile::saveIfNeeded (bool overridesOthers)
 {
     const juce::ScopedLock hold (getLock());
-    if (hasLastWord)
+    if (overridesOthers)
     {
         unsavedNames = changedNames;
         needsWriting = needsWriting || (file.exists() && stampOf (file) != lastSeen);
@@ -133,7 +133,7 @@ bool SafePropertiesFile::write()
     if (isShared)
         values = mergeProperties (values, parseProperties (readBytes (file).value_or ("")), unsavedNames);
 
-    if (! replaceText (file, writeProperties (values)))
+    if (! replaceText (file, propertiesToText (values)))
         return false;
     lastSeen = stampOf (file);
     unsavedNames.clear();

@@ -19,10 +19,10 @@ public:
     explicit SafePropertiesFile (const juce::File&, juce::InterProcessLock* = nullptr);
     ~SafePropertiesFile() override;
 
-    /** Writes the values that this instance has changed since the last save. `hasLastWord` also restores values that it
-        has saved before and another instance has replaced: set it when the user closes the program, so that the
-        instance that is closed last wins. Returns false when writing fails. */
-    bool saveIfNeeded (bool hasLastWord = false);
+    /** Writes the values that this instance has changed since the last save. With `overridesOthers`, also writes all
+        values that it has changed earlier, even if another instance has replaced them. Set it when the user closes the
+        program, so that the instance that is closed last wins. Returns false when writing fails. */
+    bool saveIfNeeded (bool overridesOthers = false);
     bool needsToBeSaved() const;
 
     /** Reads the file again, to get the changes of other instances. Changes that have not been saved are lost. */

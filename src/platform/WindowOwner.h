@@ -8,8 +8,8 @@ class Component;
 namespace wrenamp::platform
 {
 
-/** Tells the window manager to keep a window above its owner. Call before the window is shown, because some window
-    managers check the owner only then. Both windows must be on the desktop already. */
+/** Tells the window manager to keep a window above its owner. Call after juce::Component::addToDesktop(), but before
+    the window is shown, because some window managers check the owner only then. */
 void setOwner (const juce::Component& window, const juce::Component& owner);
 
 } // namespace wrenamp::platform

@@ -18,8 +18,8 @@ using Clock = std::chrono::steady_clock;
 
 // The message thread waits this long. Together with the wait in AlsaDevices::createDevice(), the window does not
 // respond for up to half a second.
-constexpr int openingPatienceMs = 150;
-constexpr int closingPatienceMs = 100;
+constexpr int openTimeoutMs = 150;
+constexpr int closeTimeoutMs = 100;
 
 } // namespace
 
@@ -61,7 +61,7 @@ public:
 
     /** Returns why the device could not be opened. Returns an empty string on success, and also when opening takes
         longer than the wait: if it fails later, `isOver` is set. */
-    juce::String waitForProblem() const { return opened.wait (openingPatienceMs) ? problem : juce::String(); }
+    juce::String waitForProblem() const { return opened.wait (openTimeoutMs) ? problem : juce::String(); }
 
     void setCallback (juce::AudioIODeviceCallback* newCallback)
     {
@@ -72,7 +72,7 @@ public:
     void end()
     {
         shouldEnd = true;
-        closed.wait (closingPatienceMs);
+        closed.wait (closeTimeoutMs);
     }
 
     std::atomic<bool> isOver { false };
@@ -98,7 +98,7 @@ private:
         const auto refusal = stream == nullptr
                                  ? juce::String()
                                  : stream->open (rate, buffer.getNumChannels(), blockSize, description.blocksAhead);
-        return refusal.isEmpty() ? refusal : complaintAbout (side.name, refusal);
+        return refusal.isEmpty() ? refusal : describeProblem (side.name, refusal);
     }
 
     void play()
@@ -200,7 +200,7 @@ private:
 AlsaDevice::AlsaDevice (Description known)
     : AudioIODevice (known.output.name.isEmpty() ? known.input.name : known.output.name, "ALSA"),
       description (std::move (known)),
-      rate (description.usualRate)
+      rate (description.defaultRate)
 {
 }
 
@@ -213,7 +213,7 @@ juce::Array<int> AlsaDevice::getAvailableBufferSizes()
 {
     juce::Array<int> sizes;
     for (auto size = 16; size <= 8192; size += size < 64 ? 16 : std::max (32, juce::nextPowerOfTwo (size + 1) / 16))
-        if (size >= description.smallestBlock)
+        if (size >= description.minBlockSize)
             sizes.add (size);
     return sizes;
 }
@@ -222,7 +222,7 @@ int AlsaDevice::getDefaultBufferSize()
 {
     const auto sizes = getAvailableBufferSizes();
     const auto* size = std::find_if (sizes.begin(), sizes.end(), [] (int s) { return s >= 128; });
-    return size == sizes.end() ? description.smallestBlock : *size;
+    return size == sizes.end() ? description.minBlockSize : *size;
 }
 
 juce::String
@@ -233,7 +233,7 @@ AlsaDevice::open (const juce::BigInteger& inputs, const juce::BigInteger& output
     activeInputs.setRange (description.input.channels.size(), 1024, false);
     activeOutputs = outputs;
     activeOutputs.setRange (description.output.channels.size(), 1024, false);
-    rate = newRate > 0.0 ? newRate : description.usualRate;
+    rate = newRate > 0.0 ? newRate : description.defaultRate;
     blockSize = newBlockSize > 0 ? newBlockSize : getDefaultBufferSize();
 
     session = std::make_shared<Session> (*this);

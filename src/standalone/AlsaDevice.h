@@ -28,8 +28,8 @@ public:
 
         Side input, output;
         juce::Array<double> rates;
-        double usualRate = 0.0;
-        int smallestBlock = 0;
+        double defaultRate = 0.0;
+        int minBlockSize = 0;
         int blocksAhead = 1;                                // output latency in blocks
         juce::String problem;                               // why the device cannot play, or empty
         std::shared_ptr<const std::atomic<bool>> hasGuitar; // the inputs are muted while this is false; may be null
@@ -40,8 +40,7 @@ public:
 
     const Description description;
 
-    /** Returns false while the sound server delivers another input in place of the guitar. The inputs are then
-        muted. */
+    /** Returns false while the inputs are muted because the server delivers another input than the guitar. */
     bool hasGuitar() const { return description.hasGuitar == nullptr || *description.hasGuitar; }
 
     juce::StringArray getOutputChannelNames() override { return description.output.channels; }

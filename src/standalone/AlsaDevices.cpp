@@ -17,7 +17,7 @@ juce::String hint (const void* device, const char* key)
     return juce::String::fromUTF8 (text.get());
 }
 
-void staySilent (const char*, int, const char*, int, const char*, ...) {}
+void ignoreError (const char*, int, const char*, int, const char*, ...) {}
 
 /** Returns true for devices that play nothing, and for those that only repeat others in the list. */
 bool isSuperfluous (const juce::String& device)
@@ -64,19 +64,19 @@ juce::Array<double> commonRates (const AlsaStream::Abilities& input, const AlsaS
 
 AlsaDevices::AlsaDevices (std::shared_ptr<const SoundServer::Facts> facts,
                           std::function<int (const juce::String&)> usedInputs,
-                          std::chrono::milliseconds patienceWithServer)
+                          std::chrono::milliseconds serverTimeout)
     : AudioIODeviceType ("ALSA"),
       server (std::move (facts)),
       countUsedInputs (std::move (usedInputs)),
-      patience (patienceWithServer)
+      answerTimeout (serverTimeout)
 {
-    snd_lib_error_set_handler (staySilent);
+    snd_lib_error_set_handler (ignoreError);
 }
 
 void AlsaDevices::search()
 {
     if (finishSearch ({}))
-        searching.ask (
+        searching.start (
             [server = server]
             {
                 if (! server->areComplete.wait (1000))
@@ -132,7 +132,7 @@ int AlsaDevices::getIndexOfDevice (juce::AudioIODevice* device, bool asInput) co
     return found (asInput).devices.indexOf (asInput ? known->description.input.id : known->description.output.id);
 }
 
-juce::String AlsaDevices::deviceCalled (const juce::String& name, bool asInput) const
+juce::String AlsaDevices::deviceNamed (const juce::String& name, bool asInput) const
 {
     return found (asInput).devices[found (asInput).names.indexOf (name)];
 }
@@ -141,26 +141,26 @@ juce::AudioIODevice* AlsaDevices::createDevice (const juce::String& outputName, 
 {
     AlsaDevice::Description device;
     device.input.name = inputName;
-    device.input.id = deviceCalled (inputName, true);
+    device.input.id = deviceNamed (inputName, true);
     device.output.name = outputName;
-    device.output.id = deviceCalled (outputName, false);
+    device.output.id = deviceNamed (outputName, false);
 
-    // Abandon an inquiry about other devices. If they hang, it never ends.
-    if (std::pair now { device.input.id, device.output.id }; asked != now)
+    // Abandon a call for other devices. If they hang, it never ends.
+    if (std::pair now { device.input.id, device.output.id }; calledDevices != now)
     {
-        asked = std::move (now);
-        inquiry = {};
+        calledDevices = std::move (now);
+        abilitiesCall = {};
     }
     std::optional<Abilities> abilities;
-    if (! inquiry.isOpen() || inquiry.take ({})) // drop a late answer and ask again: it may be out of date
+    if (! abilitiesCall.isPending() || abilitiesCall.take ({})) // a late result may be out of date: call again
     {
-        inquiry.ask (
+        abilitiesCall.start (
             [input = device.input.id, output = device.output.id]
             {
                 return Abilities { AlsaStream::abilitiesOf (input, AlsaStream::Direction::Input),
                                    AlsaStream::abilitiesOf (output, AlsaStream::Direction::Output) };
             });
-        abilities = inquiry.take (patience);
+        abilities = abilitiesCall.take (answerTimeout);
     }
     if (! abilities)
     {
@@ -173,15 +173,15 @@ juce::AudioIODevice* AlsaDevices::createDevice (const juce::String& outputName, 
     device.output.channels = channelNames (output, server->numOutputs, 0);
     device.input.minChannels = input.minChannels;
     device.output.minChannels = output.minChannels;
-    device.smallestBlock = std::max (input.smallestBlock, output.smallestBlock);
+    device.minBlockSize = std::max (input.minBlockSize, output.minBlockSize);
     device.blocksAhead = output.isCard ? 2 : 1; // a sound server takes a whole block at a time, so one is enough
     device.rates = commonRates (input, output);
-    device.usualRate = ! output.isCard && server->rate > 0 ? server->rate.load() : 48000.0;
+    device.defaultRate = ! output.isCard && server->rate > 0 ? server->rate.load() : 48000.0;
     if (! input.isCard)
         device.hasGuitar = { server, &server->givesGuitar };
     for (const auto* side : { &device.input, &device.output })
         if (side->id.isNotEmpty() && side->channels.isEmpty())
-            device.problem = complaintAbout (side->name, AlsaStream::unavailable);
+            device.problem = describeProblem (side->name, AlsaStream::unavailable);
     return new AlsaDevice (std::move (device));
 }
 

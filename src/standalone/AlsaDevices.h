@@ -1,7 +1,7 @@
 #pragma once
 
 #include "standalone/AlsaDevice.h"
-#include "standalone/Inquiry.h"
+#include "standalone/AsyncCall.h"
 #include "standalone/SoundServer.h"
 
 #include <functional>
@@ -24,19 +24,17 @@ public:
         Found inputs, outputs;
     };
 
-    /** `countUsedInputs` returns how many inputs of a device the player has used. `patience` is how long createDevice()
-        waits for a sound server. */
+    /** `countUsedInputs` returns how many inputs a device needs for those that the player has picked. `timeout` is how
+        long createDevice() waits for a sound server. */
     AlsaDevices (std::shared_ptr<const SoundServer::Facts> server,
                  std::function<int (const juce::String&)> countUsedInputs,
-                 std::chrono::milliseconds patience);
+                 std::chrono::milliseconds timeout);
 
-    /** Starts a search for devices in the background, unless one is running. If a sound server hangs, the search never
-        ends. */
+    /** Starts a search in the background, unless one is running. It never ends if a sound server hangs. */
     void search();
 
-    /** Updates the list of devices when the search has ended. Returns false if it is still running after the waiting
-        time. */
-    bool finishSearch (std::chrono::milliseconds waitingTime) { return searching.update (list, waitingTime); }
+    /** Waits for the search and updates the list of devices. Returns false if the search is still running. */
+    bool finishSearch (std::chrono::milliseconds timeout) { return searching.update (list, timeout); }
 
     void scanForDevices() override {} // see search()
     juce::StringArray getDeviceNames (bool wantInputNames) const override;
@@ -53,15 +51,15 @@ private:
 
     static List findDevices();
     const Found& found (bool asInput) const { return asInput ? list.inputs : list.outputs; }
-    juce::String deviceCalled (const juce::String& name, bool asInput) const;
+    juce::String deviceNamed (const juce::String& name, bool asInput) const;
 
     const std::shared_ptr<const SoundServer::Facts> server;
     const std::function<int (const juce::String&)> countUsedInputs;
-    const std::chrono::milliseconds patience; // how long createDevice() waits for a sound server
+    const std::chrono::milliseconds answerTimeout;
     List list;
-    Inquiry<List> searching;
-    Inquiry<Abilities> inquiry;
-    std::pair<juce::String, juce::String> asked; // the output and input device that `inquiry` is about
+    AsyncCall<List> searching;
+    AsyncCall<Abilities> abilitiesCall;
+    std::pair<juce::String, juce::String> calledDevices; // the input and output device of `abilitiesCall`
 };
 
 } // namespace wrenamp

@@ -11,7 +11,7 @@ namespace
 {
 
 constexpr std::array rates { 44100u, 48000u, 88200u, 96000u, 176400u, 192000u };
-constexpr int mostChannels = 64;
+constexpr int channelLimit = 64;
 constexpr int blocksInBuffer = 4;
 
 snd_pcm_t* openDevice (const juce::String& device, AlsaStream::Direction direction)
@@ -56,9 +56,9 @@ AlsaStream::Abilities AlsaStream::abilitiesOf (const juce::String& device, Direc
         if (snd_pcm_hw_params_test_rate (pcm.get(), parameters, rate, 0) == 0)
             abilities.rates.add (rate);
 
-    abilities.maxChannels = static_cast<int> (std::min<unsigned int> (most, mostChannels));
+    abilities.maxChannels = static_cast<int> (std::min<unsigned int> (most, channelLimit));
     abilities.minChannels = std::min (static_cast<int> (fewest), abilities.maxChannels);
-    abilities.smallestBlock = static_cast<int> (std::min<snd_pcm_uframes_t> (smallest, 8192));
+    abilities.minBlockSize = static_cast<int> (std::min<snd_pcm_uframes_t> (smallest, 8192));
     abilities.isCard = isCard (pcm.get());
     return abilities;
 }
@@ -81,14 +81,14 @@ juce::String AlsaStream::open (double rate, int channels, int samplesPerBlock, i
         pcm.reset (openDevice (name, direction));
         if (pcm == nullptr)
             return unavailable;
-        problem = set (rate, blocksAhead);
+        problem = configure (rate, blocksAhead);
         if (problem.isEmpty())
             return {};
     }
     return problem;
 }
 
-juce::String AlsaStream::set (double rate, int blocksAhead)
+juce::String AlsaStream::configure (double rate, int blocksAhead)
 {
     auto nearestRate = static_cast<unsigned int> (rate);
     const auto block = static_cast<snd_pcm_uframes_t> (blockSize);

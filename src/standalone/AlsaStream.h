@@ -26,7 +26,7 @@ public:
         int minChannels = 0;
         int maxChannels = 0; // a sound server reports more than it has
         bool isCard = false;
-        int smallestBlock = 0;
+        int minBlockSize = 0;
         juce::Array<double> rates;
     };
 
@@ -55,15 +55,14 @@ public:
     /** Waits up to 0.1 s until a block can be read or written. */
     State wait();
 
-    /** Returns by how many samples the input is late: those that wait to be read beyond the usual size of a
-        delivery. */
+    /** Returns the delay of the input in samples: how many more than usual wait to be read. */
     int numLate();
 
     State read (juce::AudioBuffer<float>&);
     State write (const juce::AudioBuffer<float>&);
 
 private:
-    juce::String set (double rate, int blocksAhead);
+    juce::String configure (double rate, int blocksAhead);
     static State stateAfter (snd_pcm_sframes_t result);
 
     struct Close

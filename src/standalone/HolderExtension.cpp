@@ -14,7 +14,7 @@ juce::AudioIODevice* HolderExtension::startPicker (juce::AudioIODevice* device)
 {
     if (inputPicker != nullptr)
         inputPicker->audioDeviceStarting (device);
-    return &shownDevice.emplace (*device);
+    return &pickedInputsDevice.emplace (*device);
 }
 
 void HolderExtension::preparePickedInputs (int numProcessorInputs, int blockSize)
@@ -40,13 +40,13 @@ juce::File HolderExtension::folderForStates()
     return documents.isDirectory() ? documents : juce::File::getSpecialLocation (juce::File::userHomeDirectory);
 }
 
-bool HolderExtension::isPlayable (const juce::MemoryBlock& content, const juce::AudioProcessor& processor)
+bool HolderExtension::isLoadableState (const juce::MemoryBlock& content, const juce::AudioProcessor& processor)
 {
     const auto* const amp = dynamic_cast<const AmpProcessor*> (&processor);
     return amp != nullptr && StateBlock::readTree (content.getData(), content.getSize(), amp->product).isValid();
 }
 
-void HolderExtension::tellOfNoState (const juce::File& file)
+void HolderExtension::reportInvalidState (const juce::File& file)
 {
     juce::AlertWindow::showMessageBoxAsync (juce::MessageBoxIconType::WarningIcon,
                                             "Not loaded",
@@ -58,7 +58,7 @@ juce::String HolderExtension::stateToText (const juce::MemoryBlock& state)
     return platform::textOf (binaryToText (state));
 }
 
-void HolderExtension::setUpDialog (juce::DialogWindow& dialog)
+void HolderExtension::setUpSettingsDialog (juce::DialogWindow& dialog)
 {
     mossgate::appkit::keepInPlace (dialog);
     focusFirstControl (dialog);

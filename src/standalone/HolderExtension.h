@@ -29,8 +29,7 @@ protected:
     /** Tells the input picker which device is starting. Returns the device for the AudioProcessorPlayer. */
     juce::AudioIODevice* startPicker (juce::AudioIODevice*);
 
-    /** Call after the AudioProcessorPlayer has got the device, because it may change the processor between mono and
-        stereo. */
+    /** Call after the AudioProcessorPlayer has got the device, which may make the processor mono or stereo. */
     void preparePickedInputs (int numProcessorInputs, int blockSize);
 
     /** Replaces the inputs of the device with the picked ones. Audio thread. */
@@ -40,22 +39,22 @@ protected:
         there is no such folder. */
     static juce::File folderForStates();
 
-    /** Returns true when this content of a file is a state that the amplifier can load. */
-    static bool isPlayable (const juce::MemoryBlock& content, const juce::AudioProcessor&);
+    /** Returns true if the content of a file is a state that the amplifier can load. */
+    static bool isLoadableState (const juce::MemoryBlock& content, const juce::AudioProcessor&);
 
     /** Shows a message that the file does not contain a state. */
-    static void tellOfNoState (const juce::File&);
+    static void reportInvalidState (const juce::File&);
 
     /** Returns the same text as MemoryBlock::toBase64Encoding() in a tenth of the time. The state is stored while the
         player turns a knob. */
     static juce::String stateToText (const juce::MemoryBlock&);
 
-    /** Keeps a dialog in place in front of the window, and gives the keyboard focus to its first control. */
-    static void setUpDialog (juce::DialogWindow&);
+    /** Keeps the position of the audio settings dialog, and gives the keyboard focus to its first control. */
+    static void setUpSettingsDialog (juce::DialogWindow&);
 
 private:
     const juce::ScopedValueSetter<HolderExtension*> isCurrent { current, this, nullptr };
-    std::optional<PickedInputsDevice> shownDevice; // used by the AudioProcessorPlayer while the device plays
+    std::optional<PickedInputsDevice> pickedInputsDevice; // used by the AudioProcessorPlayer while the device plays
 };
 
 } // namespace wrenamp

@@ -73,7 +73,7 @@ InputPick defaultStereoPick (InputMask active) noexcept
     return { InputPick::Mode::Stereo, first, second < 0 ? first : second };
 }
 
-InputPick playable (const InputPick& pick, InputMask active) noexcept
+InputPick closestActivePick (const InputPick& pick, InputMask active) noexcept
 {
     const auto single = pick.mode == InputPick::Mode::Single;
     if (isActive (active, pick.first) && (single || isActive (active, pick.second)))

@@ -45,6 +45,6 @@ InputPick defaultMonoPick (InputMask active, int inputChoice) noexcept;
 InputPick defaultStereoPick (InputMask active) noexcept;
 
 /** Returns the pick if its inputs are active, and otherwise the most similar pick among the active inputs. */
-InputPick playable (const InputPick&, InputMask active) noexcept;
+InputPick closestActivePick (const InputPick&, InputMask active) noexcept;
 
 } // namespace wrenamp::standaloneInputs

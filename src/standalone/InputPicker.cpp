@@ -168,11 +168,11 @@ private:
         active = maskOf (device->getActiveInputChannels());
         const auto name = holder->deviceManager.getAudioDeviceSetup().inputDeviceName;
         if (name != deviceName)
-            meetDevice (name);
+            loadPicks (name);
 
         const auto* amp = processor();
         stereo = amp != nullptr && (playsInStereo (*amp) || amp->getTotalNumInputChannels() < 2);
-        pick = playable (stereo ? stereoPick : monoPick, active);
+        pick = closestActivePick (stereo ? stereoPick : monoPick, active);
         mixer.route (pick.mode, pick.first, pick.second);
     }
 
@@ -183,7 +183,7 @@ private:
                       == StereoMode::stereo;
     }
 
-    void meetDevice (const juce::String& name)
+    void loadPicks (const juce::String& name)
     {
         deviceName = name;
         if (! savedPick (name))
@@ -198,8 +198,7 @@ private:
         stereoPick = savedPick (stereoKeyName (name)).value_or (InputPick { InputPick::Mode::Stereo, 0, 1 });
     }
 
-    /** Switches on the wanted inputs of the device. Returns false if it refuses them; it then plays with its previous
-        inputs. */
+    /** Switches on the wanted inputs of the device. If it refuses, restores the previous ones and returns false. */
     bool ensureInputsActive (InputMask wanted)
     {
         auto* holder = StandalonePluginHolder::getInstance();
@@ -234,7 +233,7 @@ private:
         if (input >= inputCount || ! ensureInputsActive (InputMask { 1 } << input))
             return;
 
-        const auto playing = playable (stereo ? stereoPick : monoPick, active);
+        const auto playing = closestActivePick (stereo ? stereoPick : monoPick, active);
         const auto second = playing.mode == InputPick::Mode::Single ? playing.first : playing.second;
         if (stereo)
         {
@@ -314,7 +313,7 @@ int numPickedInputs (const juce::String& deviceName)
     return count;
 }
 
-void takeOverPicks (const juce::String& oldName, const juce::String& newName)
+void copyPicks (const juce::String& oldName, const juce::String& newName)
 {
     for (const auto& [from, to] :
          { std::pair { oldName, newName }, std::pair { stereoKeyName (oldName), stereoKeyName (newName) } })

@@ -26,15 +26,14 @@ public:
 namespace wrenamp::standaloneInputs
 {
 
-/** Creates the input picker for the current StandalonePluginHolder. No-op without a holder, or when the picker
-    exists. */
+/** Creates the input picker for the current StandalonePluginHolder. No-op if it exists or there is no holder. */
 void install();
 
-/** Returns how many inputs a device must have for the inputs that the player has picked on it before. */
+/** Returns the highest input number that the player has picked on a device, or 0. The first input is number 1. */
 int numPickedInputs (const juce::String& deviceName);
 
 /** Copies the stored picks of a device whose name has changed. Picks under the new name are kept. */
-void takeOverPicks (const juce::String& oldName, const juce::String& newName);
+void copyPicks (const juce::String& oldName, const juce::String& newName);
 
 /** Adds the device's inputs to a menu. Returns false when there are none. */
 bool addToMenu (juce::PopupMenu&);

@@ -11,21 +11,21 @@ bool InputWatch::allows (const Inputs& inputs)
     if (inputs.isOwnSound)
     {
         if (chosen.isNotEmpty() && ! inputs.existing.contains (chosen))
-            standIn = current;
+            replacement = current;
         return false;
     }
 
     if (current != chosen && chosen.isNotEmpty() && ! inputs.existing.contains (chosen))
     {
-        if (standIn.isEmpty())
-            standIn = current;
-        if (current == standIn)
+        if (replacement.isEmpty())
+            replacement = current;
+        if (current == replacement)
             return false;
     }
 
     // This is the first input, or the player has plugged it in or chosen it in the desktop's settings.
     chosen = current;
-    standIn.clear();
+    replacement.clear();
     return true;
 }
 

@@ -24,7 +24,7 @@ public:
 
 private:
     juce::String chosen;
-    juce::String standIn; // the input that the server took when the chosen one was unplugged
+    juce::String replacement; // the input that the server took when the chosen one was unplugged
 };
 
 } // namespace wrenamp

@@ -10,7 +10,7 @@ namespace
 using namespace std::chrono_literals;
 
 // The message thread waits this long. Calls that take longer end in the background.
-constexpr auto patienceWithJack = 150ms;
+constexpr auto jackTimeout = 150ms;
 
 juce::StringArray channelNamesOf (const JackServer::Client& otherClient)
 {
@@ -83,8 +83,8 @@ juce::String JackDevice::open (const juce::BigInteger& inputs, const juce::BigIn
     setup.inputs = connectionsOf (portNames.inputs);
     setup.outputs = connectionsOf (portNames.outputs);
     opening = server->play (std::move (portNames));
-    isTaken = true;
-    if (opening.wait_for (patienceWithJack) != std::future_status::ready)
+    isDeviceOpen = true;
+    if (opening.wait_for (jackTimeout) != std::future_status::ready)
         return {};
 
     auto start = opening.get();
@@ -98,8 +98,8 @@ juce::String JackDevice::open (const juce::BigInteger& inputs, const juce::BigIn
 void JackDevice::close()
 {
     stop();
-    if (std::exchange (isTaken, false))
-        server->rest().wait_for (patienceWithJack);
+    if (std::exchange (isDeviceOpen, false))
+        server->stop().wait_for (jackTimeout);
 }
 
 bool JackDevice::isOpening() const
@@ -115,7 +115,7 @@ bool JackDevice::isPlaying()
 void JackDevice::start (juce::AudioIODeviceCallback* newCallback)
 {
     stop();
-    if (! isTaken || newCallback == nullptr)
+    if (! isDeviceOpen || newCallback == nullptr)
         return;
     newCallback->audioDeviceAboutToStart (this);
     callback = newCallback;
@@ -158,7 +158,7 @@ void JackDevice::timerCallback()
     stop();
     setup = std::move (latest);
     start (player);
-    description.tellOfChange();
+    description.onChange();
 }
 
 /** Adds the connections that were lost because a client has left the server. */

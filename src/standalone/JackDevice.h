@@ -16,7 +16,7 @@ public:
         JackServer::Client input, output;
         double rate = 0.0;
         int blockSize = 0;
-        std::function<void()> tellOfChange;
+        std::function<void()> onChange;
         int departures = 0; // result of countDepartures() when the clients were listed
     };
 
@@ -25,8 +25,8 @@ public:
 
     const Description description;
 
-    /** A client that leaves the server loses its connections, and nobody restores them when it comes back. This
-        function tries to. Returns the name of the missing client, or an empty string when all connections are there. */
+    /** Restores the connections to clients that have left the server and come back, because JACK does not. Returns the
+        name of the missing client, or an empty string when all connections exist. */
     juce::String restoreConnections();
 
     bool isConnected() const { return ! getActiveInputChannels().isZero() || ! getActiveOutputChannels().isZero(); }
@@ -43,7 +43,7 @@ public:
     juce::String
     open (const juce::BigInteger& inputs, const juce::BigInteger& outputs, double rate, int blockSize) override;
     void close() override;
-    bool isOpen() override { return isTaken; }
+    bool isOpen() override { return isDeviceOpen; }
     void start (juce::AudioIODeviceCallback*) override;
     void stop() override;
     bool isPlaying() override;
@@ -64,10 +64,10 @@ private:
     JackServer::Setup withLostConnections (JackServer::Setup) const;
 
     const std::shared_ptr<JackServer> server;
-    int departures = description.departures; // connections lost before that are already restored
+    int departures = description.departures; // result of countDepartures() when all connections last existed
     std::future<JackServer::Start> opening;
     std::future<void> reconnecting;
-    bool isTaken = false;
+    bool isDeviceOpen = false;
     JackServer::Setup setup; // as the callback knows it, including connections that were lost because a client has left
     juce::AudioIODeviceCallback* callback = nullptr;
 };

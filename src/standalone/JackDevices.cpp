@@ -6,7 +6,7 @@ namespace wrenamp
 JackDevices::~JackDevices()
 {
     // Stop playing before the program ends. Otherwise other clients of the server have dropouts.
-    server->rest().wait_for (std::chrono::seconds (1));
+    server->stop().wait_for (std::chrono::seconds (1));
 }
 
 juce::StringArray JackDevices::getDeviceNames (bool wantInputNames) const
@@ -36,17 +36,15 @@ JackServer::Client JackDevices::clientNamed (const juce::String& name, bool asIn
 juce::AudioIODevice* JackDevices::createDevice (const juce::String& outputName, const juce::String& inputName)
 {
     // Send no message about a device that is no longer listed: JUCE would open any other device in its place.
-    const auto tellOfChange = [this, name = outputName.isEmpty() ? inputName : outputName]
+    const auto onChange = [this, name = outputName.isEmpty() ? inputName : outputName]
     {
         if (getDeviceNames (false).contains (name) || getDeviceNames (true).contains (name))
             callDeviceChangeListeners();
     };
-    JackDevice::Description device { clientNamed (inputName, true),
-                                     clientNamed (outputName, false),
-                                     serverInfo.rate,
-                                     serverInfo.blockSize,
-                                     tellOfChange,
-                                     serverInfo.departures };
+    JackDevice::Description device {
+        clientNamed (inputName, true), clientNamed (outputName, false), serverInfo.rate, serverInfo.blockSize, onChange,
+        serverInfo.departures
+    };
     if (device.input.name.isEmpty() && device.output.name.isEmpty())
         return nullptr;
     return new JackDevice (server, std::move (device));

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "standalone/Inquiry.h"
+#include "standalone/AsyncCall.h"
 #include "standalone/JackDevice.h"
 
 namespace wrenamp
@@ -13,17 +13,15 @@ public:
     JackDevices() : AudioIODeviceType ("JACK") {}
     ~JackDevices() override;
 
-    /** Starts a search for clients in the background, unless one is running. If the server hangs, the search never
-        ends. */
+    /** Starts a search in the background, unless one is running. It never ends if the server hangs. */
     void search()
     {
         if (finishSearch ({}))
-            searching.expect (server->look());
+            searching.adopt (server->readServerInfo());
     }
 
-    /** Updates the list of clients when the search has ended. Returns false if it is still running after the waiting
-        time. */
-    bool finishSearch (std::chrono::milliseconds waitingTime) { return searching.update (serverInfo, waitingTime); }
+    /** Waits for the search and updates the list of clients. Returns false if the search is still running. */
+    bool finishSearch (std::chrono::milliseconds timeout) { return searching.update (serverInfo, timeout); }
 
     /** Returns true when the last search has found a server, even one without other clients. */
     bool isRunning() const { return serverInfo.rate > 0.0; }
@@ -40,7 +38,7 @@ private:
 
     const std::shared_ptr<JackServer> server = std::make_shared<JackServer>();
     JackServer::ServerInfo serverInfo;
-    Inquiry<JackServer::ServerInfo> searching;
+    AsyncCall<JackServer::ServerInfo> searching;
 };
 
 } // namespace wrenamp

@@ -6,8 +6,7 @@
 namespace wrenamp
 {
 
-/** The functions of the JACK library, which is loaded when the program runs. All of them are null if it is not
-    installed. */
+/** The functions of the JACK library, which is loaded at run time. They are null if it is not installed. */
 struct JackLibrary
 {
     static const JackLibrary& get()
@@ -16,12 +15,12 @@ struct JackLibrary
         return library;
     }
 
-    bool isThere() const { return handle != nullptr; }
+    bool isInstalled() const { return handle != nullptr; }
 
     template <typename Signature>
     Signature* find (const char* name) const
     {
-        return isThere() ? reinterpret_cast<Signature*> (dlsym (handle, name)) : nullptr;
+        return isInstalled() ? reinterpret_cast<Signature*> (dlsym (handle, name)) : nullptr;
     }
 
     void* const handle = dlopen ("libjack.so.0", RTLD_LAZY);

@@ -16,7 +16,7 @@ constexpr int longestBlock = 8192; // JACK's maximum
 
 /** Blocks SIGPIPE, which would end the program when the library writes to a server that has crashed. Threads that the
     library starts inherit the setting from the calling thread. */
-void outliveServer()
+void blockBrokenPipeSignal()
 {
     sigset_t brokenPipe;
     sigemptyset (&brokenPipe);
@@ -62,13 +62,13 @@ std::vector<JackServer::Client> findClients (jack_client_t* self, unsigned long 
 JackServer::JackServer()
 {
     // By default, the library prints every failed attempt to reach the server to the terminal.
-    if (const auto& jack = JackLibrary::get(); jack.isThere())
+    if (const auto& jack = JackLibrary::get(); jack.isInstalled())
         for (const auto setListener : { jack.set_error_function, jack.set_info_function })
             setListener ([] (const char*) {});
 }
 
 template <typename Job>
-auto JackServer::inTurn (Job job)
+auto JackServer::enqueue (Job job)
 {
     auto isOver = std::make_shared<std::promise<void>>();
     std::packaged_task<decltype (job())()> task (
@@ -79,7 +79,7 @@ auto JackServer::inTurn (Job job)
         {
             if (before.valid())
                 before.wait();
-            outliveServer();
+            blockBrokenPipeSignal();
             const juce::ScopeGuard next { [&] { isOver->set_value(); } };
             return job();
         });
@@ -88,9 +88,9 @@ auto JackServer::inTurn (Job job)
     return answer;
 }
 
-std::future<JackServer::ServerInfo> JackServer::look()
+std::future<JackServer::ServerInfo> JackServer::readServerInfo()
 {
-    return inTurn (
+    return enqueue (
         [this]
         {
             openClient();
@@ -100,7 +100,7 @@ std::future<JackServer::ServerInfo> JackServer::look()
 
 std::future<JackServer::Start> JackServer::play (PortNames portNames)
 {
-    return inTurn (
+    return enqueue (
         [this, portNames = std::move (portNames)]
         {
             auto start = begin (portNames);
@@ -112,47 +112,47 @@ std::future<JackServer::Start> JackServer::play (PortNames portNames)
 
 std::future<void> JackServer::reconnect (PortNames portNames)
 {
-    return inTurn (
+    return enqueue (
         [this, portNames = std::move (portNames)]
         {
             // Wait for all ports, because a client registers them one after the other.
-            const auto isThere = [this] (const juce::String& portName)
+            const auto exists = [this] (const juce::String& portName)
             { return portName.isEmpty() || JackLibrary::get().port_by_name (client, portName.toRawUTF8()) != nullptr; };
-            if (isPlaying() && std::all_of (portNames.inputs.begin(), portNames.inputs.end(), isThere)
-                && std::all_of (portNames.outputs.begin(), portNames.outputs.end(), isThere))
+            if (isPlaying() && std::all_of (portNames.inputs.begin(), portNames.inputs.end(), exists)
+                && std::all_of (portNames.outputs.begin(), portNames.outputs.end(), exists))
                 connectPorts (portNames);
         });
 }
 
-std::future<void> JackServer::rest()
+std::future<void> JackServer::stop()
 {
-    return inTurn ([this] { end(); });
+    return enqueue ([this] { end(); });
 }
 
 void JackServer::openClient()
 {
     const auto& jack = JackLibrary::get();
-    if (client != nullptr && hasGone.load (std::memory_order_relaxed))
+    if (client != nullptr && hasServerEnded.load (std::memory_order_relaxed))
     {
-        plays.store (false, std::memory_order_relaxed);
+        isStarted.store (false, std::memory_order_relaxed);
         jack.client_close (std::exchange (client, nullptr)); // safe: no clients come and go on a server that has ended
         inputs.clear();
         outputs.clear();
-        stay.reset();
+        keepAlive.reset();
     }
-    if (client != nullptr || ! jack.isThere())
+    if (client != nullptr || ! jack.isInstalled())
         return;
 
-    hasGone.store (false, std::memory_order_relaxed);
+    hasServerEnded.store (false, std::memory_order_relaxed);
     client = jack.client_open ("WrenAmp", JackNoStartServer, nullptr);
     if (client == nullptr)
         return;
 
-    stay = shared_from_this();
+    keepAlive = shared_from_this();
     jack.on_shutdown (
         client,
         [] (void* self) // only async-signal-safe calls are allowed here
-        { static_cast<JackServer*> (self)->hasGone.store (true, std::memory_order_relaxed); },
+        { static_cast<JackServer*> (self)->hasServerEnded.store (true, std::memory_order_relaxed); },
         this);
     jack.set_process_callback (
         client,
@@ -170,8 +170,7 @@ void JackServer::openClient()
             return 0;
         },
         this);
-    // Called when a new connection is in effect. At the time of the connection callback, the ports do not report it
-    // yet.
+    // Called when a new connection is in effect. JACK's connection callback comes before the ports report it.
     jack.set_graph_order_callback (
         client,
         [] (void* self)
@@ -213,14 +212,14 @@ JackServer::ServerInfo JackServer::findOtherClients() const
 JackServer::Start JackServer::begin (const PortNames& portNames)
 {
     end();
-    if (client == nullptr || hasGone.load (std::memory_order_relaxed))
+    if (client == nullptr || hasServerEnded.load (std::memory_order_relaxed))
         return { "JACK is not running", {} };
 
     const auto& jack = JackLibrary::get();
-    const auto makePorts = [&] (const juce::StringArray& wished, const juce::String& name, unsigned long direction)
+    const auto makePorts = [&] (const juce::StringArray& requested, const juce::String& name, unsigned long direction)
     {
         std::vector<jack_port_t*> ports;
-        for (int number = 1; number <= wished.size(); ++number)
+        for (int number = 1; number <= requested.size(); ++number)
             if (auto* port = jack.port_register (
                     client, (name + juce::String (number)).toRawUTF8(), JACK_DEFAULT_AUDIO_TYPE, direction, 0))
                 ports.push_back (port);
@@ -241,7 +240,7 @@ JackServer::Start JackServer::begin (const PortNames& portNames)
     {
         const std::scoped_lock lock (portsLock, setupLock);
         latest = now;
-        plays.store (true, std::memory_order_relaxed);
+        isStarted.store (true, std::memory_order_relaxed);
     }
     sendChangeMessage();
     return { {}, std::move (now) };
@@ -277,9 +276,9 @@ void JackServer::end()
 {
     {
         const std::scoped_lock lock (portsLock);
-        plays.store (false, std::memory_order_relaxed);
+        isStarted.store (false, std::memory_order_relaxed);
     }
-    if (client == nullptr || hasGone.load (std::memory_order_relaxed))
+    if (client == nullptr || hasServerEnded.load (std::memory_order_relaxed))
         return;
 
     const auto& jack = JackLibrary::get();

@@ -17,8 +17,8 @@ namespace wrenamp
 /** The program's client on the JACK server. It is opened once and kept until the program ends: closing it while other
     clients come and go can block the JACK library for ever. When it is not playing, the client is inactive and has no
     ports, so that other programs do not show it. All other calls of the library can block for ever as well. They run
-    one after the other on threads that no other thread has to wait for. Sends a change message when setup() may have
-    changed. */
+    one after the other on threads that no other thread has to wait for. Sends a change message when the result of
+    setup() may have changed. */
 class JackServer final : public juce::ChangeBroadcaster, public std::enable_shared_from_this<JackServer>
 {
 public:
@@ -55,8 +55,8 @@ public:
 
     JackServer();
 
-    /** Finds the other clients. Opens our own client if there is none. */
-    std::future<ServerInfo> look();
+    /** Finds the other clients and reads the server's settings. Opens our own client if necessary. */
+    std::future<ServerInfo> readServerInfo();
 
     struct Start
     {
@@ -65,15 +65,15 @@ public:
     };
 
     std::future<Start> play (PortNames);
-    /** Restores the connections of a device that plays. No-op while any of the wished ports is missing. */
+    /** Restores the connections of a device that is playing. No-op while any of the requested ports is missing. */
     std::future<void> reconnect (PortNames);
     /** Stops playing and removes our ports. */
-    std::future<void> rest();
+    std::future<void> stop();
 
     /** Returns false also when the server has ended. */
     bool isPlaying() const noexcept
     {
-        return plays.load (std::memory_order_relaxed) && ! hasGone.load (std::memory_order_relaxed);
+        return isStarted.load (std::memory_order_relaxed) && ! hasServerEnded.load (std::memory_order_relaxed);
     }
 
     Setup setup() const;
@@ -91,8 +91,9 @@ public:
     std::atomic<int> inputLatency { 0 }, outputLatency { 0 }, interruptions { 0 };
 
 private:
+    /** Runs a job on a new thread after all previous ones. Returns a future with its result. */
     template <typename Job>
-    auto inTurn (Job);
+    auto enqueue (Job);
 
     void openClient();
     ServerInfo findOtherClients() const;
@@ -108,7 +109,7 @@ private:
 
     // Used by the jobs only.
     jack_client_t* client = nullptr;
-    std::shared_ptr<JackServer> stay; // keeps this object alive while the client exists, because the library calls it
+    std::shared_ptr<JackServer> keepAlive; // set while the client exists, because the library calls this object
 
     // Changed only while the client is inactive.
     std::vector<jack_port_t*> inputs, outputs;
@@ -116,7 +117,7 @@ private:
     std::vector<float*> outputPointers;
     juce::AudioBuffer<float> rendered;
 
-    std::atomic<bool> hasGone { false }, plays { false };
+    std::atomic<bool> hasServerEnded { false }, isStarted { false };
     std::mutex portsLock; // held during calls of the library, which can block: do not lock it on the message thread
 
     mutable std::mutex setupLock;

@@ -19,9 +19,9 @@ public:
 
     juce::BigInteger getActiveInputChannels() const override
     {
-        juce::BigInteger lanes;
-        lanes.setRange (0, juce::jlimit (1, 2, device.getActiveOutputChannels().countNumberOfSetBits()), true);
-        return lanes;
+        juce::BigInteger channels;
+        channels.setRange (0, juce::jlimit (1, 2, device.getActiveOutputChannels().countNumberOfSetBits()), true);
+        return channels;
     }
 
     juce::BigInteger getActiveOutputChannels() const override { return device.getActiveOutputChannels(); }

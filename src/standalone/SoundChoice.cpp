@@ -19,7 +19,7 @@ bool isDefaultDevice (const juce::String& name)
 
 } // namespace
 
-juce::String complaintAbout (const juce::String& device, const juce::String& problem)
+juce::String describeProblem (const juce::String& device, const juce::String& problem)
 {
     return "The device \"" + device.upToFirstOccurrenceOf (";", false, false) + "\" " + problem;
 }
@@ -35,7 +35,7 @@ FoundChoice findChoice (SoundChoice choice, const juce::StringArray& outputs, co
         if (name.isEmpty() || existing.contains (name))
             continue;
         if (choice.type != "ALSA" || ! isDefaultDevice (name) || ! existing.contains (defaultName))
-            return { complaintAbout (name, "is not there"), {} };
+            return { describeProblem (name, "is not there"), {} };
         name = defaultName;
     }
     return { {}, choice };

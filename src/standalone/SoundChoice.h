@@ -25,9 +25,8 @@ struct FoundChoice
     front of their loudspeakers and cause feedback. */
 FoundChoice findChoice (SoundChoice, const juce::StringArray& outputs, const juce::StringArray& inputs);
 
-/** Returns an error message that begins with the device's name. Omits the details that ALSA adds to the name of a
-    card. */
-juce::String complaintAbout (const juce::String& device, const juce::String& problem);
+/** Returns an error message that begins with the device's name, without the details that ALSA adds to it. */
+juce::String describeProblem (const juce::String& device, const juce::String& problem);
 
 inline constexpr auto defaultOutputName = "Default ALSA Output";
 inline constexpr auto defaultInputName = "Default ALSA Input";

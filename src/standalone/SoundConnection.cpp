@@ -33,14 +33,14 @@ juce::String withAdvice (const juce::String& problem)
 /** Returns why the guitar cannot be heard although the device plays, or an empty string. */
 juce::String findSilentSide (const juce::AudioIODevice& device, const juce::AudioDeviceManager::AudioDeviceSetup& setup)
 {
-    const auto* ofDesktop = dynamic_cast<const AlsaDevice*> (&device);
+    const auto* alsaDevice = dynamic_cast<const AlsaDevice*> (&device);
     const auto isOff = [&] (const juce::String& name, const juce::BigInteger& channels)
-    { return name.isEmpty() || (ofDesktop != nullptr && channels.isZero()); }; // players may disconnect JACK on purpose
+    { return name.isEmpty() || (alsaDevice != nullptr && channels.isZero()); }; // JACK may be disconnected on purpose
     if (isOff (setup.inputDeviceName, setup.inputChannels))
         return withAdvice ("No input is chosen");
     if (isOff (setup.outputDeviceName, setup.outputChannels))
         return withAdvice ("No output is chosen");
-    return ofDesktop == nullptr || ofDesktop->hasGuitar() ? "" : "The input is silent until its device is back";
+    return alsaDevice == nullptr || alsaDevice->hasGuitar() ? "" : "The input is silent until its device is back";
 }
 
 /** Returns true while a dialog is open. A new search would replace the device lists that the settings dialog uses. */
@@ -74,7 +74,7 @@ SoundConnection::SoundConnection (juce::StandalonePluginHolder& holderToConnect)
     holder.deviceManager.addAudioCallback (this);
     beginSearch();
     if (! hasWindow)
-        connectOnceFound (5000ms);
+        connectOnceListed (5000ms);
 }
 
 SoundConnection::~SoundConnection()
@@ -87,7 +87,7 @@ SoundConnection::~SoundConnection()
     only for a moment, and a new call is made only after the previous one has returned. */
 void SoundConnection::search()
 {
-    searchBegan = juce::Time::getMillisecondCounter();
+    searchStart = juce::Time::getMillisecondCounter();
     alsaDevices->search();
     jackDevices->search();
 }
@@ -98,7 +98,7 @@ bool SoundConnection::listDevices()
     server.facts()->areComplete.signal(); // the first search may still wait for this, if the server hangs
     search();
     const auto isListed = alsaDevices->finishSearch (400ms);
-    const std::chrono::milliseconds waited (juce::Time::getMillisecondCounter() - searchBegan);
+    const std::chrono::milliseconds waited (juce::Time::getMillisecondCounter() - searchStart);
     std::ignore = jackDevices->finishSearch (200ms - waited);
     if (! isListed)
         holder.soundProblem = noAnswer;
@@ -124,19 +124,19 @@ void SoundConnection::timerCallback()
         endSearch();
 
     if (isSearching)
-        connectOnceFound (0ms);
+        connectOnceListed (0ms);
     else
         checkDevice();
 }
 
-void SoundConnection::connectOnceFound (std::chrono::milliseconds patience)
+void SoundConnection::connectOnceListed (std::chrono::milliseconds timeout)
 {
-    if (findChosen (patience))
+    if (waitForDeviceList (timeout))
     {
         endSearch();
         connect();
     }
-    else if (juce::Time::getMillisecondCounter() - searchBegan > 500)
+    else if (juce::Time::getMillisecondCounter() - searchStart > 500)
         holder.soundProblem = noAnswer;
 }
 
@@ -162,13 +162,13 @@ std::optional<SoundChoice> SoundConnection::getDefault() const
 }
 
 /** Waits for the device list that the player's choice belongs to. Returns false while it is incomplete. */
-bool SoundConnection::findChosen (std::chrono::milliseconds patience)
+bool SoundConnection::waitForDeviceList (std::chrono::milliseconds timeout)
 {
     const auto chosen = getChoice();
     if (chosen && chosen->type == jackDevices->getTypeName())
-        return jackDevices->finishSearch (patience);
-    return alsaDevices->finishSearch (patience)
-           && (chosen || ! alsaDevices->getDeviceNames (false).isEmpty() || jackDevices->finishSearch (patience));
+        return jackDevices->finishSearch (timeout);
+    return alsaDevices->finishSearch (timeout)
+           && (chosen || ! alsaDevices->getDeviceNames (false).isEmpty() || jackDevices->finishSearch (timeout));
 }
 
 void SoundConnection::connect()
@@ -178,7 +178,7 @@ void SoundConnection::connect()
     auto problem = openChosen().upToFirstOccurrenceOf ("\n", false, false).trimCharactersAtEnd (".!");
     auto* device = manager.getCurrentAudioDevice();
     if (problem.isEmpty())
-        problem = device == nullptr ? "There is no sound device" : complaintAbout (device->getName(), "does not play");
+        problem = device == nullptr ? "There is no sound device" : describeProblem (device->getName(), "does not play");
     holder.soundProblem = device != nullptr && device->isPlaying() ? juce::String() : withAdvice (problem);
 }
 
@@ -212,8 +212,8 @@ juce::String SoundConnection::openChosen()
     setup.setAttribute (outputKey, present.output);
     setup.setAttribute (inputKey, present.input);
     if (present.input == defaultInputName)
-        usualInputs.look (server.facts()->inputs());
-    standaloneInputs::takeOverPicks (chosen->input, present.input);
+        usualInputs.update (server.facts()->inputs());
+    standaloneInputs::copyPicks (chosen->input, present.input);
     return manager.initialise (neededInputs, neededOutputs, &setup, false);
 }
 
@@ -223,10 +223,10 @@ void SoundConnection::checkDevice()
     const auto state = getDeviceState();
     if (state == DeviceState::Playing)
     {
-        keepSettings();
+        storeSettings();
         const auto isChosenByDesktop = lastSetup.inputDeviceName == defaultInputName;
-        usualInputs.look (isChosenByDesktop ? server.facts()->inputs() : InputWatch::Inputs());
-        silencesLeft = 8;         // four seconds, after which only the longest echoes have not died away
+        usualInputs.update (isChosenByDesktop ? server.facts()->inputs() : InputWatch::Inputs());
+        silencesLeft = 8;         // four seconds: enough for all but the longest delay and reverb tails
         checksUntilReopening = 2; // a device that has stopped must be opened again, so do it soon
     }
     else if (silencesLeft > 0)
@@ -246,7 +246,7 @@ SoundConnection::DeviceState SoundConnection::getDeviceState()
 }
 
 /** Stores the settings for the next start of the device or the program. */
-void SoundConnection::keepSettings()
+void SoundConnection::storeSettings()
 {
     const auto& manager = holder.deviceManager;
     lastSetup = manager.getAudioDeviceSetup();
@@ -255,8 +255,7 @@ void SoundConnection::keepSettings()
     holder.saveAudioDeviceState(); // at once, because a crash or the end of the display leaves no time for it
 }
 
-/** Plays half a second of silence into the amplifier. The level meters and the tuner would otherwise freeze at the last
-    sound. */
+/** Plays half a second of silence into the amplifier, so that the level meters and the tuner do not freeze. */
 void SoundConnection::playSilence()
 {
     --silencesLeft;
@@ -315,23 +314,25 @@ bool SoundConnection::restoreConnections (JackDevice& device)
 {
     const auto missing = device.restoreConnections();
     if (missing.isNotEmpty())
-        holder.soundProblem = withAdvice (complaintAbout (missing, "is not there"));
+        holder.soundProblem = withAdvice (describeProblem (missing, "is not there"));
 
     const auto wasMissing = std::exchange (isInterfaceMissing, missing.isNotEmpty() && ! isChoosingDevice());
     if (! isInterfaceMissing)
         return false;
 
-    const auto isThere = [this] (const juce::String& name, bool asInput)
+    const auto isConnected = [this] (const juce::String& name, bool asInput)
     { return name.isEmpty() || jackDevices->getDeviceNames (asInput).contains (name); };
-    const auto isBack = wasMissing && jackDevices->finishSearch (0ms) && isThere (device.description.input.name, true)
-                        && isThere (device.description.output.name, false);
-    jackDevices->search(); // for the next call, when the old ports had time to return
+    const auto isBack = wasMissing && jackDevices->finishSearch (0ms)
+                        && isConnected (device.description.input.name, true)
+                        && isConnected (device.description.output.name, false);
+    // The next check uses the result of this search. By then, the old ports may be back as well.
+    jackDevices->search();
     return isBack;
 }
 
 void SoundConnection::audioDeviceAboutToStart (juce::AudioIODevice*)
 {
-    threadIsNew = true;
+    isThreadNew = true;
     if (isChoosingDevice())
     {
         server.acceptInput();
@@ -352,7 +353,7 @@ void SoundConnection::audioDeviceIOCallbackWithContext (const float* const*,
             juce::FloatVectorOperations::clear (outputs[output], numSamples);
 
     hasPlayed.store (true, std::memory_order_relaxed);
-    if (threadIsNew.exchange (false, std::memory_order_relaxed))
+    if (isThreadNew.exchange (false, std::memory_order_relaxed))
         platform::requestRealTimePriority();
 }
 

@@ -38,17 +38,17 @@ private:
     bool listDevices();
     void beginSearch();
     void endSearch();
-    void connectOnceFound (std::chrono::milliseconds patience);
+    void connectOnceListed (std::chrono::milliseconds timeout);
     std::optional<SoundChoice> getChoice() const;
     std::optional<SoundChoice> getDefault() const;
-    bool findChosen (std::chrono::milliseconds patience);
+    bool waitForDeviceList (std::chrono::milliseconds timeout);
     void connect();
     juce::String openChosen(); // returns an error message, or an empty string
 
     // Then: check the device once a second. Search again when it must be opened again.
     void checkDevice();
     DeviceState getDeviceState();
-    void keepSettings();
+    void storeSettings();
     void playSilence();
     void showProblem (DeviceState);
     bool mustReopen (DeviceState);
@@ -69,15 +69,15 @@ private:
     JackDevices* jackDevices = nullptr;
     bool isSearching = false;
     bool isInterfaceMissing = false; // an interface on the JACK server
-    juce::uint32 searchBegan = 0;
+    juce::uint32 searchStart = 0;
     int checksUntilReopening; // checks left until a device that stays silent is opened again
-    int silencesLeft = 0;     // how often playSilence() is still to be called
+    int silencesLeft = 0;     // remaining calls of playSilence()
 
     // From the last time that the device played.
     std::optional<SoundChoice> lastChoice;
     juce::AudioDeviceManager::AudioDeviceSetup lastSetup;
 
-    std::atomic<bool> threadIsNew { false };
+    std::atomic<bool> isThreadNew { false };
     std::atomic<bool> hasPlayed { false }; // since the last check
 };
 

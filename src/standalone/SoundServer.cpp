@@ -14,7 +14,7 @@ namespace wrenamp
 class SoundServer::Listener
 {
 public:
-    explicit Listener (std::shared_ptr<SharedFacts> toTell) : sharedFacts (std::move (toTell)) {}
+    explicit Listener (std::shared_ptr<SharedFacts> facts) : sharedFacts (std::move (facts)) {}
 
     void run()
     {
@@ -43,7 +43,7 @@ private:
     };
 
     /** Handles the server's events for up to 0.1 s. Returns false when the server is gone or the thread should end. */
-    bool serve()
+    bool handleEvents()
     {
         return pa_mainloop_prepare (loop, 100'000) >= 0 && pa_mainloop_poll (loop) >= 0
                && pa_mainloop_dispatch (loop) >= 0 && PA_CONTEXT_IS_GOOD (pa_context_get_state (context))
@@ -55,7 +55,7 @@ private:
         if (pa_context_connect (context, nullptr, PA_CONTEXT_NOAUTOSPAWN, nullptr) < 0)
             return false;
         while (pa_context_get_state (context) != PA_CONTEXT_READY)
-            if (! serve())
+            if (! handleEvents())
                 return false;
         return true;
     }
@@ -65,7 +65,7 @@ private:
         pa_context_set_subscribe_callback (
             context,
             [] (pa_context*, pa_subscription_event_type_t event, uint32_t index, void* self)
-            { static_cast<Listener*> (self)->hear (event, index); },
+            { static_cast<Listener*> (self)->handleEvent (event, index); },
             this);
         constexpr auto subjects = static_cast<pa_subscription_mask_t> (
             PA_SUBSCRIPTION_MASK_SERVER | PA_SUBSCRIPTION_MASK_SOURCE | PA_SUBSCRIPTION_MASK_SINK
@@ -73,36 +73,35 @@ private:
         if (! finish (pa_context_subscribe (context, subjects, nullptr, nullptr)))
             return;
 
-        hasNews = true;
-        while (! hasNews || look())
-            if (! serve())
+        isOutdated = true;
+        while (! isOutdated || readDevices())
+            if (! handleEvents())
                 return;
     }
 
-    void hear (pa_subscription_event_type_t event, uint32_t index)
+    void handleEvent (pa_subscription_event_type_t event, uint32_t index)
     {
-        // Our input was removed. Mute until we know which one the server uses instead, because it may deliver it at
-        // once.
+        // Our input was removed. The server may deliver another one at once, so mute until we know which one it is.
         if (event == (PA_SUBSCRIPTION_EVENT_SOURCE | PA_SUBSCRIPTION_EVENT_REMOVE) && index == deviceOf (ourInputs))
             sharedFacts->givesGuitar = false;
-        hasNews = true;
+        isOutdated = true;
     }
 
     bool finish (pa_operation* operation)
     {
         if (operation == nullptr)
             return false;
-        auto isServed = true;
-        while (isServed && pa_operation_get_state (operation) == PA_OPERATION_RUNNING)
-            isServed = serve();
+        auto isConnected = true;
+        while (isConnected && pa_operation_get_state (operation) == PA_OPERATION_RUNNING)
+            isConnected = handleEvents();
         pa_operation_unref (operation);
-        return isServed;
+        return isConnected;
     }
 
-    /** Reads all clients, devices and streams of the server again. */
-    bool look()
+    /** Reads all clients, devices and streams of the server, and updates the facts. */
+    bool readDevices()
     {
-        hasNews = false;
+        isOutdated = false;
         ourClients.clear();
         sources.clear();
         sinks.clear();
@@ -160,7 +159,8 @@ private:
                    [] (pa_context*, const pa_server_info* server, void* self)
                    {
                        if (server != nullptr)
-                           static_cast<Listener*> (self)->tell (server->default_source_name, server->default_sink_name);
+                           static_cast<Listener*> (self)->updateFacts (server->default_source_name,
+                                                                       server->default_sink_name);
                    },
                    this));
     }
@@ -193,7 +193,7 @@ private:
         return {};
     }
 
-    void tell (const char* defaultSource, const char* defaultSink)
+    void updateFacts (const char* defaultSource, const char* defaultSink)
     {
         const auto source = find (sources, ourInputs, defaultSource);
         const auto sink = find (sinks, ourOutputs, defaultSink);
@@ -219,7 +219,7 @@ private:
     const std::shared_ptr<SharedFacts> sharedFacts;
     pa_mainloop* loop = nullptr;
     pa_context* context = nullptr;
-    bool hasNews = false;
+    bool isOutdated = false;
     std::set<uint32_t> ourClients;
     std::map<uint32_t, Device> sources, sinks;
     std::map<uint32_t, uint32_t> ourInputs, ourOutputs; // the device of each of our streams
@@ -228,7 +228,7 @@ private:
 
 SoundServer::SoundServer() : sharedFacts (std::make_shared<SharedFacts>())
 {
-    std::thread ([toTell = sharedFacts] { Listener (toTell).run(); }).detach();
+    std::thread ([facts = sharedFacts] { Listener (facts).run(); }).detach();
 }
 
 SoundServer::~SoundServer()

@@ -29,7 +29,7 @@ public:
 
         juce::WaitableEvent areComplete { true }; // also signalled when it is useless to wait any longer
 
-        /** Returns the server's inputs. Without names while they are unknown or the current one must be muted. */
+        /** Returns the server's inputs. All names are empty while they are unknown or the input must be muted. */
         InputWatch::Inputs inputs() const
         {
             const std::scoped_lock lock (inputsLock);

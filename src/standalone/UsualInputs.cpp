@@ -18,26 +18,26 @@ UsualInputs::UsualInputs (juce::PropertySet& settingsToUse, const juce::Value& m
 {
 }
 
-void UsualInputs::look (const InputWatch::Inputs& inputs)
+void UsualInputs::update (const InputWatch::Inputs& inputs)
 {
-    const auto isHeard = ! static_cast<bool> (isMuted.getValue());
-    if (isHeard)
+    const auto isUnmuted = ! static_cast<bool> (isMuted.getValue());
+    if (isUnmuted)
         settings.removeValue (standInKey); // the player has unmuted the input
     if (inputs.current.isEmpty())
         return;
 
     auto usual = juce::StringArray::fromLines (settings.getValue (usualKey));
-    const auto isThere = [&] (const juce::String& name) { return inputs.existing.contains (name); };
-    if (std::exchange (isAtStart, false) && isHeard && ! usual.isEmpty()
-        && std::none_of (usual.begin(), usual.end(), isThere))
+    const auto isConnected = [&] (const juce::String& name) { return inputs.existing.contains (name); };
+    if (std::exchange (isAtStart, false) && isUnmuted && ! usual.isEmpty()
+        && std::none_of (usual.begin(), usual.end(), isConnected))
     {
         settings.setValue (standInKey, true);
         mute (true);
     }
-    else if (isHeard)
+    else if (isUnmuted)
     {
         // Forget other inputs that are connected but not used, such as a microphone that was tried out once.
-        usual.strings.removeIf (isThere);
+        usual.strings.removeIf (isConnected);
         usual.add (inputs.current);
         settings.setValue (usualKey, usual.joinIntoString ("\n"));
     }

@@ -16,7 +16,7 @@ public:
     UsualInputs (juce::PropertySet&, const juce::Value& isMuted);
 
     /** Call before the device starts and then regularly. Pass inputs without names while another device plays. */
-    void look (const InputWatch::Inputs&);
+    void update (const InputWatch::Inputs&);
 
     /** Call when the player has just chosen the current input, so that it is not muted. */
     void accept() { isAtStart = false; }

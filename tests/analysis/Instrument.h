@@ -2,7 +2,7 @@
 
 #include "analysis/Pitch.h"
 #include "analysis/Tuner.h"
-#include "support/Playing.h"
+#include "support/TestSignals.h"
 
 #include <algorithm>
 #include <cmath>

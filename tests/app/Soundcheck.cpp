@@ -4,7 +4,7 @@
 //   wrenamp-soundcheck listen                  plays a tone into the program and waits until it comes back amplified
 //   wrenamp-soundcheck listen CABLE SPEAKERS   the same through two devices of a desktop's sound server
 //   wrenamp-soundcheck meet PORT               like listen, from a port of this name that the program must connect to
-//   wrenamp-soundcheck hush SPEAKERS           waits until these speakers are silent
+//   wrenamp-soundcheck silence SPEAKERS        waits until these speakers are silent
 //   wrenamp-soundcheck get SETTINGS PARAMETER  prints a parameter's value from a settings file
 //   wrenamp-soundcheck set SETTINGS PARAMETER VALUE
 
@@ -73,8 +73,8 @@ public:
         if (client == nullptr)
             return false;
 
-        mouth = jack_port_register (client, source, JACK_DEFAULT_AUDIO_TYPE, JackPortIsOutput, 0);
-        ear = jack_port_register (client, "ear", JACK_DEFAULT_AUDIO_TYPE, JackPortIsInput, 0);
+        output = jack_port_register (client, source, JACK_DEFAULT_AUDIO_TYPE, JackPortIsOutput, 0);
+        input = jack_port_register (client, "input", JACK_DEFAULT_AUDIO_TYPE, JackPortIsInput, 0);
         jack_set_process_callback (client, process, this);
         jack_set_client_registration_callback (client, watchOthers, this);
         return jack_activate (client) == 0;
@@ -94,10 +94,10 @@ public:
             if (mustConnect && jack_port_by_name (client, "WrenAmp:out_1") != nullptr)
             {
                 jack_connect (client, "listener:tone", "WrenAmp:in_1");
-                jack_connect (client, "WrenAmp:out_1", "listener:ear");
+                jack_connect (client, "WrenAmp:out_1", "listener:input");
             }
             if (tone.isAmplified)
-                return ! somebodyHasLeft;
+                return ! hasClientLeft;
             juce::Thread::sleep (100);
         }
         return false;
@@ -107,27 +107,27 @@ private:
     static void watchOthers (const char* name, int hasCome, void* self)
     {
         if (hasCome == 0 && juce::String (name) != "listener")
-            static_cast<Listener*> (self)->somebodyHasLeft = true;
+            static_cast<Listener*> (self)->hasClientLeft = true;
     }
 
     static int process (jack_nframes_t numSamples, void* self)
     {
         auto& listener = *static_cast<Listener*> (self);
-        auto* playing = static_cast<float*> (jack_port_get_buffer (listener.mouth, numSamples));
-        const auto* heard = static_cast<const float*> (jack_port_get_buffer (listener.ear, numSamples));
+        auto* playing = static_cast<float*> (jack_port_get_buffer (listener.output, numSamples));
+        const auto* heard = static_cast<const float*> (jack_port_get_buffer (listener.input, numSamples));
         for (jack_nframes_t i = 0; i < numSamples; ++i)
             playing[i] = listener.tone.next (heard[i]);
         return 0;
     }
 
     jack_client_t* client = nullptr;
-    jack_port_t* mouth = nullptr;
-    jack_port_t* ear = nullptr;
-    std::atomic<bool> somebodyHasLeft { false };
+    jack_port_t* output = nullptr;
+    jack_port_t* input = nullptr;
+    std::atomic<bool> hasClientLeft { false };
     Tone tone;
 };
 
-constexpr int patienceSeconds = 30;
+constexpr int timeoutSeconds = 30;
 constexpr int blocksPerSecond = 100;
 using Block = std::array<float, 48000 / blocksPerSecond>;
 
@@ -164,17 +164,17 @@ private:
 /** Does the same as Listener::hearsAmplifier() on a sound server that supports PulseAudio clients. */
 bool hearsAmplifier (const char* cable, const char* speakers)
 {
-    DesktopDevice ear (PA_STREAM_RECORD, speakers);
-    DesktopDevice mouth (PA_STREAM_PLAYBACK, cable);
+    DesktopDevice input (PA_STREAM_RECORD, speakers);
+    DesktopDevice output (PA_STREAM_PLAYBACK, cable);
     Tone tone;
     Block block {};
-    for (int i = 0; i < patienceSeconds * blocksPerSecond && ! tone.isAmplified; ++i)
+    for (int i = 0; i < timeoutSeconds * blocksPerSecond && ! tone.isAmplified; ++i)
     {
-        if (! ear.read (block))
+        if (! input.read (block))
             return false;
         for (auto& sample : block)
             sample = tone.next (sample);
-        if (! mouth.write (block))
+        if (! output.write (block))
             return false;
     }
     return tone.isAmplified;
@@ -182,12 +182,12 @@ bool hearsAmplifier (const char* cable, const char* speakers)
 
 bool hearsSilence (const char* speakers)
 {
-    DesktopDevice ear (PA_STREAM_RECORD, speakers);
+    DesktopDevice input (PA_STREAM_RECORD, speakers);
     Block block {};
     int silentBlocks = 0;
-    for (int i = 0; i < patienceSeconds * blocksPerSecond && silentBlocks < blocksPerSecond; ++i)
+    for (int i = 0; i < timeoutSeconds * blocksPerSecond && silentBlocks < blocksPerSecond; ++i)
     {
-        if (! ear.read (block))
+        if (! input.read (block))
             return false;
         const auto isSilent = std::all_of (block.begin(), block.end(), [] (float x) { return std::abs (x) < 1.0e-4f; });
         silentBlocks = isSilent ? silentBlocks + 1 : 0;
@@ -239,7 +239,7 @@ int main (int argc, char** argv)
         return Listener().connect() ? 0 : 1;
     if (arguments[0] == "listen" && arguments.size() == 3)
         return hearsAmplifier (argv[2], argv[3]) ? 0 : 1;
-    if (arguments[0] == "hush")
+    if (arguments[0] == "silence")
         return hearsSilence (argv[2]) ? 0 : 1;
     if (arguments[0] == "blocks")
     {
@@ -251,7 +251,7 @@ int main (int argc, char** argv)
         const auto mustConnect = arguments[0] == "listen";
         Listener listener;
         const auto isHeard =
-            listener.connect (mustConnect ? "tone" : argv[2]) && listener.hearsAmplifier (patienceSeconds, mustConnect);
+            listener.connect (mustConnect ? "tone" : argv[2]) && listener.hearsAmplifier (timeoutSeconds, mustConnect);
         return isHeard ? 0 : 1;
     }
     return openSettings (arguments[1], arguments[2], arguments[3]) ? 0 : 1;

@@ -1,6 +1,6 @@
 #!/usr/bin/env bash
-# Tests the program on a desktop's sound server: restarts the server, unplugs the interface, and so on. Needs no sound
-# card.
+# Tests the program on a desktop's sound server, which is restarted, loses the guitar's interface and hangs. Needs no
+# sound card, because all devices are virtual.
 # desktop.sh BUILD SOUNDCHECK pipewire|pulseaudio
 set -Eeuo pipefail
 
@@ -110,7 +110,7 @@ fi
 
 echo "The guitar's interface is unplugged"
 unplug
-"$soundcheck" hush speakers.monitor
+"$soundcheck" silence speakers.monitor
 plugIn
 hearGuitar
 

@@ -1,7 +1,7 @@
 # Functions for the test scripts in this folder: a new home folder, and starting and closing the program.
 
 home=$(mktemp -d)
-# A stopped process ends only when it continues.
+# A process that was stopped with SIGSTOP ends only after SIGCONT.
 trap '{ kill $(jobs -p); kill -CONT $(jobs -p); } 2>/dev/null || true; wait; rm -rf "$home"' EXIT
 trap 'echo "Failed in line $LINENO: $BASH_COMMAND" >&2; cat "$home"/*.log >&2' ERR
 

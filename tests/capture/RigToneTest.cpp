@@ -1,6 +1,6 @@
 #include "Amp.h"
 #include "capture/Ramps.h"
-#include "support/Playing.h"
+#include "support/TestSignals.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
 #include "dsp/CabResponse.h"
 #include "dsp/TestSignals.h"
-#include "support/Playing.h"
+#include "support/TestSignals.h"
 
 #include <gtest/gtest.h>
 #include <limits>

@@ -1,7 +1,7 @@
 #include "dsp/Chorus.h"
 
 #include "dsp/TestSignals.h"
-#include "support/Playing.h"
+#include "support/TestSignals.h"
 
 #include <gtest/gtest.h>
 

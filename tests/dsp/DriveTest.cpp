@@ -1,6 +1,6 @@
 #include "dsp/Drive.h"
 #include "dsp/DiodeClipper.h"
-#include "support/Playing.h"
+#include "support/TestSignals.h"
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,5 @@
 #include "dsp/DynamicsStage.h"
-#include "support/Playing.h"
+#include "support/TestSignals.h"
 
 #include <gtest/gtest.h>
 

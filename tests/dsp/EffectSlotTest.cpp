@@ -2,7 +2,7 @@
 
 #include "dsp/Delay.h"
 #include "dsp/TestSignals.h"
-#include "support/Playing.h"
+#include "support/TestSignals.h"
 
 #include <gtest/gtest.h>
 

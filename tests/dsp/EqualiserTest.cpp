@@ -1,7 +1,7 @@
 #include "dsp/Equaliser.h"
 
 #include "dsp/TestSignals.h"
-#include "support/Playing.h"
+#include "support/TestSignals.h"
 
 #include <gtest/gtest.h>
 

@@ -1,7 +1,7 @@
 #include "dsp/TestSignals.h"
 #include "support/DspStages.h"
 #include "support/HeapWatch.h"
-#include "support/Playing.h"
+#include "support/TestSignals.h"
 
 #include <gtest/gtest.h>
 

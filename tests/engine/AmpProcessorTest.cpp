@@ -4,7 +4,7 @@
 #include "engine/DemoRiffs.h"
 #include "engine/PlayedAmp.h"
 #include "support/HeapWatch.h"
-#include "support/Playing.h"
+#include "support/TestSignals.h"
 #include "support/WaitWatch.h"
 
 #include <gtest/gtest.h>

@@ -1,7 +1,7 @@
 #include "capture/Captures.h"
 #include "engine/PlayedAmp.h"
 #include "support/HeapWatch.h"
-#include "support/Playing.h"
+#include "support/TestSignals.h"
 
 #include <thread>
 

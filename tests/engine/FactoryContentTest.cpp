@@ -2,7 +2,7 @@
 #include "engine/PlayedAmp.h"
 #include "engine/StateTree.h"
 #include "platform/DataFolders.h"
-#include "support/Playing.h"
+#include "support/TestSignals.h"
 #include "tables/FactoryIrs.h"
 
 namespace wrenamp

@@ -1,6 +1,6 @@
 #include "capture/Captures.h"
 #include "engine/PlayedAmp.h"
-#include "support/Playing.h"
+#include "support/TestSignals.h"
 
 namespace wrenamp
 {

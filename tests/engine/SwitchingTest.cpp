@@ -2,7 +2,7 @@
 #include "dsp/TestSignals.h"
 #include "engine/Editions.h"
 #include "engine/PlayedAmp.h"
-#include "support/Playing.h"
+#include "support/TestSignals.h"
 
 #include <algorithm>
 

@@ -29,7 +29,7 @@ Setting parseSetting (AmpProcessor& amp, const juce::String& text)
     auto* parameter = id == ids::bypass ? dynamic_cast<juce::RangedAudioParameter*> (amp.getBypassParameter())
                                         : amp.parameters.getParameter (id);
     if (parameter == nullptr || value.isEmpty())
-        throw Refusal ("no such parameter: " + text);
+        throw CommandError ("no such parameter: " + text);
 
     if (const auto* choice = dynamic_cast<const juce::AudioParameterChoice*> (parameter))
         if (const auto index = choice->choices.indexOf (value); index >= 0)
@@ -37,7 +37,7 @@ Setting parseSetting (AmpProcessor& amp, const juce::String& text)
 
     const auto number = parseNumber (value);
     if (! number)
-        throw Refusal ("no such value: " + text);
+        throw CommandError ("no such value: " + text);
     return { parameter, parameter->convertTo0to1 (static_cast<float> (*number)) };
 }
 
@@ -46,7 +46,7 @@ void loadState (AmpProcessor& amp, const Arguments& arguments)
     if (const auto state = arguments.option ("state", {}); state.isNotEmpty())
         if (! amp.readState (
                 readStateText (juce::File::getCurrentWorkingDirectory().getChildFile (state).loadFileAsString())))
-            throw Refusal ("not a state of this edition: " + state);
+            throw CommandError ("not a state of this edition: " + state);
     amp.tick(); // so that later settings count as changes of this state
 }
 
@@ -54,7 +54,7 @@ void saveState (AmpProcessor& amp, const Arguments& arguments)
 {
     if (const auto file = arguments.option ("save-state", {}); file.isNotEmpty())
         if (! juce::File::getCurrentWorkingDirectory().getChildFile (file).replaceWithText (amp.writeState()))
-            throw Refusal ("cannot write " + file);
+            throw CommandError ("cannot write " + file);
 }
 
 juce::var parametersOf (const AmpProcessor& amp)

@@ -10,12 +10,12 @@ juce::var runCab (const Arguments& arguments)
     const auto design = arguments.file (0);
     const auto [state, ok] = cabir::stateFromToml (design.loadFileAsString());
     if (! ok)
-        throw Refusal ("not a cabinet design: " + design.getFullPathName());
+        throw CommandError ("not a cabinet design: " + design.getFullPathName());
 
     cabir::synth::PairRenderer renderer;
     const auto wav = renderCabIr (renderer, state, false).wav;
     if (! arguments.file (1).replaceWithData (wav->getData(), wav->getSize()))
-        throw Refusal ("cannot write " + arguments.file (1).getFullPathName());
+        throw CommandError ("cannot write " + arguments.file (1).getFullPathName());
     return object ({ { "box", juce::String (state.box) }, { "bytes", static_cast<juce::int64> (wav->getSize()) } });
 }
 

@@ -14,7 +14,7 @@ std::pair<int, Setting> parseChange (AmpProcessor& amp, const juce::String& text
 {
     const auto seconds = parseNumber (text.upToFirstOccurrenceOf (":", false, false));
     if (! seconds || *seconds < 0.0)
-        throw Refusal ("no such time: " + text);
+        throw CommandError ("no such time: " + text);
     return { juce::roundToInt (std::min (*seconds * sound.sampleRate, 1.0 * sound.samples.getNumSamples())),
              parseSetting (amp, text.fromFirstOccurrenceOf (":", false, false)) };
 }
@@ -101,7 +101,7 @@ juce::var runChain (const Arguments& arguments)
     const auto layout =
         sound.samples.getNumChannels() == 1 ? juce::AudioChannelSet::mono() : juce::AudioChannelSet::stereo();
     if (! amp.setBusesLayout ({ { layout }, { layout } }))
-        throw Refusal ("mono and stereo files only");
+        throw CommandError ("mono and stereo files only");
     amp.setRateAndBufferSizeDetails (sound.sampleRate, blockSize);
     amp.prepareToPlay (sound.sampleRate, blockSize);
 

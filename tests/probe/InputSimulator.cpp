@@ -15,7 +15,7 @@ namespace wrenamp::probe
 InputSimulator::InputSimulator() : display (XOpenDisplay (nullptr), XCloseDisplay)
 {
     if (display == nullptr)
-        throw Refusal ("no display");
+        throw CommandError ("no display");
 
     // JUCE may access a window that has just been closed. By default, Xlib ends the process after such an error.
     XSetErrorHandler ([] (::Display*, XErrorEvent*) { return 0; });
@@ -84,7 +84,7 @@ juce::Image InputSimulator::picture (juce::Rectangle<int> area)
                                                                          ZPixmap),
                                                               [] (XImage* image) { return XDestroyImage (image); });
     if (content == nullptr)
-        throw Refusal ("the display gives no picture");
+        throw CommandError ("the display gives no picture");
 
     juce::Image::BitmapData pixels (result, juce::Image::BitmapData::writeOnly);
     for (int y = 0; y < seen.getHeight(); ++y)
@@ -114,7 +114,7 @@ std::vector<InputSimulator::Key> InputSimulator::keysOf (const juce::String& tex
     {
         const auto named = names.find (word);
         if (named == names.end() && word.length() != 1)
-            throw Refusal ("no such key: " + text);
+            throw CommandError ("no such key: " + text);
         keys.push_back (named != names.end() ? named->second : keyOf (word[0]));
     }
     return keys;

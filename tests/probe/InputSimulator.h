@@ -25,7 +25,7 @@ public:
         wheelNear = 5
     };
 
-    /** Throws a Refusal when there is no display. */
+    /** Throws a CommandError when there is no display. */
     InputSimulator();
 
     void moveTo (juce::Point<int>);

@@ -58,9 +58,9 @@ int main (int argc, char** argv)
             std::cout << juce::JSON::toString (subcommand.run (arguments)) << std::endl;
             return wrenamp::platform::exitWithoutCleanup (0);
         }
-        catch (const std::exception& refusal)
+        catch (const std::exception& error)
         {
-            std::cerr << refusal.what() << std::endl;
+            std::cerr << error.what() << std::endl;
             return 1;
         }
     }

@@ -8,7 +8,7 @@ juce::var runModel (const Arguments& arguments)
 {
     juce::MemoryBlock capture;
     if (! arguments.file (0).loadFileAsData (capture))
-        throw Refusal ("cannot read " + arguments.file (0).getFullPathName());
+        throw CommandError ("cannot read " + arguments.file (0).getFullPathName());
     auto sound = readWav (arguments.file (1));
     const auto block = static_cast<int> (arguments.number ("block", 64, 1, 1 << 20));
 
@@ -17,7 +17,7 @@ juce::var runModel (const Arguments& arguments)
     const auto instances = mossgate::nam::detail::buildModels (capture.getData(), capture.getSize(), 1, models, traits);
     auto& model = *models[0];
     if (model.NumInputChannels() != 1 || model.NumOutputChannels() != 1)
-        throw Refusal ("the capture is not for one channel");
+        throw CommandError ("the capture is not for one channel");
 
     const juce::ScopedNoDenormals flushed;
     model.SetPrewarmOnReset (true);

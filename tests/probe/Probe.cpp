@@ -30,12 +30,12 @@ Arguments::Arguments (const juce::StringArray& words, int numFiles, const juce::
 
         const auto name = word.substring (2).upToFirstOccurrenceOf ("=", false, false);
         if (! knownOptions.contains (name) || ! word.contains ("="))
-            throw Refusal ("unknown option " + word);
+            throw CommandError ("unknown option " + word);
         options.emplace_back (name, word.fromFirstOccurrenceOf ("=", false, false));
     }
 
     if (files.size() != numFiles)
-        throw Refusal ("expected " + juce::String (numFiles) + " files, got " + juce::String (files.size()));
+        throw CommandError ("expected " + juce::String (numFiles) + " files, got " + juce::String (files.size()));
 }
 
 juce::File Arguments::file (int index) const
@@ -57,7 +57,8 @@ double Arguments::number (const juce::String& name, double fallback, double lowe
 
     const auto value = parseNumber (text);
     if (! value || *value < lowest || *value > highest)
-        throw Refusal ("--" + name + " takes a number from " + juce::String (lowest) + " to " + juce::String (highest));
+        throw CommandError ("--" + name + " takes a number from " + juce::String (lowest) + " to "
+                            + juce::String (highest));
     return *value;
 }
 
@@ -77,12 +78,12 @@ Sound readWav (const juce::File& file)
     const std::unique_ptr<juce::AudioFormatReader> reader (
         stream == nullptr ? nullptr : format.createReaderFor (stream.release(), true));
     if (reader == nullptr || reader->lengthInSamples > std::numeric_limits<int>::max())
-        throw Refusal ("not a readable WAV file: " + file.getFullPathName());
+        throw CommandError ("not a readable WAV file: " + file.getFullPathName());
 
     Sound sound { { static_cast<int> (reader->numChannels), static_cast<int> (reader->lengthInSamples) },
                   reader->sampleRate };
     if (! reader->read (&sound.samples, 0, sound.samples.getNumSamples(), 0, true, true))
-        throw Refusal ("cannot read all of " + file.getFullPathName());
+        throw CommandError ("cannot read all of " + file.getFullPathName());
     return sound;
 }
 
@@ -98,15 +99,15 @@ void writeWav (const juce::File& file, const Sound& sound)
                 : format.createWriterFor (
                     stream.get(), sound.sampleRate, static_cast<unsigned> (sound.samples.getNumChannels()), 32, {}, 0));
         if (writer == nullptr)
-            throw Refusal ("cannot write " + file.getFullPathName());
+            throw CommandError ("cannot write " + file.getFullPathName());
 
         stream.release(); // the writer owns it now
         if (! writer->writeFromAudioSampleBuffer (sound.samples, 0, sound.samples.getNumSamples()))
-            throw Refusal ("cannot write all of " + file.getFullPathName());
+            throw CommandError ("cannot write all of " + file.getFullPathName());
     }
 
     if (! unfinished.overwriteTargetFileWithTemporary())
-        throw Refusal ("cannot write " + file.getFullPathName());
+        throw CommandError ("cannot write " + file.getFullPathName());
 }
 
 juce::var object (std::initializer_list<std::pair<const char*, juce::var>> properties)

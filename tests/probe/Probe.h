@@ -16,9 +16,9 @@ namespace wrenamp::probe
 std::optional<double> parseNumber (const juce::String&);
 
 /** An exception that ends a subcommand. The program prints the message to standard error and exits with status 1. */
-struct Refusal : std::runtime_error
+struct CommandError : std::runtime_error
 {
-    explicit Refusal (const juce::String& message) : std::runtime_error (message.toStdString()) {}
+    explicit CommandError (const juce::String& message) : std::runtime_error (message.toStdString()) {}
 };
 
 /** The arguments of a subcommand: files in a fixed order, and options of the form "--name=value". */
@@ -30,7 +30,7 @@ public:
     juce::File file (int index) const;
     /** Returns the last value that was given, or the fallback. */
     juce::String option (const juce::String& name, const juce::String& fallback) const;
-    /** Returns the value of an option as a number. Throws a Refusal if it is not a number in this range. */
+    /** Returns the value of an option as a number. Throws a CommandError if it is not a number in this range. */
     double number (const juce::String& name, double fallback, double lowest, double highest) const;
     /** Returns all values that were given for an option. */
     juce::StringArray all (const juce::String& name) const;

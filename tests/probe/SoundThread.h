@@ -39,10 +39,10 @@ private:
     {
         using Clock = std::chrono::steady_clock;
         constexpr auto blockLength = Clock::duration (std::chrono::seconds (1)) * blockSize / sampleRate;
-        constexpr auto patience = std::chrono::milliseconds (20);
+        constexpr auto maxDelay = std::chrono::milliseconds (20);
 
         // When this thread is more than 20 ms late, the missed time is dropped, as with a sound device.
-        for (auto due = Clock::now(); ! threadShouldExit(); due = std::max (due + blockLength, Clock::now() - patience))
+        for (auto due = Clock::now(); ! threadShouldExit(); due = std::max (due + blockLength, Clock::now() - maxDelay))
         {
             std::this_thread::sleep_until (due);
             playBlock();

@@ -22,12 +22,12 @@ void saveSetting (const Product& product, const juce::String& assignment)
     const auto key = assignment.upToFirstOccurrenceOf ("=", false, false);
     const auto value = assignment.fromFirstOccurrenceOf ("=", false, false);
     if (std::none_of (std::begin (keys), std::end (keys), [&] (auto* known) { return known->toString() == key; }))
-        throw Refusal ("no setting of the tuner: " + assignment);
+        throw CommandError ("no setting of the tuner: " + assignment);
 
     const auto isNumber = value.isNotEmpty() && value.containsOnly ("-0123456789");
     if (! mossgate::appkit::SettingsStore::forProduct (product).set (
             key, isNumber ? juce::var (value.getIntValue()) : juce::var (value)))
-        throw Refusal ("cannot save " + assignment);
+        throw CommandError ("cannot save " + assignment);
 }
 
 juce::var describe (const analysis::StrobeTuner& strobe)

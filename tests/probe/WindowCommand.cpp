@@ -1,5 +1,5 @@
 #include "probe/Amplifier.h"
-#include "probe/Look.h"
+#include "probe/ComponentTree.h"
 #include "probe/SoundThread.h"
 #include "probe/WindowDriver.h"
 #include "standalone/StandaloneHolder.h"
@@ -32,7 +32,7 @@ std::vector<float> parseNumbers (const juce::var& list, int count)
         if (list[i].isInt() || list[i].isDouble())
             numbers.push_back (list[i]);
     if (list.size() != count || std::ssize (numbers) != count)
-        throw Refusal ("not " + juce::String (count) + " numbers: " + juce::JSON::toString (list, true));
+        throw CommandError ("not " + juce::String (count) + " numbers: " + juce::JSON::toString (list, true));
     return numbers;
 }
 
@@ -64,7 +64,7 @@ void savePicture (const juce::Image& picture, const juce::File& file)
     file.deleteFile();
     juce::FileOutputStream stream (file);
     if (! stream.openedOk() || ! juce::PNGImageFormat().writeImageToStream (picture, stream))
-        throw Refusal ("cannot write " + file.getFullPathName());
+        throw CommandError ("cannot write " + file.getFullPathName());
 }
 
 Step parseStep (const juce::var& step, AmpProcessor& amp)
@@ -128,18 +128,18 @@ Step parseStep (const juce::var& step, AmpProcessor& amp)
         {
             const auto& window = session.window.getWindow();
             session.looks.add (object ({ { "editor", juce::Array<juce::var> { window.getWidth(), window.getHeight() } },
-                                         { "components", lookAt (window) },
+                                         { "components", describeComponents (window) },
                                          { "parameters", parametersOf (session.amp) },
                                          { "state", stateOf (session.amp) } }));
         };
-    throw Refusal ("no such step: " + juce::JSON::toString (step, true));
+    throw CommandError ("no such step: " + juce::JSON::toString (step, true));
 }
 
 std::vector<Step> parseScript (const juce::File& file, AmpProcessor& amp)
 {
     const auto script = juce::JSON::parse (file);
     if (! script.isArray())
-        throw Refusal ("not a list of steps: " + file.getFullPathName());
+        throw CommandError ("not a list of steps: " + file.getFullPathName());
 
     std::vector<Step> steps;
     for (const auto& step : *script.getArray())

@@ -33,7 +33,7 @@ refuse "$1" window steps.json
 "$1" chain in.wav out.wav --settle=0 --save-state=state.xml >before &&
     "$1" chain in.wav out.wav --settle=0 --state=state.xml --set=cab_ir=5 >after || failed=1
 if ! grep -q cab_ir_user before || grep -q cab_ir_user after; then
-    echo "the state's cabinet stayed"
+    echo "--set=cab_ir did not replace the cabinet of --state"
     failed=1
 fi
 
@@ -48,7 +48,7 @@ echo '[{"drag": [20, 274, 20, 40]}, {"click": [396, 44]}, {"keys": "g"}, {"set":
 DISPLAY=:$number "$1" window steps.json >answer || failed=1
 for value in '"in_trim": 24.0' '"preamp_on": 0.0' '"gate_on": 1.0' 'Tooltips::Window' '"text": "48.0 KHZ"' '"text": "+0.0 dB"'; do
     if ! grep -q "$value" answer; then
-        echo "the window did not lead to $value"
+        echo "the output of the window does not contain $value"
         failed=1
     fi
 done

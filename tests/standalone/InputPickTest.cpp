@@ -43,7 +43,7 @@ TEST (InputPick, FallsBackToActiveInputs)
         { "1/5", 0b0100, "3" }, { "7/8", 0b0011, "1/2" }, { "3", 0, "1" },
     };
     for (const auto& [pick, active, playing] : cases)
-        EXPECT_EQ (toText (playable (*parsePick (pick), active)), playing) << pick << " with " << active;
+        EXPECT_EQ (toText (closestActivePick (*parsePick (pick), active)), playing) << pick << " with " << active;
 }
 
 } // namespace

@@ -96,11 +96,11 @@ protected:
         for (int block = 0; block < 50; ++block)
             device()->play (peaks);
 
-        std::vector<float> lanes;
+        std::vector<float> channels;
         const auto& buffer = program->holder->pickedInputBuffer;
         for (int lane = 0; lane < buffer.getNumChannels(); ++lane)
-            lanes.push_back (buffer.getMagnitude (lane, 0, buffer.getNumSamples()));
-        return lanes;
+            channels.push_back (buffer.getMagnitude (lane, 0, buffer.getNumSamples()));
+        return channels;
     }
 
     static void playInStereo (bool stereo)
@@ -174,7 +174,7 @@ TEST_F (InputPickerTest, KeepsTheInputsOfARenamedDevice)
     program->settings.setValue ("inputOf Former", "3+4");
     program->settings.setValue ("inputOf Former (STEREO)", "4/3");
     program->settings.setValue ("inputOf Latter (STEREO)", "1/2");
-    takeOverPicks ("Former", "Latter");
+    copyPicks ("Former", "Latter");
     EXPECT_EQ (saved ("Latter"), "3+4");
     EXPECT_EQ (saved ("Latter (STEREO)"), "1/2") << "picked since then";
 }

@@ -16,7 +16,7 @@ TEST (InputWatch, MutesTheSubstituteForAnUnpluggedInput)
         const char* what;
         juce::StringArray plugged;
         const char* current;
-        bool isHeard;
+        bool isUnmuted;
     };
     const auto speakers = "speakers.monitor"; // a recording of our own output
 
@@ -37,8 +37,8 @@ TEST (InputWatch, MutesTheSubstituteForAnUnpluggedInput)
     for (const auto& day : days)
     {
         InputWatch watch;
-        for (const auto& [what, plugged, current, isHeard] : day)
-            EXPECT_EQ (watch.allows ({ plugged, current, juce::String (current) == speakers }), isHeard) << what;
+        for (const auto& [what, plugged, current, isUnmuted] : day)
+            EXPECT_EQ (watch.allows ({ plugged, current, juce::String (current) == speakers }), isUnmuted) << what;
     }
 }
 

@@ -34,14 +34,14 @@ protected:
     ~JackDeviceTest() override
     {
         fakejack::end();
-        server->look().wait(); // closes the program's client, so that the next test gets a new one
+        server->readServerInfo().wait(); // closes the program's client, so that the next test gets a new one
     }
 
     /** Waits until the device has handled the last change on the server, which takes 100 ms. This timer starts later
         and is longer, so that it always ends after the device's own timer. */
     void waitForDevice()
     {
-        server->look().wait(); // ends after all previous jobs of the server
+        server->readServerInfo().wait(); // ends after all previous jobs of the server
         dispatchMessages();
         auto isOver = false;
         juce::Timer::callAfterDelay (101, [&] { isOver = true; });
@@ -54,7 +54,7 @@ protected:
 TEST_F (JackDeviceTest, DeliversNoInputBeforeItsPortsExist)
 {
     fakejack::run ({ "small:1", "large:1", "large:2", "large:3" });
-    const auto neighbours = server->look().get().inputs;
+    const auto neighbours = server->readServerInfo().get().inputs;
     Listener listener;
     std::unique_ptr<JackDevice> device;
     const auto choose = [&] (std::size_t input)
@@ -72,7 +72,7 @@ TEST_F (JackDeviceTest, DeliversNoInputBeforeItsPortsExist)
     EXPECT_EQ (listener.heard, 1);
 
     fakejack::hang();
-    const auto question = server->look(); // blocks, and so do all later jobs
+    const auto question = server->readServerInfo(); // blocks, and so do all later jobs
     choose (1);
     EXPECT_EQ (listener.promised, 3);
     EXPECT_EQ (listener.heard, 0) << "the old port, which is still there";
@@ -89,7 +89,7 @@ TEST_F (JackDeviceTest, RestoresLostConnectionsButNotRemovedOnes)
     for (const auto isOpen : { false, true })
     {
         SCOPED_TRACE (isOpen ? "it leaves while it plays" : "it leaves before it is opened");
-        const auto found = server->look().get();
+        const auto found = server->readServerInfo().get();
         Listener listener;
         JackDevice device (server, { found.inputs.front(), {}, 48000.0, 64, [] {}, found.departures });
         if (! isOpen)
@@ -120,7 +120,7 @@ TEST_F (JackDeviceTest, RestoresLostConnectionsButNotRemovedOnes)
 TEST_F (JackDeviceTest, ReturningInputDoesNotReconnectTheOutputs)
 {
     fakejack::run ({ "solo:1" }, { "desk:1" });
-    const auto found = server->look().get();
+    const auto found = server->readServerInfo().get();
     Listener listener;
     JackDevice device (server, { found.inputs.front(), found.outputs.front(), 48000.0, 64, [] {}, found.departures });
     ASSERT_EQ (device.open (1, 1, 0.0, 0), juce::String());
@@ -154,7 +154,7 @@ TEST_F (JackDeviceTest, OutputsOnlyFinishedBlocks)
 {
     fakejack::run ({}, { "speakers:1" });
     Worker worker;
-    JackDevice device (server, { {}, server->look().get().outputs.front(), 48000.0, 64, [] {} });
+    JackDevice device (server, { {}, server->readServerInfo().get().outputs.front(), 48000.0, 64, [] {} });
     ASSERT_EQ (device.open (0, 1, 0.0, 0), juce::String());
     device.start (&worker);
 

@@ -58,7 +58,7 @@ TEST (UsualInputs, MuteAnUnknownInputAtStartUntilAKnownOneReturns)
                 usual.emplace (settings, isMuted);
             if (playersChoice)
                 isMuted = *playersChoice;
-            usual->look ({ plugged, current });
+            usual->update ({ plugged, current });
             EXPECT_EQ (static_cast<bool> (isMuted.getValue()), mustBeMuted) << what;
         }
     }

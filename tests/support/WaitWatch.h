@@ -13,8 +13,8 @@ struct Waits
 };
 
 /** Runs `work` and reports what could block the calling thread in it: how many mutexes it locks, and whether it makes a
-    system call. The audio thread must do neither. Returns nothing where this cannot be measured, as in builds with
-    sanitizers. */
+    system call. The audio thread must do neither. Returns nothing if this cannot be measured, as in a build
+    with sanitizers. */
 [[nodiscard]] std::optional<Waits> waitsDuring (const std::function<void()>& work);
 
 } // namespace wrenamp::test

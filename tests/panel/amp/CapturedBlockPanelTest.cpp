@@ -6,7 +6,7 @@
 #include "kit/ChannelLever.h"
 #include "kit/ShownMenu.h"
 #include "panel/ShownPanel.h"
-#include "support/Playing.h"
+#include "support/TestSignals.h"
 
 #include <nlohmann/json.hpp>
 

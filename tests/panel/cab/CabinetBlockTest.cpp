@@ -10,7 +10,7 @@
 #include "panel/ShownPanel.h"
 #include "panel/cab/MadeIr.h"
 #include "platform/DataFolders.h"
-#include "support/Playing.h"
+#include "support/TestSignals.h"
 
 namespace wrenamp
 {

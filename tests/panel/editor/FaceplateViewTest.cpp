@@ -2,7 +2,7 @@
 
 #include "engine/Editions.h"
 #include "panel/ShownPanel.h"
-#include "support/Playing.h"
+#include "support/TestSignals.h"
 
 namespace wrenamp
 {

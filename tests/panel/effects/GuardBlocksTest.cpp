@@ -4,7 +4,7 @@
 #include "engine/Editions.h"
 #include "panel/block/GuardBlock.h"
 #include "panel/effects/OctaveWindow.h"
-#include "support/Playing.h"
+#include "support/TestSignals.h"
 
 namespace wrenamp
 {

@@ -1,4 +1,4 @@
-#include "probe/Look.h"
+#include "probe/ComponentTree.h"
 
 #include "probe/Probe.h"
 
@@ -73,7 +73,7 @@ void describe (const juce::Component& window,
 
 } // namespace
 
-juce::var lookAt (const juce::Component& window)
+juce::var describeComponents (const juce::Component& window)
 {
     juce::Array<juce::var> seen;
     const juce::Rectangle<float> everywhere (-1e6f, -1e6f, 2e6f, 2e6f);
