@@ -12,12 +12,12 @@ namespace
 {
 
 constexpr int size = SignalTraces::size;
-constexpr float footDb = -78.0f;
+constexpr float floorDb = -78.0f;
 
 } // namespace
 
 DecayingSpectrum::DecayingSpectrum()
-    : window (hannWindow (size)), transformed (window.size()), levels (window.size() / 2, footDb)
+    : window (hannWindow (size)), transformed (window.size()), levels (window.size() / 2, floorDb)
 {
     [[maybe_unused]] const auto made = fft.setSize (size);
     jassert (made);
@@ -30,15 +30,15 @@ bool DecayingSpectrum::update (const TransferScope& ring)
 
     juce::FloatVectorOperations::multiply (traces.output.data(), window.data(), size);
     fft.forward (traces.output.data(), transformed.data());
-    auto moved = false;
+    auto hasChanged = false;
     for (std::size_t k = 0; k < levels.size(); ++k)
     {
         const auto magnitude = std::abs (fft.bin (transformed.data(), static_cast<int> (k)));
-        const auto level = std::max (20.0f * std::log10 (2.0f * magnitude / size), footDb);
-        moved |= std::abs (level - levels[k]) > 0.1f;
+        const auto level = std::max (20.0f * std::log10 (2.0f * magnitude / size), floorDb);
+        hasChanged |= std::abs (level - levels[k]) > 0.1f;
         levels[k] = level > levels[k] ? level : levels[k] * 0.85f + level * 0.15f;
     }
-    return moved;
+    return hasChanged;
 }
 
 void DecayingSpectrum::paint (juce::Graphics& g, juce::Rectangle<float> area, double sampleRate) const
@@ -50,24 +50,24 @@ void DecayingSpectrum::paint (juce::Graphics& g, juce::Rectangle<float> area, do
     const auto last = static_cast<int> (levels.size()) - 1;
     const auto binAt = [&] (int point) { return frequencyAt (point / (numPoints - 1.0)) * size / sampleRate; };
 
-    juce::Path hill;
-    hill.preallocateSpace (3 * numPoints + 10);
-    hill.startNewSubPath (area.getBottomLeft());
+    juce::Path filledCurve;
+    filledCurve.preallocateSpace (3 * numPoints + 10);
+    filledCurve.startNewSubPath (area.getBottomLeft());
     for (int point = 0; point < numPoints; ++point)
     {
         const auto first = std::clamp (static_cast<int> (binAt (point)), 1, last);
         const auto end = std::clamp (static_cast<int> (std::ceil (binAt (point + 1))), first, last);
         const auto level = *std::max_element (levels.begin() + first, levels.begin() + end + 1);
-        hill.lineTo (area.getX() + static_cast<float> (point),
-                     area.getY() + area.getHeight() * std::clamp (level / footDb, 0.0f, 1.0f));
+        filledCurve.lineTo (area.getX() + static_cast<float> (point),
+                            area.getY() + area.getHeight() * std::clamp (level / floorDb, 0.0f, 1.0f));
     }
-    hill.lineTo (area.getBottomRight());
-    hill.closeSubPath();
+    filledCurve.lineTo (area.getBottomRight());
+    filledCurve.closeSubPath();
 
     g.setColour (theme::violet.withAlpha (0.14f));
-    g.fillPath (hill);
+    g.fillPath (filledCurve);
     g.setColour (theme::violet.withAlpha (0.4f));
-    g.strokePath (hill, juce::PathStrokeType (1.0f));
+    g.strokePath (filledCurve, juce::PathStrokeType (1.0f));
 }
 
 } // namespace wrenamp

@@ -102,7 +102,7 @@ juce::Rectangle<float> DeviceScope::content() const
 
 void DeviceScope::paint (juce::Graphics& g)
 {
-    ground.draw (g, *this, { view.get(), viewIndex == tone, source.halfView, corners }, paintGround);
+    background.draw (g, *this, { view.get(), viewIndex == tone, source.halfView, corners }, paintBackground);
 
     {
         const juce::Graphics::ScopedSaveState unclipped (g);
@@ -114,10 +114,10 @@ void DeviceScope::paint (juce::Graphics& g)
     g.drawRoundedRectangle (getLocalBounds().toFloat().reduced (0.5f), cornerSize, 1.0f);
 }
 
-void DeviceScope::paintGround (juce::Graphics& g, juce::Rectangle<float> area, const Ground& ground)
+void DeviceScope::paintBackground (juce::Graphics& g, juce::Rectangle<float> area, const Background& background)
 {
-    g.fillAll (ground.corners);
-    if (ground.isTone)
+    g.fillAll (background.corners);
+    if (background.isTone)
         g.setGradientFill ({ theme::bezel.brighter (0.18f),
                              area.getRelativePoint (0.5f, 0.44f),
                              theme::bezel.darker (0.55f),
@@ -126,7 +126,7 @@ void DeviceScope::paintGround (juce::Graphics& g, juce::Rectangle<float> area, c
     else
         g.setColour (theme::bezel);
     g.fillRoundedRectangle (area, cornerSize);
-    ground.view->paintGround (g, area.reduced (margin), ground.halfView);
+    background.view->paintBackground (g, area.reduced (margin), background.halfView);
 }
 
 } // namespace wrenamp

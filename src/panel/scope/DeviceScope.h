@@ -49,23 +49,23 @@ public:
     void paint (juce::Graphics&) override;
 
 private:
-    struct Ground
+    struct Background
     {
         const ScopeView* view;
         bool isTone, halfView;
         juce::Colour corners;
 
-        bool operator== (const Ground&) const = default;
+        bool operator== (const Background&) const = default;
     };
 
     juce::Rectangle<float> content() const;
-    static void paintGround (juce::Graphics&, juce::Rectangle<float> area, const Ground&);
+    static void paintBackground (juce::Graphics&, juce::Rectangle<float> area, const Background&);
 
     ScopeSource source;
     const int viewIndex;
     const std::unique_ptr<ScopeView> view;
     juce::Colour corners;
-    StillPicture<Ground> ground;
+    StillPicture<Background> background;
     ShowingTimer timer;
 };
 

@@ -17,13 +17,16 @@ namespace
 {
 
 constexpr float boxCorner = 9.0f;
-constexpr float shownDb = 15.0f;
+constexpr float maxDb = 15.0f;
 constexpr float slopeStepDistance = 28.0f; // vertical mouse movement for one step
 
-void paintLabel (juce::Graphics& g, const juce::String& text, juce::Rectangle<float> box, juce::Justification place)
+void paintLabel (juce::Graphics& g,
+                 const juce::String& text,
+                 juce::Rectangle<float> box,
+                 juce::Justification justification)
 {
     g.setColour (theme::txFaint);
-    drawTrackedText (g, text, makeUiFont (12.0f), place, box, 0.08f);
+    drawTrackedText (g, text, makeUiFont (12.0f), justification, box, 0.08f);
 }
 
 void clipToCorners (juce::Graphics& g, juce::Rectangle<float> bounds)
@@ -38,9 +41,9 @@ float halfHeight (juce::Rectangle<float> bounds)
     return bounds.getHeight() / 2.0f - 6.0f;
 }
 
-float heightOf (double gainDb, juce::Rectangle<float> bounds)
+float yOf (double gainDb, juce::Rectangle<float> bounds)
 {
-    return bounds.getCentreY() - static_cast<float> (gainDb) / shownDb * halfHeight (bounds);
+    return bounds.getCentreY() - static_cast<float> (gainDb) / maxDb * halfHeight (bounds);
 }
 
 void paintGrid (juce::Graphics& g, juce::Rectangle<float> bounds)
@@ -51,7 +54,7 @@ void paintGrid (juce::Graphics& g, juce::Rectangle<float> bounds)
     paintFrequencyGrid (g, bounds);
     g.setColour (theme::hair);
     for (const auto db : { -12, -6, 6, 12 })
-        drawLine (heightOf (db, bounds), 1.0f);
+        drawLine (yOf (db, bounds), 1.0f);
     g.setColour (theme::lilac.withAlpha (0.05f));
     drawLine (bounds.getCentreY() - 2.5f, 5.0f);
     g.setColour (juce::Colours::white.withAlpha (static_cast<juce::uint8> (0x40)));
@@ -59,7 +62,7 @@ void paintGrid (juce::Graphics& g, juce::Rectangle<float> bounds)
 
     for (const auto db : { 6, 12 })
     {
-        const auto top = heightOf (db, bounds) + 2.0f, bottom = heightOf (-db, bounds) - 15.0f;
+        const auto top = yOf (db, bounds) + 2.0f, bottom = yOf (-db, bounds) - 15.0f;
         if (top < bounds.getY() + 26.0f || bottom + 13.0f > bounds.getBottom() - 20.0f)
             continue;
         const auto left = bounds.getX() + 6.0f;
@@ -70,8 +73,8 @@ void paintGrid (juce::Graphics& g, juce::Rectangle<float> bounds)
 
 void paintFrequencyLabels (juce::Graphics& g, juce::Rectangle<float> bounds)
 {
-    std::array<juce::Rectangle<float>, 10> placed;
-    std::size_t numPlaced = 0;
+    std::array<juce::Rectangle<float>, 10> boxes;
+    std::size_t numBoxes = 0;
 
     // The ends of the scale first: a label that would overlap an earlier one is left out.
     for (const auto hz : { 20, 20000, 50, 100, 200, 500, 1000, 2000, 5000, 10000 })
@@ -82,16 +85,16 @@ void paintFrequencyLabels (juce::Graphics& g, juce::Rectangle<float> bounds)
                           : hz == 20000 ? bounds.getRight() - 6.0f - width
                                         : xOfFrequency (hz, bounds) - width / 2.0f;
         const juce::Rectangle<float> box (left, bounds.getBottom() - 18.0f, width, 13.0f);
-        const auto end = placed.begin() + static_cast<std::ptrdiff_t> (numPlaced);
+        const auto end = boxes.begin() + static_cast<std::ptrdiff_t> (numBoxes);
         if (std::any_of (
-                placed.begin(), end, [&] (const auto& other) { return box.expanded (5.0f, 0.0f).intersects (other); }))
+                boxes.begin(), end, [&] (const auto& other) { return box.expanded (5.0f, 0.0f).intersects (other); }))
             continue;
-        placed[numPlaced++] = box;
+        boxes[numBoxes++] = box;
         paintLabel (g, text, box, juce::Justification::centred);
     }
 }
 
-void paintGround (juce::Graphics& g, juce::Rectangle<float> bounds, const std::monostate&)
+void paintGridAndLabels (juce::Graphics& g, juce::Rectangle<float> bounds, const std::monostate&)
 {
     g.setGradientFill ({ theme::bezel.brighter (0.18f),
                          bounds.getRelativePoint (0.5f, 0.44f),
@@ -107,7 +110,7 @@ void paintResponse (juce::Graphics& g, juce::Rectangle<float> bounds, const std:
 {
     const auto centre = bounds.getCentreY();
     clipToCorners (g, bounds);
-    const auto curve = pathOf (levels, bounds.getX(), [&] (float db) { return heightOf (db, bounds); });
+    const auto curve = pathOf (levels, bounds.getX(), [&] (float db) { return yOf (db, bounds); });
     auto fill = curve;
     fill.lineTo (bounds.getRight(), centre);
     fill.lineTo (bounds.getX(), centre);
@@ -161,20 +164,19 @@ double EqCurve::hzAt (float x) const
 
 double EqCurve::gainAt (float y) const
 {
-    return (area().getCentreY() - y) / std::max (halfHeight (area()), 1.0f) * shownDb;
+    return (area().getCentreY() - y) / std::max (halfHeight (area()), 1.0f) * maxDb;
 }
 
-int EqCurve::handleAt (juce::Point<float> place) const
+int EqCurve::handleAt (juce::Point<float> position) const
 {
     auto nearest = -1;
     auto closest = 121.0f; // the square of 11 pixels
     for (std::size_t i = 0; i < handles.size(); ++i)
     {
         const auto& handle = handles[i];
-        const auto across = place.x - xOfFrequency (handle.hz, area());
-        const auto along = place.y - heightOf (handle.gainDb, area());
-        const auto distance =
-            handle.kind == Handle::Kind::cutLine ? 4.0f * across * across : across * across + along * along;
+        const auto dx = position.x - xOfFrequency (handle.hz, area());
+        const auto dy = position.y - yOf (handle.gainDb, area());
+        const auto distance = handle.kind == Handle::Kind::cutLine ? 4.0f * dx * dx : dx * dx + dy * dy;
         if (handle.visible && distance < closest)
         {
             nearest = static_cast<int> (i);
@@ -246,12 +248,12 @@ void EqCurve::mouseUp (const juce::MouseEvent& event)
         || event.mods.isPopupMenu())
         return;
 
-    const auto answer = [this, click = clicks]
+    const auto reportClick = [this, click = clicks]
     {
         if (isShowing() && clicks == click)
             tell (onClick);
     };
-    juce::Timer::callAfterDelay (juce::MouseEvent::getDoubleClickTimeout(), whileAlive (*this, answer));
+    juce::Timer::callAfterDelay (juce::MouseEvent::getDoubleClickTimeout(), whileAlive (*this, reportClick));
 }
 
 void EqCurve::mouseDoubleClick (const juce::MouseEvent& event)
@@ -274,7 +276,7 @@ void EqCurve::mouseWheelMove (const juce::MouseEvent& event, const juce::MouseWh
 void EqCurve::paint (juce::Graphics& g)
 {
     const auto bounds = area();
-    ground.draw (g, *this, {}, paintGround);
+    grid.draw (g, *this, {}, paintGridAndLabels);
     if (paintBackground)
     {
         const juce::Graphics::ScopedSaveState unclipped (g);
@@ -296,7 +298,7 @@ void EqCurve::paint (juce::Graphics& g)
 
     for (const auto& marker : markers)
     {
-        const juce::Point centre (xOfFrequency (marker.hz, bounds), heightOf (response.at (marker.hz), bounds));
+        const juce::Point centre (xOfFrequency (marker.hz, bounds), yOf (response.at (marker.hz), bounds));
         g.setColour (theme::bezel);
         g.fillEllipse (juce::Rectangle (8.4f, 8.4f).withCentre (centre));
         g.setColour (marker.colour);
@@ -310,8 +312,8 @@ juce::Rectangle<int> EqCurve::responseRows() const
     const auto [lowest, highest] = std::minmax_element (line.getLevels().begin(), line.getLevels().end());
     constexpr auto glow = 4.0f;
     return area()
-        .withTop (heightOf (std::max (*highest, 0.0f), area()) - glow)
-        .withBottom (heightOf (std::min (*lowest, 0.0f), area()) + glow)
+        .withTop (yOf (std::max (*highest, 0.0f), area()) - glow)
+        .withBottom (yOf (std::min (*lowest, 0.0f), area()) + glow)
         .getSmallestIntegerContainer();
 }
 
@@ -331,7 +333,7 @@ void EqCurve::paintHandle (juce::Graphics& g, const Handle& handle, bool active)
     }
 
     const auto diameter = active ? 12.5f : 10.0f;
-    const auto disc = juce::Rectangle (diameter, diameter).withCentre ({ x, heightOf (handle.gainDb, area()) });
+    const auto disc = juce::Rectangle (diameter, diameter).withCentre ({ x, yOf (handle.gainDb, area()) });
     g.setColour (theme::bezel);
     g.fillEllipse (disc);
     g.setColour (active ? handle.colour.brighter (0.4f) : handle.colour);

@@ -87,7 +87,7 @@ private:
 
     EqResponse& response;
     ResponseLine line;
-    StillPicture<> ground;
+    StillPicture<> grid;
     StillPicture<std::vector<float>> drawnResponse;
     Handles handles;
     std::vector<Marker> markers;

@@ -177,7 +177,7 @@ void EqSection::tick()
 
 void EqSection::showHandles()
 {
-    const auto& now = response.getSettings();
+    const auto& settings = response.getSettings();
     const auto hasBands = ! response.isDeviceTone() && ! response.isKeptFlat();
     const auto shelf = isBass ? EqCurve::Handle::Kind::gainOnly : EqCurve::Handle::Kind::point;
     constexpr auto point = EqCurve::Handle::Kind::point, cut = EqCurve::Handle::Kind::cutLine;
@@ -185,18 +185,18 @@ void EqSection::showHandles()
     constexpr std::array<std::size_t, eqBandCount> bandColours { 1, 2, 4 };
 
     EqCurve::Handles handles;
-    handles[lowShelf] = { now.lowShelfHz, now.lowShelfDb, shelf, hasBands, theme::eqNode[0] };
-    for (std::size_t i = 0; i < now.bands.size(); ++i)
+    handles[lowShelf] = { settings.lowShelfHz, settings.lowShelfDb, shelf, hasBands, theme::eqNode[0] };
+    for (std::size_t i = 0; i < settings.bands.size(); ++i)
     {
-        const auto& band = now.bands[i];
+        const auto& band = settings.bands[i];
         const auto hasHandle = i == 0 || (! isBass && band.on);
         handles[firstBand + i] = {
             band.centreHz, band.gainDb, point, hasBands && hasHandle, theme::eqNode[bandColours[i]]
         };
     }
-    handles[highShelf] = { now.highShelfHz, now.highShelfDb, shelf, hasBands, theme::eqNode[3] };
-    handles[highPassCut] = { now.highPassHz, 0.0, cut, ! isBass && now.highPassOn, theme::orange };
-    handles[lowPassCut] = { now.lowPassHz, 0.0, cut, ! isBass && now.lowPassOn, theme::violet };
+    handles[highShelf] = { settings.highShelfHz, settings.highShelfDb, shelf, hasBands, theme::eqNode[3] };
+    handles[highPassCut] = { settings.highPassHz, 0.0, cut, ! isBass && settings.highPassOn, theme::orange };
+    handles[lowPassCut] = { settings.lowPassHz, 0.0, cut, ! isBass && settings.lowPassOn, theme::violet };
     curve.setHandles (handles);
 }
 
@@ -211,8 +211,8 @@ void EqSection::showMarkers()
 
 void EqSection::showCuts()
 {
-    const auto& now = response.getSettings();
-    const std::array slopes { now.highPassSlope, now.lowPassSlope };
+    const auto& settings = response.getSettings();
+    const std::array slopes { settings.highPassSlope, settings.lowPassSlope };
     if (std::exchange (shownSlopes, slopes) == slopes)
         return;
     highPass.slope.setText (juce::String (slopes[0]) + " DB");
@@ -254,7 +254,7 @@ void EqSection::linkCurve()
         if (handle == lastBand)
             links.set (ids::preampEqB3On, 0.0f);
     };
-    curve.onRightClick = [this] (juce::Point<int> place) { showResetMenu (place); };
+    curve.onRightClick = [this] (juce::Point<int> onScreen) { showResetMenu (onScreen); };
     curve.onClick = [this] { tell (onCurveClick); };
 }
 
@@ -302,7 +302,7 @@ void EqSection::linkCuts()
 
     const auto linkSlope = [this] (SlopeCombo& combo, int handle)
     {
-        combo.onPress = [this, &combo, id = slopeId (handle)] (juce::Point<int> place)
+        combo.onPress = [this, &combo, id = slopeId (handle)] (juce::Point<int> onScreen)
         {
             Menu menu;
             const auto current = optionIndex (filterSlopeNames, links.value (id));
@@ -310,17 +310,17 @@ void EqSection::linkCuts()
                 menu.add (filterSlopeNames[i] + " dB/oct",
                           i == current,
                           [this, id, i] { links.set (id, static_cast<float> (i)); });
-            showMenu (std::move (menu), combo, place);
+            showMenu (std::move (menu), combo, onScreen);
         };
     };
     linkSlope (highPass.slope, highPassCut);
     linkSlope (lowPass.slope, lowPassCut);
 }
 
-void EqSection::showResetMenu (juce::Point<int> place)
+void EqSection::showResetMenu (juce::Point<int> onScreen)
 {
     if (resetMenuOverride)
-        return tell (resetMenuOverride, place);
+        return tell (resetMenuOverride, onScreen);
 
     Menu menu;
     menu.add ("RESET",
@@ -330,7 +330,7 @@ void EqSection::showResetMenu (juce::Point<int> place)
                   reset();
                   tell (onReset);
               });
-    showMenu (std::move (menu), curve, place);
+    showMenu (std::move (menu), curve, onScreen);
 }
 
 void EqSection::reset()

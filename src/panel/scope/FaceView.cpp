@@ -56,10 +56,11 @@ private:
         const auto allFit = face.blockHeight (DeviceFace::tallRow, face.allLines()) <= height;
         if (const auto numParts = face.countParts(); numParts > 0)
         {
-            const auto side =
+            const auto iconSize =
                 std::max (9.0f, std::min (0.8f * height / static_cast<float> (numParts), allFit ? 46.0f : 23.0f));
-            const auto parts = area.removeFromLeft (side);
-            drawParts (g, parts.withSizeKeepingCentre (side, side * static_cast<float> (numParts)), side, false);
+            const auto parts = area.removeFromLeft (iconSize);
+            drawParts (
+                g, parts.withSizeKeepingCentre (iconSize, iconSize * static_cast<float> (numParts)), iconSize, false);
             area.removeFromLeft (DeviceFace::gap);
         }
         drawLines (g, area, allFit ? face.allLines() : face.titleLines);
@@ -69,9 +70,9 @@ private:
     {
         if (const auto numParts = face.countParts(); numParts > 0)
         {
-            const auto side = std::clamp (0.5f * area.getWidth() / static_cast<float> (numParts), 9.0f, 23.0f);
-            drawParts (g, area.withHeight (side).translated (0.0f, 6.0f - side / 2.0f), side, true);
-            area.removeFromTop (9.0f + side / 2.0f);
+            const auto iconSize = std::clamp (0.5f * area.getWidth() / static_cast<float> (numParts), 9.0f, 23.0f);
+            drawParts (g, area.withHeight (iconSize).translated (0.0f, 6.0f - iconSize / 2.0f), iconSize, true);
+            area.removeFromTop (9.0f + iconSize / 2.0f);
         }
         drawLines (g, area, face.titleLines);
     }
@@ -83,21 +84,23 @@ private:
                                            std::min (face.blockHeight (DeviceFace::tallRow, lines), area.getHeight()));
         if (const auto numParts = static_cast<float> (face.countParts()); numParts > 0.0f)
         {
-            const auto side = std::clamp (0.8f * area.getWidth() / numParts, 9.0f, 46.0f);
-            drawParts (
-                g, area.removeFromTop (DeviceFace::tallRow).withSizeKeepingCentre (side * numParts, side), side, true);
+            const auto iconSize = std::clamp (0.8f * area.getWidth() / numParts, 9.0f, 46.0f);
+            drawParts (g,
+                       area.removeFromTop (DeviceFace::tallRow).withSizeKeepingCentre (iconSize * numParts, iconSize),
+                       iconSize,
+                       true);
         }
         drawLines (g, area, lines);
     }
 
-    void drawParts (juce::Graphics& g, juce::Rectangle<float> area, float side, bool inARow) const
+    void drawParts (juce::Graphics& g, juce::Rectangle<float> area, float iconSize, bool inARow) const
     {
         auto remaining = face.countParts();
         for (const auto& part : face.parts)
             for (int i = 0; i < part.count && remaining > 0; ++i, --remaining)
             {
-                const auto square = inARow ? area.removeFromLeft (side) : area.removeFromTop (side);
-                drawPartIcon (g, square.withSizeKeepingCentre (0.76f * side, 0.76f * side), part.kind);
+                const auto square = inARow ? area.removeFromLeft (iconSize) : area.removeFromTop (iconSize);
+                drawPartIcon (g, square.withSizeKeepingCentre (0.76f * iconSize, 0.76f * iconSize), part.kind);
             }
     }
 
@@ -134,11 +137,11 @@ private:
         if (! photo.isValid() || area.getWidth() < 4.0f || area.getHeight() < 4.0f)
             return;
 
-        const auto place =
+        const auto target =
             juce::RectanglePlacement (juce::RectanglePlacement::centred).appliedTo (photo.getBounds().toFloat(), area);
         const auto scale = std::clamp (g.getInternalContext().getPhysicalPixelScaleFactor(), 1.0f, 4.0f);
         const auto pixels = [scale] (float length) { return std::max (1, static_cast<int> (length * scale + 0.5f)); };
-        const auto width = pixels (place.getWidth()), height = pixels (place.getHeight());
+        const auto width = pixels (target.getWidth()), height = pixels (target.getHeight());
 
         // Scale the photo down once, in high quality, and keep the result: JUCE's fast scaling leaves jagged lines.
         if (photo.getWidth() > width && (original != photo || scaled.getBounds() != juce::Rectangle (width, height)))
@@ -146,7 +149,7 @@ private:
             original = photo;
             scaled = photo.rescaled (width, height, juce::Graphics::highResamplingQuality);
         }
-        g.drawImage (photo.getWidth() > width ? scaled : photo, place);
+        g.drawImage (photo.getWidth() > width ? scaled : photo, target);
     }
 
     const DeviceFace& face;

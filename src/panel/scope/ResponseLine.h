@@ -29,14 +29,14 @@ private:
     std::vector<float> levels;
 };
 
-/** Returns the line as a path. `heightOf` converts a level into a y coordinate. */
-template <typename HeightOf>
-juce::Path pathOf (const std::vector<float>& levels, float left, const HeightOf& heightOf)
+/** Returns the line as a path. `yOf` returns the y coordinate of a level. */
+template <typename YOf>
+juce::Path pathOf (const std::vector<float>& levels, float left, const YOf& yOf)
 {
     juce::Path line;
     line.preallocateSpace (3 * static_cast<int> (levels.size()));
     for (std::size_t i = 0; i < levels.size(); ++i)
-        lineTo (line, { left + static_cast<float> (i), heightOf (levels[i]) }, i == 0);
+        lineTo (line, { left + static_cast<float> (i), yOf (levels[i]) }, i == 0);
     return line;
 }
 

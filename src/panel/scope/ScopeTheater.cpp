@@ -9,7 +9,7 @@ namespace wrenamp
 namespace
 {
 
-const juce::Colour wall { 0xff060609 };
+const juce::Colour backgroundColour { 0xff060609 };
 
 } // namespace
 
@@ -22,7 +22,7 @@ ScopeTheater::ScopeTheater (AmpProcessor& amp,
     scope.setFace (original.getFace());
     scope.setHalfView (original.isHalfView());
     scope.setFftOrder (ToneAnalyser::order);
-    scope.fillCorners (wall);
+    scope.fillCorners (backgroundColour);
     addAndMakeVisible (scope);
     setOpaque (true);
     setWantsKeyboardFocus (true);
@@ -48,7 +48,7 @@ void ScopeTheater::open()
 
 void ScopeTheater::paint (juce::Graphics& g)
 {
-    g.fillAll (wall);
+    g.fillAll (backgroundColour);
 }
 
 void ScopeTheater::resized()

@@ -32,7 +32,7 @@ public:
     virtual bool tick (juce::Rectangle<float>) { return false; }
 
     /** Paints the static background. It is cached, so it may depend on nothing but the size and `halfView`. */
-    virtual void paintGround (juce::Graphics&, juce::Rectangle<float>, [[maybe_unused]] bool halfView) const {}
+    virtual void paintBackground (juce::Graphics&, juce::Rectangle<float>, [[maybe_unused]] bool halfView) const {}
 
     virtual void paint (juce::Graphics&, juce::Rectangle<float>) const = 0;
 

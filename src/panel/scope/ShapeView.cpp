@@ -26,9 +26,9 @@ public:
             path.preallocateSpace (3 * static_cast<int> (shownSamples));
             for (std::size_t i = 0; i < shownSamples; ++i)
             {
-                const auto across = static_cast<float> (i) / static_cast<float> (shownSamples - 1);
-                const auto up = std::clamp (trace[start + i] * gain, -1.0f, 1.0f);
-                lineTo (path, area.getRelativePoint (across, (1.0f - up) / 2.0f), i == 0);
+                const auto x = static_cast<float> (i) / static_cast<float> (shownSamples - 1);
+                const auto y = std::clamp (trace[start + i] * gain, -1.0f, 1.0f);
+                lineTo (path, area.getRelativePoint (x, (1.0f - y) / 2.0f), i == 0);
             }
             return path;
         };

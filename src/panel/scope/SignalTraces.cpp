@@ -30,10 +30,10 @@ bool SignalTraces::update (const TransferScope& ring)
 
 bool SignalTraces::isFlat() const
 {
-    constexpr auto faintest = 1e-5f; // invisible in a picture of any size
-    const auto isFaint = [] (const auto& trace)
-    { return dsp::peakOf (trace.data(), static_cast<int> (size)) < faintest; };
-    return isFaint (input) && isFaint (output);
+    constexpr auto lowestVisible = 1e-5f; // in a picture of any size
+    const auto isInvisible = [] (const auto& trace)
+    { return dsp::peakOf (trace.data(), static_cast<int> (size)) < lowestVisible; };
+    return isInvisible (input) && isInvisible (output);
 }
 
 float SignalTraces::peak (std::size_t from, std::size_t to) const

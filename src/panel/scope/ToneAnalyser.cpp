@@ -12,17 +12,17 @@ namespace wrenamp
 namespace
 {
 
-constexpr double fallStepDb = 0.8; // decay of the peaks per tick
-constexpr double smoothing = 0.25; // weight of a new frame in the average
-constexpr double quietest = 1e-20, loudest = 1e12;
-constexpr double faintest = 1e-12; // lowest visible power
-constexpr int ticksUntilQuiet = 16;
+const double peakDecay = std::pow (10.0, -0.08); // 0.8 dB per tick
+constexpr double smoothing = 0.25;               // weight of a new frame in the average
+constexpr double lowestPower = 1e-20, highestPower = 1e12;
+constexpr double lowestVisiblePower = 1e-12;
+constexpr int ticksUntilSilent = 16;
 
-constexpr double shownOctaves = 1.0 / 24.0; // bandwidth that a column shows
-constexpr double fadeOctaves = 1.0 / 3.0;   // width of the crossfade between two resolutions
-constexpr double fewestBins = 2.0;          // a coarser resolution is used once a column spans this many of its bins
+constexpr double columnOctaves = 1.0 / 24.0; // bandwidth of a column
+constexpr double fadeOctaves = 1.0 / 3.0;    // width of the crossfade between two resolutions
+constexpr double fewestBins = 2.0;           // a coarser resolution is used once a column spans this many of its bins
 
-const double halfWidth = std::exp2 (shownOctaves / 2.0);
+const double halfWidth = std::exp2 (columnOctaves / 2.0);
 
 } // namespace
 
@@ -32,7 +32,7 @@ ToneAnalyser::Resolution::Resolution (int sizeToUse)
       samples (window.size()),
       transformed (window.size()),
       average (window.size() / 2 + 1, 0.0),
-      peak (average.size(), quietest),
+      peak (average.size(), lowestPower),
       averageSums (average.size() + 1, 0.0),
       peakSums (averageSums)
 {
@@ -46,24 +46,22 @@ void ToneAnalyser::Resolution::analyse (const float* newest, bool isFirst)
     juce::FloatVectorOperations::multiply (samples.data(), newest, window.data(), size);
     fft.forward (samples.data(), transformed.data());
 
-    const auto fall = std::pow (10.0, -fallStepDb / 10.0);
     for (std::size_t k = 0; k < average.size(); ++k)
     {
         const std::complex<double> bin (fft.bin (transformed.data(), static_cast<int> (k)));
-        const auto power = std::min (std::norm (bin) * scale, loudest);
+        const auto power = std::min (std::norm (bin) * scale, highestPower);
         average[k] = isFirst ? power : average[k] + (power - average[k]) * smoothing;
-        peak[k] = std::max ({ average[k], quietest, isFirst ? 0.0 : peak[k] * fall });
+        peak[k] = std::max ({ average[k], lowestPower, isFirst ? 0.0 : peak[k] * peakDecay });
     }
     updateSums();
 }
 
-void ToneAnalyser::Resolution::fall (bool averagesToo)
+void ToneAnalyser::Resolution::decay (bool includeAverages)
 {
-    const auto fall = std::pow (10.0, -fallStepDb / 10.0);
     for (auto& power : peak)
-        power = std::max (power * fall, quietest);
+        power = std::max (power * peakDecay, lowestPower);
     for (auto& power : average)
-        power = averagesToo ? (power < quietest ? 0.0 : power * 0.5) : power;
+        power = includeAverages ? (power < lowestPower ? 0.0 : power * 0.5) : power;
     updateSums();
 }
 
@@ -72,17 +70,17 @@ void ToneAnalyser::Resolution::updateSums()
     for (std::size_t k = 0; k < average.size(); ++k)
     {
         averageSums[k + 1] = averageSums[k] + average[k];
-        peakSums[k + 1] = peakSums[k] + (peak[k] > quietest ? peak[k] : 0.0);
+        peakSums[k + 1] = peakSums[k] + (peak[k] > lowestPower ? peak[k] : 0.0);
     }
 }
 
 double ToneAnalyser::Resolution::powerAt (const std::vector<double>& sums, double hz, double sampleRate) const
 {
     const auto last = static_cast<double> (average.size()) - 0.5;
-    const auto sumBelow = [&] (double place)
+    const auto sumBelow = [&] (double position)
     {
-        const auto bin = static_cast<std::size_t> (place);
-        return std::lerp (sums[bin], sums[bin + 1], place - static_cast<double> (bin));
+        const auto bin = static_cast<std::size_t> (position);
+        return std::lerp (sums[bin], sums[bin + 1], position - static_cast<double> (bin));
     };
 
     // In the running sums, bin k covers k to k + 1: its centre is at k + 0.5.
@@ -101,11 +99,12 @@ bool ToneAnalyser::poll (SpectrumTap& tap)
     else
         idle();
 
-    const auto shows = [] (double power) { return power > faintest; };
+    const auto isVisible = [] (double power) { return power > lowestVisiblePower; };
     const auto& finest = resolutions.front();
-    const auto wasVisible = std::exchange (visible,
-                                           std::any_of (finest.peak.begin(), finest.peak.end(), shows)
-                                               || std::any_of (finest.average.begin(), finest.average.end(), shows));
+    const auto wasVisible =
+        std::exchange (visible,
+                       std::any_of (finest.peak.begin(), finest.peak.end(), isVisible)
+                           || std::any_of (finest.average.begin(), finest.average.end(), isVisible));
     return (visible || wasVisible) && idleTicks != 1;
 }
 
@@ -120,9 +119,9 @@ void ToneAnalyser::analyse()
 
 void ToneAnalyser::idle()
 {
-    idleTicks = std::min (idleTicks + 1, ticksUntilQuiet);
+    idleTicks = std::min (idleTicks + 1, ticksUntilSilent);
     for (auto& resolution : resolutions)
-        resolution.fall (idleTicks == ticksUntilQuiet);
+        resolution.decay (idleTicks == ticksUntilSilent);
 }
 
 SpectrumColumns ToneAnalyser::read (float width, double sampleRate) const
@@ -157,8 +156,8 @@ float ToneAnalyser::levelDb (std::vector<double> Resolution::*sums, double hz, d
         if (const auto fade = std::log2 (hz / lowestHz (chosen)) / fadeOctaves; fade < 1.0)
             level = std::lerp (power (chosen - 1), level, fade);
 
-    return level > quietest ? static_cast<float> (10.0 * std::log10 (level) + spectrumTiltDb (hz))
-                            : SpectrumFrames::silence;
+    return level > lowestPower ? static_cast<float> (10.0 * std::log10 (level) + spectrumTiltDb (hz))
+                               : SpectrumFrames::silence;
 }
 
 } // namespace wrenamp

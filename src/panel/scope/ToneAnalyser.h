@@ -20,7 +20,7 @@ public:
     /** Analyses the 2^order samples in `input`. */
     void analyse();
 
-    /** Call for each tick without a new frame: the levels fall. */
+    /** Lowers the levels. Call for each tick without a new frame. */
     void idle();
 
     /** Returns the levels for a picture of this width, with the same tilt as other SpectrumColumns. */
@@ -34,7 +34,8 @@ private:
         explicit Resolution (int size);
 
         void analyse (const float* newest, bool isFirst);
-        void fall (bool averagesToo);
+        /** Lowers the peaks by one tick, and with `includeAverages` also halves the averages. */
+        void decay (bool includeAverages);
         void updateSums();
 
         /** Returns the power in a narrow band around a frequency. */

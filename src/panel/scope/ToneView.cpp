@@ -40,14 +40,14 @@ public:
         return readSpectrum (area) || moved || live != wasLive;
     }
 
-    void paintGround (juce::Graphics& g, juce::Rectangle<float> area, bool) const override
+    void paintBackground (juce::Graphics& g, juce::Rectangle<float> area, bool) const override
     {
         paintFrequencyGrid (g, area);
 
         constexpr std::array<std::pair<const char*, float>, 4> levels {
             { { "-12", 0.3f }, { "-6", 0.15f }, { "+6", -0.15f }, { "+12", -0.3f } }
         };
-        const auto lineAt = [&] (float share) { return area.getCentreY() + share * area.getHeight(); };
+        const auto lineAt = [&] (float offset) { return area.getCentreY() + offset * area.getHeight(); };
         const auto drawLine = [&] (float y) { g.fillRect (area.getX() + 4.0f, y, area.getWidth() - 8.0f, 1.0f); };
 
         g.setColour (theme::hair);
@@ -59,12 +59,12 @@ public:
         if (! hasLabels (area))
             return;
         g.setColour (theme::txFaint);
-        for (const auto& [text, share] : levels)
+        for (const auto& [text, offset] : levels)
             drawTrackedText (g,
                              text,
                              makeUiFont (12.0f),
                              juce::Justification::centredLeft,
-                             { area.getX() + 6.0f, lineAt (share) - 15.0f, 40.0f, 13.0f },
+                             { area.getX() + 6.0f, lineAt (offset) - 15.0f, 40.0f, 13.0f },
                              0.08f);
         for (const auto hz : { 100, 200, 500, 1000, 2000, 5000, 10000 })
             drawTrackedText (g,
@@ -83,12 +83,12 @@ public:
             paintSpectrum (g, area, *spectrum, spectrumLook);
 
         g.setColour (theme::orange);
-        const auto heightOf = [&] (float db)
+        const auto yOf = [&] (float db)
         {
-            const auto share = std::clamp (db / responseDb, -1.0f, 1.0f);
-            return area.getCentreY() - share * area.getHeight() / 2.0f;
+            const auto offset = std::clamp (db / responseDb, -1.0f, 1.0f);
+            return area.getCentreY() - offset * area.getHeight() / 2.0f;
         };
-        g.strokePath (pathOf (response.getLevels(), area.getX(), heightOf), juce::PathStrokeType (1.6f));
+        g.strokePath (pathOf (response.getLevels(), area.getX(), yOf), juce::PathStrokeType (1.6f));
     }
 
 private:

@@ -15,7 +15,7 @@ class TransferView final : public TraceView
 public:
     using TraceView::TraceView;
 
-    void paintGround (juce::Graphics& g, juce::Rectangle<float> area, bool) const override
+    void paintBackground (juce::Graphics& g, juce::Rectangle<float> area, bool) const override
     {
         const auto square = squareIn (area);
         g.setColour (theme::hair);
@@ -27,13 +27,14 @@ public:
         constexpr auto first = SignalTraces::size / 2;
         const auto square = squareIn (area);
         const auto gain = 0.92f / traces.peak (first, SignalTraces::size);
-        const auto place = [gain] (float sample) { return (1.0f + std::clamp (sample * gain, -1.0f, 1.0f)) / 2.0f; };
+        const auto position = [gain] (float sample) { return (1.0f + std::clamp (sample * gain, -1.0f, 1.0f)) / 2.0f; };
 
         juce::Path curve;
         curve.preallocateSpace (3 * static_cast<int> (first));
         for (auto i = first; i < SignalTraces::size; ++i)
-            lineTo (
-                curve, square.getRelativePoint (place (traces.input[i]), 1.0f - place (traces.output[i])), i == first);
+            lineTo (curve,
+                    square.getRelativePoint (position (traces.input[i]), 1.0f - position (traces.output[i])),
+                    i == first);
         g.setColour (theme::orange.withAlpha (0.85f));
         g.strokePath (curve, juce::PathStrokeType (1.0f));
     }
@@ -41,8 +42,8 @@ public:
 private:
     static juce::Rectangle<float> squareIn (juce::Rectangle<float> area)
     {
-        const auto side = std::min (area.getWidth(), area.getHeight());
-        return area.withSizeKeepingCentre (side, side);
+        const auto size = std::min (area.getWidth(), area.getHeight());
+        return area.withSizeKeepingCentre (size, size);
     }
 };
 

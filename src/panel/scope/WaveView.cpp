@@ -35,7 +35,7 @@ public:
         return scrolled != scrolledBefore || columns != columnsBefore;
     }
 
-    void paintGround (juce::Graphics& g, juce::Rectangle<float> area, bool halfView) const override
+    void paintBackground (juce::Graphics& g, juce::Rectangle<float> area, bool halfView) const override
     {
         const auto band = bandIn (area, halfView);
         paintLevelGrid (g, area, band.baseLine, band.height, hasLabels (area));
@@ -85,7 +85,7 @@ private:
             const auto count = static_cast<int> (columns.size());
             return columns[static_cast<std::size_t> (std::min (point * count / numPoints, count - 1))];
         };
-        const auto place = [&] (int point, float sample)
+        const auto pointAt = [&] (int point, float sample)
         {
             const auto height = levelOnGrid (sample) * band.height;
             return juce::Point (area.getX() + static_cast<float> (point) - scrolled,
@@ -98,11 +98,11 @@ private:
         {
             const auto& range = column (point);
             const auto top =
-                place (point, source.halfView ? std::max (-(range.*lowest), range.*highest) : range.*highest);
+                pointAt (point, source.halfView ? std::max (-(range.*lowest), range.*highest) : range.*highest);
             lineTo (path, top, point == 0);
         }
         for (int point = numPoints; point >= 0; --point)
-            path.lineTo (place (point, source.halfView ? 0.0f : column (point).*lowest));
+            path.lineTo (pointAt (point, source.halfView ? 0.0f : column (point).*lowest));
         path.closeSubPath();
         return path;
     }
