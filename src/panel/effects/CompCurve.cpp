@@ -16,9 +16,9 @@ constexpr float halfKneeDb = 4.0f;
 /** Gain of a feed-forward compressor with a soft knee, 8 dB wide. `overDb` is the input level above the threshold. */
 float feedForwardGain (float overDb, float ratio)
 {
-    const auto into = std::max (overDb + halfKneeDb, 0.0f);
-    const auto over = overDb < halfKneeDb ? into * into / (4.0f * halfKneeDb) : overDb;
-    return -(1.0f - 1.0f / ratio) * over;
+    const auto aboveKneeStart = std::max (overDb + halfKneeDb, 0.0f);
+    const auto compressedDb = overDb < halfKneeDb ? aboveKneeStart * aboveKneeStart / (4.0f * halfKneeDb) : overDb;
+    return -(1.0f - 1.0f / ratio) * compressedDb;
 }
 
 /** Gain of a feedback compressor, which measures its own output: the knee widens with the ratio. */
@@ -46,8 +46,8 @@ float compTransferDb (int character, float inputDb, float thresholdDb, float rat
     using compressor::Character;
     const auto feedsBack =
         character == static_cast<int> (Character::opto) || character >= static_cast<int> (Character::squash);
-    const auto over = inputDb - thresholdDb;
-    const auto gain = (feedsBack ? feedbackGain : feedForwardGain) (over, std::max (ratio, 1.0f));
+    const auto overDb = inputDb - thresholdDb;
+    const auto gain = (feedsBack ? feedbackGain : feedForwardGain) (overDb, std::max (ratio, 1.0f));
     return inputDb + (std::isfinite (gain) ? std::clamp (gain, -60.0f, 0.0f) : 0.0f);
 }
 

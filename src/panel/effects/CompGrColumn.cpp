@@ -22,8 +22,8 @@ void CompGrColumn::paint (juce::Graphics& g)
     g.setColour (theme::compGraphGround);
     g.fillRoundedRectangle (bar, 2.0f);
     g.setColour (theme::hair);
-    for (const auto share : { 0.25f, 0.5f, 0.75f })
-        g.fillRect (0.0f, share * bar.getHeight(), bar.getWidth(), 1.0f);
+    for (const auto fraction : { 0.25f, 0.5f, 0.75f })
+        g.fillRect (0.0f, fraction * bar.getHeight(), bar.getWidth(), 1.0f);
 
     const auto takenDb = std::min (-shownDb, 24.0f);
     if (takenDb <= 0.05f)

@@ -14,10 +14,10 @@ namespace wrenamp
 namespace
 {
 
-constexpr int gainHeight = 30;      // of the gain reduction, at the top
-constexpr int levelsFrom = 33;      // top edge of the levels
-constexpr int foot = 12;            // margin below the levels
-constexpr auto shownPoints = 500.0; // approximately, over the whole width
+constexpr int gainHeight = 30; // of the gain reduction, at the top
+constexpr int levelsTop = 33;
+constexpr int marginBelowLevels = 12;
+constexpr auto pointsPerWidth = 500.0; // approximately
 
 float yOf (juce::Rectangle<float> levels, float db)
 {
@@ -56,7 +56,7 @@ CompGraph::CompGraph (const CompHistory& levelHistory,
 
 juce::Rectangle<int> CompGraph::levelArea (juce::Rectangle<int> graph)
 {
-    return graph.reduced (1).withTrimmedTop (levelsFrom).withTrimmedBottom (foot);
+    return graph.reduced (1).withTrimmedTop (levelsTop).withTrimmedBottom (marginBelowLevels);
 }
 
 float CompGraph::thresholdDb() const
@@ -92,7 +92,7 @@ void CompGraph::paintTraces (juce::Graphics& g, juce::Rectangle<float> strip, ju
 
     // Group the points by their number. The peaks would flicker if the groups depended on the scroll position.
     const auto numColumns = std::max (static_cast<std::int64_t> (levels.getWidth()), std::int64_t { 1 });
-    const auto perColumn = std::max<std::int64_t> (std::llround (shownPoints / static_cast<double> (numColumns)), 1);
+    const auto perColumn = std::max<std::int64_t> (std::llround (pointsPerWidth / static_cast<double> (numColumns)), 1);
     const auto end = history.getWritten();
     const auto oldest = end - static_cast<std::int64_t> (points.size());
     const auto lastGroup = (end - 1) / perColumn;
@@ -117,19 +117,19 @@ void CompGraph::paintTraces (juce::Graphics& g, juce::Rectangle<float> strip, ju
             continue;
 
         const auto x = levels.getX() + static_cast<float> (i) + 0.5f;
-        const auto& now = column.loudest;
-        const auto breaks = ! lastX || ! now.continuous;
+        const auto& peaks = column.loudest;
+        const auto breaks = ! lastX || ! peaks.continuous;
         if (breaks)
         {
             if (lastX)
                 closeFill();
             fill.startNewSubPath (x, levels.getBottom());
         }
-        fill.lineTo (x, levelY (now.input));
-        lineTo (input, { x, levelY (now.input) }, breaks);
-        lineTo (output, { x, levelY (now.output) }, breaks);
-        lineTo (wet, { x, levelY (now.wet) }, breaks);
-        lineTo (gain, { x, gainArea.getY() + std::min (now.gainDb / -24.0f, 1.0f) * gainArea.getHeight() }, breaks);
+        fill.lineTo (x, levelY (peaks.input));
+        lineTo (input, { x, levelY (peaks.input) }, breaks);
+        lineTo (output, { x, levelY (peaks.output) }, breaks);
+        lineTo (wet, { x, levelY (peaks.wet) }, breaks);
+        lineTo (gain, { x, gainArea.getY() + std::min (peaks.gainDb / -24.0f, 1.0f) * gainArea.getHeight() }, breaks);
         lastX = x;
     }
     if (! lastX)

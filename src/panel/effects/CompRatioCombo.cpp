@@ -16,9 +16,9 @@ CompRatioCombo::CompRatioCombo (juce::RangedAudioParameter& ratioToSet, juce::Ra
     : ratio (ratioToSet),
       power (powerSwitch),
       link (ratioToSet,
-            [this] (float now)
+            [this] (float newRatio)
             {
-                setTitle (compRatioText (now));
+                setTitle (compRatioText (newRatio));
                 repaint();
             })
 {
@@ -52,10 +52,10 @@ void CompRatioCombo::mouseDown (const juce::MouseEvent& event)
 void CompRatioCombo::showRatios()
 {
     Menu menu;
-    const auto now = ratio.convertFrom0to1 (ratio.getValue());
+    const auto current = ratio.convertFrom0to1 (ratio.getValue());
     for (const auto step : compRatios)
         menu.add (compRatioText (step),
-                  std::abs (step - now) <= 0.005f,
+                  std::abs (step - current) <= 0.005f,
                   [this, step] { PoweredEdit (ratio, &power).write (step); });
     showMenu (std::move (menu), *this);
 }

@@ -10,10 +10,10 @@ namespace wrenamp
 namespace
 {
 
-constexpr int mostEchoes = 24;
+constexpr int maxEchoes = 24;
 constexpr float ticksPerMs = 0.03f;
 
-float glowOf (float level)
+float brightnessOf (float level)
 {
     return std::pow (juce::jlimit (0.0f, 1.0f, level), 0.4f);
 }
@@ -22,10 +22,10 @@ float glowOf (float level)
 
 void EchoLevels::push (float level) noexcept
 {
-    const auto fallen = 0.72f * levels[newest];
-    const auto shown = std::max (level, fallen);
+    const auto decayed = 0.72f * levels[newest];
+    const auto displayed = std::max (level, decayed);
     newest = (newest + 1) % levels.size();
-    levels[newest] = shown < 1.0e-4f ? 0.0f : shown; // too quiet to be visible
+    levels[newest] = displayed < 1.0e-4f ? 0.0f : displayed; // too quiet to be visible
     quietTicks = levels[newest] > 0.0f ? 0 : std::min (quietTicks + 1, capacity);
 }
 
@@ -44,29 +44,29 @@ void drawEchoes (juce::Graphics& g, juce::Rectangle<float> area, const Echoes& e
     const auto bar = [&] (float left, float width, float height)
     { g.fillRoundedRectangle (left, inside.getBottom() - height, width, height, width / 2.0f); };
 
-    const auto dry = glowOf (levels.ago (0));
+    const auto dry = brightnessOf (levels.ago (0));
     g.setColour (theme::spectrum.withAlpha (0.6f * dry + 0.25f));
     bar (inside.getX(), 2.0f, (0.2f * dry + 0.25f) * inside.getHeight());
 
     const auto darkest = theme::violet.interpolatedWith (juce::Colour (0xff3a3350), 0.85f);
     auto strength = 1.0f;
-    for (int i = 1; i <= mostEchoes; ++i, strength *= echoes.repeats)
+    for (int i = 1; i <= maxEchoes; ++i, strength *= echoes.repeats)
     {
-        const auto passed = time * static_cast<float> (i);
-        const auto x = inside.getX() + passed * pixelsPerMs;
-        const auto share = (0.65f * echoes.mix + 0.3f) * strength;
-        if (share < 0.02f || x > inside.getRight())
+        const auto echoMs = time * static_cast<float> (i);
+        const auto x = inside.getX() + echoMs * pixelsPerMs;
+        const auto relativeHeight = (0.65f * echoes.mix + 0.3f) * strength;
+        if (relativeHeight < 0.02f || x > inside.getRight())
             break;
 
-        const auto glow = strength * glowOf (levels.ago (juce::roundToInt (passed * ticksPerMs)));
-        const auto height = (0.18f * glow + 1.0f) * share * inside.getHeight();
+        const auto brightness = strength * brightnessOf (levels.ago (juce::roundToInt (echoMs * ticksPerMs)));
+        const auto height = (0.18f * brightness + 1.0f) * relativeHeight * inside.getHeight();
         if (std::abs (echoes.offsetMs) > 0.05f)
         {
-            g.setColour (theme::lilac.withAlpha (0.45f * glow + 0.3f));
+            g.setColour (theme::lilac.withAlpha (0.45f * brightness + 0.3f));
             bar (x + echoes.offsetMs * pixelsPerMs - 1.0f, 2.0f, height);
         }
         const auto faded = juce::jlimit (0.0f, 1.0f, 0.3f * echoes.dark * static_cast<float> (i));
-        g.setColour (theme::violet.interpolatedWith (darkest, faded).withAlpha (0.45f * glow + 0.55f));
+        g.setColour (theme::violet.interpolatedWith (darkest, faded).withAlpha (0.45f * brightness + 0.55f));
         bar (x - 1.25f, 2.5f, height);
     }
     outlinePicture (g, area);

@@ -20,10 +20,10 @@ namespace
 {
 
 constexpr double leftHz = 40.0, rightHz = 8000.0;
-constexpr double topDb = 12.0, footDb = -30.0;
+constexpr double topDb = 12.0, bottomDb = -30.0;
 constexpr float tagTracking = 0.02f;
-constexpr int numGhosts = 8;
-constexpr int pointsPerGhost = 4;
+constexpr int numPastCurves = 8;
+constexpr int pointsPerPastCurve = 4;
 
 juce::String frequencyText (double hz)
 {
@@ -68,8 +68,8 @@ void FilterCurve::updateSweep()
     const auto latest = trail.getWritten();
     const auto isNew = latest != std::exchange (written, latest);
     const auto count = static_cast<std::size_t> (trail.read (points));
-    const auto fresh = std::min<std::size_t> (count, latest - writtenWhenShown);
-    sweep = std::span (points).first (count).last (fresh);
+    const auto numVisible = std::min<std::size_t> (count, latest - writtenWhenShown);
+    sweep = std::span (points).first (count).last (numVisible);
     if (isNew)
         repaint();
 }
@@ -135,7 +135,7 @@ juce::Path FilterCurve::curveAt (double cutoffHz) const
     {
         const auto fraction = static_cast<double> (i) / count;
         const auto level = response.levelDb (leftHz * std::pow (rightHz / leftHz, fraction));
-        const auto depth = (topDb - juce::jlimit (footDb, topDb, level)) / (topDb - footDb);
+        const auto depth = (topDb - juce::jlimit (bottomDb, topDb, level)) / (topDb - bottomDb);
         lineTo (curve,
                 { area.getX() + static_cast<float> (fraction) * area.getWidth(),
                   area.getY() + static_cast<float> (depth) * area.getHeight() },
@@ -174,7 +174,7 @@ void FilterCurve::paintGrid (juce::Graphics& g) const
         drawTrackedText (g, text, panelFont(), juce::Justification::centred, label, tagTracking);
     }
     g.setColour (theme::hair2);
-    constexpr auto zeroDb = static_cast<float> (topDb / (topDb - footDb));
+    constexpr auto zeroDb = static_cast<float> (topDb / (topDb - bottomDb));
     g.fillRect (area.getX(), area.getY() + zeroDb * area.getHeight(), area.getWidth(), 1.0f);
 }
 
@@ -196,17 +196,17 @@ void FilterCurve::paintSweep (juce::Graphics& g) const
 
 void FilterCurve::paintCurves (juce::Graphics& g) const
 {
-    for (int i = numGhosts; i > 0; --i)
+    for (int i = numPastCurves; i > 0; --i)
     {
-        const auto back = static_cast<std::size_t> (i * pointsPerGhost);
+        const auto back = static_cast<std::size_t> (i * pointsPerPastCurve);
         if (back >= sweep.size())
             continue;
-        g.setColour (theme::violet.withAlpha (0.55f * (1.0f - static_cast<float> (i) / (numGhosts + 1))));
+        g.setColour (theme::violet.withAlpha (0.55f * (1.0f - static_cast<float> (i) / (numPastCurves + 1))));
         g.strokePath (curveAt (sweep[sweep.size() - 1 - back].value), juce::PathStrokeType (1.0f));
     }
-    const auto now = sweep.empty() ? amp.meters.filterHz.load (std::memory_order_relaxed) : sweep.back().value;
+    const auto cutoffHz = sweep.empty() ? amp.meters.filterHz.load (std::memory_order_relaxed) : sweep.back().value;
     g.setColour (theme::violet.withAlpha (0.95f));
-    g.strokePath (curveAt (now),
+    g.strokePath (curveAt (cutoffHz),
                   juce::PathStrokeType (1.75f, juce::PathStrokeType::curved, juce::PathStrokeType::rounded));
 }
 

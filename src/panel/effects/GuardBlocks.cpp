@@ -90,7 +90,8 @@ std::unique_ptr<GuardBlock> makeOctaveBlock (AmpProcessor& amp)
     tone.showAsFader ("TONE");
     tone.setTooltip ("TONE");
     block->resized();
-    block->onMenu = [&amp, shown = block.get()] (auto) { bass::showBlockMenu (amp.parameters, *shown, Stage::octave); };
+    block->onMenu = [&amp, target = block.get()] (auto)
+    { bass::showBlockMenu (amp.parameters, *target, Stage::octave); };
     return block;
 }
 

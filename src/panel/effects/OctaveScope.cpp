@@ -24,9 +24,9 @@ juce::String noteName (double hz, double referenceHz)
         juce::roundToInt (12.0 * std::log2 (hz / referenceHz) + 69.0), true, true, 4);
 }
 
-float valueAt (std::span<const float> signal, double place)
+float valueAt (std::span<const float> signal, double position)
 {
-    const auto inside = juce::jlimit (0.0, static_cast<double> (signal.size()) - 1.0, place);
+    const auto inside = juce::jlimit (0.0, static_cast<double> (signal.size()) - 1.0, position);
     const auto below = static_cast<std::size_t> (inside);
     const auto above = std::min (below + 1, signal.size() - 1);
     return signal[below] + static_cast<float> (inside - static_cast<double> (below)) * (signal[above] - signal[below]);
@@ -125,7 +125,7 @@ void OctaveScope::paintSignals (juce::Graphics& g, juce::Rectangle<float> plot) 
 {
     const auto gain = 0.44f * plot.getHeight() / displayPeak;
     const auto numColumns = std::max (static_cast<int> (plot.getWidth()), 5) - 4;
-    const auto placeOf = [&] (int column) { return window.start + column * window.length / numColumns; };
+    const auto positionOf = [&] (int column) { return window.start + column * window.length / numColumns; };
     const auto last = static_cast<double> (played.size()) - 1.0;
 
     // Each column covers the range of its samples, including the last sample of the previous column.
@@ -135,8 +135,8 @@ void OctaveScope::paintSignals (juce::Graphics& g, juce::Rectangle<float> plot) 
     for (int column = 0; column < numColumns; ++column)
     {
         auto lowest = previous, highest = previous;
-        const auto from = static_cast<std::size_t> (juce::jlimit (0.0, last, std::floor (placeOf (column))));
-        const auto to = static_cast<std::size_t> (juce::jlimit (0.0, last, std::ceil (placeOf (column + 1))));
+        const auto from = static_cast<std::size_t> (juce::jlimit (0.0, last, std::floor (positionOf (column))));
+        const auto to = static_cast<std::size_t> (juce::jlimit (0.0, last, std::ceil (positionOf (column + 1))));
         for (auto i = from; i <= to; ++i)
         {
             lowest = std::min (lowest, played[i]);
@@ -161,10 +161,10 @@ void OctaveScope::paintSignals (juce::Graphics& g, juce::Rectangle<float> plot) 
     juce::Path octave;
     for (int column = 0; column < numColumns; ++column)
     {
-        lineTo (
-            octave,
-            { plot.getX() + static_cast<float> (column), plot.getCentreY() - valueAt (added, placeOf (column)) * gain },
-            column == 0);
+        lineTo (octave,
+                { plot.getX() + static_cast<float> (column),
+                  plot.getCentreY() - valueAt (added, positionOf (column)) * gain },
+                column == 0);
     }
     g.setColour (theme::violet.withAlpha (0.9f));
     g.strokePath (octave, juce::PathStrokeType (2.0f, juce::PathStrokeType::curved, juce::PathStrokeType::rounded));

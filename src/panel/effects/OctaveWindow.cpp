@@ -23,17 +23,17 @@ float loudest (std::span<const float> samples)
     clearly negative. */
 std::vector<double> risingCrossings (std::span<const float> signal, float peak)
 {
-    std::vector<double> places;
+    std::vector<double> positions;
     auto armed = false;
     for (std::size_t i = 0; i + 1 < signal.size(); ++i)
     {
         armed = armed || signal[i] < -0.2f * peak;
         if (! armed || signal[i] >= 0.0f || signal[i + 1] < 0.0f)
             continue;
-        places.push_back (static_cast<double> (i) - signal[i] / (signal[i + 1] - signal[i]));
+        positions.push_back (static_cast<double> (i) - signal[i] / (signal[i + 1] - signal[i]));
         armed = false;
     }
-    return places;
+    return positions;
 }
 
 /** Returns the median distance between the last few crossings. */
@@ -54,27 +54,27 @@ std::optional<double> findTriggerPoint (std::span<const float> signal, std::span
 {
     struct Candidate
     {
-        double place;
+        double position;
         float strength;
     };
     std::vector<Candidate> candidates; // newest first
     const auto last = static_cast<double> (signal.size()) - 1.0;
     for (auto i = crossings.size(); i > 0 && candidates.size() < 4; --i)
     {
-        const auto place = crossings[i - 1];
-        if (place - period / 8.0 < 0.0)
+        const auto position = crossings[i - 1];
+        if (position - period / 8.0 < 0.0)
             break;
-        if (place + period * 15.0 / 8.0 > last)
+        if (position + period * 15.0 / 8.0 > last)
             continue;
-        const auto from = signal.begin() + static_cast<std::ptrdiff_t> (place);
-        const auto to = signal.begin() + static_cast<std::ptrdiff_t> (std::min (place + period / 2.0, last)) + 1;
-        candidates.push_back ({ place, *std::max_element (from, to) });
+        const auto from = signal.begin() + static_cast<std::ptrdiff_t> (position);
+        const auto to = signal.begin() + static_cast<std::ptrdiff_t> (std::min (position + period / 2.0, last)) + 1;
+        candidates.push_back ({ position, *std::max_element (from, to) });
     }
     const auto weaker = [] (const Candidate& a, const Candidate& b) { return a.strength < b.strength; };
     const auto strongest = std::max_element (candidates.begin(), candidates.end(), weaker);
     for (const auto& candidate : candidates)
         if (candidate.strength >= 0.9f * strongest->strength)
-            return candidate.place;
+            return candidate.position;
     return {};
 }
 
@@ -93,8 +93,8 @@ std::optional<OctaveWindow> findOctaveWindow (std::span<const float> added, doub
     const auto playedHz = 2.0 * sampleRate / period; // an octave above the added signal
     if (playedHz < lowestHz || playedHz > highestHz)
         return {};
-    if (const auto place = findTriggerPoint (added, crossings, period))
-        return OctaveWindow { *place - period / 8.0, 2.0 * period, playedHz };
+    if (const auto position = findTriggerPoint (added, crossings, period))
+        return OctaveWindow { *position - period / 8.0, 2.0 * period, playedHz };
     return {};
 }
 

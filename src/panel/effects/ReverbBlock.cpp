@@ -20,7 +20,7 @@ namespace wrenamp
 namespace
 {
 
-void paintGround (juce::Graphics& g, juce::Rectangle<float> area, const std::monostate&)
+void paintBackground (juce::Graphics& g, juce::Rectangle<float> area, const std::monostate&)
 {
     fillPicture (g, area);
     const auto font = makeUiFont (8.5f);
@@ -91,8 +91,8 @@ void paintLowCut (juce::Graphics& g, juce::Rectangle<float> area, double cut, bo
 
     const float dashes[] = { 5.0f, 4.0f };
     g.setColour (theme::orange.withAlpha (grabbed ? 1.0f : 0.65f));
-    const auto place = xOfFrequency (cut, area);
-    g.drawDashedLine ({ place, 2.0f, place, height - 2.0f }, dashes, 2, grabbed ? 2.2f : 1.4f);
+    const auto x = xOfFrequency (cut, area);
+    g.drawDashedLine ({ x, 2.0f, x, height - 2.0f }, dashes, 2, grabbed ? 2.2f : 1.4f);
 }
 
 } // namespace
@@ -169,16 +169,16 @@ float ReverbBlock::View::xOf (double hz) const
 
 void ReverbBlock::View::paint (juce::Graphics& g)
 {
-    ground.draw (g, *this, {}, paintGround);
+    background.draw (g, *this, {}, paintBackground);
     if (block.showsSpectra)
         paintSpectra (g);
     curves.draw (g,
                  *this,
                  { block.tail.getPeaks(), block.shownMix, block.links.value (ids::reverbHpfHz), grabbed },
-                 [] (auto& painter, auto area, const auto& shown)
+                 [] (auto& painter, auto area, const auto& current)
                  {
-                     paintDecay (painter, area.reduced (4.0f), shown.decay, shown.mix);
-                     paintLowCut (painter, area, shown.lowCutHz, shown.grabbed);
+                     paintDecay (painter, area.reduced (4.0f), current.decay, current.mix);
+                     paintLowCut (painter, area, current.lowCutHz, current.grabbed);
                      outlinePicture (painter, area);
                  });
 }

@@ -56,7 +56,7 @@ private:
         };
 
         ReverbBlock& block;
-        StillPicture<> ground;
+        StillPicture<> background;
         StillPicture<Curves> curves;
         bool grabbed = false;
     };
