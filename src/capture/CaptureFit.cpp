@@ -1,5 +1,6 @@
 #include "capture/CaptureFit.h"
 
+#include "capture/GainFromDb.h"
 #include "capture/NamStage.h"
 #include "library/PackEntry.h"
 
@@ -212,7 +213,7 @@ std::optional<mossgate::rigplayer::CleanMatch> fitCapture (NamStage& stage,
                                                            const std::atomic<bool>& stop)
 {
     const auto rate = stage.modelSampleRate() > 0.0 ? stage.modelSampleRate() : 48000.0;
-    const auto phases = measurePhases (stage, rate, 0.1 * std::pow (10.0, inputDb / 20.0), stop);
+    const auto phases = measurePhases (stage, rate, 0.1 * mossgate::gainFromDb (inputDb), stop);
     if (! phases)
         return {};
 

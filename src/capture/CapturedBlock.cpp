@@ -1,5 +1,6 @@
 #include "capture/CapturedBlock.h"
 
+#include "capture/GainFromDb.h"
 #include "library/LoadModelFile.h"
 #include "platform/Platform.h"
 #include "platform/Utf8.h"
@@ -159,8 +160,7 @@ void CapturedBlock::applyEntryLevels()
     {
         // Until the new capture has been loaded, the side keeps the level of the one that still plays.
         if (const auto file = rig.getLoadedFile (side); file >= 0)
-            sideGains[static_cast<size_t> (side)] =
-                mossgate::rigplayer::gainFromDb (files[static_cast<size_t> (file)].output_db);
+            sideGains[static_cast<size_t> (side)] = mossgate::gainFromDb (files[static_cast<size_t> (file)].output_db);
     }
 }
 

@@ -1,5 +1,6 @@
 #include "capture/NamRunner.h"
 
+#include "capture/GainFromDb.h"
 #include "dsp/BadSamples.h"
 
 #include <juce_audio_basics/juce_audio_basics.h>
@@ -41,16 +42,14 @@ NamStage::Runner::Runner (Bytes capture, float levelDb, int numChannels) : sourc
 
     prewarmSamples = std::max (traits.warmupSamples, model.GetPrewarmSamples());
 
-    auto gainDb = levelDb;
+    auto gainDb = static_cast<double> (levelDb);
     if (model.HasLoudness())
     {
         hasLoudness = true;
         loudness = model.GetLoudness();
-        gainDb += static_cast<float> (-18.0 - loudness);
+        gainDb += -18.0 - loudness;
     }
-    outputGain = std::pow (10.0f, gainDb * 0.05f);
-    if (! std::isfinite (outputGain))
-        throw std::runtime_error ("no usable loudness");
+    outputGain = gainFromDb (gainDb);
 }
 
 /** Builds up to `count` models for channels that have none. */

@@ -1,6 +1,7 @@
 #include "capture/RigPlayer.h"
 
 #include "capture/ChooseOptions.h"
+#include "capture/GainFromDb.h"
 #include "capture/PreloadPlan.h"
 
 #include <algorithm>

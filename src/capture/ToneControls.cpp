@@ -1,6 +1,7 @@
 #include "capture/ToneControls.h"
 
 #include "capture/DialPlan.h"
+#include "capture/GainFromDb.h"
 #include "library/Trim.h"
 #include "platform/Utf8.h"
 
@@ -22,7 +23,6 @@ using wrenamp::dsp::BiquadCoefficients;
 namespace
 {
 
-constexpr double maxGainDb = 40.0;        // no device needs more, but a damaged pack may contain larger values
 constexpr double lowestMeasuredHz = 50.0; // below, the measured curves contain mostly room noise and hum
 
 /** The positions just below and above a value, and where the value is between them, 0 to 1. */
@@ -346,8 +346,7 @@ Curve dryCurve (const Blend& blend)
 
 BlendGains blendGainsAt (const Blend& blend, const std::string& value)
 {
-    // Without the limit, a damaged pack could lead to infinity minus infinity in the interpolation below.
-    const auto gain = [] (double db) { return db <= -120.0 ? 0.0 : std::pow (10.0, std::min (db, maxGainDb) / 20.0); };
+    const auto gain = [] (double db) { return db <= -120.0 ? 0.0 : gainFromDb (db); };
     auto dry = 0.0, wet = 1.0;
 
     if (const auto fraction = positionFraction (blend.sweep, value); fraction && ! blend.positions.empty())
@@ -410,12 +409,6 @@ std::vector<float> designCurveFilter (const Curve& curve, double sampleRate)
         taps[i] = static_cast<float> (response[i].real() * (0.5 + 0.5 * std::cos (std::numbers::pi * proportion)));
     }
     return taps;
-}
-
-float gainFromDb (double db)
-{
-    const auto gain = static_cast<float> (std::pow (10.0, db / 20.0));
-    return std::abs (db) < 5e-4 || ! std::isfinite (gain) ? 1.0f : gain;
 }
 
 } // namespace mossgate::rigplayer

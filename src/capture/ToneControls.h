@@ -93,9 +93,6 @@ BlendGains blendGainsAt (const Blend& blend, const std::string& value);
     flat at 0 dB. */
 std::vector<float> designCurveFilter (const Curve& curve, double sampleRate);
 
-/** Converts dB to a linear gain. Returns 1 for values close to 0 dB and for gains that are not finite. */
-float gainFromDb (double db);
-
 } // namespace mossgate::rigplayer
 
 namespace wrenamp::core

@@ -95,8 +95,11 @@ TEST (NamStage, NormalisesTheLoudnessOfCaptures)
 {
     NamStage stage;
     stage.prepare (48000.0, 64, 1);
-    ASSERT_TRUE (load (stage, captures::withLoudness (-38.0)));
-    EXPECT_NEAR (played (stage, { 0.01f }, 64)[0], 0.1f, 1.0e-6f);
+    for (const auto& [loudnessDb, gain] : { std::pair (-38.0, 10.0f), { 2.0, 0.1f }, { -200.0, 100.0f } })
+    {
+        ASSERT_TRUE (load (stage, captures::withLoudness (loudnessDb)));
+        EXPECT_NEAR (played (stage, { 0.01f }, 64)[0], 0.01f * gain, 1.0e-6f) << loudnessDb;
+    }
 
     float sample = 0.01f;
     auto* channel = &sample;

@@ -232,6 +232,31 @@ TEST (RigPlayer, LimitsTheGainOfCorruptPacks)
     EXPECT_EQ (weight, 0.5f);
 }
 
+TEST (RigPlayer, LimitsTheLevelsOfCorruptPacks)
+{
+    const std::pair<const char*, std::function<void (Amp&)>> levels[] = {
+        { "input of the device", [] (Amp& amp) { amp.device.input_db = 200.0; } },
+        { "output of the device", [] (Amp& amp) { amp.device.output_db = 200.0; } },
+        { "input of the capture", [] (Amp& amp) { amp.device.entry.files.front().input_db = 200.0; } },
+        { "steps beyond the last capture",
+          [] (Amp& amp)
+          {
+              amp.device.entry.controls = { { "gain", ControlRole::Gain, { "0" }, {}, 10000 } };
+              amp.device.entry.files.front().settings = { { "gain", "0" } };
+          } },
+    };
+    for (const auto& [name, raise] : levels)
+    {
+        Amp amp;
+        amp.add ("amp", {}, { 1.0f });
+        raise (amp);
+        amp.player.levelCompensation = true;
+        amp.select();
+        amp.player.applyEntry ("gain", 10000.0);
+        EXPECT_NEAR (amp.settledGain(), 100.0f, 0.01f) << name;
+    }
+}
+
 TEST (RigPlayer, OutputIsIndependentOfBlockSize)
 {
     const auto play = [] (double rate, const std::vector<int>& blocks)
