@@ -213,6 +213,9 @@ const std::string& nearestStep (const std::vector<std::string>& values, double s
 
 std::optional<double> dialFor (const ToneControl& control, const std::string& name)
 {
+    if (control.sweep > 0)
+        return {};
+
     const auto last = std::max<size_t> (control.positions.size(), 2) - 1;
     for (auto place = control.positions.size(); place-- > 0;)
         if (control.positions[place].value == name)

@@ -32,7 +32,7 @@ const std::string& startValueOf (const Control& control)
 }
 
 /** Converts the name of a switch position to a knob position from 0 to 1. If several positions have this name, the last
-    one counts. Returns nothing when there is none. */
+    one counts. Returns nothing when there is none, and for a continuous control. */
 std::optional<double> dialFor (const ToneControl& control, const std::string& name);
 
 /** Returns the position of a switch for a knob position from 0 to 1, or nullptr for a continuous control. */

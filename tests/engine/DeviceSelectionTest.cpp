@@ -140,10 +140,8 @@ TEST_F (DeviceSelectionTest, KeepsAValueWhenAPackUpdateTurnsASwitchIntoAKnob)
     ASSERT_EQ (text ("preamp_meas1_pos"), "3");
     const auto saved = host.parameters.copyState();
 
-    auto next = amp ("Alder");
-    auto& dial = next.rig.chain[0].tone[0];
-    dial.positions.clear();
-    dial.sweep = 10;
+    auto next = amp ("Alder", { "0", "3", "10" }); // the steps at which the knob was measured
+    next.rig.chain[0].tone[0].sweep = 10;
     EXPECT_FALSE (selection.rescanDevices ({ next }));
     load (saved);
     tick (3);
