@@ -61,10 +61,11 @@ void CapturedBlock::selectAgain (int newIndex)
     pickDevice();
 }
 
-void CapturedBlock::select (int newIndex)
+void CapturedBlock::select (int newIndex, const juce::String& missingDevice)
 {
     const std::lock_guard hold (rig.getLock());
     index = newIndex;
+    missingDeviceId = missingDevice;
     playing = -1;
     pack.reset();
     fingerprint.clear();
@@ -104,15 +105,6 @@ const device::DeviceLibrary::Device* CapturedBlock::pickDevice()
     playing = juce::isPositiveAndBelow (index, devices.size()) ? index : 0;
     pack = std::make_shared<const Pack> (devices.getReference (playing));
     return device::findCaptured (pack->rig.chain);
-}
-
-void CapturedBlock::forgetMissingDevice()
-{
-    if (missingDeviceId.isEmpty())
-        return;
-
-    missingDeviceId.clear();
-    index = -1;
 }
 
 juce::String CapturedBlock::deviceName() const

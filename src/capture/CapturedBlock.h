@@ -36,20 +36,18 @@ public:
     mossgate::rigplayer::RigPlayer rig;
 
     juce::Array<Pack> devices;              // in menu order
-    juce::String missingDeviceId;           // named by the saved state but not in the library; mutes the output
+    juce::String missingDeviceId;           // the name given to `select` for a missing device, otherwise empty
     std::function<void()> onModelInstalled; // called after a capture was loaded
 
     // The device
 
-    /** Selects a device. An index out of range selects the first one. */
-    void select (int newIndex);
+    /** Selects a device. An index out of range selects the first one. If `missingDevice` is given, mutes the output
+        instead: the saved state names a device that is not in the library. */
+    void select (int newIndex, const juce::String& missingDevice = {});
 
     /** Call after `devices` has been replaced by a new scan. Does the same as `select`, but a device whose files have
         not changed keeps playing and is not loaded again. */
     void selectAgain (int newIndex);
-
-    /** Clears `missingDeviceId` and sets `currentIndex` to -1, so that callers see any next choice as a change. */
-    void forgetMissingDevice();
 
     int currentIndex() const { return index; }   // as passed to `select`, -1 for none
     int playingIndex() const { return playing; } // of the device that plays, -1 for none

@@ -302,8 +302,7 @@ void AmpProcessor::rescanDevices()
 void AmpProcessor::takeDevices (Devices&& found)
 {
     defaultDevice = found.factoryDevice.isEmpty() ? defaultDeviceName : found.factoryDevice;
-    if (deviceSelection.rescanDevices (std::move (found.packs)))
-        afterStateReplaced();
+    deviceSelection.rescanDevices (std::move (found.packs));
 }
 
 int AmpProcessor::defaultDeviceIndex() const
@@ -317,10 +316,8 @@ void AmpProcessor::tick()
         engine->extension->tick();
 
     workspace.poll();
-    deviceSelection.syncDeviceParameters();
-    syncChainFromState();
+    syncNow();
     analysis::pump (*this, chain);
-    storeSelection();
     engine->gestures.finish();
     engine->stateBlock.refresh (false);
     if (engine->stateBlock.takeChanged())
@@ -332,6 +329,7 @@ void AmpProcessor::syncChainFromState()
     // When a sound device starts on its own thread, the next tick does this.
     if (isMessageThread())
     {
+        deviceSelection.readDeviceSelection();
         engine->deviceControls.applyParameters (engine->capturePool);
         cabinetSync.applyParameters();
     }
@@ -340,12 +338,11 @@ void AmpProcessor::syncChainFromState()
 
 void AmpProcessor::afterStateReplaced()
 {
-    deviceSelection.followState();
+    deviceSelection.syncDeviceParameters();
     engine->deviceControls.followState();
     cabinetSync.afterStateReplaced();
     // Do not wait for the next tick: the old amplifier and cabinet would play until then.
-    if (deviceSelection.matchesParameter())
-        engine->deviceControls.applyParameters (engine->capturePool);
+    engine->deviceControls.applyParameters (engine->capturePool);
     cabinetSync.applyParameters();
     if (engine->extension != nullptr)
         engine->extension->stateApplied();
@@ -429,7 +426,6 @@ void AmpProcessor::applyLoadedState (juce::ValueTree tree)
 {
     prepareForLoading (tree);
     juce::ignoreUnused (workspace.load (tree)); // a tree without a live state changes nothing
-    deviceSelection.syncDeviceParameters();
 }
 
 juce::String AmpProcessor::writePreset()
@@ -448,25 +444,15 @@ AmpProcessor::PresetResult AmpProcessor::loadPreset (juce::ValueTree tree, const
     prepareForLoading (tree);
     workspace.applyTree (workspace.getActive(), tree, "Load " + name);
     workspace.markSaved();
-    deviceSelection.syncDeviceParameters();
     return PresetResult::loaded;
 }
 
-/** Does at once what the next tick would do: applies the parameters to the chain and writes the names of the selected
-    device, dial positions and options into the state. */
+/** Applies the parameters to the chain, and completes the state: with the names of the device and its dial positions,
+    and with the options of the capture that plays. */
 void AmpProcessor::syncNow()
 {
     syncChainFromState();
-    storeSelection();
-}
-
-/** Writes the names of the selected device and dial positions into the state, and corrects selectors that do not match
-    the capture that plays. */
-void AmpProcessor::storeSelection()
-{
-    deviceSelection.readDeviceSelection();
-    if (deviceSelection.isSettled())
-        engine->deviceControls.correctSelectors (workspace);
+    engine->deviceControls.correctSelectors (workspace);
 }
 
 void AmpProcessor::resetToDefault()
@@ -496,7 +482,6 @@ void AmpProcessor::resetToDefault()
         state = present;
 
     workspace.applyTree (workspace.getActive(), state, "Reset to default");
-    deviceSelection.syncDeviceParameters();
     syncNow();
 }
 

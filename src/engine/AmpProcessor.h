@@ -146,7 +146,6 @@ private:
     void timerCallback() override { tick(); }
     void afterStateReplaced();
     void syncNow();
-    void storeSelection();
     void prepareForLoading (juce::ValueTree&);
     void applyLoadedState (juce::ValueTree);
     void reportLatency();

@@ -68,10 +68,6 @@ float DeviceControls::value (const juce::String& id) const
 void DeviceControls::applyParameters (juce::ThreadPool& capturePool)
 {
     const std::lock_guard hold (captures.rig.getLock());
-    if (const auto index = juce::roundToInt (value (ids::preampDevice));
-        index != deviceParameterFor (captures.currentIndex()))
-        captures.select (index);
-
     if (const auto current = captures.getSelectionCount(); std::exchange (selection, current) != current)
         applied = {};
 

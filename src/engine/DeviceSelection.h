@@ -6,8 +6,7 @@
 
 #include <juce_audio_processors/juce_audio_processors.h>
 
-#include <array>
-#include <vector>
+#include <functional>
 
 namespace wrenamp
 {
@@ -18,75 +17,53 @@ int findDevice (const juce::Array<device::DeviceLibrary::Pack>&,
                 const juce::String& name,
                 const juce::String& identity);
 
-/** Stores the names of the device and of its dial positions in the state, because the parameters hold only numbers.
-    Sets the parameters from these names when the library has changed. Message thread only. */
+/** Selects the device that the parameters and the state ask for.
+
+    The parameters hold only numbers: an index into the list of devices, and the positions of the dials. Another library
+    gives these numbers another meaning, so the state also stores the names of the device and of the dial positions.
+    After a change of a parameter, the names are updated. After a change of the state or of the library, the parameters
+    are updated. Message thread only. */
 class DeviceSelection
 {
 public:
     DeviceSelection (juce::AudioProcessorValueTreeState&, core::CapturedBlock&, Workspace&);
 
-    /** Selects a device for the player as one undo step, which includes `setDials`. Ends the wait for a missing device.
-        Returns false when the device already plays or does not exist. */
+    /** Selects a device for the player as one undo step, which includes `setDials`. Returns false when the device
+        already plays or does not exist. */
     bool choose (int index, const std::function<void()>& setDials = {});
 
     /** Hook that applies the parameters to the chain at once. */
     std::function<void()> applyParameters;
 
-    /** Replaces the list of devices; the present device goes on playing. Returns true when the state names a device
-        that was missing before: then apply the state again. */
-    [[nodiscard]] bool rescanDevices (juce::Array<device::DeviceLibrary::Pack> devices);
+    /** Replaces the list of devices. A device whose files have not changed goes on playing. */
+    void rescanDevices (juce::Array<device::DeviceLibrary::Pack> devices);
 
-    /** Call after another state has become the live one. Its names are valid, its numbers may be out of date. */
-    void followState();
-
-    /** Call at each tick, before the parameters are applied to the chain. Sets them from the names in a new state. */
+    /** Call after another state has become the live one. Selects the device that the state names, and sets the
+        parameters to match the names. If the library lacks the device, the amplifier is silent until another one is
+        chosen or the device is installed again. */
     void syncDeviceParameters();
-    /** Call at each tick, after the parameters were applied. Updates the names in the state when the player or the host
-        has changed a parameter. */
+
+    /** Call at each tick. Selects the device that the parameter asks for, and updates the names in the state. */
     void readDeviceSelection();
-    /** True when the current device is the one that the parameter selects. */
-    bool matchesParameter() const;
-    /** True when the parameters were set from the names in the last new state, as far as the library allows. */
-    bool isSettled() const { return settleTicks == 0; }
 
 private:
-    /** Writes the names of the selected device and dial positions into the state. Returns false while the device has
-        not been selected yet. `moveToEnd` moves the dials' names to the end of the state's properties. */
-    bool stampDeviceSelection (bool moveToEnd);
-    void stampDialPosition (int dial);
-    void stamp (const juce::Identifier& property, const juce::String& text);
-    void stampIdentity();
-    juce::String dialPositionName (int dial, float value) const;
-    void setMissingDevice (const juce::String& missingDevice);
-    /** Returns the device that the state names, or -1 when the library lacks it. */
+    int deviceParameter() const;
     int storedDevice() const;
-    void stampValues();
-    bool followChoice();
+    void selectMissing();
+    void setParameter (const juce::String& id, float value);
 
-    /** The value that a parameter needs to match the name in the state. */
-    struct Repair
-    {
-        juce::String parameter;
-        float value;
-        float& stamped;
-    };
+    const device::DeviceLibrary::ToneControl* findDial (int dial) const;
+    juce::String dialPositionName (int dial) const;
+    void updateParameters();
 
-    void apply (const std::vector<Repair>&);
-    bool resolveDevice (std::vector<Repair>&);
-    bool resolveDial (int dial, std::vector<Repair>&);
-
-    int deviceIndex() const;
-    float dialValue (int dial) const;
+    // These functions write the names of the selected device and of its dial positions into the state.
+    void stampDeviceSelection();
+    void stampDialPosition (int dial);
+    void storeText (const juce::Identifier& property, const juce::String& text);
 
     juce::AudioProcessorValueTreeState& parameters;
     core::CapturedBlock& block;
     Workspace& workspace;
-
-    // The parameter values that match the names in the state. A different value was set by the player or the host.
-    float stampedDevice = -1.0f;
-    std::array<float, dialCount> stampedDials {};
-    int settleTicks = 0; // ticks left for setting the parameters from the names
-    bool isNewState = false;
 };
 
 } // namespace wrenamp

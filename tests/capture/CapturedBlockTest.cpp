@@ -112,22 +112,18 @@ TEST (CapturedBlock, IsSilentWhileTheDeviceIsMissing)
     block.devices.add (makePack (player.home.folder, "quiet", { 0.5f }));
     block.devices.add (makePack (player.home.folder, "empty", {}));
 
-    block.missingDeviceId = "gone";
-    block.select (0);
+    block.select (0, "gone");
     EXPECT_EQ (player.settle(), 0.0f);
     EXPECT_TRUE (block.deviceName().isEmpty());
 
     player.loudest = 0.0f;
-    block.forgetMissingDevice();
     block.select (0);
     for (int i = 0; i < 100; ++i)
         player.play(); // the capture has not been loaded yet
     EXPECT_NEAR (player.settle(), 0.05f, 1.0e-6f);
     EXPECT_LE (player.loudest, 0.0501f) << "the dry signal was audible";
 
-    block.missingDeviceId = "gone";
-    block.select (0);
-    block.forgetMissingDevice();
+    block.select (0, "gone");
     block.select (1);
     EXPECT_FLOAT_EQ (player.settle(), 0.1f) << "a device without captures passes the sound";
 }

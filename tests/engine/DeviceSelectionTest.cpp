@@ -37,7 +37,7 @@ class DeviceSelectionTest : public testing::Test
 protected:
     DeviceSelectionTest()
     {
-        EXPECT_FALSE (selection.rescanDevices ({ amp ("Alder"), amp ("Birch"), amp ("Cedar") }));
+        selection.rescanDevices ({ amp ("Alder"), amp ("Birch"), amp ("Cedar") });
         workspace.reset();
     }
 
@@ -47,9 +47,6 @@ protected:
         while (--times >= 0)
         {
             workspace.poll();
-            selection.syncDeviceParameters();
-            if (number ("preamp_device") != block.currentIndex())
-                block.select (number ("preamp_device"));
             selection.readDeviceSelection();
         }
     }
@@ -69,7 +66,7 @@ protected:
                           [this] (const auto& state, bool)
                           {
                               host.parameters.replaceState (state.createCopy());
-                              selection.followState();
+                              selection.syncDeviceParameters();
                           } };
     DeviceSelection selection { host.parameters, block, workspace };
 };
@@ -118,11 +115,10 @@ TEST_F (DeviceSelectionTest, SavedStateSelectsItsDeviceAfterALibraryChange)
 
     host.set ("preamp_device", 0);
     tick();
-    EXPECT_FALSE (selection.rescanDevices ({ amp ("Cedar", { "high", "mid", "low", "off", "more" }), amp ("Alder") }));
+    selection.rescanDevices ({ amp ("Cedar", { "high", "mid", "low", "off", "more" }), amp ("Alder") });
     EXPECT_EQ (number ("preamp_device"), 1) << "the playing device moved down the list";
 
     load (saved);
-    tick (3);
     EXPECT_EQ (number ("preamp_device"), 0);
     EXPECT_EQ (block.deviceName(), "Cedar");
     EXPECT_EQ (value ("preamp_meas1"), 0.0f) << "high comes first on this one";
@@ -132,9 +128,18 @@ TEST_F (DeviceSelectionTest, SavedStateSelectsItsDeviceAfterALibraryChange)
     EXPECT_TRUE (workspace.getHistory (0).undo.empty());
 }
 
+TEST_F (DeviceSelectionTest, DialKeepsItsPositionWhenAPackUpdateReordersThem)
+{
+    host.set ("preamp_meas1", 1.0f);
+    tick();
+    selection.rescanDevices ({ amp ("Alder", { "high", "low", "off" }) });
+    EXPECT_EQ (value ("preamp_meas1"), 0.0f);
+    EXPECT_EQ (text ("preamp_meas1_pos"), "high");
+}
+
 TEST_F (DeviceSelectionTest, KeepsAValueWhenAPackUpdateTurnsASwitchIntoAKnob)
 {
-    EXPECT_FALSE (selection.rescanDevices ({ amp ("Alder", { "1", "2", "3" }) }));
+    selection.rescanDevices ({ amp ("Alder", { "1", "2", "3" }) });
     host.set ("preamp_meas1", 1.0f);
     tick();
     ASSERT_EQ (text ("preamp_meas1_pos"), "3");
@@ -142,7 +147,7 @@ TEST_F (DeviceSelectionTest, KeepsAValueWhenAPackUpdateTurnsASwitchIntoAKnob)
 
     auto next = amp ("Alder", { "0", "3", "10" }); // the steps at which the knob was measured
     next.rig.chain[0].tone[0].sweep = 10;
-    EXPECT_FALSE (selection.rescanDevices ({ next }));
+    selection.rescanDevices ({ next });
     load (saved);
     tick (3);
     EXPECT_EQ (value ("preamp_meas1"), 1.0f);
@@ -152,13 +157,13 @@ TEST_F (DeviceSelectionTest, MissingDeviceIsSilentUntilItIsInstalledAgain)
 {
     host.set ("preamp_device", 2);
     tick();
-    EXPECT_FALSE (selection.rescanDevices ({ amp ("Alder"), amp ("Birch") }));
+    selection.rescanDevices ({ amp ("Alder"), amp ("Birch") });
     tick (200);
     EXPECT_TRUE (block.rig.muted);
     EXPECT_EQ (text ("preamp_device_dev"), "Cedar");
     const auto saved = host.parameters.copyState();
 
-    EXPECT_TRUE (selection.rescanDevices ({ amp ("Cedar"), amp ("Alder"), amp ("Birch") }));
+    selection.rescanDevices ({ amp ("Cedar"), amp ("Alder"), amp ("Birch") });
     EXPECT_EQ (block.deviceName(), "Cedar");
     EXPECT_EQ (number ("preamp_device"), 0);
 }
@@ -168,7 +173,7 @@ TEST_F (DeviceSelectionTest, ChoosingADeviceReplacesAMissingOne)
     host.set ("preamp_device", 1);
     tick();
     const auto saved = host.parameters.copyState();
-    EXPECT_FALSE (selection.rescanDevices ({ amp ("Alder"), amp ("Cedar") }));
+    selection.rescanDevices ({ amp ("Alder"), amp ("Cedar") });
 
     const std::pair<const char*, std::function<void()>> choices[] = {
         { "by a host", [this] { host.set ("preamp_device", 0); } },
@@ -214,7 +219,7 @@ TEST_F (DeviceSelectionTest, UndoAndRedoSelectTheirDevicesAfterALibraryChange)
 {
     EXPECT_TRUE (selection.choose (1));
     EXPECT_TRUE (selection.choose (2));
-    EXPECT_FALSE (selection.rescanDevices ({ amp ("Acorn"), amp ("Alder"), amp ("Birch"), amp ("Cedar") }));
+    selection.rescanDevices ({ amp ("Acorn"), amp ("Alder"), amp ("Birch"), amp ("Cedar") });
     tick();
     EXPECT_EQ (number ("preamp_device"), 3);
 
