@@ -105,7 +105,7 @@ void SideControl::carryOutReset() noexcept
 
     sides = {};
     wanted = {};
-    quietWarmUp = {};
+    quietWarmUp = QuietWarmUp::notNeeded;
     mix = gain = 0.0f;
     jumpTo (0, 0);
     jumpTo (1, 0);
@@ -118,7 +118,7 @@ Morph SideControl::advance (int numSamples, Source source, Pace pace, float next
         return { { mix, mix }, stepTowards (gain, 0.0f, step) };
 
     takeFailure();
-    const auto hasChanged = followWanted();
+    const auto hasChanged = updateWanted();
     const auto wasFadedOut = ! isAudible();
     if (wasFadedOut)
         forgetPreviousDevice();
@@ -154,7 +154,7 @@ void SideControl::takeFailure() noexcept
 }
 
 /** Returns whether the wanted sides have changed. */
-bool SideControl::followWanted() noexcept
+bool SideControl::updateWanted() noexcept
 {
     const auto latest = latestWanted.load (std::memory_order_acquire);
     if (latest == wanted)
@@ -191,10 +191,14 @@ void SideControl::updateQuietWarmUp (Pace pace, float nextInputGain) noexcept
     const auto side = freeSide();
     if (pace == Pace::stay)
     {
-        quietWarmUp.isNeeded = nextInputGain < muchQuieter;
-        if (quietWarmUp.isNeeded && ! quietWarmUp.hasBegun && mix == mixWithout (side))
+        if (nextInputGain >= muchQuieter)
+            quietWarmUp = QuietWarmUp::notNeeded;
+        else if (quietWarmUp == QuietWarmUp::notNeeded)
+            quietWarmUp = QuietWarmUp::pending;
+
+        if (quietWarmUp == QuietWarmUp::pending && mix == mixWithout (side))
         {
-            quietWarmUp.hasBegun = true;
+            quietWarmUp = QuietWarmUp::begun;
             sides[side].idle = false;
             sides[side].warmUpDone = 0;
         }
@@ -203,9 +207,9 @@ void SideControl::updateQuietWarmUp (Pace pace, float nextInputGain) noexcept
 
     // Both sides may have the next capture now. The one that has played at the higher level warms up again, so that the
     // mix moves to the other one.
-    if (pace == Pace::jump && quietWarmUp.isNeeded && isNextCaptureReady())
+    if (pace == Pace::jump && quietWarmUp != QuietWarmUp::notNeeded && isNextCaptureReady())
         sides[1 - side].warmUpDone = 0;
-    quietWarmUp = {};
+    quietWarmUp = QuietWarmUp::notNeeded;
 }
 
 /** Plans for Pace::stay: the present sound plays on. The next capture goes to the free side, even if it belongs on the
@@ -215,7 +219,7 @@ SideControl::Plan SideControl::planHeldSound() const noexcept
     Plan plan { { sides[0].model, sides[1].model }, mix };
     const auto next = wanted.getMainModel();
     const auto isLoaded = sides[0].model == next || sides[1].model == next;
-    if (next != 0 && (! isLoaded || quietWarmUp.isNeeded))
+    if (next != 0 && (! isLoaded || quietWarmUp != QuietWarmUp::notNeeded))
     {
         plan.models[freeSide()] = next;
         plan.mix = mixWithout (freeSide());
@@ -364,8 +368,8 @@ bool SideControl::isNextCaptureReady() const noexcept
     const auto canPlay = [next] (const Side& side) { return side.model == next && side.isReady(); };
     if (std::any_of (sides.begin(), sides.end(), hasFailed))
         return true;
-    if (quietWarmUp.isNeeded)
-        return quietWarmUp.hasBegun && canPlay (sides[freeSide()]);
+    if (quietWarmUp != QuietWarmUp::notNeeded)
+        return quietWarmUp == QuietWarmUp::begun && canPlay (sides[freeSide()]);
     return std::any_of (sides.begin(), sides.end(), canPlay);
 }
 

@@ -168,10 +168,11 @@ private:
     };
 
     /** The warm-up of the next capture at a lower input level, see updateQuietWarmUp(). */
-    struct QuietWarmUp
+    enum class QuietWarmUp
     {
-        bool isNeeded = false;
-        bool hasBegun = false;
+        notNeeded,
+        pending, // waits until the free side is inaudible
+        begun
     };
 
     struct WantedDelay
@@ -185,7 +186,7 @@ private:
 
     // The steps of `advance`
     void takeFailure() noexcept;
-    bool followWanted() noexcept;
+    bool updateWanted() noexcept;
     void forgetPreviousDevice() noexcept;
     void updateQuietWarmUp (wrenamp::dsp::Pace pace, float nextInputGain) noexcept;
     Plan planHeldSound() const noexcept;
@@ -223,7 +224,7 @@ private:
     std::array<wrenamp::dsp::FadingDelay, 2> delays;
     std::array<bool, 2> needsHistoryReset {}; // see takeHistoryReset
     WantedSides wanted;                       // `latestWanted` as of this chunk
-    QuietWarmUp quietWarmUp;
+    QuietWarmUp quietWarmUp = QuietWarmUp::notNeeded;
     float mix = 0.0f; // weight of side 1
     float gain = 0.0f;
 };
