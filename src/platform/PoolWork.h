@@ -20,32 +20,32 @@ struct SingleThreadPool : juce::ThreadPool
 class PoolWork
 {
 public:
-    /** Message thread only. Calls `work` on the pool, then `answer` with its result on the message thread. `work` must
-        not throw and must own all data that it uses; `answer` can use the owner. */
-    template <typename Work, typename Answer>
-    void start (juce::ThreadPool& pool, Work work, Answer answer)
+    /** Message thread only. Calls `work` on the pool, then `callback` with its result on the message thread. `work`
+        must not throw and must own all data that it uses; `callback` can use the owner. */
+    template <typename Work, typename Callback>
+    void start (juce::ThreadPool& pool, Work work, Callback callback)
     {
-        ++unanswered;
+        ++pendingResults;
         pool.addJob (
-            [this, token = std::weak_ptr (alive), work = std::move (work), answer = std::move (answer)]() mutable
+            [this, token = std::weak_ptr (alive), work = std::move (work), callback = std::move (callback)]() mutable
             {
                 auto result = std::make_shared<decltype (work())> (work());
                 juce::MessageManager::callAsync (
-                    [this, token, answer = std::move (answer), result]() mutable
+                    [this, token, callback = std::move (callback), result]() mutable
                     {
                         if (token.expired())
                             return;
-                        --unanswered;
-                        answer (std::move (*result));
+                        --pendingResults;
+                        callback (std::move (*result));
                     });
             });
     }
 
     /** Returns true while a result is pending. Message thread only. */
-    bool isBusy() const noexcept { return unanswered > 0; }
+    bool isBusy() const noexcept { return pendingResults > 0; }
 
 private:
-    int unanswered = 0;
+    int pendingResults = 0;
     std::shared_ptr<const bool> alive = std::make_shared<const bool> (true);
 };
 
