@@ -105,23 +105,23 @@ void BandEqualiser::process (float* const* channels, int numSamples, Pace pace) 
 
 void BandEqualiser::processBand (Band& band, float* const* channels, int numSamples) noexcept
 {
-    const auto gliding = std::clamp (band.length - band.position, 0, numSamples);
+    const auto glideSamples = std::clamp (band.length - band.position, 0, numSamples);
 
     for (int channel = 0; channel < channelCount; ++channel)
     {
         auto* samples = channels[channel];
         auto& state = band.states[static_cast<size_t> (channel)];
-        for (int i = 0; i < gliding; ++i)
+        for (int i = 0; i < glideSamples; ++i)
         {
             const auto proportion = static_cast<double> (band.position + i + 1) / band.length;
             samples[i] = static_cast<float> (
                 state.process (BiquadCoefficients::between (band.from, band.to, proportion), samples[i]));
         }
-        state.process (band.to, samples + gliding, numSamples - gliding);
+        state.process (band.to, samples + glideSamples, numSamples - glideSamples);
         state.tidy();
     }
 
-    band.position += gliding;
+    band.position += glideSamples;
 }
 
 } // namespace mossgate::rigplayer

@@ -65,12 +65,12 @@ Rank rankOf (const Choices& settings,
         if (setting == settings.end())
             continue;
 
-        const auto standard = wrenamp::core::currentOptionName (group);
-        const auto isDefault = setting->second == standard;
-        const auto isAsked = setting->second == valueFor (wanted, group.name, standard);
-        contradicts = contradicts || (wanted.contains (group.name) && ! isAsked);
-        leads = leads || (isAsked && group.name == leading);
-        rank.similarity += isAsked ? 4 : isDefault ? 1 : 0;
+        const auto defaultOption = wrenamp::core::currentOptionName (group);
+        const auto isDefault = setting->second == defaultOption;
+        const auto isWanted = setting->second == valueFor (wanted, group.name, defaultOption);
+        contradicts = contradicts || (wanted.contains (group.name) && ! isWanted);
+        leads = leads || (isWanted && group.name == leading);
+        rank.similarity += isWanted ? 4 : isDefault ? 1 : 0;
         rank.defaults += isDefault ? 1 : 0;
     }
     rank.fit = ! contradicts ? Fit::noContradiction : leads ? Fit::leadingOption : Fit::none;

@@ -11,8 +11,8 @@ namespace mossgate::rigplayer
 namespace
 {
 
-constexpr int gridSize = 64;      // most samples between two updates of the crossover filters
-constexpr float restingHz = 1.0f; // crossover while the blend fades: the whole captured signal passes above it
+constexpr int updateInterval = 64; // most samples between two updates of the crossover filters
+constexpr float restingHz = 1.0f;  // crossover while the blend fades: the whole captured signal passes above it
 
 float tidied (float value) noexcept
 {
@@ -21,10 +21,10 @@ float tidied (float value) noexcept
 
 } // namespace
 
-void CleanBlend::set (float newShare, float crossoverHz) noexcept
+void CleanBlend::set (float newWeight, float crossoverHz) noexcept
 {
-    if (std::isfinite (newShare))
-        shareSetting.store (std::clamp (newShare, 0.0f, 1.0f), std::memory_order_relaxed);
+    if (std::isfinite (newWeight))
+        weightSetting.store (std::clamp (newWeight, 0.0f, 1.0f), std::memory_order_relaxed);
     if (std::isfinite (crossoverHz))
         crossoverSetting.store (crossoverHz >= fullBandHz ? fullBandHz : std::clamp (crossoverHz, 20.0f, 2000.0f),
                                 std::memory_order_relaxed);
@@ -46,12 +46,12 @@ void CleanBlend::prepare (double sampleRate, int maxBlockSize, int numChannels)
     for (size_t i = 0; i < clean.size(); ++i)
         clean[i] = buffers[i].data();
 
-    share = shareSetting.load (std::memory_order_relaxed);
+    weight = weightSetting.load (std::memory_order_relaxed);
     cornerHz = crossoverSetting.load (std::memory_order_relaxed);
     fullBand = cornerHz >= fullBandHz;
-    active = share > 0.0f;
+    active = weight > 0.0f;
     fade = active ? 1.0f : 0.0f;
-    cleanGain = share;
+    cleanGain = weight;
     design (cornerHz);
     clear();
 }
@@ -89,8 +89,8 @@ void CleanBlend::clearChannel (int index) noexcept
 
 void CleanBlend::write (const float* const* input, int numSamples, bool isAllowed) noexcept
 {
-    share = isAllowed ? shareSetting.load (std::memory_order_relaxed) : 0.0f;
-    if (! active && share > 0.0f)
+    weight = isAllowed ? weightSetting.load (std::memory_order_relaxed) : 0.0f;
+    if (! active && weight > 0.0f)
     {
         active = true;
         fade = cleanGain = 0.0f;
@@ -195,10 +195,10 @@ void CleanBlend::mixInto (float* const* captured, int numSamples) noexcept
 
     for (int start = 0; start < numSamples;)
     {
-        const auto length = std::min (numSamples - start, gridSize - phase);
-        mixPiece (captured, start, length, share, crossover);
+        const auto length = std::min (numSamples - start, updateInterval - phase);
+        mixPiece (captured, start, length, weight, crossover);
         start += length;
-        phase = (phase + length) % gridSize;
+        phase = (phase + length) % updateInterval;
     }
 
     for (auto& channel : channels)
@@ -206,7 +206,7 @@ void CleanBlend::mixInto (float* const* captured, int numSamples) noexcept
             for (auto& state : *filters)
                 state.tidy();
 
-    if (share == 0.0f && std::abs (fade) < 1e-9f && std::abs (cleanGain) < 1e-9f)
+    if (weight == 0.0f && std::abs (fade) < 1e-9f && std::abs (cleanGain) < 1e-9f)
         active = false;
 }
 
@@ -216,11 +216,11 @@ void CleanBlend::mixPiece (float* const* captured, int start, int numSamples, fl
 
     // To fade in, the blend is mixed in at the lowest crossover, which then rises to its setting. To fade out, the
     // crossover falls first.
-    const auto isIn = target > 0.0f && ! fullBand && fade >= 0.95f;
+    const auto hasFadedIn = target > 0.0f && ! fullBand && fade >= 0.95f;
     const auto fadeTarget = target > 0.0f ? 1.0f : cornerHz <= 1.5f * restingHz ? 0.0f : fade;
     const auto fadeRamp = glide (fade, fadeTarget, smoothing);
     const auto cleanRamp = glide (cleanGain, target, smoothing);
-    if (const auto corner = glide (cornerHz, isIn ? crossoverHz : restingHz, smoothing); corner.from != corner.to)
+    if (const auto corner = glide (cornerHz, hasFadedIn ? crossoverHz : restingHz, smoothing); corner.from != corner.to)
         design (cornerHz);
 
     for (int c = 0; c < channelCount; ++c)

@@ -21,8 +21,8 @@ public:
     static constexpr int maxChannels = 2;
     static constexpr float fullBandHz = 20000.0f;
 
-    /** Thread-safe. `share` is the proportion of the clean signal, 0 to 1. */
-    void set (float share, float crossoverHz) noexcept;
+    /** Thread-safe. `weight` is that of the clean signal, 0 to 1. */
+    void set (float weight, float crossoverHz) noexcept;
 
     /** Call only while audio is stopped. Applies the present settings without a fade. */
     void prepare (double sampleRate, int maxBlockSize, int numChannels);
@@ -84,7 +84,7 @@ private:
     void design (float hz) noexcept;
     void mixPiece (float* const* captured, int start, int numSamples, float target, float crossoverHz) noexcept;
 
-    std::atomic<float> shareSetting { 0.0f };
+    std::atomic<float> weightSetting { 0.0f };
     std::atomic<float> crossoverSetting { 150.0f };
 
     double rate = 48000.0;
@@ -101,7 +101,7 @@ private:
 
     bool active = false;
     bool fullBand = false;
-    float share = 0.0f; // of this chunk
+    float weight = 0.0f; // of this chunk
     wrenamp::dsp::SvfCoefficients lowPass, highPass;
     float cornerHz = 0.0f;
     float fade = 0.0f; // of the whole blend; at 0 the captured signal passes unchanged

@@ -42,15 +42,15 @@ int longestMatchDelay (double hostRate)
 
 void CarriedOffset::accept (const std::string& deviceLabel, const Alignment& alignment)
 {
-    const auto& now = alignment.relativeLatency;
-    const auto isSame = last.referenceModel == alignment.referenceModel && last.relativeLatency == now;
+    const auto& latencies = alignment.relativeLatency;
+    const auto isSame = last.referenceModel == alignment.referenceModel && last.relativeLatency == latencies;
 
     // The same latencies, but relative to another reference model
-    const auto oldReference = valueFor (now, last.referenceModel);
+    const auto oldReference = valueFor (latencies, last.referenceModel);
     auto moved = last.relativeLatency;
     for (auto& [model, latency] : moved)
         latency += oldReference - valueFor (last.relativeLatency, last.referenceModel);
-    const auto isMoved = now.contains (last.referenceModel) && moved == now;
+    const auto isMoved = latencies.contains (last.referenceModel) && moved == latencies;
 
     if (deviceLabel != label || last.referenceRate != alignment.referenceRate || (! isSame && ! isMoved))
         offset = 0;

@@ -29,7 +29,7 @@ struct NamStage::Impl
 
     // Limits the memory used when models are replaced again and again while no audio runs, because only calls of
     // process() allow them to be freed.
-    static constexpr size_t mostRetired = 64;
+    static constexpr size_t maxRetired = 64;
 
     ~Impl() { delete live.load(); }
 
@@ -67,7 +67,7 @@ void NamStage::Impl::freeRetired()
 void NamStage::Impl::publish()
 {
     freeRetired();
-    if (! publishRequested || (live.load() != nullptr && retired.size() >= mostRetired))
+    if (! publishRequested || (live.load() != nullptr && retired.size() >= maxRetired))
         return;
 
     const auto* next = pending.get();

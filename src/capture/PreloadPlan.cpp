@@ -9,7 +9,7 @@ namespace mossgate::rigplayer
 namespace
 {
 
-constexpr size_t mostModels = 32; // no captures for other options are loaded in advance beyond this number
+constexpr size_t maxModels = 32; // no captures for other options are loaded in advance beyond this number
 
 bool contains (const std::vector<SideModel>& models, SideModel model)
 {
@@ -18,17 +18,17 @@ bool contains (const std::vector<SideModel>& models, SideModel model)
 
 /** Returns the models needed over the whole range of the dial, with one set of options. */
 std::vector<SideModel>
-modelsAlongDial (DialPlan at, const Dial& dial, const DialSettings& settings, const RigModels& models)
+modelsAlongDial (DialPlan plan, const Dial& dial, const DialSettings& settings, const RigModels& models)
 {
     std::vector<double> positions { dial.position, 0.0, static_cast<double> (dial.steps) };
-    for (size_t i = 1; i < at.candidates.size(); ++i)
-        positions.push_back ((at.candidates[i - 1].step + at.candidates[i].step) / 2.0); // where both play
+    for (size_t i = 1; i < plan.candidates.size(); ++i)
+        positions.push_back ((plan.candidates[i - 1].step + plan.candidates[i].step) / 2.0); // where both play
 
     std::vector<SideModel> found;
     for (const auto position : positions)
     {
-        at.moveTo (position, settings);
-        const auto sides = sidesOf (at);
+        plan.moveTo (position, settings);
+        const auto sides = sidesOf (plan);
         for (int side = 0; side < 2; ++side)
         {
             const SideModel wanted { models.modelOf (sides.files[static_cast<size_t> (side)]), side };
@@ -92,19 +92,19 @@ std::vector<SideModel> modelsToPreload (const wrenamp::device::PackEntry& entry,
     const auto modelsWith = [&] (const Choices& options)
     { return modelsAlongDial (planPlayable (entry, options, dial.name, models), dial, settings, models); };
 
-    auto ahead = modelsWith (choices);
+    auto preloads = modelsWith (choices);
     auto options = choices;
     options.erase (dial.name);
     for (const auto& other : otherOptions (entry, options, dial.name))
     {
-        if (ahead.size() >= mostModels)
+        if (preloads.size() >= maxModels)
             break;
-        auto more = modelsWith (other);
-        std::erase_if (more, [&ahead] (SideModel model) { return contains (ahead, model); });
-        if (ahead.size() + more.size() <= mostModels)
-            ahead.insert (ahead.end(), more.begin(), more.end());
+        auto added = modelsWith (other);
+        std::erase_if (added, [&preloads] (SideModel model) { return contains (preloads, model); });
+        if (preloads.size() + added.size() <= maxModels)
+            preloads.insert (preloads.end(), added.begin(), added.end());
     }
-    return ahead;
+    return preloads;
 }
 
 } // namespace mossgate::rigplayer

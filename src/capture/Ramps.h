@@ -60,7 +60,7 @@ public:
 
     /** Makes the value of `set` the target, or a gain of 1 if `isEnabled` is false. The gain moves there smoothly, or
         immediately if `atOnce` is true. */
-    void follow (bool atOnce, bool isEnabled = true) noexcept
+    void updateTarget (bool atOnce, bool isEnabled = true) noexcept
     {
         target = isEnabled ? wanted.load (std::memory_order_relaxed) : 1.0f;
         if (atOnce)

@@ -31,7 +31,7 @@ bool RigAudio::prepare (double sampleRate, int maxBlockSize, int numChannels, Se
     alignment = {};
 
     settings = newSettings;
-    followLevels (true);
+    updateLevels (true);
 
     cutFilters.prepare (rate);
     cleanBlend.prepare (rate, maxBlock, preparedChannels);
@@ -110,7 +110,7 @@ void RigAudio::beginCall (int numChannels) noexcept
     tonePace = keepsTone ? Pace::stay : settings.pace;
     if (tonePace != Pace::stay)
     {
-        followLevels (tonePace == Pace::jump);
+        updateLevels (tonePace == Pace::jump);
         cutFilters.update();
     }
 
@@ -123,12 +123,12 @@ void RigAudio::beginCall (int numChannels) noexcept
     lastChannels = numChannels;
 }
 
-void RigAudio::followLevels (bool atOnce) noexcept
+void RigAudio::updateLevels (bool atOnce) noexcept
 {
     for (auto* level : { &inputLevel, &driveLevel, &outputLevel, &dryPath.dry, &dryPath.wet })
-        level->follow (atOnce);
+        level->updateTarget (atOnce);
     for (auto& level : sideLevels)
-        level.follow (atOnce, settings.levelCompensation);
+        level.updateTarget (atOnce, settings.levelCompensation);
 }
 
 void RigAudio::processChunk (const Pointers& channels, int numChannels, int numSamples) noexcept
@@ -141,7 +141,7 @@ void RigAudio::processChunk (const Pointers& channels, int numChannels, int numS
                                           : SideControl::Source::CleanSignal;
 
     inputLevel.apply (channels.data(), numChannels, numSamples, smoothing);
-    cutFilters.process (RigCutFilters::Place::BeforeCaptures, channels.data(), numChannels, numSamples);
+    cutFilters.process (RigCutFilters::Placement::BeforeCaptures, channels.data(), numChannels, numSamples);
 
     const auto clean = copyClean (channels, numSamples);
     cleanBlend.write (clean.data(), numSamples, deviceIsHere);
@@ -171,7 +171,7 @@ void RigAudio::processChunk (const Pointers& channels, int numChannels, int numS
     if (cleanBlend.isActive())
         cleanBlend.mixInto (channels.data(), numSamples);
 
-    cutFilters.process (RigCutFilters::Place::AfterCaptures, channels.data(), numChannels, numSamples);
+    cutFilters.process (RigCutFilters::Placement::AfterCaptures, channels.data(), numChannels, numSamples);
     outputLevel.apply (channels.data(), numChannels, numSamples, smoothing);
     sides.advanceDelays (numSamples);
 }

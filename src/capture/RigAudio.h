@@ -32,8 +32,9 @@ public:
     /** Counts the calls of `process`, except those in which the old device fades out. */
     std::uint64_t getEpoch() const noexcept { return epoch.load (std::memory_order_seq_cst); }
 
-    /** Returns whether an object that was replaced at epoch `stamp` is no longer in use. The next call may still use
-        it, and the epoch then does not change until the old device has faded out. */
+    /** Returns whether an object that was replaced at epoch `stamp` is no longer in use. If the old device begins to
+       fade out in the next call, the object stays in use, and the epoch does not change until the fade-out has ended.
+     */
     bool hasPassed (std::uint64_t stamp) const noexcept { return getEpoch() > stamp + 1; }
 
     std::atomic<bool> hasDevice { false }; // if false, the clean signal passes through
@@ -75,7 +76,7 @@ private:
     using Pointers = std::array<float*, maxChannels>;
 
     void beginCall (int numChannels) noexcept;
-    void followLevels (bool atOnce) noexcept;
+    void updateLevels (bool atOnce) noexcept;
     void processChunk (const Pointers& channels, int numChannels, int numSamples) noexcept;
     Pointers copyClean (const Pointers& channels, int numSamples) noexcept;
     void runCaptures (

@@ -11,13 +11,13 @@ using wrenamp::dsp::BiquadCoefficients;
 
 RigCutFilters::Settings RigCutFilters::settingsFrom (const FilterSpec& spec)
 {
-    const auto place = spec.placement == "pre"    ? Place::BeforeCaptures
-                       : spec.placement == "post" ? Place::AfterCaptures
-                                                  : Place::None;
+    const auto placement = spec.placement == "pre"    ? Placement::BeforeCaptures
+                           : spec.placement == "post" ? Placement::AfterCaptures
+                                                      : Placement::None;
     const auto slopeFits = spec.db_per_oct >= 6 && spec.db_per_oct <= 48 && spec.db_per_oct % 6 == 0;
-    if (! (spec.hz > 0.0) || ! slopeFits || place == Place::None)
+    if (! (spec.hz > 0.0) || ! slopeFits || placement == Placement::None)
         return {};
-    return { static_cast<float> (spec.hz), static_cast<std::uint16_t> (spec.db_per_oct / 6), place };
+    return { static_cast<float> (spec.hz), static_cast<std::uint16_t> (spec.db_per_oct / 6), placement };
 }
 
 void RigCutFilters::configure (const FilterSpec& highPass, const FilterSpec& lowPass)
@@ -79,11 +79,11 @@ void RigCutFilters::update() noexcept
             design (filter, settings);
 }
 
-void RigCutFilters::process (Place place, float* const* channels, int numChannels, int numSamples) noexcept
+void RigCutFilters::process (Placement placement, float* const* channels, int numChannels, int numSamples) noexcept
 {
     for (auto& filter : filters)
     {
-        if (filter.designed.place != place)
+        if (filter.designed.placement != placement)
             continue;
 
         for (int channel = 0; channel < std::min (numChannels, maxChannels); ++channel)

@@ -16,7 +16,7 @@ class RigCutFilters
 public:
     using FilterSpec = wrenamp::device::DeviceLibrary::FilterSpec;
 
-    enum class Place : std::uint16_t
+    enum class Placement : std::uint16_t
     {
         None,
         BeforeCaptures,
@@ -32,7 +32,7 @@ public:
     /** Audio thread: applies new settings. Call before the filters of both places are processed. */
     void update() noexcept;
 
-    void process (Place place, float* const* channels, int numChannels, int numSamples) noexcept;
+    void process (Placement placement, float* const* channels, int numChannels, int numSamples) noexcept;
 
 private:
     static constexpr int maxChannels = 2;
@@ -50,7 +50,7 @@ private:
     {
         float hz = 0.0f;
         std::uint16_t order = 0;
-        Place place = Place::None;
+        Placement placement = Placement::None;
 
         bool operator== (const Settings&) const = default;
     };

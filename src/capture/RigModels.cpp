@@ -111,11 +111,11 @@ void RigModels::keepReady (const std::vector<SideModel>& wanted)
         slot.wanted = false;
 
     // Move the wanted slots to the front, in the order in which they are to be loaded.
-    for (size_t place = 0; place < wanted.size(); ++place)
+    for (size_t i = 0; i < wanted.size(); ++i)
     {
-        auto& slot = slotFor (wanted[place]);
+        auto& slot = slotFor (wanted[i]);
         slot.wanted = true;
-        std::swap (slots[place], slot);
+        std::swap (slots[i], slot);
     }
     pruneSlots();
 }
@@ -194,7 +194,7 @@ bool RigModels::install (Loaded loaded)
     {
         slot->state = SlotState::Ready;
         slot->stage = std::move (stage);
-        followRequest();
+        answerRequest();
         return true;
     }
 
@@ -203,7 +203,7 @@ bool RigModels::install (Loaded loaded)
     for (auto& other : slots) // the capture would fail on the other side as well
         if (other.key.model == job.model && other.state == SlotState::Idle)
             other.state = SlotState::Failed;
-    followRequest();
+    answerRequest();
     return false;
 }
 
@@ -231,7 +231,7 @@ void RigModels::prepare (double newSampleRate, int newBlockSize, int numChannels
     updateLatency();
 }
 
-void RigModels::followRequest()
+void RigModels::answerRequest()
 {
     oldStages.freeUnused();
     oldTables.freeUnused();

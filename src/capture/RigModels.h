@@ -85,7 +85,7 @@ public:
     void prepare (double newSampleRate, int newBlockSize, int numChannels);
 
     /** Call regularly: gives the audio thread the model that it has requested, once that has been loaded. */
-    void followRequest();
+    void answerRequest();
 
     /** Returns the model that was passed to the side last, 0 for none. */
     int getLoadedModel (int side) const { return loadedModels[static_cast<size_t> (side)]; }

@@ -281,9 +281,9 @@ std::string RigPlayer::getBrokenName() const
 
     auto complete = planDial (device.entry, choices, dial.name); // including captures that cannot be loaded
     complete.moveTo (dial.position, dialSettings);
-    for (const auto& [file, share] :
+    for (const auto& [file, weight] :
          { std::pair (complete.files[0], 1.0 - complete.fraction), { complete.files[1], complete.fraction } })
-        if (const auto model = models.modelOf (file); model != 0 && share > 0.0 && models.isBroken (model))
+        if (const auto model = models.modelOf (file); model != 0 && weight > 0.0 && models.isBroken (model))
             return models.getName (model);
     return {};
 }
@@ -310,7 +310,7 @@ bool RigPlayer::install (Loaded loaded)
 void RigPlayer::activatePending()
 {
     const std::lock_guard hold (lock);
-    models.followRequest();
+    models.answerRequest();
     updateLevels();
     for (auto* curve : { &audio.curves[0], &audio.curves[1], &audio.dryPath.curve })
         curve->commitPending();

@@ -92,7 +92,8 @@ public:
     /** Returns the capture file that a side should play, as an index into the device's files; -1 for none. */
     int getPlayingFile (int side) const { return sidesOf (plan).files[static_cast<size_t> (side)]; }
 
-    /** Returns the capture file whose model the side has now; -1 when neither side should play that file any more. */
+    /** Returns the capture file from which the side's present model was built; -1 when the controls no longer select
+        this file. */
     int getLoadedFile (int side) const;
 
     /** Returns the name of a missing or damaged capture that should play at the dial's position; empty when there is
@@ -135,7 +136,7 @@ public:
 
     /** Sets the proportion of the clean signal (0 to 1), which is mixed in below the crossover frequency. From 20000 Hz
         on it is mixed in over the whole band. */
-    void setCleanBlend (float dryShare, float crossoverHz) { audio.cleanBlend.set (dryShare, crossoverHz); }
+    void setCleanBlend (float cleanWeight, float crossoverHz) { audio.cleanBlend.set (cleanWeight, crossoverHz); }
 
     // Audio
 

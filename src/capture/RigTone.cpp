@@ -20,9 +20,9 @@ std::vector<double> curveFrequencies()
     return frequencies;
 }
 
-bool isPlacedAt (int side, const ToneControl& control)
+bool isPlacedAt (int placement, const ToneControl& control)
 {
-    return control.placement == (side == 0 ? "pre" : "post");
+    return control.placement == (placement == 0 ? "pre" : "post");
 }
 
 } // namespace
@@ -54,14 +54,14 @@ bool RigTone::apply (const std::string& name, const std::string& value)
         return false;
 
     values[name] = value;
-    for (int side = 0; side < 2; ++side)
+    for (int placement = 0; placement < 2; ++placement)
     {
         if (control->setsFrequency()) // its section may be before or after the captures
-            publishSections (side);
-        else if (isPlacedAt (side, *control) && hasCurves (*control))
-            publishCurves (side);
-        else if (isPlacedAt (side, *control))
-            publishSections (side);
+            publishSections (placement);
+        else if (isPlacedAt (placement, *control) && hasCurves (*control))
+            publishCurves (placement);
+        else if (isPlacedAt (placement, *control))
+            publishSections (placement);
     }
     return true;
 }
@@ -89,22 +89,22 @@ void RigTone::applyDefaults()
 void RigTone::prepare (double newSampleRate)
 {
     sampleRate = newSampleRate;
-    for (int side = 0; side < 2; ++side)
-        publishSections (side);
+    for (int placement = 0; placement < 2; ++placement)
+        publishSections (placement);
 }
 
 void RigTone::publish()
 {
-    for (int side = 0; side < 2; ++side)
+    for (int placement = 0; placement < 2; ++placement)
     {
-        publishSections (side);
-        publishCurves (side);
+        publishSections (placement);
+        publishCurves (placement);
     }
     publishBlend();
     audio.cutFilters.configure (device.high_pass, device.low_pass);
 }
 
-void RigTone::publishSections (int side)
+void RigTone::publishSections (int placement)
 {
     const auto frequencyOf = [this] (const std::string& name) -> std::optional<SweepPoint>
     {
@@ -114,11 +114,11 @@ void RigTone::publishSections (int side)
         return {};
     };
 
-    auto& sections = data.sections[static_cast<size_t> (side)];
+    auto& sections = data.sections[static_cast<size_t> (placement)];
     sections.clear();
     for (const auto& control : device.tone)
     {
-        if (! isPlacedAt (side, control))
+        if (! isPlacedAt (placement, control))
             continue;
         const auto designed = sectionsAt (control, valueOf (control), frequencyOf, sampleRate);
         sections.insert (sections.end(), designed.begin(), designed.end());
@@ -129,10 +129,10 @@ void RigTone::publishSections (int side)
     std::copy_n (sections.begin(), played, playable.begin());
     data.droppedSections = static_cast<int> (sections.size() - played);
     data.sampleRate = sampleRate;
-    audio.bands[static_cast<size_t> (side)].publish (playable);
+    audio.bands[static_cast<size_t> (placement)].publish (playable);
 }
 
-void RigTone::publishCurves (int side)
+void RigTone::publishCurves (int placement)
 {
     if (data.frequencies.empty())
         data.frequencies = curveFrequencies();
@@ -140,7 +140,7 @@ void RigTone::publishCurves (int side)
     Curve sum { data.frequencies, {} };
     for (const auto& control : device.tone)
     {
-        if (! isPlacedAt (side, control) || ! hasCurves (control))
+        if (! isPlacedAt (placement, control) || ! hasCurves (control))
             continue;
 
         const auto curve = curveAt (control, valueOf (control));
@@ -151,8 +151,8 @@ void RigTone::publishCurves (int side)
             sum.db[i] += curve.at (sum.frequencies[i]);
     }
 
-    data.curvesDb[static_cast<size_t> (side)] = sum.db;
-    audio.curves[static_cast<size_t> (side)].setResponse (designCurveFilter (sum, sampleRate));
+    data.curvesDb[static_cast<size_t> (placement)] = sum.db;
+    audio.curves[static_cast<size_t> (placement)].setResponse (designCurveFilter (sum, sampleRate));
 }
 
 void RigTone::publishBlend()

@@ -43,9 +43,9 @@ public:
 private:
     std::string valueOf (const ToneControl& control) const { return valueFor (values, control.name); }
 
-    // `side` is 0 before the captures and 1 after them
-    void publishSections (int side);
-    void publishCurves (int side);
+    // `placement` is 0 before the captures and 1 after them
+    void publishSections (int placement);
+    void publishCurves (int placement);
     void publishBlend();
 
     RigAudio& audio;

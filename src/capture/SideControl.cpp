@@ -296,14 +296,14 @@ void SideControl::updateDelays (Ramp mixRamp) noexcept
 {
     for (size_t i = 0; i < sides.size(); ++i)
     {
-        const auto wish = wantedDelays[i].load (std::memory_order_relaxed);
-        if (wish.model != sides[i].model || wish.samples == delays[i].target)
+        const auto wantedDelay = wantedDelays[i].load (std::memory_order_relaxed);
+        if (wantedDelay.model != sides[i].model || wantedDelay.samples == delays[i].target)
             continue;
 
         if (isInaudible (i, mixRamp))
-            jumpTo (static_cast<int> (i), wish.samples);
+            jumpTo (static_cast<int> (i), wantedDelay.samples);
         else
-            delays[i].crossfadeTo (wish.samples, fadeLength);
+            delays[i].crossfadeTo (wantedDelay.samples, fadeLength);
     }
 }
 

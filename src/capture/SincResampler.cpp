@@ -57,7 +57,7 @@ std::shared_ptr<const std::vector<float>> kernelsFor (double cutoff)
 }
 
 /** Returns the dot product of the input and an interpolation between two neighbouring rows. */
-WREN_INLINE inline float weighedSum (const float* row, float blend, const float* input) noexcept
+WREN_INLINE inline float weightedSum (const float* row, float blend, const float* input) noexcept
 {
     using namespace wrenamp::dsp;
     Vector sums[2] = {}, taps, next, samples;
@@ -105,17 +105,17 @@ void SincResampler::push (const float* samples, int count) noexcept
     fill += count;
 }
 
-int SincResampler::pull (float* samples, int most) noexcept
+int SincResampler::pull (float* samples, int maxCount) noexcept
 {
-    int made = 0;
+    int written = 0;
     wrenamp::dsp::runVectorised (
         [&]() WREN_INLINE
         {
-            for (; made < most && index < fill - numTaps / 2; ++made)
+            for (; written < maxCount && index < fill - numTaps / 2; ++written)
             {
                 const auto phase = fraction * numPhases;
                 const auto row = static_cast<int> (phase);
-                samples[made] = weighedSum (
+                samples[written] = weightedSum (
                     kernels->data() + row * numTaps, static_cast<float> (phase - row), fifo.data() + index - centre);
 
                 index += wholeStep;
@@ -129,7 +129,7 @@ int SincResampler::pull (float* samples, int most) noexcept
         });
 
     discard (std::min (index - centre, fill));
-    return made;
+    return written;
 }
 
 void SincResampler::discard (int count) noexcept

@@ -17,8 +17,8 @@ public:
 
     void push (const float* samples, int count) noexcept;
 
-    /** Writes as many samples as the input allows, but at most `most`, and returns their number. */
-    int pull (float* samples, int most) noexcept;
+    /** Writes as many samples as the input allows, but no more than `maxCount`, and returns their number. */
+    int pull (float* samples, int maxCount) noexcept;
 
 private:
     void discard (int count) noexcept;

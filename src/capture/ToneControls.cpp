@@ -217,9 +217,9 @@ std::optional<double> dialFor (const ToneControl& control, const std::string& na
         return {};
 
     const auto last = std::max<size_t> (control.positions.size(), 2) - 1;
-    for (auto place = control.positions.size(); place-- > 0;)
-        if (control.positions[place].value == name)
-            return static_cast<double> (place) / static_cast<double> (last);
+    for (auto index = control.positions.size(); index-- > 0;)
+        if (control.positions[index].value == name)
+            return static_cast<double> (index) / static_cast<double> (last);
     return {};
 }
 
@@ -229,8 +229,8 @@ const DeviceLibrary::ControlValue* positionAt (const ToneControl& control, float
         return nullptr;
 
     const auto last = static_cast<float> (control.positions.size() - 1);
-    const auto place = std::nearbyint (dial * last);
-    return &control.positions[place > 0.0f ? static_cast<size_t> (std::min (place, last)) : 0];
+    const auto index = std::nearbyint (dial * last);
+    return &control.positions[index > 0.0f ? static_cast<size_t> (std::min (index, last)) : 0];
 }
 
 std::optional<SweepPoint> sweepAt (const ToneControl& control, const std::string& value)

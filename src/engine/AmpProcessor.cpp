@@ -339,7 +339,7 @@ void AmpProcessor::syncChainFromState()
 void AmpProcessor::afterStateReplaced()
 {
     deviceSelection.syncDeviceParameters();
-    engine->deviceControls.followState();
+    engine->deviceControls.reapplySelectors();
     cabinetSync.afterStateReplaced();
     // Do not wait for the next tick: the old amplifier and cabinet would play until then.
     engine->deviceControls.applyParameters (engine->capturePool);

@@ -15,7 +15,7 @@ namespace
 {
 
 /** Returns the position of a step as a fractional index: 1.5 is half way between the second and third captured step. */
-double placeAmong (const std::vector<double>& captured, double step)
+double fractionalIndexOf (const std::vector<double>& captured, double step)
 {
     const auto next = std::upper_bound (captured.begin() + 1, captured.end() - 1, step);
     const auto from = *(next - 1);
@@ -34,14 +34,14 @@ BoostedStep boostStep (const std::vector<double>& captured, double step)
     if (captured.size() < 2)
         return { captured.empty() ? step : captured.front(), 6.0f };
 
-    const auto place = placeAmong (captured, step) + 2.0;
+    const auto index = fractionalIndexOf (captured, step) + 2.0;
     const auto last = static_cast<double> (captured.size() - 1);
-    if (place >= last)
-        return { captured.back(), static_cast<float> (3.0 * (place - last)) };
+    if (index >= last)
+        return { captured.back(), static_cast<float> (3.0 * (index - last)) };
 
-    const auto below = static_cast<std::size_t> (std::max (0.0, std::floor (place)));
-    const auto way = place - static_cast<double> (below);
-    return { captured[below] + way * (captured[below + 1] - captured[below]), 0.0f };
+    const auto below = static_cast<std::size_t> (std::max (0.0, std::floor (index)));
+    const auto fraction = index - static_cast<double> (below);
+    return { captured[below] + fraction * (captured[below + 1] - captured[below]), 0.0f };
 }
 
 double nearest (const std::vector<double>& captured, double step)

@@ -19,7 +19,7 @@ public:
 
     /** Call after another state has become the live one. Its selectors are then applied together, not as if the player
         had turned one of them. */
-    void followState() { applied.selectors.fill (-1); }
+    void reapplySelectors() { applied.selectors.fill (-1); }
 
     /** Call once the state's device plays. If no capture has the chosen combination of options, moves the selectors to
         the options of the capture that plays. The correction becomes part of the last edit. */

@@ -232,7 +232,7 @@ TEST (NamStage, ReplacesModelsWhileTheAudioThreadRuns)
     ASSERT_TRUE (load (stage, captures::filter ({ 1.0f })));
 
     std::atomic<bool> stop { false };
-    std::atomic<int> torn { 0 }, blocks { 0 };
+    std::atomic<int> corruptBlocks { 0 }, blocks { 0 };
     std::thread audio (
         [&]
         {
@@ -243,11 +243,11 @@ TEST (NamStage, ReplacesModelsWhileTheAudioThreadRuns)
                 std::fill (left.begin(), left.end(), 1.0f);
                 std::fill (right.begin(), right.end(), 1.0f);
                 const auto numChannels = blocks % 3;
-                const auto served = stage.process (channels, numChannels, 32, true);
+                const auto succeeded = stage.process (channels, numChannels, 32, true);
                 const auto gain = left[0];
-                const auto whole = std::all_of (left.begin(), left.end(), [gain] (float s) { return s == gain; });
-                if (! served || ! whole || (numChannels == 2 && right != left))
-                    ++torn;
+                const auto isUniform = std::all_of (left.begin(), left.end(), [gain] (float s) { return s == gain; });
+                if (! succeeded || ! isUniform || (numChannels == 2 && right != left))
+                    ++corruptBlocks;
                 ++blocks;
             }
         });
@@ -258,10 +258,10 @@ TEST (NamStage, ReplacesModelsWhileTheAudioThreadRuns)
         if (i % 50 == 0)
             stage.clearModel();
         stage.collectGarbage();
-        for (const auto heard = blocks.load(); i % 10 == 0 && blocks == heard;)
+        for (const auto playedBlocks = blocks.load(); i % 10 == 0 && blocks == playedBlocks;)
             std::this_thread::yield();
     }
     stop = true;
     audio.join();
-    EXPECT_EQ (torn, 0);
+    EXPECT_EQ (corruptBlocks, 0);
 }

@@ -55,28 +55,28 @@ TEST (RigPlayer, DialSweepHasNoDropoutOrClick)
     amp.settledGain();
 
     constexpr auto seconds = 4;
-    const auto heard = amp.play (sine (200.0, 0.1, seconds * 48000),
-                                 [&] (int block)
-                                 {
-                                     if (block % 25 == 0) // as often as the program's timer
-                                     {
-                                         amp.player.applyEntry ("gain", 8.0 * block / (seconds * 750));
-                                         amp.tick();
-                                     }
-                                 });
+    const auto output = amp.play (sine (200.0, 0.1, seconds * 48000),
+                                  [&] (int block)
+                                  {
+                                      if (block % 25 == 0) // as often as the program's timer
+                                      {
+                                          amp.player.applyEntry ("gain", 8.0 * block / (seconds * 750));
+                                          amp.tick();
+                                      }
+                                  });
 
     // The gain rises from 1 to 4, without a dip or a jump.
     auto last = 0.1f;
-    for (size_t start = 0; start + 240 <= heard.size(); start += 240)
+    for (size_t start = 0; start + 240 <= output.size(); start += 240)
     {
-        const auto level = peak ({ heard.begin() + static_cast<std::ptrdiff_t> (start),
-                                   heard.begin() + static_cast<std::ptrdiff_t> (start) + 240 });
+        const auto level = peak ({ output.begin() + static_cast<std::ptrdiff_t> (start),
+                                   output.begin() + static_cast<std::ptrdiff_t> (start) + 240 });
         EXPECT_GT (level, last * 0.98f) << "at " << static_cast<double> (start) / 48000.0 << " s";
         EXPECT_LT (level, last * 1.1f) << "at " << static_cast<double> (start) / 48000.0 << " s";
         last = level;
     }
     EXPECT_NEAR (last, 0.4f, 0.01f);
-    EXPECT_LT (largestStep (heard), 0.4f * 2.0f * std::numbers::pi_v<float> * 200.0f / 48000.0f * 1.5f);
+    EXPECT_LT (largestStep (output), 0.4f * 2.0f * std::numbers::pi_v<float> * 200.0f / 48000.0f * 1.5f);
 }
 
 TEST (RigPlayer, PlaysTheNearestAvailableCaptureWhenOneIsMissing)
@@ -123,7 +123,7 @@ TEST (RigPlayer, PassesTheInputThroughWithoutADevice)
     amp.device.entry.files.clear();
     amp.select();
     amp.play (input);
-    EXPECT_EQ (amp.play (input), input) << "a device without captures is none";
+    EXPECT_EQ (amp.play (input), input) << "a device without captures counts as none";
 }
 
 TEST (RigPlayer, DeviceChangeHasNoClickAndNoDrySignal)
@@ -139,19 +139,19 @@ TEST (RigPlayer, DeviceChangeHasNoClickAndNoDrySignal)
     amp.device.high_pass = { 100.0, 12, "pre" };
     amp.add ("b", {}, { 0.5f });
 
-    const auto heard = amp.play (sine (200.0, 0.1, 400 * 64),
-                                 [&] (int block)
-                                 {
-                                     if (block == 100)
-                                         amp.select();
-                                     if (block >= 200)
-                                         amp.tick();
-                                 });
+    const auto output = amp.play (sine (200.0, 0.1, 400 * 64),
+                                  [&] (int block)
+                                  {
+                                      if (block == 100)
+                                          amp.select();
+                                      if (block >= 200)
+                                          amp.tick();
+                                  });
 
-    EXPECT_LE (peak (heard), 0.0501f) << "the dry signal was audible";
-    EXPECT_EQ (peak ({ heard.begin() + 64 * 110, heard.begin() + 64 * 200 }), 0.0f);
-    EXPECT_GT (peak ({ heard.end() - 64 * 10, heard.end() }), 0.02f);
-    EXPECT_LT (largestStep (heard), 1.5f * 0.05f * 2.0f * std::numbers::pi_v<float> * 200.0f / 48000.0f);
+    EXPECT_LE (peak (output), 0.0501f) << "the dry signal was audible";
+    EXPECT_EQ (peak ({ output.begin() + 64 * 110, output.begin() + 64 * 200 }), 0.0f);
+    EXPECT_GT (peak ({ output.end() - 64 * 10, output.end() }), 0.02f);
+    EXPECT_LT (largestStep (output), 1.5f * 0.05f * 2.0f * std::numbers::pi_v<float> * 200.0f / 48000.0f);
 }
 
 TEST (RigPlayer, LoadsTheCaptureNearestToTheDialFirst)
@@ -248,9 +248,9 @@ TEST (RigPlayer, SteppedModePlaysOnlyTheNearestCapture)
 
     // The other side has no capture that could take over, so the sound fades out for the change.
     amp.player.applyEntryValues ("bright", "on");
-    const auto heard = amp.play (std::vector<float> (9600, 0.1f), [&amp] (int) { amp.tick(); });
-    EXPECT_NEAR (heard.back(), 0.05f, 1e-6f);
-    EXPECT_LT (largestStep (heard), 0.1f * 0.25f / 64.0f * 1.01f);
+    const auto output = amp.play (std::vector<float> (9600, 0.1f), [&amp] (int) { amp.tick(); });
+    EXPECT_NEAR (output.back(), 0.05f, 1e-6f);
+    EXPECT_LT (largestStep (output), 0.1f * 0.25f / 64.0f * 1.01f);
 }
 
 TEST (RigPlayer, SuspendsTheInaudibleModelAndResumesItWithoutAClick)
@@ -263,10 +263,10 @@ TEST (RigPlayer, SuspendsTheInaudibleModelAndResumesItWithoutAClick)
         const auto gainAfterSweepTo = [&] (double position)
         {
             amp.player.applyEntry ("gain", position);
-            const auto heard = amp.play (std::vector<float> (4800, 0.1f), [&amp] (int) { amp.tick(); });
-            EXPECT_LT (largestStep (heard), 0.001f)
+            const auto output = amp.play (std::vector<float> (4800, 0.1f), [&amp] (int) { amp.tick(); });
+            EXPECT_LT (largestStep (output), 0.001f)
                 << "to " << position << " at " << amp.sampleRate << " in blocks of " << amp.blockSize;
-            return heard.back() / 0.1f;
+            return output.back() / 0.1f;
         };
 
         amp.player.applyEntry ("gain", 4.0);
@@ -277,7 +277,7 @@ TEST (RigPlayer, SuspendsTheInaudibleModelAndResumesItWithoutAClick)
         EXPECT_TRUE (amp.player.getStatus().idle[0]);
         EXPECT_FALSE (amp.player.getStatus().idle[1]);
 
-        EXPECT_NEAR (gainAfterSweepTo (6.0), 3.0f, 1e-3f) << "with a model that has rested";
+        EXPECT_NEAR (gainAfterSweepTo (6.0), 3.0f, 1e-3f) << "with a model that was suspended";
         EXPECT_NEAR (gainAfterSweepTo (2.0), 1.5f, 1e-3f) << "with another model";
     }
 }
@@ -310,14 +310,14 @@ TEST (RigPlayer, MixesCapturesOfOppositePolarityWithoutCancellation)
         amp.add ("one", { { "gain", "0" } }, { static_cast<float> (first) }).polarity = first;
         amp.add ("other", { { "gain", "8" } }, { static_cast<float> (-first) }).polarity = -first;
         amp.select();
-        for (const auto cleanShare : { 0.0f, 0.5f })
+        for (const auto cleanWeight : { 0.0f, 0.5f })
         {
-            amp.player.setCleanBlend (cleanShare, 20000.0f);
+            amp.player.setCleanBlend (cleanWeight, 20000.0f);
             for (const auto position : { 0.0, 2.0, 4.0, 8.0 })
             {
                 amp.player.applyEntry ("gain", position);
                 EXPECT_NEAR (amp.settledGain(), static_cast<float> (first), 1e-3f)
-                    << "at " << position << " with " << cleanShare << " of the clean signal";
+                    << "at " << position << " with " << cleanWeight << " of the clean signal";
             }
         }
     }
@@ -333,17 +333,17 @@ TEST (RigPlayer, AlignsTheCleanBlendWithTheCapture)
         file.polarity = -1;
         amp.select();
 
-        for (const auto& [share, crossover, hz] : { std::tuple (0.5f, 20000.0f, 1200.0),
-                                                    { 0.5f, 200.0f, 60.0 },
-                                                    { 1.0f, 200.0f, 60.0 },
-                                                    { 1.0f, 200.0f, 1200.0 } })
+        for (const auto& [weight, crossover, hz] : { std::tuple (0.5f, 20000.0f, 1200.0),
+                                                     { 0.5f, 200.0f, 60.0 },
+                                                     { 1.0f, 200.0f, 60.0 },
+                                                     { 1.0f, 200.0f, 1200.0 } })
         {
-            amp.player.setCleanBlend (share, crossover);
+            amp.player.setCleanBlend (weight, crossover);
             amp.settledGain();
             const auto tone = sine (hz, 0.1, static_cast<int> (rate / 2), rate); // whole periods
             amp.play (tone);
             EXPECT_NEAR (peak (amp.play (tone)), 0.1f, 0.002f)
-                << share << " below " << crossover << " Hz, at " << hz << " Hz";
+                << weight << " below " << crossover << " Hz, at " << hz << " Hz";
         }
     }
 }
@@ -359,7 +359,7 @@ TEST (RigPlayer, MatchesThePhaseOfTheCleanBlendToTheCapture)
         taps.push_back (static_cast<float> (tap));
 
     Amp amp;
-    amp.add ("turned", {}, taps).clean_match = RecordedMatch { 0, 1, { cornerHz } };
+    amp.add ("shifted", {}, taps).clean_match = RecordedMatch { 0, 1, { cornerHz } };
     amp.select();
     amp.player.setCleanBlend (0.5f, 20000.0f);
     amp.settledGain();

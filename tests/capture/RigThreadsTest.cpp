@@ -81,12 +81,12 @@ TEST (RigThreads, SurvivesConcurrentDeviceAndDialChanges)
             }
         });
 
-    const auto letPlay = [&] (int count)
+    const auto waitForBlocks = [&] (int count)
     {
         for (const auto start = blocks.load(); blocks < start + count;)
             std::this_thread::yield();
     };
-    amp.whileFreeing = [&] { letPlay (10); };
+    amp.whileFreeing = [&] { waitForBlocks (10); };
 
     std::future<RigPlayer::Loaded> load;
     for (int step = 0; step < 1000; ++step)
@@ -104,7 +104,7 @@ TEST (RigThreads, SurvivesConcurrentDeviceAndDialChanges)
                                [work = std::move (*job)]() mutable { return prepareCaptureModel (std::move (work)); });
         }
 
-        letPlay (2);
+        waitForBlocks (2);
     }
     if (load.valid())
         (void) amp.player.install (load.get());

@@ -114,22 +114,22 @@ TEST (RigPlayer, ToneControlsAndBlendMoveWithoutAClick)
         amp.settledGain();
         amp.play (sine (100.0, 0.1, 9600));
 
-        const auto heard = amp.play (sine (100.0, 0.1, 19200),
-                                     [&, &change = change] (int block)
-                                     {
-                                         amp.tick();
-                                         if (block == 50)
-                                             change (amp.player, true);
-                                         if (block == 180)
-                                             change (amp.player, false);
-                                     });
+        const auto output = amp.play (sine (100.0, 0.1, 19200),
+                                      [&, &change = change] (int block)
+                                      {
+                                          amp.tick();
+                                          if (block == 50)
+                                              change (amp.player, true);
+                                          if (block == 180)
+                                              change (amp.player, false);
+                                      });
 
         // At most 6 dB louder, and no gap. The tolerance allows for the clean blend, which shifts the phase while it
         // fades in.
-        EXPECT_LT (largestStep (heard), 0.2f * 2.0f * std::numbers::pi_v<float> * 100.0f / 48000.0f * 1.05f) << name;
-        for (size_t period = 0; period < heard.size(); period += 480)
-            EXPECT_GT (peak ({ heard.begin() + static_cast<std::ptrdiff_t> (period),
-                               heard.begin() + static_cast<std::ptrdiff_t> (period) + 480 }),
+        EXPECT_LT (largestStep (output), 0.2f * 2.0f * std::numbers::pi_v<float> * 100.0f / 48000.0f * 1.05f) << name;
+        for (size_t period = 0; period < output.size(); period += 480)
+            EXPECT_GT (peak ({ output.begin() + static_cast<std::ptrdiff_t> (period),
+                               output.begin() + static_cast<std::ptrdiff_t> (period) + 480 }),
                        0.08f)
                 << name << " after " << period << " samples";
     }
@@ -147,12 +147,12 @@ TEST (RigPlayer, GlidesToneControlsFromTheValueOfTheLastJump)
     const auto firstSampleWith = [&] (const char* position, wrenamp::dsp::Pace pace)
     {
         amp.player.applyEntryValues ("bright", position);
-        std::vector<float> highest (64, 0.1f);
-        for (size_t i = 1; i < highest.size(); i += 2)
-            highest[i] = -0.1f;
-        auto* channel = highest.data();
+        std::vector<float> nyquistTone (64, 0.1f);
+        for (size_t i = 1; i < nyquistTone.size(); i += 2)
+            nyquistTone[i] = -0.1f;
+        auto* channel = nyquistTone.data();
         amp.player.process (&channel, 1, 64, pace);
-        return highest.front();
+        return nyquistTone.front();
     };
     firstSampleWith ("off", wrenamp::dsp::Pace::jump);
     EXPECT_NEAR (firstSampleWith ("on", wrenamp::dsp::Pace::glide), 0.1f, 0.01f);
