@@ -459,14 +459,13 @@ void AmpProcessor::resetToDefault()
 {
     syncNow();
 
-    const auto present = parameters.copyState();
-    auto state = present.createCopy();
+    // Without names, the parameters select the device and the positions of its dials.
+    auto state = parameters.copyState();
     state.removeProperty (properties::deviceName, nullptr);
     state.removeProperty (properties::deviceIdentity, nullptr);
     for (int dial = 0; dial < dialCount; ++dial)
         state.removeProperty (properties::dialPosition (dial), nullptr);
 
-    const auto nameless = state.createCopy();
     const auto defaultIndex = defaultDeviceIndex();
     for (const auto* parameter : getParameters())
         if (const auto* ranged = dynamic_cast<const juce::RangedAudioParameter*> (parameter))
@@ -475,12 +474,6 @@ void AmpProcessor::resetToDefault()
                     "value", ranged->convertFrom0to1 (parameterResetValue (*ranged, defaultIndex)), nullptr);
 
     cabinetSync.applyDefaultCabinet (state);
-
-    // If the default device already plays and nothing else changes, keep the names too. The reset is then no undo step.
-    if (captures.missingDeviceId.isEmpty() && captures.currentIndex() == defaultIndex
-        && state.isEquivalentTo (nameless))
-        state = present;
-
     workspace.applyTree (workspace.getActive(), state, "Reset to default");
     syncNow();
 }

@@ -418,6 +418,19 @@ TEST_F (AmpProcessorTest, FactoryIrReplacesTheUserIr)
     EXPECT_FALSE (amp->parameters.state.hasProperty (properties::cabIrFrom));
 }
 
+TEST_F (AmpProcessorTest, ResetThatChangesNothingIsNoUndoStep)
+{
+    makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "amp.nam", captures::filter ({ 1.0f }));
+    start();
+    settle();
+    amp->resetToDefault();
+    settle();
+    const auto steps = amp->workspace.getHistory (0).undo.size();
+    amp->resetToDefault();
+    settle();
+    EXPECT_EQ (amp->workspace.getHistory (0).undo.size(), steps);
+}
+
 TEST_F (AmpProcessorTest, CaptureChangeHasNoLevelBurst)
 {
     const auto devices = device::DeviceLibrary::devicesFolder (edition.codeName);
