@@ -2,7 +2,7 @@
 
 #include "kit/AboutUpdates.h"
 #include "kit/BrandMark.h"
-#include "kit/BuildStamp.h"
+#include "kit/BuildTable.h"
 #include "kit/LinkButton.h"
 #include "kit/ShowingTimer.h"
 #include "tables/Palette.h"

@@ -11,7 +11,7 @@
 namespace mossgate::appkit::chrome
 {
 
-/** The buttons for undo, redo and the compare slots, which are called registers here. */
+/** The buttons for undo, redo and the snapshots. The buttons of the snapshots are called registers. */
 class CompareCell final : public juce::Component, public juce::DragAndDropContainer
 {
 public:
@@ -22,7 +22,7 @@ public:
     struct State
     {
         int selected = -1;
-        std::array<bool, maxRegisters> marked {}; // with a dot: the slot has undo steps
+        std::array<bool, maxRegisters> marked {}; // with a dot: the snapshot has undo steps
         bool canUndo = false, canRedo = false;
         juce::String undoLabel {}, redoLabel {};
     };

@@ -20,7 +20,7 @@ struct PlaceWatch final : juce::ComponentListener
 {
     void componentMovedOrResized (juce::Component& box, bool, bool) override
     {
-        // After this time, a dialog in the corner was moved there by the player.
+        // The desktop moves a new dialog only within this time. Later moves are the player's.
         constexpr auto desktopPlacementMs = 3000;
         const auto& properties = box.getProperties();
         if (juce::Time::currentTimeMillis() - static_cast<juce::int64> (properties[timeKey]) > desktopPlacementMs)

@@ -54,7 +54,7 @@ public:
         if (const auto known = lines.find (key); known != lines.end())
             return known->second;
 
-        // Changing numbers add more and more lines. The next repaint adds those again that are still on screen.
+        // Changing numbers fill the cache with lines that are no longer shown. The next repaint adds the others again.
         if (lines.size() >= 2000)
             lines.clear();
         return lines.try_emplace (std::move (key), text, font, tracking).first->second;

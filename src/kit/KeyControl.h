@@ -15,7 +15,7 @@ struct KeyRunListener
     virtual void keyRunEnds() = 0;
 };
 
-/** The outline of the control that has the keyboard focus. */
+/** Returns the outline to draw around an area that has the keyboard focus. */
 juce::Path focusOutlineAround (juce::Rectangle<float>);
 void paintFocusOutline (juce::Graphics&, const juce::Path&);
 

@@ -15,7 +15,7 @@ constexpr int edge = 8;          // right of the last item
 constexpr int itemGap = 6;       // between the right items
 constexpr int presetArrows = 48; // the preset cell without the name
 constexpr int leastNameWidth = 48;
-constexpr int leastGap = 14, widestGap = 40; // between the compare slots and the preset
+constexpr int leastGap = 14, widestGap = 40; // between the registers and the preset
 
 // The smallest width of the compare cell and the preset cell, without the registers and the preset's name
 constexpr int centreWidth = CompareCell::historyWidth + presetArrows + leastGap + edge;
@@ -154,7 +154,7 @@ void ProductHeader::resized()
         left += leadingWidth;
     }
 
-    // Centre the compare slots and the preset, with a gap that depends on the room.
+    // Centre the registers and the preset, with a gap that depends on the room.
     const auto compareWidth = CompareCell::historyWidth + registers;
     const auto presetWidth = presetArrows + nameWidth;
     const auto total = compareWidth + presetWidth;

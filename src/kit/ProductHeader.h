@@ -11,7 +11,7 @@
 namespace mossgate::appkit::chrome
 {
 
-/** The band across the top of the window: brand, compare slots, preset, and the owner's items at the right. */
+/** The band across the top of the window: brand, snapshots, preset, and the owner's items at the right. */
 class ProductHeader final : public juce::Component, private juce::ComponentListener
 {
 public:

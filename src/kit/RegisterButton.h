@@ -8,11 +8,11 @@
 namespace mossgate::appkit::chrome
 {
 
-/** The button of a compare slot. A click selects the slot, and dragging it onto another one copies it there. */
+/** The button of a snapshot. A click selects the snapshot, and dragging the button onto another one copies it there. */
 class RegisterButton final : public juce::TextButton, public juce::DragAndDropTarget
 {
 public:
-    /** Slot 0 is called "A". */
+    /** Snapshot 0 is called "A". */
     RegisterButton (int slot, const ChromeTheme&);
 
     void setMarked (bool shouldBeMarked);

@@ -9,8 +9,8 @@ namespace wrenamp
 class SliderLink final : private juce::Slider::Listener
 {
 public:
-    SliderLink (juce::RangedAudioParameter& parameterToSet, juce::Slider& sliderToTie)
-        : parameter (parameterToSet), slider (sliderToTie), attachment (parameter, slider)
+    SliderLink (juce::RangedAudioParameter& parameterToSet, juce::Slider& sliderToLink)
+        : parameter (parameterToSet), slider (sliderToLink), attachment (parameter, slider)
     {
         slider.addListener (this);
     }

@@ -58,7 +58,7 @@ private:
     bool rightClickTaken = false;
 };
 
-/** The width of a text in the switches' interface font. */
+/** Returns the width of a text beside a pill. */
 float switchTextWidth (const juce::String& text);
 
 juce::Font switchLabelFont();

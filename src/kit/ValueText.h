@@ -29,13 +29,13 @@ inline bool isWholeNumber (double value)
     return std::abs (value - std::round (value)) < 0.05;
 }
 
-/** With one decimal place, unless that is 0. */
+/** Returns the value with one decimal place, or without it if that digit is 0. */
 inline juce::String shortText (double value)
 {
     return isWholeNumber (value) ? wholeText (value) : juce::String (value, 1);
 }
 
-/** A gain or level, with its sign. */
+/** Returns the text for a gain or level in dB. Positive values start with "+". */
 inline juce::String decibelText (double db)
 {
     return (db > 0.05 ? "+" : "") + shortText (db);

@@ -70,7 +70,7 @@ TEST_F (BlockFrameTest, SwitchedOffBlockDimsAllControlsNotKeptLit)
     EXPECT_NEAR (child.getAlpha(), 0.33f, 0.01f);
     EXPECT_NEAR (late.getAlpha(), 0.33f, 0.01f) << "a child added while the block is off";
     EXPECT_FLOAT_EQ (lit.getAlpha(), 1.0f);
-    EXPECT_FLOAT_EQ (notice.getAlpha(), 1.0f) << "what stands over the shield";
+    EXPECT_FLOAT_EQ (notice.getAlpha(), 1.0f) << "notices stay bright";
     EXPECT_EQ (target (110, 50), &lit);
     EXPECT_NE (target (210, 50), &late);
 

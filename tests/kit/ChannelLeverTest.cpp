@@ -58,7 +58,7 @@ TEST_F (ChannelLeverTest, DragSelectsTheChannelOnRelease)
     EXPECT_EQ (lever->getCurrent(), 1);
     window.dragTo (*lever, { 15.0f, 52.5f });
     EXPECT_NEAR (lever->getPosition(), 1.6f, 0.05f);
-    EXPECT_TRUE (asked.empty()) << "a drag asks when it ends";
+    EXPECT_TRUE (asked.empty()) << "a drag requests the channel when it ends";
     window.lift();
     EXPECT_EQ (asked, std::vector<int> { 2 });
     EXPECT_FLOAT_EQ (restingPosition(), 2.0f);

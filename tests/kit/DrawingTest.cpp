@@ -72,7 +72,8 @@ TEST (Drawing, FallbackGlyphsHaveTheSameHeight)
     for (const auto& [name, font, first, second] : cases)
     {
         const auto one = shapeOf (juce::String::fromUTF8 (first), font);
-        EXPECT_FALSE (one == shapeOf (juce::String::fromUTF8 (second), font)) << name << ": boxes look alike";
+        EXPECT_FALSE (one == shapeOf (juce::String::fromUTF8 (second), font))
+            << name << ": missing letters are drawn as equal boxes";
         const auto capital = shapeOf (juce::String::fromUTF8 ("Н"), font).getBounds();
         constexpr auto tolerance = JUCE_MAJOR_VERSION < 8 ? 0.2f : 2.5f; // JUCE 8 chooses the size itself
         EXPECT_NEAR (capital.getHeight(), shapeOf ("H", font).getBounds().getHeight(), tolerance) << name;

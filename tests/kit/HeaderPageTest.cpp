@@ -173,7 +173,7 @@ TEST (HeaderPage, DrawsEveryWidget)
     const auto picture = wrenamp::test::pictureOf (page, 2.0f);
     ASSERT_TRUE (wrenamp::test::savePicture (picture, "header"));
 
-    // Check the outline of the selected slot, the dot of a changed slot, and the band.
+    // Check the outline of the selected snapshot, the dot of a changed snapshot, and the band.
     const auto at = [&] (juce::Component& component, juce::Point<float> place)
     {
         const auto pixel = (page.getLocalPoint (&component, place) * 2.0f).roundToInt();

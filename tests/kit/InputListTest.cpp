@@ -39,7 +39,7 @@ TEST (InputList, ReportsClicksAndCanBeDeletedByItsCallback)
     list = std::make_unique<InputList> ("Interface", 9, InputListStyle(), callbacks);
 
     wrenamp::test::press (*list, { 1, 1 }, {});
-    EXPECT_EQ (clicked, -1) << "the heading is no input";
+    EXPECT_EQ (clicked, -1) << "a click on the heading";
 
     wrenamp::test::press (*list, list->getCell (3).getCentre(), juce::ModifierKeys::shiftModifier);
     EXPECT_EQ (clicked, 3);

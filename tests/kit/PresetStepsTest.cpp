@@ -20,7 +20,7 @@ TEST (PresetSteps, StepThroughAllGroupsAndWrapAround)
         { "from group to group", { Step::listed, 1 }, "", 1, { Step::listed, 0 } },
         { "from the last item to the user's own", { Step::listed, 0 }, "", 1, { Step::stored, 0 } },
         { "round the end", { Step::stored, 1 }, "Metal", 1, first },
-        { "by name, since the list was sorted anew", { Step::stored, 1 }, "Blues", 1, { Step::stored, 1 } },
+        { "after the current preset has moved in the list", { Step::stored, 1 }, "Blues", 1, { Step::stored, 1 } },
         { "on from a deleted preset", { Step::stored, 0 }, "Gone", 1, first },
         { "back from a deleted preset", { Step::stored, 0 }, "Gone", -1, first },
         { "from nothing", {}, "", -1, first },
@@ -33,7 +33,7 @@ TEST (PresetSteps, StepThroughAllGroupsAndWrapAround)
         EXPECT_EQ (stepTarget (model, direction), expected) << name;
     }
 
-    EXPECT_EQ (stepTarget ({ .current = first }, 1), first) << "alone in the ring";
+    EXPECT_EQ (stepTarget ({ .current = first }, 1), first) << "there are no other presets";
 }
 
 } // namespace

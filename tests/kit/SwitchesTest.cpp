@@ -53,7 +53,7 @@ TEST_F (SwitchesTest, ToggleMovesByOneOptionPerDrag)
 
     window.press (toggle, { 80.0f, 20.0f });
     window.dragTo (toggle, { 85.0f, 20.0f });
-    EXPECT_TRUE (changes.empty()) << "a trembling hand";
+    EXPECT_TRUE (changes.empty()) << "too short for a drag";
     window.dragTo (toggle, { 100.0f, 20.0f });
     window.dragTo (toggle, { 120.0f, 20.0f });
     window.lift();

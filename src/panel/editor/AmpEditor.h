@@ -1,8 +1,8 @@
 #pragma once
 
 #include "kit/DragRuler.h"
-#include "kit/Look.h"
 #include "kit/ParameterLinks.h"
+#include "kit/WidgetLook.h"
 #include "panel/editor/DoubleClickShield.h"
 #include "panel/editor/EditorHooks.h"
 #include "panel/editor/FaceplateView.h"
@@ -95,7 +95,7 @@ private:
     void readViewSettings();
     void showGearMenu();
 
-    const juce::SharedResourcePointer<Look> look;
+    const juce::SharedResourcePointer<WidgetLook> look;
     Tooltips tooltips { *this };
     AmpProcessor& amp;
     EditorHooks hooks;

@@ -6,12 +6,12 @@ namespace wrenamp
 {
 
 /** The look of JUCE's widgets: menus, tooltips, text fields, dialogs, scroll bars. It is the default as long as a
-    `juce::SharedResourcePointer<Look>` exists. */
-class Look final : public juce::LookAndFeel_V4
+    `juce::SharedResourcePointer<WidgetLook>` exists. */
+class WidgetLook final : public juce::LookAndFeel_V4
 {
 public:
-    Look();
-    ~Look() override;
+    WidgetLook();
+    ~WidgetLook() override;
 
     juce::Typeface::Ptr getTypefaceForFont (const juce::Font&) override;
     juce::Font getPopupMenuFont() override;

@@ -1,4 +1,4 @@
-#include "kit/Look.h"
+#include "kit/WidgetLook.h"
 
 #include "kit/DialogSetup.h"
 #include "kit/Drawing.h"
@@ -30,7 +30,7 @@ juce::LookAndFeel_V4::ColourScheme colourScheme()
 
 } // namespace
 
-Look::Look() : LookAndFeel_V4 (colourScheme())
+WidgetLook::WidgetLook() : LookAndFeel_V4 (colourScheme())
 {
     setColour (juce::TooltipWindow::backgroundColourId, theme::panel2);
     setColour (juce::TooltipWindow::textColourId, theme::txDim);
@@ -43,47 +43,49 @@ Look::Look() : LookAndFeel_V4 (colourScheme())
     setDefaultLookAndFeel (this);
 }
 
-Look::~Look()
+WidgetLook::~WidgetLook()
 {
     setDefaultLookAndFeel (nullptr);
 }
 
-juce::Typeface::Ptr Look::getTypefaceForFont (const juce::Font& font)
+juce::Typeface::Ptr WidgetLook::getTypefaceForFont (const juce::Font& font)
 {
     return withFontFallback (LookAndFeel_V4::getTypefaceForFont (font));
 }
 
-juce::Font Look::getPopupMenuFont()
+juce::Font WidgetLook::getPopupMenuFont()
 {
     return makeUiFont (14.0f);
 }
 
-void Look::drawPopupMenuBackground (juce::Graphics& g, int width, int height)
+void WidgetLook::drawPopupMenuBackground (juce::Graphics& g, int width, int height)
 {
     g.fillAll (findColour (juce::PopupMenu::backgroundColourId));
     g.setColour (theme::violet.withAlpha (0.4f));
     g.drawRect (0, 0, width, height);
 }
 
-void Look::drawPopupMenuSectionHeader (juce::Graphics& g, const juce::Rectangle<int>& area, const juce::String& text)
+void WidgetLook::drawPopupMenuSectionHeader (juce::Graphics& g,
+                                             const juce::Rectangle<int>& area,
+                                             const juce::String& text)
 {
     g.setFont (makeUiFont (12.0f));
     g.setColour (findColour (juce::PopupMenu::headerTextColourId));
     g.drawFittedText (text, area.withTrimmedLeft (12).withTrimmedRight (4), juce::Justification::centredLeft, 1);
 }
 
-void Look::drawFileBrowserRow (juce::Graphics& g,
-                               int width,
-                               int height,
-                               const juce::File& file,
-                               const juce::String& name,
-                               juce::Image* icon,
-                               const juce::String& size,
-                               const juce::String& time,
-                               bool isDirectory,
-                               bool isSelected,
-                               int index,
-                               juce::DirectoryContentsDisplayComponent& list)
+void WidgetLook::drawFileBrowserRow (juce::Graphics& g,
+                                     int width,
+                                     int height,
+                                     const juce::File& file,
+                                     const juce::String& name,
+                                     juce::Image* icon,
+                                     const juce::String& size,
+                                     const juce::String& time,
+                                     bool isDirectory,
+                                     bool isSelected,
+                                     int index,
+                                     juce::DirectoryContentsDisplayComponent& list)
 {
     LookAndFeel_V4::drawFileBrowserRow (
         g, width, height, file, name, icon, {}, {}, isDirectory, isSelected, index, list);
@@ -99,7 +101,7 @@ void Look::drawFileBrowserRow (juce::Graphics& g,
     g.drawFittedText (time, timeX, 0, width - 8 - timeX, height, juce::Justification::centredRight, 1);
 }
 
-void Look::drawResizableWindowBorder (
+void WidgetLook::drawResizableWindowBorder (
     juce::Graphics& g, int width, int height, const juce::BorderSize<int>& border, juce::ResizableWindow&)
 {
     if (border.getTop() > 1) // the window has a frame for resizing
@@ -108,7 +110,7 @@ void Look::drawResizableWindowBorder (
     g.drawRect (0, 0, width, height);
 }
 
-void Look::drawCornerResizer (juce::Graphics& g, int width, int height, bool isMouseOver, bool isMouseDragging)
+void WidgetLook::drawCornerResizer (juce::Graphics& g, int width, int height, bool isMouseOver, bool isMouseDragging)
 {
     const auto right = static_cast<float> (width) - 3.0f, bottom = static_cast<float> (height) - 3.0f;
     g.setColour (theme::violet.withAlpha (isMouseOver || isMouseDragging ? 0.9f : 0.4f));
@@ -116,7 +118,7 @@ void Look::drawCornerResizer (juce::Graphics& g, int width, int height, bool isM
         g.drawLine (right - length, bottom, right, bottom - length, 1.2f);
 }
 
-void Look::drawLevelMeter (juce::Graphics& g, int width, int height, float level)
+void WidgetLook::drawLevelMeter (juce::Graphics& g, int width, int height, float level)
 {
     constexpr int numParts = 7;
     const auto numLit = juce::roundToInt (level * static_cast<float> (numParts));
@@ -131,24 +133,24 @@ void Look::drawLevelMeter (juce::Graphics& g, int width, int height, float level
     }
 }
 
-juce::Font Look::getTextButtonFont (juce::TextButton&, int buttonHeight)
+juce::Font WidgetLook::getTextButtonFont (juce::TextButton&, int buttonHeight)
 {
     return makeUiFont (std::min (14.0f, static_cast<float> (buttonHeight) * 0.5f));
 }
 
-juce::Font Look::getComboBoxFont (juce::ComboBox& box)
+juce::Font WidgetLook::getComboBoxFont (juce::ComboBox& box)
 {
     return makeUiFont (std::min (14.0f, static_cast<float> (box.getHeight()) * 0.7f));
 }
 
-juce::AlertWindow* Look::createAlertWindow (const juce::String& title,
-                                            const juce::String& message,
-                                            const juce::String& button1,
-                                            const juce::String& button2,
-                                            const juce::String& button3,
-                                            juce::MessageBoxIconType icon,
-                                            int numButtons,
-                                            juce::Component* associated)
+juce::AlertWindow* WidgetLook::createAlertWindow (const juce::String& title,
+                                                  const juce::String& message,
+                                                  const juce::String& button1,
+                                                  const juce::String& button2,
+                                                  const juce::String& button3,
+                                                  juce::MessageBoxIconType icon,
+                                                  int numButtons,
+                                                  juce::Component* associated)
 {
     auto* const box =
         LookAndFeel_V4::createAlertWindow (title, message, button1, button2, button3, icon, numButtons, associated);
@@ -161,10 +163,10 @@ juce::AlertWindow* Look::createAlertWindow (const juce::String& title,
     return box;
 }
 
-void Look::drawAlertBox (juce::Graphics& g,
-                         juce::AlertWindow& alert,
-                         const juce::Rectangle<int>&,
-                         juce::TextLayout& text)
+void WidgetLook::drawAlertBox (juce::Graphics& g,
+                               juce::AlertWindow& alert,
+                               const juce::Rectangle<int>&,
+                               juce::TextLayout& text)
 {
     const auto bounds = alert.getLocalBounds();
     g.fillAll (alert.findColour (juce::AlertWindow::backgroundColourId));
@@ -187,22 +189,22 @@ void Look::drawAlertBox (juce::Graphics& g,
     text.draw (g, textArea.toFloat());
 }
 
-juce::Font Look::getAlertWindowTitleFont()
+juce::Font WidgetLook::getAlertWindowTitleFont()
 {
     return makeUiFont (17.0f);
 }
 
-juce::Font Look::getAlertWindowMessageFont()
+juce::Font WidgetLook::getAlertWindowMessageFont()
 {
     return makeUiFont (14.0f);
 }
 
-juce::Font Look::getAlertWindowFont()
+juce::Font WidgetLook::getAlertWindowFont()
 {
     return panelFont();
 }
 
-std::unique_ptr<juce::FocusOutline> Look::createFocusOutlineForComponent (juce::Component&)
+std::unique_ptr<juce::FocusOutline> WidgetLook::createFocusOutlineForComponent (juce::Component&)
 {
     struct Outline final : juce::FocusOutline::OutlineWindowProperties
     {

@@ -1,4 +1,4 @@
-#include "kit/BuildStamp.h"
+#include "kit/BuildTable.h"
 
 #include "tables/Services.h"
 

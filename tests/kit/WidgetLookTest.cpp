@@ -1,4 +1,4 @@
-#include "kit/Look.h"
+#include "kit/WidgetLook.h"
 #include "support/MessageLoop.h"
 
 #include <gtest/gtest.h>
@@ -6,18 +6,18 @@
 namespace wrenamp
 {
 
-TEST (Look, ClickOutsideADialogWritesNothingToStdout)
+TEST (WidgetLook, ClickOutsideADialogWritesNothingToStdout)
 {
-    const juce::SharedResourcePointer<Look> look;
+    const juce::SharedResourcePointer<WidgetLook> look;
     juce::Component prompt;
     testing::internal::CaptureStdout();
     prompt.inputAttemptWhenModal();
-    EXPECT_EQ (testing::internal::GetCapturedStdout(), "") << "a tool's answer would begin with it";
+    EXPECT_EQ (testing::internal::GetCapturedStdout(), "") << "command-line tools print their results there";
 }
 
-TEST (Look, DialogRestoresItsBoundsWhenTheWindowManagerMovesIt)
+TEST (WidgetLook, DialogRestoresItsBoundsWhenTheWindowManagerMovesIt)
 {
-    const juce::SharedResourcePointer<Look> look;
+    const juce::SharedResourcePointer<WidgetLook> look;
     const std::unique_ptr<juce::AlertWindow> box (
         look->createAlertWindow ("Not loaded", {}, "OK", {}, {}, juce::MessageBoxIconType::WarningIcon, 1, nullptr));
     const auto place = box->getBounds();
@@ -30,9 +30,9 @@ TEST (Look, DialogRestoresItsBoundsWhenTheWindowManagerMovesIt)
     }
 }
 
-TEST (Look, DialogIgnoresTheSecondPressOfADoubleClick)
+TEST (WidgetLook, DialogIgnoresTheSecondPressOfADoubleClick)
 {
-    const juce::SharedResourcePointer<Look> look;
+    const juce::SharedResourcePointer<WidgetLook> look;
     const std::unique_ptr<juce::AlertWindow> box (
         look->createAlertWindow ("Replace it?", {}, "Replace", {}, {}, juce::MessageBoxIconType::NoIcon, 1, nullptr));
     box->setVisible (true);
