@@ -18,6 +18,10 @@ public:
 
     void drawPopupMenuSectionHeader (juce::Graphics&, const juce::Rectangle<int>&, const juce::String&) override;
     juce::Font getPopupMenuFont() override;
+    void preparePopupMenuWindow (juce::Component& menu) override
+    {
+        getDefaultLookAndFeel().preparePopupMenuWindow (menu);
+    }
 
 private:
     juce::Typeface::Ptr typeface;

@@ -41,11 +41,7 @@ public:
             std::round (((float) getHeight() - height * scale) / 2.0f)));
     }
 
-    void mouseDown (const juce::MouseEvent& event) override
-    {
-        if (event.getNumberOfClicks() == 1) // ignore the second press of the double click that opened the panel
-            wrenamp::tell (panel->onClose);
-    }
+    void mouseDown (const juce::MouseEvent&) override { wrenamp::tell (panel->onClose); }
 
     bool keyPressed (const juce::KeyPress& key) override
     {

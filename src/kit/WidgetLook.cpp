@@ -4,7 +4,6 @@
 #include "kit/Drawing.h"
 #include "kit/FontFallback.h"
 #include "kit/KeyControl.h"
-#include "kit/WhileAlive.h"
 #include "tables/Palette.h"
 
 #include <algorithm>
@@ -155,11 +154,6 @@ juce::AlertWindow* WidgetLook::createAlertWindow (const juce::String& title,
     auto* const box =
         LookAndFeel_V4::createAlertWindow (title, message, button1, button2, button3, icon, numButtons, associated);
     setUpDialog (*box);
-
-    // Ignore the second press of a double click on the button that has opened this dialog.
-    box->setInterceptsMouseClicks (false, false);
-    juce::Timer::callAfterDelay (juce::MouseEvent::getDoubleClickTimeout(),
-                                 whileAlive (*box, [box] { box->setInterceptsMouseClicks (true, true); }));
     return box;
 }
 

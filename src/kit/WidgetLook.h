@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kit/DialogFocus.h"
+#include "kit/DoubleClickShield.h"
 
 namespace wrenamp
 {
@@ -15,6 +16,7 @@ public:
 
     juce::Typeface::Ptr getTypefaceForFont (const juce::Font&) override;
     juce::Font getPopupMenuFont() override;
+    void preparePopupMenuWindow (juce::Component& menu) override { doubleClickShield.protectMenu (menu); }
     void drawPopupMenuBackground (juce::Graphics&, int width, int height) override;
     void drawPopupMenuSectionHeader (juce::Graphics&, const juce::Rectangle<int>&, const juce::String&) override;
     void drawFileBrowserRow (juce::Graphics&,
@@ -56,6 +58,7 @@ public:
 
 private:
     DialogFocus dialogFocus;
+    DoubleClickShield doubleClickShield;
 };
 
 } // namespace wrenamp

@@ -15,6 +15,24 @@ TEST (WidgetLook, ClickOutsideADialogWritesNothingToStdout)
     EXPECT_EQ (testing::internal::GetCapturedStdout(), "") << "command-line tools print their results there";
 }
 
+TEST (WidgetLook, MenuUnderThePointerIgnoresTheNextPress)
+{
+    if (juce::Desktop::getInstance().getDisplays().displays.isEmpty())
+        GTEST_SKIP() << "a menu needs a display";
+    const juce::SharedResourcePointer<WidgetLook> look;
+    const auto pointer = juce::Desktop::getMousePosition();
+    juce::PopupMenu menu;
+    for (int item = 1; item < 5; ++item)
+        menu.addItem (item, "An item");
+    menu.showMenuAsync (juce::PopupMenu::Options().withTargetScreenArea ({ pointer.x - 20, pointer.y - 20, 1, 1 }));
+
+    auto& window = *juce::Component::getCurrentlyModalComponent();
+    const auto* const pressed = window.getComponentAt (window.getLocalPoint (nullptr, pointer));
+    EXPECT_NE (dynamic_cast<const DoubleClickShield*> (pressed), nullptr);
+    window.exitModalState (0);
+    dispatchMessages();
+}
+
 TEST (WidgetLook, DialogRestoresItsBoundsWhenTheWindowManagerMovesIt)
 {
     const juce::SharedResourcePointer<WidgetLook> look;
@@ -28,18 +46,6 @@ TEST (WidgetLook, DialogRestoresItsBoundsWhenTheWindowManagerMovesIt)
         box->setBounds (shown);
         EXPECT_TRUE (dispatchMessagesUntil ([&] { return box->getBounds() == place; })) << shown.toString();
     }
-}
-
-TEST (WidgetLook, DialogIgnoresTheSecondPressOfADoubleClick)
-{
-    const juce::SharedResourcePointer<WidgetLook> look;
-    const std::unique_ptr<juce::AlertWindow> box (
-        look->createAlertWindow ("Replace it?", {}, "Replace", {}, {}, juce::MessageBoxIconType::NoIcon, 1, nullptr));
-    box->setVisible (true);
-    const auto& button = *box->getChildren().getLast();
-    const auto takesPress = [&] { return box->getComponentAt (button.getBounds().getCentre()) == &button; };
-    EXPECT_FALSE (takesPress());
-    EXPECT_TRUE (dispatchMessagesUntil (takesPress));
 }
 
 } // namespace wrenamp

@@ -35,22 +35,13 @@ bool isRoom (const juce::Component& component)
     return component.getProperties()[MissingFileBanner::roomProperty];
 }
 
-bool isIgnored (const juce::Component& component)
-{
-    return component.getProperties()[MissingFileBanner::ignoredProperty];
-}
-
-/** Collects the controls: all small components that take mouse clicks. */
-void collectObstacles (const juce::Component& parent,
-                       const juce::Component& banner,
-                       const juce::Component& host,
-                       float smallArea,
-                       Areas& found)
+/** Collects the controls: all small components that take mouse clicks. Ignores those that lie in front of everything
+    else: other banners, tooltips and the shield against double clicks. */
+void collectObstacles (const juce::Component& parent, const juce::Component& host, float smallArea, Areas& found)
 {
     for (const auto* child : parent.getChildren())
     {
-        if (child == &banner || ! child->isVisible() || child->getLocalBounds().isEmpty() || isRoom (*child)
-            || isIgnored (*child))
+        if (! child->isVisible() || child->getLocalBounds().isEmpty() || isRoom (*child) || child->isAlwaysOnTop())
             continue;
 
         bool takesClicks = false, childrenTakeClicks = false;
@@ -60,7 +51,7 @@ void collectObstacles (const juce::Component& parent,
         if (! holdsHost && takesClicks && area.getWidth() * area.getHeight() <= smallArea)
             found.push_back (host.getLocalArea (child, child->getLocalBounds()));
         else if (holdsHost || takesClicks || childrenTakeClicks)
-            collectObstacles (*child, banner, host, smallArea, found);
+            collectObstacles (*child, host, smallArea, found);
     }
 }
 
@@ -165,7 +156,7 @@ void MissingFileBanner::place()
     auto& window = *host.getTopLevelComponent();
     const auto smallArea = std::max (static_cast<float> (window.getWidth() * window.getHeight()) / 12.0f, 1.0f);
     Surroundings now { host.getLocalBounds(), {}, {} };
-    collectObstacles (window, *this, host, smallArea, now.obstacles);
+    collectObstacles (window, host, smallArea, now.obstacles);
     collectRooms (host, host, now.rooms);
     if (now == surroundings)
         return; // skip the slow search for a place

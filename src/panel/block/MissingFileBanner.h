@@ -17,7 +17,7 @@ namespace wrenamp::ui
 {
 
 /** A notice over a component whose file is missing. Mouse clicks pass through it. It covers no controls if possible: it
-    looks for a place in components with `roomProperty` first. It may cover components with `ignoredProperty`. */
+    looks for a place in components with `roomProperty` first. */
 class MissingFileBanner final : public juce::Component, private juce::ComponentListener, private juce::AsyncUpdater
 {
 public:
@@ -25,7 +25,6 @@ public:
     static void show (juce::Component& host, std::function<juce::String()> text);
 
     static constexpr auto roomProperty = "missingFileRoom";
-    static constexpr auto ignoredProperty = "missingFileIgnored";
 
     void paint (juce::Graphics&) override;
 

@@ -91,7 +91,7 @@ AmpEditor::AmpEditor (AmpProcessor& processorToShow, EditorHooks programHooks)
              &chrome, &faceplate, &inputColumn, &outputColumn, &tunerStrip, &footer, &chainStrip })
         addAndMakeVisible (panel);
     for (auto* panel : std::initializer_list<juce::Component*> {
-             &demoStrip, &learnOverlay, &leftRuler, &rightRuler, &doubleClickShield, &setupPanel, &disclaimerPanel })
+             &demoStrip, &learnOverlay, &leftRuler, &rightRuler, &setupPanel, &disclaimerPanel })
         addChildComponent (panel);
     for (auto* page : std::initializer_list<juce::Component*> { &setupPanel, &disclaimerPanel })
         page->setFocusContainerType (FocusContainerType::keyboardFocusContainer);

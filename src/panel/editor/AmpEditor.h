@@ -3,7 +3,6 @@
 #include "kit/DragRuler.h"
 #include "kit/ParameterLinks.h"
 #include "kit/WidgetLook.h"
-#include "panel/editor/DoubleClickShield.h"
 #include "panel/editor/EditorHooks.h"
 #include "panel/editor/FaceplateView.h"
 #include "panel/editor/FocusManager.h"
@@ -110,7 +109,6 @@ private:
     Footer footer;
     DemoStrip demoStrip;
     DragRuler leftRuler, rightRuler;
-    DoubleClickShield doubleClickShield;
     SetupPanel setupPanel;
     DisclaimerPanel disclaimerPanel;
     GateConsole gateConsole;

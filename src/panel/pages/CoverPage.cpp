@@ -24,8 +24,7 @@ void CoverPage::paintCard (juce::Graphics& g) const
 
 void CoverPage::mouseDown (const juce::MouseEvent& event)
 {
-    // Ignore the second press of a double click: the first one has only just opened the page.
-    if (! card.contains (event.getPosition()) && event.getNumberOfClicks() == 1)
+    if (! card.contains (event.getPosition()))
         setVisible (false);
 }
 

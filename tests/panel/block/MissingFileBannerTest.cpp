@@ -64,7 +64,7 @@ TEST (MissingFileBanner, UpdatesItsBoundsWhenAPageCloses)
     window.addAndMakeVisible (page);
     window.addAndMakeVisible (ignored);
     ignored.setBounds (200, 100, 24, 24);
-    ignored.getProperties().set (MissingFileBanner::ignoredProperty, true);
+    ignored.setAlwaysOnTop (true);
     page.addAndMakeVisible (field);
     host.setBounds (window.getLocalBounds());
     page.setBounds (window.getLocalBounds());

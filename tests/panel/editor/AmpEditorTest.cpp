@@ -461,9 +461,9 @@ TEST_F (AmpEditorTest, DoubleClickOpensAPageWithoutClosingIt)
     EXPECT_FALSE (page.isVisible());
 
     test::Window menu (editor.getWidth(), editor.getHeight());
-    menu.click (menu, { 5.0f, 5.0f }); // on the menu item that opens the page
+    menu.click (menu, { 100.0f, 5.0f }); // on the menu item that opens the page
     find<Footer> (editor).onDevices();
-    window->press (page, { 5.0f, 5.0f });
+    window->press (page, { 100.0f, 5.0f });
     window->lift();
     EXPECT_TRUE (page.isVisible());
 }
@@ -482,13 +482,13 @@ TEST_F (AmpEditorTest, DoubleClickThatClosesAPageHitsNoControlBehindIt)
 TEST_F (AmpEditorTest, DoubleClickThatClosesAMenuHitsNoControlBehindIt)
 {
     auto& editor = openEditor();
-    test::Window menu (editor.getWidth(), editor.getHeight());
+    test::Window menu (10, 10);
     auto& strip = find<LayoutStrip> (editor);
     const auto limit = strip.stageBounds (static_cast<int> (Stage::limit)).getCentre().toFloat();
     menu.enterModalState (false);
     window->press (strip, limit); // beside the menu
     window->lift();
-    EXPECT_TRUE (strip.reallyContains (limit, true)) << "it keeps the pointer, and looks like it";
+    EXPECT_TRUE (strip.reallyContains (limit, true)) << "the control stays highlighted";
     menu.exitModalState (0);
     window->press (strip, limit);
     window->lift();
@@ -501,7 +501,7 @@ TEST_F (AmpEditorTest, DoubleClickThatClosesAMenuHitsNoControlBehindIt)
     window->lift();
     window->press (strip, limit);
     window->lift();
-    EXPECT_EQ (get (ids::limiterOn), 0.0f) << "whoever has dragged presses anew";
+    EXPECT_EQ (get (ids::limiterOn), 0.0f) << "a press after a drag is not part of a double click";
 }
 
 TEST_F (AmpEditorTest, ClosedWindowReturnsTheFocusToItsButton)
