@@ -6,7 +6,6 @@
 #include "kit/Menu.h"
 #include "kit/Tell.h"
 #include "kit/Translation.h"
-#include "kit/WhileAlive.h"
 #include "platform/Utf8.h"
 #include "update/Version.h"
 
@@ -441,16 +440,9 @@ void AboutPanel::mouseDown (const juce::MouseEvent& event)
     if (! event.mods.isPopupMenu())
         return copyBuildStamp();
 
-    juce::PopupMenu menu;
-    menu.addItem (1, tr ("Copy build stamp"));
-    const auto choose = [this] (int result)
-    {
-        if (result == 1)
-            copyBuildStamp();
-    };
-    wrenamp::showPopupMenu (std::move (menu),
-                            juce::PopupMenu::Options().withTargetComponent (this).withMousePosition(),
-                            wrenamp::whileAlive (*this, choose));
+    wrenamp::Menu menu;
+    menu.add (tr ("Copy build stamp"), false, [this] { copyBuildStamp(); });
+    wrenamp::showMenu (std::move (menu), *this, event.getScreenPosition());
 }
 
 void AboutPanel::copyBuildStamp()

@@ -6,7 +6,6 @@
 #include "kit/SetAndRepaint.h"
 #include "kit/Tell.h"
 #include "kit/VoicingSelector.h"
-#include "kit/WhileAlive.h"
 #include "tables/Palette.h"
 
 #include <algorithm>
@@ -149,19 +148,11 @@ void BlockFrame::toggleFromUser()
 
 void BlockFrame::showPowerMenu (juce::Point<int> screenPosition)
 {
-    const auto options = juce::PopupMenu::Options().withTargetScreenArea ({ screenPosition.x, screenPosition.y, 1, 1 });
-    juce::PopupMenu menu;
-    menu.addSectionHeader (title.toUpperCase());
-    if (powerParam != nullptr)
-        return onfirst::show (menu, this, options, {});
-
-    menu.addItem (1, "ON", true, powered);
-    const auto choose = [this] (int result)
-    {
-        if (result == 1)
-            toggleFromUser();
-    };
-    showPopupMenu (std::move (menu), options, whileAlive (*this, choose));
+    Menu menu;
+    menu.menu.addSectionHeader (title.toUpperCase());
+    if (powerParam == nullptr) // otherwise showMenu() adds "ON"
+        menu.add ("ON", powered, [this] { toggleFromUser(); });
+    showMenu (std::move (menu), *this, screenPosition);
 }
 
 void BlockFrame::mouseDown (const juce::MouseEvent& event)

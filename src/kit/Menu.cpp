@@ -3,6 +3,7 @@
 #include "kit/Drawing.h"
 #include "kit/OnFirst.h"
 #include "kit/Tell.h"
+#include "kit/WhileAlive.h"
 
 namespace wrenamp
 {
@@ -54,6 +55,17 @@ void sendMissedMouseExits (juce::Component* component)
     }
 }
 
+/** Returns a callback that runs the action of the chosen item if the menu's origin still exists. */
+std::function<void (int)> actionCallback (std::vector<std::function<void()>> actions, juce::Component& origin)
+{
+    return whileAlive (origin,
+                       [actions = std::move (actions)] (int result)
+                       {
+                           if (juce::isPositiveAndBelow (result - 1, static_cast<int> (actions.size())))
+                               tell (actions[static_cast<std::size_t> (result) - 1]);
+                       });
+}
+
 } // namespace
 
 void showPopupMenu (juce::PopupMenu menu, const juce::PopupMenu::Options& options, std::function<void (int)> callback)
@@ -94,15 +106,14 @@ void showMenu (Menu menu, juce::Component& origin, std::optional<juce::Point<int
     auto options = juce::PopupMenu::Options().withTargetComponent (origin);
     if (screenPosition)
         options = options.withTargetScreenArea ({ screenPosition->x, screenPosition->y, 1, 1 });
-    onfirst::show (menu.menu, &origin, options, actionCallback (menu, origin));
+    onfirst::show (menu.menu, &origin, options, actionCallback (std::move (menu.actions), origin));
 }
 
-void showPlainMenu (Menu menu, juce::Component& origin, juce::Rectangle<int> area)
+void showPlainMenu (Menu menu, juce::Component& origin, juce::Rectangle<int> screenArea)
 {
-    const auto options =
-        juce::PopupMenu::Options().withTargetComponent (origin).withTargetScreenArea (origin.localAreaToGlobal (area));
-    auto chosen = actionCallback (menu, origin);
-    showPopupMenu (std::move (menu.menu), options, std::move (chosen));
+    showPopupMenu (std::move (menu.menu),
+                   juce::PopupMenu::Options().withTargetComponent (origin).withTargetScreenArea (screenArea),
+                   actionCallback (std::move (menu.actions), origin));
 }
 
 } // namespace wrenamp

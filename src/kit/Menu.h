@@ -1,7 +1,5 @@
 #pragma once
 
-#include "kit/Tell.h"
-#include "kit/WhileAlive.h"
 #include "tables/Palette.h"
 
 #include <juce_gui_basics/juce_gui_basics.h>
@@ -53,25 +51,12 @@ struct Menu
     }
 };
 
-/** Returns the callback for showPopupMenu(). It runs the action of the chosen item if the owner still exists. Moves the
-    actions out of the menu. */
-template <typename Owner>
-std::function<void (int)> actionCallback (Menu& menu, Owner& owner)
-{
-    return whileAlive (owner,
-                       [actions = std::move (menu.actions)] (int result)
-                       {
-                           if (juce::isPositiveAndBelow (result - 1, static_cast<int> (actions.size())))
-                               tell (actions[static_cast<std::size_t> (result) - 1]);
-                       });
-}
-
 /** Shows the menu at its origin, or at a position on the screen. The first item is "ON" if the origin lies in a block
     that can be switched off. No action runs once the origin was deleted. */
 void showMenu (Menu menu, juce::Component& origin, std::optional<juce::Point<int>> screenPosition = {});
 
-/** Shows the menu at an area of its origin, and does not add "ON". For lists of values, and for menus with a switch of
-    their own. */
-void showPlainMenu (Menu menu, juce::Component& origin, juce::Rectangle<int> area);
+/** Shows the menu at an area of the screen, and does not add "ON". For lists of values, and for menus with a switch of
+    their own. No action runs once the origin was deleted. */
+void showPlainMenu (Menu menu, juce::Component& origin, juce::Rectangle<int> screenArea);
 
 } // namespace wrenamp

@@ -6,6 +6,7 @@
 #include "kit/BlockFrame.h"
 #include "kit/Drawing.h"
 #include "kit/Menu.h"
+#include "kit/Tell.h"
 #include "kit/ValueText.h"
 #include "panel/block/BlockMenu.h"
 #include "platform/Utf8.h"

@@ -83,7 +83,7 @@ juce::String formatPercent (float value)
 void show (Menu menu, juce::Component* target)
 {
     if (target != nullptr && menu.menu.getNumItems() > 0)
-        showPlainMenu (std::move (menu), *target, target->getLocalBounds());
+        showPlainMenu (std::move (menu), *target, target->getScreenBounds());
 }
 
 void addToggle (

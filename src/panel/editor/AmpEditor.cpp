@@ -159,7 +159,7 @@ void AmpEditor::connectGate()
     faceplate.gateBlock->onMenu = [this] (auto place)
     {
         amp.meters.gateClosedOnSignal.store (false, std::memory_order_relaxed);
-        gateConsole.showMenu (place, links[ids::gateThreshold].getNormalisableRange().start, faceplate.gateBlock.get());
+        gateConsole.showMenu (*faceplate.gateBlock, place, links[ids::gateThreshold].getNormalisableRange().start);
     };
 }
 

@@ -19,8 +19,7 @@ void AmpEditor::showGearMenu()
             theme::tx,
             sizer.canZoomTo (factor));
     }
-    auto chosen = actionCallback (menu, *this);
-    chrome.showGearMenu (std::move (menu.menu), std::move (chosen));
+    chrome.showGearMenu (std::move (menu));
 }
 
 } // namespace wrenamp

@@ -182,7 +182,7 @@ void ChorusPicture::openCrossoverList()
         menu.add (juce::String (hz) + " Hz",
                   std::abs (links.value (ids::chorusCrossoverHz) - static_cast<float> (hz)) <= 0.5f,
                   [this, hz] { links.set (ids::chorusCrossoverHz, static_cast<float> (hz)); });
-    showPlainMenu (std::move (menu), *this, crossoverStrip());
+    showPlainMenu (std::move (menu), *this, localAreaToGlobal (crossoverStrip()));
 }
 
 } // namespace wrenamp

@@ -249,7 +249,7 @@ void FilterCurve::openRangeList()
         menu.add (filterRangeNames[i] + "   " + frequencyText (restingHz (i)),
                   i == chosenRange(),
                   [this, i] { links.set (ids::filterRange, static_cast<float> (i)); });
-    showPlainMenu (std::move (menu), *this, rangeTag().toNearestInt());
+    showPlainMenu (std::move (menu), *this, localAreaToGlobal (rangeTag().toNearestInt()));
 }
 
 } // namespace wrenamp

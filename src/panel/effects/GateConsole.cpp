@@ -57,7 +57,9 @@ void GateConsole::reset() const
         links.reset (id);
 }
 
-void GateConsole::showMenu (juce::Point<int> place, std::optional<float> proposedThreshold, juce::Component* target)
+void GateConsole::showMenu (juce::Component& block,
+                            juce::Point<int> screenPosition,
+                            std::optional<float> proposedThreshold)
 {
     const auto on = links.isOn (ids::gateOn);
     const auto threshold = links.value (ids::gateThreshold);
@@ -97,10 +99,7 @@ void GateConsole::showMenu (juce::Point<int> place, std::optional<float> propose
         menu.add ("RESET", false, [this] { reset(); });
     }
 
-    showPopupMenu (
-        std::move (menu.menu),
-        juce::PopupMenu::Options().withTargetComponent (target).withTargetScreenArea ({ place.x, place.y, 1, 1 }),
-        actionCallback (menu, *this));
+    showPlainMenu (std::move (menu), block, { screenPosition.x, screenPosition.y, 1, 1 });
 }
 
 } // namespace wrenamp

@@ -15,10 +15,10 @@ class GateConsole final
 public:
     GateConsole (juce::AudioProcessorValueTreeState&, const std::atomic<float>& inputDb);
 
-    /** Opens the menu at a position on the screen, scaled like the window of `target`. If `proposedThreshold` is given,
-        the gate gets this threshold when the menu switches it on. */
+    /** Opens the menu of a block at a position on the screen. If `proposedThreshold` is given, the gate gets this
+        threshold when the menu switches it on. */
     void
-    showMenu (juce::Point<int> place, std::optional<float> proposedThreshold = {}, juce::Component* target = nullptr);
+    showMenu (juce::Component& block, juce::Point<int> screenPosition, std::optional<float> proposedThreshold = {});
 
     GateLearner& getLearner() noexcept { return learner; }
 
@@ -33,8 +33,6 @@ private:
 
     ParameterLinks links;
     GateLearner learner;
-
-    JUCE_DECLARE_WEAK_REFERENCEABLE (GateConsole)
 };
 
 } // namespace wrenamp

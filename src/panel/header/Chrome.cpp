@@ -2,9 +2,7 @@
 
 #include "engine/AmpProcessor.h"
 #include "kit/Drawing.h"
-#include "kit/Menu.h"
 #include "kit/Tell.h"
-#include "kit/WhileAlive.h"
 #include "panel/header/AboutSettings.h"
 #include "platform/Platform.h"
 #include "tables/Palette.h"
@@ -208,35 +206,27 @@ void Chrome::refreshPresetCell()
         header.resized();
 }
 
-void Chrome::showGearMenu (juce::PopupMenu menu, std::function<void (int)> callback)
-{
-    showMenu (std::move (menu), settingsButton, std::move (callback));
-}
-
 void Chrome::showRegisterMenu (int slot)
 {
-    juce::PopupMenu menu;
+    Menu menu;
     for (int other = 0; other < Workspace::slotCount; ++other)
         if (other != slot)
-            menu.addItem ("Copy " + nameOf (slot) + " to " + nameOf (other),
-                          whileAlive (*this, [this, slot, other] { amp.workspace.copySnapshot (slot, other); }));
-    showMenu (std::move (menu), header.compareCell.getRegister (slot), {});
+            menu.add ("Copy " + nameOf (slot) + " to " + nameOf (other),
+                      false,
+                      [this, slot, other] { amp.workspace.copySnapshot (slot, other); });
+    showMenu (std::move (menu), header.compareCell.getRegister (slot));
 }
 
 void Chrome::showPresetMenu (juce::Component& name)
 {
-    auto menu = presets.menu();
-    auto chosen = actionCallback (menu, *this);
-    showMenu (std::move (menu.menu), name, std::move (chosen));
+    showMenu (presets.menu(), name);
 }
 
-void Chrome::showMenu (juce::PopupMenu menu, juce::Component& target, std::function<void (int)> callback)
+void Chrome::showMenu (Menu menu, juce::Component& origin)
 {
     syncMenuColours();
-    menu.setLookAndFeel (&header.menuLook);
-    showPopupMenu (std::move (menu),
-                   juce::PopupMenu::Options().withTargetComponent (target),
-                   whileAlive (*this, [callback = std::move (callback)] (int result) { tell (callback, result); }));
+    menu.menu.setLookAndFeel (&header.menuLook);
+    wrenamp::showMenu (std::move (menu), origin);
 }
 
 void Chrome::syncMenuColours()

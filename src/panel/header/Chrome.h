@@ -1,6 +1,7 @@
 #pragma once
 
 #include "kit/IconButton.h"
+#include "kit/Menu.h"
 #include "kit/ProductHeader.h"
 #include "kit/VersionBadge.h"
 #include "kit/VersionStamp.h"
@@ -32,8 +33,8 @@ public:
     /** Updates the snapshots, undo buttons and preset. */
     void refresh();
 
-    /** Shows a menu at the settings button. The callback gets the chosen item, or 0 when the menu was dismissed. */
-    void showGearMenu (juce::PopupMenu, std::function<void (int)> callback);
+    /** Shows a menu at the settings button. */
+    void showGearMenu (Menu menu) { showMenu (std::move (menu), settingsButton); }
 
     /** The parts of the header, for the web export. */
     struct Parts
@@ -59,7 +60,7 @@ private:
     void refreshPresetCell();
     void showRegisterMenu (int slot);
     void showPresetMenu (juce::Component& name);
-    void showMenu (juce::PopupMenu, juce::Component& target, std::function<void (int)> callback);
+    void showMenu (Menu, juce::Component& origin);
     void syncMenuColours();
 
     AmpProcessor& amp;

@@ -31,7 +31,7 @@ protected:
 
     void startLearning()
     {
-        console.showMenu ({}, {});
+        console.showMenu (block, {});
         menu.choose ("LEARN");
     }
 
@@ -49,6 +49,7 @@ protected:
     ParameterHost host { buildParameterLayout ({}, {}) };
     std::atomic<float> inputDb { -90.0f };
     ShownMenu menu;
+    juce::Component block;
     juce::String status;
     int timesDone = 0;
     GateConsole console { host.parameters, inputDb };
@@ -110,7 +111,7 @@ TEST_F (GateConsoleTest, MenuTicksTheCurrentPreset)
         host.set (ids::gateOn, on ? 1.0f : 0.0f);
         host.set (ids::gateThreshold, threshold);
         host.set (ids::gateDecay, metal ? 1.0f : 0.0f);
-        console.showMenu ({}, {});
+        console.showMenu (block, {});
         EXPECT_EQ (menu.ticked, ticked) << threshold;
         EXPECT_TRUE (menu.texts.contains (on ? "GATE  " + juce::String ((int) threshold) + " DB" : "GATE  OFF"));
         EXPECT_FALSE (menu.texts.contains ("RESET"));
@@ -121,13 +122,13 @@ TEST_F (GateConsoleTest, SwitchingOnAppliesTheProposedThreshold)
 {
     host.set (ids::gateOn, 0.0f);
     host.set (ids::gateThreshold, -45.0f);
-    console.showMenu ({}, -80.0f);
+    console.showMenu (block, {}, -80.0f);
     menu.choose ("ON");
     EXPECT_FLOAT_EQ (get (ids::gateThreshold), -80.0f);
     EXPECT_FLOAT_EQ (get (ids::gateOn), 1.0f);
 
     host.set (ids::gateThreshold, -45.0f);
-    console.showMenu ({}, -80.0f);
+    console.showMenu (block, {}, -80.0f);
     menu.choose ("ON");
     EXPECT_FLOAT_EQ (get (ids::gateThreshold), -45.0f);
     EXPECT_FLOAT_EQ (get (ids::gateOn), 0.0f);
@@ -137,12 +138,12 @@ TEST_F (GateConsoleTest, ResetKeepsABassGateSwitchedOn)
 {
     console.bassEdition = true;
     ShownMenu wholeMenu (true);
-    console.showMenu ({}, {});
+    console.showMenu (block, {});
     wholeMenu.choose ("HARD   -40");
     EXPECT_FLOAT_EQ (get (ids::gateDecay), 1.0f);
     wholeMenu.choose ("Start");
     EXPECT_FLOAT_EQ (get (ids::gatePos), 0.0f);
-    console.showMenu ({}, {});
+    console.showMenu (block, {});
     wholeMenu.choose ("RESET");
     EXPECT_FLOAT_EQ (get (ids::gatePos), 1.0f);
     const auto& threshold = *host.parameters.getParameter (ids::gateThreshold);
