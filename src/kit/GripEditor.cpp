@@ -47,7 +47,7 @@ void GripEditor::open (juce::Component& parent,
     selectAll();
     grabKeyboardFocus();
 
-    // Modal, so that a press anywhere else closes the field. Most of the faceplate would not take the focus from it.
+    // Modal, so that a press anywhere else closes the field. Most controls don't take the focus from it when clicked.
     if (! isCurrentlyModal (false))
         enterModalState (false);
 }
@@ -89,42 +89,16 @@ void GripEditor::commit()
     const auto number = typedNumber (getText().upToFirstOccurrenceOf (":", false, false));
     const auto wanted = typed && number.isNotEmpty();
     typed = false;
+    pressesBeforeClosing = juce::Desktop::getInstance().getMouseButtonClickCounter();
     exitModalState (0);
     setVisible (false); // takes the focus away, which calls commit() again
-    tell (onClose);
     if (wanted)
         tell (onCommit, number.getFloatValue());
 }
 
-GripEditor& TemporaryGripEditor::getField()
+bool GripEditor::wasClosedByPress() const
 {
-    stopTimer();
-    if (field == nullptr)
-    {
-        field = std::make_unique<GripEditor>();
-        field->onClose = [this] { startTimer (50); };
-    }
-    return *field;
-}
-
-void TemporaryGripEditor::commit()
-{
-    if (field != nullptr)
-        field->commit();
-}
-
-void TemporaryGripEditor::cancel()
-{
-    if (field != nullptr)
-        field->cancel();
-}
-
-void TemporaryGripEditor::timerCallback()
-{
-    if (field->isMouseButtonDown())
-        return; // the field still receives the drag that began on it
-    stopTimer();
-    field.reset();
+    return pressesBeforeClosing == juce::Desktop::getInstance().getMouseButtonClickCounter();
 }
 
 } // namespace wrenamp::meterrail

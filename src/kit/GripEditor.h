@@ -3,18 +3,18 @@
 #include <juce_gui_basics/juce_gui_basics.h>
 
 #include <functional>
-#include <memory>
 
 namespace wrenamp::meterrail
 {
 
-/** A text field for typing a value, which opens over the tag or handle that shows the value. It is a child of the
-    component in which it was last opened. */
+/** A text field for typing a value, which opens over the tag or handle that shows the value. The control with the value
+    owns the field, which is hidden until it is opened. */
 class GripEditor final : public juce::TextEditor
 {
 public:
     GripEditor();
 
+    /** Shows the field as a child of `parent`. */
     void open (juce::Component& parent,
                juce::Rectangle<int> area,
                float value,
@@ -29,36 +29,18 @@ public:
     /** Closes the field without a change. */
     void cancel();
 
+    /** Call for a mouse press. Returns whether this press has closed the field, and should have no other effect. */
+    bool wasClosedByPress() const;
+
     void insertTextAtCaret (const juce::String& text) override;
     void mouseDoubleClick (const juce::MouseEvent&) override;
     void focusLost (FocusChangeType) override;
     void inputAttemptWhenModal() override;
 
-    std::function<void()> onClose;
-
 private:
     bool typed = false;
+    int pressesBeforeClosing = -1; // the desktop's click counter when the field was closed
     std::function<void (float)> onCommit;
-};
-
-/** Owns a GripEditor only while it is in use, because JUCE polls the pointer's position while a text field exists. */
-class TemporaryGripEditor final : private juce::Timer
-{
-public:
-    /** Returns the field, which is created if necessary. Call its open() next. */
-    GripEditor& getField();
-
-    bool isOpen() const { return field != nullptr && field->isVisible(); }
-
-    /** Returns whether a mouse press belongs to the field, because the field is open or was closed by this press. */
-    bool takesPress() const { return field != nullptr; }
-    void commit();
-    void cancel();
-
-private:
-    void timerCallback() override;
-
-    std::unique_ptr<GripEditor> field;
 };
 
 } // namespace wrenamp::meterrail

@@ -9,6 +9,8 @@ namespace wrenamp
 NumberField::NumberField (std::function<Target()> source) : target (std::move (source))
 {
     setRepaintsOnMouseActivity (true);
+    textField.setInputRestrictions (7, "0123456789.,");
+    textField.onFocusLost = [this] { textField.cancel(); };
 }
 
 void NumberField::refresh()
@@ -64,10 +66,7 @@ void NumberField::mouseUp (const juce::MouseEvent& event)
         write (typed);
         held.parameter->endChangeGesture();
     };
-    auto& field = typing.getField();
-    field.open (*this, getLocalBounds(), plainValue(), theme::violet, takeTyped, 0, panelFontHeight);
-    field.setInputRestrictions (7, "0123456789.,");
-    field.onFocusLost = [&field] { field.cancel(); };
+    textField.open (*this, getLocalBounds(), plainValue(), theme::violet, takeTyped, 0, panelFontHeight);
 }
 
 float NumberField::plainValue() const

@@ -38,7 +38,7 @@ private:
     const std::function<Target()> target;
     Target held;
     float startValue = 0.0f;
-    meterrail::TemporaryGripEditor typing;
+    meterrail::GripEditor textField;
 };
 
 } // namespace wrenamp

@@ -96,23 +96,5 @@ TEST (GripEditor, PartialRepaintDoesNotMoveTheText)
     }
 }
 
-TEST (TemporaryGripEditor, RemovesItsTextFieldAfterTyping)
-{
-    test::Window window (200, 100);
-    TemporaryGripEditor typing;
-    auto committed = 0.0f;
-    for (const auto* const text : { "4", "5" })
-    {
-        typing.getField().open (
-            window, { 10, 10, 60, 22 }, 1.0f, juce::Colours::orange, [&] (float v) { committed = v; }, 0, 12.0f);
-        window.type (text);
-        dispatchMessages();
-        EXPECT_TRUE (typing.isOpen());
-        typing.commit();
-        EXPECT_EQ (juce::String (committed, 0), text);
-        EXPECT_TRUE (dispatchMessagesUntil ([&] { return window.getNumChildComponents() == 0; }));
-    }
-}
-
 } // namespace
 } // namespace wrenamp::meterrail

@@ -48,6 +48,7 @@ GuardRail::GuardRail (juce::RangedAudioParameter& value,
 {
     if (power != nullptr)
         powerLink.emplace (*power, [this] (float) { refresh(); });
+    textField.addMouseListener (this, false); // a drag of the rail may begin on the field
     setRepaintsOnMouseActivity (true);
 }
 
@@ -150,7 +151,7 @@ void GuardRail::paintFader (juce::Graphics& g)
     g.setColour (theme::txDim);
     if (label.isNotEmpty())
         drawStretched (g, label, where.caption, 0.06f);
-    if (valueBox && ! typing.isOpen())
+    if (valueBox && ! textField.isVisible())
     {
         g.setColour (hover ? theme::tx : theme::txDim);
         drawStretched (g, valueText(), where.value, 0.04f);
@@ -200,9 +201,7 @@ bool GuardRail::isOnValue (juce::Point<int> place) const
 
 void GuardRail::openTypingIn (juce::Component& host, juce::Rectangle<int> area)
 {
-    auto& field = typing.getField();
-    field.addMouseListener (this, false); // a drag of the rail may begin on the field
-    field.open (
+    textField.open (
         host,
         area,
         plainValue() * displayScale,
@@ -252,7 +251,7 @@ void GuardRail::mouseDrag (const juce::MouseEvent& event)
         return;
     if (! drag)
     {
-        typing.cancel();
+        textField.cancel();
         drag.emplace (parameter, power);
     }
 

@@ -95,7 +95,7 @@ private:
     std::optional<PoweredEdit> drag;
     bool popupClick = false;
     bool hover = false;
-    meterrail::TemporaryGripEditor typing;
+    meterrail::GripEditor textField;
     juce::ParameterAttachment valueLink;
     std::optional<juce::ParameterAttachment> powerLink;
 };

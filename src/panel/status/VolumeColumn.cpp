@@ -120,7 +120,7 @@ void VolumeColumn::tick()
 void VolumeColumn::mouseDown (const juce::MouseEvent& event)
 {
     ignoresMouse = true;
-    if (typing.takesPress())
+    if (textField.wasClosedByPress())
         return;
     if (event.mods.isPopupMenu() && onMenu)
         return tell (onMenu, event.getScreenPosition());
@@ -169,13 +169,13 @@ void VolumeColumn::mouseDoubleClick (const juce::MouseEvent& event)
     if (std::abs (event.position.y - tagY) > halfTag)
         return setTrim (0.0f);
 
-    typing.getField().open (*this,
-                            { 0, juce::roundToInt (tagY - halfTag), getWidth(), 22 },
-                            trimDb(),
-                            theme::orange,
-                            setTrim,
-                            isWholeNumber (trimDb()) ? 0 : 1,
-                            12.0f);
+    textField.open (*this,
+                    { 0, juce::roundToInt (tagY - halfTag), getWidth(), 22 },
+                    trimDb(),
+                    theme::orange,
+                    setTrim,
+                    isWholeNumber (trimDb()) ? 0 : 1,
+                    12.0f);
 }
 
 void VolumeColumn::moveByKeys (int steps)

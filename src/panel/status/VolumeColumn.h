@@ -73,7 +73,7 @@ private:
     float trimAtDragStart = 0.0f;
     float peakAtDragStart = 0.0f;
 
-    meterrail::TemporaryGripEditor typing;
+    meterrail::GripEditor textField;
     ParameterLinks links;
     ShowingTimer timer;
 };

@@ -40,7 +40,7 @@ TEST_F (StatusPanels, TrimCanBeDraggedTypedAndReset)
     window->press (column, { 19.0f, 60.0f });
     window->dragTo (column, { 19.0f, 62.0f });
     window->lift();
-    EXPECT_FLOAT_EQ (get (ids::inTrim), dragged) << "a hand that trembles";
+    EXPECT_FLOAT_EQ (get (ids::inTrim), dragged) << "too short for a drag";
 
     // Open the text field and close it without typing.
     const auto trim = get (ids::inTrim);
@@ -50,6 +50,16 @@ TEST_F (StatusPanels, TrimCanBeDraggedTypedAndReset)
     dispatchMessages();
     window->doubleClick (column, { 19.0f, 60.0f });
     EXPECT_FLOAT_EQ (get (ids::inTrim), 0.0f) << "beside the number";
+
+    const juce::Point<float> number { 19.0f, 200.0f }, below { 19.0f, 300.0f };
+    window->doubleClick (column, number);
+    for (const auto closesTheField : { true, false })
+    {
+        window->press (column, below);
+        window->dragTo (column, below.translated (0.0f, 20.0f));
+        window->lift();
+        EXPECT_EQ (get (ids::inTrim) == 0.0f, closesTheField);
+    }
 }
 
 TEST_F (StatusPanels, ClipIndicatorStaysLitUntilItIsClicked)
@@ -142,7 +152,7 @@ TEST_F (StatusPanels, TunerShowsTheNoteAndItsDeviation)
 
     const auto picture = test::pictureOf (strip);
     EXPECT_GT (picture.getPixelAt (200, 16).getBrightness(), picture.getPixelAt (240, 16).getBrightness() + 0.3f)
-        << "the needle of a flat note stands on the left";
+        << "the needle of a flat note is on the left";
 
     tuner.strobeTuner.strobeShown = true;
     tuner.strobeTuner.heldNote = 40;
