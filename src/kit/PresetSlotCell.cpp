@@ -14,18 +14,13 @@ PresetSlotCell::PresetSlotCell (const ChromeTheme& look) : previous (false, look
     name.ellipsize = true;
     name.setWantsKeyboardFocus (false);
 
-    previous.onClick = [this] { step (-1); };
-    next.onClick = [this] { step (1); };
+    previous.onClick = [this] { wrenamp::tell (onStep, -1); };
+    next.onClick = [this] { wrenamp::tell (onStep, 1); };
     name.onClick = [this] { wrenamp::tell (onNameClick, name); };
 
     addAndMakeVisible (previous);
     addAndMakeVisible (next);
     addAndMakeVisible (name);
-}
-
-void PresetSlotCell::step (int direction)
-{
-    wrenamp::tell (onStep, presetmenu::stepTarget (model, direction));
 }
 
 void PresetSlotCell::resized()

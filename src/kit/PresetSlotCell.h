@@ -19,7 +19,7 @@ public:
     void resized() override;
 
     std::function<void (FlatItem& name)> onNameClick;
-    std::function<void (presetmenu::Step)> onStep;
+    std::function<void (int direction)> onStep; // +1: next preset, -1: previous preset
 
     presetmenu::Model model;
     int widestNameWidth = 0; // of all names it may have to show
@@ -30,8 +30,6 @@ public:
     FlatItem name;
 
 private:
-    void step (int direction);
-
     ChromeTheme theme;
 };
 

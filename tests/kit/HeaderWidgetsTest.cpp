@@ -61,7 +61,7 @@ TEST_F (CompareCellTest, DragCopiesARegisterToAnother)
 
     window.press (a, { 5, 5 });
     window.dragTo (a, { 11, 5 });
-    EXPECT_FALSE (cell.isDragAndDropActive()) << "an unsteady click";
+    EXPECT_FALSE (cell.isDragAndDropActive()) << "too short for a drag";
     window.dragTo (a, { 12, 5 });
     EXPECT_TRUE (cell.isDragAndDropActive());
     window.dragTo (c, { 5, 5 });
@@ -85,22 +85,20 @@ TEST (CompareCell, ShowsItsState)
     EXPECT_TRUE (cell.redoButton.isEnabled());
 }
 
-TEST (PresetSlotCell, StepsThroughPresetsAndLimitsTheNameWidth)
+TEST (PresetSlotCell, ReportsClicksAndLimitsTheNameWidth)
 {
     Window window (200, 28);
     PresetSlotCell cell ({});
     window.addAndMakeVisible (cell);
     cell.setBounds (window.getLocalBounds());
-    cell.model.stored = { "Blues", "Country" };
-    cell.model.current = { presetmenu::Step::defaultState, -1 };
     window.click (cell.next, { 5, 5 }); // without a callback
 
-    presetmenu::Step step;
+    int step = 0;
     FlatItem* clicked = nullptr;
-    cell.onStep = [&] (auto target) { step = target; };
+    cell.onStep = [&] (int direction) { step = direction; };
     cell.onNameClick = [&] (auto& item) { clicked = &item; };
     window.click (cell.previous, { 5, 5 });
-    EXPECT_EQ (step, (presetmenu::Step { presetmenu::Step::stored, 1 }));
+    EXPECT_EQ (step, -1);
 
     for (const auto& [wanted, most, width] : { std::tuple (60, 100, 60), { 160, 100, 100 }, { -5, 100, 0 } })
     {

@@ -118,7 +118,7 @@ void Chrome::connectHeader()
 
     auto& preset = header.presetCell;
     preset.onNameClick = [this] (juce::Component& name) { showPresetMenu (name); };
-    preset.onStep = [this] (mossgate::appkit::presetmenu::Step step) { presets.step (step); };
+    preset.onStep = [this] (int direction) { presets.step (direction); };
     preset.name.setTooltip ("The preset: click for Default, yours, save, delete and the folder");
     preset.previous.setTooltip ("The previous preset");
     preset.next.setTooltip ("The next preset");

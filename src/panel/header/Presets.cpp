@@ -67,19 +67,17 @@ void Presets::show (int newKind, const juce::String& newName)
     tell (onChange);
 }
 
-void Presets::step (Step target)
+void Presets::step (int direction)
 {
-    // Skip files that this amp can't load. Otherwise the arrow would never get past them.
     auto from = model();
-    const auto direction = stepTarget (from, 1) == target ? 1 : -1;
-    while (target.kind == Step::stored
-           && juce::isPositiveAndBelow (target.index, static_cast<int> (from.stored.size())))
+    auto target = stepTarget (from, direction);
+    while (target.kind == Step::stored)
     {
         from.current = target;
         from.currentName = from.stored[static_cast<std::size_t> (target.index)];
         if (loadPreset (from.currentName, false))
             return;
-        target = stepTarget (from, direction);
+        target = stepTarget (from, direction); // skip a file that this amp can't load
     }
     if (target.kind == Step::defaultState)
         loadDefault();

@@ -25,7 +25,7 @@ public:
     Menu menu();
 
     /** Loads the next or previous preset, for the arrows beside the name. */
-    void step (mossgate::appkit::presetmenu::Step);
+    void step (int direction);
 
     void loadDefault();
     /** Returns false, and changes nothing, if the file can't be read or was made for another kind of amp. A message

@@ -107,7 +107,7 @@ TEST_F (PresetsTest, AsksBeforeReplacingAPresetWithAnotherSound)
         { "back again", [&] { workspace.selectSnapshot (1); }, false },
         { "undone", [&] { workspace.undo(), workspace.undo(); }, true },
         { "turned instead", [this] { set (ids::inTrim, 9.0f); }, true },
-        { "loaded anew", [this] { presets.loadPreset ("Lead"); }, false },
+        { "loaded again", [this] { presets.loadPreset ("Lead"); }, false },
         { "undone and redone", [&] { workspace.undo(), workspace.redo(); }, false },
         { "another register's copy", [&] { workspace.copySnapshot (0, 1); }, true },
     };
@@ -139,7 +139,7 @@ TEST_F (PresetsTest, ArrowButtonsSkipUnplayablePresets)
     juce::String passed;
     for (const auto direction : { 1, 1, 1, -1, -1, -1 })
     {
-        presets.step (mossgate::appkit::presetmenu::stepTarget (presets.model(), direction));
+        presets.step (direction);
         passed << current() << " ";
     }
     EXPECT_EQ (passed, "B D Default D B Default ");
@@ -154,6 +154,19 @@ TEST_F (PresetsTest, MenuLoadsTheChosenPresetEvenIfTheFolderHasChanged)
     makeFile (folder(), "A.wrenamp", amp->writePreset());
     choose ("B", open);
     EXPECT_EQ (current(), "B");
+}
+
+TEST_F (PresetsTest, ArrowLoadsTheNextPresetEvenIfTheFolderHasChanged)
+{
+    for (const auto* name : { "B", "C" })
+        saveAs (name);
+    Chrome header (*amp);
+    auto& cell = header.getParts().header.presetCell;
+    cell.next.onClick();
+    ASSERT_EQ (cell.name.getButtonText(), "B");
+    makeFile (folder(), "A.wrenamp", amp->writePreset());
+    cell.next.onClick();
+    EXPECT_EQ (cell.name.getButtonText(), "C");
 }
 
 TEST_F (PresetsTest, LoadingDefaultIsAnUndoStepOnlyWhenItChangesSomething)
@@ -183,7 +196,7 @@ TEST_F (PresetsTest, LoadingASessionClearsThePresetName)
     const auto plain = juce::String (amp->writePreset());
     for (const auto& session : { juce::String (amp->writeState()), plain })
     {
-        cell.onStep ({ mossgate::appkit::presetmenu::Step::stored, 0 });
+        cell.onStep (1);
         ASSERT_EQ (cell.name.getButtonText(), "Lead");
         ASSERT_TRUE (amp->readState (readStateText (session)));
         EXPECT_EQ (cell.name.getButtonText(), "Default");
