@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <array>
+#include <filesystem>
 #include <mutex>
 #include <utility>
 
@@ -15,6 +16,17 @@ namespace
 
 std::mutex backupsMutex;
 juce::Array<juce::File> newBackups;
+
+/** Returns the regular file that a symbolic link leads to, also through other links. Returns the link itself when it
+    leads to no such file, and any other file unchanged. */
+juce::File resolveLink (const juce::File& file)
+{
+    if (! file.isSymbolicLink() || ! stampOf (file))
+        return file;
+    std::error_code failed;
+    const auto target = std::filesystem::canonical (file.getFullPathName().toStdString(), failed);
+    return failed ? file : juce::File (textOf (target.native()));
+}
 
 } // namespace
 
@@ -55,9 +67,13 @@ std::optional<juce::String> readText (const juce::File& file)
 
 bool replaceText (const juce::File& file, const juce::String& text)
 {
-    const auto bytes = viewOf (text);
-    juce::MemoryInputStream stream (bytes.data(), bytes.size(), false);
-    return writeAtomically (stream, static_cast<juce::int64> (bytes.size()), file, true);
+    const auto write = [bytes = viewOf (text)] (const juce::File& target)
+    {
+        juce::MemoryInputStream stream (bytes.data(), bytes.size(), false);
+        return writeAtomically (stream, static_cast<juce::int64> (bytes.size()), target, true);
+    };
+    const auto target = resolveLink (file);
+    return write (target) || (target != file && write (file));
 }
 
 void backUpDamagedFile (const juce::File& file)

@@ -18,7 +18,8 @@ namespace wrenamp::platform
 std::optional<std::string> readBytes (const juce::File& file);
 std::optional<juce::String> readText (const juce::File& file);
 
-/** Replaces a file atomically. If writing fails, the old file stays unchanged. */
+/** Replaces a file atomically. If writing fails, the old file stays unchanged. If it is a symbolic link, its target
+    is replaced; the link itself is replaced only when that fails. */
 [[nodiscard]] bool replaceText (const juce::File& file, const juce::String& text);
 
 /** Makes a copy of a damaged file in the same folder, before the program replaces the file. If the copy fails, the file

@@ -1,5 +1,6 @@
 #include "platform/OwnFiles.h"
 
+#include "platform/Platform.h"
 #include "support/TemporaryHome.h"
 
 #include <gtest/gtest.h>
@@ -9,6 +10,7 @@
 #include <filesystem>
 #include <string>
 #include <thread>
+#include <tuple>
 
 namespace wrenamp::platform
 {
@@ -39,6 +41,30 @@ TEST (OwnFiles, AreReadCompletelyWhileAnotherProcessReplacesThem)
     isOver = true;
     otherCopy.join();
     EXPECT_EQ (damaged, 0);
+}
+
+TEST (OwnFiles, ReplaceTheTargetOfASymbolicLink)
+{
+    const TemporaryHome home;
+    const auto stored = makeFile (home.folder, "dotfiles/stored", "old");
+    const std::tuple<const char*, const char*, bool> cases[] = {
+        { "relative", "../dotfiles/stored", true },
+        { "to another link", "relative", true },
+        { "dangling", "../dotfiles/deleted", false },
+        { "loop", "loop", false },
+        { "into a read-only folder", "/proc/version", false }
+    };
+    for (const auto& [name, target, isLink] : cases)
+    {
+        const auto file = childNamed (home.folder.getChildFile ("settings"), name);
+        file.getParentDirectory().createDirectory();
+        ASSERT_TRUE (juce::File::createSymbolicLink (file, target, false));
+
+        EXPECT_TRUE (replaceText (file, name)) << name;
+        EXPECT_EQ (readText (file), juce::String (name));
+        EXPECT_EQ (file.isSymbolicLink(), isLink) << name;
+    }
+    EXPECT_EQ (readText (stored), juce::String ("to another link"));
 }
 
 } // namespace wrenamp::platform
