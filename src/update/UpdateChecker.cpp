@@ -209,12 +209,11 @@ void UpdateChecker::handleAsyncUpdate()
         waiting (Result (result));
 }
 
-/** Returns the body of a response with status 200. Sets `complete` to true if the whole body was received. */
-std::string UpdateChecker::fetch (const juce::URL& url, const juce::String& accepted, bool& reached, bool& complete)
+UpdateChecker::Response UpdateChecker::fetch (const juce::URL& url, const juce::String& acceptedTypes)
 {
     const auto agent = config.product.removeCharacters (" ") + "-UpdateChecker";
     const auto current =
-        config.requestFactory (url, "User-Agent: " + agent + "\r\nAccept: " + accepted, config.timeoutMs);
+        config.requestFactory (url, "User-Agent: " + agent + "\r\nAccept: " + acceptedTypes, config.timeoutMs);
     if (current == nullptr)
         return {};
 
@@ -225,13 +224,14 @@ std::string UpdateChecker::fetch (const juce::URL& url, const juce::String& acce
         request = current.get();
     }
 
-    std::string body;
-    reached = current->connect();
+    Response response;
+    response.isReached = current->connect();
 
-    if (reached && current->statusCode() == 200)
+    if (response.isReached && current->statusCode() == 200)
     {
         const auto deadline = juce::Time::getMillisecondCounterHiRes() + 2.0 * config.timeoutMs;
         const auto inTime = [deadline] { return juce::Time::getMillisecondCounterHiRes() < deadline; };
+        auto& body = response.body;
         std::array<char, 1024> buffer;
 
         while (body.size() < largestResponse && ! threadShouldExit() && inTime())
@@ -241,7 +241,7 @@ std::string UpdateChecker::fetch (const juce::URL& url, const juce::String& acce
 
             if (got <= 0)
             {
-                complete = inTime() && current->isComplete();
+                response.isComplete = inTime() && current->isComplete();
                 break;
             }
 
@@ -251,49 +251,46 @@ std::string UpdateChecker::fetch (const juce::URL& url, const juce::String& acce
 
     const juce::ScopedLock lock (requestLock);
     request = nullptr;
-    return threadShouldExit() ? std::string() : body;
+    return response;
 }
 
 UpdateChecker::Result UpdateChecker::askService()
 {
-    Result newResult;
     if (releaseHost().isEmpty())
-        return newResult;
+        return {};
 
+    Response response;
     std::optional<Release> release;
     juce::String fallbackUrl;
-    bool complete = false;
 
     if (config.serviceProduct.isNotEmpty())
     {
         if (! isServiceProduct (config.serviceProduct))
-            return newResult;
+            return {};
 
         const auto [major, minor, patch] = parseVersion (config.currentVersion);
         const auto running = juce::String (major) + "." + juce::String (minor) + "." + juce::String (patch);
-        const auto body = fetch (config.serviceBase + "/api/latest?product=" + config.serviceProduct + "&v=" + running,
-                                 "application/json",
-                                 newResult.reached,
-                                 complete);
+        response = fetch (config.serviceBase + "/api/latest?product=" + config.serviceProduct + "&v=" + running,
+                          "application/json");
 
-        if (complete)
-            release = readServiceResponse (body, config.serviceBase);
+        if (response.isComplete)
+            release = readServiceResponse (response.body, config.serviceBase);
         fallbackUrl = config.downloadPage.isNotEmpty() ? config.downloadPage : config.serviceBase;
     }
     else
     {
         const auto several = config.tagPrefix.isNotEmpty();
-        const auto body = fetch (httpsAddress (codeHostApi) + "/repos/" + config.repository
-                                     + (several ? "/releases?per_page=20" : "/releases/latest"),
-                                 "application/vnd.github+json\r\nX-GitHub-Api-Version: 2022-11-28",
-                                 newResult.reached,
-                                 complete);
+        response = fetch (httpsAddress (codeHostApi) + "/repos/" + config.repository
+                              + (several ? "/releases?per_page=20" : "/releases/latest"),
+                          "application/vnd.github+json\r\nX-GitHub-Api-Version: 2022-11-28");
 
-        release = readCodeHostResponse (body, config.tagPrefix, httpsAddress (codeHostPages));
+        release = readCodeHostResponse (response.body, config.tagPrefix, httpsAddress (codeHostPages));
         fallbackUrl =
             httpsAddress (codeHostPages) + "/" + config.repository + (several ? "/releases" : "/releases/latest");
     }
 
+    Result newResult;
+    newResult.reached = response.isReached;
     if (release)
     {
         newResult.ok = true;

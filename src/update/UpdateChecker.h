@@ -80,11 +80,18 @@ public:
     juce::String releaseHost() const;
 
 private:
+    struct Response
+    {
+        bool isReached = false;  // the service could be connected to
+        bool isComplete = false; // the whole body was received
+        std::string body;        // empty unless the service answered with status 200
+    };
+
     void run() override;
     void handleAsyncUpdate() override;
 
     Result askService();
-    std::string fetch (const juce::URL&, const juce::String& accepted, bool& reached, bool& complete);
+    Response fetch (const juce::URL&, const juce::String& acceptedTypes);
     void saveResult (const Result&);
     wrenamp::platform::SafePropertiesFile* openStore() const;
 
