@@ -88,7 +88,7 @@ bool SafePropertiesFile::saveIfNeeded (bool overridesOthers)
     if (overridesOthers)
     {
         unsavedNames = changedNames;
-        needsWriting = needsWriting || (file.exists() && stampOf (file) != lastSeen);
+        needsWriting = needsWriting || (file.exists() && hasOtherWriters());
     }
     // Wait two seconds at most, because this blocks the window. An instance that keeps the lock for longer hangs.
     return save (2000, IfLocked::writeAnyway);
@@ -125,12 +125,16 @@ bool SafePropertiesFile::save (int lockTimeoutMs, IfLocked ifLocked)
     return ! needsWriting;
 }
 
+bool SafePropertiesFile::hasOtherWriters()
+{
+    isShared = isShared || stampOf (file) != lastSeen;
+    return isShared;
+}
+
 bool SafePropertiesFile::write()
 {
-    // Once another instance has written the file, the values that this instance has not changed may be outdated.
-    isShared = isShared || stampOf (file) != lastSeen;
     auto values = getAllProperties();
-    if (isShared)
+    if (hasOtherWriters()) // the values that this instance has not changed may be outdated
         values = mergeProperties (values, parseProperties (readBytes (file).value_or ("")), unsavedNames);
 
     if (! replaceText (file, propertiesToText (values)))

@@ -44,6 +44,8 @@ private:
     void saveSoon();
     bool save (int lockTimeoutMs, IfLocked);
     bool write();
+    /** Returns true once another instance has written the file. */
+    bool hasOtherWriters();
 
     const juce::File file;
     juce::InterProcessLock* const processLock;
@@ -55,7 +57,7 @@ private:
     juce::StringArray unsavedNames;             // of those that it has changed since the last save
     juce::StringPairArray lastValues { false }; // before the latest change, with case-sensitive names
     std::optional<FileStamp> lastSeen;          // of the file at the last read or save
-    bool isShared = false;                      // another instance has written the file
+    bool isShared = false;                      // see hasOtherWriters()
 };
 
 } // namespace wrenamp::platform

@@ -174,8 +174,8 @@ TEST (SafePropertiesFile, SavesWhileAnotherProcessHoldsTheLock)
         SafePropertiesFile settings (file, &lock);
         settings.setValue ("a", 1);
         EXPECT_TRUE (settings.saveIfNeeded());
-        SafePropertiesFile now (file);
-        EXPECT_EQ (valuesOf (now), "a=1");
+        SafePropertiesFile stored (file);
+        EXPECT_EQ (valuesOf (stored), "a=1");
         settings.setValue ("b", 2);
     }
     SafePropertiesFile again (file);
@@ -206,11 +206,11 @@ TEST (SafePropertiesFile, SavesOnlyItsOwnChanges)
                                 "<PROPERTIES><VALUE name=\"mute\" val=\"1\"/><VALUE name=\"sound\" val=\"old\"/>"
                                 "<VALUE name=\"place\" val=\"1\"/></PROPERTIES>");
     SafePropertiesFile first (file), second (file);
-    const auto saveAndRead = [&file] (SafePropertiesFile& copy)
+    const auto saveAndRead = [&file] (SafePropertiesFile& instance)
     {
-        EXPECT_TRUE (copy.saveIfNeeded());
-        SafePropertiesFile now (file);
-        return valuesOf (now);
+        EXPECT_TRUE (instance.saveIfNeeded());
+        SafePropertiesFile stored (file);
+        return valuesOf (stored);
     };
 
     first.setValue ("mute", "0");
@@ -231,12 +231,29 @@ TEST (SafePropertiesFile, SavesOnlyItsOwnChanges)
     first.setValue ("mute", "2");
     first.setValue ("mute", "1");
     EXPECT_EQ (saveAndRead (first), "mute=1 place=2 sound=new") << "taken back, and still the newest";
+}
 
-    second.setValue ("place", "3");
-    EXPECT_EQ (saveAndRead (second), "mute=1 place=3 sound=new");
-    EXPECT_TRUE (first.saveIfNeeded (true));
-    second.reload();
-    EXPECT_EQ (valuesOf (second), "mute=1 place=2 sound=new") << "of the one that is closed last";
+TEST (SafePropertiesFile, InstanceThatIsClosedLastOverridesOthers)
+{
+    for (const auto hasSavedSince : { false, true })
+    {
+        const TemporaryHome home;
+        const auto file = home.folder.getChildFile ("own.settings");
+        SafePropertiesFile first (file), second (file);
+        first.setValue ("sound", "first");
+        EXPECT_TRUE (first.saveIfNeeded());
+        second.setValue ("sound", "second");
+        EXPECT_TRUE (second.saveIfNeeded());
+        if (hasSavedSince)
+        {
+            first.setValue ("place", 1);
+            EXPECT_TRUE (first.saveIfNeeded());
+        }
+
+        EXPECT_TRUE (first.saveIfNeeded (true));
+        SafePropertiesFile stored (file);
+        EXPECT_EQ (stored.getValue ("sound"), "first") << hasSavedSince;
+    }
 }
 
 TEST (SafePropertiesFile, DefaultsDoNotOverwriteChangesOfOtherInstances)
@@ -244,11 +261,11 @@ TEST (SafePropertiesFile, DefaultsDoNotOverwriteChangesOfOtherInstances)
     const TemporaryHome home;
     const auto file = home.folder.getChildFile ("own.settings");
     SafePropertiesFile first (file), second (file);
-    for (auto* copy : { &first, &second })
+    for (auto* instance : { &first, &second })
     {
-        copy->setValue ("sound", "default");
-        copy->treatChangesAsDefaults();
-        EXPECT_TRUE (copy->saveIfNeeded());
+        instance->setValue ("sound", "default");
+        instance->treatChangesAsDefaults();
+        EXPECT_TRUE (instance->saveIfNeeded());
     }
 
     first.setValue ("sound", "played");
