@@ -42,11 +42,11 @@ struct CopyPlan
         {
             if (! wanted (child))
                 continue;
-            const auto place = childNamed (target, child.getFileName());
+            const auto childTarget = childNamed (target, child.getFileName());
             if (child.isDirectory())
-                add (child, place, level + 1);
+                add (child, childTarget, level + 1);
             else
-                files.push_back ({ child, place });
+                files.push_back ({ child, childTarget });
         }
     }
 };

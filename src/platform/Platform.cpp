@@ -224,12 +224,12 @@ bool moveToTrash (const juce::File& file)
         return false;
 
     // The desktop needs the .trashinfo file to restore the original. Its name must be free, too.
-    auto place = childNamed (files, file.getFileName());
-    for (int n = 2; place.exists() || childNamed (infoFolder, place.getFileName() + ".trashinfo").exists(); ++n)
-        place =
+    auto trashed = childNamed (files, file.getFileName());
+    for (int n = 2; trashed.exists() || childNamed (infoFolder, trashed.getFileName() + ".trashinfo").exists(); ++n)
+        trashed =
             childNamed (files, file.getFileNameWithoutExtension() + " " + juce::String (n) + file.getFileExtension());
 
-    const auto infoFile = childNamed (infoFolder, place.getFileName() + ".trashinfo");
+    const auto infoFile = childNamed (infoFolder, trashed.getFileName() + ".trashinfo");
     const auto origin = juce::URL::addEscapeChars (file.getFullPathName(), false).replace ("%2F", "/");
     if (! infoFile.replaceWithText ("[Trash Info]\nPath=" + origin + "\nDeletionDate="
                                         + juce::Time::getCurrentTime().formatted ("%Y-%m-%dT%H:%M:%S") + "\n",
@@ -238,7 +238,7 @@ bool moveToTrash (const juce::File& file)
                                     "\n"))
         return false;
 
-    if (moveAcrossDisks (file, place))
+    if (moveAcrossDisks (file, trashed))
         return true;
     infoFile.deleteFile();
     return false;

@@ -36,12 +36,12 @@ std::unique_ptr<juce::XmlElement> salvage (std::string_view text)
     constexpr std::string_view start = "<VALUE ";
     constexpr int maxValues = 200; // no file of ours has more than a few
     auto found = std::make_unique<juce::XmlElement> (rootTag);
-    for (auto place = text.find (start); place != text.npos && found->getNumChildElements() < maxValues;)
+    for (auto position = text.find (start); position != text.npos && found->getNumChildElements() < maxValues;)
     {
-        const auto next = text.find (start, place + 1);
-        if (auto value = parse (text.substr (place, next - place)))
+        const auto next = text.find (start, position + 1);
+        if (auto value = parse (text.substr (position, next - position)))
             found->addChildElement (value.release());
-        place = next;
+        position = next;
     }
     return found;
 }
