@@ -3,7 +3,7 @@
 home=$(mktemp -d)
 # A process that was stopped with SIGSTOP ends only after SIGCONT.
 trap '{ kill $(jobs -p); kill -CONT $(jobs -p); } 2>/dev/null || true; wait; rm -rf "$home"' EXIT
-trap 'echo "Failed in line $LINENO: $BASH_COMMAND" >&2; cat "$home"/*.log >&2' ERR
+trap 'echo "Failed in line $LINENO: $BASH_COMMAND" >&2; tail -n 20 "$home"/*.log >&2' ERR
 
 unset XDG_CACHE_HOME XDG_CONFIG_HOME XDG_DATA_HOME XDG_RUNTIME_DIR
 export HOME=$home LC_ALL=C.UTF-8

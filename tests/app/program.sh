@@ -40,6 +40,15 @@ findWindow() {
 hasTwoWindows() {
     (($(findWindow | wc -l) == 2))
 }
+findUpperWindow() {
+    findWindow | tail -n 1
+}
+hasMenu() {
+    xdotool search --onlyvisible --name "^menu$"
+}
+hasNoMenu() {
+    ! hasMenu
+}
 
 # Positions in the window, in pixels.
 options="38 15"
@@ -53,13 +62,13 @@ limiterBelowBar="790 104" # while the notification bar is visible
 at() {
     local position
     read -ra position <<<"$1"
-    xdotool mousemove --window "$(findWindow | tail -n 1)" "${position[@]}" "${@:2}"
+    xdotool mousemove --window "$(findUpperWindow)" "${position[@]}" "${@:2}"
 }
 
 # The notification bar, which says why nothing plays, makes the window higher.
 hasBar() {
     local HEIGHT=0 heightWithoutBar=564
-    eval "$(xdotool getwindowgeometry --shell "$(findWindow)")"
+    eval "$(xdotool getwindowgeometry --shell "$(findUpperWindow)")"
     ((HEIGHT > heightWithoutBar))
 }
 touchesRightEdgeOfDisplay() {
@@ -113,8 +122,8 @@ testOnlyThePlayedOfTwoWindowsIsSaved() {
     waitFor findWindow
     start
     waitFor hasTwoWindows
-    waitFor test -s "$settings" # gives both windows the time to store their defaults
-    sleep 1
+    waitFor hasBar
+    waitFor test -s "$settings" # the defaults, which must not replace the changes below
     at "$limiterBelowBar" click 1
     waitFor isLimiterOff
     at "$titleBar" mousedown 1 mousemove_relative -- -50 0 sleep 0.1 mouseup 1
@@ -193,7 +202,11 @@ testMenuReturnsTheKeyboardFocus() {
     "$soundcheck" listen
     at "$limiter" click 1
     waitFor isLimiterOff # saved while the program runs
-    at "$options" click 1 sleep 0.5 key Escape sleep 0.5 key ctrl+z
+    at "$options" click 1
+    waitFor hasMenu
+    xdotool key Escape
+    waitFor hasNoMenu
+    xdotool key ctrl+z
     waitFor isLimiterOn
     xdotool key ctrl+shift+z
     waitFor isLimiterOff
