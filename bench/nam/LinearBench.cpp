@@ -22,7 +22,7 @@ void playLinear (benchmark::State& state, int taps, nam::LinearImplementation im
 
 BENCHMARK_CAPTURE (playLinear, 2049 taps directly, 2049, nam::LinearImplementation::direct)
     ->Unit (benchmark::kMillisecond);
-BENCHMARK_CAPTURE (playLinear, 8193 taps in partitions, 8193, nam::LinearImplementation::partitionedFft)
+BENCHMARK_CAPTURE (playLinear, 8193 taps in partitions, 8193, nam::LinearImplementation::partitioned_fft)
     ->Unit (benchmark::kMillisecond);
 
 } // namespace

@@ -28,10 +28,10 @@ std::vector<LayerArrayParams> referenceShape()
         params.groups_input = params.groups_input_mixin = 1;
         for (int dilation = 1; dilation <= 512; dilation *= 2)
             params.dilations.push_back (dilation);
-        params.kernel_sizes.assign (params.num_layers(), 3);
-        params.activation_configs.resize (params.num_layers());
-        params.secondary_activation_configs.resize (params.num_layers());
-        params.gating_modes.assign (params.num_layers(), GatingMode::none);
+        params.kernel_sizes.assign (params.NumLayers(), 3);
+        params.activation_configs.resize (params.NumLayers());
+        params.secondary_activation_configs.resize (params.NumLayers());
+        params.gating_modes.assign (params.NumLayers(), GatingMode::none);
         return params;
     };
     return { stack (1, 16, 8, false), stack (16, 8, 1, true) };
@@ -46,7 +46,7 @@ double multiplyAddsPerSample (const std::vector<LayerArrayParams>& shape)
         const double channels = array.channels;
         const auto layer = channels * (channels * array.kernel_sizes[0] + array.condition_size + channels);
         count +=
-            channels * array.input_size + static_cast<double> (array.num_layers()) * layer + channels * array.head_size;
+            channels * array.input_size + static_cast<double> (array.NumLayers()) * layer + channels * array.head_size;
     }
     const double unused = shape.back().channels; // the last layer's output to a next layer is never computed
     return count - unused * unused;

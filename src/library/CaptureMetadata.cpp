@@ -67,7 +67,7 @@ Texts readNamTexts (const juce::File& file)
 {
     const auto bytes = loadModelFile (packAt (file), {});
     const auto text = withoutNumbers ({ static_cast<const char*> (bytes.getData()), bytes.getSize() });
-    if (! nam::isJsonSafeToParse (text))
+    if (! nam::is_json_safe_to_parse (text))
         return {};
 
     const auto root = fields::Json::parse (text, nullptr, false);

@@ -181,7 +181,7 @@ bool isRigManifest (const Json& root)
 DeviceLibrary::Rig readRigJson (std::string_view text, bool& ok)
 {
     ok = false;
-    if (! nam::isJsonSafeToParse (text))
+    if (! nam::is_json_safe_to_parse (text))
         return {};
 
     const auto root = Json::parse (text, nullptr, false);

@@ -14,7 +14,7 @@ namespace nam::activations
 namespace
 {
 
-constexpr std::pair<const char*, ActivationType> typeNames[] = {
+constexpr std::pair<const char*, ActivationType> type_names[] = {
     { "Tanh", ActivationType::Tanh },
     { "Hardtanh", ActivationType::Hardtanh },
     { "Fasttanh", ActivationType::Fasttanh },
@@ -29,9 +29,9 @@ constexpr std::pair<const char*, ActivationType> typeNames[] = {
     { "Softsign", ActivationType::Softsign },
 };
 
-ActivationType typeNamed (const std::string& name)
+ActivationType type_named (const std::string& name)
 {
-    for (const auto& [known, type] : typeNames)
+    for (const auto& [known, type] : type_names)
         if (name == known)
             return type;
     throw std::runtime_error ("Unknown activation type: " + name);
@@ -40,38 +40,38 @@ ActivationType typeNamed (const std::string& name)
 class ActivationTanh final : public Activation
 {
 public:
-    void apply (float* values, std::ptrdiff_t count) const override
+    void Apply (float* values, std::ptrdiff_t count) const override
     {
-        kernels.tanh (values, static_cast<std::size_t> (count));
+        _kernels.tanh (values, static_cast<std::size_t> (count));
     }
 
 private:
-    const kernels::KernelSet& kernels = kernels::best();
+    const kernels::KernelSet& _kernels = kernels::best();
 };
 
 class ActivationSigmoid final : public Activation
 {
 public:
-    void apply (float* values, std::ptrdiff_t count) const override
+    void Apply (float* values, std::ptrdiff_t count) const override
     {
-        kernels.sigmoid (values, static_cast<std::size_t> (count));
+        _kernels.sigmoid (values, static_cast<std::size_t> (count));
     }
 
 private:
-    const kernels::KernelSet& kernels = kernels::best();
+    const kernels::KernelSet& _kernels = kernels::best();
 };
 
 template <float (*function) (float)>
 class ActivationOf final : public Activation
 {
 public:
-    void apply (float* values, std::ptrdiff_t count) const override
+    void Apply (float* values, std::ptrdiff_t count) const override
     {
         std::transform (values, values + count, values, function);
     }
 };
 
-float hardTanh (float x)
+float hard_tanh (float x)
 {
     return std::min (1.0f, std::max (-1.0f, x));
 }
@@ -86,7 +86,7 @@ float swish (float x)
     return x / (std::exp (-x) + 1.0f);
 }
 
-float hardSwish (float x)
+float hard_swish (float x)
 {
     return x * std::clamp (x + 3.0f, 0.0f, 6.0f) * 0.16666667f;
 }
@@ -99,81 +99,81 @@ float softsign (float x)
 class ActivationLeakyReLU final : public Activation
 {
 public:
-    explicit ActivationLeakyReLU (float slopeBelowZero) : slope (slopeBelowZero) {}
+    explicit ActivationLeakyReLU (float slope_below_zero) : _slope (slope_below_zero) {}
 
-    void apply (float* values, std::ptrdiff_t count) const override
+    void Apply (float* values, std::ptrdiff_t count) const override
     {
-        std::transform (values, values + count, values, [this] (float x) { return x > 0.0f ? x : slope * x; });
+        std::transform (values, values + count, values, [this] (float x) { return x > 0.0f ? x : _slope * x; });
     }
 
 private:
-    float slope;
+    float _slope;
 };
 
 /** Leaky ReLU with a slope for each channel. The slopes repeat if there are more channels, as in gated layers. */
 class ActivationPReLU final : public Activation
 {
 public:
-    explicit ActivationPReLU (std::shared_ptr<const std::vector<float>> slopesBelowZero)
-        : slopes (std::move (slopesBelowZero))
+    explicit ActivationPReLU (std::shared_ptr<const std::vector<float>> slopes_below_zero)
+        : _slopes (std::move (slopes_below_zero))
     {
-        if (slopes->empty())
+        if (_slopes->empty())
             throw std::runtime_error ("PReLU needs at least one slope");
     }
 
-    void apply (float* values, std::ptrdiff_t count) const override
+    void Apply (float* values, std::ptrdiff_t count) const override
     {
         for (std::ptrdiff_t i = 0; i < count; ++i)
             if (! (values[i] > 0.0f))
-                values[i] *= slopeOf (i);
+                values[i] *= _slope_of (i);
     }
 
-    void applyToFrames (float* values, std::ptrdiff_t numChannels, std::ptrdiff_t numFrames) const override
+    void ApplyToFrames (float* values, std::ptrdiff_t num_channels, std::ptrdiff_t num_frames) const override
     {
-        for (std::ptrdiff_t frame = 0; frame < numFrames; ++frame)
-            apply (values + frame * numChannels, numChannels);
+        for (std::ptrdiff_t frame = 0; frame < num_frames; ++frame)
+            Apply (values + frame * num_channels, num_channels);
     }
 
-    void applyToChannel (float* values, std::ptrdiff_t numFrames, int channel) const override
+    void ApplyToChannel (float* values, std::ptrdiff_t num_frames, int channel) const override
     {
-        ActivationLeakyReLU (slopeOf (channel)).apply (values, numFrames);
+        ActivationLeakyReLU (_slope_of (channel)).Apply (values, num_frames);
     }
 
 private:
-    float slopeOf (std::ptrdiff_t channel) const
+    float _slope_of (std::ptrdiff_t channel) const
     {
-        return (*slopes)[static_cast<std::size_t> (channel) % slopes->size()];
+        return (*_slopes)[static_cast<std::size_t> (channel) % _slopes->size()];
     }
 
-    std::shared_ptr<const std::vector<float>> slopes;
+    std::shared_ptr<const std::vector<float>> _slopes;
 };
 
 class ActivationLeakyHardTanh final : public Activation
 {
 public:
     explicit ActivationLeakyHardTanh (const ActivationConfig& config)
-        : low (config.min_val.value_or (-1.0f)),
-          high (config.max_val.value_or (1.0f)),
-          lowSlope (config.min_slope.value_or (defaultSlope)),
-          highSlope (config.max_slope.value_or (defaultSlope))
+        : _low (config.min_val.value_or (-1.0f)),
+          _high (config.max_val.value_or (1.0f)),
+          _low_slope (config.min_slope.value_or (default_slope)),
+          _high_slope (config.max_slope.value_or (default_slope))
     {
     }
 
-    void apply (float* values, std::ptrdiff_t count) const override
+    void Apply (float* values, std::ptrdiff_t count) const override
     {
         std::transform (values,
                         values + count,
                         values,
                         [this] (float x)
                         {
-                            if (x < low)
-                                return (x - low) * lowSlope + low;
-                            return x > high ? (x - high) * highSlope + high : x;
+                            if (x < _low)
+                                return (x - _low) * _low_slope + _low;
+                            return x > _high ? (x - _high) * _high_slope + _high : x;
                         });
     }
 
 private:
-    float low, high, lowSlope, highSlope;
+    float _low, _high, _low_slope, _high_slope;
 };
 
 template <typename Kind>
@@ -195,14 +195,14 @@ float fast_tanh (float x)
            / (2.4450665f + std::abs (x + 0.8146427f * x * a) * (2.4450665f + squared));
 }
 
-void Activation::applyToFrames (float* values, std::ptrdiff_t numChannels, std::ptrdiff_t numFrames) const
+void Activation::ApplyToFrames (float* values, std::ptrdiff_t num_channels, std::ptrdiff_t num_frames) const
 {
-    apply (values, numChannels * numFrames);
+    Apply (values, num_channels * num_frames);
 }
 
-void Activation::applyToChannel (float* values, std::ptrdiff_t numFrames, int) const
+void Activation::ApplyToChannel (float* values, std::ptrdiff_t num_frames, int) const
 {
-    apply (values, numFrames);
+    Apply (values, num_frames);
 }
 
 std::shared_ptr<const Activation> Activation::get_activation (const ActivationConfig& config)
@@ -212,7 +212,7 @@ std::shared_ptr<const Activation> Activation::get_activation (const ActivationCo
     case ActivationType::Tanh:
         return shared<ActivationTanh>();
     case ActivationType::Hardtanh:
-        return shared<ActivationOf<hardTanh>>();
+        return shared<ActivationOf<hard_tanh>>();
     case ActivationType::Fasttanh:
         return shared<ActivationOf<fast_tanh>>();
     case ActivationType::ReLU:
@@ -222,18 +222,18 @@ std::shared_ptr<const Activation> Activation::get_activation (const ActivationCo
     case ActivationType::SiLU:
         return shared<ActivationOf<swish>>();
     case ActivationType::Hardswish:
-        return shared<ActivationOf<hardSwish>>();
+        return shared<ActivationOf<hard_swish>>();
     case ActivationType::Softsign:
         return shared<ActivationOf<softsign>>();
     case ActivationType::LeakyHardtanh:
         return std::make_shared<ActivationLeakyHardTanh> (config);
     case ActivationType::LeakyReLU:
-        return std::make_shared<ActivationLeakyReLU> (config.negative_slope.value_or (defaultSlope));
+        return std::make_shared<ActivationLeakyReLU> (config.negative_slope.value_or (default_slope));
     case ActivationType::PReLU:
         return std::make_shared<ActivationPReLU> (
             config.negative_slopes != nullptr
                 ? config.negative_slopes
-                : std::make_shared<const std::vector<float>> (1, config.negative_slope.value_or (defaultSlope)));
+                : std::make_shared<const std::vector<float>> (1, config.negative_slope.value_or (default_slope)));
     }
     return nullptr;
 }
@@ -248,13 +248,13 @@ ActivationConfig ActivationConfig::simple (ActivationType type)
 ActivationConfig ActivationConfig::from_json (const nlohmann::json& json)
 {
     if (json.is_string())
-        return simple (typeNamed (json.get<std::string>()));
+        return simple (type_named (json.get<std::string>()));
     if (! json.is_object())
         throw std::runtime_error ("Invalid activation config: expected string or object");
     if (! json.contains ("type"))
         throw std::runtime_error ("Invalid activation config: the object has no type");
 
-    auto config = simple (typeNamed (json["type"].get<std::string>()));
+    auto config = simple (type_named (json["type"].get<std::string>()));
     const auto read = [&json] (const char* key, std::optional<float>& value)
     {
         if (json.contains (key))
@@ -276,7 +276,7 @@ ActivationConfig ActivationConfig::from_json (const nlohmann::json& json)
     return config;
 }
 
-void ActivationConfig::require_slopes (int channels) const
+void ActivationConfig::RequireSlopes (int channels) const
 {
     const auto count = negative_slopes != nullptr ? negative_slopes->size() : 1;
     if (count > 1 && std::cmp_less (count, channels))

@@ -25,7 +25,7 @@ enum class ActivationType
 };
 
 /** Slope of the leaky functions outside their linear range, unless a capture gives another. */
-inline constexpr float defaultSlope = 0.01f;
+inline constexpr float default_slope = 0.01f;
 
 /** An activation as given in a capture. Missing values take the function's defaults. */
 struct ActivationConfig
@@ -43,7 +43,7 @@ struct ActivationConfig
     static ActivationConfig from_json (const nlohmann::json& json);
 
     /** Throws when there are several slopes but fewer than channels. A single slope applies to all channels. */
-    void require_slopes (int channels) const;
+    void RequireSlopes (int channels) const;
 };
 
 /** An activation function. Immutable, so models and threads can share it. */
@@ -53,11 +53,11 @@ public:
     virtual ~Activation() = default;
 
     /** Applies the function in place. The values are the channels of one frame. */
-    virtual void apply (float* values, std::ptrdiff_t count) const = 0;
-    /** As apply(), for several frames one after the other. */
-    virtual void applyToFrames (float* values, std::ptrdiff_t numChannels, std::ptrdiff_t numFrames) const;
-    /** As apply(), for consecutive samples of one channel. */
-    virtual void applyToChannel (float* values, std::ptrdiff_t numFrames, int channel) const;
+    virtual void Apply (float* values, std::ptrdiff_t count) const = 0;
+    /** As Apply(), for several frames one after the other. */
+    virtual void ApplyToFrames (float* values, std::ptrdiff_t num_channels, std::ptrdiff_t num_frames) const;
+    /** As Apply(), for consecutive samples of one channel. */
+    virtual void ApplyToChannel (float* values, std::ptrdiff_t num_frames, int channel) const;
 
     /** Returns nullptr for an unknown type. */
     static std::shared_ptr<const Activation> get_activation (const ActivationConfig& config);

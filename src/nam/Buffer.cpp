@@ -14,16 +14,16 @@ namespace
 {
 
 /** The history has room for about this many blocks before it is rewound. */
-constexpr std::size_t spareBlocks = 32;
+constexpr std::size_t spare_blocks = 32;
 
-int checkedReceptiveField (int receptive_field, int in_channels)
+int checked_receptive_field (int receptive_field, int in_channels)
 {
     if (receptive_field < 0)
         throw std::runtime_error ("The receptive field must not be negative");
 
     ModelSize size;
-    size.addSignal (in_channels, 0.5 * spareBlocks * receptive_field);
-    size.requireSane();
+    size.AddSignal (in_channels, 0.5 * spare_blocks * receptive_field); // AddSignal() counts the lookback twice
+    size.CheckMemory();
     return receptive_field;
 }
 
@@ -31,19 +31,19 @@ int checkedReceptiveField (int receptive_field, int in_channels)
 
 Buffer::Buffer (int in_channels, int out_channels, int receptive_field, double expected_sample_rate)
     : DSP (in_channels, out_channels, expected_sample_rate),
-      _receptive_field (checkedReceptiveField (receptive_field, in_channels)),
+      _receptive_field (checked_receptive_field (receptive_field, in_channels)),
       _input_buffer_offset (receptive_field),
       _input_buffers (static_cast<std::size_t> (in_channels),
-                      std::vector<float> (spareBlocks * static_cast<std::size_t> (receptive_field)))
+                      std::vector<float> (spare_blocks * static_cast<std::size_t> (receptive_field)))
 {
 }
 
-void Buffer::SetMaxBufferSize (int maxBufferSize)
+void Buffer::SetMaxBufferSize (int max_buffer_size)
 {
-    DSP::SetMaxBufferSize (maxBufferSize);
+    DSP::SetMaxBufferSize (max_buffer_size);
 
     const auto minimum = static_cast<std::size_t> (_receptive_field)
-                         + spareBlocks * static_cast<std::size_t> (std::max (1, maxBufferSize));
+                         + spare_blocks * static_cast<std::size_t> (std::max (1, max_buffer_size));
     for (auto& buffer : _input_buffers)
         buffer.assign (std::max (buffer.size(), std::bit_ceil (minimum)), 0.0f);
     _input_buffer_offset = _receptive_field;
@@ -51,7 +51,7 @@ void Buffer::SetMaxBufferSize (int maxBufferSize)
 
 void Buffer::_update_buffers_ (float** input, int num_frames)
 {
-    if (_input_buffer_offset + num_frames + kernels::maxLanes
+    if (_input_buffer_offset + num_frames + kernels::max_lanes
         > static_cast<std::ptrdiff_t> (_input_buffers.front().size()))
         _rewind_buffers_();
 

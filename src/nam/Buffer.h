@@ -15,7 +15,7 @@ public:
     Buffer (int in_channels, int out_channels, int receptive_field, double expected_sample_rate);
 
     /** Allocates and clears the history. */
-    void SetMaxBufferSize (int maxBufferSize) override;
+    void SetMaxBufferSize (int max_buffer_size) override;
 
 protected:
     /** Writes a block to the history, starting at _input_buffer_offset. */

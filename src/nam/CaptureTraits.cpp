@@ -44,7 +44,8 @@ constexpr bool isReadSubmodelKey (std::string_view key)
     return key == "model";
 }
 
-/** A key in the list of its level. Any other key does not compile: the estimate cannot read what counts as unread. */
+/** A key from one of the lists above. Other keys do not compile: visitUnreadModels() would search them, too, although
+    the estimate already reads them. */
 template <bool (*isRead) (std::string_view)>
 struct ReadKey
 {
@@ -120,7 +121,7 @@ private:
     bool& uncertain;
 };
 
-// Each returns the warm-up samples of one architecture, or 0 when the configuration lacks the keys for it.
+// Each function returns the number of warm-up samples for one architecture, or 0 when its keys are missing.
 
 std::int64_t waveNetWarmup (const json& configuration, const Reader& read)
 {
@@ -265,7 +266,7 @@ std::int64_t estimateWarmup (const json& configuration, bool& uncertain)
 /** Returns whether any model inside the configuration passes the test. */
 bool containsArchitecture (const json& configuration, ArchitectureTest test, int depth)
 {
-    constexpr int deepest = 32;
+    constexpr int maxDepth = 32;
     const auto passes = [test, depth] (const json& model)
     {
         return test (model)
@@ -287,7 +288,7 @@ bool containsArchitecture (const json& configuration, ArchitectureTest test, int
     visitUnreadModels (configuration,
                        [&] (const json& model)
                        {
-                           if (! found && depth < deepest)
+                           if (! found && depth < maxDepth)
                                found = test (model) || containsArchitecture (model, test, depth + 1);
                        });
     return found;

@@ -18,9 +18,9 @@ struct ContainerConfig final : ModelConfig
 {
     std::vector<Submodel> submodels;
 
-    std::unique_ptr<DSP> create (std::vector<float>, double sampleRate) override
+    std::unique_ptr<DSP> create (std::vector<float>, double sample_rate) override
     {
-        return std::make_unique<ContainerModel> (std::move (submodels), sampleRate);
+        return std::make_unique<ContainerModel> (std::move (submodels), sample_rate);
     }
 };
 
@@ -35,8 +35,8 @@ std::unique_ptr<ModelConfig> create_config (const nlohmann::json& config, double
     auto result = std::make_unique<ContainerConfig>();
     for (const auto& element : elements)
     {
-        const auto maxValue = json_read::required (element, "max_value").get<double>();
-        result->submodels.push_back ({ maxValue, get_dsp (json_read::required (element, "model")) });
+        const auto max_value = json_read::required (element, "max_value").get<double>();
+        result->submodels.push_back ({ max_value, get_dsp (json_read::required (element, "model")) });
     }
     return result;
 }
@@ -70,40 +70,40 @@ ContainerModel::ContainerModel (std::vector<Submodel> submodels, double expected
 
 void ContainerModel::prewarm()
 {
-    active().prewarm();
+    _active().prewarm();
 }
 
 void ContainerModel::process (float** input, float** output, int num_frames)
 {
-    active().process (input, output, num_frames);
+    _active().process (input, output, num_frames);
 }
 
 int ContainerModel::GetPrewarmSamples()
 {
-    return active().GetPrewarmSamples();
+    return _active().GetPrewarmSamples();
 }
 
-void ContainerModel::Reset (double sampleRate, int maxBufferSize)
+void ContainerModel::Reset (double sample_rate, int max_buffer_size)
 {
     const std::lock_guard lock (_mutex);
-    _external_sample_rate = sampleRate;
+    _external_sample_rate = sample_rate;
     _has_external_sample_rate = true;
-    DSP::SetMaxBufferSize (maxBufferSize);
-    active().Reset (sampleRate, maxBufferSize);
+    DSP::SetMaxBufferSize (max_buffer_size);
+    _active().Reset (sample_rate, max_buffer_size);
 }
 
-void ContainerModel::SetPrewarmOnReset (bool prewarmOnReset)
+void ContainerModel::SetPrewarmOnReset (bool prewarm_on_reset)
 {
-    DSP::SetPrewarmOnReset (prewarmOnReset);
+    DSP::SetPrewarmOnReset (prewarm_on_reset);
     for (const auto& submodel : _submodels)
-        submodel.model->SetPrewarmOnReset (prewarmOnReset);
+        submodel.model->SetPrewarmOnReset (prewarm_on_reset);
 }
 
-void ContainerModel::SetMaxBufferSize (int maxBufferSize)
+void ContainerModel::SetMaxBufferSize (int max_buffer_size)
 {
     const std::lock_guard lock (_mutex);
-    DSP::SetMaxBufferSize (maxBufferSize);
-    active().SetMaxBufferSize (maxBufferSize);
+    DSP::SetMaxBufferSize (max_buffer_size);
+    _active().SetMaxBufferSize (max_buffer_size);
 }
 
 void ContainerModel::SetSlimmableSize (double size)

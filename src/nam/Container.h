@@ -26,21 +26,21 @@ public:
     void prewarm() override;
     void process (float** input, float** output, int num_frames) override;
     int GetPrewarmSamples() override;
-    void Reset (double sampleRate, int maxBufferSize) override;
-    void SetPrewarmOnReset (bool prewarmOnReset) override;
-    void SetMaxBufferSize (int maxBufferSize) override;
+    void Reset (double sample_rate, int max_buffer_size) override;
+    void SetPrewarmOnReset (bool prewarm_on_reset) override;
+    void SetMaxBufferSize (int max_buffer_size) override;
 
     void SetSlimmableSize (double size) override;
     std::vector<double> GetSlimmableSizeBreakpoints() const override;
 
 private:
-    DSP& active() const { return *_submodels[_active_index.load (std::memory_order_acquire)].model; }
+    DSP& _active() const { return *_submodels[_active_index.load (std::memory_order_acquire)].model; }
 
     std::vector<Submodel> _submodels;
     std::atomic<std::size_t> _active_index;
     std::mutex _mutex; // held while a model is reset or selected, never by process()
 };
 
-std::unique_ptr<ModelConfig> create_config (const nlohmann::json& config, double sampleRate);
+std::unique_ptr<ModelConfig> create_config (const nlohmann::json& config, double sample_rate);
 
 } // namespace nam::container

@@ -10,28 +10,28 @@ namespace nam::convnet
 namespace
 {
 
-constexpr int kernelSize = 2;
+constexpr int kernel_size = 2;
 
 /** Checks the values from the file before any memory is allocated for them. */
 const ConvNetConfig& checked (const ConvNetConfig& config, const std::vector<float>& weights)
 {
     if (config.dilations.empty())
         throw std::runtime_error ("ConvNet needs at least one dilation");
-    config.activation.require_slopes (config.channels);
+    config.activation.RequireSlopes (config.channels);
 
     ModelSize size;
     auto inputs = config.in_channels;
     for (const auto dilation : config.dilations)
     {
-        Conv1D::measure (size, inputs, config.channels, kernelSize, ! config.batchnorm, dilation, config.groups);
+        Conv1D::Measure (size, inputs, config.channels, kernel_size, ! config.batchnorm, dilation, config.groups);
         if (config.batchnorm)
-            size.addWeights (4.0 * config.channels + 1.0);
+            size.AddWeights (4.0 * config.channels + 1.0);
         inputs = config.channels;
     }
-    Conv1x1::measure (size, config.channels, config.out_channels, true, 1);
+    Conv1x1::Measure (size, config.channels, config.out_channels, true, 1);
 
-    size.requireSane();
-    size.requireWeights (weights.size());
+    size.CheckMemory();
+    size.CheckWeights (weights.size());
     return config;
 }
 
@@ -42,14 +42,14 @@ BatchNorm::BatchNorm (int dim, WeightCursor& weights)
     const auto next = [&weights, dim]
     {
         Eigen::ArrayXf values (dim);
-        weights.fill (values);
+        weights.Fill (values);
         return values;
     };
     const auto mean = next();
     const auto variance = next();
     const auto weight = next();
     const auto bias = next();
-    const auto epsilon = weights.next();
+    const auto epsilon = weights.Next();
 
     _scale = weight / (variance + epsilon).sqrt();
     _offset = bias - _scale * mean;
@@ -65,15 +65,15 @@ ConvNetBlock::ConvNetBlock (int in_channels, int dilation, const ConvNetConfig& 
     : _activation (activations::Activation::get_activation (config.activation))
 {
     _conv.set_size_and_weights_ (
-        in_channels, config.channels, kernelSize, dilation, ! config.batchnorm, config.groups, weights);
+        in_channels, config.channels, kernel_size, dilation, ! config.batchnorm, config.groups, weights);
     if (config.batchnorm)
         _batchnorm.emplace (config.channels, weights);
 }
 
-void ConvNetBlock::SetMaxBufferSize (int maxBufferSize)
+void ConvNetBlock::SetMaxBufferSize (int max_buffer_size)
 {
-    _conv.SetMaxBufferSize (maxBufferSize);
-    _output.setZero (_conv.get_out_channels(), maxBufferSize);
+    _conv.SetMaxBufferSize (max_buffer_size);
+    _output.setZero (_conv.get_out_channels(), max_buffer_size);
 }
 
 void ConvNetBlock::Process (const Eigen::Ref<const Eigen::MatrixXf>& input, int num_frames)
@@ -82,12 +82,13 @@ void ConvNetBlock::Process (const Eigen::Ref<const Eigen::MatrixXf>& input, int 
     _output.leftCols (num_frames) = _conv.GetOutput().leftCols (num_frames);
     if (_batchnorm)
         _batchnorm->process_ (_output.leftCols (num_frames));
-    _activation->applyToFrames (_output.data(), _output.rows(), num_frames);
+    _activation->ApplyToFrames (_output.data(), _output.rows(), num_frames);
 }
 
 ConvNet::ConvNet (const ConvNetConfig& config, const std::vector<float>& weights, double expected_sample_rate)
     : DSP (config.in_channels, config.out_channels, expected_sample_rate),
       _head (checked (config, weights).channels, config.out_channels, true, 1),
+      // Each layer reads one delayed sample, so the dilations add up to the length of the history.
       _prewarm_samples (std::accumulate (config.dilations.begin(), config.dilations.end(), 1))
 {
     WeightCursor cursor (weights);
@@ -99,17 +100,17 @@ ConvNet::ConvNet (const ConvNetConfig& config, const std::vector<float>& weights
     }
     _head.set_weights_ (cursor);
 
-    if (! cursor.isAtEnd())
+    if (! cursor.IsAtEnd())
         throw std::runtime_error ("Didn't touch all the weights when initializing ConvNet");
 }
 
-void ConvNet::SetMaxBufferSize (int maxBufferSize)
+void ConvNet::SetMaxBufferSize (int max_buffer_size)
 {
-    DSP::SetMaxBufferSize (maxBufferSize);
-    _input.setZero (_in_channels, maxBufferSize);
+    DSP::SetMaxBufferSize (max_buffer_size);
+    _input.setZero (_in_channels, max_buffer_size);
     for (auto& block : _blocks)
-        block.SetMaxBufferSize (maxBufferSize);
-    _head.SetMaxBufferSize (maxBufferSize);
+        block.SetMaxBufferSize (max_buffer_size);
+    _head.SetMaxBufferSize (max_buffer_size);
 }
 
 void ConvNet::process (float** input, float** output, int num_frames)
@@ -130,9 +131,9 @@ void ConvNet::process (float** input, float** output, int num_frames)
             _head.GetOutput().row (channel).head (num_frames);
 }
 
-std::unique_ptr<DSP> ConvNetConfig::create (std::vector<float> weights, double sampleRate)
+std::unique_ptr<DSP> ConvNetConfig::create (std::vector<float> weights, double sample_rate)
 {
-    return std::make_unique<ConvNet> (*this, weights, sampleRate);
+    return std::make_unique<ConvNet> (*this, weights, sample_rate);
 }
 
 std::unique_ptr<ModelConfig> create_config (const nlohmann::json& config, double)

@@ -13,7 +13,7 @@ namespace nam::convnet
 class BatchNorm
 {
 public:
-    /** Order: means, variances, weights, biases, then one epsilon. */
+    /** Order of the weights: means, variances, weights, biases, then one epsilon. */
     BatchNorm (int dim, WeightCursor& weights);
     void process_ (Eigen::Ref<Eigen::MatrixXf> signal) const;
 
@@ -32,7 +32,7 @@ struct ConvNetConfig final : ModelConfig
     int in_channels = 1;
     int out_channels = 1;
 
-    std::unique_ptr<DSP> create (std::vector<float> weights, double sampleRate) override;
+    std::unique_ptr<DSP> create (std::vector<float> weights, double sample_rate) override;
 };
 
 class ConvNetBlock
@@ -40,7 +40,7 @@ class ConvNetBlock
 public:
     ConvNetBlock (int in_channels, int dilation, const ConvNetConfig& config, WeightCursor& weights);
 
-    void SetMaxBufferSize (int maxBufferSize);
+    void SetMaxBufferSize (int max_buffer_size);
     void Process (const Eigen::Ref<const Eigen::MatrixXf>& input, int num_frames);
     const Eigen::MatrixXf& GetOutput() const { return _output; }
 
@@ -58,7 +58,7 @@ public:
 
     void process (float** input, float** output, int num_frames) override;
     int GetPrewarmSamples() override { return _prewarm_samples; }
-    void SetMaxBufferSize (int maxBufferSize) override;
+    void SetMaxBufferSize (int max_buffer_size) override;
 
 private:
     std::vector<ConvNetBlock> _blocks;
@@ -67,6 +67,6 @@ private:
     int _prewarm_samples;
 };
 
-std::unique_ptr<ModelConfig> create_config (const nlohmann::json& config, double sampleRate);
+std::unique_ptr<ModelConfig> create_config (const nlohmann::json& config, double sample_rate);
 
 } // namespace nam::convnet

@@ -6,11 +6,11 @@ namespace nam
 namespace
 {
 
-void checkGroups (int in_channels, int out_channels, int groups)
+void check_groups (int in_channels, int out_channels, int groups)
 {
-    requirePositive (in_channels, "in_channels");
-    requirePositive (out_channels, "out_channels");
-    requirePositive (groups, "numGroups");
+    require_positive (in_channels, "in_channels");
+    require_positive (out_channels, "out_channels");
+    require_positive (groups, "numGroups");
 
     const auto require = [groups] (const char* what, int channels)
     {
@@ -22,45 +22,45 @@ void checkGroups (int in_channels, int out_channels, int groups)
     require ("out_channels", out_channels);
 }
 
-bool isDepthwise (int in_channels, int out_channels, int groups)
+bool is_depthwise (int in_channels, int out_channels, int groups)
 {
     return in_channels == groups && out_channels == groups;
 }
 
 /** Calls visit (output, input) for each entry of a weight matrix that the file contains, in the order of the file. */
 template <typename Visitor>
-void forEachWeight (long in_channels, long out_channels, int groups, const Visitor& visit)
+void for_each_weight (long in_channels, long out_channels, int groups, const Visitor& visit)
 {
-    const auto groupOutputs = out_channels / groups;
-    const auto groupInputs = in_channels / groups;
+    const auto group_outputs = out_channels / groups;
+    const auto group_inputs = in_channels / groups;
     for (long group = 0; group < groups; ++group)
-        for (long o = 0; o < groupOutputs; ++o)
-            for (long i = 0; i < groupInputs; ++i)
-                visit (group * groupOutputs + o, group * groupInputs + i);
+        for (long o = 0; o < group_outputs; ++o)
+            for (long i = 0; i < group_inputs; ++i)
+                visit (group * group_outputs + o, group * group_inputs + i);
 }
 
 } // namespace
 
-void Conv1D::measure (
+void Conv1D::Measure (
     ModelSize& size, int in_channels, int out_channels, int kernel_size, bool do_bias, int dilation, int groups)
 {
-    checkGroups (in_channels, out_channels, groups);
-    requirePositive (kernel_size, "kernel_size");
-    requirePositive (dilation, "dilation");
+    check_groups (in_channels, out_channels, groups);
+    require_positive (kernel_size, "kernel_size");
+    require_positive (dilation, "dilation");
 
-    size.addWeights (in_channels, static_cast<double> (out_channels) / groups, kernel_size);
-    size.addWeights (do_bias ? out_channels : 0);
-    size.addMemory (in_channels, isDepthwise (in_channels, out_channels, groups) ? 1 : out_channels, kernel_size);
-    size.addSignal (in_channels, dilation * (kernel_size - 1.0));
-    size.addSignal (out_channels, 0.0);
+    size.AddWeights (in_channels, static_cast<double> (out_channels) / groups, kernel_size);
+    size.AddWeights (do_bias ? out_channels : 0);
+    size.AddMemory (in_channels, is_depthwise (in_channels, out_channels, groups) ? 1 : out_channels, kernel_size);
+    size.AddSignal (in_channels, dilation * (kernel_size - 1.0));
+    size.AddSignal (out_channels, 0.0);
 }
 
 void Conv1D::set_size_ (int in_channels, int out_channels, int kernel_size, bool do_bias, int dilation, int groups)
 {
-    checkGroups (in_channels, out_channels, groups);
+    check_groups (in_channels, out_channels, groups);
     _groups = groups;
     _dilation = dilation;
-    _is_depthwise = isDepthwise (in_channels, out_channels, groups);
+    _is_depthwise = is_depthwise (in_channels, out_channels, groups);
 
     const auto taps = static_cast<std::size_t> (kernel_size);
     _weight.assign (_is_depthwise ? 0 : taps, Eigen::MatrixXf::Zero (out_channels, in_channels));
@@ -70,17 +70,17 @@ void Conv1D::set_size_ (int in_channels, int out_channels, int kernel_size, bool
 
 void Conv1D::set_weights_ (WeightCursor& weights)
 {
-    forEachWeight (get_in_channels(),
-                   get_out_channels(),
-                   _groups,
-                   [&] (long o, long i)
-                   {
-                       for (auto& tap : _weight)
-                           tap (o, i) = weights.next();
-                       for (auto& tap : _depthwise)
-                           tap[o] = weights.next();
-                   });
-    weights.fill (_bias);
+    for_each_weight (get_in_channels(),
+                     get_out_channels(),
+                     _groups,
+                     [&] (long o, long i)
+                     {
+                         for (auto& tap : _weight)
+                             tap (o, i) = weights.Next();
+                         for (auto& tap : _depthwise)
+                             tap[o] = weights.Next();
+                     });
+    weights.Fill (_bias);
 }
 
 void Conv1D::set_size_and_weights_ (
@@ -90,11 +90,11 @@ void Conv1D::set_size_and_weights_ (
     set_weights_ (weights);
 }
 
-void Conv1D::SetMaxBufferSize (int maxBufferSize)
+void Conv1D::SetMaxBufferSize (int max_buffer_size)
 {
     _history.SetMaxLookback (std::max (0L, _dilation * (get_kernel_size() - 1)));
-    _history.Reset (static_cast<int> (get_in_channels()), maxBufferSize);
-    _output.setZero (get_out_channels(), maxBufferSize);
+    _history.Reset (static_cast<int> (get_in_channels()), max_buffer_size);
+    _output.setZero (get_out_channels(), max_buffer_size);
 }
 
 void Conv1D::Process (const Eigen::Ref<const Eigen::MatrixXf>& input, int num_frames)
@@ -141,7 +141,7 @@ long Conv1D::get_out_channels() const
     return _weight.empty() ? 0 : _weight.front().rows();
 }
 
-float Conv1D::get_weight (long tap, long out_channel, long in_channel) const
+float Conv1D::GetWeight (long tap, long out_channel, long in_channel) const
 {
     const auto index = static_cast<std::size_t> (tap);
     if (! _is_depthwise)
@@ -149,16 +149,16 @@ float Conv1D::get_weight (long tap, long out_channel, long in_channel) const
     return out_channel == in_channel ? _depthwise[index][out_channel] : 0.0f;
 }
 
-void Conv1x1::measure (ModelSize& size, int in_channels, int out_channels, bool bias, int groups)
+void Conv1x1::Measure (ModelSize& size, int in_channels, int out_channels, bool bias, int groups)
 {
     // A convolution of one tap, whose dilation is never used.
-    Conv1D::measure (size, in_channels, out_channels, 1, bias, 1, groups);
+    Conv1D::Measure (size, in_channels, out_channels, 1, bias, 1, groups);
 }
 
 Conv1x1::Conv1x1 (int in_channels, int out_channels, bool bias, int groups)
-    : _is_depthwise (isDepthwise (in_channels, out_channels, groups)), _groups (groups)
+    : _is_depthwise (is_depthwise (in_channels, out_channels, groups)), _groups (groups)
 {
-    checkGroups (in_channels, out_channels, groups);
+    check_groups (in_channels, out_channels, groups);
     if (_is_depthwise)
         _depthwise.setZero (out_channels);
     else
@@ -168,16 +168,16 @@ Conv1x1::Conv1x1 (int in_channels, int out_channels, bool bias, int groups)
 
 void Conv1x1::set_weights_ (WeightCursor& weights)
 {
-    forEachWeight (get_in_channels(),
-                   get_out_channels(),
-                   _groups,
-                   [&] (long o, long i) { (_is_depthwise ? _depthwise[o] : _weight (o, i)) = weights.next(); });
-    weights.fill (_bias);
+    for_each_weight (get_in_channels(),
+                     get_out_channels(),
+                     _groups,
+                     [&] (long o, long i) { (_is_depthwise ? _depthwise[o] : _weight (o, i)) = weights.Next(); });
+    weights.Fill (_bias);
 }
 
-void Conv1x1::SetMaxBufferSize (int maxBufferSize)
+void Conv1x1::SetMaxBufferSize (int max_buffer_size)
 {
-    _output.setZero (get_out_channels(), maxBufferSize);
+    _output.setZero (get_out_channels(), max_buffer_size);
 }
 
 void Conv1x1::process_ (const Eigen::Ref<const Eigen::MatrixXf>& input, int num_frames)
@@ -192,7 +192,7 @@ void Conv1x1::process_ (const Eigen::Ref<const Eigen::MatrixXf>& input, int num_
         output.colwise() += _bias;
 }
 
-float Conv1x1::get_weight (long out_channel, long in_channel) const
+float Conv1x1::GetWeight (long out_channel, long in_channel) const
 {
     if (! _is_depthwise)
         return _weight (out_channel, in_channel);

@@ -19,7 +19,7 @@ class Conv1D
 {
 public:
     void set_size_ (int in_channels, int out_channels, int kernel_size, bool do_bias, int dilation, int groups);
-    /** Order: group, output, input, tap; then the biases. */
+    /** Order of the weights: group, output, input, tap; then the biases. */
     void set_weights_ (WeightCursor& weights);
     void set_size_and_weights_ (int in_channels,
                                 int out_channels,
@@ -30,11 +30,11 @@ public:
                                 WeightCursor& weights);
 
     /** Throws for invalid arguments, which come from a file. Adds the layer's weights and memory to `size`. */
-    static void measure (
+    static void Measure (
         ModelSize& size, int in_channels, int out_channels, int kernel_size, bool do_bias, int dilation, int groups);
 
     /** Also clears the history. */
-    void SetMaxBufferSize (int maxBufferSize);
+    void SetMaxBufferSize (int max_buffer_size);
     void Process (const Eigen::Ref<const Eigen::MatrixXf>& input, int num_frames);
     Eigen::MatrixXf& GetOutput() { return _output; }
     const Eigen::MatrixXf& GetOutput() const { return _output; }
@@ -43,8 +43,8 @@ public:
     long get_in_channels() const;
     long get_out_channels() const;
     /** Tap 0 is the weight of the oldest sample. */
-    float get_weight (long tap, long out_channel, long in_channel) const;
-    float get_bias (long out_channel) const { return _bias.size() == 0 ? 0.0f : _bias[out_channel]; }
+    float GetWeight (long tap, long out_channel, long in_channel) const;
+    float GetBias (long out_channel) const { return _bias.size() == 0 ? 0.0f : _bias[out_channel]; }
 
 private:
     std::vector<Eigen::MatrixXf> _weight;    // one matrix per tap; empty if the convolution is depthwise
@@ -62,20 +62,20 @@ class Conv1x1
 {
 public:
     Conv1x1 (int in_channels, int out_channels, bool bias, int groups);
-    /** Order: group, output, input; then the biases. */
+    /** Order of the weights: group, output, input; then the biases. */
     void set_weights_ (WeightCursor& weights);
 
-    static void measure (ModelSize& size, int in_channels, int out_channels, bool bias, int groups);
+    static void Measure (ModelSize& size, int in_channels, int out_channels, bool bias, int groups);
 
-    void SetMaxBufferSize (int maxBufferSize);
+    void SetMaxBufferSize (int max_buffer_size);
     void process_ (const Eigen::Ref<const Eigen::MatrixXf>& input, int num_frames);
     Eigen::MatrixXf& GetOutput() { return _output; }
     const Eigen::MatrixXf& GetOutput() const { return _output; }
 
     long get_in_channels() const { return _is_depthwise ? _depthwise.size() : _weight.cols(); }
     long get_out_channels() const { return _is_depthwise ? _depthwise.size() : _weight.rows(); }
-    float get_weight (long out_channel, long in_channel) const;
-    float get_bias (long out_channel) const { return _bias.size() == 0 ? 0.0f : _bias[out_channel]; }
+    float GetWeight (long out_channel, long in_channel) const;
+    float GetBias (long out_channel) const { return _bias.size() == 0 ? 0.0f : _bias[out_channel]; }
 
 private:
     Eigen::MatrixXf _weight;

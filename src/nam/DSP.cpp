@@ -9,12 +9,12 @@ namespace nam
 
 namespace
 {
-thread_local bool prewarmOnResetDefault = true;
+thread_local bool prewarm_on_reset_default = true;
 }
 
 DSP::DSP (int in_channels, int out_channels, double expected_sample_rate)
     : _expected_sample_rate (expected_sample_rate),
-      _prewarm_on_reset (prewarmOnResetDefault),
+      _prewarm_on_reset (prewarm_on_reset_default),
       _in_channels (in_channels),
       _out_channels (out_channels)
 {
@@ -32,13 +32,13 @@ void DSP::prewarm()
         return;
 
     const auto chunk = std::max (1, _max_buffer_size);
-    const auto channelsOfSilence = [chunk] (int channels)
+    const auto channels_of_silence = [chunk] (int channels)
     {
         return std::vector<std::vector<float>> (static_cast<std::size_t> (channels),
                                                 std::vector<float> (static_cast<std::size_t> (chunk)));
     };
-    auto input = channelsOfSilence (_in_channels);
-    auto output = channelsOfSilence (_out_channels);
+    auto input = channels_of_silence (_in_channels);
+    auto output = channels_of_silence (_out_channels);
 
     std::vector<float*> inputs;
     std::vector<float*> outputs;
@@ -62,24 +62,24 @@ void DSP::process (float** input, float** output, int num_frames)
     }
 }
 
-void DSP::Reset (double sampleRate, int maxBufferSize)
+void DSP::Reset (double sample_rate, int max_buffer_size)
 {
-    _external_sample_rate = sampleRate;
+    _external_sample_rate = sample_rate;
     _has_external_sample_rate = true;
-    SetMaxBufferSize (maxBufferSize);
+    SetMaxBufferSize (max_buffer_size);
 
     if (_prewarm_on_reset)
         prewarm();
 }
 
-void DSP::SetPrewarmOnReset (bool prewarmOnReset)
+void DSP::SetPrewarmOnReset (bool prewarm_on_reset)
 {
-    _prewarm_on_reset = prewarmOnReset;
+    _prewarm_on_reset = prewarm_on_reset;
 }
 
-void DSP::SetMaxBufferSize (int maxBufferSize)
+void DSP::SetMaxBufferSize (int max_buffer_size)
 {
-    _max_buffer_size = maxBufferSize;
+    _max_buffer_size = max_buffer_size;
 }
 
 double DSP::GetLoudness() const
@@ -95,26 +95,26 @@ void DSP::SetLoudness (double loudness)
     _has_loudness = true;
 }
 
-void DSP::SetInputLevel (double inputLevel)
+void DSP::SetInputLevel (double input_level)
 {
-    _input_level = static_cast<float> (inputLevel);
+    _input_level = static_cast<float> (input_level);
     _has_input_level = true;
 }
 
-void DSP::SetOutputLevel (double outputLevel)
+void DSP::SetOutputLevel (double output_level)
 {
-    _output_level = static_cast<float> (outputLevel);
+    _output_level = static_cast<float> (output_level);
     _has_output_level = true;
 }
 
-ScopedPrewarmOnResetDefault::ScopedPrewarmOnResetDefault (bool prewarmOnReset) : _previous (prewarmOnResetDefault)
+ScopedPrewarmOnResetDefault::ScopedPrewarmOnResetDefault (bool prewarm_on_reset) : _previous (prewarm_on_reset_default)
 {
-    prewarmOnResetDefault = prewarmOnReset;
+    prewarm_on_reset_default = prewarm_on_reset;
 }
 
 ScopedPrewarmOnResetDefault::~ScopedPrewarmOnResetDefault()
 {
-    prewarmOnResetDefault = _previous;
+    prewarm_on_reset_default = _previous;
 }
 
 } // namespace nam

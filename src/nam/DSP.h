@@ -1,5 +1,10 @@
 #pragma once
 
+/** Neural models.
+
+    Names in this namespace: methods like SetMaxBufferSize(), functions and variables like get_dsp() and num_frames, and
+    an underscore before private and protected members. A few methods, such as process() and set_weights_(), are
+    exceptions. */
 namespace nam
 {
 
@@ -23,10 +28,10 @@ public:
     virtual void process (float** input, float** output, int num_frames);
     /** Returns the number of samples of silence that prewarm() needs. */
     virtual int GetPrewarmSamples() { return 0; }
-    virtual void Reset (double sampleRate, int maxBufferSize);
+    virtual void Reset (double sample_rate, int max_buffer_size);
     /** Sets whether Reset() ends with prewarm(). */
-    virtual void SetPrewarmOnReset (bool prewarmOnReset);
-    virtual void SetMaxBufferSize (int maxBufferSize);
+    virtual void SetPrewarmOnReset (bool prewarm_on_reset);
+    virtual void SetMaxBufferSize (int max_buffer_size);
 
     bool GetPrewarmOnReset() const { return _prewarm_on_reset; }
     int NumInputChannels() const { return _in_channels; }
@@ -40,10 +45,10 @@ public:
     void SetLoudness (double loudness);
     bool HasInputLevel() const { return _has_input_level; }
     double GetInputLevel() const { return _input_level; }
-    void SetInputLevel (double inputLevel);
+    void SetInputLevel (double input_level);
     bool HasOutputLevel() const { return _has_output_level; }
     double GetOutputLevel() const { return _output_level; }
-    void SetOutputLevel (double outputLevel);
+    void SetOutputLevel (double output_level);
 
 protected:
     bool _has_loudness = false;
@@ -65,7 +70,7 @@ protected:
 class ScopedPrewarmOnResetDefault
 {
 public:
-    explicit ScopedPrewarmOnResetDefault (bool prewarmOnReset);
+    explicit ScopedPrewarmOnResetDefault (bool prewarm_on_reset);
     ~ScopedPrewarmOnResetDefault();
 
     ScopedPrewarmOnResetDefault (const ScopedPrewarmOnResetDefault&) = delete;

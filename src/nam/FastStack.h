@@ -12,7 +12,7 @@ class FastStack
 {
 public:
     /** Returns whether the arrays only use features that this class implements. */
-    static bool supports (const std::vector<LayerArrayParams>& params);
+    static bool Supports (const std::vector<LayerArrayParams>& params);
 
     /** Copies its weights from the arrays. */
     FastStack (const std::vector<LayerArrayParams>& params,
@@ -20,7 +20,7 @@ public:
                const kernels::KernelSet& version = kernels::best());
 
     /** Clears the history of all layers. */
-    void reset();
+    void Reset();
     /** Writes the head output of the last array, multiplied by `scale`. */
     void process (
         const float* const* input, const float* const* condition, float* const* output, float scale, int num_frames);
@@ -56,9 +56,9 @@ private:
         std::vector<float> head_weights;
     };
 
-    void processBlock (int num_frames);
-    void processLayer (FastArray& array, FastLayer& layer, RowHistory* next, int num_frames);
-    void activate (FastArray& array, const FastLayer& layer, int num_frames) const;
+    void _process_block (int num_frames);
+    void _process_layer (FastArray& array, FastLayer& layer, RowHistory* next, int num_frames);
+    void _activate (FastArray& array, const FastLayer& layer, int num_frames) const;
 
     const kernels::KernelSet& _kernels;
     std::vector<FastArray> _arrays;

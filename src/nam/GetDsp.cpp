@@ -21,8 +21,8 @@ class ModelNesting
 public:
     ModelNesting()
     {
-        constexpr int deepest = 8; // captures have two or three levels
-        if (level == deepest)
+        constexpr int max_levels = 8; // captures have two or three levels
+        if (level == max_levels)
             throw std::runtime_error ("The capture contains too many nested models");
         ++level;
     }
@@ -66,14 +66,14 @@ void populate_dsp_data (const json& document, dspData& out)
     out = std::move (data);
 }
 
-ModelMetadata read_model_metadata (const std::string& version, double sampleRate, const json& metadata)
+ModelMetadata read_model_metadata (const std::string& version, double sample_rate, const json& metadata)
 {
     const auto read = [&metadata] (const char* key) -> std::optional<double>
     {
         const auto& value = json_read::member (metadata, key);
         return value.is_null() ? std::nullopt : std::optional (value.get<double>());
     };
-    return { version, sampleRate, read ("loudness"), read ("input_level_dbu"), read ("output_level_dbu") };
+    return { version, sample_rate, read ("loudness"), read ("input_level_dbu"), read ("output_level_dbu") };
 }
 
 void apply_metadata (DSP& model, const ModelMetadata& metadata)
@@ -113,9 +113,9 @@ std::unique_ptr<DSP> get_dsp (dspData& data, DspLoadOptions options)
     const ModelNesting nesting;
 
     // Applies to the nested models as well.
-    std::optional<ScopedPrewarmOnResetDefault> prewarmDefault;
+    std::optional<ScopedPrewarmOnResetDefault> prewarm_default;
     if (options.prewarm_on_reset)
-        prewarmDefault.emplace (*options.prewarm_on_reset);
+        prewarm_default.emplace (*options.prewarm_on_reset);
 
     verify_config_version (data.version);
     const auto metadata = read_model_metadata (data.version, data.expected_sample_rate, data.metadata);

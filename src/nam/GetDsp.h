@@ -46,7 +46,7 @@ std::vector<float> GetWeights (const nlohmann::json& document);
 /** Returns -1 when the document gives no sample rate. */
 double get_sample_rate_from_nam_file (const nlohmann::json& document);
 /** Reads the levels from the "metadata" of a document. A null value counts as missing. */
-ModelMetadata read_model_metadata (const std::string& version, double sampleRate, const nlohmann::json& metadata);
+ModelMetadata read_model_metadata (const std::string& version, double sample_rate, const nlohmann::json& metadata);
 
 void apply_metadata (DSP& model, const ModelMetadata& metadata);
 

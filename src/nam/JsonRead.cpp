@@ -44,7 +44,7 @@ int integer (const json& object, const char* key, int fallback)
 
 std::vector<int> integers (const json& value)
 {
-    requireArray (value);
+    require_array (value);
     std::vector<int> numbers;
     numbers.reserve (value.size());
     std::transform (
@@ -57,7 +57,7 @@ bool boolean (const json& object, const char* key, bool fallback)
     return object.contains (key) ? object[key].get<bool>() : fallback;
 }
 
-void requireArray (const json& value)
+void require_array (const json& value)
 {
     if (! value.is_array())
         throw std::runtime_error ("type must be array, but is " + std::string (value.type_name()));

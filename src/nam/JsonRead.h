@@ -22,6 +22,6 @@ std::vector<int> integers (const nlohmann::json& value);
 /** Returns `fallback` when the member is missing. Throws when it is not a boolean. */
 bool boolean (const nlohmann::json& object, const char* key, bool fallback);
 
-void requireArray (const nlohmann::json& value);
+void require_array (const nlohmann::json& value);
 
 } // namespace nam::json_read

@@ -32,13 +32,14 @@ inline void store (float* to, Vector v)
     *reinterpret_cast<LooseVector*> (to) = v;
 }
 
+/** Copies the value to all lanes. Subtracting zero also preserves -0. */
 inline Vector splat (float value)
 {
     return value - Vector {};
 }
 
 /** Approximates tanh by x * P (x^2) / Q (x^2) with a relative error of 1.7e-8. Beyond 8.8, tanh is nearly 1. */
-inline Vector tanhOf (Vector x)
+inline Vector tanh_of (Vector x)
 {
     constexpr float limit = 8.8f;
     x = HIGHER (splat (-limit), LOWER (splat (limit), x)); // this order of the operands preserves NaN
@@ -55,15 +56,15 @@ inline Vector tanhOf (Vector x)
     return x * p / q;
 }
 
-inline Vector sigmoidOf (Vector x)
+inline Vector sigmoid_of (Vector x)
 {
-    return 0.5f + 0.5f * tanhOf (0.5f * x);
+    return 0.5f + 0.5f * tanh_of (0.5f * x);
 }
 
 /** Calls `work` for each accumulator of a tile. The loops must be unrolled: otherwise the compiler keeps the
     accumulators in memory instead of registers. */
 template <int Outputs, int Width, typename Work>
-inline __attribute__ ((always_inline)) void forEachSum (const Work& work)
+inline __attribute__ ((always_inline)) void for_each_sum (const Work& work)
 {
 #pragma GCC unroll 16
     for (int output = 0; output < Outputs; ++output)
@@ -74,114 +75,116 @@ inline __attribute__ ((always_inline)) void forEachSum (const Work& work)
 
 /** Computes `Outputs` outputs for `Width` registers of consecutive samples, with all accumulators in registers. */
 template <int Outputs, int Width>
-void runTile (const Product& product, int firstOutput, int frame)
+void run_tile (const Product& product, int first_output, int frame)
 {
-    const float* weights = product.weights + firstOutput;
+    const float* weights = product.weights + first_output;
     Vector sums[std::size_t { Outputs }][std::size_t { Width }];
-    const auto forEach = [] (const auto& work) { forEachSum<Outputs, Width> (work); };
-    // The address in `rows` that belongs to an accumulator.
-    const auto place = [firstOutput, frame] (auto* rows, std::ptrdiff_t stride, int output, int part)
-    { return rows + (firstOutput + output) * stride + frame + part * LANES; };
+    const auto for_each = [] (const auto& work) { for_each_sum<Outputs, Width> (work); };
+    // Returns the address in `rows` that belongs to an accumulator.
+    const auto address = [first_output, frame] (auto* rows, std::ptrdiff_t stride, int output, int part)
+    { return rows + (first_output + output) * stride + frame + part * LANES; };
 
-    forEach ([&] (int output, int part) { sums[output][part] = splat (weights[output]); });
+    for_each ([&] (int output, int part) { sums[output][part] = splat (weights[output]); });
 
-    for (int i = 0; i < product.numInputs; ++i)
+    for (int i = 0; i < product.num_inputs; ++i)
     {
         const auto rows = product.inputs[i];
         const float* row = rows.first + frame;
         for (int r = 0; r < rows.count; ++r, row += rows.stride)
         {
-            weights += product.numOutputs;
+            weights += product.num_outputs;
             Vector samples[std::size_t { Width }];
-            forEachSum<1, Width> ([&] (int, int part) { samples[part] = load (row + part * LANES); });
-            forEach ([&] (int output, int part) { sums[output][part] += splat (weights[output]) * samples[part]; });
+            for_each_sum<1, Width> ([&] (int, int part) { samples[part] = load (row + part * LANES); });
+            for_each ([&] (int output, int part) { sums[output][part] += splat (weights[output]) * samples[part]; });
         }
     }
 
     if (product.addend != nullptr)
-        forEach ([&, stride = product.addendStride] (int output, int part)
-                 { sums[output][part] += load (place (product.addend, stride, output, part)); });
+        for_each ([&, stride = product.addend_stride] (int output, int part)
+                  { sums[output][part] += load (address (product.addend, stride, output, part)); });
 
-    if (product.activatedSums != nullptr)
+    if (product.activated_sums != nullptr)
     {
         if (product.curve == Curve::tanh)
-            forEach ([&] (int output, int part) { sums[output][part] = tanhOf (sums[output][part]); });
+            for_each ([&] (int output, int part) { sums[output][part] = tanh_of (sums[output][part]); });
         else
-            forEach (
+            for_each (
                 [&, slope = product.slope] (int output, int part)
                 {
                     const auto sum = sums[output][part];
                     sums[output][part] = sum > 0.0f ? sum : sum * slope;
                 });
 
-        forEach (
-            [&, stride = product.activatedSumsStride] (int output, int part)
+        for_each (
+            [&, stride = product.activated_sums_stride] (int output, int part)
             {
-                float* activatedSum = place (product.activatedSums, stride, output, part);
-                store (activatedSum, load (activatedSum) + sums[output][part]);
+                float* activated_sum = address (product.activated_sums, stride, output, part);
+                store (activated_sum, load (activated_sum) + sums[output][part]);
             });
     }
 
-    const auto write = [&, stride = product.outputStride] (float* rows)
-    { forEach ([&] (int output, int part) { store (place (rows, stride, output, part), sums[output][part]); }); };
+    const auto write = [&, stride = product.output_stride] (float* rows)
+    { for_each ([&] (int output, int part) { store (address (rows, stride, output, part), sums[output][part]); }); };
     write (product.output);
-    if (product.copyDistance != 0)
-        write (product.output + product.copyDistance);
+    if (product.copy_distance != 0)
+        write (product.output + product.copy_distance);
 }
 
-/** The versions of runTile() for one width, indexed by the number of outputs. */
+/** The versions of run_tile() for one width, indexed by the number of outputs. */
 template <int Width>
 struct Tiles
 {
-    using Tile = void (*) (const Product&, int firstOutput, int frame);
+    using Tile = void (*) (const Product&, int first_output, int frame);
 
-    static constexpr int mostOutputs = ACCUMULATORS / Width;
-    Tile tiles[std::size_t { mostOutputs + 1 }] = {};
+    static constexpr int max_outputs = ACCUMULATORS / Width;
+    Tile tiles[std::size_t { max_outputs + 1 }] = {};
 
-    constexpr Tiles() { add<mostOutputs>(); }
+    constexpr Tiles() { Add<max_outputs>(); }
 
     template <int Outputs>
-    constexpr void add()
+    constexpr void Add()
     {
-        tiles[Outputs] = runTile<Outputs, Width>;
+        tiles[Outputs] = run_tile<Outputs, Width>;
         if constexpr (Outputs > 1)
-            add<Outputs - 1>();
+            Add<Outputs - 1>();
     }
 };
 
-/** Returns the next piece when `left` is split into pieces of at most `most`, the last two about equally long. */
-constexpr int nextPiece (int left, int most)
+/** Splits `remaining` into parts of at most `max`, the last two of about the same size. Returns the first part. */
+constexpr int next_part (int remaining, int max)
 {
-    return left <= most ? left : left < 2 * most ? (left + 1) / 2 : most;
+    return remaining <= max ? remaining : remaining < 2 * max ? (remaining + 1) / 2 : max;
 }
 
 /** Computes all outputs for `Width` registers of consecutive samples. */
 template <int Width>
-void runStrip (const Product& product, int frame)
+void run_strip (const Product& product, int frame)
 {
     static constexpr Tiles<Width> all;
-    for (int output = 0; output < product.numOutputs;)
+    for (int output = 0; output < product.num_outputs;)
     {
-        const auto size = nextPiece (product.numOutputs - output, all.mostOutputs);
+        const auto size = next_part (product.num_outputs - output, all.max_outputs);
         all.tiles[size](product, output, frame);
         output += size;
     }
 }
 
-void multiply (const Product& product, int numFrames)
+void multiply (const Product& product, int num_frames)
 {
     // Each weight and each sample that is loaded should be used for several accumulators. With few outputs, this takes
     // more samples at a time.
-    constexpr int usual = ACCUMULATORS / 4 < 3 ? ACCUMULATORS / 4 : 3;
-    const auto widest = product.numOutputs <= ACCUMULATORS / 8 ? 8 : product.numOutputs <= ACCUMULATORS / 4 ? 4 : usual;
+    constexpr int default_width = ACCUMULATORS / 4 < 3 ? ACCUMULATORS / 4 : 3;
+    const auto max_width = product.num_outputs <= ACCUMULATORS / 8   ? 8
+                           : product.num_outputs <= ACCUMULATORS / 4 ? 4
+                                                                     : default_width;
 
     using Strip = void (*) (const Product&, int frame);
-    constexpr Strip strips[] = { runStrip<1>, runStrip<2>, runStrip<3>, runStrip<4>,
-                                 runStrip<5>, runStrip<6>, runStrip<7>, runStrip<8> };
-    const auto registers = (numFrames + LANES - 1) / LANES;
-    for (int done = 0, width = 0; done < registers; done += width)
+    constexpr Strip strips[] = { run_strip<1>, run_strip<2>, run_strip<3>, run_strip<4>,
+                                 run_strip<5>, run_strip<6>, run_strip<7>, run_strip<8> };
+    const auto num_registers = (num_frames + LANES - 1) / LANES;
+    for (int done = 0, width = 0; done < num_registers; done += width)
     {
-        width = nextPiece (registers - done, widest);
+        width = next_part (num_registers - done, max_width);
         strips[width - 1](product, done * LANES);
     }
 }
@@ -205,6 +208,6 @@ void apply (float* values, std::size_t count)
 } // namespace
 
 extern const KernelSet VERSION;
-const KernelSet VERSION { NAME, multiply, apply<tanhOf>, apply<sigmoidOf> };
+const KernelSet VERSION { NAME, multiply, apply<tanh_of>, apply<sigmoid_of> };
 
 } // namespace nam::kernels

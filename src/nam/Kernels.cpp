@@ -3,17 +3,17 @@
 namespace nam::kernels
 {
 
-extern const KernelSet plainVersion;
+extern const KernelSet plain_version;
 #if defined(__x86_64__)
-extern const KernelSet avx2Version;
-extern const KernelSet avx512Version;
+extern const KernelSet avx2_version;
+extern const KernelSet avx512_version;
 #endif
 
 const KernelSet* const* available()
 {
     struct List
     {
-        const KernelSet* versions[4] = { &plainVersion };
+        const KernelSet* versions[4] = { &plain_version };
 
         List()
         {
@@ -22,9 +22,9 @@ const KernelSet* const* available()
             int count = 1;
             if (__builtin_cpu_supports ("avx2") && __builtin_cpu_supports ("fma"))
             {
-                versions[count++] = &avx2Version;
+                versions[count++] = &avx2_version;
                 if (__builtin_cpu_supports ("avx512f"))
-                    versions[count++] = &avx512Version;
+                    versions[count++] = &avx512_version;
             }
 #endif
         }

@@ -17,6 +17,7 @@ struct Rows
     int count;
 };
 
+/** An activation function that a kernel can apply to its output. */
 enum class Curve
 {
     tanh,
@@ -24,25 +25,25 @@ enum class Curve
 };
 
 /** A matrix product over rows of samples: output[o] = bias[o] + the sum of weight[o][i] * input[i]. The members from
-    `copyDistance` on are optional. */
+    `copy_distance` on are optional. */
 struct Product
 {
     const float* weights; // the biases of all outputs, then for each input row the weights of all outputs
     const Rows* inputs;
-    int numInputs;
+    int num_inputs;
     float* output;
-    std::ptrdiff_t outputStride;
-    int numOutputs;
+    std::ptrdiff_t output_stride;
+    int num_outputs;
     /** A copy of the output is written this many samples away; 0: no copy. */
-    std::ptrdiff_t copyDistance = 0;
+    std::ptrdiff_t copy_distance = 0;
 
     /** Rows that are added to the output; nullptr for none. */
     const float* addend = nullptr;
-    std::ptrdiff_t addendStride = 0;
+    std::ptrdiff_t addend_stride = 0;
 
     /** If not nullptr, the activation `curve` is applied to the output, and the result is also added to these rows. */
-    float* activatedSums = nullptr;
-    std::ptrdiff_t activatedSumsStride = 0;
+    float* activated_sums = nullptr;
+    std::ptrdiff_t activated_sums_stride = 0;
     Curve curve = Curve::tanh;
     float slope = 0.0f;
 };
@@ -52,14 +53,14 @@ struct KernelSet
 {
     const char* name;
 
-    void (*multiply) (const Product&, int numFrames);
+    void (*multiply) (const Product&, int num_frames);
     void (*tanh) (float* values, std::size_t count);
     void (*sigmoid) (float* values, std::size_t count);
 };
 
 /** Number of samples in the largest SIMD register. Rows need this much room after the last frame, because the kernels
     read and write whole registers. */
-inline constexpr int maxLanes = 16;
+inline constexpr int max_lanes = 16;
 
 /** Returns all versions that this processor supports, from the slowest to the fastest, followed by nullptr. */
 const KernelSet* const* available();

@@ -1,7 +1,7 @@
 #include <immintrin.h>
 
 #define NAME "AVX2"
-#define VERSION avx2Version
+#define VERSION avx2_version
 #define LANES 8
 #define ACCUMULATORS 12
 #define LOWER(a, b) Vector (_mm256_min_ps (a, b))

@@ -1,7 +1,7 @@
 #include <immintrin.h>
 
 #define NAME "AVX-512"
-#define VERSION avx512Version
+#define VERSION avx512_version
 #define LANES 16
 #define ACCUMULATORS 24
 #define LOWER(a, b) Vector (_mm512_min_ps (a, b))

@@ -1,5 +1,5 @@
 #define NAME "plain"
-#define VERSION plainVersion
+#define VERSION plain_version
 #define LANES 4
 #define ACCUMULATORS 8
 #if defined(__SSE__)

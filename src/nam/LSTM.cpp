@@ -14,14 +14,14 @@ namespace
 
 using activations::Activation;
 
-constexpr int gatesPerUnit = 4;
+constexpr int gates_per_unit = 4;
 
-int paddedGates (int hidden_size)
+int padded_gates (int hidden_size)
 {
-    return gatesPerUnit * hidden_size + kernels::maxLanes;
+    return gates_per_unit * hidden_size + kernels::max_lanes;
 }
 
-void applyTanh (const kernels::KernelSet& kernels, float* values, int count)
+void apply_tanh (const kernels::KernelSet& kernels, float* values, int count)
 {
     if (Activation::using_fast_tanh)
         std::transform (values, values + count, values, activations::fast_tanh);
@@ -29,7 +29,7 @@ void applyTanh (const kernels::KernelSet& kernels, float* values, int count)
         kernels.tanh (values, static_cast<std::size_t> (count));
 }
 
-void applySigmoid (const kernels::KernelSet& kernels, float* values, int count)
+void apply_sigmoid (const kernels::KernelSet& kernels, float* values, int count)
 {
     if (Activation::using_fast_tanh)
         std::transform (
@@ -39,37 +39,37 @@ void applySigmoid (const kernels::KernelSet& kernels, float* values, int count)
 }
 
 /** Checks the sizes, which come from a file, before anything is allocated for them. */
-void checkSizes (int in_channels,
-                 int out_channels,
-                 int num_layers,
-                 int input_size,
-                 int hidden_size,
-                 const std::vector<float>& weights)
+void check_sizes (int in_channels,
+                  int out_channels,
+                  int num_layers,
+                  int input_size,
+                  int hidden_size,
+                  const std::vector<float>& weights)
 {
-    requirePositive (hidden_size, "hidden_size");
+    require_positive (hidden_size, "hidden_size");
     if (num_layers < 0)
         throw std::runtime_error ("num_layers must not be negative");
     if (input_size < in_channels)
         throw std::runtime_error ("input_size (" + std::to_string (input_size) + ") must not be below in_channels ("
                                   + std::to_string (in_channels) + ")");
 
-    const auto addCells = [hidden_size] (ModelSize& size, double count, double inputs)
+    const auto add_cells = [hidden_size] (ModelSize& size, double count, double inputs)
     {
-        size.addWeights (count * gatesPerUnit * hidden_size, inputs + hidden_size + 1.0);
-        size.addWeights (count * 2.0 * hidden_size);
-        size.addMemory (count, gatesPerUnit * 1.0 * hidden_size + kernels::maxLanes, inputs + hidden_size);
+        size.AddWeights (count * gates_per_unit * hidden_size, inputs + hidden_size + 1.0);
+        size.AddWeights (count * 2.0 * hidden_size);
+        size.AddMemory (count, gates_per_unit * 1.0 * hidden_size + kernels::max_lanes, inputs + hidden_size);
     };
 
     ModelSize size;
     if (num_layers > 0)
     {
-        addCells (size, 1.0, input_size);
-        addCells (size, num_layers - 1.0, hidden_size);
+        add_cells (size, 1.0, input_size);
+        add_cells (size, num_layers - 1.0, hidden_size);
     }
-    size.addWeights (out_channels, hidden_size + 1.0);
-    size.addMemory (input_size, 1.0, 1.0); // _input is needed even without layers
-    size.requireWeights (weights.size());
-    size.requireSane();
+    size.AddWeights (out_channels, hidden_size + 1.0);
+    size.AddMemory (input_size, 1.0, 1.0); // _input is needed even without layers
+    size.CheckWeights (weights.size());
+    size.CheckMemory();
 }
 
 } // namespace
@@ -77,19 +77,19 @@ void checkSizes (int in_channels,
 LSTMCell::LSTMCell (int input_size, int hidden_size, WeightCursor& weights)
     : _input_size (input_size),
       _hidden_size (hidden_size),
-      _gate_weights (Eigen::MatrixXf::Zero (paddedGates (hidden_size), input_size + hidden_size)),
-      _gate_bias (Eigen::VectorXf::Zero (paddedGates (hidden_size))),
+      _gate_weights (Eigen::MatrixXf::Zero (padded_gates (hidden_size), input_size + hidden_size)),
+      _gate_bias (Eigen::VectorXf::Zero (padded_gates (hidden_size))),
       _gate_values (_gate_bias),
       _input_and_hidden (Eigen::VectorXf::Zero (1 + input_size + hidden_size)),
       _cell_state (hidden_size),
       _cell_output (hidden_size)
 {
-    const auto numGates = gatesPerUnit * hidden_size;
-    for (int gate = 0; gate < numGates; ++gate)
-        weights.fill (_gate_weights.row (gate));
-    weights.fill (_gate_bias.head (numGates));
-    weights.fill (_input_and_hidden.tail (hidden_size));
-    weights.fill (_cell_state);
+    const auto num_gates = gates_per_unit * hidden_size;
+    for (int gate = 0; gate < num_gates; ++gate)
+        weights.Fill (_gate_weights.row (gate));
+    weights.Fill (_gate_bias.head (num_gates));
+    weights.Fill (_input_and_hidden.tail (hidden_size));
+    weights.Fill (_cell_state);
 }
 
 void LSTMCell::process_ (const float* x)
@@ -99,22 +99,22 @@ void LSTMCell::process_ (const float* x)
     const kernels::Rows columns { _gate_weights.data(), _gate_weights.rows(), static_cast<int> (_gate_weights.cols()) };
     _kernels.multiply ({ .weights = _input_and_hidden.data(),
                          .inputs = &columns,
-                         .numInputs = 1,
+                         .num_inputs = 1,
                          .output = _gate_values.data(),
-                         .outputStride = 0,
-                         .numOutputs = 1,
+                         .output_stride = 0,
+                         .num_outputs = 1,
                          .addend = _gate_bias.data() },
-                       gatesPerUnit * _hidden_size);
+                       gates_per_unit * _hidden_size);
 
     const auto size = _hidden_size;
-    applySigmoid (_kernels, _gate_values.data(), 2 * size);
-    applyTanh (_kernels, _gate_values.data() + 2 * size, size);
-    applySigmoid (_kernels, _gate_values.data() + 3 * size, size);
+    apply_sigmoid (_kernels, _gate_values.data(), 2 * size);
+    apply_tanh (_kernels, _gate_values.data() + 2 * size, size);
+    apply_sigmoid (_kernels, _gate_values.data() + 3 * size, size);
 
     const auto gate = [this, size] (int index) { return _gate_values.segment (index * size, size).array(); };
     _cell_state.array() = gate (1) * _cell_state.array() + gate (2) * gate (0);
     _cell_output = _cell_state;
-    applyTanh (_kernels, _cell_output.data(), size);
+    apply_tanh (_kernels, _cell_output.data(), size);
     _input_and_hidden.tail (size).array() = gate (3) * _cell_output.array();
 }
 
@@ -127,7 +127,7 @@ LSTM::LSTM (int in_channels,
             double expected_sample_rate)
     : DSP (in_channels, out_channels, expected_sample_rate)
 {
-    checkSizes (in_channels, out_channels, num_layers, input_size, hidden_size, weights);
+    check_sizes (in_channels, out_channels, num_layers, input_size, hidden_size, weights);
 
     _input.resize (static_cast<std::size_t> (input_size));
     _output.setZero (out_channels);
@@ -138,8 +138,8 @@ LSTM::LSTM (int in_channels,
     for (int layer = 0; layer < num_layers; ++layer)
         _layers.emplace_back (layer == 0 ? input_size : hidden_size, hidden_size, cursor);
     for (int output = 0; output < out_channels; ++output)
-        cursor.fill (_head_weights.row (output));
-    cursor.fill (_head_bias);
+        cursor.Fill (_head_weights.row (output));
+    cursor.Fill (_head_bias);
 }
 
 void LSTM::process (float** input, float** output, int num_frames)
@@ -166,7 +166,7 @@ void LSTM::_process_sample()
     for (auto& layer : _layers)
     {
         layer.process_ (values);
-        values = layer.hidden();
+        values = layer.Hidden();
     }
 
     const Eigen::Map<const Eigen::VectorXf> hidden (values, _head_weights.cols());
@@ -177,8 +177,8 @@ void LSTM::_process_sample()
 int LSTM::GetPrewarmSamples()
 {
     // Half a second at the capture's own sample rate, which comes from a file and is therefore limited.
-    constexpr auto highestRate = 384000.0;
-    return static_cast<int> (std::clamp (0.5 * _expected_sample_rate, 1.0, 0.5 * highestRate));
+    constexpr auto highest_rate = 384000.0;
+    return static_cast<int> (std::clamp (0.5 * _expected_sample_rate, 1.0, 0.5 * highest_rate));
 }
 
 namespace
@@ -192,10 +192,10 @@ struct LSTMConfig final : ModelConfig
     int in_channels = 1;
     int out_channels = 1;
 
-    std::unique_ptr<DSP> create (std::vector<float> weights, double sampleRate) override
+    std::unique_ptr<DSP> create (std::vector<float> weights, double sample_rate) override
     {
         return std::make_unique<LSTM> (
-            in_channels, out_channels, num_layers, input_size, hidden_size, weights, sampleRate);
+            in_channels, out_channels, num_layers, input_size, hidden_size, weights, sample_rate);
     }
 };
 

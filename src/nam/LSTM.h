@@ -13,13 +13,13 @@ namespace nam::lstm
 class LSTMCell
 {
 public:
-    /** Order: gate weights row by row, gate biases, initial hidden state, initial cell state. */
+    /** Order of the weights: gate weights row by row, gate biases, initial hidden state, initial cell state. */
     LSTMCell (int input_size, int hidden_size, WeightCursor& weights);
 
     /** Processes one sample, which consists of input_size values. */
     void process_ (const float* x);
     /** Returns the hidden state, which consists of hidden_size values. */
-    const float* hidden() const { return _input_and_hidden.data() + 1 + _input_size; }
+    const float* Hidden() const { return _input_and_hidden.data() + 1 + _input_size; }
 
 private:
     int _input_size;
@@ -59,6 +59,6 @@ private:
     Eigen::VectorXf _output;
 };
 
-std::unique_ptr<ModelConfig> create_config (const nlohmann::json& config, double sampleRate);
+std::unique_ptr<ModelConfig> create_config (const nlohmann::json& config, double sample_rate);
 
 } // namespace nam::lstm

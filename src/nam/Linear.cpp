@@ -11,19 +11,20 @@ namespace nam
 namespace
 {
 
-constexpr int mostDirectTaps = 256;
+constexpr int max_direct_taps = 256;
 
-int partitionFor (int receptive_field)
+/** Returns the length of the FFT partitions. Longer ones need fewer products of spectra, but more taps run directly. */
+int partition_for (int receptive_field)
 {
     if (receptive_field < 2049)
         return 256;
     return receptive_field < 8193 ? 512 : 1024;
 }
 
-bool choosesFft (LinearImplementation implementation, int receptive_field)
+bool chooses_fft (LinearImplementation implementation, int receptive_field)
 {
-    return implementation == LinearImplementation::partitionedFft
-           || (implementation == LinearImplementation::automatic && receptive_field > mostDirectTaps);
+    return implementation == LinearImplementation::partitioned_fft
+           || (implementation == LinearImplementation::automatic && receptive_field > max_direct_taps);
 }
 
 } // namespace
@@ -43,8 +44,8 @@ Linear::Linear (int in_channels,
     _weight.push_back (bias ? weights.back() : 0.0f);
     _weight.insert (_weight.end(), weights.begin(), weights.begin() + receptive_field);
 
-    if (choosesFft (implementation, receptive_field))
-        _direct_taps = std::min (partitionFor (receptive_field), receptive_field);
+    if (chooses_fft (implementation, receptive_field))
+        _direct_taps = std::min (partition_for (receptive_field), receptive_field);
 }
 
 void Linear::_configure_fft_state()
@@ -54,10 +55,10 @@ void Linear::_configure_fft_state()
                        { _weight.data() + 1 + _direct_taps, _receptive_field - _direct_taps, _direct_taps });
 }
 
-void Linear::SetMaxBufferSize (int maxBufferSize)
+void Linear::SetMaxBufferSize (int max_buffer_size)
 {
-    Buffer::SetMaxBufferSize (maxBufferSize);
-    _direct_output.resize (static_cast<std::size_t> (maxBufferSize + kernels::maxLanes));
+    Buffer::SetMaxBufferSize (max_buffer_size);
+    _direct_output.resize (static_cast<std::size_t> (max_buffer_size + kernels::max_lanes));
     _configure_fft_state();
 }
 
@@ -78,10 +79,10 @@ void Linear::process (float** input, float** output, int num_frames)
         const kernels::Rows delayed { _input_buffers[index].data() + _input_buffer_offset, -1, _direct_taps };
         _kernels.multiply ({ .weights = _weight.data(),
                              .inputs = &delayed,
-                             .numInputs = 1,
+                             .num_inputs = 1,
                              .output = _direct_output.data(),
-                             .outputStride = 0,
-                             .numOutputs = 1 },
+                             .output_stride = 0,
+                             .num_outputs = 1 },
                            num_frames);
 
         if (! _tails.empty())
@@ -106,10 +107,10 @@ struct LinearConfig final : ModelConfig
     int out_channels = 1;
     LinearImplementation implementation = LinearImplementation::automatic;
 
-    std::unique_ptr<DSP> create (std::vector<float> weights, double sampleRate) override
+    std::unique_ptr<DSP> create (std::vector<float> weights, double sample_rate) override
     {
         return std::make_unique<Linear> (
-            in_channels, out_channels, receptive_field, bias, weights, sampleRate, implementation);
+            in_channels, out_channels, receptive_field, bias, weights, sample_rate, implementation);
     }
 };
 
@@ -128,7 +129,7 @@ LinearImplementation parse_implementation (const std::string& name)
     if (lower == "direct" || lower == "legacy" || lower == "old")
         return LinearImplementation::direct;
     if (lower == "fft" || lower == "partitioned_fft" || lower == "partitioned-fft")
-        return LinearImplementation::partitionedFft;
+        return LinearImplementation::partitioned_fft;
     throw std::runtime_error ("Unsupported Linear implementation: " + name);
 }
 

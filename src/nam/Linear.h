@@ -14,7 +14,7 @@ enum class LinearImplementation
 {
     automatic,
     direct,
-    partitionedFft
+    partitioned_fft
 };
 
 /** The Linear architecture: an FIR filter and a constant offset. The first taps of a long filter run directly and the
@@ -31,7 +31,7 @@ public:
             LinearImplementation implementation);
 
     void process (float** input, float** output, int num_frames) override;
-    void SetMaxBufferSize (int maxBufferSize) override;
+    void SetMaxBufferSize (int max_buffer_size) override;
 
 private:
     void _configure_fft_state();
@@ -49,7 +49,7 @@ namespace linear
 /** Reads a name, ignoring upper and lower case. Throws for an unknown one. */
 LinearImplementation parse_implementation (const std::string& name);
 
-std::unique_ptr<ModelConfig> create_config (const nlohmann::json& config, double sampleRate);
+std::unique_ptr<ModelConfig> create_config (const nlohmann::json& config, double sample_rate);
 
 } // namespace linear
 } // namespace nam

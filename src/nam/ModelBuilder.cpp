@@ -23,8 +23,8 @@ using ::nam::json_read::member;
 using ::nam::json_read::required;
 using nlohmann::json;
 
-constexpr std::size_t mostValues = 16777216;
-constexpr std::size_t mostTextBytes = 67108864;
+constexpr std::size_t maxValues = 16777216;
+constexpr std::size_t maxTextBytes = 67108864;
 
 bool holdsWeights (const json& node)
 {
@@ -97,7 +97,7 @@ int buildInstances (
     return count;
 }
 
-[[noreturn]] void refuseContainer()
+[[noreturn]] void throwNotACapture()
 {
     throw std::runtime_error ("vodo: not a capture");
 }
@@ -111,9 +111,9 @@ int buildModels (const void* bytes, std::size_t size, int instanceCount, ModelPa
 
     if (text.starts_with ("VODO"))
     {
-        const auto decoded = vodo::decode (bytes, size, mostValues);
+        const auto decoded = vodo::decode (bytes, size, maxValues);
         if (! decoded.ok)
-            refuseContainer();
+            throwNotACapture();
         if (directBuildable (decoded.document))
             return buildInstances (decoded.document,
                                    instanceCount,
@@ -121,13 +121,13 @@ int buildModels (const void* bytes, std::size_t size, int instanceCount, ModelPa
                                    traits,
                                    [&decoded] { return buildDirect (decoded, decoded.document); });
 
-        unpacked = vodo::unpack (bytes, size, mostTextBytes);
+        unpacked = vodo::unpack (bytes, size, maxTextBytes);
         if (unpacked.empty())
-            refuseContainer();
+            throwNotACapture();
         text = unpacked;
     }
 
-    if (! ::nam::isJsonSafeToParse (text, mostValues))
+    if (! ::nam::is_json_safe_to_parse (text, maxValues))
         throw std::runtime_error ("The capture's text is too large or nested too deeply");
     const auto document = json::parse (text);
     return buildInstances (document, instanceCount, models, traits, [&document] { return ::nam::get_dsp (document); });

@@ -16,11 +16,11 @@ namespace nam
 // static library.
 ConfigParserRegistry::ConfigParserRegistry()
 {
-    registerParser ("ConvNet", convnet::create_config);
-    registerParser ("Linear", linear::create_config);
-    registerParser ("LSTM", lstm::create_config);
-    registerParser ("WaveNet", wavenet::create_config);
-    registerParser ("SlimmableContainer", container::create_config);
+    RegisterParser ("ConvNet", convnet::create_config);
+    RegisterParser ("Linear", linear::create_config);
+    RegisterParser ("LSTM", lstm::create_config);
+    RegisterParser ("WaveNet", wavenet::create_config);
+    RegisterParser ("SlimmableContainer", container::create_config);
 }
 
 ConfigParserRegistry& ConfigParserRegistry::instance()
@@ -29,25 +29,25 @@ ConfigParserRegistry& ConfigParserRegistry::instance()
     return registry;
 }
 
-void ConfigParserRegistry::registerParser (const std::string& architecture, Parser parser)
+void ConfigParserRegistry::RegisterParser (const std::string& architecture, Parser parser)
 {
     if (! _parsers.emplace (architecture, std::move (parser)).second)
         throw std::runtime_error ("Config parser already registered for: " + architecture);
 }
 
 std::unique_ptr<ModelConfig>
-ConfigParserRegistry::parse (const std::string& architecture, const nlohmann::json& config, double sampleRate) const
+ConfigParserRegistry::Parse (const std::string& architecture, const nlohmann::json& config, double sample_rate) const
 {
     const auto parser = _parsers.find (architecture);
     if (parser == _parsers.end())
         throw std::runtime_error ("No config parser registered for architecture: " + architecture);
-    return parser->second (config, sampleRate);
+    return parser->second (config, sample_rate);
 }
 
 std::unique_ptr<ModelConfig>
-parse_model_config_json (const std::string& architecture, const nlohmann::json& config, double sampleRate)
+parse_model_config_json (const std::string& architecture, const nlohmann::json& config, double sample_rate)
 {
-    return ConfigParserRegistry::instance().parse (architecture, config, sampleRate);
+    return ConfigParserRegistry::instance().Parse (architecture, config, sample_rate);
 }
 
 } // namespace nam

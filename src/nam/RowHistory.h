@@ -14,25 +14,25 @@ namespace nam
 class RowHistory
 {
 public:
-    RowHistory (int numRows, int lookback, int longestBlock);
+    RowHistory (int num_rows, int lookback, int longest_block);
 
-    void clear();
+    void Clear();
 
     /** Returns the start of the current block in the first row. */
-    float* block() { return reinterpret_cast<float*> (_storage.data()) + _longest_block + _position; }
-    std::ptrdiff_t stride() const { return _stride; }
-    float* row (int index) { return block() + index * _stride; }
-    int numRows() const { return _num_rows; }
+    float* Block() { return reinterpret_cast<float*> (_storage.data()) + _longest_block + _position; }
+    std::ptrdiff_t Stride() const { return _stride; }
+    float* Row (int index) { return Block() + index * _stride; }
+    int NumRows() const { return _num_rows; }
     /** Returns all rows, delayed by the given number of samples, which is at most the lookback. */
-    kernels::Rows delayedBy (int samples);
+    kernels::Rows DelayedBy (int samples);
 
     /** Returns the distance from the current block to its second position, or 0 when it needs none. */
-    std::ptrdiff_t copyDistance() const;
+    std::ptrdiff_t CopyDistance() const;
     /** Copies the current block to its second position. Only for blocks that were not written to both positions. */
-    void copyBlock (int num_frames);
+    void CopyBlock (int num_frames);
 
     /** Ends the current block. Without a lookback, the next block overwrites it. */
-    void advance (int num_frames);
+    void Advance (int num_frames);
 
 private:
     // With this alignment, blocks of the usual length start at a cache line, so their SIMD accesses never span two.

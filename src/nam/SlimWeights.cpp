@@ -23,46 +23,48 @@ struct Dimension
     Dimension operator* (int factor) const { return { full * factor, kept * factor }; }
 };
 
+/** Copies the weights that the smaller model keeps. */
 class Slicer
 {
 public:
-    explicit Slicer (const std::vector<float>& weights) : source (weights) {}
+    explicit Slicer (const std::vector<float>& weights) : _source (weights) {}
 
     /** Copies the kept part of a weight matrix and its biases. Rows are outputs; each entry has `taps` weights. */
-    void slice (Dimension rows, Dimension columns, bool bias, int taps = 1)
+    void Slice (Dimension rows, Dimension columns, bool bias, int taps = 1)
     {
         for (int row = 0; row < rows.full; ++row)
             for (int column = 0; column < columns.full; ++column)
                 for (int tap = 0; tap < taps; ++tap)
-                    take (row < rows.kept && column < columns.kept);
+                    ReadNext (row < rows.kept && column < columns.kept);
         for (int row = 0; bias && row < rows.full; ++row)
-            take (row < rows.kept);
+            ReadNext (row < rows.kept);
     }
 
-    void sliceFiLM (const FiLMParams& film, Dimension rows, int condition_size)
+    void SliceFilm (const FiLMParams& film, Dimension rows, int condition_size)
     {
         if (film.active)
-            slice (rows * (film.shift ? 2 : 1), { condition_size, condition_size }, true);
+            Slice (rows * (film.shift ? 2 : 1), { condition_size, condition_size }, true);
     }
 
-    void take (bool isKept)
+    /** Reads the next weight, and stores it if the smaller model keeps it. */
+    void ReadNext (bool is_kept)
     {
-        const auto weight = source.next();
-        if (isKept)
+        const auto weight = _source.Next();
+        if (is_kept)
             kept.push_back (weight);
     }
 
     std::vector<float> kept;
 
 private:
-    WeightCursor source;
+    WeightCursor _source;
 };
 
-void requireSliceable (const LayerArrayParams& array)
+void require_sliceable (const LayerArrayParams& array)
 {
-    const auto require = [] (bool isMet, const char* message)
+    const auto require = [] (bool is_met, const char* message)
     {
-        if (! isMet)
+        if (! is_met)
             throw std::runtime_error (std::string ("SlimmableWavenet: ") + message);
     };
     require (array.head_kernel_size == 1,
@@ -73,29 +75,29 @@ void requireSliceable (const LayerArrayParams& array)
     require (! array.head1x1.active || array.head1x1.groups == 1, "head1x1 groups > 1 not supported");
 }
 
-void sliceLayer (
+void slice_layer (
     Slicer& slicer, const LayerArrayParams& array, std::size_t layer, Dimension channels, Dimension bottleneck)
 {
     const auto condition = array.condition_size;
-    const Dimension wholeCondition { condition, condition };
-    const Dimension wholeHead { array.head1x1.out_channels, array.head1x1.out_channels };
+    const Dimension whole_condition { condition, condition };
+    const Dimension whole_head { array.head1x1.out_channels, array.head1x1.out_channels };
     const auto gate = bottleneck * (array.gating_modes[layer] == GatingMode::none ? 1 : 2);
 
-    slicer.slice (gate, channels, true, array.kernel_sizes[layer]);
-    slicer.slice (gate, wholeCondition, false);
+    slicer.Slice (gate, channels, true, array.kernel_sizes[layer]);
+    slicer.Slice (gate, whole_condition, false);
     if (array.layer1x1.active)
-        slicer.slice (channels, bottleneck, true);
+        slicer.Slice (channels, bottleneck, true);
     if (array.head1x1.active)
-        slicer.slice (wholeHead, bottleneck, true);
+        slicer.Slice (whole_head, bottleneck, true);
 
-    slicer.sliceFiLM (array.conv_pre_film, channels, condition);
-    slicer.sliceFiLM (array.conv_post_film, gate, condition);
-    slicer.sliceFiLM (array.input_mixin_pre_film, wholeCondition, condition);
-    slicer.sliceFiLM (array.input_mixin_post_film, gate, condition);
-    slicer.sliceFiLM (array.activation_pre_film, gate, condition);
-    slicer.sliceFiLM (array.activation_post_film, bottleneck, condition);
-    slicer.sliceFiLM (array.layer1x1_post_film, channels, condition);
-    slicer.sliceFiLM (array.head1x1_post_film, wholeHead, condition);
+    slicer.SliceFilm (array.conv_pre_film, channels, condition);
+    slicer.SliceFilm (array.conv_post_film, gate, condition);
+    slicer.SliceFilm (array.input_mixin_pre_film, whole_condition, condition);
+    slicer.SliceFilm (array.input_mixin_post_film, gate, condition);
+    slicer.SliceFilm (array.activation_pre_film, gate, condition);
+    slicer.SliceFilm (array.activation_post_film, bottleneck, condition);
+    slicer.SliceFilm (array.layer1x1_post_film, channels, condition);
+    slicer.SliceFilm (array.head1x1_post_film, whole_head, condition);
 }
 
 } // namespace
@@ -109,7 +111,7 @@ slim (const std::vector<LayerArrayParams>& full, const std::vector<float>& weigh
     for (std::size_t i = 0; i < full.size(); ++i)
     {
         const auto& array = full[i];
-        requireSliceable (array);
+        require_sliceable (array);
 
         const Dimension rows { array.channels, channels[i] };
         const Dimension bottleneck { array.bottleneck,
@@ -119,11 +121,11 @@ slim (const std::vector<LayerArrayParams>& full, const std::vector<float>& weigh
         const Dimension input { array.input_size, i == 0 ? array.input_size : channels[i - 1] };
         const Dimension head { array.head_size, i + 1 == full.size() ? array.head_size : channels[i + 1] };
 
-        slicer.slice (rows, input, false);
-        for (std::size_t layer = 0; layer < array.num_layers(); ++layer)
-            sliceLayer (slicer, array, layer, rows, bottleneck);
-        slicer.slice (head,
-                      array.head1x1.active ? Dimension { array.head_rows(), array.head_rows() } : bottleneck,
+        slicer.Slice (rows, input, false);
+        for (std::size_t layer = 0; layer < array.NumLayers(); ++layer)
+            slice_layer (slicer, array, layer, rows, bottleneck);
+        slicer.Slice (head,
+                      array.head1x1.active ? Dimension { array.HeadRows(), array.HeadRows() } : bottleneck,
                       array.head_bias);
 
         auto& slimmed = result.layer_array_params[i];
@@ -133,7 +135,7 @@ slim (const std::vector<LayerArrayParams>& full, const std::vector<float>& weigh
         slimmed.head_size = head.kept;
     }
 
-    slicer.take (true); // the head scale
+    slicer.ReadNext (true); // the head scale
     result.weights = std::move (slicer.kept);
     return result;
 }

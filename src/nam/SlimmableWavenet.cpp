@@ -22,7 +22,7 @@ namespace
 using nlohmann::json;
 using wavenet::LayerArrayParams;
 
-std::vector<int> fullChannels (const std::vector<LayerArrayParams>& arrays)
+std::vector<int> full_channels (const std::vector<LayerArrayParams>& arrays)
 {
     std::vector<int> channels;
     for (const auto& array : arrays)
@@ -30,11 +30,11 @@ std::vector<int> fullChannels (const std::vector<LayerArrayParams>& arrays)
     return channels;
 }
 
-void checkAllowedChannels (const std::vector<LayerArrayParams>& arrays, const std::vector<std::vector<int>>& allowed)
+void check_allowed_channels (const std::vector<LayerArrayParams>& arrays, const std::vector<std::vector<int>>& allowed)
 {
-    const auto require = [] (bool isMet, const char* message)
+    const auto require = [] (bool is_met, const char* message)
     {
-        if (! isMet)
+        if (! is_met)
             throw std::runtime_error (std::string ("SlimmableWavenet: ") + message);
     };
 
@@ -54,13 +54,13 @@ void checkAllowedChannels (const std::vector<LayerArrayParams>& arrays, const st
 }
 
 /** Returns the channel counts that a layer array of the document can be reduced to. */
-std::vector<int> allowedChannels (const json& layerArray, int channels)
+std::vector<int> allowed_channels (const json& layer_array, int channels)
 {
-    if (! json_read::member (layerArray, "slimmable").is_object())
+    if (! json_read::member (layer_array, "slimmable").is_object())
         return {};
 
-    const auto& slimmable = layerArray["slimmable"];
-    if (! is_slimmable (layerArray))
+    const auto& slimmable = layer_array["slimmable"];
+    if (! is_slimmable (layer_array))
         throw std::runtime_error ("SlimmableWavenet: unsupported slimmable method ''");
 
     const auto& list = json_read::member (json_read::member (slimmable, "kwargs"), "allowed_channels");
@@ -77,20 +77,20 @@ class SlimmableWavenetConfig final : public ModelConfig
 public:
     explicit SlimmableWavenetConfig (const json& config) : _config (config) {}
 
-    std::unique_ptr<DSP> create (std::vector<float> weights, double sampleRate) override
+    std::unique_ptr<DSP> create (std::vector<float> weights, double sample_rate) override
     {
         const auto& config = _config.contains ("model") ? _config["model"] : _config;
-        auto parsed = wavenet::parse_config_json (config, sampleRate);
+        auto parsed = wavenet::parse_config_json (config, sample_rate);
 
         // Every channel has a weight. Check this first, because the lists below are as long as the file claims.
         ModelSize size;
         for (const auto& array : parsed.layer_array_params)
-            size.addWeights (array.channels);
-        size.requireWeights (weights.size());
+            size.AddWeights (array.channels);
+        size.CheckWeights (weights.size());
 
         std::vector<std::vector<int>> allowed;
-        for (const auto& layerArray : config["layers"])
-            allowed.push_back (allowedChannels (layerArray, parsed.layer_array_params[allowed.size()].channels));
+        for (const auto& layer_array : config["layers"])
+            allowed.push_back (allowed_channels (layer_array, parsed.layer_array_params[allowed.size()].channels));
 
         return std::make_unique<SlimmableWavenet> (std::move (parsed.layer_array_params),
                                                    std::move (allowed),
@@ -99,7 +99,7 @@ public:
                                                    std::move (parsed.condition_dsp),
                                                    json_read::member (config, "condition_dsp"),
                                                    std::move (weights),
-                                                   sampleRate);
+                                                   sample_rate);
     }
 
 private:
@@ -136,11 +136,11 @@ SlimmableWavenet::SlimmableWavenet (std::vector<LayerArrayParams> layer_array_pa
       _condition_dsp_json (std::move (condition_dsp_json)),
       _weights (std::move (weights))
 {
-    checkAllowedChannels (_layer_array_params, _per_array_allowed_channels);
+    check_allowed_channels (_layer_array_params, _per_array_allowed_channels);
     if (with_head)
         throw std::runtime_error ("SlimmableWavenet: post-stack head is not supported");
 
-    _current_channels = fullChannels (_layer_array_params);
+    _current_channels = full_channels (_layer_array_params);
     _active_model = _create_wavenet_for_channels (_current_channels, std::move (condition_dsp));
 }
 
@@ -153,9 +153,9 @@ SlimmableWavenet::~SlimmableWavenet()
 std::unique_ptr<DSP> SlimmableWavenet::_create_wavenet_for_channels (const std::vector<int>& channels,
                                                                      std::unique_ptr<DSP> condition_dsp) const
 {
-    const auto isWhole = channels == fullChannels (_layer_array_params);
+    const auto is_whole = channels == full_channels (_layer_array_params);
     const auto slimmed =
-        isWhole ? SlimmedWavenet { _layer_array_params, _weights } : slim (_layer_array_params, _weights, channels);
+        is_whole ? SlimmedWavenet { _layer_array_params, _weights } : slim (_layer_array_params, _weights, channels);
     const auto rate = _external_sample_rate > 0.0 ? _external_sample_rate : _expected_sample_rate;
 
     auto model = std::make_unique<wavenet::WaveNet> (
@@ -202,24 +202,24 @@ int SlimmableWavenet::GetPrewarmSamples()
     return _active_model->GetPrewarmSamples();
 }
 
-void SlimmableWavenet::Reset (double sampleRate, int maxBufferSize)
+void SlimmableWavenet::Reset (double sample_rate, int max_buffer_size)
 {
-    _for_each_model ([=] (DSP& model) { model.Reset (sampleRate, maxBufferSize); });
-    _external_sample_rate = sampleRate;
+    _for_each_model ([=] (DSP& model) { model.Reset (sample_rate, max_buffer_size); });
+    _external_sample_rate = sample_rate;
     _has_external_sample_rate = true;
-    DSP::SetMaxBufferSize (maxBufferSize);
+    DSP::SetMaxBufferSize (max_buffer_size);
 }
 
-void SlimmableWavenet::SetPrewarmOnReset (bool prewarmOnReset)
+void SlimmableWavenet::SetPrewarmOnReset (bool prewarm_on_reset)
 {
-    DSP::SetPrewarmOnReset (prewarmOnReset);
-    _for_each_model ([=] (DSP& model) { model.SetPrewarmOnReset (prewarmOnReset); });
+    DSP::SetPrewarmOnReset (prewarm_on_reset);
+    _for_each_model ([=] (DSP& model) { model.SetPrewarmOnReset (prewarm_on_reset); });
 }
 
-void SlimmableWavenet::SetMaxBufferSize (int maxBufferSize)
+void SlimmableWavenet::SetMaxBufferSize (int max_buffer_size)
 {
-    DSP::SetMaxBufferSize (maxBufferSize);
-    _for_each_model ([=] (DSP& model) { model.SetMaxBufferSize (maxBufferSize); });
+    DSP::SetMaxBufferSize (max_buffer_size);
+    _for_each_model ([=] (DSP& model) { model.SetMaxBufferSize (max_buffer_size); });
 }
 
 void SlimmableWavenet::SetSlimmableSize (double size)

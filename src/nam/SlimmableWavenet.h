@@ -30,9 +30,9 @@ public:
     void prewarm() override;
     void process (float** input, float** output, int num_frames) override;
     int GetPrewarmSamples() override;
-    void Reset (double sampleRate, int maxBufferSize) override;
-    void SetPrewarmOnReset (bool prewarmOnReset) override;
-    void SetMaxBufferSize (int maxBufferSize) override;
+    void Reset (double sample_rate, int max_buffer_size) override;
+    void SetPrewarmOnReset (bool prewarm_on_reset) override;
+    void SetMaxBufferSize (int max_buffer_size) override;
 
     /** Builds a model of that size on the calling thread. process() switches to it with its next block. */
     void SetSlimmableSize (double size) override;

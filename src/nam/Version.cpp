@@ -11,24 +11,24 @@ namespace nam
 namespace
 {
 
-constexpr Version oldestSupported { 0, 5, 0 };
-constexpr Version newestSupported { 0, 7, 0 };
+constexpr Version oldest_supported { 0, 5, 0 };
+constexpr Version newest_supported { 0, 7, 0 };
 
 /** Returns whether the text consists of three numbers separated by dots. A std::regex would recurse for every
     character, so a long text from a file could exhaust the stack. */
-bool isPlainVersion (const std::string& text)
+bool is_plain_version (const std::string& text)
 {
     int dots = 0;
-    bool digitBefore = false;
+    bool digit_before = false;
     for (const auto c : text)
     {
-        const auto isDigit = c >= '0' && c <= '9';
-        if (! isDigit && (c != '.' || ! digitBefore))
+        const auto is_digit = c >= '0' && c <= '9';
+        if (! is_digit && (c != '.' || ! digit_before))
             return false;
-        dots += isDigit ? 0 : 1;
-        digitBefore = isDigit;
+        dots += is_digit ? 0 : 1;
+        digit_before = is_digit;
     }
-    return dots == 2 && digitBefore;
+    return dots == 2 && digit_before;
 }
 
 } // namespace
@@ -62,13 +62,13 @@ Version ParseVersion (const std::string& text)
 
 SupportLevel is_version_supported (const std::string& text)
 {
-    if (! isPlainVersion (text))
+    if (! is_plain_version (text))
         return SupportLevel::unsupported;
 
     const auto version = ParseVersion (text);
-    if (version < oldestSupported || version.major > newestSupported.major || version.minor > newestSupported.minor)
+    if (version < oldest_supported || version.major > newest_supported.major || version.minor > newest_supported.minor)
         return SupportLevel::unsupported;
-    return version > newestSupported ? SupportLevel::partial : SupportLevel::full;
+    return version > newest_supported ? SupportLevel::partial : SupportLevel::full;
 }
 
 void verify_config_version (const std::string& version)

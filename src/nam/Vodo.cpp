@@ -101,7 +101,7 @@ std::optional<Container> open (const std::uint8_t* bytes, std::size_t size, std:
         container.lengths.push_back (readInteger (lengths + 4 * i, 4));
         total += container.lengths.back();
     }
-    if (total != container.numValues || ! nam::isJsonSafeToParse (text))
+    if (total != container.numValues || ! nam::is_json_safe_to_parse (text))
         return {};
 
     container.document = json::parse (text, nullptr, false);
@@ -177,7 +177,7 @@ std::optional<std::size_t> tensorIndex (const json& value, std::size_t numTensor
 
 /** Returns whether every index refers to an existing tensor and all references together stay within the limit. A small
     file could otherwise refer to one large tensor a million times. */
-bool areReferencesSound (const Container& container, std::uint64_t maxValues)
+bool areReferencesValid (const Container& container, std::uint64_t maxValues)
 {
     std::uint64_t total = 0;
     return forEachWeights (container.document,
@@ -217,7 +217,7 @@ try
         return {};
 
     auto container = open (bytes, size, *body, maxValues);
-    if (! container || ! areReferencesSound (*container, maxValues))
+    if (! container || ! areReferencesValid (*container, maxValues))
         return {};
 
     const auto values = readValues (*container);
@@ -244,13 +244,13 @@ catch (const std::exception&) // out of memory
 std::string unpack (const void* data, std::size_t size, std::size_t maxBytes)
 try
 {
-    const auto mostBodyBytes = std::uint64_t { maxBytes } + 4096;
+    const auto maxBodyBytes = std::uint64_t { maxBytes } + 4096;
     const auto body = findBody (static_cast<const std::uint8_t*> (data), size);
-    if (! body || size - *body > mostBodyBytes)
+    if (! body || size - *body > maxBodyBytes)
         return {};
 
     // In the text, each value takes at least two characters: a digit and a comma. More values cannot fit.
-    auto decoded = decode (data, size, mostBodyBytes / 2);
+    auto decoded = decode (data, size, maxBodyBytes / 2);
     if (! decoded.ok)
         return {};
 
@@ -281,7 +281,7 @@ try
         return {};
 
     const std::string_view text (reinterpret_cast<const char*> (bytes + metaHeaderBytes), length);
-    if (! nam::isJsonSafeToParse (text))
+    if (! nam::is_json_safe_to_parse (text))
         return {};
     const auto meta = json::parse (text, nullptr, false);
     if (! meta.is_object())

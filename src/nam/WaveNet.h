@@ -21,8 +21,8 @@ public:
 
     void process (float** input, float** output, int num_frames) override;
     int GetPrewarmSamples() override { return _prewarm_samples; }
-    void SetPrewarmOnReset (bool prewarmOnReset) override;
-    void SetMaxBufferSize (int maxBufferSize) override;
+    void SetPrewarmOnReset (bool prewarm_on_reset) override;
+    void SetMaxBufferSize (int max_buffer_size) override;
 
 private:
     void set_weights_ (const std::vector<float>& weights);

@@ -10,7 +10,7 @@ namespace
 
 using activations::Activation;
 
-void checkLayer (const LayerArrayParams& params, std::size_t index)
+void check_layer (const LayerArrayParams& params, std::size_t index)
 {
     if (! params.layer1x1.active && params.bottleneck != params.channels)
         throw std::invalid_argument ("When layer1x1.active is false, bottleneck (" + std::to_string (params.bottleneck)
@@ -22,7 +22,7 @@ void checkLayer (const LayerArrayParams& params, std::size_t index)
     if (params.gating_modes[index] == GatingMode::gated && params.bottleneck <= 0)
         throw std::invalid_argument ("GatingActivation: number of input channels must be positive");
     if (params.gating_modes[index] == GatingMode::none)
-        params.activation_configs[index].require_slopes (params.gate_rows (index));
+        params.activation_configs[index].RequireSlopes (params.GateRows (index));
 }
 
 } // namespace
@@ -34,15 +34,15 @@ FiLM::FiLM (int condition_size, int channels, const FiLMParams& params)
 {
 }
 
-void FiLM::measure (ModelSize& size, int condition_size, int channels, const FiLMParams& params)
+void FiLM::Measure (ModelSize& size, int condition_size, int channels, const FiLMParams& params)
 {
-    Conv1x1::measure (size, condition_size, params.shift ? 2 * channels : channels, true, params.groups);
+    Conv1x1::Measure (size, condition_size, params.shift ? 2 * channels : channels, true, params.groups);
 }
 
-void FiLM::SetMaxBufferSize (int maxBufferSize)
+void FiLM::SetMaxBufferSize (int max_buffer_size)
 {
-    _mixer.SetMaxBufferSize (maxBufferSize);
-    _output.setZero (_output.rows(), maxBufferSize);
+    _mixer.SetMaxBufferSize (max_buffer_size);
+    _output.setZero (_output.rows(), max_buffer_size);
 }
 
 void FiLM::Process (const ConstSignal& signal, const ConstSignal& condition, int num_frames)
@@ -77,8 +77,8 @@ void Gate::Process (Matrix& rows, int num_frames)
         auto result = rows.col (frame).head (size).array();
         _upper = rows.col (frame).head (size);
         _lower = rows.col (frame).tail (size);
-        _primary->apply (_upper.data(), size);
-        _secondary->apply (_lower.data(), size);
+        _primary->Apply (_upper.data(), size);
+        _secondary->Apply (_lower.data(), size);
 
         if (_is_blending)
             result += _lower.array() * (_upper.array() - result);
@@ -87,48 +87,49 @@ void Gate::Process (Matrix& rows, int num_frames)
     }
 }
 
-std::array<Layer::PointParams, Layer::numFiLMPoints> Layer::points (const LayerArrayParams& params, std::size_t index)
+std::array<Layer::PointParams, Layer::num_film_points> Layer::_points (const LayerArrayParams& params,
+                                                                       std::size_t index)
 {
-    const auto gateRows = params.gate_rows (index);
+    const auto gate_rows = params.GateRows (index);
     return { { { params.conv_pre_film, params.channels },
-               { params.conv_post_film, gateRows },
+               { params.conv_post_film, gate_rows },
                { params.input_mixin_pre_film, params.condition_size },
-               { params.input_mixin_post_film, gateRows },
-               { params.activation_pre_film, gateRows },
+               { params.input_mixin_post_film, gate_rows },
+               { params.activation_pre_film, gate_rows },
                { params.activation_post_film, params.bottleneck },
                { params.layer1x1_post_film, params.channels },
                { params.head1x1_post_film, params.head1x1.out_channels } } };
 }
 
-void Layer::measure (ModelSize& size, const LayerArrayParams& params, std::size_t index)
+void Layer::Measure (ModelSize& size, const LayerArrayParams& params, std::size_t index)
 {
-    checkLayer (params, index);
+    check_layer (params, index);
 
-    const auto gateRows = params.gate_rows (index);
-    Conv1D::measure (size,
+    const auto gate_rows = params.GateRows (index);
+    Conv1D::Measure (size,
                      params.channels,
-                     gateRows,
+                     gate_rows,
                      params.kernel_sizes[index],
                      true,
                      params.dilations[index],
                      params.groups_input);
-    Conv1x1::measure (size, params.condition_size, gateRows, false, params.groups_input_mixin);
+    Conv1x1::Measure (size, params.condition_size, gate_rows, false, params.groups_input_mixin);
     if (params.layer1x1.active)
-        Conv1x1::measure (size, params.bottleneck, params.channels, true, params.layer1x1.groups);
+        Conv1x1::Measure (size, params.bottleneck, params.channels, true, params.layer1x1.groups);
     if (params.head1x1.active)
-        Conv1x1::measure (size, params.bottleneck, params.head1x1.out_channels, true, params.head1x1.groups);
-    for (const auto& point : points (params, index))
+        Conv1x1::Measure (size, params.bottleneck, params.head1x1.out_channels, true, params.head1x1.groups);
+    for (const auto& point : _points (params, index))
         if (point.film.active)
-            FiLM::measure (size, params.condition_size, point.channels, point.film);
+            FiLM::Measure (size, params.condition_size, point.channels, point.film);
 }
 
 Layer::Layer (const LayerArrayParams& params, std::size_t index)
-    : _input_mixin (params.condition_size, params.gate_rows (index), false, params.groups_input_mixin),
+    : _input_mixin (params.condition_size, params.GateRows (index), false, params.groups_input_mixin),
       _activation (Activation::get_activation (params.activation_configs[index])),
       _bottleneck (params.bottleneck)
 {
     _conv.set_size_ (params.channels,
-                     params.gate_rows (index),
+                     params.GateRows (index),
                      params.kernel_sizes[index],
                      true,
                      params.dilations[index],
@@ -140,10 +141,10 @@ Layer::Layer (const LayerArrayParams& params, std::size_t index)
     if (params.gating_modes[index] != GatingMode::none)
         _gate.emplace (params, index);
 
-    const auto allPoints = points (params, index);
-    for (std::size_t point = 0; point < allPoints.size(); ++point)
-        if (allPoints[point].film.active)
-            _films[point].emplace (params.condition_size, allPoints[point].channels, allPoints[point].film);
+    const auto all_points = _points (params, index);
+    for (std::size_t point = 0; point < all_points.size(); ++point)
+        if (all_points[point].film.active)
+            _films[point].emplace (params.condition_size, all_points[point].channels, all_points[point].film);
 }
 
 void Layer::set_weights_ (WeightCursor& weights)
@@ -159,22 +160,22 @@ void Layer::set_weights_ (WeightCursor& weights)
             film->set_weights_ (weights);
 }
 
-void Layer::SetMaxBufferSize (int maxBufferSize)
+void Layer::SetMaxBufferSize (int max_buffer_size)
 {
-    _conv.SetMaxBufferSize (maxBufferSize);
-    _input_mixin.SetMaxBufferSize (maxBufferSize);
+    _conv.SetMaxBufferSize (max_buffer_size);
+    _input_mixin.SetMaxBufferSize (max_buffer_size);
     if (_layer1x1)
-        _layer1x1->SetMaxBufferSize (maxBufferSize);
+        _layer1x1->SetMaxBufferSize (max_buffer_size);
     if (_head1x1)
-        _head1x1->SetMaxBufferSize (maxBufferSize);
+        _head1x1->SetMaxBufferSize (max_buffer_size);
     for (auto& film : _films)
         if (film)
-            film->SetMaxBufferSize (maxBufferSize);
-    _z.setZero (_conv.get_out_channels(), maxBufferSize);
-    _residual_output.setZero (_conv.get_in_channels(), maxBufferSize);
+            film->SetMaxBufferSize (max_buffer_size);
+    _z.setZero (_conv.get_out_channels(), max_buffer_size);
+    _residual_output.setZero (_conv.get_in_channels(), max_buffer_size);
 }
 
-void Layer::modulate (FiLMPoint point, Eigen::Ref<Matrix> signal, const ConstSignal& condition, int num_frames)
+void Layer::_modulate (FiLMPoint point, Eigen::Ref<Matrix> signal, const ConstSignal& condition, int num_frames)
 {
     if (auto& film = _films[point])
         film->ProcessInPlace (signal, condition, num_frames);
@@ -182,47 +183,47 @@ void Layer::modulate (FiLMPoint point, Eigen::Ref<Matrix> signal, const ConstSig
 
 void Layer::Process (const ConstSignal& input, const ConstSignal& condition, int num_frames)
 {
-    if (auto& film = _films[convPre])
+    if (auto& film = _films[conv_pre])
     {
         film->Process (input, condition, num_frames);
         _conv.Process (film->GetOutput(), num_frames);
     }
     else
         _conv.Process (input, num_frames);
-    modulate (convPost, _conv.GetOutput(), condition, num_frames);
+    _modulate (conv_post, _conv.GetOutput(), condition, num_frames);
 
-    if (auto& film = _films[inputMixinPre])
+    if (auto& film = _films[input_mixin_pre])
     {
         film->Process (condition, condition, num_frames);
         _input_mixin.process_ (film->GetOutput(), num_frames);
     }
     else
         _input_mixin.process_ (condition, num_frames);
-    modulate (inputMixinPost, _input_mixin.GetOutput(), condition, num_frames);
+    _modulate (input_mixin_post, _input_mixin.GetOutput(), condition, num_frames);
 
     _z.leftCols (num_frames) = _conv.GetOutput().leftCols (num_frames) + _input_mixin.GetOutput().leftCols (num_frames);
-    modulate (activationPre, _z, condition, num_frames);
+    _modulate (activation_pre, _z, condition, num_frames);
     if (_gate)
         _gate->Process (_z, num_frames);
     else
-        _activation->applyToFrames (_z.data(), _z.rows(), num_frames);
-    modulate (activationPost, _z.topRows (_bottleneck), condition, num_frames);
+        _activation->ApplyToFrames (_z.data(), _z.rows(), num_frames);
+    _modulate (activation_post, _z.topRows (_bottleneck), condition, num_frames);
 
     _residual_output.leftCols (num_frames) = input.leftCols (num_frames);
     if (_layer1x1)
     {
         _layer1x1->process_ (_z.topRows (_bottleneck), num_frames);
-        modulate (layer1x1Post, _layer1x1->GetOutput(), condition, num_frames);
+        _modulate (layer1x1_post, _layer1x1->GetOutput(), condition, num_frames);
         _residual_output.leftCols (num_frames) += _layer1x1->GetOutput().leftCols (num_frames);
     }
     if (_head1x1)
     {
         _head1x1->process_ (_z.topRows (_bottleneck), num_frames);
-        modulate (head1x1Post, _head1x1->GetOutput(), condition, num_frames);
+        _modulate (head1x1_post, _head1x1->GetOutput(), condition, num_frames);
     }
 }
 
-ConstSignal Layer::GetOutputHead (int num_frames) const
+ConstSignal Layer::GetHeadOutput (int num_frames) const
 {
     if (_head1x1)
         return _head1x1->GetOutput().leftCols (num_frames);
@@ -230,20 +231,20 @@ ConstSignal Layer::GetOutputHead (int num_frames) const
 }
 
 LayerArray::LayerArray (const LayerArrayParams& params)
-    : _rechannel (params.input_size, params.channels, false, 1), _head_accumulator (params.head_rows(), 0)
+    : _rechannel (params.input_size, params.channels, false, 1), _head_accumulator (params.HeadRows(), 0)
 {
-    _layers.reserve (params.num_layers());
-    for (std::size_t i = 0; i < params.num_layers(); ++i)
+    _layers.reserve (params.NumLayers());
+    for (std::size_t i = 0; i < params.NumLayers(); ++i)
         _layers.emplace_back (params, i);
-    _head_rechannel.set_size_ (params.head_rows(), params.head_size, params.head_kernel_size, params.head_bias, 1, 1);
+    _head_rechannel.set_size_ (params.HeadRows(), params.head_size, params.head_kernel_size, params.head_bias, 1, 1);
 }
 
-void LayerArray::measure (ModelSize& size, const LayerArrayParams& params)
+void LayerArray::Measure (ModelSize& size, const LayerArrayParams& params)
 {
-    for (std::size_t i = 0; i < params.num_layers(); ++i)
-        Layer::measure (size, params, i);
-    Conv1x1::measure (size, params.input_size, params.channels, false, 1);
-    Conv1D::measure (size, params.head_rows(), params.head_size, params.head_kernel_size, params.head_bias, 1, 1);
+    for (std::size_t i = 0; i < params.NumLayers(); ++i)
+        Layer::Measure (size, params, i);
+    Conv1x1::Measure (size, params.input_size, params.channels, false, 1);
+    Conv1D::Measure (size, params.HeadRows(), params.head_size, params.head_kernel_size, params.head_bias, 1, 1);
 }
 
 void LayerArray::set_weights_ (WeightCursor& weights)
@@ -254,13 +255,13 @@ void LayerArray::set_weights_ (WeightCursor& weights)
     _head_rechannel.set_weights_ (weights);
 }
 
-void LayerArray::SetMaxBufferSize (int maxBufferSize)
+void LayerArray::SetMaxBufferSize (int max_buffer_size)
 {
-    _rechannel.SetMaxBufferSize (maxBufferSize);
+    _rechannel.SetMaxBufferSize (max_buffer_size);
     for (auto& layer : _layers)
-        layer.SetMaxBufferSize (maxBufferSize);
-    _head_accumulator.setZero (_head_accumulator.rows(), maxBufferSize);
-    _head_rechannel.SetMaxBufferSize (maxBufferSize);
+        layer.SetMaxBufferSize (max_buffer_size);
+    _head_accumulator.setZero (_head_accumulator.rows(), max_buffer_size);
+    _head_rechannel.SetMaxBufferSize (max_buffer_size);
 }
 
 void LayerArray::ProcessInner (const ConstSignal& layer_inputs, const ConstSignal& condition, int num_frames)
@@ -271,8 +272,8 @@ void LayerArray::ProcessInner (const ConstSignal& layer_inputs, const ConstSigna
     for (auto& layer : _layers)
     {
         layer.Process (*input, condition, num_frames);
-        _head_accumulator.leftCols (num_frames) += layer.GetOutputHead (num_frames);
-        input = &layer.GetOutputNextLayer();
+        _head_accumulator.leftCols (num_frames) += layer.GetHeadOutput (num_frames);
+        input = &layer.GetResidualOutput();
     }
 
     _head_rechannel.Process (_head_accumulator, num_frames);
@@ -289,7 +290,7 @@ Head::Head (const HeadParams& params) : _activation (Activation::get_activation 
     }
 }
 
-void Head::measure (ModelSize& size, const HeadParams& params)
+void Head::Measure (ModelSize& size, const HeadParams& params)
 {
     if (params.kernel_sizes.empty())
         throw std::runtime_error ("WaveNet Head: kernel_sizes must be non-empty");
@@ -299,9 +300,9 @@ void Head::measure (ModelSize& size, const HeadParams& params)
     {
         if (params.kernel_sizes[i] < 1)
             throw std::runtime_error ("WaveNet Head: kernel_sizes entries must be >= 1");
-        params.activation.require_slopes (inputs);
+        params.activation.RequireSlopes (inputs);
         const auto outputs = i + 1 == params.kernel_sizes.size() ? params.out_channels : params.channels;
-        Conv1D::measure (size, inputs, outputs, params.kernel_sizes[i], true, 1, 1);
+        Conv1D::Measure (size, inputs, outputs, params.kernel_sizes[i], true, 1, 1);
         inputs = outputs;
     }
 
@@ -315,10 +316,10 @@ void Head::set_weights_ (WeightCursor& weights)
         convolution.set_weights_ (weights);
 }
 
-void Head::SetMaxBufferSize (int maxBufferSize)
+void Head::SetMaxBufferSize (int max_buffer_size)
 {
     for (auto& convolution : _convolutions)
-        convolution.SetMaxBufferSize (maxBufferSize);
+        convolution.SetMaxBufferSize (max_buffer_size);
 }
 
 void Head::process (Matrix& input, int num_frames)
@@ -326,7 +327,7 @@ void Head::process (Matrix& input, int num_frames)
     auto* signal = &input;
     for (auto& convolution : _convolutions)
     {
-        _activation->applyToFrames (signal->data(), signal->rows(), num_frames);
+        _activation->ApplyToFrames (signal->data(), signal->rows(), num_frames);
         convolution.Process (*signal, num_frames);
         signal = &convolution.GetOutput();
     }

@@ -21,10 +21,10 @@ class FiLM
 public:
     FiLM (int condition_size, int channels, const FiLMParams& params);
 
-    static void measure (ModelSize& size, int condition_size, int channels, const FiLMParams& params);
+    static void Measure (ModelSize& size, int condition_size, int channels, const FiLMParams& params);
 
     void set_weights_ (WeightCursor& weights) { _mixer.set_weights_ (weights); }
-    void SetMaxBufferSize (int maxBufferSize);
+    void SetMaxBufferSize (int max_buffer_size);
 
     /** Leaves `signal` unchanged and writes the result to GetOutput(). */
     void Process (const ConstSignal& signal, const ConstSignal& condition, int num_frames);
@@ -52,38 +52,40 @@ private:
     Eigen::VectorXf _lower;
 };
 
+/** A dilated convolution of the signal plus a mix of the condition, followed by an activation. The result goes to the
+    head and, added to the layer's input, to the next layer. */
 class Layer
 {
 public:
     Layer (const LayerArrayParams& params, std::size_t index);
 
     /** Throws for invalid parameters. Adds the layer's weights and memory to `size`. */
-    static void measure (ModelSize& size, const LayerArrayParams& params, std::size_t index);
+    static void Measure (ModelSize& size, const LayerArrayParams& params, std::size_t index);
 
     void set_weights_ (WeightCursor& weights);
-    void SetMaxBufferSize (int maxBufferSize);
+    void SetMaxBufferSize (int max_buffer_size);
     void Process (const ConstSignal& input, const ConstSignal& condition, int num_frames);
 
-    const Matrix& GetOutputNextLayer() const { return _residual_output; }
+    const Matrix& GetResidualOutput() const { return _residual_output; }
     /** Returns the `num_frames` columns that the layer adds to the head. */
-    ConstSignal GetOutputHead (int num_frames) const;
+    ConstSignal GetHeadOutput (int num_frames) const;
 
-    const Conv1D& conv() const { return _conv; }
-    const Conv1x1& input_mixin() const { return _input_mixin; }
-    const Conv1x1* layer1x1() const { return _layer1x1 ? &*_layer1x1 : nullptr; }
+    const Conv1D& Conv() const { return _conv; }
+    const Conv1x1& InputMixin() const { return _input_mixin; }
+    const Conv1x1* Layer1x1() const { return _layer1x1 ? &*_layer1x1 : nullptr; }
 
 private:
     enum FiLMPoint
     {
-        convPre,
-        convPost,
-        inputMixinPre,
-        inputMixinPost,
-        activationPre,
-        activationPost,
-        layer1x1Post,
-        head1x1Post,
-        numFiLMPoints
+        conv_pre,
+        conv_post,
+        input_mixin_pre,
+        input_mixin_post,
+        activation_pre,
+        activation_post,
+        layer1x1_post,
+        head1x1_post,
+        num_film_points
     };
 
     struct PointParams
@@ -93,9 +95,9 @@ private:
     };
 
     /** Returns the FiLM points of a layer in the order of FiLMPoint, inactive ones included. */
-    static std::array<PointParams, numFiLMPoints> points (const LayerArrayParams& params, std::size_t index);
+    static std::array<PointParams, num_film_points> _points (const LayerArrayParams& params, std::size_t index);
 
-    void modulate (FiLMPoint point, Eigen::Ref<Matrix> signal, const ConstSignal& condition, int num_frames);
+    void _modulate (FiLMPoint point, Eigen::Ref<Matrix> signal, const ConstSignal& condition, int num_frames);
 
     Conv1D _conv;
     Conv1x1 _input_mixin;
@@ -106,30 +108,32 @@ private:
     std::shared_ptr<const activations::Activation> _activation;
     int _bottleneck;
     std::optional<Gate> _gate;
-    std::array<std::optional<FiLM>, numFiLMPoints> _films;
+    std::array<std::optional<FiLM>, num_film_points> _films;
 };
 
+/** Layers in series. A 1x1 convolution first sets the number of channels, and a last convolution computes the output
+    for the head. */
 class LayerArray
 {
 public:
     explicit LayerArray (const LayerArrayParams& params);
 
-    static void measure (ModelSize& size, const LayerArrayParams& params);
+    static void Measure (ModelSize& size, const LayerArrayParams& params);
 
     void set_weights_ (WeightCursor& weights);
-    void SetMaxBufferSize (int maxBufferSize);
+    void SetMaxBufferSize (int max_buffer_size);
 
     /** Adds the output of each layer to HeadAccumulator(). The caller sets its initial values first: zeros, or the head
         output of the previous array. */
     void ProcessInner (const ConstSignal& layer_inputs, const ConstSignal& condition, int num_frames);
 
     Matrix& HeadAccumulator() { return _head_accumulator; }
-    const Matrix& GetLayerOutputs() const { return _layers.back().GetOutputNextLayer(); }
+    const Matrix& GetLayerOutputs() const { return _layers.back().GetResidualOutput(); }
     const Matrix& GetHeadOutputs() const { return _head_rechannel.GetOutput(); }
 
-    const Conv1x1& rechannel() const { return _rechannel; }
-    const std::vector<Layer>& layers() const { return _layers; }
-    const Conv1D& head_rechannel() const { return _head_rechannel; }
+    const Conv1x1& Rechannel() const { return _rechannel; }
+    const std::vector<Layer>& Layers() const { return _layers; }
+    const Conv1D& HeadRechannel() const { return _head_rechannel; }
 
 private:
     Conv1x1 _rechannel;
@@ -144,10 +148,10 @@ class Head
 public:
     explicit Head (const HeadParams& params);
 
-    static void measure (ModelSize& size, const HeadParams& params);
+    static void Measure (ModelSize& size, const HeadParams& params);
 
     void set_weights_ (WeightCursor& weights);
-    void SetMaxBufferSize (int maxBufferSize);
+    void SetMaxBufferSize (int max_buffer_size);
     /** Overwrites `input`. */
     void process (Matrix& input, int num_frames);
     const Matrix& GetOutput() const { return _convolutions.back().GetOutput(); }

@@ -7,7 +7,7 @@
 namespace nam::wavenet
 {
 
-void LayerArrayParams::validate() const
+void LayerArrayParams::Validate() const
 {
     if (head_kernel_size < 1)
         throw std::invalid_argument ("LayerArrayParams: head_kernel_size must be >= 1");
@@ -15,20 +15,20 @@ void LayerArrayParams::validate() const
         throw std::invalid_argument ("LayerArrayParams: kernel_sizes must not be empty");
 
     // Gates and FiLM use up to four times as many rows, which must not overflow an int.
-    constexpr int mostRows = 1 << 24;
-    if (std::max ({ channels, bottleneck, condition_size, head1x1.out_channels }) > mostRows)
+    constexpr int max_rows = 1 << 24;
+    if (std::max ({ channels, bottleneck, condition_size, head1x1.out_channels }) > max_rows)
         throw std::invalid_argument ("The model is too large");
 
-    const auto requireOneEach = [this] (const char* name, std::size_t size)
+    const auto require_one_each = [this] (const char* name, std::size_t size)
     {
-        if (size != num_layers())
-            throw std::invalid_argument ("LayerArrayParams: dilations size (" + std::to_string (num_layers())
+        if (size != NumLayers())
+            throw std::invalid_argument ("LayerArrayParams: dilations size (" + std::to_string (NumLayers())
                                          + ") must match " + name + " size (" + std::to_string (size) + ")");
     };
-    requireOneEach ("kernel_sizes", kernel_sizes.size());
-    requireOneEach ("activation_configs", activation_configs.size());
-    requireOneEach ("gating_modes", gating_modes.size());
-    requireOneEach ("secondary_activation_configs", secondary_activation_configs.size());
+    require_one_each ("kernel_sizes", kernel_sizes.size());
+    require_one_each ("activation_configs", activation_configs.size());
+    require_one_each ("gating_modes", gating_modes.size());
+    require_one_each ("secondary_activation_configs", secondary_activation_configs.size());
 }
 
 } // namespace nam::wavenet

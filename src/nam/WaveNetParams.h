@@ -65,17 +65,17 @@ struct LayerArrayParams
     FiLMParams head1x1_post_film;
 
     /** Throws std::invalid_argument unless every list has an entry for each layer and the sizes are within reason. */
-    void validate() const;
+    void Validate() const;
 
-    std::size_t num_layers() const { return dilations.size(); }
+    std::size_t NumLayers() const { return dilations.size(); }
     /** Returns the number of outputs of a layer's convolution. Gated and blended layers have twice as many: the second
         half is the gate. */
-    int gate_rows (std::size_t layer) const
+    int GateRows (std::size_t layer) const
     {
         return gating_modes[layer] == GatingMode::none ? bottleneck : 2 * bottleneck;
     }
     /** Returns the number of rows that each layer adds to the head. */
-    int head_rows() const { return head1x1.active ? head1x1.out_channels : bottleneck; }
+    int HeadRows() const { return head1x1.active ? head1x1.out_channels : bottleneck; }
 };
 
 /** The post-stack head: convolutions after the last layer array. */

@@ -8,7 +8,7 @@
 namespace nam
 {
 
-[[noreturn]] inline void refuseTooFewWeights (std::size_t provided)
+[[noreturn]] inline void throw_too_few_weights (std::size_t provided)
 {
     throw std::runtime_error ("Weight mismatch: provided " + std::to_string (provided)
                               + " weights, but the model expects more.");
@@ -20,23 +20,23 @@ class WeightCursor
 public:
     explicit WeightCursor (const std::vector<float>& weights) : _weights (weights) {}
 
-    float next()
+    float Next()
     {
-        if (isAtEnd())
-            refuseTooFewWeights (_weights.size());
+        if (IsAtEnd())
+            throw_too_few_weights (_weights.size());
         return _weights[_position++];
     }
 
     template <typename Range>
-    void fill (Range&& range)
+    void Fill (Range&& range)
     {
         for (auto& value : range)
-            value = next();
+            value = Next();
     }
 
-    bool isAtEnd() const { return _position == _weights.size(); }
+    bool IsAtEnd() const { return _position == _weights.size(); }
     /** Returns the number of weights read so far. */
-    std::size_t position() const { return _position; }
+    std::size_t Position() const { return _position; }
 
 private:
     const std::vector<float>& _weights;

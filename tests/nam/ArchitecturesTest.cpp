@@ -134,8 +134,8 @@ TEST (NeuralModel, LstmMatchesItsEquations)
     EXPECT_THAT (play (*model, input, { 3 }), testing::Pointwise (testing::FloatNear (1e-6f), expected));
 
     nam::activations::Activation::using_fast_tanh = true;
-    const auto quick = nam::get_dsp (captureDocument ("LSTM", lstmConfig (1, 1), weights));
-    EXPECT_THAT (play (*quick, input, { 3 }), testing::Pointwise (testing::FloatNear (2e-3f), expected));
+    const auto fast = nam::get_dsp (captureDocument ("LSTM", lstmConfig (1, 1), weights));
+    EXPECT_THAT (play (*fast, input, { 3 }), testing::Pointwise (testing::FloatNear (2e-3f), expected));
     nam::activations::Activation::using_fast_tanh = false;
 }
 
@@ -315,7 +315,7 @@ TEST (NeuralModel, ActivationsMatchTheirFormulas)
     {
         auto result = values;
         Activation::get_activation (ActivationConfig::from_json (config))
-            ->apply (result.data(), static_cast<std::ptrdiff_t> (result.size()));
+            ->Apply (result.data(), static_cast<std::ptrdiff_t> (result.size()));
         EXPECT_THAT (result, testing::Pointwise (testing::FloatNear (1e-4f), expected)) << config;
     }
 }

@@ -15,24 +15,24 @@ using namespace wrenamp::test;
 
 TEST (Kernels, EveryInstructionSetComputesTheSameProducts)
 {
-    constexpr int stride = 100 + maxLanes;
+    constexpr int stride = 100 + max_lanes;
     constexpr int numInputs = 7;
     constexpr int copyDistance = 40 * stride;
     const auto signal = noise (numInputs * stride);
     const auto addend = noise (40 * stride, 1.0f, 2);
 
-    struct Bend
+    struct Activation
     {
         bool isOn;
         Curve curve;
         double (*function) (double);
     };
-    const Bend bends[] = { { false, Curve::tanh, [] (double x) { return x; } },
-                           { true, Curve::tanh, [] (double x) { return std::tanh (x); } },
-                           { true, Curve::leaky, [] (double x) { return x > 0.0 ? x : 0.25 * x; } } };
+    const Activation activations[] = { { false, Curve::tanh, [] (double x) { return x; } },
+                                       { true, Curve::tanh, [] (double x) { return std::tanh (x); } },
+                                       { true, Curve::leaky, [] (double x) { return x > 0.0 ? x : 0.25 * x; } } };
 
     for (auto* version = available(); *version != nullptr; ++version)
-        for (const auto& bend : bends)
+        for (const auto& activation : activations)
             for (const auto numOutputs : { 1, 2, 3, 6, 8, 13, 16, 25, 40 })
                 for (const auto numFrames : { 1, 16, 33, 64, 100 })
                 {
@@ -43,10 +43,10 @@ TEST (Kernels, EveryInstructionSetComputesTheSameProducts)
 
                     Product product { weights.data(), inputs, 2, output.data(), stride, numOutputs, copyDistance };
                     product.addend = addend.data();
-                    product.addendStride = stride;
-                    product.activatedSums = bend.isOn ? sums.data() : nullptr;
-                    product.activatedSumsStride = stride;
-                    product.curve = bend.curve;
+                    product.addend_stride = stride;
+                    product.activated_sums = activation.isOn ? sums.data() : nullptr;
+                    product.activated_sums_stride = stride;
+                    product.curve = activation.curve;
                     product.slope = 0.25f;
                     (*version)->multiply (product, numFrames);
 
@@ -54,16 +54,16 @@ TEST (Kernels, EveryInstructionSetComputesTheSameProducts)
                     for (int o = 0; o < numOutputs; ++o)
                         for (int frame = 0; frame < numFrames; ++frame)
                         {
-                            const auto place = static_cast<std::size_t> (o * stride + frame);
-                            double expected = weights[static_cast<std::size_t> (o)] + addend[place];
+                            const auto index = static_cast<std::size_t> (o * stride + frame);
+                            double expected = weights[static_cast<std::size_t> (o)] + addend[index];
                             for (int i = 0; i < numInputs; ++i)
                                 expected += double { weights[static_cast<std::size_t> ((i + 1) * numOutputs + o)] }
                                             * signal[static_cast<std::size_t> (i * stride + frame)];
-                            expected = bend.function (expected);
+                            expected = activation.function (expected);
                             worst = std::max ({ worst,
-                                                std::abs (output[place] - expected),
-                                                std::abs (output[place + copyDistance] - expected),
-                                                std::abs (sums[place] - 1.0 - (bend.isOn ? expected : 0.0)) });
+                                                std::abs (output[index] - expected),
+                                                std::abs (output[index + copyDistance] - expected),
+                                                std::abs (sums[index] - 1.0 - (activation.isOn ? expected : 0.0)) });
                         }
                     EXPECT_LT (worst, 2e-6) << (*version)->name << ' ' << numOutputs << ' ' << numFrames;
                 }

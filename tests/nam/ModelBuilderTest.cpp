@@ -34,9 +34,9 @@ std::string loadErrorOfFile (const std::string& file)
         build (file);
         return {};
     }
-    catch (const std::exception& refusal)
+    catch (const std::exception& error)
     {
-        return refusal.what();
+        return error.what();
     }
 }
 

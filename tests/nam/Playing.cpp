@@ -25,9 +25,9 @@ std::vector<float> play (nam::DSP& model, std::vector<float> input, const std::v
     inputs[0] = std::move (input);
 
     const auto length = static_cast<int> (inputs[0].size());
-    for (int done = 0, turn = 0; done < length; ++turn)
+    for (int done = 0, blockIndex = 0; done < length; ++blockIndex)
     {
-        const auto block = std::min (blocks[static_cast<std::size_t> (turn) % blocks.size()], length - done);
+        const auto block = std::min (blocks[static_cast<std::size_t> (blockIndex) % blocks.size()], length - done);
         std::vector<float*> in, out;
         for (auto& channel : inputs)
             in.push_back (channel.data() + done);
@@ -43,17 +43,17 @@ nlohmann::json randomCapture (const std::string& architecture, const nlohmann::j
 {
     const auto with = [&] (std::size_t count)
     { return captureDocument (architecture, config, noise (count, 0.4f, 7)); };
-    const auto wantsMore = [&] (std::size_t count)
+    const auto needsMoreWeights = [&] (std::size_t count)
     { return loadErrorOf (with (count)).find ("expects more") != std::string::npos; };
 
     std::size_t tooFew = 0;
     std::size_t enough = 1;
-    while (wantsMore (enough))
+    while (needsMoreWeights (enough))
         tooFew = std::exchange (enough, 2 * enough);
     while (enough - tooFew > 1)
     {
         const auto middle = (tooFew + enough) / 2;
-        (wantsMore (middle) ? tooFew : enough) = middle;
+        (needsMoreWeights (middle) ? tooFew : enough) = middle;
     }
     return with (enough);
 }
@@ -65,9 +65,9 @@ std::string loadErrorOf (const nlohmann::json& document)
         nam::get_dsp (document);
         return {};
     }
-    catch (const std::exception& refusal)
+    catch (const std::exception& error)
     {
-        return refusal.what();
+        return error.what();
     }
 }
 

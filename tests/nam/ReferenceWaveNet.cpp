@@ -70,7 +70,7 @@ Signal map (Signal signal, double (*function) (double))
     return signal;
 }
 
-double hyperbolic (double x)
+double hyperbolicTangent (double x)
 {
     return std::tanh (x);
 }
@@ -144,12 +144,12 @@ referenceWaveNet (const json& config, const std::vector<float>& weights, const s
                               add);
             z = film ("activation_pre_film", z);
             if (! isGated)
-                z = map (z, hyperbolic);
+                z = map (z, hyperbolicTangent);
             else
             {
                 const auto plain = rows (z, 0, bottleneck);
                 const auto gate = map (rows (z, bottleneck, bottleneck), sigmoid);
-                z = map (plain, hyperbolic);
+                z = map (plain, hyperbolicTangent);
                 if (array["gating_mode"] == "blended")
                     z = combine (plain, combine (gate, combine (z, plain, 0, std::minus<>()), 0, times), 0, add);
                 else
@@ -186,7 +186,7 @@ referenceWaveNet (const json& config, const std::vector<float>& weights, const s
         for (auto& sample : channel)
             sample *= scale;
     for (const auto& step : postStack)
-        head = step (map (head, hyperbolic));
+        head = step (map (head, hyperbolicTangent));
     return { head[0].begin(), head[0].end() };
 }
 

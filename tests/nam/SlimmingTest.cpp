@@ -30,7 +30,7 @@ json slimmableConfig (int first, int second)
     return { { "layers", { stack (1, first, second), stack (first, second, 1) } }, { "head_scale", 1.0 } };
 }
 
-nam::SlimmableModel& slimming (nam::DSP& model)
+nam::SlimmableModel& asSlimmable (nam::DSP& model)
 {
     return dynamic_cast<nam::SlimmableModel&> (model);
 }
@@ -47,7 +47,7 @@ void widen (std::vector<float>& to, const float*& from, int rows, int columns, i
 
 TEST (SlimmableModel, SmallerSizeUsesTheFirstChannels)
 {
-    // A large model whose additional channels are all zero sounds like the small one, which slimming must restore.
+    // A large model whose additional channels are all zero sounds like the small one, which asSlimmable must restore.
     const auto small = randomCapture ("WaveNet", slimmableConfig (2, 1));
     const std::vector<float> weights = small["weights"];
     std::vector<float> wide;
@@ -76,7 +76,7 @@ TEST (SlimmableModel, SmallerSizeUsesTheFirstChannels)
     model->Reset (48000.0, 256);
     EXPECT_THAT (play (*model, input, { 256 }), testing::Pointwise (testing::FloatNear (1e-6f), sound));
 
-    slimming (*model).SetSlimmableSize (0.3);
+    asSlimmable (*model).SetSlimmableSize (0.3);
     std::vector<float> silence (256);
     auto* samples = silence.data();
     EXPECT_EQ (heapCallsDuring ([&] { model->process (&samples, &samples, 256); }), 0);
@@ -93,13 +93,13 @@ TEST (SlimmableModel, SizeSelectsTheSubmodel)
               { "model", captureDocument ("Linear", { { "receptive_field", 1 }, { "bias", false } }, { gain }) } });
     const auto model = nam::get_dsp (captureDocument ("SlimmableContainer", { { "submodels", submodels } }, {}));
     model->Reset (48000.0, 16);
-    EXPECT_THAT (slimming (*model).GetSlimmableSizeBreakpoints(), testing::ElementsAre (0.25, 0.5));
+    EXPECT_THAT (asSlimmable (*model).GetSlimmableSizeBreakpoints(), testing::ElementsAre (0.25, 0.5));
 
     EXPECT_EQ (play (*model, { 1.0f }, { 1 }).front(), 3.0f) << "starts with the full model";
     for (const auto& [size, gain] :
          { std::pair { 0.1, 1.0f }, { 0.25, 2.0f }, { 0.49, 2.0f }, { 0.5, 3.0f }, { -1.0, 1.0f }, { 7.0, 3.0f } })
     {
-        slimming (*model).SetSlimmableSize (size);
+        asSlimmable (*model).SetSlimmableSize (size);
         EXPECT_EQ (play (*model, { 1.0f }, { 1 }).front(), gain) << size;
     }
 }
@@ -113,7 +113,7 @@ TEST (SlimmableModel, BreakpointsMatchTheAllowedChannels)
     allow (0, { 4, 8, 16 });
     allow (1, { 8, 16 });
     const auto capture = randomCapture ("WaveNet", config);
-    EXPECT_THAT (slimming (*nam::get_dsp (capture)).GetSlimmableSizeBreakpoints(),
+    EXPECT_THAT (asSlimmable (*nam::get_dsp (capture)).GetSlimmableSizeBreakpoints(),
                  testing::ElementsAre (1.0 / 3.0, 0.5, 2.0 / 3.0));
 
     allow (0, { 4, 4, 16 });
