@@ -174,8 +174,8 @@ void UpdateChecker::check (Callback newCallback)
     if (isThreadRunning() || isUpdatePending() || startThread())
         return;
 
-    if (const auto waiting = std::exchange (callback, nullptr))
-        waiting ({});
+    if (const auto lastCallback = std::exchange (callback, nullptr))
+        lastCallback ({});
 }
 
 void UpdateChecker::checkIfDue()
@@ -205,8 +205,8 @@ void UpdateChecker::handleAsyncUpdate()
     waitForThreadToExit (-1);
     saveResult (result);
 
-    if (const auto waiting = std::exchange (callback, nullptr))
-        waiting (Result (result));
+    if (const auto lastCallback = std::exchange (callback, nullptr))
+        lastCallback (Result (result));
 }
 
 UpdateChecker::Response UpdateChecker::fetch (const juce::URL& url, const juce::String& acceptedTypes)
@@ -269,8 +269,8 @@ UpdateChecker::Result UpdateChecker::askService()
             return {};
 
         const auto [major, minor, patch] = parseVersion (config.currentVersion);
-        const auto running = juce::String (major) + "." + juce::String (minor) + "." + juce::String (patch);
-        response = fetch (config.serviceBase + "/api/latest?product=" + config.serviceProduct + "&v=" + running,
+        const auto currentVersion = juce::String (major) + "." + juce::String (minor) + "." + juce::String (patch);
+        response = fetch (config.serviceBase + "/api/latest?product=" + config.serviceProduct + "&v=" + currentVersion,
                           "application/json");
 
         if (response.isComplete)
@@ -279,14 +279,14 @@ UpdateChecker::Result UpdateChecker::askService()
     }
     else
     {
-        const auto several = config.tagPrefix.isNotEmpty();
+        const auto hasSeveralProducts = config.tagPrefix.isNotEmpty();
         response = fetch (httpsAddress (codeHostApi) + "/repos/" + config.repository
-                              + (several ? "/releases?per_page=20" : "/releases/latest"),
+                              + (hasSeveralProducts ? "/releases?per_page=20" : "/releases/latest"),
                           "application/vnd.github+json\r\nX-GitHub-Api-Version: 2022-11-28");
 
         release = readCodeHostResponse (response.body, config.tagPrefix, httpsAddress (codeHostPages));
-        fallbackUrl =
-            httpsAddress (codeHostPages) + "/" + config.repository + (several ? "/releases" : "/releases/latest");
+        fallbackUrl = httpsAddress (codeHostPages) + "/" + config.repository
+                      + (hasSeveralProducts ? "/releases" : "/releases/latest");
     }
 
     Result newResult;

@@ -201,9 +201,9 @@ protected:
         UpdateChecker::Result result;
         bool done = false;
         checker.check (
-            [&] (const auto& answer)
+            [&] (const auto& newResult)
             {
-                result = answer;
+                result = newResult;
                 done = true;
             });
         EXPECT_TRUE (wrenamp::dispatchMessagesUntil ([&] { return done; }));
@@ -265,18 +265,18 @@ TEST_F (UpdateCheckerTest, ChecksAutomaticallyOnceADayUnlessDisabled)
         { "", "", true }, { "1", "", true }, { "1", "0", false }, { now, "", false }, { now + "0", "1", true }
     };
 
-    for (const auto& [lastCheck, wanted, looks] : cases)
+    for (const auto& [lastCheck, autoCheck, asksService] : cases)
     {
         auto& settings = store->getFile();
         settings.clear();
         if (lastCheck.isNotEmpty())
             settings.setValue ("updateLastCheckEpoch", lastCheck);
-        if (*wanted != 0)
-            settings.setValue ("updateAutoCheck", wanted);
+        if (*autoCheck != 0)
+            settings.setValue ("updateAutoCheck", autoCheck);
 
         web.asked.clear();
         UpdateChecker { config }.checkIfDue(); // the destructor waits until the request has ended
-        EXPECT_EQ (web.asked.isNotEmpty(), looks) << lastCheck << ", " << wanted;
+        EXPECT_EQ (web.asked.isNotEmpty(), asksService) << lastCheck << ", " << autoCheck;
     }
 }
 
