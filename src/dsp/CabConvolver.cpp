@@ -74,7 +74,6 @@ void CabConvolver::process (float* const* io, int numChannels, int numSamples, b
     if (muteLeft > 0)
     {
         runSilent (numSamples, pace);
-        muteLeft -= numSamples;
         return silence();
     }
 
@@ -134,6 +133,7 @@ int CabConvolver::getSwitchSamples() noexcept
 
 void CabConvolver::runSilent (int numSamples, Pace pace) noexcept
 {
+    muteLeft = std::max (0, muteLeft - numSamples);
     if (! ready || static_cast<int> (scratchA.size()) < numSamples)
         return;
 

@@ -58,7 +58,7 @@ private:
     std::atomic<float> lengthSeconds { 0.0f };
 
     int silenceToRun = 0; // samples that drainTail() has to process before it can rest
-    int muteLeft = 0;     // samples to mute after an overflow, until it has left the convolver
+    int muteLeft = 0; // samples of silence that flush an overflow out of the convolver; the cabinet is muted meanwhile
 };
 
 } // namespace wrenamp::dsp

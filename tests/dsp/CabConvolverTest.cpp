@@ -252,6 +252,22 @@ TEST (CabConvolver, RecoversFromNonFiniteSamplesAndOverflow)
         ASSERT_NEAR (later[i], expected[i], 1e-5) << i;
 }
 
+TEST (CabConvolver, RecoversFromOverflowWhileBypassed)
+{
+    Cabinet cabinet (48000.0);
+    cabinet.response.load (recording (48000.0), 48000.0);
+    std::vector<float> click (1000, 0.0f);
+    click[0] = 1.0f;
+    const auto expected = cabinet.impulse (1000);
+
+    cabinet.play (std::vector<float> (block, std::numeric_limits<float>::max()));
+    EXPECT_EQ (cabinet.play (click), std::vector<float> (1000, 0.0f)) << "muted until the overflow has left";
+    cabinet.play (std::vector<float> (4800 + 2 * block), false);
+    const auto afterwards = cabinet.play (click);
+    for (size_t i = 0; i < afterwards.size(); ++i)
+        ASSERT_NEAR (afterwards[i], expected[i], 1e-5) << i;
+}
+
 TEST (CabConvolver, IsSilentBeforePrepare)
 {
     CabConvolver stage;
