@@ -108,10 +108,15 @@ dsp::CabSettings CabinetSync::readSettings() const
 
 // The state's choice
 
+int CabinetSync::readFactoryIndex() const
+{
+    return optionIndex (factoryIrNames, value (ids::cabIr));
+}
+
 CabIrChoice CabinetSync::readCabIrChoice() const
 {
     CabIrChoice choice;
-    choice.factoryIndex = optionIndex (factoryIrNames, value (ids::cabIr));
+    choice.factoryIndex = readFactoryIndex();
 
     const auto& state = parameters.state;
     const auto key = state[properties::cabIrUser].toString();
@@ -154,12 +159,13 @@ void CabinetSync::applyParameters()
 /** If the player has chosen another factory response, it replaces the user's own one and any render under way. */
 void CabinetSync::followFactoryChoice()
 {
-    const auto cabIr = juce::roundToInt (value (ids::cabIr));
-    const auto previous = std::exchange (lastCabIr, cabIr);
-    if (! previous || previous == cabIr)
+    const auto isNew = hasNewFactoryChoice();
+    lastCabIr = readFactoryIndex();
+    if (! isNew)
         return;
 
     requests.endAll();
+    wasChosenByPlayer = true;
     workspace.amend (
         [this]
         {
@@ -191,7 +197,8 @@ void CabinetSync::install (const CabIrChoice& choice)
 
 void CabinetSync::afterStateReplaced()
 {
-    ++restoreEpoch;
+    requests.endAll(); // they belong to the previous state
+    wasChosenByPlayer = false;
     lastCabIr.reset();
     if (! player.getInstalled().fromState)
         installedChoice.reset(); // a preview is playing, and belongs to the previous state
@@ -216,6 +223,7 @@ bool CabinetSync::loadUserIrFile (const juce::File& file)
         return false;
 
     requests.endAll();
+    wasChosenByPlayer = true;
     installedChoice.reset();
     setUserIrFileKeys (parameters.state, file, platform::irFolder (product.codeName), key);
     onStateChanged();
@@ -283,38 +291,47 @@ void CabinetSync::renderNamedCabinet()
         }
         return result;
     };
-    const auto answer = [this, design = design, text] (const CabJobRefs& result)
+    const auto onRendered = [this, design = design, text] (const CabJobRefs& result)
     {
         const auto isStillNeeded =
             readCabIrChoice().userBytes == nullptr && parameters.state[properties::cabIrFrom].toString() == text;
         if (hasResponse (result) && isStillNeeded)
             storeRepair (design, result);
     };
-    renders.start (pool, job, answer);
+    renders.start (pool, job, onRendered);
 }
 
 void CabinetSync::requestCabSynth (const cabir::State& design, bool live)
 {
     const auto purpose = live ? RenderRequests::Purpose::preview : RenderRequests::Purpose::choice;
     const auto request = requests.begin (purpose);
+    if (! live)
+        pendingChoice = request;
 
     const auto job = [this, design, live, request]
     { return requests.isNewest (request) ? render (design, live) : CabJobRefs(); };
 
-    const auto answer = [this, design, live, purpose, request, epoch = restoreEpoch] (const CabJobRefs& result)
+    const auto onRendered = [this, design, live, purpose, request] (const CabJobRefs& result)
     {
-        if (! hasResponse (result) || ! requests.isUsable (request, purpose) || epoch != restoreEpoch)
+        if (! requests.isUsable (request, purpose))
             return;
 
         if (live)
         {
-            player.install ({ .bytes = result.wav, .parts = result.parts, .label = "live:" + juce::String (request) });
+            if (hasResponse (result))
+                player.install (
+                    { .bytes = result.wav, .parts = result.parts, .label = "live:" + juce::String (request) });
             return;
         }
+
+        pendingChoice.reset();
+        if (! hasResponse (result))
+            return;
+        wasChosenByPlayer = true;
         storeCabIrResult (parameters.state, design, result);
         onStateChanged();
     };
-    (live ? renders : choices).start (pool, job, answer);
+    renders.start (pool, job, onRendered);
 }
 
 /** Call only on the pool thread. Returns no response when there is not enough memory or no thread can be started: the

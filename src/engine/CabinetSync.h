@@ -63,9 +63,11 @@ public:
 
     CabIrChoice readCabIrChoice() const;
     const InstalledIr& getInstalledIr() const noexcept { return player.getInstalled(); }
-    bool isRendering() const { return isChoosing() || renders.isBusy() || player.isBusy(); }
+    bool isRendering() const { return renders.isBusy() || player.isBusy(); }
     /** True while a chosen design is still being rendered, and so is not in the state yet. */
-    bool isChoosing() const { return choices.isBusy(); }
+    bool isChoosing() const { return pendingChoice && requests.isNewest (*pendingChoice); }
+    /** Returns whether the player has chosen the state's cabinet. False if it came with the state. */
+    bool isPlayersChoice() const { return wasChosenByPlayer || hasNewFactoryChoice(); }
 
     UserIrStore userIrs;
 
@@ -75,6 +77,8 @@ public:
 private:
     float value (const char* id) const;
     dsp::CabSettings readSettings() const;
+    int readFactoryIndex() const;
+    bool hasNewFactoryChoice() const { return lastCabIr && *lastCabIr != readFactoryIndex(); }
     void followFactoryChoice();
     void install (const CabIrChoice&);
 
@@ -104,12 +108,13 @@ private:
         std::shared_ptr<const CabParts> parts;
     } lastStored; // the rendered cabinet that was stored last
 
+    bool wasChosenByPlayer = false; // the player has chosen a cabinet since the state was loaded
+
     RenderRequests requests;
-    int restoreEpoch = 0;                // counts the loaded states, to discard renders for earlier ones
+    std::optional<int> pendingChoice;    // the last request for a chosen design, until it has been rendered
     cabir::synth::PairRenderer renderer; // only for the pool thread
-    platform::PoolWork choices;          // renders of chosen designs, which the state takes over
-    platform::PoolWork renders;          // all other renders
-    platform::SingleThreadPool pool;     // its jobs use the members above, so it must be destroyed first
+    platform::PoolWork renders;
+    platform::SingleThreadPool pool; // its jobs use the members above, so it must be destroyed first
 };
 
 } // namespace wrenamp

@@ -111,9 +111,6 @@ public:
         state that replaces the live one gets a new number. Undo restores the old one. */
     int getSound() const { return getHistory (active).sound; }
 
-    /** True while one of the operations above is running. */
-    bool isBusy() const noexcept { return busy; }
-
     int getActive() const noexcept { return active; }
     /** The element of the active snapshot is invalid: that snapshot is the live state. */
     const std::array<juce::ValueTree, slotCount>& getSnapshots() const noexcept { return snapshots; }

@@ -31,14 +31,16 @@ TEST_F (CabinetSyncTest, LastChoiceReplacesPendingRenders)
     auto& cabinet = amp->cabinetSync;
     const auto session = juce::ValueTree::fromXml (juce::String (amp->writeState()));
 
-    const std::tuple<const char*, std::function<void()>, juce::String, bool> cases[] = {
-        // action after the request for a design, what the state names in the end, whether that is what plays
+    const std::tuple<const char*, std::function<void()>, juce::String, bool, bool> cases[] = {
+        // action after the request for a design, what the state names in the end, whether that is what plays, and
+        // whether the player chose it
         { "another design",
           [&] { cabinet.requestCabSynth (design (2), false); },
           juce::String (cabir::toToml (design (2))),
+          true,
           true },
-        { "a preview", [&] { cabinet.requestCabSynth (design (2), true); }, opening, false },
-        { "a file", [&] { EXPECT_TRUE (cabinet.loadUserIrFile (file)); }, "half.wav", true },
+        { "a preview", [&] { cabinet.requestCabSynth (design (2), true); }, opening, false, false },
+        { "a file", [&] { EXPECT_TRUE (cabinet.loadUserIrFile (file)); }, "half.wav", true, true },
         { "a factory response",
           [&]
           {
@@ -46,10 +48,11 @@ TEST_F (CabinetSyncTest, LastChoiceReplacesPendingRenders)
               amp->tick();
           },
           "",
+          true,
           true },
-        { "a session", [&] { EXPECT_TRUE (amp->readState (session)); }, opening, true },
+        { "a session", [&] { EXPECT_TRUE (amp->readState (session)); }, opening, true, false },
     };
-    for (const auto& [what, choose, expected, plays] : cases)
+    for (const auto& [what, choose, expected, plays, isPlayersChoice] : cases)
     {
         EXPECT_TRUE (amp->readState (session));
         settle();
@@ -58,6 +61,7 @@ TEST_F (CabinetSyncTest, LastChoiceReplacesPendingRenders)
         settle();
         EXPECT_TRUE (expected.isEmpty() ? from().isEmpty() : from().endsWith (expected)) << what << ": " << from();
         EXPECT_EQ (installed().fromState, plays) << what;
+        EXPECT_EQ (cabinet.isPlayersChoice(), isPlayersChoice) << what;
     }
 }
 

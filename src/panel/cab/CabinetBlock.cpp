@@ -60,8 +60,7 @@ CabinetBlock::CabinetBlock (AmpProcessor& amp)
     if (links.has (ids::cabMix))
         setUpMixRail();
 
-    choice.onChange = [this] (bool isNewResponse, bool isPlayersChoice)
-    { showChoice (isNewResponse, isPlayersChoice); };
+    choice.onChange = [this] (bool isNewResponse) { showChoice (isNewResponse); };
     choice.onSlotsChange = [this] { updateSlots(); };
     choice.refresh();
 
@@ -236,7 +235,7 @@ void CabinetBlock::paintSpectra (juce::Graphics& g, juce::Rectangle<float> area)
     }
 }
 
-void CabinetBlock::showChoice (bool isNewResponse, bool isPlayersChoice)
+void CabinetBlock::showChoice (bool isNewResponse)
 {
     const auto response = processor.cabinetSync.readCabIrChoice();
     irName.setItems ({ { choice.getName() } });
@@ -244,10 +243,12 @@ void CabinetBlock::showChoice (bool isNewResponse, bool isPlayersChoice)
     sketch.setDesign (choice.getDesign());
     irView.setVisible (response.missing.isEmpty());
     if (isNewResponse)
+    {
         irView.setIrBytes (response.userBytes != nullptr
                                ? response.userBytes
                                : factoryIrBytes (processor.product, response.factoryIndex).bytes.get());
-    trimCombo.responseChanged (isNewResponse, isPlayersChoice);
+        trimCombo.responseChanged (processor.cabinetSync.isPlayersChoice());
+    }
 
     updateSlots();
     syncIrView();

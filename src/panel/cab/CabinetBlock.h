@@ -89,7 +89,7 @@ private:
 
     void tick();
     void paintSpectra (juce::Graphics&, juce::Rectangle<float>) const;
-    void showChoice (bool isNewResponse, bool isPlayersChoice);
+    void showChoice (bool isNewResponse);
     void updateSlots();
     void syncIrView();
     void stepSlope (const char* id, int steps);

@@ -45,29 +45,14 @@ CabinetChoice::CabinetChoice (AmpProcessor& amp)
     : processor (amp),
       designs (designsOf (amp.product)),
       catalogue (amp.product.isBass() ? cabSketchCatalogue() : cabir::presets::builtinShapes()),
-      userIrs (amp.product.codeName),
-      links (amp.parameters)
+      userIrs (amp.product.codeName)
 {
-    links.follow ({ ids::cabIr },
-                  [this]
-                  {
-                      // While the workspace is busy, a preset or an undo step changes the parameter, and not the
-                      // player. Factory responses have an empty `cabIrFrom`.
-                      if (! processor.workspace.isBusy())
-                          awaited = juce::String();
-                  });
     rescanUserIrs();
 }
 
 void CabinetChoice::tick()
 {
     poll();
-    if (isPickBeingRendered() && ! processor.cabinetSync.isRendering())
-    {
-        awaited.reset(); // the selected cabinet was playing already, or its render was given up
-        tell (onSlotsChange);
-    }
-
     if (--rescanCountdown <= 0)
         rescanUserIrs();
 }
@@ -81,25 +66,23 @@ bool CabinetChoice::isUpToDate() const
 
 CabinetChoice::Playing CabinetChoice::readPlaying() const
 {
-    const auto choice = processor.cabinetSync.readCabIrChoice();
-    return { choice.label(), choice.name, processor.parameters.state[properties::cabIrFrom].toString() };
+    const auto& cabinetSync = processor.cabinetSync;
+    const auto choice = cabinetSync.readCabIrChoice();
+    return { choice.label(),
+             choice.name,
+             processor.parameters.state[properties::cabIrFrom].toString(),
+             cabinetSync.isChoosing() };
 }
 
-void CabinetChoice::poll (bool isPlayersChoice)
+void CabinetChoice::poll()
 {
     if (readPlaying() != playing)
-        refresh (isPlayersChoice);
+        refresh();
 }
 
-void CabinetChoice::refresh (bool isPlayersChoice)
+void CabinetChoice::refresh()
 {
     const auto previous = std::exchange (playing, readPlaying());
-    const auto isNewResponse = playing.source != previous.source;
-    if (isNewResponse)
-    {
-        isPlayersChoice = isPlayersChoice || awaited == playing.from;
-        awaited.reset(); // any new response ends the wait, even if it is not the awaited one
-    }
 
     // Take the design from the state: while the default cabinet is being rendered, there is no response yet.
     const auto choice = processor.cabinetSync.readCabIrChoice();
@@ -107,10 +90,11 @@ void CabinetChoice::refresh (bool isPlayersChoice)
     design = isDesign && choice.missing.isEmpty() ? std::optional (drawn) : std::nullopt;
     name = design ? nameDesign() : nameOf (choice, processor.product);
 
-    tell (onChange, isNewResponse, isPlayersChoice);
+    tell (onChange, playing.source != previous.source);
 }
 
-/** Sets `place` to the current design's place in the lists. Returns its name, or a description if it is in none. */
+/** Sets `place` to the current design's place in the lists. Returns its name, or a description if it is in none.
+ */
 juce::String CabinetChoice::nameDesign()
 {
     auto users = cabir::presets::scanFolder (designs, platform::userFolder (processor.product.codeName, "Cabinets"));
@@ -142,9 +126,10 @@ int CabinetChoice::numTypical() const
 
 int CabinetChoice::currentSlot() const
 {
-    if (isPickBeingRendered() || design)
+    const auto isPickPending = processor.cabinetSync.isChoosing();
+    if (isPickPending || design)
     {
-        const auto& current = isPickBeingRendered() ? pickedFrom : place;
+        const auto& current = isPickPending ? pickedFrom : place;
         return current.list == List::typical ? current.index : -1;
     }
     const auto file = playing.from.isEmpty() ? -1 : userIrs.getFiles().indexOf (userIrs.named (playing.from));
@@ -176,20 +161,15 @@ bool CabinetChoice::pick (int slot)
 
 void CabinetChoice::pickDesign (const cabir::State& picked, DesignPlace from)
 {
-    // Report the previous selection if it was rendered since the last tick. It would pass for the new one otherwise.
-    poll();
     pickedFrom = std::move (from);
-    awaited = juce::String (cabir::toToml (picked));
     processor.cabinetSync.requestCabSynth (picked, false);
-    refresh();
+    tell (onSlotsChange);
 }
 
 bool CabinetChoice::pickFile (const juce::File& file)
 {
     const auto isLoaded = processor.cabinetSync.loadUserIrFile (file);
-    if (isLoaded)
-        awaited.reset(); // the file replaces a design that is still being rendered
-    poll (isLoaded);
+    poll();
     // If the file cannot be played, the row of slots has to return to the current cabinet.
     tell (onSlotsChange);
     return isLoaded;
@@ -197,6 +177,7 @@ bool CabinetChoice::pickFile (const juce::File& file)
 
 void CabinetChoice::step (int firstSlot, int count, int direction)
 {
+    poll(); // the last pick may have been rendered since the last tick
     auto next = currentSlot() - firstSlot;
     if (! juce::isPositiveAndBelow (next, count))
         next = direction > 0 ? -1 : count;
@@ -218,6 +199,7 @@ void CabinetChoice::stepUserIr (int direction)
 
 void CabinetChoice::step (int direction)
 {
+    poll();
     if (currentSlot() < numTypical())
         stepTypical (direction);
     else

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "kit/ParameterLinks.h"
 #include "panel/cab/DesignNames.h"
 #include "panel/cab/UserIrs.h"
 
@@ -33,12 +32,11 @@ public:
     /** Returns true while the current response is the one that `onChange` has last reported. */
     bool isUpToDate() const;
 
-    /** Called when the response or its name has changed. `isNewResponse`: it is a different response.
-        `isPlayersChoice`: the player chose it, and not a preset or an undo step. */
-    std::function<void (bool isNewResponse, bool isPlayersChoice)> onChange;
+    /** Called when the response or its name has changed. `isNewResponse`: it is a different response. */
+    std::function<void (bool isNewResponse)> onChange;
 
     /** Reads the current cabinet from the state and calls `onChange`, even if nothing has changed. */
-    void refresh (bool isPlayersChoice = false);
+    void refresh();
 
     // The lists. Their slots are numbered consecutively: first the typical cabinets, then the user's files.
 
@@ -67,22 +65,24 @@ public:
     void addFiles (const juce::StringArray& paths);
 
 private:
-    /** Identifies a response by its CabIrChoice::label(), its name, and the state's `cabIrFrom`. */
+    /** All that the displayed cabinet depends on. */
     struct Playing
     {
-        juce::String source, name, from;
+        juce::String source; // CabIrChoice::label()
+        juce::String name;
+        juce::String from;          // the state's `cabIrFrom`
+        bool isPickPending = false; // the selected design is still being rendered
 
         bool operator== (const Playing&) const = default;
     };
 
     Playing readPlaying() const;
-    void poll (bool isPlayersChoice = false); // calls refresh() if something has changed
+    void poll(); // calls refresh() if something has changed
     juce::String nameDesign();
     void rescanUserIrs();
     void step (int firstSlot, int count, int direction);
     void pickDesign (const cabir::State&, DesignPlace);
     bool pickFile (const juce::File&);
-    bool isPickBeingRendered() const { return awaited && awaited->isNotEmpty(); }
     void addBuilder (Menu&);
     bool addFolder (Menu&, juce::PopupMenu&, const device::IrLibrary::Node&);
 
@@ -97,11 +97,6 @@ private:
     std::optional<cabir::State> design;
     DesignPlace place;      // of the current design
     DesignPlace pickedFrom; // of the design that the player has selected last
-
-    /** `cabIrFrom` of the response that the player has selected, until the state has it; empty for a factory one. */
-    std::optional<juce::String> awaited;
-
-    ParameterLinks links;
 };
 
 } // namespace wrenamp

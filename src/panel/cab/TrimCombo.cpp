@@ -63,10 +63,9 @@ void TrimCombo::choose (Mode newMode, double newLengthMs)
         picture.zoomToTrim();
 }
 
-void TrimCombo::responseChanged (bool isNewResponse, bool isPlayersChoice)
+void TrimCombo::responseChanged (bool isPlayersChoice)
 {
-    if (isNewResponse)
-        wasOn = false; // makes sync() zoom to the trim point of the new response
+    wasOn = false; // makes sync() zoom to the trim point of the new response
 
     // No gesture of its own: the trim then belongs to the same undo step as the response.
     if (auto& trim = links[ids::cabTrim]; isPlayersChoice && mode == Mode::fixed && picture.lengthMs() > 0.0)

@@ -17,9 +17,9 @@ public:
     /** Adds the trim options to a menu, with a tick beside the current one. */
     void addTo (Menu&);
 
-    /** Call from CabinetChoice::onChange. A response that the player chose is trimmed to the current fixed length; one
-        from a preset or an undo step keeps its own trim. */
-    void responseChanged (bool isNewResponse, bool isPlayersChoice);
+    /** Call when the picture shows another response. One that the player chose is trimmed to the current fixed length;
+        one from a preset or an undo step keeps its own trim. */
+    void responseChanged (bool isPlayersChoice);
 
     /** Returns whether the displayed response is the one that is playing. Until then, the trim in milliseconds cannot
         be calculated from its length. */
