@@ -48,7 +48,6 @@ void CabPlayer::install (InstalledIr next)
     if (! decoded)
         return;
 
-    next.changes = installed.changes + 1;
     installed = std::move (next);
     {
         const juce::ScopedLock hold (requestLock);

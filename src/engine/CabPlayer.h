@@ -1,6 +1,5 @@
 #pragma once
 
-#include "cabir/CabRender.h"
 #include "dsp/CabResponse.h"
 #include "engine/IrDecoding.h"
 #include "platform/PoolWork.h"
@@ -17,10 +16,7 @@ namespace wrenamp
 struct InstalledIr
 {
     std::shared_ptr<const juce::MemoryBlock> bytes = nullptr; // of a WAV or AIFF file; null for silence
-    std::shared_ptr<const CabParts> parts = nullptr;          // of a cabinet rendered with two microphones
-    juce::String label;
-    bool fromState = false; // false: a preview, which is not in the state
-    int changes = 0;        // counts the installed responses; set by CabPlayer
+    bool fromState = false;                                   // false: a preview, which is not in the state
 };
 
 /** Loads impulse responses into the cabinet's convolver and keeps track of the one that plays. A thread pool prepares

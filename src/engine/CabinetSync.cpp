@@ -178,12 +178,10 @@ void CabinetSync::install (const CabIrChoice& choice)
 {
     installedChoice = choice.label();
 
-    InstalledIr response { .label = choice.label(), .fromState = true }; // silence, unless there are bytes
+    InstalledIr response { .fromState = true }; // silence, unless there are bytes
     if (choice.userBytes != nullptr)
     {
         response.bytes = std::make_shared<const juce::MemoryBlock> (*choice.userBytes);
-        if (choice.userKey == lastStored.key)
-            response.parts = lastStored.parts;
     }
     else if (! choice.userIrMissing)
     {
@@ -319,8 +317,7 @@ void CabinetSync::requestCabSynth (const cabir::State& design, bool live)
         if (live)
         {
             if (hasResponse (result))
-                player.install (
-                    { .bytes = result.wav, .parts = result.parts, .label = "live:" + juce::String (request) });
+                player.install ({ .bytes = result.wav });
             return;
         }
 
@@ -355,7 +352,6 @@ void CabinetSync::storeCabIrResult (juce::ValueTree state, const cabir::State& d
     if (key.isEmpty())
         return;
 
-    lastStored = { key, result.parts };
     state.setProperty (properties::cabIrUser, key, nullptr);
     state.setProperty (properties::cabIrName, juce::String (design.box), nullptr);
     state.setProperty (properties::cabIrFrom, juce::String (cabir::toToml (design)), nullptr);

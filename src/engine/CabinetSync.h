@@ -102,12 +102,6 @@ private:
         loaded, because the state's value is no choice by the player. */
     std::optional<int> lastCabIr;
 
-    struct
-    {
-        juce::String key;
-        std::shared_ptr<const CabParts> parts;
-    } lastStored; // the rendered cabinet that was stored last
-
     bool wasChosenByPlayer = false; // the player has chosen a cabinet since the state was loaded
 
     RenderRequests requests;
