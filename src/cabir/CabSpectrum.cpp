@@ -1,5 +1,7 @@
 #include "cabir/CabSpectrum.h"
 
+#include "cabir/AnalogueFilters.h"
+#include "cabir/Enclosure.h"
 #include "cabir/Fft.h"
 
 #include <algorithm>
@@ -10,29 +12,7 @@ namespace cabir::synth
 namespace
 {
 
-constexpr auto butterworthQ = 0.707;
-constexpr auto airImpedance = 411.6; // density times speed of sound
-
-// Filter responses. `x` is the frequency divided by the corner frequency.
-Complex lowPass1 (double x)
-{
-    return reciprocal ({ 1.0, x });
-}
-
-Complex lowPass2 (double x, double q)
-{
-    return reciprocal ({ 1.0 - x * x, x / q });
-}
-
-Complex highPass2 (double x, double q)
-{
-    return -x * x * lowPass2 (x, q);
-}
-
-Complex bandPass (double x, double q)
-{
-    return Complex (0.0, x / q) * lowPass2 (x, q);
-}
+constexpr auto airImpedance = 411.6; // characteristic impedance: density times speed of sound
 
 /** Returns a minimum-phase low-pass of 3 dB per octave, the effect of the voice coil's inductance. */
 std::vector<Complex> coilResponse (const Cab& cab, std::size_t size)
@@ -234,52 +214,31 @@ Complex CabSpectrum::pickup (const PointSource& source, const Frequency& frequen
     return source.level * heard (frequency.mic, source.direction) * phasor (-frequency.hz * source.delayS);
 }
 
-CabSpectrum::BoxSound CabSpectrum::boxSound (const Frequency& frequency) const
+CabSpectrum::BoxResponse CabSpectrum::boxResponse (const Frequency& frequency) const
 {
-    const auto omega = 2.0 * pi * frequency.hz, resonance = 2.0 * pi * cab.fsHz;
-    const auto x = frequency.hz / cab.fsHz;
-    const auto airStiffness = cab.chamberDrivers * cab.vasL / cab.chamberL;
-
-    if (cab.ported && ! cab.open)
+    const ThieleSmall driver { cab.fsHz, cab.qts, cab.vasL };
+    const auto complianceRatio = cab.chamberDrivers * cab.vasL / cab.chamberL;
+    if (cab.ported)
     {
-        const auto h = cab.fbHz / cab.fsHz, root = std::sqrt (h), loss = cab.portLossQ, q = cab.qts;
-        const auto tuned = std::sqrt (cab.fsHz * cab.fbHz);
-        const auto a1 = (h * q + loss) / (root * loss * q);
-        const auto a2 = ((h * h + airStiffness + 1.0) * loss * q + h) / (h * loss * q);
-        const auto a3 = (h * loss + q) / (root * loss * q);
-
-        // All frequencies are relative to the tuning, which keeps their fourth powers in a moderate range.
-        const Complex s (0.0, frequency.hz / tuned);
-        const auto port = cab.fbHz / tuned;
-        const auto scale = s * s * reciprocal ((((s + a1) * s + a2) * s + a3) * s + 1.0);
-        const auto air = s * (port / loss) + port * port;
-        return { scale * (s * s + air), -scale * air, 0.0 };
+        const auto [cone, port] = portedBoxResponse (driver, complianceRatio, cab.fbHz, cab.portLossQ, frequency.hz);
+        return { cone, port, 0.0 };
     }
 
+    const auto qFactor = cab.open && ! halfOpen ? cab.openQ : cab.boxQ;
+    const auto cone = closedBoxResponse (driver, complianceRatio * closedShare, qFactor, frequency.hz);
     if (! cab.open)
-    {
-        const auto stiffer = std::sqrt (airStiffness + 1.0);
-        return { highPass2 (x / stiffer, stiffer * cab.qts * cab.boxQ), 0.0, 0.0 };
-    }
+        return { cone, 0.0, 0.0 };
 
-    // The air behind the cone loads it like a short tube with losses.
-    const auto stiffer = std::sqrt (airStiffness * closedShare + 1.0);
-    const auto cone = highPass2 (x / stiffer, stiffer * cab.qts * (halfOpen ? cab.boxQ : cab.openQ));
+    // The drivers share the cavity equally. Air beyond the opening moves too, so the cavity is longer than the box.
+    const auto cavityArea = cab.baffleWidthM * cab.baffleHeightM / static_cast<double> (cab.driverXy.size());
+    const auto cavityLength = 0.6 * equivalentRadius + cab.baffleDepthM;
+    const auto cavity = openCavity (
+        frequency.waveNumber * cavityLength, cab.openBackLoss, airImpedance / cavityArea * coneArea * coneArea);
 
-    const auto compliance = cab.vasL / 1000.0 / (141178.8 * coneArea * coneArea);
-    const auto mass = 1.0 / (resonance * resonance * compliance);
-    const Complex driver (resonance * mass / cab.qts, omega * mass - 1.0 / (omega * compliance));
-
-    const auto tube = frequency.waveNumber * (0.6 * equivalentRadius + cab.baffleDepthM);
-    const auto [sine, cosine] = sineCosine (tube / (2.0 * pi));
-    const auto grown = exponential (cab.openBackLoss), shrunk = 1.0 / grown;
-    const auto cosh = (grown + shrunk) / 2.0, sinh = (grown - shrunk) / 2.0;
-    const Complex tubeSine (sine * cosh, -cosine * sinh), tubeCosine (cosine * cosh, sine * sinh);
-
-    const auto openArea = cab.baffleWidthM * cab.baffleHeightM / static_cast<double> (cab.driverXy.size());
-    const auto air = Complex (0.0, airImpedance / openArea * coneArea * coneArea) * tubeSine * reciprocal (tubeCosine);
-    const auto load = driver * reciprocal (driver + air);
-    return { cone * (1.0 + (load - 1.0) * (1.0 - closedShare)), 0.0, reciprocal (tubeCosine) };
+    // Velocity of the cone against this air, relative to its velocity without it
+    const auto impedance = driverImpedance (driver, coneArea, frequency.hz);
+    const auto loadedVelocity = impedance * reciprocal (impedance + cavity.impedance);
+    return { cone * (1.0 + (loadedVelocity - 1.0) * (1.0 - closedShare)), 0.0, cavity.transmission };
 }
 
 Complex CabSpectrum::colouring (const Frequency& frequency) const
@@ -406,7 +365,7 @@ Complex CabSpectrum::renderBin (std::size_t bin) const
 {
     const Frequency frequency (cab, bin, fftSize);
     const auto hz = frequency.hz;
-    const auto box = boxSound (frequency);
+    const auto box = boxResponse (frequency);
     const auto belowStep = 1.0 / (1.0 + hz * hz / (stepHz * stepHz));
     const auto baffleStep = linear (-cab.baffleStepDepthDb * belowStep);
     const auto drive = box.cone * coil[bin];

@@ -36,7 +36,7 @@ private:
     };
 
     struct Frequency;
-    struct BoxSound
+    struct BoxResponse
     {
         Complex cone; // motion of the cones, loaded by the air in the box
         Complex port;
@@ -51,7 +51,7 @@ private:
     PointSource pointSource (const Vector& position, double level, double extraPath = 0.0) const;
     Complex pickup (const PointSource&, const Frequency&) const;
 
-    BoxSound boxSound (const Frequency&) const;
+    BoxResponse boxResponse (const Frequency&) const;
     Complex colouring (const Frequency&) const;
     Complex boxEcho (const Frequency&) const;
     double rearLevel (const RearSource&, double belowStep) const;
