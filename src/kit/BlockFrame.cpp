@@ -15,7 +15,6 @@ namespace wrenamp
 namespace
 {
 
-constexpr float dimmed = 0.33f;
 constexpr float titleTracking = 0.15f;
 constexpr float corner = 9.0f;
 
@@ -96,13 +95,13 @@ void BlockFrame::dimChildren()
 {
     for (auto* child : getChildren())
         if (child != &offShield && ! isLit (*child) && ! child->isAlwaysOnTop()) // notices lie above the shield
-            child->setAlpha (powered ? 1.0f : dimmed);
+            child->setAlpha (powered ? 1.0f : theme::offAlpha);
 
     if (idleTarget == nullptr)
         return;
     // While the block is off, a target that is not a direct child is dimmed with its parent.
     const auto dim = powered ? idle : idleTarget->getParentComponent() == this;
-    idleTarget->setAlpha (dim ? dimmed : 1.0f);
+    idleTarget->setAlpha (dim ? theme::offAlpha : 1.0f);
 }
 
 void BlockFrame::raiseShield()
@@ -221,7 +220,7 @@ juce::Colour BlockFrame::accentColour() const
 void BlockFrame::paint (juce::Graphics& g)
 {
     if (! powered)
-        g.beginTransparencyLayer (dimmed);
+        g.beginTransparencyLayer (theme::offAlpha);
     paintPanel (g);
     paintContent (g);
     if (! powered)

@@ -132,7 +132,7 @@ void ChannelLever::paint (juce::Graphics& g)
         paintLabel (g, i);
 
     const auto top = detentToPixel (getPosition()) - 6.0f;
-    g.setColour (juce::Colours::black.withAlpha (0.45f));
+    g.setColour (theme::handleShadow);
     g.fillRoundedRectangle (0.0f, top + 1.0f, 36.0f, 14.0f, 7.0f);
     drawHandle (g, { 1.0f, top, 34.0f, 12.0f }, theme::orange, isDragging() || (isMouseOver() && hover < 0));
 }

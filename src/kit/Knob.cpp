@@ -26,8 +26,9 @@ void strokeArc (juce::Graphics& g,
                 juce::PathStrokeType::EndCapStyle caps)
 {
     juce::Path arc;
-    arc.addCentredArc (centre.x, centre.y, 0.42f * diameter, 0.42f * diameter, 0.0f, from, to, true);
-    g.strokePath (arc, juce::PathStrokeType (0.055f * diameter, juce::PathStrokeType::curved, caps));
+    const auto radius = Knob::arcRadius * diameter;
+    arc.addCentredArc (centre.x, centre.y, radius, radius, 0.0f, from, to, true);
+    g.strokePath (arc, juce::PathStrokeType (Knob::arcWidth * diameter, juce::PathStrokeType::curved, caps));
 }
 
 } // namespace
@@ -199,42 +200,45 @@ void Knob::paintDial (juce::Graphics& g)
         strokeArc (g, centre, diameter, startAngle, angle, juce::PathStrokeType::rounded);
     }
 
-    const auto radius = 0.33f * diameter;
+    const auto radius = bodyRadius * diameter;
     const auto body = juce::Rectangle<float> (2.0f * radius, 2.0f * radius).withCentre (centre);
     g.setGradientFill (juce::ColourGradient::vertical (theme::knobTop, theme::knobBottom, body));
     g.fillEllipse (body);
     g.setColour (theme::hair2);
     g.drawEllipse (body, 1.0f);
 
-    g.setColour (levelArc ? levelGradient (position).brighter (0.15f) : colour.brighter (0.3f));
-    g.drawLine ({ centre.getPointOnCircumference (0.55f * radius, angle),
-                  centre.getPointOnCircumference (0.94f * radius, angle) },
-                0.035f * diameter);
+    g.setColour (levelArc ? levelGradient (position).brighter (0.15f) : colour.brighter (pointerBrightness));
+    g.drawLine ({ centre.getPointOnCircumference (pointerStart * radius, angle),
+                  centre.getPointOnCircumference (pointerEnd * radius, angle) },
+                pointerWidth * diameter);
 
     if (valueRow && ! valueInside)
         return;
     g.setColour (theme::knobValue);
-    drawTrackedText (
-        g, textForValue (shownValue()), makeUiFont (0.19f * diameter), juce::Justification::centred, body, 0.01f);
+    drawTrackedText (g,
+                     textForValue (shownValue()),
+                     makeUiFont (valueFontHeight * diameter),
+                     juce::Justification::centred,
+                     body,
+                     valueTracking);
 }
 
 void Knob::paintTicks (juce::Graphics& g, juce::Point<float> centre, float diameter, float angle) const
 {
     if (detents.size() < 2)
         return;
+    const auto start = (arcRadius + tickDistance) * diameter, end = start + tickLength * diameter;
     for (const auto position : detents)
     {
         const auto tick = startAngle + (float) position * (endAngle - startAngle);
-        g.setColour (angle + 0.0001f >= tick ? colour.withAlpha (0.75f) : theme::hair2);
-        g.drawLine ({ centre.getPointOnCircumference (0.465f * diameter, tick),
-                      centre.getPointOnCircumference (0.515f * diameter, tick) },
-                    0.018f * diameter);
+        g.setColour (angle + 0.0001f >= tick ? colour.withAlpha (litTickAlpha) : theme::hair2);
+        g.drawLine ({ centre.getPointOnCircumference (start, tick), centre.getPointOnCircumference (end, tick) },
+                    tickWidth * diameter);
     }
 }
 
 void Knob::paintLevelArc (juce::Graphics& g, juce::Point<float> centre, float diameter, float position) const
 {
-    constexpr int segments = 72;
     const auto paintPiece = [&] (float from, float to, float overlap, juce::PathStrokeType::EndCapStyle caps)
     {
         const auto sweep = endAngle - startAngle;
@@ -243,9 +247,11 @@ void Knob::paintLevelArc (juce::Graphics& g, juce::Point<float> centre, float di
     };
 
     paintPiece (0.0f, 0.0f, 0.002f, juce::PathStrokeType::rounded);
-    for (int i = 0; i < segments && (float) i / segments < position; ++i)
-        paintPiece (
-            (float) i / segments, std::min ((float) (i + 1) / segments, position), 0.01f, juce::PathStrokeType::butt);
+    for (int i = 0; i < levelArcSegments && (float) i / levelArcSegments < position; ++i)
+        paintPiece ((float) i / levelArcSegments,
+                    std::min ((float) (i + 1) / levelArcSegments, position),
+                    0.01f,
+                    juce::PathStrokeType::butt);
     paintPiece (position, position, 0.002f, juce::PathStrokeType::rounded);
 }
 

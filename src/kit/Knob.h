@@ -15,6 +15,19 @@ namespace wrenamp
 class Knob final : public KeyControl<juce::Slider>
 {
 public:
+    // How the dial is drawn. Lengths are fractions of its diameter, those along the pointer of the body's radius.
+    static constexpr float firstAngle = juce::MathConstants<float>::pi * 1.25f;
+    static constexpr float lastAngle = juce::MathConstants<float>::pi * 2.75f;
+    static constexpr float arcRadius = 0.42f, arcWidth = 0.055f;
+    static constexpr int levelArcSegments = 72;
+    static constexpr float tickDistance = 0.045f, tickLength = 0.05f, tickWidth = 0.018f; // distance from the arc
+    static constexpr float litTickAlpha = 0.75f;
+    static constexpr float bodyRadius = 0.33f;
+    static constexpr float pointerStart = 0.55f, pointerEnd = 0.94f, pointerWidth = 0.035f;
+    static constexpr float pointerBrightness = 0.3f;
+    static constexpr float valueFontHeight = 0.19f, valueTracking = 0.01f;
+    static constexpr float defaultLabelTracking = 0.15f;
+
     Knob (const juce::String& label, juce::Colour colour, int steps);
 
     /** Selects the compact layout, with the value in a row of its own. */
@@ -45,7 +58,7 @@ public:
     bool levelArc = false;   // the arc has the colours of the level scale
     int valueRowInset = 0;   // pixels by which the knob extends into the value row
     float labelFontHeight = 8.0f;
-    float labelTracking = 0.15f;
+    float labelTracking = defaultLabelTracking;
     int labelHeight = 11;
 
 private:
@@ -66,8 +79,8 @@ private:
     juce::String label;
     const juce::Colour colour;
     std::vector<double> detents;
-    float startAngle = juce::MathConstants<float>::pi * 1.25f;
-    float endAngle = juce::MathConstants<float>::pi * 2.75f;
+    float startAngle = firstAngle;
+    float endAngle = lastAngle;
     float wheelTravel = 0.0f; // of a smooth wheel since the last detent
     juce::Time lastWheelTime;
     bool railStyle = false;

@@ -33,7 +33,7 @@ void drawRailFader (juce::Graphics& g, juce::Colour colour, bool mouseDown, juce
 
     const auto thumb =
         juce::Rectangle<float> (juce::jlimit (0.0f, 30.0f, area.getWidth() - 4.0f), 12.0f).withCentre ({ x, thumbY });
-    g.setColour (juce::Colours::black.withAlpha (0.45f));
+    g.setColour (theme::handleShadow);
     g.fillRoundedRectangle (thumb.getX() + 1.0f, thumb.getY() - 1.0f, thumb.getWidth() + 2.0f, 14.0f, 7.0f);
     drawHandle (g, thumb, colour, mouseDown);
 }
@@ -48,11 +48,8 @@ void drawHandle (juce::Graphics& g, juce::Rectangle<float> body, juce::Colour co
     g.fillRect (body.getX() + 5.0f, body.getY() + 5.25f, std::max (body.getWidth() - 10.0f, 0.0f), 1.5f);
 }
 
-void drawMeterFill (juce::Graphics& g, bool hot, juce::Rectangle<float> bar, float levelY)
+juce::ColourGradient meterGradient (bool hot, juce::Rectangle<float> bar)
 {
-    if (levelY >= bar.getBottom() - 1.0f)
-        return;
-
     const auto quiet = hot ? theme::heatFloor.withAlpha (0.55f) : theme::violet.withAlpha (0.5f);
     auto heat =
         juce::ColourGradient::vertical (quiet, bar.getBottom(), hot ? theme::heatRed : theme::orange, bar.getY());
@@ -68,13 +65,20 @@ void drawMeterFill (juce::Graphics& g, bool hot, juce::Rectangle<float> bar, flo
     {
         heat.addColour (0.58, theme::violet.withAlpha (0.6f));
     }
+    return heat;
+}
+
+void drawMeterFill (juce::Graphics& g, bool hot, juce::Rectangle<float> bar, float levelY)
+{
+    if (levelY >= bar.getBottom() - 1.0f)
+        return;
 
     const juce::Graphics::ScopedSaveState saved (g);
     g.reduceClipRegion ((int) std::floor (bar.getX()),
                         (int) levelY,
                         (int) std::ceil (bar.getWidth()) + 1,
                         (int) std::ceil (bar.getBottom() - levelY) + 1);
-    g.setGradientFill (heat);
+    g.setGradientFill (meterGradient (hot, bar));
     g.fillRoundedRectangle (bar, 2.0f);
 }
 
@@ -87,7 +91,7 @@ void drawValueTag (juce::Graphics& g,
                    float fontHeight)
 {
     const juce::Rectangle<float> tag (column.getX() + 0.75f, centreY - 11.0f, column.getWidth() - 1.5f, 22.0f);
-    g.setColour (juce::Colours::black.withAlpha (0.45f));
+    g.setColour (theme::handleShadow);
     g.drawRoundedRectangle (tag, 2.5f, 3.0f);
 
     g.setColour (active ? colour.brighter (0.25f) : colour);

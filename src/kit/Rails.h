@@ -13,7 +13,10 @@ void drawRailFader (
 /** Draws the handle of faders and levers, which is 12 pixels high. */
 void drawHandle (juce::Graphics& g, juce::Rectangle<float> body, juce::Colour colour, bool active);
 
-/** Fills a meter's bar up to `levelY`. Each height has its colour; `hot` adds green, yellow and red. */
+/** Returns the colours of a meter from the bottom of its bar to the top. `hot` adds green, yellow and red. */
+juce::ColourGradient meterGradient (bool hot, juce::Rectangle<float> bar);
+
+/** Fills a meter's bar up to `levelY`. */
 void drawMeterFill (juce::Graphics& g, bool hot, juce::Rectangle<float> bar, float levelY);
 
 /** Draws a framed value across a column. */

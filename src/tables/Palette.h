@@ -14,6 +14,7 @@ inline const juce::Colour lilac { 0xffb9a6ff };
 inline const juce::Colour orange { 0xffff8a3d };
 inline const juce::Colour warning { 0xffe06a6a }; // missing files, and buttons that delete
 inline const juce::Colour clip { 0xffff3b30 };
+inline const juce::Colour clipIdle { 0x0fffffff }; // a clip lamp that is off
 
 // Text: values and titles, labels, hints
 inline const juce::Colour tx { 0xffece9f6 };
@@ -44,6 +45,8 @@ inline const juce::Colour knobValue { 0xfff6f4fd };
 inline const juce::Colour keyOff { 0xff1b1b22 };
 inline const juce::Colour switchOff { 0xff26262f };
 inline const juce::Colour thumbOff { 0xff8a8a96 };
+inline constexpr float offAlpha = 0.33f;
+inline const juce::Colour handleShadow { 0x73000000 }; // around the handles of faders and levers, and around value tags
 
 // Bodies of capture and cabinet blocks, and of effect blocks
 inline const juce::Colour capTop { 0xff1b1620 };

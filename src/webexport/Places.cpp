@@ -181,6 +181,8 @@ JsonObject PlacesWriter::switchEntry (juce::Component& control, const juce::Stri
 JsonObject PlacesWriter::columnEntry (VolumeColumn& column, bool isInput, const juce::String& spriteName)
 {
     const auto inner = designArea (column).reduced (2.0f);
+    const auto bar = designArea (column, column.barArea());
+    const auto trimY = [top = designArea (column).getY(), &column] (float db) { return top + column.trimY (db); };
     addLive (column);
     return parameterPlace (column, isInput ? ids::inTrim : ids::outTrim)
         .add ("name", isInput ? "IN" : "OUT")
@@ -189,17 +191,17 @@ JsonObject PlacesWriter::columnEntry (VolumeColumn& column, bool isInput, const 
                            { "w", inner.getWidth() },
                            { "top", inner.getY() },
                            { "bottom", inner.getBottom() },
-                           { "zeroY", inner.getCentreY() },
-                           { "plusEndY", inner.getY() + 6.0f },
-                           { "minusEndY", inner.getBottom() - 6.0f },
-                           { "rangeDb", 24.0 } })
+                           { "zeroY", trimY (0.0f) },
+                           { "plusEndY", trimY (VolumeColumn::trimRangeDb) },
+                           { "minusEndY", trimY (-VolumeColumn::trimRangeDb) },
+                           { "rangeDb", VolumeColumn::trimRangeDb } })
         .add ("grip", JsonObject { { "w", inner.getWidth() - 1.5f }, { "h", 22.0 } })
         .add ("meter",
-              JsonObject { { "x", inner.getX() + (isInput ? 10.0f : 4.0f) },
-                           { "w", inner.getWidth() - 14.0f },
-                           { "top", inner.getY() },
-                           { "bottom", inner.getBottom() },
-                           { "floorDb", -80.0 },
+              JsonObject { { "x", bar.getX() },
+                           { "w", bar.getWidth() },
+                           { "top", bar.getY() },
+                           { "bottom", bar.getBottom() },
+                           { "floorDb", VolumeColumn::floorDb },
                            { "topDb", 0.0 } })
         .add (
             "live",
@@ -255,8 +257,8 @@ JsonObject PlacesWriter::ampEntry (CapturedBlockPanel& amp)
                          JsonObject { { "minHz", 20.0 },
                                       { "maxHz", 20000.0 },
                                       { "x", "log: minHz at the box's left edge, maxHz at its right" },
-                                      { "rangeDb", 15.0 },
-                                      { "insetY", 6.0 } })
+                                      { "rangeDb", EqCurve::maxDb },
+                                      { "insetY", EqCurve::margin } })
                    .add ("live", viewEntry (amp.eq.curve, "eq-curve")));
 
     const auto title = amp.titleArea().toFloat();

@@ -1,7 +1,5 @@
 #include "panel/block/FrequencyScale.h"
 
-#include "tables/Palette.h"
-
 #include <algorithm>
 #include <cmath>
 
@@ -27,7 +25,7 @@ void paintFrequencyGrid (juce::Graphics& g, juce::Rectangle<float> area)
             if (hz < 20 || hz > 20000)
                 continue;
             const auto isMain = multiple == 1 || multiple == 2 || multiple == 5;
-            g.setColour (theme::violet.withAlpha (isMain ? 0.2f : 0.07f));
+            g.setColour (isMain ? mainGridLine : otherGridLine);
             g.fillRect (xOfFrequency (hz, area), area.getY() + 4.0f, 1.0f, area.getHeight() - 8.0f);
         }
 }

@@ -57,7 +57,7 @@ void GuardLamp::paint (juce::Graphics& g)
     const auto body = getLocalBounds().toFloat().reduced (0.75f);
     g.setColour (theme::keyOff.interpolatedWith (theme::violet, shownLevel));
     g.fillRoundedRectangle (body, 3.0f);
-    g.setColour (theme::violet.withAlpha (shownOn ? 0.8f : 0.8f * 0.33f));
+    g.setColour (theme::violet.withAlpha (shownOn ? 0.8f : 0.8f * theme::offAlpha));
     g.drawRoundedRectangle (body, 3.0f, 1.5f);
 
     g.setColour ((shownOn ? theme::tx : theme::txDim).interpolatedWith (juce::Colours::white, shownLevel));

@@ -168,10 +168,10 @@ void GuardRail::paintTag (juce::Graphics& g)
     g.setColour (theme::lilac.withAlpha (0.18f));
     g.fillRect (track.withSizeKeepingCentre (2.0f, track.getHeight()));
 
-    const auto dimmed = ! isPowered() && ! offAtBottom;
+    const auto alpha = isPowered() || offAtBottom ? 1.0f : theme::offAlpha;
     drawValueTag (g,
                   valueText(),
-                  tagColour.withMultipliedAlpha ((isMouseButtonDown() ? 1.0f : 0.55f) * (dimmed ? 0.33f : 1.0f)),
+                  tagColour.withMultipliedAlpha ((isMouseButtonDown() ? 1.0f : 0.55f) * alpha),
                   drag.has_value(),
                   getLocalBounds().toFloat(),
                   handleY(),

@@ -64,7 +64,7 @@ public:
     void paintButton (juce::Graphics& g, bool, bool) override
     {
         const auto chevron = focusOutline();
-        const auto alpha = entry.on ? 1.0f : 0.33f;
+        const auto alpha = entry.on ? 1.0f : theme::offAlpha;
         g.setColour (theme::keyOff);
         g.fillPath (chevron);
         g.setColour (entry.colour.withAlpha (0.8f * alpha));

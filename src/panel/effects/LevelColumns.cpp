@@ -88,7 +88,7 @@ void LevelColumns::paintHandle (juce::Graphics& g) const
     const auto& range = volume.getNormalisableRange();
     const auto middle = (yOf (0.0f) + yOf (silenceDb)) / 2.0f;
     const auto y = middle - (volumeDb() - (range.start + range.end) / 2.0f) * pixelsPerDb();
-    g.setColour (juce::Colours::black.withAlpha (0.45f));
+    g.setColour (theme::handleShadow);
     g.fillRoundedRectangle (10.0f, y - 3.0f, 16.0f, 6.0f, 2.0f);
     g.setColour (dragging ? theme::orange.brighter (0.25f) : theme::orange);
     g.fillRoundedRectangle (11.0f, y - 2.0f, 14.0f, 4.0f, 1.5f);

@@ -86,7 +86,7 @@ void EqBandRow::setIdle (bool shouldBeIdle)
     for (auto& knob : knobs)
     {
         knob->setEnabled (! idle);
-        knob->setAlpha (idle ? 0.33f : 1.0f);
+        knob->setAlpha (idle ? theme::offAlpha : 1.0f);
     }
 }
 

@@ -16,8 +16,6 @@ namespace wrenamp
 namespace
 {
 
-constexpr float boxCorner = 9.0f;
-constexpr float maxDb = 15.0f;
 constexpr float slopeStepDistance = 28.0f; // vertical mouse movement for one step
 
 void paintLabel (juce::Graphics& g,
@@ -26,24 +24,24 @@ void paintLabel (juce::Graphics& g,
                  juce::Justification justification)
 {
     g.setColour (theme::txFaint);
-    drawTrackedText (g, text, makeUiFont (12.0f), justification, box, 0.08f);
+    drawTrackedText (g, text, makeUiFont (EqCurve::labelFontHeight), justification, box, 0.08f);
 }
 
 void clipToCorners (juce::Graphics& g, juce::Rectangle<float> bounds)
 {
     juce::Path shape;
-    shape.addRoundedRectangle (bounds, boxCorner);
+    shape.addRoundedRectangle (bounds, EqCurve::corner);
     g.reduceClipRegion (shape);
 }
 
 float halfHeight (juce::Rectangle<float> bounds)
 {
-    return bounds.getHeight() / 2.0f - 6.0f;
+    return bounds.getHeight() / 2.0f - EqCurve::margin;
 }
 
 float yOf (double gainDb, juce::Rectangle<float> bounds)
 {
-    return bounds.getCentreY() - static_cast<float> (gainDb) / maxDb * halfHeight (bounds);
+    return bounds.getCentreY() - static_cast<float> (gainDb) / EqCurve::maxDb * halfHeight (bounds);
 }
 
 void paintGrid (juce::Graphics& g, juce::Rectangle<float> bounds)
@@ -80,7 +78,7 @@ void paintFrequencyLabels (juce::Graphics& g, juce::Rectangle<float> bounds)
     for (const auto hz : { 20, 20000, 50, 100, 200, 500, 1000, 2000, 5000, 10000 })
     {
         const auto text = hz < 1000 ? juce::String (hz) : juce::String (hz / 1000) + "K";
-        const auto width = trackedTextWidth (text, makeUiFont (12.0f), 0.08f) + 2.0f;
+        const auto width = trackedTextWidth (text, makeUiFont (EqCurve::labelFontHeight), 0.08f) + 2.0f;
         const auto left = hz == 20      ? bounds.getX() + 6.0f
                           : hz == 20000 ? bounds.getRight() - 6.0f - width
                                         : xOfFrequency (hz, bounds) - width / 2.0f;
@@ -101,7 +99,7 @@ void paintGridAndLabels (juce::Graphics& g, juce::Rectangle<float> bounds, const
                          theme::bezel.darker (0.55f),
                          bounds.getBottomLeft(),
                          true });
-    g.fillRoundedRectangle (bounds, boxCorner);
+    g.fillRoundedRectangle (bounds, EqCurve::corner);
     paintGrid (g, bounds);
     paintFrequencyLabels (g, bounds);
 }
@@ -121,13 +119,13 @@ void paintResponse (juce::Graphics& g, juce::Rectangle<float> bounds, const std:
         const juce::Graphics::ScopedSaveState unclipped (g);
         g.reduceClipRegion (half.getSmallestIntegerContainer());
         g.setGradientFill (juce::ColourGradient::vertical (
-            theme::violet.withAlpha (0.0f), edge, theme::violet.withAlpha (0.4f), centre));
+            theme::violet.withAlpha (0.0f), edge, theme::violet.withAlpha (EqCurve::fillAlpha), centre));
         g.fillPath (fill);
     };
     fillHalf (bounds.withBottom (centre), bounds.getY());
     fillHalf (bounds.withTop (centre), bounds.getBottom());
 
-    for (const auto& [alpha, width] : { std::pair { 0.12f, 5.0f }, { 0.22f, 2.5f }, { 1.0f, 1.5f } })
+    for (const auto& [width, alpha] : EqCurve::strokes)
     {
         g.setColour (theme::orange.withAlpha (alpha));
         g.strokePath (curve, juce::PathStrokeType (width, juce::PathStrokeType::curved, juce::PathStrokeType::rounded));
@@ -290,7 +288,7 @@ void EqCurve::paint (juce::Graphics& g)
     }
 
     g.setColour (theme::hair2);
-    g.drawRoundedRectangle (bounds.reduced (0.5f), boxCorner, 1.0f);
+    g.drawRoundedRectangle (bounds.reduced (0.5f), corner, 1.0f);
 
     for (std::size_t i = 0; i < handles.size(); ++i)
         if (handles[i].visible)
@@ -299,10 +297,13 @@ void EqCurve::paint (juce::Graphics& g)
     for (const auto& marker : markers)
     {
         const juce::Point centre (xOfFrequency (marker.hz, bounds), yOf (response.at (marker.hz), bounds));
-        g.setColour (theme::bezel);
-        g.fillEllipse (juce::Rectangle (8.4f, 8.4f).withCentre (centre));
-        g.setColour (marker.colour);
-        g.fillEllipse (juce::Rectangle (6.0f, 6.0f).withCentre (centre));
+        const auto fillCircle = [&] (float radius, juce::Colour colour)
+        {
+            g.setColour (colour);
+            g.fillEllipse (juce::Rectangle (2.0f * radius, 2.0f * radius).withCentre (centre));
+        };
+        fillCircle (markerRadius + markerRim, theme::bezel);
+        fillCircle (markerRadius, marker.colour);
     }
 }
 

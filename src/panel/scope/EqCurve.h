@@ -44,6 +44,20 @@ public:
         bool operator== (const Marker&) const = default;
     };
 
+    static constexpr float maxDb = 15.0f; // the scale reaches from -15 to 15 dB
+    static constexpr float margin = 6.0f; // above and below the scale
+
+    // How the curve is drawn
+    static constexpr float corner = 9.0f;
+    static constexpr float labelFontHeight = 12.0f;
+    static constexpr float fillAlpha = 0.4f;
+    static constexpr float markerRadius = 3.0f, markerRim = 1.2f;
+    struct Stroke
+    {
+        float width, alpha;
+    };
+    static constexpr std::array<Stroke, 3> strokes { { { 5.0f, 0.12f }, { 2.5f, 0.22f }, { 1.5f, 1.0f } } };
+
     explicit EqCurve (EqResponse&);
 
     using Handles = std::array<Handle, 7>;
@@ -75,7 +89,7 @@ public:
     void paint (juce::Graphics&) override;
 
 private:
-    // Positions in the picture, whose scale reaches from -15 to 15 dB
+    // Positions in the picture
     juce::Rectangle<float> area() const { return getLocalBounds().toFloat(); }
     double hzAt (float x) const;
     double gainAt (float y) const;

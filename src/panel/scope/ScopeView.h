@@ -44,6 +44,15 @@ protected:
     }
 };
 
+/** How the shape view draws the input and output. */
+struct ShapeTraces
+{
+    static constexpr std::size_t numSamples = 600;
+    static constexpr float height = 0.92f; // of the highest peak, as a fraction of the area's half
+    static constexpr float inputAlpha = 0.75f, inputWidth = 1.0f;
+    static constexpr float outputWidth = 1.6f;
+};
+
 std::unique_ptr<ScopeView> makeShapeView (const ScopeSource&);
 std::unique_ptr<ScopeView> makeEnvelopeView (const ScopeSource&);
 std::unique_ptr<ScopeView> makeTransferView (const ScopeSource&);

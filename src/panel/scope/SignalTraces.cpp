@@ -38,7 +38,7 @@ bool SignalTraces::isFlat() const
 
 float SignalTraces::peak (std::size_t from, std::size_t to) const
 {
-    auto largest = 0.02f;
+    auto largest = lowestPeak;
     for (auto i = from; i < to; ++i)
         largest = std::max ({ largest, std::abs (input[i]), std::abs (output[i]) });
     return largest;

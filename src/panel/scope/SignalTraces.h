@@ -14,7 +14,9 @@ struct SignalTraces
     /** Reads the latest samples. Returns whether there are new ones. */
     bool update (const TransferScope&);
 
-    /** Returns the largest magnitude in a range, but at least 0.02, so that pictures of quiet signals stay small. */
+    static constexpr float lowestPeak = 0.02f;
+    /** Returns the largest magnitude in a range, but at least lowestPeak, so that pictures of quiet signals stay small.
+     */
     float peak (std::size_t from, std::size_t to) const;
 
     bool isEmpty() const noexcept { return written == 0; }

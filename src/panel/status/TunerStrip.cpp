@@ -115,12 +115,12 @@ juce::String TunerStrip::centsText() const
     return (shown.cents >= 0.5 ? "+" : "") + wholeText (shown.cents) + " C";
 }
 
-/** Colour of needle and strobe: green when in tune, blending into orange up to 25 cents off. */
+/** Returns the colour of needle and strobe. */
 juce::Colour TunerStrip::tuneColour() const
 {
     return shown.inTune
                ? theme::inTune
-               : theme::inTune.interpolatedWith (theme::orange, std::min (1.0f, std::abs (shown.needle) / 25.0f));
+               : theme::inTune.interpolatedWith (theme::orange, std::min (1.0f, std::abs (shown.needle) / orangeCents));
 }
 
 void TunerStrip::mouseDown (const juce::MouseEvent& event)
@@ -132,7 +132,7 @@ void TunerStrip::mouseDown (const juce::MouseEvent& event)
 void TunerStrip::paint (juce::Graphics& g)
 {
     g.setColour (theme::panel);
-    g.fillRoundedRectangle (getLocalBounds().toFloat(), 9.0f);
+    g.fillRoundedRectangle (getLocalBounds().toFloat(), corner);
 
     auto inner = getLocalBounds().toFloat().reduced (14.0f, 5.0f);
     if (inner.isEmpty())
@@ -206,7 +206,7 @@ void TunerStrip::paintNeedle (juce::Graphics& g, Area meter) const
     for (int cents = -50; cents <= 50; cents += 5)
     {
         const auto major = cents % 25 == 0;
-        g.setColour (cents == 0 ? theme::lilac : theme::orange.withAlpha (major ? 0.9f : 0.5f));
+        g.setColour (cents == 0 ? theme::lilac : theme::orange.withAlpha (major ? mainTickAlpha : tickAlpha));
         const auto height = cents == 0 ? meter.getHeight() - 4.0f : meter.getHeight() * (major ? 0.5f : 0.3f);
         g.fillRect (
             xOf (static_cast<float> (cents)) - 0.5f, centre.y - height / 2.0f, cents == 0 ? 2.0f : 1.0f, height);

@@ -19,6 +19,11 @@ class Tuner;
 class TunerStrip final : public juce::Component
 {
 public:
+    // How the strip is drawn
+    static constexpr float corner = 9.0f;
+    static constexpr float tickAlpha = 0.5f, mainTickAlpha = 0.9f;
+    static constexpr float orangeCents = 25.0f; // the needle turns from green to orange up to this deviation
+
     explicit TunerStrip (AmpProcessor&);
     ~TunerStrip() override;
 

@@ -16,12 +16,8 @@ namespace wrenamp
 namespace
 {
 
-constexpr float floorDb = -80.0f;
-constexpr float trimRangeDb = 24.0f;
 constexpr float quietestPeakDb = -79.5f; // lower peaks are not drawn
-constexpr float clipHeight = 3.0f;
 constexpr float halfTag = 11.0f;
-constexpr int peakHoldTicks = 60;
 
 } // namespace
 
@@ -34,7 +30,7 @@ VolumeColumn::VolumeColumn (AmpProcessor& amp, Side whichSide)
       guardOn (isInput() ? ids::gateOn : ids::limiterOn),
       links (amp.parameters),
       timer (
-          *this, 30, [this] { tick(); }, &amp.meters.peaksWanted)
+          *this, ticksPerSecond, [this] { tick(); }, &amp.meters.peaksWanted)
 {
     setRepaintsOnMouseActivity (true);
     links.follow ({ guardLevel, guardOn }, [this] { repaint(); });
@@ -112,9 +108,9 @@ void VolumeColumn::tick()
     }
     else if (++ticksSincePeak > peakHoldTicks)
     {
-        peak = std::max (peak - 0.8f, floorDb);
+        peak = std::max (peak - peakReleaseDbPerTick, floorDb);
     }
-    showLevel (std::max (shownDb - 1.4f, level), peak);
+    showLevel (std::max (shownDb - releaseDbPerTick, level), peak);
 }
 
 void VolumeColumn::mouseDown (const juce::MouseEvent& event)
@@ -186,7 +182,7 @@ void VolumeColumn::moveByKeys (int steps)
 void VolumeColumn::paint (juce::Graphics& g)
 {
     g.setColour (theme::bezel);
-    g.fillRoundedRectangle (getLocalBounds().toFloat(), 5.0f);
+    g.fillRoundedRectangle (getLocalBounds().toFloat(), corner);
 
     const auto bar = barArea();
     drawMeterFill (g, true, bar, levelY (shownDb));
@@ -200,11 +196,11 @@ void VolumeColumn::paint (juce::Graphics& g)
     const auto held = isMouseButtonDown();
     drawValueTag (g,
                   decibelText (trimDb()),
-                  theme::orange.withMultipliedAlpha (held ? 1.0f : 0.3f),
+                  theme::orange.withMultipliedAlpha (held ? 1.0f : tagAlphaAtRest),
                   dragging,
                   getLocalBounds().toFloat(),
                   trimY (trimDb()),
-                  11.0f);
+                  tagFontHeight);
 
     g.setColour (juce::Colours::white.withAlpha (0.55f));
     drawTrackedText (g,
@@ -226,7 +222,7 @@ void VolumeColumn::paintMarks (juce::Graphics& g, juce::Rectangle<float> bar) co
     if (peakDb > quietestPeakDb)
         line (peakDb, juce::Colours::white.withAlpha (0.85f));
 
-    g.setColour (clipShown ? theme::clip : juce::Colours::white.withAlpha (0.06f));
+    g.setColour (clipShown ? theme::clip : theme::clipIdle);
     g.fillRect (bar.withHeight (clipHeight));
 
     if (links.isOn (guardOn))

@@ -24,7 +24,27 @@ public:
         output
     };
 
+    static constexpr float floorDb = -80.0f;
+    static constexpr float trimRangeDb = 24.0f;
+
+    // How the level falls. The peak is held first.
+    static constexpr int ticksPerSecond = 30;
+    static constexpr float releaseDbPerTick = 1.4f;
+    static constexpr int peakHoldTicks = 60;
+    static constexpr float peakReleaseDbPerTick = 0.8f;
+
+    // How the column is drawn
+    static constexpr float corner = 5.0f;
+    static constexpr float clipHeight = 3.0f;
+    static constexpr float tagFontHeight = 11.0f;
+    static constexpr float tagAlphaAtRest = 0.3f;
+
     VolumeColumn (AmpProcessor&, Side);
+
+    /** Returns the area of the meter's bar. Its ends are at `floorDb` and 0 dB. */
+    juce::Rectangle<float> barArea() const;
+    /** Returns the y coordinate of a trim, from -trimRangeDb to trimRangeDb. */
+    float trimY (float db) const;
 
     /** Sets the displayed level and peak until the next tick. */
     void showLevel (float newShownDb, float newPeakDb);
@@ -46,10 +66,8 @@ private:
     void refreshTrim();
 
     bool isInput() const noexcept { return side == Side::input; }
-    juce::Rectangle<float> barArea() const;
     float levelY (float db) const;
     float trimTravel() const;
-    float trimY (float db) const;
     float trimDb() const;
 
     void paintMarks (juce::Graphics&, juce::Rectangle<float> bar) const;
