@@ -131,7 +131,7 @@ struct Cab
     double equivalentPortAreaCm2 = 150.0;
     double portHighFrequencyLeakageLowpassHz = 700.0;
 
-    double coneFixedMassFraction = 0.0; // share of the mass that moves at all frequencies; see portFollowsCones()
+    double coneFixedMassFraction = 0.0; // fraction of the mass that moves at all frequencies; see portFollowsCones()
     double coilCornerHz = 0.0;          // 0 is none
     double wooferLowpassHz = 5000.0;
     double wooferEnvelopeQ = 0.707;

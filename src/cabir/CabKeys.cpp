@@ -241,7 +241,7 @@ void generateModes (const Keys& keys, Cab& cab)
     const auto hasLevels = keys.contains ("mode_level_rel_piston_db_first3");
     const auto firstLevels = readRange (keys, "mode_level_rel_piston_db_first3", 4.0, 8.0);
     const auto otherLevels = readRange (keys, "mode_level_rel_piston_db_rest", -2.0, 4.0);
-    const auto axisymmetricShare = readNumber (keys, "mode_axisymmetric_share", 0.25);
+    const auto axisymmetricFraction = readNumber (keys, "mode_axisymmetric_share", 0.25);
     const auto asymmetry = readNumber (keys, "mode_asymmetry_eps", 0.0);
 
     std::vector<Mode> modes;
@@ -264,7 +264,7 @@ void generateModes (const Keys& keys, Cab& cab)
             mode.residue = linear (level) - 1.0;
             if (level > 0.0 && dice.roll() < 0.3)
                 mode.residue = -mode.residue;
-            if (axisymmetricShare > dice.roll())
+            if (axisymmetricFraction > dice.roll())
                 mode.angularOrder = 0;
             else
                 mode.angularOrder = static_cast<int> (dice.roll() * 2.999) + 1;

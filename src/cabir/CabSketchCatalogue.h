@@ -7,7 +7,7 @@
 namespace wrenamp
 {
 
-/** A place on a cabinet's front: metres from its centre, x to the right, y upwards. */
+/** A point on a cabinet's front: metres from its centre, x to the right, y upwards. */
 struct CabPoint
 {
     float x = 0.0f;

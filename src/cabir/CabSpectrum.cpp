@@ -70,16 +70,16 @@ struct CabSpectrum::Frequency
     double turnsPerSample;
     double hz;
     double waveNumber;
-    MicTone mic;
+    MicResponse mic;
 };
 
 CabSpectrum::CabSpectrum (const Cab& cabToRender, std::size_t sizeOfFft)
     : cab (cabToRender),
       fftSize (sizeOfFft),
       halfOpen (cab.open && cab.half),
-      closedShare (halfOpen   ? cab.halfBackClosedFraction
-                   : cab.open ? 0.0
-                              : 1.0),
+      closedFraction (halfOpen   ? cab.halfBackClosedFraction
+                      : cab.open ? 0.0
+                                 : 1.0),
       coneArea (pi * cab.effectiveRadiusM * cab.effectiveRadiusM),
       equivalentRadius (std::sqrt (cab.baffleWidthM * cab.baffleHeightM / pi)),
       stepHz (115.0 / cab.baffleWidthM),
@@ -102,7 +102,7 @@ CabSpectrum::CabSpectrum (const Cab& cabToRender, std::size_t sizeOfFft)
     if (cab.boxTail.gain > 0.0)
     {
         boxNoise = noiseBurst (cab, cab.boxTail.decayMs, fftSize, 0x9e3779b9u);
-        boxNoiseLevel = cab.boxTail.gain * closedShare + cab.boxTail.openGain * (1.0 - closedShare);
+        boxNoiseLevel = cab.boxTail.gain * closedFraction + cab.boxTail.openGain * (1.0 - closedFraction);
     }
 
     placeSources();
@@ -179,7 +179,7 @@ void CabSpectrum::placeRearSources (const Point& driver, double driverGain, doub
 {
     const auto distance = std::max (0.005, cab.micDistanceM);
     const auto shadowing = (equivalentRadius - arcTangent (equivalentRadius / distance) * distance) * 2.0 / pi;
-    const auto place = [&] (double z, double gain, bool fromWall)
+    const auto addSource = [&] (double z, double gain, bool fromWall)
     {
         auto source = pointSource ({ driver.x, driver.y, z }, gain * reflection * driverGain * apexDistance);
         const auto r = source.direction.distance;
@@ -188,9 +188,9 @@ void CabSpectrum::placeRearSources (const Point& driver, double driverGain, doub
             { source, std::clamp (1.0 - shadowing * r / (cab.baffleDepthM * cab.baffleDepthM), 0.2, 1.0), fromWall });
     };
 
-    place (-cab.baffleDepthM, 1.0, false);
+    addSource (-cab.baffleDepthM, 1.0, false);
     if (cab.backWallM > 0.0)
-        place (-cab.baffleDepthM - 2.0 * cab.backWallM, cab.backWallReflection, true);
+        addSource (-cab.baffleDepthM - 2.0 * cab.backWallM, cab.backWallReflection, true);
 }
 
 void CabSpectrum::placeRoom()
@@ -225,7 +225,7 @@ CabSpectrum::BoxResponse CabSpectrum::boxResponse (const Frequency& frequency) c
     }
 
     const auto qFactor = cab.open && ! halfOpen ? cab.openQ : cab.boxQ;
-    const auto cone = closedBoxResponse (driver, complianceRatio * closedShare, qFactor, frequency.hz);
+    const auto cone = closedBoxResponse (driver, complianceRatio * closedFraction, qFactor, frequency.hz);
     if (! cab.open)
         return { cone, 0.0, 0.0 };
 
@@ -238,7 +238,7 @@ CabSpectrum::BoxResponse CabSpectrum::boxResponse (const Frequency& frequency) c
     // Velocity of the cone against this air, relative to its velocity without it
     const auto impedance = driverImpedance (driver, coneArea, frequency.hz);
     const auto loadedVelocity = impedance * reciprocal (impedance + cavity.impedance);
-    return { cone * (1.0 + (loadedVelocity - 1.0) * (1.0 - closedShare)), 0.0, cavity.transmission };
+    return { cone * (1.0 + (loadedVelocity - 1.0) * (1.0 - closedFraction)), 0.0, cavity.transmission };
 }
 
 Complex CabSpectrum::colouring (const Frequency& frequency) const
@@ -251,7 +251,7 @@ Complex CabSpectrum::colouring (const Frequency& frequency) const
         {
             // A standing wave between front and back needs a closed back.
             const auto alongDepth = std::abs (mode.hz - speedOfSound / (2.0 * cab.baffleDepthM)) < 0.08 * mode.hz;
-            level = alongDepth ? closedShare : 1.0 - (1.0 - closedShare) * (1.0 - cab.openBackCavityShare);
+            level = alongDepth ? closedFraction : 1.0 - (1.0 - closedFraction) * (1.0 - cab.openBackCavityShare);
         }
         colour += level * mode.gain * bandPass (frequency.hz / mode.hz, mode.q);
     }
@@ -263,7 +263,7 @@ Complex CabSpectrum::colouring (const Frequency& frequency) const
 
 Complex CabSpectrum::boxEcho (const Frequency& frequency) const
 {
-    const auto gain = cab.echoGain * closedShare;
+    const auto gain = cab.echoGain * closedFraction;
     if (gain == 0.0)
         return 1.0;
 
@@ -287,8 +287,8 @@ Complex CabSpectrum::boxEcho (const Frequency& frequency) const
 double CabSpectrum::rearLevel (const RearSource& rear, double belowStep) const
 {
     if (! rear.fromWall && ! cab.openBackFullBelowStep)
-        return 0.5 * rear.shadow;
-    return ((1.0 - rear.shadow) * belowStep + rear.shadow) * (0.5 + 0.5 * belowStep);
+        return 0.5 * rear.unblocked;
+    return ((1.0 - rear.unblocked) * belowStep + rear.unblocked) * (0.5 + 0.5 * belowStep);
 }
 
 Complex CabSpectrum::rearFilter (const Frequency& frequency) const
@@ -332,9 +332,9 @@ Complex CabSpectrum::diffuseRoom (const Frequency& frequency, double sourcePower
 
     const auto efficiency =
         coneSize < 0.05 ? 1.0 : std::sqrt (2.0 * (1.0 - besselJ1 (2.0 * coneSize) / coneSize)) / coneSize;
-    const auto highShare = std::clamp (wrenamp::dsp::fastLog2 (frequency.hz / 500.0) / 3.0, 0.0, 1.0);
+    const auto highWeight = std::clamp (wrenamp::dsp::fastLog2 (frequency.hz / 500.0) / 3.0, 0.0, 1.0);
     return std::sqrt (sensitivity * sourcePower) * efficiency
-           * (highShare * highTail[frequency.bin] + (1.0 - highShare) * lowTail[frequency.bin]);
+           * (highWeight * highTail[frequency.bin] + (1.0 - highWeight) * lowTail[frequency.bin]);
 }
 
 Complex CabSpectrum::wooferFilter (const Frequency& frequency) const
@@ -373,16 +373,16 @@ Complex CabSpectrum::renderBin (std::size_t bin) const
     const auto woofer = wooferFilter (frequency), cap = capFilter (frequency);
 
     // At high frequencies only the inner part of each cone moves, and receives the whole driving force.
-    const ConeTone tone (cab, hz);
+    const ConeMotion motion (cab, hz);
     const auto fixed = std::max (0.0, cab.coneFixedMassFraction);
-    const auto velocity = woofer / (fixed + (1.0 - fixed) * tone.movingShare);
-    const auto coneSize = std::sqrt (tone.movingShare) * cab.effectiveRadiusM * frequency.waveNumber;
+    const auto velocity = woofer / (fixed + (1.0 - fixed) * motion.movingFraction);
+    const auto coneSize = std::sqrt (motion.movingFraction) * cab.effectiveRadiusM * frequency.waveNumber;
     const auto coloured = drive * colouring (frequency) * baffleStep;
 
     Complex output, radiated;
     for (std::size_t i = 0; i < cones.size(); ++i)
     {
-        const auto cone = cones[i].at (tone, frequency.mic);
+        const auto cone = cones[i].at (motion, frequency.mic);
         auto sound = velocity * cone.atMicrophone;
         if (cap != 0.0)
             for (const auto& source : caps[i])

@@ -31,7 +31,7 @@ private:
     struct RearSource
     {
         PointSource source;
-        double shadow; // share of the sound that the box does not block
+        double unblocked; // fraction of the sound that passes the box
         bool fromWall;
     };
 
@@ -65,7 +65,7 @@ private:
     const Cab& cab;
     const std::size_t fftSize;
     const bool halfOpen;
-    const double closedShare; // closed part of the back, 0 to 1
+    const double closedFraction; // closed part of the back, 0 to 1
     const double coneArea;
     const double equivalentRadius; // of a circle with the area of the front
     const double stepHz;           // baffle step: lower frequencies also spread behind the cabinet

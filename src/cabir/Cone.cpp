@@ -83,21 +83,21 @@ double micGeometry (const Cab& cab)
     return nearest / speedOfSound;
 }
 
-ConeTone::ConeTone (const Cab& cab, double frequency) : hz (frequency)
+ConeMotion::ConeMotion (const Cab& cab, double frequency) : hz (frequency)
 {
     const auto ratio = hz / cab.coneDecoupleHz;
-    movingShare = 0.0;
+    movingFraction = 0.0;
     for (std::size_t ring = 0; ring < coneRings; ++ring)
     {
         const auto rho = (static_cast<double> (ring) + 0.5) / coneRings;
         coupling[ring] = 1.0 / (1.0 + rho * ratio * rho * ratio);
-        movingShare += coupling[ring] * static_cast<double> (2 * ring + 1) / (coneRings * coneRings);
+        movingFraction += coupling[ring] * static_cast<double> (2 * ring + 1) / (coneRings * coneRings);
     }
 
     if (cab.coneDecoupleFloor > 0.0)
     {
         const auto lowpassed = hz / cab.coneFloorLowpassHz;
-        floor = cab.coneDecoupleFloor / (1.0 + lowpassed * lowpassed);
+        decoupledLevel = cab.coneDecoupleFloor / (1.0 + lowpassed * lowpassed);
     }
 }
 
@@ -125,9 +125,9 @@ Cone::Cone (const Cab& cab, std::size_t driver, const MicFrame& mic, double star
 
             const Direction source (mic, position - mic.position);
             const auto level = (reflected ? cab.floorReflection : 1.0) / source.distance;
-            const auto share = cab.figure8 ? 1.0 : 0.5;
-            path.pressure[i] = level * (1.0 - share + share * source.cosine);
-            path.gradient[i] = level * share * source.cosine / (source.distance + 0.02);
+            const auto gradientWeight = cab.figure8 ? 1.0 : 0.5;
+            path.pressure[i] = level * (1.0 - gradientWeight + gradientWeight * source.cosine);
+            path.gradient[i] = level * gradientWeight * source.cosine / (source.distance + 0.02);
             path.offAxis[i] = source.offAxis;
             path.delayS[i] = source.distance / speedOfSound - startS;
         }
@@ -164,35 +164,35 @@ void Cone::ModeShape<size>::addTo (std::array<double, size>& re, std::array<doub
     }
 }
 
-ConeSound Cone::at (const ConeTone& tone, const MicTone& mic) const
+ConeSound Cone::at (const ConeMotion& motion, const MicResponse& mic) const
 {
     // Motion of the cone, first per ring and then per patch.
-    auto ringRe = tone.coupling;
+    auto ringRe = motion.coupling;
     std::array<double, coneRings> ringIm {};
     for (const auto& mode : ringModes)
-        mode.addTo (ringRe, ringIm, tone.hz);
+        mode.addTo (ringRe, ringIm, motion.hz);
 
-    Row moveRe, moveIm;
+    PatchValues moveRe, moveIm;
     for (std::size_t i = 0; i < conePatches; ++i)
     {
         moveRe[i] = ringRe[i / coneSectors];
         moveIm[i] = ringIm[i / coneSectors];
     }
     for (const auto& mode : patchModes)
-        mode.addTo (moveRe, moveIm, tone.hz);
+        mode.addTo (moveRe, moveIm, motion.hz);
 
-    if (tone.floor > 0.0)
+    if (motion.decoupledLevel > 0.0)
     {
         for (std::size_t i = 0; i < conePatches; ++i)
         {
-            const auto late = (1.0 - tone.coupling[i / coneSectors]) * tone.floor;
-            const auto [sine, cosine] = sineCosine (tone.hz * jitterS[i]);
-            moveRe[i] += late * cosine;
-            moveIm[i] -= late * sine;
+            const auto decoupled = (1.0 - motion.coupling[i / coneSectors]) * motion.decoupledLevel;
+            const auto [sine, cosine] = sineCosine (motion.hz * jitterS[i]);
+            moveRe[i] += decoupled * cosine;
+            moveIm[i] -= decoupled * sine;
         }
     }
 
-    Row heardRe {}, heardIm {};
+    PatchValues heardRe {}, heardIm {};
     for (const auto& path : paths)
     {
         for (std::size_t i = 0; i < conePatches; ++i)
@@ -200,7 +200,7 @@ ConeSound Cone::at (const ConeTone& tone, const MicTone& mic) const
             const auto re = path.pressure[i] + path.gradient[i] * mic.proximity.real();
             const auto im = path.gradient[i] * mic.proximity.imag();
             const auto loss = exponential (-path.offAxis[i] * mic.loss);
-            const auto [sine, cosine] = sineCosine (tone.hz * path.delayS[i]);
+            const auto [sine, cosine] = sineCosine (motion.hz * path.delayS[i]);
             heardRe[i] += loss * (re * cosine + im * sine);
             heardIm[i] += loss * (im * cosine - re * sine);
         }
@@ -211,7 +211,7 @@ ConeSound Cone::at (const ConeTone& tone, const MicTone& mic) const
     {
         for (std::size_t i = 0; i < conePatches; ++i)
             sound.intoRoom +=
-                weight[i] * Complex (moveRe[i], moveIm[i]) * phasor (tone.hz / speedOfSound * depth[i / coneSectors]);
+                weight[i] * Complex (moveRe[i], moveIm[i]) * phasor (motion.hz / speedOfSound * depth[i / coneSectors]);
     }
 
     for (std::size_t i = 0; i < conePatches; ++i)

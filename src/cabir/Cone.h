@@ -11,7 +11,7 @@ namespace cabir::synth
 struct ConePatch
 {
     Vector position;
-    double weight = 0.0;  // share of the cone's area
+    double weight = 0.0;  // fraction of the cone's area
     double rho = 0.0;     // distance from the centre in cone radii
     double azimuth = 0.0; // in full turns
 };
@@ -35,14 +35,14 @@ struct ConeSound
 };
 
 /** The motion at one frequency that all cones of a cabinet have in common. */
-struct ConeTone
+struct ConeMotion
 {
     double hz = 0.0;
-    std::array<double, coneRings> coupling {}; // share of each ring that still follows the voice coil
-    double movingShare = 1.0;                  // the same for the whole cone
-    double floor = 0.0; // level at which the decoupled part of the cone still moves, with a random delay
+    std::array<double, coneRings> coupling {}; // fraction of the voice coil's motion that each ring still follows
+    double movingFraction = 1.0;               // the same for the whole cone
+    double decoupledLevel = 0.0; // level at which the decoupled part of the cone still moves, with a random delay
 
-    ConeTone (const Cab&, double hz);
+    ConeMotion (const Cab&, double hz);
 };
 
 /** One cone with its break-up modes, as picked up by a microphone. The constructor computes everything that does not
@@ -53,18 +53,18 @@ public:
     /** `startS` is the travel time in seconds at which the response starts. */
     Cone (const Cab&, std::size_t driver, const MicFrame&, double startS);
 
-    ConeSound at (const ConeTone&, const MicTone&) const;
+    ConeSound at (const ConeMotion&, const MicResponse&) const;
 
 private:
-    using Row = std::array<double, conePatches>;
+    using PatchValues = std::array<double, conePatches>;
 
     /** One path from the patches to the microphone: direct or reflected by the floor. */
     struct Path
     {
-        Row pressure; // response without the proximity effect
-        Row gradient; // factor of the proximity effect
-        Row offAxis;
-        Row delayS;
+        PatchValues pressure; // response without the proximity effect
+        PatchValues gradient; // factor of the proximity effect
+        PatchValues offAxis;
+        PatchValues delayS;
     };
 
     /** Resonance and shape of a break-up mode. The shape has one value per ring if it is rotationally symmetric, and
@@ -83,8 +83,8 @@ private:
     std::vector<Path> paths;
     std::vector<ModeShape<coneRings>> ringModes;
     std::vector<ModeShape<conePatches>> patchModes;
-    Row weight {};
-    Row jitterS {};
+    PatchValues weight {};
+    PatchValues jitterS {};
     std::array<double, coneRings> depth {};
     bool hasRoom = false;
 };

@@ -31,8 +31,8 @@ MicFrame sectionMicrophone (const Cab& cab)
 
 Direction::Direction (const MicFrame& mic, const Vector& relative) : distance (relative.length())
 {
-    const auto along = relative.x * mic.axis.x + relative.y * mic.axis.y + relative.z * mic.axis.z;
-    cosine = std::clamp (along / distance, -1.0, 1.0);
+    const auto projection = relative.x * mic.axis.x + relative.y * mic.axis.y + relative.z * mic.axis.z;
+    cosine = std::clamp (projection / distance, -1.0, 1.0);
 
     const auto degrees =
         cosine <= -1.0 ? 180.0 : 2.0 * arcTangent (std::sqrt ((1.0 - cosine) / (1.0 + cosine))) * (180.0 / pi);
@@ -41,7 +41,7 @@ Direction::Direction (const MicFrame& mic, const Vector& relative) : distance (r
                                 : 4.0 + 2.0 * (degrees - 90.0) / 90.0;
 }
 
-MicTone::MicTone (const Cab& cab, double hz) : figure8 (cab.figure8)
+MicResponse::MicResponse (const Cab& cab, double hz) : figure8 (cab.figure8)
 {
     const auto waveNumber = 2.0 * pi * hz / speedOfSound;
     proximity = { 0.0, -0.55 * cab.proximityStrength / waveNumber };
@@ -58,13 +58,13 @@ MicTone::MicTone (const Cab& cab, double hz) : figure8 (cab.figure8)
     }
 }
 
-Complex heard (const MicTone& tone, const Direction& source)
+Complex heard (const MicResponse& response, const Direction& source)
 {
     // The 2 cm keep the proximity effect finite at distance 0.
-    const auto gradient = source.cosine * (1.0 + tone.proximity / (source.distance + 0.02));
-    if (tone.figure8)
+    const auto gradient = source.cosine * (1.0 + response.proximity / (source.distance + 0.02));
+    if (response.figure8)
         return gradient;
-    return (0.5 + 0.5 * gradient) * exponential (-source.offAxis * tone.loss);
+    return (0.5 + 0.5 * gradient) * exponential (-source.offAxis * response.loss);
 }
 
 } // namespace cabir::synth

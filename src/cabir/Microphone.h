@@ -41,16 +41,16 @@ struct Direction
 };
 
 /** The properties of a microphone at one frequency. */
-struct MicTone
+struct MicResponse
 {
     Complex proximity;    // proximity effect for a source at 1 m
     double loss = 0.0;    // off-axis loss: a factor of e^-(loss * offAxis)
     bool figure8 = false; // otherwise a cardioid
 
-    MicTone (const Cab&, double hz);
+    MicResponse (const Cab&, double hz);
 };
 
 /** Returns the microphone's response to a point source, without the attenuation and delay over the distance. */
-Complex heard (const MicTone&, const Direction&);
+Complex heard (const MicResponse&, const Direction&);
 
 } // namespace cabir::synth

@@ -10,7 +10,7 @@ struct Pair
 {
     Shot a {};
     Shot b {};
-    double blend = 0.0;  // share of b; at 0 only a is rendered
+    double blend = 0.0;  // weight of b in the mix; at 0 only a is rendered
     bool align = true;   // remove the delay of each microphone, so that both responses start together
     bool invert = false; // invert the polarity of b
     double shiftS = 0.0; // delay of b, or of a when negative

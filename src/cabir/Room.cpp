@@ -127,14 +127,14 @@ Complex imageSum (const Cab& cab,
                   double coneSize,
                   double hz)
 {
-    const auto highShare = std::clamp (wrenamp::dsp::fastLog2 (hz / 1000.0) / 2.0, 0.0, 1.0);
-    const auto absorption = cab.roomAbsorption + (cab.roomAbsorptionHigh - cab.roomAbsorption) * highShare;
+    const auto highWeight = std::clamp (wrenamp::dsp::fastLog2 (hz / 1000.0) / 2.0, 0.0, 1.0);
+    const auto absorption = cab.roomAbsorption + (cab.roomAbsorptionHigh - cab.roomAbsorption) * highWeight;
     const auto wallFactor = absorption < 0.0 ? 1.0 : std::sqrt (1.0 - std::min (absorption, 0.99));
 
     const auto waveNumber = 2.0 * pi * hz / speedOfSound;
     const auto boxSquared = waveNumber * waveNumber * cab.baffleWidthM * cab.baffleHeightM / pi;
     const auto behind = pistonFactor (coneSize) / std::sqrt (boxSquared + 1.0);
-    const MicTone tone (cab, hz);
+    const MicResponse response (cab, hz);
 
     Complex sum;
     for (const auto& image : images)
@@ -148,7 +148,7 @@ Complex imageSum (const Cab& cab,
             level *= cab.floorReflection;
         for (int i = 0; i < image.wallOrder; ++i)
             level *= wallFactor;
-        sum += level * heard (tone, source) * phasor (-hz * (source.distance / speedOfSound - startS));
+        sum += level * heard (response, source) * phasor (-hz * (source.distance / speedOfSound - startS));
     }
     return sum;
 }
@@ -157,8 +157,8 @@ std::vector<Complex> reverbTail (const Cab& cab, double absorption, std::size_t 
 {
     const RoomBox room (cab);
     const auto [width, height, length] = room.size();
-    const auto firstS = 0.5 * std::min ({ width, height, length }) / speedOfSound;
-    const auto fullS = 2.0 * std::max ({ width, height, length }) / speedOfSound;
+    const auto fadeInStartS = 0.5 * std::min ({ width, height, length }) / speedOfSound;
+    const auto fadeInEndS = 2.0 * std::max ({ width, height, length }) / speedOfSound;
     const auto a = std::clamp (absorption, 0.01, 0.99);
     const auto decayS = 0.161 * room.volume() / (room.surface() * a); // Sabine's reverberation time, to -60 dB
 
@@ -173,20 +173,21 @@ std::vector<Complex> reverbTail (const Cab& cab, double absorption, std::size_t 
     for (std::size_t i = 0; i < numSamples; ++i)
     {
         const auto t = static_cast<double> (i) / cab.sampleRate;
-        const auto value =
-            decayed (6.91 * t / decayS) * std::clamp ((t - firstS) / (fullS - firstS), 0.0, 1.0) * noise.next();
+        const auto value = decayed (6.91 * t / decayS)
+                           * std::clamp ((t - fadeInStartS) / (fadeInEndS - fadeInStartS), 0.0, 1.0) * noise.next();
         energy += value * value;
         if (i < fftSize)
             tail[i] = value;
     }
 
-    // Ratio of reverberant to direct energy: 16 pi r^2 / (Q R), with Q = 2 for a source in a wall and R = `constant`.
+    // Ratio of reverberant to direct energy: 16 pi r^2 / (Q R). Q is 2 for a source in a wall, R the room constant.
     const auto direct = (apexOf (cab, cab.driverXy.front()) - mic).length();
-    const auto constant = room.surface() * a / (1.0 - a);
+    const auto roomConstant = room.surface() * a / (1.0 - a);
     // 6.9 here and 6.91 above both stand for ln 1000. A common value would change the bytes of every rendered room.
-    const auto past = decayed (6.9 * (firstS + fullS) / decayS);
+    const auto remainingEnergy = decayed (6.9 * (fadeInStartS + fadeInEndS) / decayS);
     const auto level =
-        energy > 0.0 ? std::sqrt (cab.roomTail * 8.0 * pi * direct * direct / constant * past / energy) : 0.0;
+        energy > 0.0 ? std::sqrt (cab.roomTail * 8.0 * pi * direct * direct / roomConstant * remainingEnergy / energy)
+                     : 0.0;
     for (auto& value : tail)
         value *= level;
 

@@ -63,7 +63,7 @@ struct State
     double horn_db = 0.0;
     Mic mic_a { true, {}, -0.3, 0.0, 0.05, 0.0 };
     Mic mic_b { false, "u87", 0.4, 0.0, 0.25, 0.0 };
-    double blend = 0.5; // share of microphone b
+    double blend = 0.5; // weight of microphone b in the mix
     bool align = true;  // remove the delay of each microphone, so that both responses start together
     bool invert = false;
     double shift = 0.0; // delay of microphone b in milliseconds, or of microphone a when negative

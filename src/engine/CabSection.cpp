@@ -9,7 +9,7 @@ namespace
 {
 
 /** Guitar editions have no mix control: the cabinet plays alone. */
-float directShareOf (const Product& product, const ChainSettings& settings) noexcept
+float directWeightOf (const Product& product, const ChainSettings& settings) noexcept
 {
     return product.isBass() ? std::clamp ((100.0f - settings.cab.mix) / 100.0f, 0.0f, 1.0f) : 0.0f;
 }
@@ -26,7 +26,7 @@ void CabSection::prepare (double sampleRate, int maximumSamples, int numChannels
     power.prepare (sampleRate, maximumSamples, settings.stages.isEnabled (Stage::cabIr));
     muteGain.prepare (sampleRate);
     tailGain = 1.0f;
-    directShare = directShareOf (product, settings);
+    directWeight = directWeightOf (product, settings);
     directStep = static_cast<float> (1.0 / (0.015 * sampleRate));
 }
 
@@ -48,13 +48,13 @@ void CabSection::play (const AudioBlock& block, const BlockContext& context) noe
 {
     feed (context.meters.beforeCab, block, defaultFftOrder, rate);
 
-    const auto wantedShare = directShareOf (product, context.settings);
-    const auto mixed = wantedShare > 0.0f || directShare > 0.0f;
+    const auto targetWeight = directWeightOf (product, context.settings);
+    const auto mixed = targetWeight > 0.0f || directWeight > 0.0f;
     const auto direct = mixed ? dry.copyOf (block) : dry.like (block);
 
     convolve (block);
     if (mixed)
-        addDirect (direct, block, wantedShare);
+        addDirect (direct, block, targetWeight);
     // Mute while the chosen response is missing: the amplifier would sound harsh without a cabinet.
     muteGain.process (block.gliding(), context.settings.cab.isMissing ? 0.0f : 1.0f);
 }
@@ -74,13 +74,13 @@ void CabSection::convolve (const AudioBlock& block) noexcept
         applyRamp (block[channel], block.numSamples, gain);
 }
 
-void CabSection::addDirect (const AudioBlock& direct, const AudioBlock& block, float wantedShare) noexcept
+void CabSection::addDirect (const AudioBlock& direct, const AudioBlock& block, float targetWeight) noexcept
 {
     for (int i = 0; i < block.numSamples; ++i)
     {
-        directShare = dsp::moveTowards (directShare, wantedShare, directStep);
+        directWeight = dsp::moveTowards (directWeight, targetWeight, directStep);
         for (int channel = 0; channel < block.count; ++channel)
-            block[channel][i] += directShare * (direct[channel][i] - block[channel][i]);
+            block[channel][i] += directWeight * (direct[channel][i] - block[channel][i]);
     }
 }
 

@@ -30,7 +30,7 @@ public:
 private:
     void play (const AudioBlock& block, const BlockContext& context) noexcept;
     void convolve (const AudioBlock& block) noexcept;
-    void addDirect (const AudioBlock& direct, const AudioBlock& block, float wantedShare) noexcept;
+    void addDirect (const AudioBlock& direct, const AudioBlock& block, float targetWeight) noexcept;
 
     const Product& product;
     EffectSwitch power;
@@ -38,7 +38,7 @@ private:
     double rate = 48000.0;
     BlockGain muteGain;    // 0 while the chosen response is missing
     float tailGain = 1.0f; // multiplies the output; the input is divided by it, so that only the old tail changes
-    float directShare = 0.0f;
+    float directWeight = 0.0f;
     float directStep = 1.0f;
 };
 

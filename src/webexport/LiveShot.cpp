@@ -169,17 +169,17 @@ void setScene (WebFaceplate& web)
     if (const auto view = views.indexOf (setting ("PICTURE"), true); view >= 0)
         amp.setVizMode (view);
 
-    web.staging.stageValue (6.0f, ids::preampGain);
+    web.staging.stageValue (ids::preampGain, 6.0f);
     const auto& bands = amp.eq.bands.getBands();
     constexpr std::array positions { 0.78f, 0.28f, 0.74f };
     for (std::size_t i = 0; i < std::min (bands.size(), positions.size()); ++i)
         web.staging.stage (bands[i].parameterId, positions[i]);
-    web.staging.stageValue (22.0f, ids::delayMix);
+    web.staging.stageValue (ids::delayMix, 22.0f);
 
     const auto& product = web.processor.product;
     for (const auto& stage : chainStages)
         if (stage.presence != nullptr && stage.isIn (product) && isOn (stage.label))
-            web.staging.stageValue (1.0f, stage.presence);
+            web.staging.stageValue (stage.presence, 1.0f);
 
     amp.showLoudnessTag (true);
     cachedSettingsFlag (product) = true;

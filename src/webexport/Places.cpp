@@ -133,29 +133,29 @@ juce::var PlacesWriter::chooserEntry (juce::Component& control,
     juce::Rectangle<float> region;
     for (const auto value : values)
     {
-        const ShownValue shown (parameter, normalised (value));
+        const TemporaryValue temporary (parameter, normalised (value));
         web.catchUp();
         region = region.getUnion (regionAround (control));
     }
     web.catchUp();
-    const auto place = designArea (parent, region.isEmpty() ? parent.getLocalBounds().toFloat() : region);
+    const auto area = designArea (parent, region.isEmpty() ? parent.getLocalBounds().toFloat() : region);
 
     JsonObject states;
     for (const auto value : values)
     {
         const auto text = parameter->getText (normalised (value), 64);
         texts.add (text);
-        const ShownValue shown (parameter, normalised (value));
+        const TemporaryValue temporary (parameter, normalised (value));
         states.add (text,
                     web.bundle.saveSprite (prefix + "-" + spriteSlug (text) + ".png",
-                                           cutOut (web.editorShot (spriteScale), pixelsOf (place))));
+                                           cutOut (web.editorShot (spriteScale), pixelsOf (area))));
     }
 
     addLive (control);
     web.catchUp();
     const auto opens = states[parameter->getText (parameter->getValue(), 64).toRawUTF8()];
     return parameterPlace (control, id)
-        .add ("live", JsonObject { { "at", rectangleObject (place) }, { "opens", opens }, { "states", states } });
+        .add ("live", JsonObject { { "at", rectangleObject (area) }, { "opens", opens }, { "states", states } });
 }
 
 JsonObject PlacesWriter::switchEntry (juce::Component& control, const juce::String& id, const juce::String& colourName)
@@ -166,7 +166,7 @@ JsonObject PlacesWriter::switchEntry (juce::Component& control, const juce::Stri
     {
         if (parameter == nullptr)
             continue;
-        const ShownValue shown (parameter, value);
+        const TemporaryValue temporary (parameter, value);
         states.add (state, web.shoot ("switch-" + juce::String (state) + "-" + colourName + ".png", control));
     }
 
@@ -218,11 +218,12 @@ void PlacesWriter::addPosterPatch (const juce::String& name,
                                    const juce::Component& component,
                                    juce::Rectangle<float> area)
 {
-    for (const auto* shown = &component; shown != nullptr && shown != &web.editor; shown = shown->getParentComponent())
-        if (! shown->isVisible() || shown->getWidth() < 1 || shown->getHeight() < 1)
+    for (const auto* parent = &component; parent != nullptr && parent != &web.editor;
+         parent = parent->getParentComponent())
+        if (! parent->isVisible() || parent->getWidth() < 1 || parent->getHeight() < 1)
             return;
-    const auto place = area.isEmpty() ? designArea (component) : designArea (component, area);
-    web.posterPatches.add (rectangleObject (place).add ("name", name));
+    const auto patch = area.isEmpty() ? designArea (component) : designArea (component, area);
+    web.posterPatches.add (rectangleObject (patch).add ("name", name));
 }
 
 // The amplifier
@@ -334,7 +335,7 @@ JsonObject PlacesWriter::delayEntry (DelayBlock& block)
     auto* const mix = web.parameter (ids::delayMix);
     for (const auto* percent : { "0", "25", "50", "75", "100" })
     {
-        const ShownValue shown (mix, mix->convertTo0to1 (juce::String (percent).getFloatValue()));
+        const TemporaryValue temporary (mix, mix->convertTo0to1 (juce::String (percent).getFloatValue()));
         byMix.add (percent, web.shoot ("delay-comb-" + juce::String (percent) + ".png", parts.echoView));
     }
     entry.add ("comb", placeOf (parts.echoView).add ("byMix", byMix));
@@ -364,7 +365,7 @@ JsonObject PlacesWriter::reverbEntry (ReverbBlock& block)
     auto* const type = web.parameter (ids::reverbType);
     for (const auto value : values)
     {
-        const ShownValue shown (type, type->convertTo0to1 (static_cast<float> (value)));
+        const TemporaryValue temporary (type, type->convertTo0to1 (static_cast<float> (value)));
         byRoom.add (texts[value], web.shoot ("reverb-picture-" + spriteSlug (texts[value]) + ".png", parts.view));
     }
     entry.add ("picture", placeOf (parts.view).add ("byRoom", byRoom));
@@ -396,14 +397,14 @@ JsonObject PlacesWriter::cabEntry (CabinetBlock& block)
     auto* const ir = web.parameter (ids::cabIr);
     for (std::size_t i = 0; i < values.size(); ++i)
     {
-        const ShownValue shownIr (ir, ir->convertTo0to1 (static_cast<float> (values[i])));
+        const TemporaryValue shownIr (ir, ir->convertTo0to1 (static_cast<float> (values[i])));
         const auto& text = texts[static_cast<int> (i)];
         JsonObject byCuts;
         for (const auto& cuts :
              { Cuts { "none", 0.0f, 0.0f }, { "hpf", 1.0f, 0.0f }, { "lpf", 0.0f, 1.0f }, { "both", 1.0f, 1.0f } })
         {
-            const ShownValue highPass (web.parameter (ids::cabHpfOn), cuts.highPass);
-            const ShownValue lowPass (web.parameter (ids::cabLpfOn), cuts.lowPass);
+            const TemporaryValue highPass (web.parameter (ids::cabHpfOn), cuts.highPass);
+            const TemporaryValue lowPass (web.parameter (ids::cabLpfOn), cuts.lowPass);
             byCuts.add (cuts.name,
                         web.shoot ("cab-picture-" + spriteSlug (text) + "-" + cuts.name + ".png", block.irView));
         }

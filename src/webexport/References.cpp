@@ -35,7 +35,7 @@ JsonObject shootKnob (WebFaceplate& web, const juce::String& name, const juce::S
                                                      { "max", 1.0f } };
     for (const auto& [level, value] : values)
     {
-        const ShownValue shown (parameter, value);
+        const TemporaryValue temporary (parameter, value);
         levels.add (level, web.shoot ("ref-" + name + "-" + level + ".png", knob));
     }
     return levels;
@@ -63,9 +63,9 @@ JsonObject shootCurve (WebFaceplate& web)
     JsonObject levels;
     for (const auto& [level, value] : { std::pair ("min", 0.0f), { "mid", 0.5f }, { "max", 1.0f } })
     {
-        std::vector<std::unique_ptr<ShownValue>> shown;
+        std::vector<std::unique_ptr<TemporaryValue>> values;
         for (const auto& band : eq.bands.getBands())
-            shown.push_back (std::make_unique<ShownValue> (web.parameter (band.parameterId), value));
+            values.push_back (std::make_unique<TemporaryValue> (web.parameter (band.parameterId), value));
         web.processor.syncChainFromState(); // the curve shows the device's filters, which get the values here
         levels.add (level, web.shoot ("ref-eq-curve-" + juce::String (level) + ".png", eq.curve));
     }

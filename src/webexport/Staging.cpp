@@ -14,7 +14,7 @@ void Staging::stage (const juce::String& id, float normalised)
     }
 }
 
-void Staging::stageValue (float plain, const juce::String& id)
+void Staging::stageValue (const juce::String& id, float plain)
 {
     if (const auto* const parameter = parameters.getParameter (id))
         stage (id, parameter->convertTo0to1 (plain));

@@ -14,7 +14,7 @@ public:
     explicit Staging (juce::AudioProcessorValueTreeState& tree) : parameters (tree) {}
 
     void stage (const juce::String& id, float normalised);
-    void stageValue (float plain, const juce::String& id);
+    void stageValue (const juce::String& id, float plain);
 
     /** Selects an option by its text, ignoring case. */
     void stageChoice (const juce::String& id, const juce::String& option);
@@ -30,23 +30,23 @@ private:
 };
 
 /** Sets a parameter to another value for as long as this object exists. */
-class ShownValue
+class TemporaryValue
 {
 public:
-    ShownValue (juce::RangedAudioParameter* parameterToShow, float normalised)
+    TemporaryValue (juce::RangedAudioParameter* parameterToShow, float normalised)
         : parameter (parameterToShow), before (parameter != nullptr ? parameter->getValue() : 0.0f)
     {
         if (parameter != nullptr)
             parameter->setValueNotifyingHost (normalised);
     }
 
-    ~ShownValue()
+    ~TemporaryValue()
     {
         if (parameter != nullptr)
             parameter->setValueNotifyingHost (before);
     }
 
-    JUCE_DECLARE_NON_COPYABLE (ShownValue)
+    JUCE_DECLARE_NON_COPYABLE (TemporaryValue)
 
 private:
     juce::RangedAudioParameter* const parameter;

@@ -109,19 +109,19 @@ void WebFaceplate::freeze()
             staging.stage (id, parameter (id)->getDefaultValue());
     staging.stage (ids::preampEqHpfOn, 0.0f);
     staging.stage (ids::preampEqLpfOn, 0.0f);
-    staging.stageValue (5.0f, ids::preampGain);
+    staging.stageValue (ids::preampGain, 5.0f);
 
     staging.stageChoice (ids::reverbType, "Plate");
-    staging.stageValue (30.0f, ids::reverbMix);
+    staging.stageValue (ids::reverbMix, 30.0f);
     staging.stage (ids::delaySync, 1.0f);
     staging.stageChoice (ids::delayDiv, "1/4");
-    staging.stageValue (120.0f, ids::delayBpm);
-    staging.stageValue (0.0f, ids::delayMix);
-    staging.stageValue (35.0f, ids::delayRepeats);
+    staging.stageValue (ids::delayBpm, 120.0f);
+    staging.stageValue (ids::delayMix, 0.0f);
+    staging.stageValue (ids::delayRepeats, 35.0f);
 
     freezeCabinet();
-    staging.stageValue (0.0f, ids::inTrim);
-    staging.stageValue (0.0f, ids::outTrim);
+    staging.stageValue (ids::inTrim, 0.0f);
+    staging.stageValue (ids::outTrim, 0.0f);
 
     freezeView();
     editor.fitToContent();
@@ -131,11 +131,11 @@ void WebFaceplate::freeze()
 
 void WebFaceplate::freezeCabinet()
 {
-    staging.stageValue (openingCabIr, ids::cabIr);
+    staging.stageValue (ids::cabIr, openingCabIr);
     staging.stage (ids::cabHpfOn, 0.0f);
     staging.stage (ids::cabLpfOn, 0.0f);
-    staging.stageValue (80.0f, ids::cabHpfHz);
-    staging.stageValue (7000.0f, ids::cabLpfHz);
+    staging.stageValue (ids::cabHpfHz, 80.0f);
+    staging.stageValue (ids::cabLpfHz, 7000.0f);
     staging.stage (ids::cabTrimOn, 0.0f);
 
     // The user's own response takes precedence over factory responses, which the pictures have to show.

@@ -256,10 +256,10 @@ TEST (CabRender, CacheNeverReturnsAnEarlierDesign)
     for (const auto change : changes)
     {
         change (design);
-        const auto now = samplesOf (wrenamp::renderCabIr (renderer, design, true));
-        EXPECT_EQ (now, rendered (design));
-        EXPECT_NE (now, before);
-        before = now;
+        const auto response = samplesOf (wrenamp::renderCabIr (renderer, design, true));
+        EXPECT_EQ (response, rendered (design));
+        EXPECT_NE (response, before);
+        before = response;
     }
 }
 

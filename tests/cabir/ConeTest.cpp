@@ -98,7 +98,7 @@ TEST (Cone, MatchesTheSumOfItsPatches)
             for (const auto hz : { 40.0, 700.0, 2900.0, 8000.0, 23000.0 })
             {
                 const auto expected = plainCone (cab, driver, mic, 1e-4, hz);
-                const auto heardSound = cone.at (ConeTone (cab, hz), MicTone (cab, hz)).atMicrophone;
+                const auto heardSound = cone.at (ConeMotion (cab, hz), MicResponse (cab, hz)).atMicrophone;
                 EXPECT_LT (std::abs (heardSound - expected), 1e-10 * std::abs (expected)) << model << ' ' << hz;
             }
         }
@@ -117,15 +117,15 @@ TEST (Microphone, FollowsItsPolarPattern)
     for (const auto& [figure8, ahead, side, behind] : cases)
     {
         cab.figure8 = figure8;
-        const MicTone tone (cab, 1000.0);
-        EXPECT_NEAR (heard (tone, { mic, { 0.0, 0.0, -1.0 } }).real(), ahead, 1e-12);
-        EXPECT_NEAR (heard (tone, { mic, { 1.0, 0.0, 0.0 } }).real(), side, 1e-12);
-        EXPECT_NEAR (heard (tone, { mic, { 0.0, 0.0, 1.0 } }).real(), behind, 1e-12);
+        const MicResponse response (cab, 1000.0);
+        EXPECT_NEAR (heard (response, { mic, { 0.0, 0.0, -1.0 } }).real(), ahead, 1e-12);
+        EXPECT_NEAR (heard (response, { mic, { 1.0, 0.0, 0.0 } }).real(), side, 1e-12);
+        EXPECT_NEAR (heard (response, { mic, { 0.0, 0.0, 1.0 } }).real(), behind, 1e-12);
     }
 
     cab.figure8 = false;
     const auto lossDb =
-        -20.0 * std::log10 (std::abs (heard (MicTone (cab, 12000.0), { mic, { 1.0, 0.0, 0.0 } })) / 0.5);
+        -20.0 * std::log10 (std::abs (heard (MicResponse (cab, 12000.0), { mic, { 1.0, 0.0, 0.0 } })) / 0.5);
     EXPECT_NEAR (lossDb, cab.micOffAxisDb, 1e-9);
 }
 

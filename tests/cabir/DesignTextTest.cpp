@@ -113,8 +113,8 @@ TEST (DesignText, AcceptsUnknownKeysAndOtherSlopes)
     EXPECT_EQ (design->mic_a, State().mic_a);
 
     const std::pair<int, int> slopes[] = { { 8, 6 }, { 9, 12 }, { 20, 24 }, { 35, 24 }, { 36, 48 } };
-    for (const auto& [written, heard] : slopes)
-        EXPECT_EQ (readWith ("[eq]\nlow_pass_slope = " + std::to_string (written))->eq.low_pass_slope, heard);
+    for (const auto& [written, rounded] : slopes)
+        EXPECT_EQ (readWith ("[eq]\nlow_pass_slope = " + std::to_string (written))->eq.low_pass_slope, rounded);
 }
 
 TEST (DesignText, WritesNothingForNanValues)

@@ -12,7 +12,7 @@ using device::IrLibrary;
 namespace
 {
 
-juce::String shown (const juce::File& folder)
+juce::String filesIn (const juce::File& folder)
 {
     juce::StringArray paths;
     for (const auto& file : IrLibrary::allFiles (folder))
@@ -30,7 +30,7 @@ TEST (IrLibrary, SortsFoldersFirstAndNumbersByValue)
         makeFile (home.folder, name);
     home.folder.getChildFile ("empty").createDirectory();
 
-    EXPECT_EQ (shown (home.folder), "z/c.aif, A.WAV, b.wav, IR 2.wav, IR 10.wav");
+    EXPECT_EQ (filesIn (home.folder), "z/c.aif, A.WAV, b.wav, IR 2.wav, IR 10.wav");
     const auto tree = IrLibrary::scanIrFolder (home.folder);
     EXPECT_EQ (tree.children[0].file.getFileName(), "empty");
     EXPECT_EQ (IrLibrary::countLeaves (tree), 5);
@@ -45,7 +45,7 @@ TEST (IrLibrary, FollowsSymbolicLinksWithoutLooping)
     home.folder.getChildFile ("elsewhere").createSymbolicLink (library.getChildFile ("link"), true);
     library.createSymbolicLink (library.getChildFile ("a/back"), true);
 
-    EXPECT_EQ (shown (library), "a/near.wav, link/far.wav");
+    EXPECT_EQ (filesIn (library), "a/near.wav, link/far.wav");
 }
 
 TEST (IrLibrary, DragTextRoundTripsFilePaths)

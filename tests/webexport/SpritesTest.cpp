@@ -34,14 +34,14 @@ TEST (Sprites, WideCanvasFitsAPictureOfAnyAspectRatio)
     using Size = juce::Point<int>;
     const std::tuple<Size, Size, Size> shapes[] = { { { 1000, 600 }, { 1415, 796 }, { 207, 98 } },
                                                     { { 1600, 400 }, { 1600, 900 }, { 0, 250 } } };
-    for (const auto& [shot, canvas, place] : shapes)
+    for (const auto& [shot, canvas, corner] : shapes)
     {
         juce::Image picture (juce::Image::ARGB, shot.x, shot.y, true);
         picture.clear (picture.getBounds(), juce::Colours::white);
         const auto wide = onWideCanvas (picture);
         EXPECT_EQ (Size (wide.getWidth(), wide.getHeight()), canvas);
-        EXPECT_EQ (wide.getPixelAt (place.x, place.y), juce::Colours::white);
-        EXPECT_NE (wide.getPixelAt (place.x, place.y - 1), juce::Colours::white);
+        EXPECT_EQ (wide.getPixelAt (corner.x, corner.y), juce::Colours::white);
+        EXPECT_NE (wide.getPixelAt (corner.x, corner.y - 1), juce::Colours::white);
     }
 }
 

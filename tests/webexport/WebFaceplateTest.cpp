@@ -65,9 +65,9 @@ protected:
         return keys.joinIntoString (" ");
     }
 
-    static juce::Rectangle<float> areaOf (const juce::var& place)
+    static juce::Rectangle<float> areaOf (const juce::var& rectangle)
     {
-        return { place["x"], place["y"], place["w"], place["h"] };
+        return { rectangle["x"], rectangle["y"], rectangle["w"], rectangle["h"] };
     }
 
     /** Expects that all pictures in a JSON object are different. */

@@ -15,9 +15,9 @@ juce::Rectangle<float> rectangle (ui::Area area)
     return { area.x, area.y, area.width, area.height };
 }
 
-juce::Point<float> point (ui::Point place)
+juce::Point<float> point (ui::Point position)
 {
-    return { place.x, place.y };
+    return { position.x, position.y };
 }
 
 juce::PathStrokeType strokeType (ui::Stroke stroke)
@@ -170,8 +170,8 @@ void CabPicker::useHostLook (ui::Look& look)
 
     look.measure = [] (const ui::String& text, float fontHeight, float tracking)
     {
-        const auto& now = Look::shared();
-        return now.textWidth (textOf (text), now.font (fontHeight), tracking);
+        const auto& fonts = Look::shared();
+        return fonts.textWidth (textOf (text), fonts.font (fontHeight), tracking);
     };
     look.ascent = [] (float fontHeight) { return Look::shared().font (fontHeight).getAscent(); };
 }

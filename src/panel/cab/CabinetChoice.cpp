@@ -18,7 +18,7 @@ namespace wrenamp
 namespace
 {
 
-using List = DesignPlace::List;
+using List = DesignPosition::List;
 
 constexpr int ticksToRescan = 90;
 constexpr std::size_t mostUserDesigns = 200;
@@ -93,7 +93,7 @@ void CabinetChoice::refresh()
     tell (onChange, playing.source != previous.source);
 }
 
-/** Sets `place` to the current design's place in the lists. Returns its name, or a description if it is in none.
+/** Sets `position` to the current design's position in the lists. Returns its name, or a description if it is in none.
  */
 juce::String CabinetChoice::nameDesign()
 {
@@ -101,9 +101,9 @@ juce::String CabinetChoice::nameDesign()
     for (auto& own : cabir::presets::userDesigns (designs))
         users.push_back (std::move (own));
 
-    place = matchDesign (*design, pickedFrom, designs, users);
-    const auto index = static_cast<std::size_t> (std::max (place.index, 0));
-    switch (place.list)
+    position = matchDesign (*design, pickedFrom, designs, users);
+    const auto index = static_cast<std::size_t> (std::max (position.index, 0));
+    switch (position.list)
     {
     case List::typical:
         return cabir::presets::factoryDesigns (designs)[index].name;
@@ -129,7 +129,7 @@ int CabinetChoice::currentSlot() const
     const auto isPickPending = processor.cabinetSync.isChoosing();
     if (isPickPending || design)
     {
-        const auto& current = isPickPending ? pickedFrom : place;
+        const auto& current = isPickPending ? pickedFrom : position;
         return current.list == List::typical ? current.index : -1;
     }
     const auto file = playing.from.isEmpty() ? -1 : userIrs.getFiles().indexOf (userIrs.named (playing.from));
@@ -159,7 +159,7 @@ bool CabinetChoice::pick (int slot)
     return true;
 }
 
-void CabinetChoice::pickDesign (const cabir::State& picked, DesignPlace from)
+void CabinetChoice::pickDesign (const cabir::State& picked, DesignPosition from)
 {
     pickedFrom = std::move (from);
     processor.cabinetSync.requestCabSynth (picked, false);
@@ -263,7 +263,7 @@ void CabinetChoice::addBuilder (Menu& menu)
         { return std::pair (entry (a).style, entry (a).name) < std::pair (entry (b).style, entry (b).name); });
 
     juce::PopupMenu builder;
-    const auto addDesign = [&] (juce::PopupMenu& submenu, const device::Cabinets::Cabinet& cabinet, DesignPlace from)
+    const auto addDesign = [&] (juce::PopupMenu& submenu, const device::Cabinets::Cabinet& cabinet, DesignPosition from)
     {
         menu.addTo (
             submenu,

@@ -81,7 +81,7 @@ private:
     juce::String nameDesign();
     void rescanUserIrs();
     void step (int firstSlot, int count, int direction);
-    void pickDesign (const cabir::State&, DesignPlace);
+    void pickDesign (const cabir::State&, DesignPosition);
     bool pickFile (const juce::File&);
     void addBuilder (Menu&);
     bool addFolder (Menu&, juce::PopupMenu&, const device::IrLibrary::Node&);
@@ -95,8 +95,8 @@ private:
     Playing playing;
     juce::String name;
     std::optional<cabir::State> design;
-    DesignPlace place;      // of the current design
-    DesignPlace pickedFrom; // of the design that the player has selected last
+    DesignPosition position;   // of the current design
+    DesignPosition pickedFrom; // of the design that the player has selected last
 };
 
 } // namespace wrenamp

@@ -20,14 +20,14 @@ Colour withAlphaByte (Colour colour, unsigned alpha)
     return (colour & 0x00ffffffu) | (alpha << 24);
 }
 
-unsigned shareOf (unsigned alpha, float share)
+unsigned scaledAlpha (unsigned alpha, float factor)
 {
-    return static_cast<unsigned> (std::clamp (std::nearbyint (static_cast<float> (alpha) * share), 0.0f, 255.0f));
+    return static_cast<unsigned> (std::clamp (std::nearbyint (static_cast<float> (alpha) * factor), 0.0f, 255.0f));
 }
 
-Colour faded (Colour colour, float share)
+Colour faded (Colour colour, float factor)
 {
-    return withAlphaByte (colour, shareOf (colour >> 24, share));
+    return withAlphaByte (colour, scaledAlpha (colour >> 24, factor));
 }
 
 Colour brighter (Colour colour, float amount)
@@ -60,7 +60,10 @@ Area inset (Area area, float by)
 /** Converts positions on the cabinet's front from metres to pixels. */
 struct Front
 {
-    Point place (CabPoint point) const noexcept { return { centre.x + point.x * scale, centre.y - point.y * scale }; }
+    Point toPixels (CabPoint point) const noexcept
+    {
+        return { centre.x + point.x * scale, centre.y - point.y * scale };
+    }
 
     Point centre;
     float scale; // pixels per metre
@@ -78,7 +81,7 @@ void drawPort (Graphics& g, const CabSketchEntry& cabinet, int ownBack, int back
     if (width <= 0.0f)
         return;
     g.setColour (black);
-    g.fillRoundedRect (around (front.place (port), width, height), 1.0f);
+    g.fillRoundedRect (around (front.toPixels (port), width, height), 1.0f);
 }
 
 void drawHorn (Graphics& g, const Look& look, CabPoint horn, bool on, const Front& front)
@@ -87,22 +90,22 @@ void drawHorn (Graphics& g, const Look& look, CabPoint horn, bool on, const Fron
     const auto colour = on ? look.lilac : look.textMuted;
     const auto alpha = on ? 0xe6u : 0x66u;
     const auto edge = std::clamp (0.01f * k, 0.7f, 1.2f);
-    const auto centre = front.place (horn);
+    const auto centre = front.toPixels (horn);
     const auto plate = around (centre, 0.12f * k, 0.065f * k);
     const auto mouth = around ({ centre.x, centre.y - 0.004f * k }, 0.075f * k, 0.038f * k);
     const auto throat = around ({ centre.x, centre.y - 0.007f * k }, 0.03f * k, 0.016f * k);
 
     g.setColour (0x99000000);
     g.fillRoundedRect (plate, 0.014f * k);
-    g.setColour (withAlphaByte (colour, shareOf (alpha, 0.1f)));
+    g.setColour (withAlphaByte (colour, scaledAlpha (alpha, 0.1f)));
     g.fillRoundedRect (inset (plate, edge), 0.012f * k);
     g.setColour (0x73000000);
     g.fillRoundedRect (mouth, 0.009f * k);
     g.setColour (black);
     g.fillRoundedRect (throat, 0.005f * k);
-    g.setColour (withAlphaByte (colour, shareOf (alpha, 0.45f)));
+    g.setColour (withAlphaByte (colour, scaledAlpha (alpha, 0.45f)));
     g.strokeRoundedRect (mouth, 0.009f * k, 0.7f * edge);
-    g.setColour (withAlphaByte (colour, shareOf (alpha, 0.8f)));
+    g.setColour (withAlphaByte (colour, scaledAlpha (alpha, 0.8f)));
     g.strokeRoundedRect (throat, 0.005f * k, 0.7f * edge);
     g.setColour (withAlphaByte (colour, alpha));
     g.strokeRoundedRect (plate, 0.014f * k, edge);
@@ -149,23 +152,23 @@ void drawMic (Graphics& g,
               float radius)
 {
     const auto unit = radius / 80.0f;
-    const Point place { speaker.x + static_cast<float> (mic.x) * radius,
-                        speaker.y - static_cast<float> (mic.y) * radius };
-    const auto angle = static_cast<float> (place.x < speaker.x ? -mic.angle : mic.angle);
+    const Point position { speaker.x + static_cast<float> (mic.x) * radius,
+                           speaker.y - static_cast<float> (mic.y) * radius };
+    const auto angle = static_cast<float> (position.x < speaker.x ? -mic.angle : mic.angle);
     const auto height = (70.0f * distance + 30.0f) * unit;
     const auto width = height * 36.0f / 96.0f;
 
     const auto shadow = (26.0f * distance + 6.0f) * unit;
     g.setColour (faded (black, 0.55f - 0.35f * distance));
     g.fillEllipse (
-        around ({ place.x + 10.0f * distance * unit, place.y + 8.0f * distance * unit }, shadow, 0.6f * shadow));
+        around ({ position.x + 10.0f * distance * unit, position.y + 8.0f * distance * unit }, shadow, 0.6f * shadow));
     g.setColour (withAlphaByte (colour, 0xe6));
-    g.fillEllipse (circle (place, 5.0f));
+    g.fillEllipse (circle (position, 5.0f));
     g.drawSvg (mic.model.empty() ? ownModel : mic.model,
                colour,
-               { place.x - 0.5f * width, place.y - 0.94f * height, width, height },
+               { position.x - 0.5f * width, position.y - 0.94f * height, width, height },
                juce::degreesToRadians (angle),
-               place);
+               position);
 }
 
 Area roomIn (juce::Rectangle<float> area)
@@ -260,14 +263,14 @@ void drawCabinetFront (Graphics& g,
     g.setColour (withAlphaByte (look.violet, 0xd9));
     for (const auto speaker : cabinet.speakerPlaces)
     {
-        g.strokeEllipse (circle (front.place (speaker), 2.0f * radius), 1.0f);
-        g.strokeEllipse (circle (front.place (speaker), 0.5f * radius), 0.8f);
+        g.strokeEllipse (circle (front.toPixels (speaker), 2.0f * radius), 1.0f);
+        g.strokeEllipse (circle (front.toPixels (speaker), 0.5f * radius), 0.8f);
     }
 
     if (cabinet.hasHorn)
         drawHorn (g, look, cabinet.horn, design.horn, front);
 
-    const auto speaker = front.place (cabinet.speakerPlaces.front());
+    const auto speaker = front.toPixels (cabinet.speakerPlaces.front());
     const auto drawDot = [&] (const cabir::State::Mic& mic, Colour colour)
     {
         if (! mic.on)
@@ -286,11 +289,11 @@ CabinetSketch::CabinetSketch (const CabSketchCatalogue& shapes) : catalogue (sha
     setInterceptsMouseClicks (false, false);
 }
 
-void CabinetSketch::setDesign (const cabir::State* shown)
+void CabinetSketch::setDesign (const cabir::State* newDesign)
 {
-    const auto index = shown == nullptr ? -1 : cabinetIndexOf (catalogue, shown->box);
+    const auto index = newDesign == nullptr ? -1 : cabinetIndexOf (catalogue, newDesign->box);
     cabinet = index < 0 ? nullptr : &catalogue.entries[static_cast<std::size_t> (index)];
-    design = shown == nullptr ? cabir::State() : *shown;
+    design = newDesign == nullptr ? cabir::State() : *newDesign;
     repaint();
 }
 

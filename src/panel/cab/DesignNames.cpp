@@ -55,12 +55,12 @@ describeCabinet (const cabir::State& design, const CabSketchEntry& cabinet, cons
 
 } // namespace
 
-DesignPlace matchDesign (const cabir::State& design,
-                         const DesignPlace& pickedFrom,
-                         const cabir::presets::Library& library,
-                         const Designs& users)
+DesignPosition matchDesign (const cabir::State& design,
+                            const DesignPosition& pickedFrom,
+                            const cabir::presets::Library& library,
+                            const Designs& users)
 {
-    using List = DesignPlace::List;
+    using List = DesignPosition::List;
     const auto& typical = cabir::presets::factoryDesigns (library);
     const auto& factory = cabir::presets::factoryEntries (library);
 

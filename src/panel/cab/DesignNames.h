@@ -7,7 +7,7 @@ namespace wrenamp
 {
 
 /** The position of a design in one of the lists that designs are selected from. */
-struct DesignPlace
+struct DesignPosition
 {
     enum class List
     {
@@ -21,14 +21,14 @@ struct DesignPlace
     int index = -1;
     juce::String file; // identifies a user's design, whose index may change
 
-    bool operator== (const DesignPlace&) const = default;
+    bool operator== (const DesignPosition&) const = default;
 };
 
 /** Finds a design in the lists. If several lists contain it, `pickedFrom` takes precedence. */
-DesignPlace matchDesign (const cabir::State& design,
-                         const DesignPlace& pickedFrom,
-                         const cabir::presets::Library& library,
-                         const cabir::presets::Designs& users);
+DesignPosition matchDesign (const cabir::State& design,
+                            const DesignPosition& pickedFrom,
+                            const cabir::presets::Library& library,
+                            const cabir::presets::Designs& users);
 
 /** Describes a design without a name by its parts, such as "4x12 OPEN BRIGHT · SM57+U87". */
 juce::String describeDesign (const cabir::State& design, const CabSketchCatalogue& catalogue);

@@ -108,7 +108,7 @@ float IrPicture::snapped (float fraction, float x) const
 
 // Layers
 
-void IrPicture::paintGround (juce::Graphics& g) const
+void IrPicture::paintGrid (juce::Graphics& g) const
 {
     g.setGradientFill (juce::ColourGradient::vertical (juce::Colour (0xff191920), juce::Colour (0xff101013), area));
     g.fillRect (area.expanded (1.0f)); // also fills pixels at the edge that are only partly covered

@@ -52,7 +52,7 @@ struct IrPicture
     float snapped (float fraction, float x) const;
 
     // Layers, from bottom to top
-    void paintGround (juce::Graphics&) const;
+    void paintGrid (juce::Graphics&) const;
     void paintResponse (juce::Graphics&) const;
     void paintReadout (juce::Graphics&) const;
 

@@ -219,13 +219,13 @@ void IrWaveView::dragTrim (float x, bool free)
 
 void IrWaveView::paint (juce::Graphics& g)
 {
-    ground.draw (g, *this, picture, [] (auto& painter, auto, const auto& shown) { shown.paintGround (painter); });
+    grid.draw (g, *this, picture, [] (auto& painter, auto, const auto& drawn) { drawn.paintGrid (painter); });
     if (envelope.isEmpty())
         return;
 
     if (isEnabled() && paintBackground)
         paintBackground (g, picture.area);
-    response.draw (g, *this, picture, [] (auto& painter, auto, const auto& shown) { shown.paintResponse (painter); });
+    response.draw (g, *this, picture, [] (auto& painter, auto, const auto& drawn) { drawn.paintResponse (painter); });
 
     g.setColour (juce::Colour (0xffb0b0b0));
     g.setFont (12.0f);

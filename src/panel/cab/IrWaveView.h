@@ -83,7 +83,7 @@ private:
     double targetMarkerMs = 0.0; // the same at the end of the zoom
     Handle held = Handle::none;
     float slopeY = 0.0f; // y position of the last change of the slope
-    wrenamp::StillPicture<IrPicture> ground;
+    wrenamp::StillPicture<IrPicture> grid;
     wrenamp::StillPicture<IrPicture> response { true }; // an overlay: the background changes all the time
 };
 

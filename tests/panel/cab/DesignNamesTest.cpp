@@ -30,11 +30,12 @@ TEST (DesignNames, DescribeCabinetSpeakerAndMicrophones)
 
 TEST (DesignNames, PreferTheListThatTheUserChoseFrom)
 {
-    using List = DesignPlace::List;
+    using List = DesignPosition::List;
     const auto& library = *cabir::presets::userLibrary (cabir::presets::guitarKind, {});
     const auto& design = cabir::presets::factoryDesigns (library)[3].state;
     const cabir::presets::Designs users { { "Mine", design, "/mine.toml", {} } };
-    const auto listOf = [&] (const DesignPlace& picked) { return matchDesign (design, picked, library, users).list; };
+    const auto listOf = [&] (const DesignPosition& picked)
+    { return matchDesign (design, picked, library, users).list; };
 
     EXPECT_EQ (listOf ({}), List::typical);
     EXPECT_EQ (listOf ({ List::user, -1, "/mine.toml" }), List::user);
@@ -42,12 +43,12 @@ TEST (DesignNames, PreferTheListThatTheUserChoseFrom)
     EXPECT_EQ (listOf ({ List::typical, 4, {} }), List::typical);
 
     const auto& entries = cabir::presets::factoryEntries (library);
-    const auto place = std::ranges::find (entries, design, &device::Cabinets::Cabinet::state) - entries.begin();
-    EXPECT_EQ (listOf ({ List::factory, static_cast<int> (place), {} }), List::factory);
+    const auto index = std::ranges::find (entries, design, &device::Cabinets::Cabinet::state) - entries.begin();
+    EXPECT_EQ (listOf ({ List::factory, static_cast<int> (index), {} }), List::factory);
 
     auto changed = design;
     changed.blend = 0.123;
-    EXPECT_EQ (matchDesign (changed, { List::typical, 3, {} }, library, users), DesignPlace());
+    EXPECT_EQ (matchDesign (changed, { List::typical, 3, {} }, library, users), DesignPosition());
 }
 
 } // namespace
