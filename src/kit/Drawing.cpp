@@ -205,6 +205,15 @@ void lineTo (juce::Path& line, juce::Point<float> point, bool begins)
         line.lineTo (point);
 }
 
+void strokeGlowing (juce::Graphics& g, const juce::Path& curve, juce::Colour colour)
+{
+    for (const auto& [width, alpha] : glowStrokes)
+    {
+        g.setColour (colour.withAlpha (alpha));
+        g.strokePath (curve, { width, juce::PathStrokeType::curved, juce::PathStrokeType::rounded });
+    }
+}
+
 void drawMenuArrow (juce::Graphics& g, juce::Point<float> centre)
 {
     juce::Path chevron;

@@ -2,6 +2,8 @@
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
+#include <array>
+
 /** Fonts, text and colours for all panels. Message thread only. */
 namespace wrenamp
 {
@@ -51,6 +53,14 @@ void drawCaption (juce::Graphics& g,
 
 /** Adds a point to a line, or starts a new sub-path there. */
 void lineTo (juce::Path& line, juce::Point<float> point, bool begins);
+
+/** The strokes of a glowing curve, from the widest to the narrowest. */
+struct GlowStroke
+{
+    float width, alpha;
+};
+inline constexpr std::array<GlowStroke, 3> glowStrokes { { { 5.0f, 0.12f }, { 2.5f, 0.22f }, { 1.5f, 1.0f } } };
+void strokeGlowing (juce::Graphics& g, const juce::Path& curve, juce::Colour colour);
 
 /** Draws the small arrow of a control that opens a menu. */
 void drawMenuArrow (juce::Graphics& g, juce::Point<float> centre);

@@ -84,7 +84,7 @@ JsonObject knobLook()
 JsonObject curveLook()
 {
     juce::Array<juce::var> strokes;
-    for (const auto& [width, alpha] : EqCurve::strokes)
+    for (const auto& [width, alpha] : glowStrokes)
         strokes.add (JsonObject { { "width", width }, { "colour", colour (theme::orange, alpha) } });
 
     return { { "well", colour (theme::bezel) },

@@ -223,11 +223,7 @@ void IrPicture::paintCuts (juce::Graphics& g) const
         wrenamp::theme::violet.withAlpha (0.4f), wrenamp::theme::violet.withAlpha (0.0f), area));
     g.fillPath (under);
 
-    for (const auto& [alpha, width] : { std::pair { 0.12f, 5.0f }, { 0.22f, 2.5f }, { 1.0f, 1.5f } })
-    {
-        g.setColour (lineColour.withAlpha (alpha));
-        g.strokePath (curve, { width, juce::PathStrokeType::curved, juce::PathStrokeType::rounded });
-    }
+    wrenamp::strokeGlowing (g, curve, lineColour);
 
     paintCut (g, highPass, Handle::highPass, wrenamp::theme::orange);
     paintCut (g, lowPass, Handle::lowPass, wrenamp::theme::violet);

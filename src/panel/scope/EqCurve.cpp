@@ -125,11 +125,7 @@ void paintResponse (juce::Graphics& g, juce::Rectangle<float> bounds, const std:
     fillHalf (bounds.withBottom (centre), bounds.getY());
     fillHalf (bounds.withTop (centre), bounds.getBottom());
 
-    for (const auto& [width, alpha] : EqCurve::strokes)
-    {
-        g.setColour (theme::orange.withAlpha (alpha));
-        g.strokePath (curve, juce::PathStrokeType (width, juce::PathStrokeType::curved, juce::PathStrokeType::rounded));
-    }
+    strokeGlowing (g, curve, theme::orange);
 }
 
 } // namespace

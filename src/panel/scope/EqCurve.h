@@ -52,11 +52,6 @@ public:
     static constexpr float labelFontHeight = 12.0f;
     static constexpr float fillAlpha = 0.4f;
     static constexpr float markerRadius = 3.0f, markerRim = 1.2f;
-    struct Stroke
-    {
-        float width, alpha;
-    };
-    static constexpr std::array<Stroke, 3> strokes { { { 5.0f, 0.12f }, { 2.5f, 0.22f }, { 1.5f, 1.0f } } };
 
     explicit EqCurve (EqResponse&);
 
