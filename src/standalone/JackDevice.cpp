@@ -161,20 +161,17 @@ void JackDevice::timerCallback()
     description.onChange();
 }
 
-/** Adds the connections that were lost because a client has left the server. */
+/** Adds the connections that were lost because a client has left the server. If there are others in their place, the
+    player has made them. */
 JackServer::Setup JackDevice::withLostConnections (JackServer::Setup now) const
 {
-    const auto hasConnections = [] (const auto& connected) { return ! channelsOf (connected).isZero(); };
-    const auto inputHasLeft = server->hasLeft (description.input.name, departures);
-    const auto outputHasLeft = server->hasLeft (description.output.name, departures);
-    if ((inputHasLeft && hasConnections (setup.inputs) && ! hasConnections (now.inputs))
-        || (outputHasLeft && hasConnections (setup.outputs) && ! hasConnections (now.outputs)))
+    const auto addLost = [this] (const JackServer::Client& otherClient, const auto& before, auto& connected)
     {
-        if (inputHasLeft)
-            now.inputs = setup.inputs;
-        if (outputHasLeft)
-            now.outputs = setup.outputs;
-    }
+        if (channelsOf (connected).isZero() && server->hasLeft (otherClient.name, departures))
+            connected = before;
+    };
+    addLost (description.input, setup.inputs, now.inputs);
+    addLost (description.output, setup.outputs, now.outputs);
     return now;
 }
 
@@ -185,9 +182,11 @@ juce::String JackDevice::restoreConnections()
     if (isOpening() || before == now)
         return {};
 
+    const auto lostPorts = [] (const JackServer::Client& otherClient, const auto& connected, const auto& stillConnected)
+    { return portNamesFor (otherClient, channelsOf (connected) ^ channelsOf (stillConnected)); };
     if (! reconnecting.valid() || reconnecting.wait_for (0s) == std::future_status::ready)
-        reconnecting = server->reconnect ({ portNamesFor (description.input, channelsOf (before.inputs)),
-                                            portNamesFor (description.output, channelsOf (before.outputs)) });
+        reconnecting = server->reconnect ({ lostPorts (description.input, before.inputs, now.inputs),
+                                            lostPorts (description.output, before.outputs, now.outputs) });
     return before.inputs == now.inputs ? description.output.name : description.input.name;
 }
 

@@ -13,6 +13,7 @@ struct _jack_port
 {
     std::string name;
     unsigned long direction;
+    std::atomic<_jack_port*> connected { nullptr }; // the port of the latest connection
     std::vector<float> samples = std::vector<float> (4096);
 };
 
@@ -33,7 +34,6 @@ std::mutex serverLock;
 std::condition_variable wentOn;
 bool isRunning = false;
 bool hangs = false;
-std::atomic<bool> isConnected { false };
 _jack_client onlyClient;
 std::deque<_jack_port> ports; // a deque, which keeps pointers to its elements valid
 
@@ -42,6 +42,12 @@ _jack_port* findPort (std::string_view name)
     const auto found = std::find_if (
         ports.begin(), ports.end(), [&] (const auto& port) { return port.name == name && port.direction != 0; });
     return found == ports.end() ? nullptr : &*found;
+}
+
+void removeConnection (_jack_port& port)
+{
+    if (auto* other = port.connected.exchange (nullptr))
+        other->connected = nullptr;
 }
 
 void waitForServer()
@@ -59,9 +65,9 @@ void run (const std::vector<std::string>& sources, const std::vector<std::string
 {
     isRunning = true;
     for (const auto& name : sources)
-        ports.push_back ({ name, JackPortIsOutput });
+        ports.emplace_back (name, JackPortIsOutput);
     for (const auto& name : speakers)
-        ports.push_back ({ name, JackPortIsInput });
+        ports.emplace_back (name, JackPortIsInput);
 }
 
 void end()
@@ -75,17 +81,31 @@ void leave (const char* client)
 {
     for (auto& port : ports)
         if (port.name.starts_with (std::string (client) + ":"))
+        {
+            removeConnection (port);
             port.direction = 0;
+        }
     if (! onlyClient.isActive)
         return;
-    disconnectAll();
+    onlyClient.noticeConnections (onlyClient.self);
     onlyClient.meet (client, 0, onlyClient.self);
 }
 
-void disconnectAll()
+void connect (const char* source, const char* destination)
 {
-    isConnected = false;
+    jack_connect (&onlyClient, source, destination);
+}
+
+void disconnect (const char* port)
+{
+    removeConnection (*findPort (port));
     onlyClient.noticeConnections (onlyClient.self);
+}
+
+std::string connectedPort (const char* port)
+{
+    const auto* other = findPort (port)->connected.load();
+    return other == nullptr ? "" : other->name;
 }
 
 void play (unsigned int numSamples)
@@ -197,19 +217,24 @@ extern "C"
     }
     int jack_connect (jack_client_t* client, const char* source, const char* destination)
     {
-        isConnected = findPort (source) != nullptr && findPort (destination) != nullptr;
+        auto* const from = findPort (source);
+        auto* const to = findPort (destination);
+        if (from == nullptr || to == nullptr)
+            return -1;
+        from->connected = to;
+        to->connected = from;
         client->noticeConnections (client->self);
-        return isConnected ? 0 : -1;
+        return 0;
     }
 
     jack_port_t*
     jack_port_register (jack_client_t*, const char* name, const char*, unsigned long direction, unsigned long)
     {
-        ports.push_back ({ std::string ("WrenAmp:") + name, direction });
-        return &ports.back();
+        return &ports.emplace_back (std::string ("WrenAmp:") + name, direction);
     }
     int jack_port_unregister (jack_client_t*, jack_port_t* port)
     {
+        removeConnection (*port);
         port->direction = 0;
         return 0;
     }
@@ -221,9 +246,9 @@ extern "C"
     {
         return findPort (name);
     }
-    int jack_port_connected (const jack_port_t*)
+    int jack_port_connected (const jack_port_t* port)
     {
-        return isConnected ? 1 : 0;
+        return port->connected != nullptr ? 1 : 0;
     }
     void* jack_port_get_buffer (jack_port_t* port, jack_nframes_t)
     {

@@ -18,8 +18,12 @@ void end();
     own client is active. */
 void leave (const char* client);
 
-/** Disconnects all ports of the program, as another program could do. */
-void disconnectAll();
+/** Connect and disconnect ports of the program, as another program could do. */
+void connect (const char* source, const char* destination);
+void disconnect (const char* port);
+
+/** Returns the name of the port that this one was connected to last, or an empty string if that connection is gone. */
+std::string connectedPort (const char* port);
 
 /** Plays one block. */
 void play (unsigned int numSamples);

@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
+
 namespace wrenamp
 {
 namespace
@@ -110,28 +112,42 @@ TEST_F (JackDeviceTest, RestoresLostConnectionsButNotRemovedOnes)
         waitForDevice();
         EXPECT_EQ (listener.promised, 1);
 
-        fakejack::disconnectAll();
+        fakejack::disconnect ("WrenAmp:in_1");
         waitForDevice();
         EXPECT_EQ (device.restoreConnections(), juce::String());
         EXPECT_EQ (listener.promised, 0);
     }
 }
 
-TEST_F (JackDeviceTest, ReturningInputDoesNotReconnectTheOutputs)
+TEST_F (JackDeviceTest, ReturningInterfaceKeepsConnectionsThatThePlayerHasChangedMeanwhile)
 {
-    fakejack::run ({ "solo:1" }, { "desk:1" });
-    const auto found = server->readServerInfo().get();
-    Listener listener;
-    JackDevice device (server, { found.inputs.front(), found.outputs.front(), 48000.0, 64, [] {}, found.departures });
-    ASSERT_EQ (device.open (1, 1, 0.0, 0), juce::String());
-    device.start (&listener);
-    ASSERT_TRUE (dispatchMessagesUntil ([&] { return ! device.isOpening(); }));
+    using namespace std::string_literals;
+    fakejack::run ({ "solo:1", "mic:1" }, { "solo:2", "desk:1" });
+    ASSERT_EQ (server->readServerInfo().get().rate, 48000.0);
 
-    fakejack::leave ("solo"); // and the player disconnects the speakers
-    waitForDevice();
-    EXPECT_EQ (device.restoreConnections(), juce::String ("solo"));
-    EXPECT_EQ (device.getActiveInputChannels().toInteger(), 1);
-    EXPECT_EQ (device.getActiveOutputChannels().toInteger(), 0);
+    /** Plays from "solo" to the given speakers. Returns what the program is connected to when "solo" is back. */
+    const auto connectionsAfter = [&] (const JackServer::Client& speakers, const std::function<void()>& change)
+    {
+        Listener listener;
+        JackDevice device (
+            server, { { "solo", { "solo:1" } }, speakers, 48000.0, 64, [] {}, server->countDepartures() });
+        EXPECT_EQ (device.open (1, 1, 0.0, 0), juce::String());
+        device.start (&listener);
+        EXPECT_TRUE (dispatchMessagesUntil ([&] { return ! device.isOpening(); }));
+
+        fakejack::leave ("solo");
+        change();
+        waitForDevice();
+        fakejack::run ({ "solo:1" }, { "solo:2" });
+        EXPECT_EQ (device.restoreConnections(), juce::String ("solo"));
+        EXPECT_TRUE (dispatchMessagesUntil ([&] { return device.restoreConnections().isEmpty(); }));
+        return std::pair { fakejack::connectedPort ("WrenAmp:in_1"), fakejack::connectedPort ("WrenAmp:out_1") };
+    };
+
+    EXPECT_EQ (connectionsAfter ({ "desk", { "desk:1" } }, [] { fakejack::disconnect ("WrenAmp:out_1"); }),
+               std::pair ("solo:1"s, ""s));
+    EXPECT_EQ (connectionsAfter ({ "solo", { "solo:2" } }, [] { fakejack::connect ("mic:1", "WrenAmp:in_1"); }),
+               std::pair ("mic:1"s, "solo:2"s));
 }
 
 /** Processes the sound in the output buffer itself, as the amplifier does. */
