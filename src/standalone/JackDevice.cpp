@@ -135,6 +135,7 @@ void JackDevice::stop()
     would switch to another input. */
 void JackDevice::changeListenerCallback (juce::ChangeBroadcaster*)
 {
+    removedAtChange = server->countRemovedPorts();
     startTimer (100);
 }
 
@@ -144,13 +145,12 @@ void JackDevice::timerCallback()
         return; // until then, the server still has the setup of the previous device
 
     stopTimer();
-    const auto departuresSoFar = server->countDepartures(); // first: a client that leaves now may still look connected
     const auto now = server->setup();
     if (callback == nullptr || ! server->isPlaying())
         return;
     auto latest = withLostConnections (now);
     if (latest == now)
-        departures = departuresSoFar;
+        removedPorts = removedAtChange;
     if (latest == setup)
         return;
 
@@ -167,7 +167,7 @@ JackServer::Setup JackDevice::withLostConnections (JackServer::Setup now) const
 {
     const auto addLost = [this] (const JackServer::Client& otherClient, const auto& before, auto& connected)
     {
-        if (channelsOf (connected).isZero() && server->hasLeft (otherClient.name, departures))
+        if (channelsOf (connected).isZero() && server->wereRemoved (otherClient.ports, removedPorts))
             connected = before;
     };
     addLost (description.input, setup.inputs, now.inputs);

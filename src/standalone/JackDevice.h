@@ -17,7 +17,7 @@ public:
         double rate = 0.0;
         int blockSize = 0;
         std::function<void()> onChange;
-        int departures = 0; // result of countDepartures() when the clients were listed
+        int removedPorts = 0; // result of countRemovedPorts() when the clients were listed
     };
 
     JackDevice (std::shared_ptr<JackServer>, Description);
@@ -64,7 +64,9 @@ private:
     JackServer::Setup withLostConnections (JackServer::Setup) const;
 
     const std::shared_ptr<JackServer> server;
-    int departures = description.departures; // result of countDepartures() when all connections last existed
+    // Results of countRemovedPorts(). A removed port looks connected for a moment, so they are read at the last change.
+    int removedAtChange = 0;
+    int removedPorts = description.removedPorts; // when all connections last existed
     std::future<JackServer::Start> opening;
     std::future<void> reconnecting;
     bool isDeviceOpen = false;

@@ -43,7 +43,7 @@ juce::AudioIODevice* JackDevices::createDevice (const juce::String& outputName, 
     };
     JackDevice::Description device {
         clientNamed (inputName, true), clientNamed (outputName, false), serverInfo.rate, serverInfo.blockSize, onChange,
-        serverInfo.departures
+        serverInfo.removedPorts
     };
     if (device.input.name.isEmpty() && device.output.name.isEmpty())
         return nullptr;

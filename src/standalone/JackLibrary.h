@@ -43,7 +43,7 @@ struct JackLibrary
     WREN_JACK (set_buffer_size_callback);
     WREN_JACK (set_graph_order_callback);
     WREN_JACK (set_xrun_callback);
-    WREN_JACK (set_client_registration_callback);
+    WREN_JACK (set_port_registration_callback);
 
     WREN_JACK (get_ports);
     WREN_JACK (free);
@@ -51,6 +51,7 @@ struct JackLibrary
     WREN_JACK (port_register);
     WREN_JACK (port_unregister);
     WREN_JACK (port_name);
+    WREN_JACK (port_by_id);
     WREN_JACK (port_by_name);
     WREN_JACK (port_connected);
     WREN_JACK (port_get_buffer);

@@ -179,12 +179,15 @@ void JackServer::openClient()
             return 0;
         },
         this);
-    jack.set_client_registration_callback (
+    // A client that leaves loses its connections first, then its ports. The server reports its end much later.
+    jack.set_port_registration_callback (
         client,
-        [] (const char* name, int hasCome, void* self)
+        [] (jack_port_id_t port, int isNew, void* self)
         {
-            if (hasCome == 0)
-                static_cast<JackServer*> (self)->noteDeparture (textOfJack (name));
+            auto& server = *static_cast<JackServer*> (self);
+            const auto& library = JackLibrary::get();
+            if (isNew == 0)
+                server.noteRemoval (textOfJack (library.port_name (library.port_by_id (server.client, port))));
         },
         this);
     jack.set_xrun_callback (
@@ -201,7 +204,7 @@ JackServer::ServerInfo JackServer::findOtherClients() const
 {
     const auto& jack = JackLibrary::get();
     ServerInfo found;
-    found.departures = countDepartures(); // read first, so that hasLeft() finds clients that leave during the search
+    found.removedPorts = countRemovedPorts(); // read first, to notice ports that are removed during the search
     found.inputs = findClients (client, JackPortIsOutput);
     found.outputs = findClients (client, JackPortIsInput);
     found.rate = static_cast<double> (jack.get_sample_rate (client));
@@ -254,9 +257,9 @@ JackServer::Setup JackServer::connectPorts (const PortNames& portNames)
     {
         if (jack.connect (client, source, destination) == 0)
             return true;
-        // While the client is inactive, it is not told when other clients leave.
+        // While the client is inactive, it is not told when ports are removed.
         if (jack.port_by_name (client, portName.toRawUTF8()) == nullptr)
-            noteDeparture (clientOf (portName));
+            noteRemoval (portName);
         return false; // perhaps another program uses the port exclusively; the player can connect another one
     };
     Setup now { static_cast<double> (jack.get_sample_rate (client)),
@@ -334,23 +337,26 @@ JackServer::Setup JackServer::setup() const
     return latest;
 }
 
-void JackServer::noteDeparture (const juce::String& otherClient)
+void JackServer::noteRemoval (const juce::String& port)
 {
     const std::scoped_lock lock (setupLock);
-    latestDepartures[otherClient] = ++departures;
+    latestRemovals[port] = ++removedPorts;
 }
 
-int JackServer::countDepartures() const
+int JackServer::countRemovedPorts() const
 {
     const std::scoped_lock lock (setupLock);
-    return departures;
+    return removedPorts;
 }
 
-bool JackServer::hasLeft (const juce::String& otherClient, int departuresBefore) const
+bool JackServer::wereRemoved (const juce::StringArray& ports, int removedBefore) const
 {
     const std::scoped_lock lock (setupLock);
-    const auto own = latestDepartures.find (otherClient);
-    return own != latestDepartures.end() && own->second > departuresBefore;
+    for (const auto& port : ports)
+        if (const auto removal = latestRemovals.find (port);
+            removal != latestRemovals.end() && removal->second > removedBefore)
+            return true;
+    return false;
 }
 
 void JackServer::setCallback (juce::AudioIODeviceCallback* newCallback, Setup newSetup)

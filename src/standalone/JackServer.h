@@ -34,7 +34,7 @@ public:
         std::vector<Client> inputs, outputs;
         double rate = 0.0;
         int blockSize = 0;
-        int departures = 0; // result of countDepartures() before the search
+        int removedPorts = 0; // result of countRemovedPorts() before the search
     };
 
     /** The server's settings, and which of our ports are connected. */
@@ -78,12 +78,12 @@ public:
 
     Setup setup() const;
 
-    /** Returns how many clients have left the server so far. */
-    int countDepartures() const;
+    /** Returns how many ports have been removed from the server so far. */
+    int countRemovedPorts() const;
 
-    /** Returns true if this client has left since countDepartures() returned `departuresBefore`, even if it has come
-        back. Our connections to it are lost. */
-    bool hasLeft (const juce::String& otherClient, int departuresBefore) const;
+    /** Returns true if one of these ports has been removed since countRemovedPorts() returned `removedBefore`, even if
+        it exists again. Our connections to it are lost. */
+    bool wereRemoved (const juce::StringArray& ports, int removedBefore) const;
 
     /** Calls back with the channels that are connected in the given setup, even when setup() has changed since. */
     void setCallback (juce::AudioIODeviceCallback*, Setup);
@@ -102,7 +102,7 @@ private:
     void end();
     void noticeChange();
     void measureLatency();
-    void noteDeparture (const juce::String& otherClient);
+    void noteRemoval (const juce::String& port);
     void process (int numSamples);
 
     std::shared_future<void> lastJob;
@@ -122,8 +122,8 @@ private:
 
     mutable std::mutex setupLock;
     Setup latest;
-    int departures = 0;
-    std::map<juce::String, int> latestDepartures; // count at the latest departure of each client
+    int removedPorts = 0;
+    std::map<juce::String, int> latestRemovals; // count at the latest removal of each port
 
     juce::CriticalSection callbackLock;
     juce::AudioIODeviceCallback* callback = nullptr;

@@ -21,7 +21,7 @@ struct _jack_client
 {
     JackProcessCallback process = nullptr;
     JackShutdownCallback leave = nullptr;
-    JackClientRegistrationCallback meet = nullptr;
+    JackPortRegistrationCallback noticePort = nullptr;
     JackGraphOrderCallback noticeConnections = nullptr;
     void* self = nullptr;
     bool isActive = false;
@@ -79,16 +79,16 @@ void end()
 
 void leave (const char* client)
 {
-    for (auto& port : ports)
-        if (port.name.starts_with (std::string (client) + ":"))
+    for (std::size_t i = 0; i < ports.size(); ++i)
+        if (ports[i].direction != 0 && ports[i].name.starts_with (std::string (client) + ":"))
         {
-            removeConnection (port);
-            port.direction = 0;
+            removeConnection (ports[i]);
+            ports[i].direction = 0;
+            if (onlyClient.isActive)
+                onlyClient.noticePort (static_cast<jack_port_id_t> (i), 0, onlyClient.self);
         }
-    if (! onlyClient.isActive)
-        return;
-    onlyClient.noticeConnections (onlyClient.self);
-    onlyClient.meet (client, 0, onlyClient.self);
+    if (onlyClient.isActive)
+        onlyClient.noticeConnections (onlyClient.self);
 }
 
 void connect (const char* source, const char* destination)
@@ -178,9 +178,9 @@ extern "C"
     {
         return 0;
     }
-    int jack_set_client_registration_callback (jack_client_t* client, JackClientRegistrationCallback meet, void*)
+    int jack_set_port_registration_callback (jack_client_t* client, JackPortRegistrationCallback notice, void*)
     {
-        client->meet = meet;
+        client->noticePort = notice;
         return 0;
     }
     int jack_set_process_callback (jack_client_t* client, JackProcessCallback process, void* self)
@@ -241,6 +241,10 @@ extern "C"
     const char* jack_port_name (const jack_port_t* port)
     {
         return port->name.c_str();
+    }
+    jack_port_t* jack_port_by_id (jack_client_t*, jack_port_id_t port)
+    {
+        return &ports[port];
     }
     jack_port_t* jack_port_by_name (jack_client_t*, const char* name)
     {

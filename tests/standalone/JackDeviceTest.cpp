@@ -93,7 +93,7 @@ TEST_F (JackDeviceTest, RestoresLostConnectionsButNotRemovedOnes)
         SCOPED_TRACE (isOpen ? "it leaves while it plays" : "it leaves before it is opened");
         const auto found = server->readServerInfo().get();
         Listener listener;
-        JackDevice device (server, { found.inputs.front(), {}, 48000.0, 64, [] {}, found.departures });
+        JackDevice device (server, { found.inputs.front(), {}, 48000.0, 64, [] {}, found.removedPorts });
         if (! isOpen)
             fakejack::leave ("solo");
         ASSERT_EQ (device.open (1, 0, 0.0, 0), juce::String());
@@ -130,7 +130,7 @@ TEST_F (JackDeviceTest, ReturningInterfaceKeepsConnectionsThatThePlayerHasChange
     {
         Listener listener;
         JackDevice device (
-            server, { { "solo", { "solo:1" } }, speakers, 48000.0, 64, [] {}, server->countDepartures() });
+            server, { { "solo", { "solo:1" } }, speakers, 48000.0, 64, [] {}, server->countRemovedPorts() });
         EXPECT_EQ (device.open (1, 1, 0.0, 0), juce::String());
         device.start (&listener);
         EXPECT_TRUE (dispatchMessagesUntil ([&] { return ! device.isOpening(); }));
