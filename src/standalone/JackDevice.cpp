@@ -180,13 +180,18 @@ juce::String JackDevice::restoreConnections()
     const auto now = server->setup();
     const auto before = withLostConnections (now);
     if (isOpening() || before == now)
+    {
+        attemptsWithOtherPorts = 0;
         return {};
+    }
 
     const auto lostPorts = [] (const JackServer::Client& otherClient, const auto& connected, const auto& stillConnected)
     { return portNamesFor (otherClient, channelsOf (connected) ^ channelsOf (stillConnected)); };
-    if (! reconnecting.valid() || reconnecting.wait_for (0s) == std::future_status::ready)
-        reconnecting = server->reconnect ({ lostPorts (description.input, before.inputs, now.inputs),
-                                            lostPorts (description.output, before.outputs, now.outputs) });
+    if (const auto hasOtherPorts = reconnecting.take (0ms))
+        attemptsWithOtherPorts = *hasOtherPorts ? attemptsWithOtherPorts + 1 : 0;
+    if (! reconnecting.isPending())
+        reconnecting.adopt (server->reconnect ({ lostPorts (description.input, before.inputs, now.inputs),
+                                                 lostPorts (description.output, before.outputs, now.outputs) }));
     return before.inputs == now.inputs ? description.output.name : description.input.name;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "standalone/AsyncCall.h"
 #include "standalone/JackServer.h"
 
 namespace wrenamp
@@ -28,6 +29,9 @@ public:
     /** Restores the connections to clients that have left the server and come back, because JACK does not. Returns the
         name of the missing client, or an empty string when all connections exist. */
     juce::String restoreConnections();
+
+    /** Returns true if a missing client has come back with other ports, so that the device must be created again. */
+    bool isOutdated() const { return attemptsWithOtherPorts > 1; }
 
     bool isConnected() const { return ! getActiveInputChannels().isZero() || ! getActiveOutputChannels().isZero(); }
 
@@ -68,7 +72,8 @@ private:
     int removedAtChange = 0;
     int removedPorts = description.removedPorts; // when all connections last existed
     std::future<JackServer::Start> opening;
-    std::future<void> reconnecting;
+    AsyncCall<bool> reconnecting;
+    int attemptsWithOtherPorts = 0; // in a row; a single one may have come between two ports that return
     bool isDeviceOpen = false;
     JackServer::Setup setup; // as the callback knows it, including connections that were lost because a client has left
     juce::AudioIODeviceCallback* callback = nullptr;

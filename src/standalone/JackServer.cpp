@@ -110,17 +110,33 @@ std::future<JackServer::Start> JackServer::play (PortNames portNames)
         });
 }
 
-std::future<void> JackServer::reconnect (PortNames portNames)
+std::future<bool> JackServer::reconnect (PortNames portNames)
 {
     return enqueue (
         [this, portNames = std::move (portNames)]
         {
-            // Wait for all ports, because a client registers them one after the other.
-            const auto exists = [this] (const juce::String& portName)
-            { return portName.isEmpty() || JackLibrary::get().port_by_name (client, portName.toRawUTF8()) != nullptr; };
-            if (isPlaying() && std::all_of (portNames.inputs.begin(), portNames.inputs.end(), exists)
-                && std::all_of (portNames.outputs.begin(), portNames.outputs.end(), exists))
+            if (! isPlaying())
+                return false;
+
+            auto hasClients = true;
+            auto hasPorts = true;
+            const auto find = [&] (const juce::StringArray& requested, const std::vector<Client>& others)
+            {
+                for (const auto& port : requested)
+                    if (port.isNotEmpty())
+                    {
+                        const auto owner = std::find_if (
+                            others.begin(), others.end(), [&] (const auto& other) { return other.name == clientOf (port); });
+                        hasClients = hasClients && owner != others.end();
+                        hasPorts = hasPorts && owner != others.end() && owner->ports.contains (port);
+                    }
+            };
+            const auto others = findOtherClients();
+            find (portNames.inputs, others.inputs);
+            find (portNames.outputs, others.outputs);
+            if (hasPorts)
                 connectPorts (portNames);
+            return hasClients && ! hasPorts;
         });
 }
 

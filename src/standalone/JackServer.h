@@ -65,8 +65,9 @@ public:
     };
 
     std::future<Start> play (PortNames);
-    /** Restores the connections of a device that is playing. No-op while any of the requested ports is missing. */
-    std::future<void> reconnect (PortNames);
+    /** Restores the connections of a device that is playing. No-op while any of the requested ports is missing. Returns
+        true if the other clients are there, but without some of these ports. */
+    std::future<bool> reconnect (PortNames);
     /** Stops playing and removes our ports. */
     std::future<void> stop();
 

@@ -301,33 +301,15 @@ bool SoundConnection::mustReopen (DeviceState state)
     if (state == DeviceState::Stopped)
         return ! isChoosingDevice();
     if (auto* jackDevice = dynamic_cast<JackDevice*> (holder.deviceManager.getCurrentAudioDevice()))
-        return restoreConnections (*jackDevice);
+    {
+        if (const auto missing = jackDevice->restoreConnections(); missing.isNotEmpty())
+            holder.soundProblem = withAdvice (describeProblem (missing, "is not there"));
+        return jackDevice->isOutdated() && ! isChoosingDevice();
+    }
     if (state == DeviceState::Playing || isChoosingDevice() || --checksUntilReopening > 0)
         return false;
     checksUntilReopening = checksOfSilentDevice;
     return true;
-}
-
-/** Restores lost connections. Returns true when an interface is back with other ports than before, so that the device
-    must be opened again. */
-bool SoundConnection::restoreConnections (JackDevice& device)
-{
-    const auto missing = device.restoreConnections();
-    if (missing.isNotEmpty())
-        holder.soundProblem = withAdvice (describeProblem (missing, "is not there"));
-
-    const auto wasMissing = std::exchange (isInterfaceMissing, missing.isNotEmpty() && ! isChoosingDevice());
-    if (! isInterfaceMissing)
-        return false;
-
-    const auto isConnected = [this] (const juce::String& name, bool asInput)
-    { return name.isEmpty() || jackDevices->getDeviceNames (asInput).contains (name); };
-    const auto isBack = wasMissing && jackDevices->finishSearch (0ms)
-                        && isConnected (device.description.input.name, true)
-                        && isConnected (device.description.output.name, false);
-    // The next check uses the result of this search. By then, the old ports may be back as well.
-    jackDevices->search();
-    return isBack;
 }
 
 void SoundConnection::audioDeviceAboutToStart (juce::AudioIODevice*)

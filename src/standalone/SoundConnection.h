@@ -52,7 +52,6 @@ private:
     void playSilence();
     void showProblem (DeviceState);
     bool mustReopen (DeviceState);
-    bool restoreConnections (JackDevice&);
 
     void audioDeviceAboutToStart (juce::AudioIODevice*) override;
     void audioDeviceStopped() override {}
@@ -68,7 +67,6 @@ private:
     AlsaDevices* alsaDevices = nullptr; // the device manager owns both
     JackDevices* jackDevices = nullptr;
     bool isSearching = false;
-    bool isInterfaceMissing = false; // an interface on the JACK server
     juce::uint32 searchStart = 0;
     int checksUntilReopening; // checks left until a device that stays silent is opened again
     int silencesLeft = 0;     // remaining calls of playSilence()
