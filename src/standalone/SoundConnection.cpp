@@ -92,12 +92,13 @@ void SoundConnection::search()
     jackDevices->search();
 }
 
-/** Updates the device lists before the settings dialog opens. Returns false when a sound server does not answer. */
+/** Updates the device lists before the settings dialog opens. Returns false when there is no list yet because a sound
+    server does not answer. If the search takes long, the dialog shows the devices of the previous one. */
 bool SoundConnection::listDevices()
 {
     server.facts()->areComplete.signal(); // the first search may still wait for this, if the server hangs
     search();
-    const auto isListed = alsaDevices->finishSearch (400ms);
+    const auto isListed = alsaDevices->finishSearch (400ms) || ! alsaDevices->getDeviceNames (false).isEmpty();
     const std::chrono::milliseconds waited (juce::Time::getMillisecondCounter() - searchStart);
     std::ignore = jackDevices->finishSearch (200ms - waited);
     if (! isListed)
