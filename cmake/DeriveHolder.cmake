@@ -76,11 +76,11 @@ function(derive_holder source destination)
         emptyBuffer.setSize (0, 0);]] [[
         pickedInputBuffer.setSize (0, 0);]])
 
-    # The settings dialog lists all devices. It would hang while the sound server does not answer.
+    # The settings dialog shows the devices of the last search, so search again first.
     insert_after([[
     void showAudioSettingsDialog()
     {]] [[
-        if (canListDevices && ! canListDevices())
+        if (updateDeviceLists && ! updateDeviceLists())
             return;
 ]])
 

@@ -20,8 +20,8 @@ public:
     InputPicker* inputPicker = nullptr; // change it only under the device manager's callback lock
     juce::AudioBuffer<float> pickedInputBuffer;
 
-    juce::Value soundProblem;             // error message for the window's notification bar, or empty
-    std::function<bool()> canListDevices; // if it returns false, the settings dialog does not open
+    juce::Value soundProblem;                // error message for the window's notification bar, or empty
+    std::function<bool()> updateDeviceLists; // if it returns false, the settings dialog does not open
 
 protected:
     inline static HolderExtension* current = nullptr; // the program has only one holder

@@ -67,7 +67,7 @@ SoundConnection::SoundConnection (juce::StandalonePluginHolder& holderToConnect)
     auto jack = std::make_unique<JackDevices>();
     jackDevices = jack.get();
     holder.deviceManager.addAudioDeviceType (std::move (jack));
-    holder.canListDevices = [this] { return listDevices(); };
+    holder.updateDeviceLists = [this] { return updateDeviceLists(); };
 
     holder.openSound(); // only reads the choice, because no devices are listed yet
     // Add this callback after the AudioProcessorPlayer: JUCE lets only the first one write directly to the device.
@@ -79,7 +79,7 @@ SoundConnection::SoundConnection (juce::StandalonePluginHolder& holderToConnect)
 
 SoundConnection::~SoundConnection()
 {
-    holder.canListDevices = nullptr;
+    holder.updateDeviceLists = nullptr;
     holder.deviceManager.removeAudioCallback (this);
 }
 
@@ -94,7 +94,7 @@ void SoundConnection::search()
 
 /** Updates the device lists before the settings dialog opens. Returns false when there is no list yet because a sound
     server does not answer. If the search takes long, the dialog shows the devices of the previous one. */
-bool SoundConnection::listDevices()
+bool SoundConnection::updateDeviceLists()
 {
     server.facts()->areComplete.signal(); // the first search may still wait for this, if the server hangs
     search();

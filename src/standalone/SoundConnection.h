@@ -35,7 +35,7 @@ private:
 
     // First: search for the chosen device and open it.
     void search();
-    bool listDevices();
+    bool updateDeviceLists();
     void beginSearch();
     void endSearch();
     void connectOnceListed (std::chrono::milliseconds timeout);
