@@ -43,6 +43,7 @@ struct JackLibrary
     WREN_JACK (set_buffer_size_callback);
     WREN_JACK (set_graph_order_callback);
     WREN_JACK (set_xrun_callback);
+    WREN_JACK (set_port_connect_callback);
     WREN_JACK (set_port_registration_callback);
 
     WREN_JACK (get_ports);

@@ -195,6 +195,8 @@ void JackServer::openClient()
             return 0;
         },
         this);
+    // PipeWire 1.4 calls the previous callback only for clients that also have this one.
+    jack.set_port_connect_callback (client, [] (jack_port_id_t, jack_port_id_t, int, void*) {}, nullptr);
     // A client that leaves loses its connections first, then its ports. The server reports its end much later.
     jack.set_port_registration_callback (
         client,

@@ -23,6 +23,7 @@ struct _jack_client
     JackShutdownCallback leave = nullptr;
     JackPortRegistrationCallback noticePort = nullptr;
     JackGraphOrderCallback noticeConnections = nullptr;
+    bool hasConnectCallback = false;
     void* self = nullptr;
     bool isActive = false;
 };
@@ -48,6 +49,13 @@ void removeConnection (_jack_port& port)
 {
     if (auto* other = port.connected.exchange (nullptr))
         other->connected = nullptr;
+}
+
+/** Like PipeWire, tells only clients that also have a callback for single connections. */
+void reportConnections()
+{
+    if (onlyClient.hasConnectCallback)
+        onlyClient.noticeConnections (onlyClient.self);
 }
 
 void waitForServer()
@@ -88,7 +96,7 @@ void leave (const char* client)
                 onlyClient.noticePort (static_cast<jack_port_id_t> (i), 0, onlyClient.self);
         }
     if (onlyClient.isActive)
-        onlyClient.noticeConnections (onlyClient.self);
+        reportConnections();
 }
 
 void connect (const char* source, const char* destination)
@@ -99,7 +107,7 @@ void connect (const char* source, const char* destination)
 void disconnect (const char* port)
 {
     removeConnection (*findPort (port));
-    onlyClient.noticeConnections (onlyClient.self);
+    reportConnections();
 }
 
 std::string connectedPort (const char* port)
@@ -178,6 +186,11 @@ extern "C"
     {
         return 0;
     }
+    int jack_set_port_connect_callback (jack_client_t* client, JackPortConnectCallback, void*)
+    {
+        client->hasConnectCallback = true;
+        return 0;
+    }
     int jack_set_port_registration_callback (jack_client_t* client, JackPortRegistrationCallback notice, void*)
     {
         client->noticePort = notice;
@@ -215,7 +228,7 @@ extern "C"
     {
         delete[] static_cast<const char**> (names);
     }
-    int jack_connect (jack_client_t* client, const char* source, const char* destination)
+    int jack_connect (jack_client_t*, const char* source, const char* destination)
     {
         auto* const from = findPort (source);
         auto* const to = findPort (destination);
@@ -223,7 +236,7 @@ extern "C"
             return -1;
         from->connected = to;
         to->connected = from;
-        client->noticeConnections (client->self);
+        reportConnections();
         return 0;
     }
 
