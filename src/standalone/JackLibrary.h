@@ -31,7 +31,6 @@ struct JackLibrary
     WREN_JACK (set_info_function);
 
     WREN_JACK (client_open);
-    WREN_JACK (client_close);
     WREN_JACK (get_client_name);
     WREN_JACK (get_sample_rate);
     WREN_JACK (get_buffer_size);

@@ -125,8 +125,10 @@ std::future<bool> JackServer::reconnect (PortNames portNames)
                 for (const auto& port : requested)
                     if (port.isNotEmpty())
                     {
-                        const auto owner = std::find_if (
-                            others.begin(), others.end(), [&] (const auto& other) { return other.name == clientOf (port); });
+                        const auto owner =
+                            std::find_if (others.begin(),
+                                          others.end(),
+                                          [&] (const auto& other) { return other.name == clientOf (port); });
                         hasClients = hasClients && owner != others.end();
                         hasPorts = hasPorts && owner != others.end() && owner->ports.contains (port);
                     }
@@ -151,7 +153,7 @@ void JackServer::openClient()
     if (client != nullptr && hasServerEnded.load (std::memory_order_relaxed))
     {
         isStarted.store (false, std::memory_order_relaxed);
-        jack.client_close (std::exchange (client, nullptr)); // safe: no clients come and go on a server that has ended
+        client = nullptr;
         inputs.clear();
         outputs.clear();
         keepAlive.reset();
@@ -196,7 +198,8 @@ void JackServer::openClient()
         },
         this);
     // PipeWire 1.4 calls the previous callback only for clients that also have this one.
-    jack.set_port_connect_callback (client, [] (jack_port_id_t, jack_port_id_t, int, void*) {}, nullptr);
+    jack.set_port_connect_callback (
+        client, [] (jack_port_id_t, jack_port_id_t, int, void*) {}, nullptr);
     // A client that leaves loses its connections first, then its ports. The server reports its end much later.
     jack.set_port_registration_callback (
         client,

@@ -14,11 +14,11 @@
 namespace wrenamp
 {
 
-/** The program's client on the JACK server. It is opened once and kept until the program ends: closing it while other
-    clients come and go can block the JACK library for ever. When it is not playing, the client is inactive and has no
-    ports, so that other programs do not show it. All other calls of the library can block for ever as well. They run
-    one after the other on threads that no other thread has to wait for. Sends a change message when the result of
-    setup() may have changed. */
+/** The program's client on the JACK server. Each server gets a new client, which is never closed: this can block the
+    JACK library for ever while other clients come and go, and PipeWire 1.4 crashes if the server has ended. When it is
+    not playing, the client is inactive and has no ports, so that other programs do not show it. All other calls of the
+    library can block for ever as well. They run one after the other on threads that no other thread has to wait for.
+    Sends a change message when the result of setup() may have changed. */
 class JackServer final : public juce::ChangeBroadcaster, public std::enable_shared_from_this<JackServer>
 {
 public:

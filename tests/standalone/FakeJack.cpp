@@ -151,10 +151,6 @@ extern "C"
     {
         return isRunning ? &onlyClient : nullptr;
     }
-    int jack_client_close (jack_client_t*)
-    {
-        return 0;
-    }
     char* jack_get_client_name (jack_client_t*)
     {
         static char name[] = "WrenAmp";

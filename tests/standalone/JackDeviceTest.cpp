@@ -36,7 +36,7 @@ protected:
     ~JackDeviceTest() override
     {
         fakejack::end();
-        server->readServerInfo().wait(); // closes the program's client, so that the next test gets a new one
+        server->readServerInfo().wait(); // releases the program's client, so that the next test gets a new one
     }
 
     /** Waits until the device has handled the last change on the server, which takes 100 ms. This timer starts later
@@ -129,8 +129,8 @@ TEST_F (JackDeviceTest, ReturningInterfaceKeepsConnectionsThatThePlayerHasChange
     const auto connectionsAfter = [&] (const JackServer::Client& speakers, const std::function<void()>& change)
     {
         Listener listener;
-        JackDevice device (
-            server, { { "solo", { "solo:1" } }, speakers, 48000.0, 64, [] {}, server->countRemovedPorts() });
+        JackDevice device (server,
+                           { { "solo", { "solo:1" } }, speakers, 48000.0, 64, [] {}, server->countRemovedPorts() });
         EXPECT_EQ (device.open (1, 1, 0.0, 0), juce::String());
         device.start (&listener);
         EXPECT_TRUE (dispatchMessagesUntil ([&] { return ! device.isOpening(); }));
