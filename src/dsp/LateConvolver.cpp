@@ -101,6 +101,8 @@ int LateConvolver::start (size_t index) noexcept
         return 0;
 
     startSum (response);
+    if (inputSinceReset == 0)
+        return 0; // the output of this block is silence
     if (readiness == Readiness::onDemand && inputSinceReset >= block)
     {
         if (neededSpectra) // the other response is running: keep its blocks

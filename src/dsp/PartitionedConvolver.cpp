@@ -41,17 +41,22 @@ bool PartitionedConvolver::prepare (int maxLength, int crossfadeSamples, int num
 
 void PartitionedConvolver::reset() noexcept
 {
+    clearPast();
     if (takeWaiting())
         beginSwitch();
     if (switchState.load (std::memory_order_relaxed) == SwitchState::switching)
         endSwitch();
+}
 
+void PartitionedConvolver::clearPast() noexcept
+{
     nearHistory.filled = 0;
     nearPosition = 0;
     nearWindows = {};
-    sets[active].nearOutputs = {};
+    for (auto& set : sets)
+        set.nearOutputs = {};
     for (auto& line : past)
-        line.clearLatest (static_cast<size_t> (2 * tailBlock)); // later transforms read nothing older
+        line.clear();
     far.reset();
     tail.reset();
 }
@@ -161,8 +166,9 @@ void PartitionedConvolver::jumpToWaiting() noexcept
             channel[static_cast<size_t> (i)] *= 1.0f - static_cast<float> (i) / static_cast<float> (oldTailLength);
     oldTailPosition = 0;
 
+    clearPast(); // first, so that the new response has nothing to compute
     beginSwitch();
-    reset(); // also ends the switch
+    endSwitch();
 }
 
 int PartitionedConvolver::processSwitching (float* const* io, int numSamples) noexcept

@@ -72,6 +72,7 @@ private:
     bool takeWaiting() noexcept;
     void beginSwitch() noexcept;
     void jumpToWaiting() noexcept;
+    void clearPast() noexcept;
     void endSwitch() noexcept;
     void processSteady (float* const* io, int numSamples) noexcept;
     int processSwitching (float* const* io, int numSamples) noexcept;
