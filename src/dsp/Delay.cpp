@@ -85,7 +85,6 @@ void Delay::reset() noexcept
             state.clear();
 
     started = false;
-    linesGain = 1.0f;
     currentTimeMs.store (static_cast<float> (timeMs), std::memory_order_relaxed);
     currentOffsetMs.store (static_cast<float> (offsetMs), std::memory_order_relaxed);
 }
@@ -108,11 +107,12 @@ void Delay::jumpTo (const Settings& newSettings, float gain) noexcept
 
     lastDelay = std::exchange (delay, timeMs * 0.001 * rate);
     lastDelayWeight = 1.0f;
-    linesGain *= std::max (gain, 0.001f); // `gain` is 0 if the old mix was 0, but linesGain is also a divisor
     for (size_t i = 0; i < states.size(); ++i)
     {
         auto& state = states[i];
         state.lastOffset = std::exchange (state.offset, offsetTarget (i));
+        state.loop.scale (gain);
+        state.offsetLine.scale (gain);
         state.tone *= gain;
         state.inputGain *= mixGain; // the input still contains the end of the old sound
     }
@@ -178,15 +178,14 @@ float Delay::echo (ChannelState& state, float input) const noexcept
     if (lastDelayWeight > 0.0f)
         repeat += lastDelayWeight * (state.loop.read (lastDelay - 1.0) - repeat);
     const auto feed = dsp::isFinite (input) ? input * state.inputGain : 0.0f;
-    const auto back = repeat * linesGain * currentFeedback;
-    state.tone = dsp::withoutDenormals (state.tone + (back + feed - state.tone) * currentToneShare);
+    state.tone = dsp::withoutDenormals (state.tone + (repeat * currentFeedback + feed - state.tone) * currentToneShare);
 
-    state.loop.push (std::tanh (softness * state.tone) / (softness * linesGain));
+    state.loop.push (std::tanh (softness * state.tone) / softness);
     state.offsetLine.push (repeat);
     auto late = state.offsetLine.read (state.offset);
     if (lastDelayWeight > 0.0f)
         late += lastDelayWeight * (state.offsetLine.read (state.lastOffset) - late);
-    return linesGain * late;
+    return late;
 }
 
 bool Delay::isSteady (size_t numChannels) const noexcept
@@ -203,7 +202,6 @@ void Delay::playSteady (ChannelState& state, float* samples, size_t numSamples) 
 {
     // Parts must not be longer than the delay, since an echo cannot be read before it is written.
     const auto longest = std::min (longestPart, static_cast<size_t> (delay));
-    const auto feedbackGain = linesGain * currentFeedback, mixGain = linesGain * currentMix;
     for (size_t count = 0; numSamples > 0; numSamples -= count, samples += count)
     {
         count = std::min (longest, numSamples);
@@ -211,8 +209,9 @@ void Delay::playSteady (ChannelState& state, float* samples, size_t numSamples) 
         std::array<float, longestPart> fed;
         state.loop.readBlock (delay - 1.0, echoes.data(), count);
         for (size_t i = 0; i < count; ++i)
-            fed[i] = toneShare
-                     * (echoes[i] * feedbackGain + (dsp::isFinite (samples[i]) ? samples[i] * state.inputGain : 0.0f));
+            fed[i] =
+                toneShare
+                * (echoes[i] * currentFeedback + (dsp::isFinite (samples[i]) ? samples[i] * state.inputGain : 0.0f));
         auto tone = state.tone;
         for (size_t i = 0; i < count; ++i)
         {
@@ -222,13 +221,13 @@ void Delay::playSteady (ChannelState& state, float* samples, size_t numSamples) 
         state.tone = dsp::withoutDenormals (tone);
         dsp::tanhOf (fed.data(), static_cast<int> (count));
         for (size_t i = 0; i < count; ++i)
-            fed[i] *= 1.0f / (softness * linesGain);
+            fed[i] *= 1.0f / softness;
         state.loop.push (fed.data(), count);
 
         state.offsetLine.push (echoes.data(), count);
         state.offsetLine.readBlock (state.offset + static_cast<double> (count - 1), echoes.data(), count);
         for (size_t i = 0; i < count; ++i)
-            samples[i] += mixGain * echoes[i];
+            samples[i] += currentMix * echoes[i];
     }
 }
 
@@ -285,16 +284,6 @@ bool Delay::isIdle() const noexcept
 
 void Delay::play (float* const* channels, size_t numChannels, int numSamples) noexcept
 {
-    // After many jumps in a row linesGain may get extreme: apply it to the stored samples. Not in the block of a jump,
-    // which has enough work already.
-    if (lastDelayWeight == 0.0f && (linesGain < 1.0e-15f || linesGain > 1.0e15f))
-    {
-        for (size_t i = 0; i < numChannels; ++i)
-            for (auto* line : { &states[i].loop, &states[i].offsetLine })
-                line->scale (linesGain);
-        linesGain = 1.0f;
-    }
-
     if (isSteady (numChannels))
         for (size_t i = 0; i < numChannels; ++i)
             playSteady (states[i], channels[i], static_cast<size_t> (numSamples));
@@ -316,7 +305,7 @@ bool Delay::receivedSilence (int numSamples) const noexcept
     const auto newest = std::min<int> (numSamples, dsp::samplesIn (longestTimeMs * 0.001, rate));
     for (const auto& state : states)
         for (int i = 0; i < newest && state.inUse; ++i)
-            if (std::abs (linesGain * state.loop.read (i)) > 1e-9f)
+            if (std::abs (state.loop.read (i)) > 1e-9f)
                 return false;
     return true;
 }

@@ -94,7 +94,6 @@ private:
     double delay = 0.0;           // samples
     double lastDelay = 0.0;       // before the last jumpTo()
     float lastDelayWeight = 0.0f; // weight of lastDelay in the crossfade, falls to 0
-    float linesGain = 1.0f; // applied to all reads: scaling seconds of stored samples takes too long for one block
     float gainStep = 1.0f;
     float currentMix = 0.25f, currentFeedback = 0.35f, currentToneShare = 1.0f;
     float controlStep = 1.0f; // per sample, for these three and lastDelayWeight

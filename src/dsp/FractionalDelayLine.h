@@ -8,38 +8,46 @@
 namespace wrenamp::dsp
 {
 
-/** Delay line for fractional delays, which may change while it plays. */
+/** Delay line for fractional delays, which may change while it plays. A line of several seconds can be cleared and
+    scaled within one short block: its buffer consists of sections, each with a gain that is applied on reading. */
 class FractionalDelayLine
 {
 public:
     void prepare (double longestDelay)
     {
-        buffer.assign (static_cast<size_t> (std::ceil (longestDelay)) + 4, 0.0f);
+        // One more section than needed: a section loses its gain, and so its old samples, when the first new one comes.
+        const auto numSections = static_cast<size_t> (std::ceil (longestDelay) + 4.0) / sectionLength + 2;
+        buffer.assign (numSections * sectionLength, 0.0f);
+        gains.assign (numSections, 1.0f);
         newest = 0;
     }
 
-    void clear() noexcept { std::fill (buffer.begin(), buffer.end(), 0.0f); }
-
-    /** Clears only the latest samples, which is much faster for a long line. */
-    void clearLatest (size_t count) noexcept
+    void clear() noexcept
     {
-        const auto untilNewest = std::min (count, newest + 1);
-        const auto beforeThem = std::min (count, buffer.size()) - untilNewest;
-        std::fill_n (buffer.begin() + static_cast<std::ptrdiff_t> (newest + 1 - untilNewest), untilNewest, 0.0f);
-        std::fill_n (buffer.rbegin(), beforeThem, 0.0f);
+        std::fill (gains.begin(), gains.end(), 0.0f);
+        newest = buffer.size() - 1;
+        push (0.0f);
     }
 
     /** Multiplies the stored samples by the gain. */
     void scale (float gain) noexcept
     {
-        for (auto& sample : buffer)
-            sample *= gain;
+        constexpr auto highest = 1.0e15f; // an infinite gain would turn silence into NaN
+        for (auto& sectionGain : gains)
+            sectionGain = std::min (sectionGain * gain, highest);
+
+        // The gain of the section that is being filled must be 1.
+        const auto first = newest - newest % sectionLength;
+        for (auto i = first; i <= newest; ++i)
+            buffer[i] *= gain;
+        gains[first / sectionLength] = 1.0f;
     }
 
     void push (float sample) noexcept
     {
         newest = newest + 1 == buffer.size() ? 0 : newest + 1;
         buffer[newest] = sample;
+        gains[newest / sectionLength] = 1.0f;
     }
 
     /** Returns the signal `delay` samples before the newest one, with linear interpolation. `delay` is at least 0. */
@@ -67,11 +75,14 @@ public:
     /** Pushes a block, which must not be longer than the line. */
     void push (const float* samples, size_t count) noexcept
     {
-        const auto start = newest + 1 == buffer.size() ? 0 : newest + 1;
-        const auto untilEnd = std::min (count, buffer.size() - start);
-        std::copy_n (samples, untilEnd, buffer.begin() + static_cast<std::ptrdiff_t> (start));
-        std::copy_n (samples + untilEnd, count - untilEnd, buffer.begin());
-        newest = untilEnd < count ? count - untilEnd - 1 : start + count - 1;
+        for (size_t length = 0; count > 0; count -= length, samples += length)
+        {
+            const auto start = newest + 1 == buffer.size() ? 0 : newest + 1;
+            length = std::min (count, sectionLength - start % sectionLength);
+            std::copy_n (samples, length, buffer.begin() + static_cast<std::ptrdiff_t> (start));
+            gains[start / sectionLength] = 1.0f;
+            newest = start + length - 1;
+        }
     }
 
     /** Reads a block: samples[i] is read (delay - i). `samples` must have room for `count` + 1 values. */
@@ -87,19 +98,34 @@ public:
     /** Copies a block that starts `ago` samples before the newest one. */
     void copy (size_t ago, float* samples, size_t count) const noexcept
     {
-        const auto start = newest >= ago ? newest - ago : newest + buffer.size() - ago;
-        const auto untilEnd = std::min (count, buffer.size() - start);
-        const auto first = buffer.begin() + static_cast<std::ptrdiff_t> (start);
-        std::copy_n (buffer.begin(), count - untilEnd, std::copy_n (first, untilEnd, samples));
+        auto start = indexOf (ago);
+        for (size_t length = 0; count > 0; count -= length, samples += length)
+        {
+            length = std::min (count, sectionLength - start % sectionLength);
+            const auto gain = gains[start / sectionLength];
+            for (size_t i = 0; i < length; ++i)
+                samples[i] = apply (gain, buffer[start + i]);
+            start = start + length == buffer.size() ? 0 : start + length;
+        }
     }
 
 private:
+    static constexpr size_t sectionLength = 256;
+
+    [[nodiscard]] size_t indexOf (size_t ago) const noexcept
+    {
+        return newest >= ago ? newest - ago : newest + buffer.size() - ago;
+    }
     [[nodiscard]] float samplesAgo (size_t count) const noexcept
     {
-        return buffer[newest >= count ? newest - count : newest + buffer.size() - count];
+        const auto index = indexOf (count);
+        return apply (gains[index / sectionLength], buffer[index]);
     }
+    /** A gain of 0 also removes NaN, because a stage clears its lines after an overflow. */
+    [[nodiscard]] static float apply (float gain, float sample) noexcept { return gain == 0.0f ? 0.0f : gain * sample; }
 
-    std::vector<float> buffer = std::vector<float> (4);
+    std::vector<float> buffer = std::vector<float> (sectionLength);
+    std::vector<float> gains = std::vector<float> (1);
     size_t newest = 0;
 };
 
