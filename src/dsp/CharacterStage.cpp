@@ -117,6 +117,9 @@ void CharacterStage::process (const float* detector, float* samples, float* gain
             values[static_cast<size_t> (i)] = -reductionDb;
             gainDb[from + i] = static_cast<float> (-reductionDb);
         }
+        if (samples == nullptr)
+            continue;
+
         dsp::dbToGains (values.data(), count);
         for (int i = 0; i < count; ++i)
             samples[from + i] = static_cast<float> (samples[from + i] * values[static_cast<size_t> (i)]);

@@ -32,7 +32,8 @@ public:
     /** Clears the running state and starts with this gain reduction, which continues that of another stage. */
     void start (double currentReductionDb) noexcept;
 
-    /** Compresses in place. `gainDb` receives the gain of every sample, 0 or negative. */
+    /** Compresses in place. `samples` is nullptr when only the gain is wanted. `gainDb` receives the gain of every
+        sample, 0 or negative. */
     void process (const float* detector, float* samples, float* gainDb, int numSamples) noexcept;
 
 private:

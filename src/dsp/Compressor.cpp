@@ -180,7 +180,7 @@ void Compressor::play (float* samples, int numSamples, const OnOffRamp& ramp, co
             tick (settings);
 
         const auto to = std::min (numSamples, from + controlPeriod - sinceTick);
-        runGainStages (from, to - from);
+        runGainStages (from, to - from, ramp.isAudible());
         mixDown (samples, from, to, numSamples, ramp);
         sinceTick = (sinceTick + to - from) % controlPeriod;
         clock += to - from;
@@ -261,7 +261,7 @@ void Compressor::configureCleanStage (bool rms, double attackMs, double releaseM
     cleanStage.configure (cleanConfig);
 }
 
-void Compressor::runGainStages (int from, int numSamples) noexcept
+void Compressor::runGainStages (int from, int numSamples, bool audible) noexcept
 {
     auto* detector = buffers.detector.data() + from;
     auto* clean = buffers.clean.data() + from;
@@ -276,8 +276,8 @@ void Compressor::runGainStages (int from, int numSamples) noexcept
         return;
     if (! wasRunning)
         characterStage.start (std::max (-cleanGainDb[0], 0.0f));
-    characterStage.process (
-        detector, buffers.character.data() + from, buffers.characterGainDb.data() + from, numSamples);
+    auto* const coloured = audible ? buffers.character.data() + from : nullptr;
+    characterStage.process (detector, coloured, buffers.characterGainDb.data() + from, numSamples);
 }
 
 void Compressor::mixDown (float* samples, int from, int to, int blockLength, const OnOffRamp& ramp) noexcept

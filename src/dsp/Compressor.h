@@ -76,7 +76,7 @@ private:
     void takeTargets (const Settings& settings) noexcept;
     void tick (const Settings& settings) noexcept;
     void configureCleanStage (bool rms, double attackMs, double releaseMs) noexcept;
-    void runGainStages (int from, int numSamples) noexcept;
+    void runGainStages (int from, int numSamples, bool audible) noexcept;
     void mixDown (float* samples, int from, int to, int blockLength, const OnOffRamp& ramp) noexcept;
     void tidy() noexcept;
 
