@@ -184,16 +184,22 @@ void Tank::Side::clear() noexcept
 
 void Tank::clear() noexcept
 {
+    storedGain = 1.0f;
     for (auto& side : sides)
         side.clear();
 }
 
 void Tank::scale (float gain) noexcept
 {
-    const auto scaleAll = [gain] (auto& samples)
+    // Scaling the samples themselves takes long. It is only needed when many changes in a row add up.
+    storedGain *= gain;
+    if (storedGain > 1.0e-20f && storedGain < 1.0e3f)
+        return;
+
+    const auto scaleAll = [this] (auto& samples)
     {
         for (auto& sample : samples)
-            sample *= gain;
+            sample *= storedGain;
     };
     for (auto& side : sides)
     {
@@ -203,6 +209,7 @@ void Tank::scale (float gain) noexcept
             scaleAll (allPass.buffer);
         scaleAll (side.damped);
     }
+    storedGain = 1.0f;
 }
 
 void Tank::process (float* const* channels, size_t numChannels, int numSamples) noexcept
@@ -231,16 +238,16 @@ void Tank::processPart (float* const* channels, size_t numChannels, size_t from,
     auto* const first = channels[0] + from;
     auto* const last = channels[numChannels - 1] + from;
     for (size_t i = 0; i < count; ++i)
-        input[i] = (first[i] + second[i] * last[i]) * inputGain;
+        input[i] = (first[i] + second[i] * last[i]) * (inputGain / storedGain);
 
     sides[0].process (input, dampings, feedbacks, count, left);
     if (hasTwo)
         sides[1].process (input, dampings, feedbacks, count, right);
     if (numChannels == 2)
         for (size_t i = 0; i < count; ++i)
-            last[i] = own[i] * right[i] + other[i] * left[i];
+            last[i] = storedGain * (own[i] * right[i] + other[i] * left[i]);
     for (size_t i = 0; i < count; ++i)
-        first[i] = own[i] * left[i] + second[i] * other[i] * right[i];
+        first[i] = storedGain * (own[i] * left[i] + second[i] * other[i] * right[i]);
 
     if (hasTwo && second[count - 1] == 0.0f)
         sides[1].clear();

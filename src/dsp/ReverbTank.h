@@ -74,6 +74,7 @@ private:
     void processPart (float* const* channels, size_t numChannels, size_t from, size_t count) noexcept;
 
     std::array<Side, 2> sides;
+    float storedGain = 1.0f; // applied to all stored samples when they are read
     size_t partLength = longestPart;
     juce::SmoothedValue<float> damping, feedback, ownGain, otherGain;
     juce::SmoothedValue<float> secondChannel; // 0: not in use, 1: in use
