@@ -284,9 +284,16 @@ void SignalChain::playAmp (const AudioBlock& block, const BlockContext& context)
         applyGate (block);
 }
 
-void SignalChain::playCab (const AudioBlock& block, const BlockContext& context) noexcept
+void SignalChain::playCab (AudioBlock block, const BlockContext& context) noexcept
 {
     const auto timer = context.clock.measure (Stage::cabIr);
+
+    // The cabinet jumps one block later than the other stages. In one block, the work of all would take too long.
+    const auto isJump = block.pace == dsp::Pace::jump;
+    if (std::exchange (isCabDue, isJump))
+        block.pace = dsp::Pace::jump;
+    else if (isJump)
+        block.pace = dsp::Pace::stay;
     cab.process (block, context);
     if (product.isBass())
         bassOutputCut.process (block.channels, block.count, block.numSamples, bassOutputCuts (settings));

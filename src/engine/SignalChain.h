@@ -73,7 +73,7 @@ private:
     void runGate (const AudioBlock& block) noexcept;
     void applyGate (const AudioBlock& block) noexcept;
     void playAmp (const AudioBlock& block, const BlockContext& context) noexcept;
-    void playCab (const AudioBlock& block, const BlockContext& context) noexcept;
+    void playCab (AudioBlock block, const BlockContext& context) noexcept;
     void finish (const AudioBlock& block) noexcept;
 
     core::CapturedBlock& captures;
@@ -100,6 +100,7 @@ private:
     bool gateDecaysFast = false;
 
     dsp::CutFilter bassAmpCut, bassOutputCut;
+    bool isCabDue = false; // the cabinet takes over the new settings in the next block
 
     BlockGain outputGain;
     LimiterSection limiter;
