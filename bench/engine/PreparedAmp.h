@@ -17,12 +17,13 @@
 namespace wrenamp::bench
 {
 
-/** The guitar edition with an empty home folder, at 48 kHz and in blocks of 64 samples. */
+/** An amplifier with an empty home folder, at 48 kHz and in blocks of 64 samples. */
 class PreparedAmp
 {
 public:
     /** `capture` is the content of a capture file, which is added to the library. Empty for none. */
-    explicit PreparedAmp (const std::string& capture = {})
+    explicit PreparedAmp (const std::string& capture = {}, const Product& editionToPlay = guitarEdition())
+        : edition (editionToPlay)
     {
         if (! capture.empty())
             makeFile (device::DeviceLibrary::devicesFolder (edition.codeName), "reference.nam", capture);
@@ -34,9 +35,9 @@ public:
 
     static constexpr int blockSize = 64;
 
-    void process (float* const* channels)
+    void process (float* const* channels, int numSamples = blockSize)
     {
-        juce::AudioBuffer<float> block (channels, 2, blockSize);
+        juce::AudioBuffer<float> block (channels, 2, numSamples);
         amp->processBlock (block, noMidi);
     }
 
@@ -86,7 +87,7 @@ public:
 
 private:
     const TemporaryHome home;
-    const Product edition = guitarEdition();
+    const Product edition;
     juce::MidiBuffer noMidi;
 
 public:

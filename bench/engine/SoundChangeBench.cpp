@@ -1,0 +1,104 @@
+#include "ThreadTime.h"
+#include "capture/CapturedBlock.h"
+#include "engine/Editions.h"
+#include "engine/PreparedAmp.h"
+#include "platform/DataFolders.h"
+#include "support/TestSignals.h"
+
+#include <benchmark/benchmark.h>
+
+#include <algorithm>
+
+namespace
+{
+
+using namespace wrenamp;
+
+constexpr std::size_t numChanges = 1000;
+constexpr std::size_t ticksPerChange = 4;
+
+/** Returns a state with all stages on, one of the factory amplifiers and cabinets, and random controls. */
+juce::ValueTree randomSound (const AmpProcessor& amp, std::minstd_rand& random)
+{
+    auto state = amp.parameters.state.createCopy();
+    std::uniform_real_distribution<float> anywhere;
+    for (auto* parameter : amp.getParameters())
+    {
+        const auto& ranged = dynamic_cast<const juce::RangedAudioParameter&> (*parameter);
+        const auto id = ranged.getParameterID();
+        if (id == ids::tunerMute || id == ids::stereoMode)
+            continue;
+
+        const auto isSwitch = id.endsWith ("_on") || id.endsWith ("_present");
+        const auto value = ranged.convertFrom0to1 (isSwitch ? 1.0f : anywhere (random));
+        state.getChildWithProperty ("id", id).setProperty ("value", value, nullptr);
+    }
+    const auto& devices = amp.captures.devices;
+    const auto device = static_cast<int> (random() % static_cast<unsigned> (devices.size()));
+    state.getChildWithProperty ("id", ids::preampDevice).setProperty ("value", device, nullptr);
+    state.setProperty (properties::deviceName, juce::String (devices[device].nameOrAlias()), nullptr);
+    for (const auto& old : { properties::deviceIdentity, properties::cabIrUser })
+        state.removeProperty (old, nullptr);
+    return state;
+}
+
+/** Changes between random sounds and measures every block of 32 samples. The results are shares of the time that a
+    block may take. */
+void changeOfSound (benchmark::State& state)
+{
+    constexpr auto blockSize = 32;
+    const auto sampleRate = static_cast<double> (state.range (0));
+    platform::useFactoryFolder (juce::File (WREN_FACTORY));
+    bench::PreparedAmp amp ({}, editions::guitarWithAllPedals());
+    amp.set (ids::stereoMode, 2.0f); // one amplifier with stereo effects
+    amp.amp->prepareToPlay (sampleRate, blockSize);
+
+    const auto sound = test::plucked (blockSize * static_cast<int> (sampleRate / blockSize), 110.0, sampleRate);
+    std::size_t position = 0;
+    const auto playNext = [&]
+    {
+        std::array<float, blockSize> left, right;
+        float* const channels[] = { left.data(), right.data() };
+        for (auto* channel : channels)
+            std::copy_n (sound.data() + position, blockSize, channel);
+        position = (position + blockSize) % sound.size();
+        return 100.0 * bench::secondsOf ([&] { amp.process (channels, blockSize); }) * sampleRate / blockSize;
+    };
+
+    // All changes are played three times, and the shortest time of each block counts. Other programs cause the longer
+    // ones.
+    const auto blocksPerTick = static_cast<std::size_t> (sampleRate / blockSize / 30.0);
+    std::vector<double> blocks (numChanges * ticksPerChange * blocksPerTick, 1.0e9);
+    auto best = blocks.begin();
+    std::minstd_rand random;
+    for ([[maybe_unused]] auto _ : state)
+    {
+        amp.amp->workspace.applyTree (0, randomSound (*amp.amp, random), {});
+        for (std::size_t tick = 0; tick < ticksPerChange; ++tick)
+        {
+            playNext(); // not measured: the work of the message thread, which is this one, has displaced the caches
+            for (std::size_t i = 0; i < blocksPerTick; ++i, ++best)
+                *best = std::min (*best, playNext());
+            amp.amp->tick();
+            if (! dispatchMessagesUntil ([&] { return amp.amp->isIdle(); }))
+                return state.SkipWithError ("never idle");
+        }
+        if (best == blocks.end())
+        {
+            best = blocks.begin();
+            random.seed();
+        }
+    }
+    platform::useFactoryFolder (juce::File ("/none/Factory"));
+
+    std::vector<double> slowest;
+    for (auto first = blocks.begin(); first != blocks.end(); first += ticksPerChange * blocksPerTick)
+        slowest.push_back (*std::max_element (first, first + ticksPerChange * blocksPerTick));
+    std::sort (slowest.begin(), slowest.end());
+    state.counters["median_%"] = slowest[numChanges / 2];
+    state.counters["99th_%"] = slowest[numChanges * 99 / 100];
+    state.counters["worst_%"] = slowest.back();
+}
+BENCHMARK (changeOfSound)->Name ("Engine/changeOfSound")->Arg (96000)->Arg (192000)->Iterations (3 * numChanges);
+
+} // namespace
