@@ -56,40 +56,45 @@ void Phaser::advance (const Controls& targets) noexcept
     phase -= std::floor (phase);
 }
 
-double Phaser::filter (Stages& stages, double input, double turns) const noexcept
+/** Runs the all-pass stages in series. Returns the output of the fourth or of the sixth one, or a blend of both. */
+double Phaser::shiftPhase (Stages& stages, double sample, double coefficient) const noexcept
 {
-    const auto sweep = std::sin (2.0 * std::numbers::pi * turns) * controls.depth * octavesToEachSide;
-    const auto hz = std::min (centreHz * std::exp2 (sweep), 0.45 * rate);
-    const auto g = std::tan (std::numbers::pi * hz / rate);
-    const auto share = g / (1.0 + g);
-
-    // The output of a stage for the input x is through * x + kept * state. All stages are linear, so the output of the
-    // whole chain can be calculated before the chain runs. The feedback then needs no delay of one sample.
-    const auto through = 2.0 * share - 1.0, kept = 2.0 * (1.0 - share);
-    const auto blend = [this] (double four, double six) { return four + controls.sixStages * (six - four); };
-    // Limit the gain of the peaks to 6 dB at any mix.
-    const auto feedback =
-        controls.mix > 0.5 ? std::min (controls.feedback, 1.0 / (2.0 * controls.mix + 1.0)) : controls.feedback;
-
-    std::array<double, 7> rest {}, gain { 1.0 };
-    for (size_t i = 0; i < stages.size(); ++i)
-    {
-        rest[i + 1] = rest[i] * through + kept * stages[i];
-        gain[i + 1] = gain[i] * through;
-    }
-    auto sample = (input + feedback * blend (rest[4], rest[6])) / (1.0 - feedback * blend (gain[4], gain[6]));
-
     auto afterFour = 0.0;
     for (size_t i = 0; i < stages.size(); ++i)
     {
-        const auto step = (sample - stages[i]) * share;
-        const auto low = stages[i] + step;
-        stages[i] = low + step;
-        sample = 2.0 * low - sample;
+        // First-order all-pass filter: H(z) = (a + 1/z) / (1 + a/z)
+        const auto difference = sample - stages[i];
+        sample = stages[i] + coefficient * difference;
+        stages[i] = sample + difference;
         if (i == 3)
             afterFour = sample;
     }
-    return input + controls.mix * ((1.0 + feedback) * blend (afterFour, sample) - input);
+    return blendOf (afterFour, sample);
+}
+
+double Phaser::filter (Stages& stages, double input, double turns) const noexcept
+{
+    const auto sweep = std::sin (2.0 * std::numbers::pi * turns) * controls.depth * octavesToEachSide;
+    const auto cornerHz = std::min (centreHz * std::exp2 (sweep), 0.45 * rate);
+    const auto g = std::tan (std::numbers::pi * cornerHz / rate);
+    const auto coefficient = (g - 1.0) / (g + 1.0);
+
+    // Where the phase shift is a multiple of 360 degrees, the feedback causes a peak. Limit it to 6 dB at any mix.
+    const auto feedback =
+        controls.mix > 0.5 ? std::min (controls.feedback, 1.0 / (2.0 * controls.mix + 1.0)) : controls.feedback;
+
+    // The stages get x = input + feedback * output, without the delay of one sample that feedback usually has. They are
+    // linear: output = gain * x + ringing, where `ringing` is their output for silence. Solve both equations for x.
+    auto copy = stages;
+    const auto ringing = shiftPhase (copy, 0.0, coefficient);
+    const auto gainOfTwo = coefficient * coefficient;
+    const auto gain = blendOf (gainOfTwo * gainOfTwo, gainOfTwo * gainOfTwo * gainOfTwo);
+    const auto x = (input + feedback * ringing) / (1.0 - feedback * gain);
+
+    // Where the stages invert the signal, the feedback lowers their output to 1 / (1 + feedback). Compensate for it, so
+    // that a notch stays complete at a mix of 50 %.
+    const auto wet = (1.0 + feedback) * shiftPhase (stages, x, coefficient);
+    return input + controls.mix * (wet - input);
 }
 
 void Phaser::process (float* const* channels, int numChannels, int numSamples, const Settings& settings) noexcept

@@ -40,6 +40,11 @@ private:
 
     [[nodiscard]] static Controls targetsOf (const Settings& settings) noexcept;
     void advance (const Controls& targets) noexcept;
+    [[nodiscard]] double blendOf (double four, double six) const noexcept
+    {
+        return four + controls.sixStages * (six - four);
+    }
+    [[nodiscard]] double shiftPhase (Stages& stages, double sample, double coefficient) const noexcept;
     [[nodiscard]] double filter (Stages& stages, double input, double turns) const noexcept;
 
     double rate = 48000.0;
