@@ -47,35 +47,41 @@ std::vector<float> designPrototype (int phases, int numTaps)
     return taps;
 }
 
-/** The prototype filter is symmetric, so the last phase has the taps of the first one in reverse, and so on inwards.
-    Two such phases share their multiplications: the sums of mirrored input samples give the part that both outputs have
-    in common, the differences give the part that is added to one output and subtracted from the other. */
+/** Replaces each sample of `x` by `phases` samples: the outputs of the phases, which are FIR filters with `numTaps`
+   taps.
+
+    Each phase is the sum of a symmetric and an antisymmetric filter. Such a filter needs only one multiplication for
+   two taps, since it can add or subtract their input samples first. The prototype is symmetric, so the last phase has
+   the taps of the first one in reverse, and so on inwards: it is the difference of the same two filters.
+
+    For each phase of the first half, `taps` contains a tap of the symmetric filter, one of the antisymmetric filter and
+    so on. */
 template <typename V, int phases>
 WREN_INLINE inline void
 upsampleFast (const float* x, int numSamples, const float* taps, int numTaps, float* output) noexcept
 {
-    constexpr int together = phases == 2 ? 1 : 2; // pairs of phases at once: their sums must fit into the registers
+    constexpr int together = phases == 2 ? 1 : 2; // phases at once: their sums must fit into the registers
     for (int i = 0; i < numSamples; i += 2 * widthOf<V>, x += 2 * widthOf<V>)
     {
-        V rows[2][std::size_t { phases }];
-        const auto* tap = taps;
+        V samples[2][std::size_t { phases }];
 #pragma GCC unroll 2
-        for (int pair = 0; pair < phases / 2; pair += together)
+        for (int phase = 0; phase < phases / 2; phase += together)
         {
-            V common[std::size_t { together }][2] = {}, apart[std::size_t { together }][2] = {};
-            for (int k = 0; k < numTaps / 2; ++k, tap += 2 * together)
+            V symmetric[std::size_t { together }][2] = {}, antisymmetric[std::size_t { together }][2] = {};
+            for (int k = 0; k < numTaps / 2; ++k)
 #pragma GCC unroll 2
                 for (int w = 0; w < 2; ++w)
                 {
-                    V late, early;
-                    load (late, x + w * widthOf<V> - k);
-                    load (early, x + w * widthOf<V> - numTaps + 1 + k);
-                    const V sum = late + early, difference = late - early;
+                    V newer, older;
+                    load (newer, x + w * widthOf<V> - k);
+                    load (older, x + w * widthOf<V> - (numTaps - 1 - k));
+                    const V sum = newer + older, difference = newer - older;
 #pragma GCC unroll 2
                     for (int p = 0; p < together; ++p)
                     {
-                        common[p][w] += sum * tap[2 * p];
-                        apart[p][w] += difference * tap[2 * p + 1];
+                        const auto* const pair = taps + (phase + p) * numTaps + 2 * k;
+                        symmetric[p][w] += sum * pair[0];
+                        antisymmetric[p][w] += difference * pair[1];
                     }
                 }
 #pragma GCC unroll 2
@@ -83,42 +89,44 @@ upsampleFast (const float* x, int numSamples, const float* taps, int numTaps, fl
 #pragma GCC unroll 2
                 for (int w = 0; w < 2; ++w)
                 {
-                    rows[w][pair + p] = common[p][w] + apart[p][w];
-                    rows[w][phases - 1 - pair - p] = common[p][w] - apart[p][w];
+                    samples[w][phase + p] = symmetric[p][w] + antisymmetric[p][w];
+                    samples[w][phases - 1 - phase - p] = symmetric[p][w] - antisymmetric[p][w];
                 }
         }
 #pragma GCC unroll 2
-        for (auto& row : rows)
+        for (auto& ofPhases : samples)
         {
 #pragma GCC unroll 3
             for (int width = 1; width < phases; width *= 2)
-                interleave (row);
+                interleave (ofPhases);
 #pragma GCC unroll 8
             for (int p = 0; p < phases; ++p, output += widthOf<V>)
-                store (output, row[p]);
+                store (output, ofPhases[p]);
         }
     }
 }
 
+/** Replaces each `phases` samples of `input` by one: the sum of the outputs of the phases. First deinterleaves the
+   input into one signal per phase, each `signalLength` samples after the one before. */
 template <typename V, int phases>
 WREN_INLINE inline void downsampleFast (const float* input,
                                         int numSamples,
-                                        float* rows,
-                                        int rowLength,
+                                        float* signals,
+                                        int signalLength,
                                         const float* taps,
                                         int numTaps,
                                         float* output) noexcept
 {
     for (int i = 0; i < numSamples; i += widthOf<V>)
     {
-        V part[std::size_t { phases }];
+        V samples[std::size_t { phases }];
 #pragma GCC unroll 8
         for (int p = 0; p < phases; ++p, input += widthOf<V>)
-            load (part[p], input);
-        deinterleave (part);
+            load (samples[p], input);
+        deinterleave (samples);
 #pragma GCC unroll 8
         for (int p = 0; p < phases; ++p)
-            store (rows + p * rowLength + i, part[p]);
+            store (signals + p * signalLength + i, samples[p]);
     }
 
     constexpr int together = phases == 2 ? 2 : 4; // phases at once: their sums must fit into the registers
@@ -133,7 +141,7 @@ WREN_INLINE inline void downsampleFast (const float* input,
                     for (int w = 0; w < 2; ++w)
                     {
                         V x;
-                        load (x, rows + (phase + p) * rowLength + i + w * widthOf<V> - k);
+                        load (x, signals + (phase + p) * signalLength + i + w * widthOf<V> - k);
                         sums[p][w] += x * taps[(phase + p) * numTaps + k];
                     }
 #pragma GCC unroll 2
@@ -164,15 +172,13 @@ bool PolyphaseFir::design (int newPhases, int newChannels, int newTapsPerPhase)
     upTaps.clear();
     if (isFast (phases, numTaps))
     {
-        const auto together = phases == 2 ? 1 : 2;
-        for (int pair = 0; pair < phases / 2; pair += together)
+        for (int p = 0; p < phases / 2; ++p)
             for (int k = 0; k < numTaps / 2; ++k)
-                for (int p = pair; p < pair + together; ++p)
-                {
-                    const auto late = tapOf (p, k), early = tapOf (p, numTaps - 1 - k);
-                    upTaps.push_back (0.5f * gain * (late + early));
-                    upTaps.push_back (0.5f * gain * (late - early));
-                }
+            {
+                const auto tap = tapOf (p, k), mirrored = tapOf (p, numTaps - 1 - k);
+                upTaps.push_back (0.5f * gain * (tap + mirrored)); // symmetric
+                upTaps.push_back (0.5f * gain * (tap - mirrored)); // antisymmetric
+            }
     }
     else
     {
@@ -181,22 +187,24 @@ bool PolyphaseFir::design (int newPhases, int newChannels, int newTapsPerPhase)
                 upTaps.push_back (gain * tapOf (p, k));
     }
 
+    // The latest of the samples that downsampling replaces by one meets the first tap of the prototype.
     downTaps.clear();
     for (int p = phases - 1; p >= 0; --p)
         for (int k = 0; k < numTaps; ++k)
             downTaps.push_back (tapOf (p, k));
 
-    rowLength = numTaps + blockLength;
-    upRows.assign (static_cast<size_t> (channels), Rows (static_cast<size_t> (rowLength)));
-    downRows.assign (static_cast<size_t> (channels), Rows (static_cast<size_t> (phases * rowLength)));
+    signalLength = numTaps + blockLength;
+    upSignals.assign (static_cast<size_t> (channels), std::vector<float> (static_cast<size_t> (signalLength)));
+    downSignals.assign (static_cast<size_t> (channels),
+                        std::vector<float> (static_cast<size_t> (phases * signalLength)));
     return true;
 }
 
 void PolyphaseFir::reset() noexcept
 {
-    for (auto* signals : { &upRows, &downRows })
-        for (auto& rows : *signals)
-            std::fill (rows.begin(), rows.end(), 0.0f);
+    for (auto* signals : { &upSignals, &downSignals })
+        for (auto& signal : *signals)
+            std::fill (signal.begin(), signal.end(), 0.0f);
 }
 
 void PolyphaseFir::upsample (const float* const* input, int numChannels, int numSamples, float* const* output) noexcept
@@ -204,7 +212,7 @@ void PolyphaseFir::upsample (const float* const* input, int numChannels, int num
     for (int c = 0; c < std::min (numChannels, channels); ++c)
         for (int from = 0; from < numSamples; from += blockLength)
         {
-            auto* const past = upRows[static_cast<size_t> (c)].data();
+            auto* const past = upSignals[static_cast<size_t> (c)].data();
             auto* const x = past + numTaps;
             const auto n = std::min (blockLength, numSamples - from);
             std::copy_n (input[c] + from, n, x);
@@ -217,12 +225,12 @@ void PolyphaseFir::upsampleBlock (const float* x, int numSamples, float* output)
 {
     if (! isFast (phases, numTaps))
     {
-        std::array<float, blockLength> row;
+        std::array<float, blockLength> samples;
         for (int p = 0; p < phases; ++p)
         {
-            convolveBlock (x, upTaps.data() + p * numTaps, numTaps, row.data(), numSamples);
+            convolveBlock (x, upTaps.data() + p * numTaps, numTaps, samples.data(), numSamples);
             for (int i = 0; i < numSamples; ++i)
-                output[i * phases + p] = row[static_cast<size_t> (i)];
+                output[i * phases + p] = samples[static_cast<size_t> (i)];
         }
         return;
     }
@@ -249,15 +257,15 @@ void PolyphaseFir::downsample (const float* const* input,
     for (int c = 0; c < std::min (numChannels, channels); ++c)
         for (int from = 0; from < numSamples; from += blockLength)
         {
-            auto* const past = downRows[static_cast<size_t> (c)].data();
+            auto* const past = downSignals[static_cast<size_t> (c)].data();
             const auto n = std::min (blockLength, numSamples - from);
             downsampleBlock (input[c] + phases * from, n, past + numTaps, output[c] + from);
             for (int p = 0; p < phases; ++p)
-                std::copy_n (past + p * rowLength + n, numTaps, past + p * rowLength);
+                std::copy_n (past + p * signalLength + n, numTaps, past + p * signalLength);
         }
 }
 
-void PolyphaseFir::downsampleBlock (const float* input, int numSamples, float* rows, float* output) const noexcept
+void PolyphaseFir::downsampleBlock (const float* input, int numSamples, float* signals, float* output) const noexcept
 {
     std::array<float, blockLength> downsampled; // has room for whole vectors
     if (! isFast (phases, numTaps))
@@ -265,10 +273,10 @@ void PolyphaseFir::downsampleBlock (const float* input, int numSamples, float* r
         std::fill_n (output, numSamples, 0.0f);
         for (int p = 0; p < phases; ++p)
         {
-            auto* const row = rows + p * rowLength;
+            auto* const signal = signals + p * signalLength;
             for (int i = 0; i < numSamples; ++i)
-                row[i] = input[i * phases + p];
-            convolveBlock (row, downTaps.data() + p * numTaps, numTaps, downsampled.data(), numSamples);
+                signal[i] = input[i * phases + p];
+            convolveBlock (signal, downTaps.data() + p * numTaps, numTaps, downsampled.data(), numSamples);
             for (int i = 0; i < numSamples; ++i)
                 output[i] += downsampled[static_cast<size_t> (i)];
         }
@@ -282,13 +290,13 @@ void PolyphaseFir::downsampleBlock (const float* input, int numSamples, float* r
         {
             if (phases == 8)
                 downsampleFast<V, 8> (
-                    high.data(), numSamples, rows, rowLength, downTaps.data(), numTaps, downsampled.data());
+                    high.data(), numSamples, signals, signalLength, downTaps.data(), numTaps, downsampled.data());
             else if (phases == 4)
                 downsampleFast<V, 4> (
-                    high.data(), numSamples, rows, rowLength, downTaps.data(), numTaps, downsampled.data());
+                    high.data(), numSamples, signals, signalLength, downTaps.data(), numTaps, downsampled.data());
             else
                 downsampleFast<V, 2> (
-                    high.data(), numSamples, rows, rowLength, downTaps.data(), numTaps, downsampled.data());
+                    high.data(), numSamples, signals, signalLength, downTaps.data(), numTaps, downsampled.data());
         });
     std::copy_n (downsampled.data(), numSamples, output);
 }

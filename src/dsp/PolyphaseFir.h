@@ -30,16 +30,20 @@ public:
     void downsample (const float* const* input, int numChannels, int numSamples, float* const* output) noexcept;
 
 private:
-    /** Signals at the base rate. Each consists of the past samples that the filter reads and the current block. */
-    using Rows = std::vector<float>;
-
     void upsampleBlock (const float* x, int numSamples, float* output) const noexcept;
-    void downsampleBlock (const float* input, int numSamples, float* rows, float* output) const noexcept;
+    void downsampleBlock (const float* input, int numSamples, float* signals, float* output) const noexcept;
 
-    int phases = 0, channels = 0, numTaps = 0, rowLength = 0;
-    std::vector<float> prototype;
+    int phases = 0, channels = 0;
+    std::vector<float> prototype; // low-pass filter at the oversampled rate
+
+    // Phase p is a filter at the base rate. It has the taps p, p + phases, p + 2 * phases and so on of the prototype.
+    int numTaps = 0;
     std::vector<float> upTaps, downTaps;
-    std::vector<Rows> upRows, downRows; // one per channel; downRows with a signal per phase
+
+    // Input of the phases at the base rate: `numTaps` past samples, followed by the current block.
+    int signalLength = 0;
+    std::vector<std::vector<float>> upSignals;   // one per channel, for all phases
+    std::vector<std::vector<float>> downSignals; // one per channel, with a signal for each phase
 };
 
 } // namespace wrenamp::dsp
