@@ -12,30 +12,11 @@ namespace
 constexpr int betweenTransforms = 64;
 } // namespace
 
-int partsFor (int length, int start, int partLength) noexcept
-{
-    return length <= start ? 0 : (length - start + partLength - 1) / partLength;
-}
-
-void transformParts (
-    const float* response, int length, int start, int numParts, RealFft& fft, float* input, float* spectra)
-{
-    const auto size = fft.getSize();
-    for (int part = 0; part < numParts; ++part)
-    {
-        const auto from = start + part * size / 2;
-        const auto taps = std::clamp (length - from, 0, size / 2);
-        std::copy_n (response + from, taps, input);
-        std::fill (input + taps, input + size, 0.0f);
-        fft.forward (input, spectra + static_cast<size_t> (part) * static_cast<size_t> (size));
-    }
-}
-
 bool LateConvolver::prepare (int blockLength, int maxLength, int numChannels)
 {
     block = blockLength;
     channels = numChannels;
-    maxParts = partsFor (maxLength, 2 * block, block);
+    maxParts = ResponseSpectra::countParts (maxLength, 2 * block, block);
     sumStart = margin + 2 * betweenTransforms; // leaves time for the transforms of two channels
     sumEnd = block - sumStart;
     responses = {};
@@ -51,22 +32,18 @@ bool LateConvolver::prepare (int blockLength, int maxLength, int numChannels)
         for (size_t c = 0; c < static_cast<size_t> (usedChannels); ++c)
         {
             auto& output = response.outputs[c];
-            output.now.resize (size);
-            output.next.resize (size);
             output.sum.resize (2 * size);
+            output.current.resize (size);
+            output.next.resize (size);
         }
     window.assign (2 * size, 0.0f);
-    loaderInput.assign (2 * size, 0.0f);
     reset();
     return true;
 }
 
 void LateConvolver::load (size_t index, const float* response, int length)
 {
-    auto& loaded = responses[index];
-    loaded.parts = std::min (partsFor (length, 2 * block, block), maxParts);
-    loaded.spectra.assign (static_cast<size_t> (loaded.parts) * 2 * static_cast<size_t> (block), 0.0f);
-    transformParts (response, length, 2 * block, loaded.parts, loader, loaderInput.data(), loaded.spectra.data());
+    responses[index].spectra.load (response, length, 2 * block, maxParts, loader);
 }
 
 void LateConvolver::reset() noexcept
@@ -75,8 +52,8 @@ void LateConvolver::reset() noexcept
     for (auto& response : responses)
     {
         for (auto& output : response.outputs)
-            std::fill (output.now.begin(), output.now.end(), 0.0f);
-        startSum (response);
+            std::fill (output.current.begin(), output.current.end(), 0.0f);
+        beginSum (response);
     }
 }
 
@@ -95,35 +72,27 @@ int LateConvolver::countPastBlocks() const noexcept
 int LateConvolver::start (size_t index) noexcept
 {
     auto& response = responses[index];
-    const auto neededSpectra = needsSpectra();
-    response.isRunning = response.parts > 0;
+    const auto hadSpectra = needsSpectra();
+    response.isRunning = response.spectra.numParts > 0;
     if (! response.isRunning)
         return 0;
 
-    startSum (response);
+    beginSum (response);
     if (inputSinceReset == 0)
         return 0; // the output of this block is silence
-    if (readiness == Readiness::onDemand && inputSinceReset >= block)
+    if (readiness == Readiness::always || inputSinceReset < block)
     {
-        if (neededSpectra) // the other response is running: keep its blocks
-        {
-            response.channelsFinished = channels; // nothing to compute before the next block
-            return 2 * block - position;
-        }
-        position = history.filled = 0; // the next block begins right here
-        startBlock();
-        return block;
+        computeCurrentBlock (response);
+        return 0;
     }
-
-    // Compute the output of the current block, which is otherwise done during the block before.
-    while (channelsToTransform > 0)
-        transform (--channelsToTransform, 0);
-    for (int part = 0; part < std::min (response.parts, history.filled - 1); ++part)
-        addPart (response, part, part + 1);
-    for (int c = 0; c < channels; ++c)
-        finish (response, c, &Response::Output::now);
-    startSum (response);
-    return 0;
+    if (hadSpectra) // the other response is running: keep its blocks
+    {
+        response.channelsFinished = channels; // nothing to compute before the next block
+        return 2 * block - position;
+    }
+    position = history.filled = 0; // a new block begins right here
+    beginBlock();
+    return block;
 }
 
 void LateConvolver::stop (size_t index) noexcept
@@ -134,12 +103,9 @@ void LateConvolver::stop (size_t index) noexcept
 const float* LateConvolver::outputOf (size_t index, int channel) const noexcept
 {
     const auto& response = responses[index];
-    return response.isRunning ? response.outputs[static_cast<size_t> (channel)].now.data() + position : nullptr;
+    return response.isRunning ? response.outputs[static_cast<size_t> (channel)].current.data() + position : nullptr;
 }
 
-/** Computes the output of the next block in the course of the current one. From `margin` on, the latest input is
-    transformed, one channel per call. From `sumStart` to `sumEnd`, the parts are summed up at an even pace. The inverse
-    transforms follow, one channel at a time. */
 void LateConvolver::advance (int numSamples) noexcept
 {
     position += numSamples;
@@ -147,27 +113,27 @@ void LateConvolver::advance (int numSamples) noexcept
     if (needsSpectra())
     {
         if (channelsToTransform > 0 && position > margin)
-            transform (--channelsToTransform, 0);
+            transformInput (--channelsToTransform, 0);
         for (auto& response : responses)
             if (response.isRunning && channelsToTransform == 0)
-                workAhead (response);
+                computeNextBlock (response);
     }
 
     if (position < block)
         return;
 
     position = 0;
-    startBlock();
+    beginBlock();
     for (auto& response : responses)
         if (response.isRunning)
         {
             for (auto& output : response.outputs)
-                std::swap (output.now, output.next);
-            startSum (response);
+                std::swap (output.current, output.next);
+            beginSum (response);
         }
 }
 
-void LateConvolver::startBlock() noexcept
+void LateConvolver::beginBlock() noexcept
 {
     if (! needsSpectra())
     {
@@ -178,60 +144,77 @@ void LateConvolver::startBlock() noexcept
     channelsToTransform = channels;
 }
 
-void LateConvolver::startSum (Response& response) const noexcept
+void LateConvolver::beginSum (Response& response) const noexcept
 {
     for (auto& output : response.outputs)
         std::fill (output.sum.begin(), output.sum.end(), 0.0f);
     response.partsSummed = response.channelsFinished = 0;
 }
 
-/** Returns how many parts must be summed up by now. */
-int LateConvolver::countPartsDue (const Response& response) const noexcept
+/** Computes at once what is otherwise computed during the block before. */
+void LateConvolver::computeCurrentBlock (Response& response) noexcept
 {
-    const auto parts = std::min (response.parts, countPastBlocks());
-    const auto elapsed = std::clamp (position, sumStart, sumEnd) - sumStart;
-    const auto length = sumEnd - sumStart;
-    return (parts * elapsed + length - 1) / length; // rounded up
+    while (channelsToTransform > 0)
+        transformInput (--channelsToTransform, 0);
+    for (int part = 0; part < std::min (response.spectra.numParts, history.filled - 1); ++part)
+        addPart (response, part, part + 1);
+    for (int c = 0; c < channels; ++c)
+    {
+        auto& output = response.outputs[static_cast<size_t> (c)];
+        finishSum (output, output.current);
+    }
+    beginSum (response);
 }
 
-void LateConvolver::workAhead (Response& response) noexcept
+/** Does the work for the next block that is due by now. From `margin` on, advance() transforms the input of the last
+    complete block, one channel per call. From `sumStart` to `sumEnd`, the products of the parts are added at an even
+    pace. The inverse transforms follow, one channel at a time. */
+void LateConvolver::computeNextBlock (Response& response) noexcept
 {
     if (response.channelsFinished == channels)
         return;
 
     for (const auto due = countPartsDue (response); response.partsSummed < due; ++response.partsSummed)
     {
-        transformUpTo (response.partsSummed);
+        // A response that has started on demand still needs the spectra of earlier blocks.
+        for (; history.filled <= response.partsSummed; ++history.filled)
+            for (int c = 0; c < channels; ++c)
+                transformInput (c, history.filled);
         addPart (response, response.partsSummed, response.partsSummed);
     }
     while (response.channelsFinished < channels && position > sumEnd + response.channelsFinished * betweenTransforms)
-        finish (response, response.channelsFinished++, &Response::Output::next);
+    {
+        auto& output = response.outputs[static_cast<size_t> (response.channelsFinished++)];
+        finishSum (output, output.next);
+    }
 }
 
-/** Adds the missing spectra of earlier blocks to the history, for a response that has started on demand. */
-void LateConvolver::transformUpTo (int age) noexcept
+/** Returns how many parts must be added to the sum by now. */
+int LateConvolver::countPartsDue (const Response& response) const noexcept
 {
-    for (; history.filled <= age; ++history.filled)
-        for (int c = 0; c < channels; ++c)
-            transform (c, history.filled);
+    const auto parts = std::min (response.spectra.numParts, countPastBlocks());
+    const auto elapsed = std::clamp (position, sumStart, sumEnd) - sumStart;
+    const auto length = sumEnd - sumStart;
+    return (parts * elapsed + length - 1) / length; // rounded up
 }
 
 void LateConvolver::addPart (Response& response, int part, int age) noexcept
 {
-    const auto* const spectrum = response.spectra.data() + static_cast<size_t> (part) * 2 * static_cast<size_t> (block);
     for (int c = 0; c < channels; ++c)
         history.fft.convolveAccumulate (
-            history.at (c, age), spectrum, response.outputs[static_cast<size_t> (c)].sum.data());
+            history.at (c, age), response.spectra.at (part), response.outputs[static_cast<size_t> (c)].sum.data());
 }
 
-void LateConvolver::finish (Response& response, int channel, AlignedVector<float> Response::Output::*target) noexcept
+/** Transforms the sum back. Only the second half of the result is valid: the convolution is circular, so the first half
+    also contains its end. */
+void LateConvolver::finishSum (Output& output, AlignedVector<float>& target) noexcept
 {
-    auto& output = response.outputs[static_cast<size_t> (channel)];
     history.fft.inverse (output.sum.data(), output.sum.data());
-    std::copy_n (output.sum.data() + block, block, (output.*target).data());
+    std::copy_n (output.sum.data() + block, block, target.data());
 }
 
-void LateConvolver::transform (int channel, int age) noexcept
+/** Puts the spectrum of an earlier block, together with the block before it, into the history. */
+void LateConvolver::transformInput (int channel, int age) noexcept
 {
     past[static_cast<size_t> (channel)].copy (
         static_cast<size_t> (position + (age + 2) * block - 1), window.data(), window.size());

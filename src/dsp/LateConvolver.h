@@ -1,6 +1,7 @@
 #pragma once
 
 #include "dsp/FractionalDelayLine.h"
+#include "dsp/ResponseSpectra.h"
 #include "dsp/SpectrumHistory.h"
 
 #include <array>
@@ -9,8 +10,12 @@
 namespace wrenamp::dsp
 {
 
-/** Convolves with the part of an impulse response that follows its first two blocks. The output of a block then depends
-    only on input that is at least one block old. So it is computed during the block before, a little in every callback.
+/** Partitioned overlap-save convolution with the part of an impulse response that follows its first two blocks.
+
+    The response is cut into parts of one block. The spectrum of each part is multiplied by the spectrum of the input
+   that it meets, and the sum of all products is transformed back. Part 0 meets the input of the last complete block
+   before the output, part 1 the input of the block before that, and so on. The output of a block can therefore be
+   computed during the block before, a little in every callback.
 
     Holds two responses, 0 and 1, which start and stop independently.
 */
@@ -59,32 +64,32 @@ public:
     void advance (int numSamples) noexcept;
 
 private:
+    /** Output of a response on one channel. */
+    struct Output
+    {
+        AlignedVector<float> sum;           // of the products of spectra, as far as they are computed
+        AlignedVector<float> current, next; // output of the current block and of the next one
+    };
+
     struct Response
     {
-        AlignedVector<float> spectra; // of its parts, each as long as a block
-        int parts = 0;
-
-        struct Output
-        {
-            AlignedVector<float> now, next; // output of this block and of the next one
-            AlignedVector<float> sum;       // spectrum of `next`, summed up so far
-        };
+        ResponseSpectra spectra;
         std::array<Output, 2> outputs;
-        int partsSummed = 0;      // in `sum`
+        int partsSummed = 0;      // for the next block
         int channelsFinished = 0; // whose `next` is complete
         bool isRunning = false;
     };
 
     bool needsSpectra() const noexcept;
     int countPastBlocks() const noexcept;
-    void startBlock() noexcept;
-    void startSum (Response& response) const noexcept;
+    void beginBlock() noexcept;
+    void beginSum (Response& response) const noexcept;
+    void computeCurrentBlock (Response& response) noexcept;
+    void computeNextBlock (Response& response) noexcept;
     int countPartsDue (const Response& response) const noexcept;
-    void workAhead (Response& response) noexcept;
-    void transformUpTo (int age) noexcept;
     void addPart (Response& response, int part, int age) noexcept;
-    void finish (Response& response, int channel, AlignedVector<float> Response::Output::*target) noexcept;
-    void transform (int channel, int age) noexcept;
+    void finishSum (Output& output, AlignedVector<float>& target) noexcept;
+    void transformInput (int channel, int age) noexcept;
 
     const Past& past;
     const Readiness readiness;
@@ -95,21 +100,11 @@ private:
     int inputSinceReset = 0;      // samples, limited to the number that can be needed
 
     SpectrumHistory history;
-    int channelsToTransform = 0; // whose latest input is not in the history yet
-
-    std::array<Response, 2> responses;
+    int channelsToTransform = 0; // whose last complete block is not in the history yet
     AlignedVector<float> window; // past input to transform
 
+    std::array<Response, 2> responses;
     RealFft loader;
-    AlignedVector<float> loaderInput;
 };
-
-/** Returns how many parts of `partLength` taps a response of `length` taps has after its first `start` taps. */
-int partsFor (int length, int start, int partLength) noexcept;
-
-/** Splits the response from `start` on into parts and transforms each, zero-padded to twice its length. `input` is a
-    scratch buffer for one padded part. */
-void transformParts (
-    const float* response, int length, int start, int numParts, RealFft& fft, float* input, float* spectra);
 
 } // namespace wrenamp::dsp

@@ -80,11 +80,7 @@ bool PartitionedConvolver::load (const float* response, int length)
     std::copy_n (response, headTaps, set.head.begin());
     std::fill (set.head.begin() + headTaps, set.head.end(), 0.0f);
 
-    set.nearUsed = std::min (partsFor (length, nearBlock, nearBlock), nearParts);
-    set.nearSpectra.assign (static_cast<size_t> (set.nearUsed) * 2 * nearBlock, 0.0f);
-    std::array<float, 2 * nearBlock> input;
-    transformParts (response, length, nearBlock, set.nearUsed, nearLoader, input.data(), set.nearSpectra.data());
-
+    set.nearSpectra.load (response, length, nearBlock, nearParts, nearLoader);
     const auto hasTail = length > longestWithoutTail;
     far.load (1 - active, response, hasTail ? 2 * tailBlock : length);
     tail.load (1 - active, response, hasTail ? length : 0);
@@ -264,7 +260,7 @@ void PartitionedConvolver::computeNear (IrSet& set) noexcept
     for (int c = 0; c < channels; ++c)
     {
         auto& output = set.nearOutputs[static_cast<size_t> (c)];
-        const auto parts = std::min (set.nearUsed, nearHistory.filled);
+        const auto parts = std::min (set.nearSpectra.numParts, nearHistory.filled);
         if (parts == 0)
         {
             output.fill (0.0f);
@@ -272,9 +268,9 @@ void PartitionedConvolver::computeNear (IrSet& set) noexcept
         }
         std::fill_n (scratch.data(), 2 * nearBlock, 0.0f);
         const auto untilWrap = std::min (parts, nearHistory.slots - nearHistory.newest);
-        fft.convolveAccumulate (nearHistory.at (c, 0), set.nearSpectra.data(), scratch.data(), untilWrap);
+        fft.convolveAccumulate (nearHistory.at (c, 0), set.nearSpectra.at (0), scratch.data(), untilWrap);
         fft.convolveAccumulate (nearHistory.spectra[static_cast<size_t> (c)].data(),
-                                set.nearSpectra.data() + untilWrap * 2 * nearBlock,
+                                set.nearSpectra.at (untilWrap),
                                 scratch.data(),
                                 parts - untilWrap);
         fft.inverse (scratch.data(), scratch.data());

@@ -63,8 +63,7 @@ private:
     struct IrSet
     {
         std::array<float, nearBlock> head {};
-        AlignedVector<float> nearSpectra;
-        int nearUsed = 0;
+        ResponseSpectra nearSpectra;
         std::array<std::array<float, nearBlock>, 2> nearOutputs {};
         bool running = false;
     };
