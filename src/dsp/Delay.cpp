@@ -91,31 +91,40 @@ void Delay::reset() noexcept
 
 void Delay::jumpTo (const Settings& newSettings, float gain) noexcept
 {
-    const auto lastTimeMs = timeMs;
-    const auto lastMix = mix, lastFeedback = feedback;
-    takeSettings (newSettings);
-    if (! settings.enabled) // the remaining echoes keep their delay time and do not get longer
-    {
-        timeMs = lastTimeMs;
-        mix = lastMix;
-        feedback = std::min (feedback, lastFeedback);
-    }
+    if (newSettings.enabled)
+        takeSettings (newSettings);
+    else // the remaining echoes keep their settings, but do not get longer
+        feedback = std::min (feedback, 0.01f * newSettings.repeats);
+    settings = newSettings;
     const auto mixGain = dsp::jumpToMix (currentMix, mix);
     gain *= mixGain;
     if (! started || isIdle())
         return;
 
-    lastDelay = std::exchange (delay, timeMs * 0.001 * rate);
-    lastDelayWeight = 1.0f;
-    for (size_t i = 0; i < states.size(); ++i)
+    for (auto& state : states)
     {
-        auto& state = states[i];
-        state.lastOffset = std::exchange (state.offset, offsetTarget (i));
         state.loop.scale (gain);
         state.offsetLine.scale (gain);
         state.tone *= gain;
         state.inputGain *= mixGain; // the input still contains the end of the old sound
     }
+    startCrossfade();
+}
+
+/** Crossfades the echoes to the new delay time and offset. Does nothing if a crossfade to them is under way. */
+void Delay::startCrossfade() noexcept
+{
+    const auto delayTarget = timeMs * 0.001 * rate;
+    auto isNew = delay != delayTarget;
+    for (size_t i = 0; i < states.size(); ++i)
+        isNew |= states[i].offset != offsetTarget (i);
+    if (! isNew)
+        return;
+
+    lastDelay = std::exchange (delay, delayTarget);
+    lastDelayWeight = 1.0f;
+    for (size_t i = 0; i < states.size(); ++i)
+        states[i].lastOffset = std::exchange (states[i].offset, offsetTarget (i));
 }
 
 void Delay::takeSettings (const Settings& newSettings) noexcept

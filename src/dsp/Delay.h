@@ -68,6 +68,7 @@ private:
     };
 
     void takeSettings (const Settings& newSettings) noexcept;
+    void startCrossfade() noexcept;
     [[nodiscard]] double offsetTarget (size_t channel) const noexcept;
     [[nodiscard]] float inputGainTarget() const noexcept { return settings.enabled ? 1.0f : 0.0f; }
     void startChannels (size_t numChannels) noexcept;

@@ -81,6 +81,7 @@ TEST (Delay, TailKeepsItsSettingsAfterAJumpToOff)
     auto next = switchedOff;
     next.mix = 10.0f;
     next.repeats = 90.0f;
+    next.offsetMs = -20.0f;
     next.timeMs = 300.0f;
 
     Player expected (1), player (1);
@@ -95,7 +96,7 @@ TEST (Delay, TailKeepsItsSettingsAfterAJumpToOff)
     next.enabled = true;
     player.echoesOf (std::vector<float> (1200), next); // until the input has faded in
     const auto after = player.echoesOf (click (24000), next)[0];
-    EXPECT_EQ (std::max_element (after.begin(), after.end()) - after.begin(), 14400)
+    EXPECT_EQ (std::max_element (after.begin(), after.end()) - after.begin(), 14400 + 960)
         << "the new delay time applies once the delay is switched on";
 }
 
@@ -103,21 +104,39 @@ TEST (Delay, JumpAddsNoClickToTheEchoes)
 {
     // Times that are no whole number of periods, or a hard cut would not click. A glide would raise the pitch.
     const Settings soft { .mix = 5.0f, .repeats = 0.0f, .offsetMs = -20.05f, .synced = false, .timeMs = 150.0f };
-    auto loud = soft, quick = soft, narrow = soft;
+    auto loud = soft, quick = soft, narrow = soft, slow = soft;
     loud.mix = 50.0f;
     quick.timeMs = 20.05f;
     narrow.offsetMs = 0.0f;
-    for (const auto& [second, hz] : { std::pair (loud, 100.0), { quick, 2500.0 }, { narrow, 2500.0 } })
+    slow.timeMs = 203.0f;
+
+    const struct
+    {
+        const char* name;
+        Settings second;
+        double hz;
+        int samplesOff;
+    } cases[] = { { "louder", loud, 100.0, 0 },
+                  { "another time", quick, 2500.0, 0 },
+                  { "another offset", narrow, 2500.0, 0 },
+                  { "off until it has moved to the other side of the cabinet", slow, 100.0, 720 } };
+    for (const auto& [name, second, hz, samplesOff] : cases)
     {
         Player player (1);
-        const auto sound = test::sine (hz, 0.01, 9600, rate); // whole periods: repeats without a click
-        player.echoesOf (sound, soft);
-        auto echoes = player.echoesOf (sound, soft)[0];
+        std::vector<float> echoes;
+        const auto play = [&] (const Settings& settings, int numSamples)
+        {
+            const auto added = player.echoesOf (test::sine (hz, 0.01, numSamples, rate), settings)[0];
+            echoes.insert (echoes.end(), added.begin(), added.end());
+        };
+        play (soft, 19200); // whole periods: the next sound continues without a click
         player.delay.jumpTo (second, 1.0f);
-        const auto after = player.echoesOf (sound, second)[0];
-        echoes.insert (echoes.end(), after.begin(), after.end());
-        EXPECT_LT (test::trebleShare (echoes), 0.001f)
-            << second.mix << " % after " << second.timeMs << " ms and " << second.offsetMs;
+        auto switchedOff = second;
+        switchedOff.enabled = false;
+        play (switchedOff, samplesOff);
+        play (second, 19200);
+        echoes.erase (echoes.begin(), echoes.begin() + 9600); // the first echo starts with a click
+        EXPECT_LT (test::trebleShare (echoes), 0.001f) << name;
     }
 }
 
