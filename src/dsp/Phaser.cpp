@@ -25,8 +25,8 @@ double within (double highest, double value, double fallback = 0.0) noexcept
 void Phaser::prepare (double sampleRate) noexcept
 {
     rate = sampleRate;
-    controlShare = dsp::sharePerSample (0.02, rate);
-    rateShare = dsp::sharePerSample (0.05, rate);
+    controlCoefficient = dsp::sharePerSample (0.02, rate);
+    rateCoefficient = dsp::sharePerSample (0.05, rate);
     fadeStep = dsp::stepPerSample (0.015, rate);
     reset();
 }
@@ -49,8 +49,8 @@ Phaser::Controls Phaser::targetsOf (const Settings& settings) noexcept
 void Phaser::advance (const Controls& targets) noexcept
 {
     for (const auto control : { &Controls::mix, &Controls::depth, &Controls::feedback, &Controls::sixStages })
-        controls.*control = dsp::glideTowards (controls.*control, targets.*control, controlShare);
-    controls.rateHz = dsp::glideTowards (controls.rateHz, targets.rateHz, rateShare);
+        controls.*control = dsp::glideTowards (controls.*control, targets.*control, controlCoefficient);
+    controls.rateHz = dsp::glideTowards (controls.rateHz, targets.rateHz, rateCoefficient);
 
     phase += controls.rateHz / rate;
     phase -= std::floor (phase);
@@ -114,28 +114,28 @@ void Phaser::process (float* const* channels, int numChannels, int numSamples, c
     {
         controls = targets;
         phase = 0.0;
-        sides = {};
+        channelStages = {};
         running = true;
     }
 
-    const auto numSides = std::min (static_cast<size_t> (std::max (numChannels, 0)), sides.size());
-    for (auto unused = numSides; unused < sides.size(); ++unused)
-        sides[unused] = {};
+    const auto numUsed = std::min (static_cast<size_t> (std::max (numChannels, 0)), channelStages.size());
+    for (auto unused = numUsed; unused < channelStages.size(); ++unused)
+        channelStages[unused] = {};
 
     for (int i = 0; i < numSamples; ++i)
     {
         advance (targets);
         fade = dsp::moveTowards (fade, fadeTarget, fadeStep);
-        for (size_t side = 0; side < numSides; ++side)
+        for (size_t channel = 0; channel < numUsed; ++channel)
         {
-            auto& sample = channels[side][i];
+            auto& sample = channels[channel][i];
             const double dry = dsp::isFinite (sample) ? sample : 0.0f;
-            const auto wet = filter (sides[side], dry, phase + 0.25 * static_cast<double> (side));
+            const auto wet = filter (channelStages[channel], dry, phase + 0.25 * static_cast<double> (channel));
             sample = static_cast<float> (dry + fade * (wet - dry));
         }
     }
-    for (auto& side : sides)
-        for (auto& state : side)
+    for (auto& stages : channelStages)
+        for (auto& state : stages)
             state = std::isfinite (state) ? dsp::withoutDenormals (state) : 0.0;
 }
 

@@ -48,7 +48,7 @@ private:
     [[nodiscard]] double filter (Stages& stages, double input, double turns) const noexcept;
 
     double rate = 48000.0;
-    double controlShare = 1.0, rateShare = 1.0; // smoothing coefficients
+    double controlCoefficient = 1.0, rateCoefficient = 1.0; // smoothing coefficients
     double fadeStep = 1.0;
 
     bool isFirstBlock = true; // the next block is the first since reset(): it needs no fade-in
@@ -56,7 +56,7 @@ private:
     bool running = false;
     double phase = 0.0; // 0 to 1
     Controls controls;
-    std::array<Stages, 2> sides {};
+    std::array<Stages, 2> channelStages {};
 };
 
 } // namespace wrenamp::phaser

@@ -24,17 +24,18 @@ public:
     {
     }
 
-    /** Returns the taps for the input samples from `halfWidth - 1` before to `halfWidth` after the position. `place` is
-        its fractional part, in steps of `resolution`. */
-    const double* at (std::uint32_t place)
+    /** Returns the taps for the input samples from `halfWidth - 1` before to `halfWidth` after a position.
+        `fractionSteps` is the fractional part of the position, in steps of `resolution`. */
+    const double* at (std::uint32_t fractionSteps)
     {
-        const auto found = cache.find (place);
+        const auto found = cache.find (fractionSteps);
         if (found != cache.end())
             return found->second.data();
 
-        design (place * resolution);
+        design (fractionSteps * resolution);
         constexpr size_t mostValues = 1 << 20;
-        return cache.size() * taps.size() < mostValues ? cache.emplace (place, taps).first->second.data() : taps.data();
+        return cache.size() * taps.size() < mostValues ? cache.emplace (fractionSteps, taps).first->second.data()
+                                                       : taps.data();
     }
 
     // Inaudibly fine, but coarser than the rounding errors of large positions: equal positions get the same filter.
