@@ -1,6 +1,7 @@
 #include "capture/CapturedBlock.h"
 #include "engine/CabinetSync.h"
 #include "engine/GuitarEdition.h"
+#include "engine/StateTree.h"
 #include "probe/Amplifier.h"
 #include "support/MessageLoop.h"
 
@@ -9,14 +10,32 @@ namespace wrenamp::probe
 namespace
 {
 
-/** Parses "seconds:id=value". Returns the sample at which the setting is to be made, and the setting. */
-std::pair<int, Setting> parseChange (AmpProcessor& amp, const juce::String& text, const Sound& sound)
+struct Change
+{
+    int sample;
+    std::function<void()> apply;
+};
+
+/** Parses "seconds:id=value" or "seconds:preset=file". */
+Change parseChange (AmpProcessor& amp, const juce::String& text, const Sound& sound)
 {
     const auto seconds = parseNumber (text.upToFirstOccurrenceOf (":", false, false));
     if (! seconds || *seconds < 0.0)
         throw CommandError ("no such time: " + text);
-    return { juce::roundToInt (std::min (*seconds * sound.sampleRate, 1.0 * sound.samples.getNumSamples())),
-             parseSetting (amp, text.fromFirstOccurrenceOf (":", false, false)) };
+    const auto sample = juce::roundToInt (std::min (*seconds * sound.sampleRate, 1.0 * sound.samples.getNumSamples()));
+
+    const auto setting = text.fromFirstOccurrenceOf (":", false, false);
+    if (! setting.startsWith ("preset="))
+        return { sample, [parsed = parseSetting (amp, setting)] { parsed.apply(); } };
+
+    const auto file = juce::File::getCurrentWorkingDirectory().getChildFile (setting.substring (7));
+    const auto load = [&amp, file]
+    {
+        if (amp.loadPreset (readStateText (file.loadFileAsString()), file.getFileNameWithoutExtension())
+            != AmpProcessor::PresetResult::loaded)
+            throw CommandError ("not a preset of this edition: " + file.getFullPathName());
+    };
+    return { sample, load };
 }
 
 /** Plays sound through the processor and calls its timer 30 times in each second of that sound. Waits after each call
@@ -109,10 +128,10 @@ juce::var runChain (const Arguments& arguments)
     for (const auto& text : arguments.all ("set"))
         parseSetting (amp, text).apply();
 
-    std::vector<std::pair<int, Setting>> changes; // by sample
+    std::vector<Change> changes;
     for (const auto& text : arguments.all ("change"))
         changes.push_back (parseChange (amp, text, sound));
-    std::stable_sort (changes.begin(), changes.end(), [] (const auto& a, const auto& b) { return a.first < b.first; });
+    std::ranges::stable_sort (changes, {}, &Change::sample);
 
     Player player (amp, sound.sampleRate, blockSize);
     player.settle();
@@ -122,12 +141,12 @@ juce::var runChain (const Arguments& arguments)
     player.play (silence, 0, silence.getNumSamples());
 
     int position = 0;
-    for (const auto& [sample, setting] : changes)
+    for (const auto& [sample, apply] : changes)
     {
         const auto until = juce::jlimit (position, sound.samples.getNumSamples(), sample);
         player.play (sound.samples, position, until - position);
         position = until;
-        setting.apply();
+        apply();
     }
     player.play (sound.samples, position, sound.samples.getNumSamples() - position);
 

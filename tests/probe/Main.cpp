@@ -22,7 +22,7 @@ const Subcommand subcommands[] = {
     { "model", "CAPTURE IN.wav OUT.wav [--block=64]", 3, { "block" }, wrenamp::probe::runModel },
     { "chain",
       "IN.wav OUT.wav [--home=DIR] [--block=64] [--set=ID=VALUE]... [--state=FILE] [--settle=1.0] [--save-state=FILE] "
-      "[--change=SECONDS:ID=VALUE]... [--factory=DIR]",
+      "[--change=SECONDS:ID=VALUE]... [--change=SECONDS:preset=FILE]... [--factory=DIR]",
       2,
       { "home", "block", "set", "state", "settle", "save-state", "change", "factory" },
       wrenamp::probe::runChain },

@@ -24,6 +24,7 @@ refuse() {
 refuse "$1" chain missing.wav out.wav
 refuse "$1" chain in.wav out.wav --settle=0 --save-state=missing/state.xml
 refuse "$1" chain in.wav out.wav --settle=0 --change=soon:in_trim=3
+refuse "$1" chain in.wav out.wav --settle=0 --change=0:preset=in.wav
 refuse "$1" chain in.wav out.wav --settle=0 --set=in_trim=-
 refuse "$1" chain in.wav out.wav --settle=0 --state=in.wav
 echo '[{"look": true}, {"clock": [1, 1]}]' >steps.json
