@@ -70,12 +70,12 @@ public:
         std::atomic_thread_fence (std::memory_order_acquire);
         // Drop the samples that the audio thread may have overwritten during the copy.
         const auto writing = reserved.load (std::memory_order_relaxed);
-        const auto torn = static_cast<std::size_t> (
+        const auto overwritten = static_cast<std::size_t> (
             std::min<std::uint64_t> (writing > first + size ? writing - first - size : 0, count));
 
-        const auto skipped = first - readCount + torn;
+        const auto skipped = first - readCount + overwritten;
         readCount = end;
-        return { scratch.data() + torn, count - torn, skipped };
+        return { scratch.data() + overwritten, count - overwritten, skipped };
     }
 
 private:

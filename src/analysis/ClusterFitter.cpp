@@ -32,6 +32,7 @@ GeometricSums geometricSums (Complex z, Complex zToLength, double length) noexce
     if (distance * length * length < 1e-6)
     {
         // Near z = 1 the formulas below divide vanishing differences: use the first terms of their power series.
+        // Its coefficients are binomials of `length`: the number of pairs, triples and so on.
         const auto pairs = length * (length - 1.0) / 2.0;
         const auto triples = pairs * (length - 2.0) / 3.0;
         const auto fours = triples * (length - 3.0) / 4.0;
@@ -48,7 +49,8 @@ GeometricSums geometricSums (Complex z, Complex zToLength, double length) noexce
     return { sum, times (length * zToLength - times (z, sum), inverse) };
 }
 
-/** The same sums with a Hann window, whose cosine shifts z by one bin up and down. */
+/** The same sums with a Hann window. Its cosine consists of two complex exponentials, which shift z by one bin up and
+    down. */
 GeometricSums hannGeometricSums (Complex z, Complex zToLength, double length, Complex binRotation) noexcept
 {
     const auto centre = geometricSums (z, zToLength, length);
@@ -115,14 +117,14 @@ void ClusterFitter::partialModelSpectrum (const Cluster& cluster, double omega, 
     const auto step = std::polar (1.0, -binOmega);
     const auto stepToLength = std::polar (1.0, -std::fmod (binOmega * length, twoPi));
     const auto binRotation = std::polar (1.0, segment.binStep);
-    const auto fading = std::exp (-decay), fadingToLength = std::exp (-decay * length);
+    const auto decayPerSample = std::exp (-decay), decayOverSegment = std::exp (-decay * length);
 
     const auto fill = [&] (double signedOmega, Band& sums, Band& slopes)
     {
         sums.resize (numBins);
         slopes.resize (numBins);
-        auto z = std::polar (fading, signedOmega - firstOmega);
-        auto zToLength = std::polar (fadingToLength, std::fmod ((signedOmega - firstOmega) * length, twoPi));
+        auto z = std::polar (decayPerSample, signedOmega - firstOmega);
+        auto zToLength = std::polar (decayOverSegment, std::fmod ((signedOmega - firstOmega) * length, twoPi));
         for (int k = 0; k < numBins; ++k)
         {
             const auto bin = hannGeometricSums (z, zToLength, length, binRotation);
@@ -426,16 +428,16 @@ void ClusterFitter::estimateVariances (const Cluster& cluster)
     const auto variance =
         0.5 * std::max (cluster.residualEnergy / std::max (freedom, 1.0), segment.noisePower) * padding;
 
-    Information measured = current.jacobian.transpose() * current.jacobian / variance;
-    addAmplitudePriors (measured);
-    auto expected = measured;
+    Information withoutPriors = current.jacobian.transpose() * current.jacobian / variance;
+    addAmplitudePriors (withoutPriors);
+    auto withPriors = withoutPriors;
     for (std::size_t m = 0; m < members.size(); ++m)
     {
         const auto i = static_cast<Eigen::Index> (4 * m);
         if (members[m]->omegaPriorSigma > 0.0)
-            expected (i + 2, i + 2) += 1.0 / squareOf (members[m]->omegaPriorSigma);
+            withPriors (i + 2, i + 2) += 1.0 / squareOf (members[m]->omegaPriorSigma);
         if (members[m]->decayPriorSigma > 0.0)
-            expected (i + 3, i + 3) += 1.0 / squareOf (members[m]->decayPriorSigma);
+            withPriors (i + 3, i + 3) += 1.0 / squareOf (members[m]->decayPriorSigma);
     }
 
     for (std::size_t m = 0; m < members.size(); ++m)
@@ -446,8 +448,8 @@ void ClusterFitter::estimateVariances (const Cluster& cluster)
 
         // Leave out the prior of the partial's own frequency: its variance should only reflect the measurement.
         const auto i = static_cast<Eigen::Index> (4 * m + 2);
-        auto information = expected;
-        information (i, i) = measured (i, i);
+        auto information = withPriors;
+        information (i, i) = withoutPriors (i, i);
         information.diagonal() *= 1.000000000001;
 
         Parameters column = Parameters::Unit (information.rows(), i);

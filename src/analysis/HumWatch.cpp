@@ -52,7 +52,7 @@ const HumWatch::Moment& HumWatch::recent (int age) const noexcept
     return history[static_cast<std::size_t> (newest - age) % history.size()];
 }
 
-const HumWatch::Moment* HumWatch::entryNear (std::uint32_t timeMs) const noexcept
+const HumWatch::Moment* HumWatch::momentNear (std::uint32_t timeMs) const noexcept
 {
     constexpr int furthestMs = 30;
     const Moment* nearest = nullptr;
@@ -111,7 +111,7 @@ int HumWatch::humOf (float pitchHz) const noexcept
 int HumWatch::update (float levelDb, float pitchHz, std::uint32_t nowMs) noexcept
 {
     constexpr std::uint32_t longestGapMs = 1500; // after a longer gap, the history starts anew
-    const Moment now { nowMs, levelDb, pitchHz };
+    const Moment latest { nowMs, levelDb, pitchHz };
 
     if (count > 0 && nowMs - recent (0).atMs > longestGapMs)
         count = 0;
@@ -121,8 +121,8 @@ int HumWatch::update (float levelDb, float pitchHz, std::uint32_t nowMs) noexcep
         humLevelDb.reset();
     }
 
-    followLevel (now);
-    record (now);
+    detectAttack (latest);
+    record (latest);
 
     if (state != State::steady)
     {
@@ -135,7 +135,7 @@ int HumWatch::update (float levelDb, float pitchHz, std::uint32_t nowMs) noexcep
     }
 
     const auto humHz = humOf (pitchHz);
-    rememberHum (now, humHz);
+    updateKnownHum (latest, humHz);
     return humHz;
 }
 
@@ -145,12 +145,12 @@ void HumWatch::enter (State next, std::uint32_t nowMs) noexcept
     stateSince = nowMs;
 }
 
-/** Detects attacks and sudden changes. `now` is not part of the history yet. */
-void HumWatch::followLevel (const Moment& now) noexcept
+/** Detects attacks and sudden changes. `latest` is not part of the history yet. */
+void HumWatch::detectAttack (const Moment& latest) noexcept
 {
-    const auto* before = entryNear (now.atMs - stepMs);
-    const auto* earlier = entryNear (now.atMs - 2 * stepMs);
-    const auto rise = before != nullptr ? now.levelDb - before->levelDb : 0.0f;
+    const auto* before = momentNear (latest.atMs - stepMs);
+    const auto* earlier = momentNear (latest.atMs - 2 * stepMs);
+    const auto rise = before != nullptr ? latest.levelDb - before->levelDb : 0.0f;
     const auto riseBefore = before != nullptr && earlier != nullptr ? before->levelDb - earlier->levelDb : 0.0f;
 
     // An attack is sudden: the level has hardly risen in the step before. If it was falling, the string may have been
@@ -161,47 +161,47 @@ void HumWatch::followLevel (const Moment& now) noexcept
     {
         // A rise to the level of known hum is no attack: the volume was probably turned up again.
         const auto isKnownHum = state == State::steady && humLevelDb.has_value() && ! belowHumSince.has_value()
-                                && now.levelDb < *humLevelDb + humMarginDb;
-        enter (isKnownHum ? State::idle : State::note, now.atMs);
+                                && latest.levelDb < *humLevelDb + humMarginDb;
+        enter (isKnownHum ? State::idle : State::note, latest.atMs);
     }
     else if (state == State::steady)
     {
-        if (rise <= -dropDb || hasChanged (now))
-            enter (State::idle, now.atMs);
+        if (rise <= -dropDb || hasChanged (latest))
+            enter (State::idle, latest.atMs);
     }
     else if (rise >= repluckDb && riseBefore < 0.0f)
     {
-        enter (State::note, now.atMs);
+        enter (State::note, latest.atMs);
     }
 }
 
 /** Returns whether the level or the pitch has changed after a period with a constant level. */
-bool HumWatch::hasChanged (const Moment& now) const noexcept
+bool HumWatch::hasChanged (const Moment& latest) const noexcept
 {
     constexpr std::uint32_t longestChangeMs = 300;
     constexpr float changeDb = 1.0f;
     constexpr double changeCents = 1.0;
 
-    const auto beforeMs = now.atMs - longestChangeMs;
-    const auto* before = entryNear (beforeMs);
+    const auto beforeMs = latest.atMs - longestChangeMs;
+    const auto* before = momentNear (beforeMs);
     if (before == nullptr || levelRange (beforeMs - shortWindowMs, beforeMs) > constantDb)
         return false;
 
-    return std::abs (now.levelDb - before->levelDb) >= changeDb
-           || (before->pitchHz > 0.0f && now.pitchHz > 0.0f
-               && std::abs (centsBetween (now.pitchHz, before->pitchHz)) > changeCents);
+    return std::abs (latest.levelDb - before->levelDb) >= changeDb
+           || (before->pitchHz > 0.0f && latest.pitchHz > 0.0f
+               && std::abs (centsBetween (latest.pitchHz, before->pitchHz)) > changeCents);
 }
 
-void HumWatch::record (const Moment& now) noexcept
+void HumWatch::record (const Moment& latest) noexcept
 {
     constexpr std::uint32_t entryMs = 20; // the history always covers more than the long window
-    if (count == 0 || now.atMs - newestBegan >= entryMs)
+    if (count == 0 || latest.atMs - newestBegan >= entryMs)
     {
         newest = (newest + 1) % static_cast<int> (history.size());
         count = std::min (count + 1, static_cast<int> (history.size()));
-        newestBegan = now.atMs;
+        newestBegan = latest.atMs;
     }
-    history[static_cast<std::size_t> (newest)] = now;
+    history[static_cast<std::size_t> (newest)] = latest;
 }
 
 bool HumWatch::isSteady (std::uint32_t nowMs) const noexcept
@@ -248,22 +248,22 @@ bool HumWatch::isDecayingNote (float levelDb) const noexcept
 }
 
 /** Updates the level of known hum, or forgets it when the input has been quieter for a while. */
-void HumWatch::rememberHum (const Moment& now, int humHz) noexcept
+void HumWatch::updateKnownHum (const Moment& latest, int humHz) noexcept
 {
     constexpr float humRangeDb = 1.0f; // maximum range of the level while hum is measured
 
-    if (humLevelDb.has_value() && now.levelDb < *humLevelDb - humMarginDb)
+    if (humLevelDb.has_value() && latest.levelDb < *humLevelDb - humMarginDb)
     {
         if (! belowHumSince.has_value())
-            belowHumSince = now.atMs;
-        else if (now.atMs - *belowHumSince >= longWindowMs)
+            belowHumSince = latest.atMs;
+        else if (latest.atMs - *belowHumSince >= longWindowMs)
             humLevelDb.reset();
         return;
     }
 
     belowHumSince.reset();
-    if (humHz != 0 && levelRange (now.atMs - shortWindowMs, now.atMs) <= humRangeDb)
-        humLevelDb = std::max (humLevelDb.value_or (now.levelDb), now.levelDb);
+    if (humHz != 0 && levelRange (latest.atMs - shortWindowMs, latest.atMs) <= humRangeDb)
+        humLevelDb = std::max (humLevelDb.value_or (latest.levelDb), latest.levelDb);
 }
 
 } // namespace wrenamp::analysis

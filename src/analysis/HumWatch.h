@@ -17,7 +17,7 @@ public:
         while the input is hum, otherwise 0. `nowMs` is a millisecond counter that may wrap around. */
     int update (float levelDb, float pitchHz, std::uint32_t nowMs) noexcept;
 
-    /** As update(), for a tick without a new level. */
+    /** Returns the same as update(), but without a new level. */
     int humOf (float pitchHz) const noexcept;
 
 private:
@@ -35,18 +35,18 @@ private:
         float pitchHz;
     };
 
-    const Moment& recent (int age) const noexcept;                 // 0 is the newest
-    const Moment* entryNear (std::uint32_t timeMs) const noexcept; // nullptr when there is no entry around that time
+    const Moment& recent (int age) const noexcept;                  // 0 is the newest
+    const Moment* momentNear (std::uint32_t timeMs) const noexcept; // nullptr when there is no entry around that time
     float levelRange (std::uint32_t firstMs, std::uint32_t lastMs) const noexcept;
     float slope (std::uint32_t windowMs) const noexcept;
 
     void enter (State, std::uint32_t nowMs) noexcept;
-    void followLevel (const Moment& now) noexcept;
-    bool hasChanged (const Moment& now) const noexcept;
-    void record (const Moment& now) noexcept;
+    void detectAttack (const Moment& latest) noexcept;
+    bool hasChanged (const Moment& latest) const noexcept;
+    void record (const Moment& latest) noexcept;
     bool isSteady (std::uint32_t nowMs) const noexcept;
     bool isDecayingNote (float levelDb) const noexcept;
-    void rememberHum (const Moment& now, int humHz) noexcept;
+    void updateKnownHum (const Moment& latest, int humHz) noexcept;
 
     std::array<Moment, 256> history {}; // the size must be a power of two, so that negative indices wrap around
     int count = 0;

@@ -18,8 +18,9 @@ void restart (Partial& partial, double omega) noexcept
     partial.omegaVariance = Partial::unknown;
 }
 
-/** When the fundamental of a string is close to another string's partial, the fit may have moved that partial to the
-    fundamental. If so, restarts the string's own partials from the frequency of the moved partial. */
+/** The fit may have moved a partial of another string to the fundamental of this one. Such a stray partial is far off
+   its own string's series and near the target of this string. If there is one, restarts all partials of this string
+   from its frequency. */
 void adoptStrayPartial (std::vector<Partial>& partials, const SegmentSpectrum& spectrum, int string, double targetHz)
 {
     const Partial* stray = nullptr;

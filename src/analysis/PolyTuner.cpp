@@ -104,7 +104,7 @@ void PolyTuner::feed (const AnalysisRing& ring, AnalysisRing::Scratch& scratch, 
         state.lastAttackAt = state.position;
         state.jobRunning = false;
     }
-    std::for_each (taken.samples, taken.samples + taken.count, [this] (float sample) { takeSample (sample); });
+    std::for_each (taken.samples, taken.samples + taken.count, [this] (float sample) { processSample (sample); });
 
     const auto workBefore = workDone();
     if (state.position - state.lastHumAt >= static_cast<std::uint64_t> (decimatedRate))
@@ -122,7 +122,7 @@ void PolyTuner::feed (const AnalysisRing& ring, AnalysisRing::Scratch& scratch, 
     }
 }
 
-void PolyTuner::takeSample (double sample)
+void PolyTuner::processSample (double sample)
 {
     auto low = sample;
     for (std::size_t i = 0; i < antiAlias.size(); ++i)
@@ -133,12 +133,12 @@ void PolyTuner::takeSample (double sample)
     if (++state.decimationPhase == decimation)
     {
         state.decimationPhase = 0;
-        takeDecimated (low, state.highBandSum / decimation);
+        processDecimated (low, state.highBandSum / decimation);
         state.highBandSum = 0.0;
     }
 }
 
-void PolyTuner::takeDecimated (double sample, double highBandPower)
+void PolyTuner::processDecimated (double sample, double highBandPower)
 {
     history[state.position++ % historySize] = static_cast<float> (sample);
 

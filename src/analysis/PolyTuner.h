@@ -72,8 +72,8 @@ private:
         int lastJobAttack = -1;
     };
 
-    void takeSample (double sample);
-    void takeDecimated (double sample, double highBandPower);
+    void processSample (double sample);
+    void processDecimated (double sample, double highBandPower);
     void detectAttack();
     void analyseHum();
     std::vector<float> copyHistory (std::uint64_t from, std::uint64_t to) const;

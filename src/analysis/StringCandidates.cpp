@@ -33,7 +33,7 @@ public:
             list.push_back ({ hz, claim });
     }
 
-    Claim claimOn (double hz) const noexcept
+    Claim claimAt (double hz) const noexcept
     {
         auto strongest = Claim::none;
         for (const auto& claimed : list)
@@ -42,7 +42,7 @@ public:
         return strongest;
     }
 
-    bool isFree (double hz) const noexcept { return claimOn (hz) == Claim::none; }
+    bool isFree (double hz) const noexcept { return claimAt (hz) == Claim::none; }
 
 private:
     struct ClaimedFrequency
@@ -178,14 +178,14 @@ StringTrack findFundamental (const SegmentSpectrum& spectrum,
     if (hz > 0.0)
     {
         found.kind = CandidateKind::Shared;
-        found.humOnly = claimed.claimOn (hz) == Claim::byHum;
+        found.humOnly = claimed.claimAt (hz) == Claim::byHum;
         found.seriesHz = { hz };
     }
     return found;
 }
 
 /** Adds the higher partials to the fundamental: the peak nearest to each prediction, or else the prediction itself. */
-void followSeries (std::vector<double>& seriesHz, const SegmentSpectrum& spectrum, double bandTopHz)
+void addHigherPartials (std::vector<double>& seriesHz, const SegmentSpectrum& spectrum, double bandTopHz)
 {
     const auto fundamentalHz = seriesHz.front();
     const auto length = std::clamp (static_cast<int> (bandTopHz / fundamentalHz), 1, StringTrack::longestSeries);
@@ -235,7 +235,7 @@ StringTracks findStrings (const SegmentSpectrum& spectrum,
         if (found.kind == CandidateKind::None)
             continue;
 
-        followSeries (found.seriesHz, spectrum, bandTopHz);
+        addHigherPartials (found.seriesHz, spectrum, bandTopHz);
         for (const auto hz : found.seriesHz)
             claimed.add (hz, Claim::byString);
     }

@@ -26,8 +26,8 @@ bool isSharedHarmonic (const SegmentSpectrum& spectrum,
                             if (other.owner != partial.owner && std::abs (other.omega - partial.omega) <= reach)
                                 return true;
 
-                            // The fundamental of another string may be hidden behind `other`. All its partials would
-                            // then be multiples of that frequency.
+                            // A third string may be hidden: its fundamental may coincide with `other`, and one of its
+                            // higher partials with `partial`.
                             const auto nearest = std::max (1.0, std::round (partial.omega / other.omega)) * other.omega;
                             if (std::abs (nearest - partial.omega) > reach)
                                 return false;
@@ -87,7 +87,7 @@ stringPitch (const std::vector<Partial>& partials, const HarmonicWeights& weight
 {
     const auto prediction = predictSharedHarmonics (partials, weights, fundamental.owner);
 
-    double total = 0.0, sum = 0.0, variances = 0.0;
+    double totalWeight = 0.0, weightedLogs = 0.0, weightedVariances = 0.0;
     for (const auto& partial : partials)
     {
         const auto k = static_cast<std::size_t> (partial.harmonic);
@@ -112,14 +112,14 @@ stringPitch (const std::vector<Partial>& partials, const HarmonicWeights& weight
             }
         }
 
-        total += weight;
-        sum += weight * log;
-        variances += weight * weight * variance;
+        totalWeight += weight;
+        weightedLogs += weight * log;
+        weightedVariances += weight * weight * variance;
     }
 
-    if (total <= 0.0)
+    if (totalWeight <= 0.0)
         return { fundamental.omega, fundamental.sigmaCents() };
-    return { std::exp (sum / total), std::sqrt (variances) / total * centsPerLog };
+    return { std::exp (weightedLogs / totalWeight), std::sqrt (weightedVariances) / totalWeight * centsPerLog };
 }
 
 } // namespace wrenamp::analysis

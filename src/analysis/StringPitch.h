@@ -13,7 +13,8 @@ namespace wrenamp::analysis
     that their pitches can be compared. */
 struct HarmonicWeights
 {
-    std::array<double, StringTrack::longestSeries + 1> harmonicPower {}; // by harmonic number
+    // Both by harmonic number
+    std::array<double, StringTrack::longestSeries + 1> harmonicPower {}; // the weight; 0: the harmonic is not used
     std::array<bool, StringTrack::longestSeries + 1> harmonicShared {};  // another string may have a partial there
     bool maskedPitchFit = false; // shared harmonics are replaced by a prediction from the other harmonics
 };

@@ -11,7 +11,7 @@ namespace
 {
 
 constexpr int numFitSweeps = 3;
-constexpr int mostRedos = 3;
+constexpr int mostRepeats = 3;
 
 /** Returns the reading of the whole segment, without a pitch if the halves do not confirm it. */
 StringReading confirmedReading (const MeasuredString& whole, const MeasuredString& early, const MeasuredString& late)
@@ -45,8 +45,8 @@ void StringTracker::start (Job next)
     job = std::move (next);
     pass = wholePass;
     stage = Stage::candidates;
-    redoCount = 0;
-    rememberedHz = {};
+    repeatCount = 0;
+    steadyTonesHz = {};
 }
 
 StringTracker::Progress StringTracker::stepStringTracking()
@@ -57,7 +57,7 @@ StringTracker::Progress StringTracker::stepStringTracking()
         measured[pass] = {}; // remains empty if this half is too quiet
         if (! analyseSpectrum())
             return pass == wholePass ? Progress::tooQuiet : finishPass();
-        strings = findStrings (spectrum, job.targets, job.hum, rememberedHz);
+        strings = findStrings (spectrum, job.targets, job.hum, steadyTonesHz);
         partials = listPartials (spectrum, job.targets, job.hum, strings);
         fitSweep = 0;
         stage = Stage::clusters;
@@ -126,9 +126,9 @@ StringTracker::Progress StringTracker::finishPass()
     stage = Stage::candidates;
 
     // A steady tone was mistaken for a string and hides the real one: repeat the pass without that tone.
-    if (pass == wholePass && redoCount < mostRedos && rememberSteadyTones())
+    if (pass == wholePass && repeatCount < mostRepeats && storeSteadyTones())
     {
-        ++redoCount;
+        ++repeatCount;
         return Progress::working;
     }
 
@@ -139,13 +139,13 @@ StringTracker::Progress StringTracker::finishPass()
 }
 
 /** Returns whether there were any steady tones among the strings. */
-bool StringTracker::rememberSteadyTones()
+bool StringTracker::storeSteadyTones()
 {
     auto found = false;
-    for (std::size_t i = 0; i < rememberedHz.size(); ++i)
+    for (std::size_t i = 0; i < steadyTonesHz.size(); ++i)
         if (const auto hz = measured[wholePass][i].steadyHz; hz > 0.0)
         {
-            rememberedHz[i] = hz;
+            steadyTonesHz[i] = hz;
             found = true;
         }
     return found;

@@ -72,14 +72,14 @@ private:
     bool analyseSpectrum();
     void measureNextString();
     Progress finishPass();
-    bool rememberSteadyTones();
+    bool storeSteadyTones();
     PolyReading crossCheck() const;
 
     Job job;
     std::size_t pass = wholePass;
     std::array<std::array<MeasuredString, mostStrings>, numPasses> measured;
-    int redoCount = 0;
-    std::array<double, mostStrings> rememberedHz {}; // steady tones that were mistaken for a string; 0: none
+    int repeatCount = 0;
+    std::array<double, mostStrings> steadyTonesHz {}; // steady tones that were mistaken for a string; 0: none
     PolyReading result;
 
     // The current pass

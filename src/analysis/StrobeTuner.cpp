@@ -20,13 +20,13 @@ double fraction (double x) noexcept
 
 } // namespace
 
-void StrobeTuner::Harmonic::demodulate (double sample, double share, bool exactPhasor) noexcept
+void StrobeTuner::Harmonic::demodulate (double sample, double coefficient, bool exactPhasor) noexcept
 {
     auto real = sample * phasor.real(), imaginary = sample * phasor.imag();
     for (auto& stage : stages)
     {
-        real = stage.real() + (real - stage.real()) * share;
-        imaginary = stage.imag() + (imaginary - stage.imag()) * share;
+        real = stage.real() + (real - stage.real()) * coefficient;
+        imaginary = stage.imag() + (imaginary - stage.imag()) * coefficient;
         stage = { real, imaginary };
     }
 
@@ -150,7 +150,7 @@ void StrobeTuner::tune (int note, float newReferenceHz) noexcept
     targetHz = noteToHz (note, newReferenceHz);
 
     const auto bandwidth = twoPi * std::clamp (targetHz / 8.0, 2.0, 12.0);
-    smoothing = 1.0 - std::exp (-bandwidth / rate);
+    smoothingCoefficient = 1.0 - std::exp (-bandwidth / rate);
     settleLength = static_cast<int> (std::ceil (12.0 / bandwidth * rate)); // twelve time constants
 
     for (std::size_t i = 0; i < harmonics.size(); ++i)
@@ -204,7 +204,7 @@ void StrobeTuner::process (const float* samples, std::size_t count) noexcept
 
         for (auto& harmonic : harmonics)
             if (harmonic.enabled)
-                harmonic.demodulate (sample, smoothing, sampleCount % 256 == 0);
+                harmonic.demodulate (sample, smoothingCoefficient, sampleCount % 256 == 0);
 
         if (endsBlock)
             updateBands();

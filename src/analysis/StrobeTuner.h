@@ -24,7 +24,7 @@ public:
     private:
         friend class StrobeTuner;
 
-        void demodulate (double sample, double share, bool exactPhasor) noexcept;
+        void demodulate (double sample, double coefficient, bool exactPhasor) noexcept;
         void advance (double samples) noexcept;
         void clear() noexcept;
         void updateBand (double driftScale, int length, int number) noexcept;
@@ -81,7 +81,7 @@ private:
 
     bool resetPending = true;
     float heldReferenceHz = 0.0f;
-    double smoothing = 0.0;
+    double smoothingCoefficient = 0.0;
     int settleLength = 0;
 
     std::uint64_t readCount = 0; // read position in the ring

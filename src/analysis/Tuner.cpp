@@ -73,7 +73,7 @@ void Tuner::feedPolyTuner (const Settings& settings, double sampleRate, const An
         chooseView();
 }
 
-/** For the Auto display: shows all strings once a pluck has two measured ones, until a later pluck has only one. */
+/** For the Auto display: shows all strings after a strum of two strings or more, until a single string is plucked. */
 void Tuner::chooseView()
 {
     const auto& reading = polyTuner.reading();
