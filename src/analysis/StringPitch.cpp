@@ -10,37 +10,42 @@ namespace wrenamp::analysis
 namespace
 {
 
+/** Returns whether the fundamental of a string may be hidden by another tone at this frequency. Ignores the strings
+   that `partial` and `other` belong to. */
+bool mayHideFundamental (double hz, const StringTracks& strings, const Partial& partial, const Partial& other)
+{
+    for (int string = 0; string < mostStrings; ++string)
+    {
+        const auto& found = strings[static_cast<std::size_t> (string)];
+        if (string != partial.owner && string != other.owner && found.kind == CandidateKind::Shared && hz >= found.lowHz
+            && hz <= found.highHz)
+            return true;
+    }
+    return false;
+}
+
 /** Returns whether another string may have a partial at the same frequency, which would distort the measurement. */
 bool isSharedHarmonic (const SegmentSpectrum& spectrum,
                        const StringTracks& strings,
                        const std::vector<Partial>& partials,
                        const Partial& partial)
 {
-    const auto reach = 3.5 * spectrum.binStep;
-    return std::any_of (partials.begin(),
-                        partials.end(),
-                        [&] (const Partial& other)
-                        {
-                            if (other.owner < 0)
-                                return false;
-                            if (other.owner != partial.owner && std::abs (other.omega - partial.omega) <= reach)
-                                return true;
+    const auto isAtSameFrequency = [&] (double omega)
+    { return std::abs (omega - partial.omega) <= 3.5 * spectrum.binStep; };
+    for (const auto& other : partials)
+    {
+        if (other.owner < 0)
+            continue;
+        if (other.owner != partial.owner && isAtSameFrequency (other.omega))
+            return true;
 
-                            // A third string may be hidden: its fundamental may coincide with `other`, and one of its
-                            // higher partials with `partial`.
-                            const auto nearest = std::max (1.0, std::round (partial.omega / other.omega)) * other.omega;
-                            if (std::abs (nearest - partial.omega) > reach)
-                                return false;
-                            const auto hz = spectrum.toHz (other.omega);
-                            for (int hidden = 0; hidden < mostStrings; ++hidden)
-                            {
-                                const auto& found = strings[static_cast<std::size_t> (hidden)];
-                                if (hidden != partial.owner && hidden != other.owner
-                                    && found.kind == CandidateKind::Shared && hz >= found.lowHz && hz <= found.highHz)
-                                    return true;
-                            }
-                            return false;
-                        });
+        // If a fundamental is hidden behind `other`, the partials of that string are multiples of the same frequency.
+        const auto harmonic = std::max (1.0, std::round (partial.omega / other.omega));
+        if (isAtSameFrequency (harmonic * other.omega)
+            && mayHideFundamental (spectrum.toHz (other.omega), strings, partial, other))
+            return true;
+    }
+    return false;
 }
 
 /** Fits the string to the partials that it shares with no other string. Returns an invalid fit when it shares none or
