@@ -2,6 +2,7 @@
 
 #include "kit/DialogOwner.h"
 #include "kit/HeldKeys.h"
+#include "platform/WindowSystem.h"
 
 #include <utility>
 
@@ -28,6 +29,7 @@ void focusFirstControl (juce::Component& dialog)
 
 DialogFocus::DialogFocus()
 {
+    platform::hideReleasesOfHeldKeys();
     juce::Desktop::getInstance().addFocusChangeListener (this);
 }
 

@@ -1,6 +1,6 @@
 #include "kit/DialogOwner.h"
 
-#include "platform/WindowOwner.h"
+#include "platform/WindowSystem.h"
 
 namespace mossgate::appkit
 {

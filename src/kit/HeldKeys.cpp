@@ -37,25 +37,16 @@ struct HeldKeyFilter final : juce::KeyListener
 {
     bool keyPressed (const juce::KeyPress& key, juce::Component* part) override
     {
-        const auto isInDialog = part->getTopLevelComponent()->isCurrentlyModal (false);
         const auto isReturn = key.isKeyCode (juce::KeyPress::returnKey);
         auto* const focusedButton = isReturn || key == juce::KeyPress (juce::KeyPress::spaceKey)
                                         ? dynamic_cast<juce::Button*> (juce::Component::getCurrentlyFocusedComponent())
                                         : nullptr;
-
-        // While a dialog opens, a held key may seem to be released and pressed again within a few milliseconds. Ignore
-        // such a press. Outside dialogs, two quick presses may have been delayed by a busy program, and both count.
-        constexpr juce::uint32 msOfRepeat = 50;
-        const auto isRepeat = isHeld || (isInDialog && juce::Time::getMillisecondCounter() - releasedAt < msOfRepeat);
-        if (isRepeat && (isReturn || focusedButton != nullptr))
-        {
-            isHeld = true;
+        if (isHeld && (isReturn || focusedButton != nullptr))
             return true;
-        }
 
         isHeld = focusedButton != nullptr;
-        if (! isInDialog)
-            return false; // the focused control handles the key
+        if (! part->getTopLevelComponent()->isCurrentlyModal (false))
+            return false; // outside dialogs, the focused control handles the key
         auto* const button = focusedButton != nullptr ? focusedButton : findButton (*part, key);
         if (button != nullptr)
             button->triggerClick();
@@ -65,16 +56,11 @@ struct HeldKeyFilter final : juce::KeyListener
     /** Hides key releases from JUCE's buttons, which would react to any of their shortcuts. */
     bool keyStateChanged (bool, juce::Component*) override
     {
-        if (isHeld && ! isReturnOrSpaceDown())
-        {
-            isHeld = false;
-            releasedAt = juce::Time::getMillisecondCounter();
-        }
+        isHeld = isHeld && isReturnOrSpaceDown();
         return true;
     }
 
     bool isHeld = false; // Return or the space bar, since before the dialog opened or since it pressed a button
-    juce::uint32 releasedAt = 0;
 } heldKeyFilter;
 
 } // namespace

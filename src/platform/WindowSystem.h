@@ -12,4 +12,8 @@ namespace wrenamp::platform
     the window is shown, because some window managers check the owner only then. */
 void setOwner (const juce::Component& window, const juce::Component& owner);
 
+/** Makes the X server report the repeats of a held key without a key release before each of them. JUCE should ignore
+    these releases, but takes about half of them for real ones: the press that follows has not arrived yet. */
+void hideReleasesOfHeldKeys();
+
 } // namespace wrenamp::platform
