@@ -5,20 +5,53 @@
 
 #include <juce_gui_basics/juce_gui_basics.h>
 
+#include <algorithm>
+
 namespace wrenamp::platform
 {
+#if JUCE_LINUX
+namespace
+{
+
+::Window idOf (const juce::Component& window)
+{
+    return static_cast<::Window> (reinterpret_cast<std::uintptr_t> (window.getWindowHandle()));
+}
+
+} // namespace
+#endif
 
 void setOwner ([[maybe_unused]] const juce::Component& window, [[maybe_unused]] const juce::Component& owner)
 {
 #if JUCE_LINUX
     if (auto* const display = juce::XWindowSystem::getInstance()->getDisplay())
     {
-        const auto idOf = [] (const juce::Component& known)
-        { return static_cast<::Window> (reinterpret_cast<std::uintptr_t> (known.getWindowHandle())); };
         XSetTransientForHint (display, idOf (window), idOf (owner));
         XFlush (display);
     }
 #endif
+}
+
+bool isMaximised ([[maybe_unused]] const juce::Component& window)
+{
+#if JUCE_LINUX
+    auto* const display = juce::XWindowSystem::getInstance()->getDisplay();
+    if (display == nullptr || ! window.isOnDesktop())
+        return false;
+
+    const auto atom = [display] (const char* name) { return XInternAtom (display, name, False); };
+    const auto wide = atom ("_NET_WM_STATE_MAXIMIZED_HORZ");
+    const auto high = atom ("_NET_WM_STATE_MAXIMIZED_VERT");
+    const juce::XWindowSystemUtilities::GetXProperty property (
+        display, idOf (window), atom ("_NET_WM_STATE"), 0, 128, false, XA_ATOM);
+    if (property.success && property.actualFormat == 32)
+    {
+        const auto* const states = reinterpret_cast<const Atom*> (property.data);
+        return std::any_of (
+            states, states + property.numItems, [=] (auto state) { return state == wide || state == high; });
+    }
+#endif
+    return false;
 }
 
 void hideReleasesOfHeldKeys()

@@ -2,6 +2,7 @@
 
 #include "kit/DialogBounds.h"
 #include "kit/WhileAlive.h"
+#include "platform/WindowSystem.h"
 
 #include <algorithm>
 #include <utility>
@@ -37,7 +38,8 @@ void WindowSizer::contentChanged (const WindowShape& content)
     setShape (content);
     if (fillsScreen)
         return fillScreen();
-    if (shape.fills (layout) || layout.hasFreeMargins())
+    // Some desktops would take a maximised window out of that state if it requested another size.
+    if (shape.fills (layout) || layout.hasFreeMargins() || platform::isMaximised (*editor.getTopLevelComponent()))
         return editor.resized(); // keeps the size, and lays out the new content
 
     const auto size = shape.sizeOf (layout);
