@@ -335,15 +335,6 @@ void AmpEditor::keyRunEnds()
     amp.workspace.endGesture();
 }
 
-void AmpEditor::focusGained (FocusChangeType)
-{
-    // The click or menu that opened a page moves the keyboard focus back to the editor when it ends. Pass it on at
-    // once: FocusManager does the same, but only after the next key may have gone to the editor.
-    for (auto* page : std::initializer_list<juce::Component*> { &setupPanel, &disclaimerPanel })
-        if (page->isVisible())
-            page->grabKeyboardFocus();
-}
-
 bool AmpEditor::keyPressed (const juce::KeyPress& key)
 {
     if (key.isKeyCode (juce::KeyPress::escapeKey))

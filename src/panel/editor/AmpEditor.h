@@ -72,7 +72,7 @@ public:
     void paint (juce::Graphics&) override;
     void paintOverChildren (juce::Graphics& g) override { keyboard.paintOutline (g); }
     bool keyPressed (const juce::KeyPress&) override;
-    void focusGained (FocusChangeType) override;
+    void focusGained (FocusChangeType) override { keyboard.passFocusToPage(); }
     std::unique_ptr<juce::ComponentTraverser> createKeyboardFocusTraverser() override;
     void keyRunBegins() override;
     void keyRunEnds() override;

@@ -74,6 +74,12 @@ juce::Component& FocusManager::pageOrHome() const
     return home;
 }
 
+void FocusManager::passFocusToPage() const
+{
+    if (auto& page = pageOrHome(); &page != &home)
+        page.grabKeyboardFocus();
+}
+
 juce::Component& FocusManager::focusTarget() const
 {
     auto& place = pageOrHome();
@@ -107,6 +113,7 @@ void FocusManager::mouseUp (const juce::MouseEvent& event)
 
 bool FocusManager::keyPressed (const juce::KeyPress& key, juce::Component*)
 {
+    // Other keys don't reset it: in haste, they arrive before JUCE calls globalFocusChanged().
     if (key.isKeyCode (juce::KeyPress::tabKey))
         tabPressed = true;
     return false;

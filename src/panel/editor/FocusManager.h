@@ -15,6 +15,10 @@ public:
     explicit FocusManager (juce::Component& home);
     ~FocusManager() override;
 
+    /** Call when `home` gets the focus. A click or menu that opened a page moves the focus back to `home` when it ends;
+        this function passes it on to the page before the next key arrives. */
+    void passFocusToPage() const;
+
     /** Draws the focus outline of a button that was reached with Tab. Other controls draw their own. */
     void paintOutline (juce::Graphics&) const;
 
