@@ -169,9 +169,9 @@ public:
             [folder, ownFolders]
             {
                 platform::clearUnfinished (folder);
-                for (const auto& place : ownFolders)
-                    if (place.isSymbolicLink()) // the call above does not follow links
-                        platform::clearUnfinished (place);
+                for (const auto& ownFolder : ownFolders)
+                    if (ownFolder.isSymbolicLink()) // the call above does not follow links
+                        platform::clearUnfinished (ownFolder);
             })
             .detach();
 

@@ -7,7 +7,7 @@ namespace mossgate::appkit
 namespace
 {
 
-const juce::Identifier placeKey { "place" }, timeKey { "placedAt" };
+const juce::Identifier boundsKey { "bounds" }, timeKey { "shownAt" };
 
 bool isInCorner (juce::Rectangle<int> bounds)
 {
@@ -16,33 +16,34 @@ bool isInCorner (juce::Rectangle<int> bounds)
     return bounds.getX() < corner.x + largestDesktopPanel && bounds.getY() < corner.y + largestDesktopPanel;
 }
 
-struct PlaceWatch final : juce::ComponentListener
+struct BoundsKeeper final : juce::ComponentListener
 {
-    void componentMovedOrResized (juce::Component& box, bool, bool) override
+    void componentMovedOrResized (juce::Component& dialog, bool, bool) override
     {
         // The desktop moves a new dialog only within this time. Later moves are the player's.
         constexpr auto desktopPlacementMs = 3000;
-        const auto& properties = box.getProperties();
+        const auto& properties = dialog.getProperties();
         if (juce::Time::currentTimeMillis() - static_cast<juce::int64> (properties[timeKey]) > desktopPlacementMs)
             return;
 
-        const auto place = juce::Rectangle<int>::fromString (properties[placeKey].toString());
-        if (box.getWidth() > 1 && (isInCorner (place) || ! isInCorner (box.getBounds())))
+        const auto bounds = juce::Rectangle<int>::fromString (properties[boundsKey].toString());
+        if (dialog.getWidth() > 1 && (isInCorner (bounds) || ! isInCorner (dialog.getBounds())))
             return;
 
         // Asynchronously: while JUCE 8 handles bounds that the desktop has set, it sends no others to the desktop.
-        juce::MessageManager::callAsync (wrenamp::whileAlive (box, [&box, place] { box.setBounds (place); }));
+        juce::MessageManager::callAsync (
+            wrenamp::whileAlive (dialog, [&dialog, bounds] { dialog.setBounds (bounds); }));
     }
 };
 
 } // namespace
 
-void keepInPlace (juce::Component& box)
+void keepInPlace (juce::Component& dialog)
 {
-    static PlaceWatch watch;
-    box.getProperties().set (placeKey, box.getBounds().toString());
-    box.getProperties().set (timeKey, juce::Time::currentTimeMillis());
-    box.addComponentListener (&watch);
+    static BoundsKeeper watch;
+    dialog.getProperties().set (boundsKey, dialog.getBounds().toString());
+    dialog.getProperties().set (timeKey, juce::Time::currentTimeMillis());
+    dialog.addComponentListener (&watch);
 }
 
 } // namespace mossgate::appkit

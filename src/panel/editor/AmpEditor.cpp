@@ -120,9 +120,10 @@ void AmpEditor::connectPanels()
     chrome.onSettingsClick = [this] { showGearMenu(); };
     chrome.onFullScreenClick = [this] { fitToScreen(); };
 
-    faceplate.limiterBlock->onMenu = [this] (auto place) { showLimiterMenu (amp, *faceplate.limiterBlock, place); };
-    inputColumn.onMenu = [this] (auto place) { showInputMenu (amp, inputColumn, place, hooks.addInputs); };
-    tunerStrip.onMenu = [this] (auto place) { showTunerMenu (amp, tunerStrip, place); };
+    faceplate.limiterBlock->onMenu = [this] (auto position)
+    { showLimiterMenu (amp, *faceplate.limiterBlock, position); };
+    inputColumn.onMenu = [this] (auto position) { showInputMenu (amp, inputColumn, position, hooks.addInputs); };
+    tunerStrip.onMenu = [this] (auto position) { showTunerMenu (amp, tunerStrip, position); };
     tunerStrip.isMuted = [this] { return links.isOn (ids::tunerMute); };
     footer.onDevices = [this]
     {
@@ -156,10 +157,10 @@ void AmpEditor::connectGate()
     gateConsole.bassEdition = amp.product.isBass();
     gateConsole.onLearnStart = [this] { learnOverlay.begin (gateConsole.getLearner()); };
     gateConsole.onStatus = [this] (const auto& text) { learnOverlay.showStatus (text); };
-    faceplate.gateBlock->onMenu = [this] (auto place)
+    faceplate.gateBlock->onMenu = [this] (auto position)
     {
         amp.meters.gateClosedOnSignal.store (false, std::memory_order_relaxed);
-        gateConsole.showMenu (*faceplate.gateBlock, place, links[ids::gateThreshold].getNormalisableRange().start);
+        gateConsole.showMenu (*faceplate.gateBlock, position, links[ids::gateThreshold].getNormalisableRange().start);
     };
 }
 

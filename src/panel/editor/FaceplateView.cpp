@@ -205,17 +205,17 @@ void FaceplateView::layoutTopRow (juce::Rectangle<int> row)
 {
     gateBlock->setBounds (takeLeft (row, guardWidth));
 
-    auto missing = ampWidth - row.getWidth();
+    auto missingWidth = ampWidth - row.getWidth();
     for (const auto& pedal : pedals)
-        missing += roomFor (processor, pedal.stage, pedal.widest);
+        missingWidth += roomFor (processor, pedal.stage, pedal.widest);
 
     for (const auto& pedal : pedals)
     {
         if (! show (pedal.stage))
             continue;
-        const auto given = juce::jlimit (0, pedal.widest - pedal.narrowest, missing);
-        find (pedal.stage)->setBounds (takeLeft (row, pedal.widest - given));
-        missing -= given;
+        const auto shrunkBy = juce::jlimit (0, pedal.widest - pedal.narrowest, missingWidth);
+        find (pedal.stage)->setBounds (takeLeft (row, pedal.widest - shrunkBy));
+        missingWidth -= shrunkBy;
     }
     ampPanel.setBounds (row);
 }
@@ -225,12 +225,13 @@ void FaceplateView::layoutBottomRow (juce::Rectangle<int> row)
     limiterBlock->setBounds (takeRight (row, guardWidth));
 
     const ParameterLinks links (processor.parameters);
-    std::array<std::pair<int, BlockFrame*>, 3> places { { { links.isOn (ids::delayPlace) ? 3 : 0, &delayBlock },
-                                                          { links.isOn (ids::reverbPlace) ? 4 : 1, &reverbBlock },
-                                                          { 2, &cabinetBlock } } };
-    std::sort (places.begin(), places.end());
-    auto remaining = static_cast<int> (places.size());
-    for (const auto& [order, block] : places)
+    std::array<std::pair<int, BlockFrame*>, 3> blocksInOrder { { { links.isOn (ids::delayPlace) ? 3 : 0, &delayBlock },
+                                                                 { links.isOn (ids::reverbPlace) ? 4 : 1,
+                                                                   &reverbBlock },
+                                                                 { 2, &cabinetBlock } } };
+    std::sort (blocksInOrder.begin(), blocksInOrder.end());
+    auto remaining = static_cast<int> (blocksInOrder.size());
+    for (const auto& [position, block] : blocksInOrder)
     {
         block->setBounds (takeLeft (row, (row.getWidth() - gap * (remaining - 1)) / remaining));
         --remaining;

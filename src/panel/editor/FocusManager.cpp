@@ -82,9 +82,9 @@ void FocusManager::passFocusToPage() const
 
 juce::Component& FocusManager::focusTarget() const
 {
-    auto& place = pageOrHome();
+    auto& container = pageOrHome();
     auto* const chosen = choice.component.getComponent();
-    return place.isParentOf (chosen) && chosen->isShowing() && chosen->isEnabled() ? *chosen : place;
+    return container.isParentOf (chosen) && chosen->isShowing() && chosen->isEnabled() ? *chosen : container;
 }
 
 void FocusManager::mouseDown (const juce::MouseEvent& event)
@@ -142,9 +142,9 @@ void FocusManager::globalFocusChanged (juce::Component* focused)
     that had the focus is hidden or disabled, and when the window becomes active again. */
 bool FocusManager::mayHaveFocus (const juce::Component& focused, bool byTab) const
 {
-    const auto& place = pageOrHome();
-    const auto isInPlace = &focused == &place || place.isParentOf (&focused);
-    return &focused == &focusTarget() || (isInPlace && (byTab || isTextField (&focused) || isDragImage (focused)));
+    const auto& container = pageOrHome();
+    const auto isInside = &focused == &container || container.isParentOf (&focused);
+    return &focused == &focusTarget() || (isInside && (byTab || isTextField (&focused) || isDragImage (focused)));
 }
 
 void FocusManager::updateOutline (juce::Component* focused)

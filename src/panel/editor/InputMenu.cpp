@@ -22,7 +22,7 @@ void chooseInput (AmpProcessor& amp, int choice)
 
 void showInputMenu (AmpProcessor& amp,
                     juce::Component& column,
-                    juce::Point<int> place,
+                    juce::Point<int> position,
                     const std::function<void (juce::PopupMenu&)>& addDeviceInputs)
 {
     Menu menu;
@@ -47,7 +47,7 @@ void showInputMenu (AmpProcessor& amp,
                 theme::tx,
                 ! takesBoth);
     }
-    showMenu (std::move (menu), column, place);
+    showMenu (std::move (menu), column, position);
 }
 
 } // namespace wrenamp

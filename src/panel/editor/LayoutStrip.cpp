@@ -15,7 +15,7 @@ namespace
 constexpr int edge = 14;    // margin after the chevrons while no limits are set
 constexpr int height = 22;  // of a chevron
 constexpr int tip = 8;      // width of the point, which reaches into the next chevron
-constexpr int overhang = 8; // how far tip and outline reach beyond the chevron's own place
+constexpr int overhang = 8; // how far tip and outline reach beyond stageBounds()
 constexpr int outline = 1;  // extra height for the outline, above and below
 constexpr int buttonSize = 20;
 
@@ -47,16 +47,16 @@ public:
 
     juce::Path focusOutline() const override
     {
-        const auto place = area();
-        const auto shoulder = place.getRight() - tip;
+        const auto bounds = area();
+        const auto shoulder = bounds.getRight() - tip;
 
         juce::Path chevron;
-        chevron.startNewSubPath (place.getTopLeft());
-        chevron.lineTo (shoulder, place.getY());
-        chevron.lineTo (place.getRight(), place.getCentreY());
-        chevron.lineTo (shoulder, place.getBottom());
-        chevron.lineTo (place.getBottomLeft());
-        chevron.lineTo (place.getX() + tip, place.getCentreY());
+        chevron.startNewSubPath (bounds.getTopLeft());
+        chevron.lineTo (shoulder, bounds.getY());
+        chevron.lineTo (bounds.getRight(), bounds.getCentreY());
+        chevron.lineTo (shoulder, bounds.getBottom());
+        chevron.lineTo (bounds.getBottomLeft());
+        chevron.lineTo (bounds.getX() + tip, bounds.getCentreY());
         chevron.closeSubPath();
         return chevron;
     }
@@ -64,19 +64,19 @@ public:
     void paintButton (juce::Graphics& g, bool, bool) override
     {
         const auto chevron = focusOutline();
-        const auto alpha = entry.on ? 1.0f : theme::offAlpha;
+        const auto alpha = entry.isOn ? 1.0f : theme::offAlpha;
         g.setColour (theme::keyOff);
         g.fillPath (chevron);
         g.setColour (entry.colour.withAlpha (0.8f * alpha));
         g.strokePath (chevron, { 1.5f, juce::PathStrokeType::mitered, juce::PathStrokeType::rounded });
-        g.setColour ((entry.on ? theme::tx : theme::txDim).withAlpha (alpha));
+        g.setColour ((entry.isOn ? theme::tx : theme::txDim).withAlpha (alpha));
         drawTrackedText (
             g, entry.label, makeUiFont (10.0f), juce::Justification::centred, area().reduced (tip, 0.0f), 0.12f);
     }
 
     void moveByKeys (int steps) override
     {
-        if (entry.on != (steps > 0))
+        if (entry.isOn != (steps > 0))
             tell (onToggle);
     }
 
@@ -115,10 +115,10 @@ public:
             icon.startNewSubPath (11.5f, y);
             icon.lineTo (22.0f, y);
         }
-        const auto place =
+        const auto toBounds =
             juce::RectanglePlacement().getTransformToFit ({ 0.0f, 0.0f, 24.0f, 24.0f }, bounds.reduced (2.0f));
         g.setColour (highlighted || down ? theme::tx : theme::txDim);
-        g.strokePath (icon, { 1.6f, juce::PathStrokeType::curved, juce::PathStrokeType::rounded }, place);
+        g.strokePath (icon, { 1.6f, juce::PathStrokeType::curved, juce::PathStrokeType::rounded }, toBounds);
     }
 };
 
@@ -128,26 +128,25 @@ LayoutStrip::LayoutStrip (std::vector<Entry> newEntries) : entries (std::move (n
     for (int i = 0; i < static_cast<int> (entries.size()); ++i)
     {
         auto& chevron = *chevrons.emplace_back (std::make_unique<Chevron> (entries[static_cast<std::size_t> (i)]));
-        chevron.onToggle = [this, i] { tell (onToggle, i, ! entries[static_cast<std::size_t> (i)].on); };
+        chevron.onToggle = [this, i] { tell (onToggle, i, ! entries[static_cast<std::size_t> (i)].isOn); };
         addChildComponent (chevron);
     }
 }
 
 LayoutStrip::~LayoutStrip() = default;
 
-void LayoutStrip::setState (int index, bool on, bool shown)
+void LayoutStrip::setState (int index, bool isOn, bool isVisible)
 {
     auto& entry = entries.at (static_cast<std::size_t> (index));
-    if (entry.on == on && entry.shown == shown)
+    if (entry.isOn == isOn && entry.isVisible == isVisible)
         return;
 
-    const auto moves = entry.shown != shown;
-    entry.on = on;
-    entry.shown = shown;
+    entry.isOn = isOn;
+    const auto wasVisible = std::exchange (entry.isVisible, isVisible);
     auto& chevron = *chevrons[static_cast<std::size_t> (index)];
-    chevron.setToggleState (on, juce::dontSendNotification);
+    chevron.setToggleState (isOn, juce::dontSendNotification);
     chevron.repaint();
-    if (moves)
+    if (isVisible != wasVisible)
         resized();
 }
 
@@ -179,8 +178,8 @@ void LayoutStrip::setChecklist (std::function<void (juce::Component&)> openCheck
 
 juce::Rectangle<int> LayoutStrip::stageBounds (int index) const
 {
-    const auto isShown = [this] (int entry) { return entries[static_cast<std::size_t> (entry)].shown; };
-    if (! juce::isPositiveAndBelow (index, static_cast<int> (entries.size())) || ! isShown (index))
+    const auto isVisibleEntry = [this] (int entry) { return entries[static_cast<std::size_t> (entry)].isVisible; };
+    if (! juce::isPositiveAndBelow (index, static_cast<int> (entries.size())) || ! isVisibleEntry (index))
         return {};
 
     auto start = leftInset;
@@ -194,12 +193,12 @@ juce::Rectangle<int> LayoutStrip::stageBounds (int index) const
 
     int total = 0, before = 0;
     auto passed = false;
-    for (int place = 0; place < static_cast<int> (entries.size()); ++place)
+    for (int position = 0; position < static_cast<int> (entries.size()); ++position)
     {
-        const auto entry = order.size() == entries.size() ? order[static_cast<std::size_t> (place)] : place;
+        const auto entry = order.size() == entries.size() ? order[static_cast<std::size_t> (position)] : position;
         passed = passed || entry == index;
-        total += isShown (entry) ? 1 : 0;
-        before += isShown (entry) && ! passed ? 1 : 0;
+        total += isVisibleEntry (entry) ? 1 : 0;
+        before += isVisibleEntry (entry) && ! passed ? 1 : 0;
     }
     const auto left = width * before / total;
     return { start + left, getHeight() / 2 - height / 2, width * (before + 1) / total - left, height };
@@ -209,11 +208,11 @@ void LayoutStrip::resized()
 {
     for (int i = 0; i < static_cast<int> (chevrons.size()); ++i)
     {
-        const auto place = stageBounds (i);
+        const auto bounds = stageBounds (i);
         auto& chevron = *chevrons[static_cast<std::size_t> (i)];
-        chevron.setVisible (! place.isEmpty());
-        if (! place.isEmpty())
-            chevron.setBounds (place.withRight (place.getRight() + overhang).expanded (0, outline));
+        chevron.setVisible (! bounds.isEmpty());
+        if (! bounds.isEmpty())
+            chevron.setBounds (bounds.withRight (bounds.getRight() + overhang).expanded (0, outline));
     }
     placeChecklistButton();
 }

@@ -17,16 +17,16 @@ public:
     {
         juce::String label;
         juce::Colour colour;
-        bool on = true;
-        bool shown = true;
+        bool isOn = true;
+        bool isVisible = true;
     };
 
     explicit LayoutStrip (std::vector<Entry>);
     ~LayoutStrip() override;
 
-    void setState (int entry, bool on, bool shown);
+    void setState (int entry, bool isOn, bool isVisible);
 
-    /** Sets the order from left to right, as indices into the entries. By default they are shown as listed. */
+    /** Sets the order from left to right, as indices into the entries. By default, they appear as listed. */
     void setOrder (std::vector<int>);
 
     /** Sets the x coordinates of the chevrons' start and end and of the checklist button's centre. With -1 the strip
@@ -37,7 +37,7 @@ public:
     void setChecklist (std::function<void (juce::Component& button)>);
     bool hasChecklist() const noexcept { return checklistButton != nullptr; }
 
-    /** Returns the place of a chevron, empty if it is not shown. */
+    /** Returns the bounds of a chevron without its tip, empty if it is hidden. */
     juce::Rectangle<int> stageBounds (int entry) const;
 
     void resized() override;

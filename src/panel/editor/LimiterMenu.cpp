@@ -10,7 +10,7 @@
 namespace wrenamp
 {
 
-void showLimiterMenu (AmpProcessor& amp, juce::Component& block, juce::Point<int> place)
+void showLimiterMenu (AmpProcessor& amp, juce::Component& block, juce::Point<int> position)
 {
     amp.meters.limiterActed.store (false, std::memory_order_relaxed);
 
@@ -39,7 +39,7 @@ void showLimiterMenu (AmpProcessor& amp, juce::Component& block, juce::Point<int
         menu.menu.addSeparator();
         menu.add ("RESET", false, [&amp] { ParameterLinks (amp.parameters).reset (ids::limiterCeiling); });
     }
-    showMenu (std::move (menu), block, place);
+    showMenu (std::move (menu), block, position);
 }
 
 } // namespace wrenamp

@@ -46,7 +46,7 @@ void addTunings (Menu& menu, const Product& product)
 
 } // namespace
 
-void showTunerMenu (AmpProcessor& amp, juce::Component& strip, juce::Point<int> place)
+void showTunerMenu (AmpProcessor& amp, juce::Component& strip, juce::Point<int> position)
 {
     const auto isMuted = ParameterLinks (amp.parameters).isOn (ids::tunerMute);
     Menu menu;
@@ -55,7 +55,7 @@ void showTunerMenu (AmpProcessor& amp, juce::Component& strip, juce::Point<int> 
               [&amp, isMuted] { ParameterLinks (amp.parameters).set (ids::tunerMute, isMuted ? 0.0f : 1.0f); });
     addDisplays (menu, amp.product);
     addTunings (menu, amp.product);
-    showMenu (std::move (menu), strip, place);
+    showMenu (std::move (menu), strip, position);
 }
 
 } // namespace wrenamp
