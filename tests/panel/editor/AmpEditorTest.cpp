@@ -97,7 +97,7 @@ TEST_F (AmpEditorTest, GrowsWhenABlockIsAdded)
     editor.setSize (884, 530);
     editor.setScreenArea ({ 1200, 900 });
     set (ids::compPresent, 1.0f);
-    EXPECT_EQ (editor.getWidth(), 1200) << "smaller where the screen ends";
+    EXPECT_EQ (editor.getWidth(), 1200) << "limited to the width of the screen";
     EXPECT_LT (editor.getHeight(), 530);
 }
 
@@ -117,16 +117,16 @@ TEST_F (AmpEditorTest, HidingTheDemoPlayerStopsTheRiffAndShrinksTheWindow)
     EXPECT_EQ (sizeWithPlayer (true), juce::Rectangle<int> (884, 556));
     amp->demoRiff.playing = true;
     EXPECT_EQ (sizeWithPlayer (false), juce::Rectangle<int> (884, 530));
-    EXPECT_FALSE (amp->demoRiff.playing) << "nothing else could stop it";
+    EXPECT_FALSE (amp->demoRiff.playing) << "only the hidden player could stop it";
     set (ids::compPresent, 1.0f);
     EXPECT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (1218, 530));
 
     editor.setScreenArea ({ 1600, 600 });
-    EXPECT_EQ (sizeWithPlayer (true).getHeight(), 540) << "with a title bar as high as the screen";
+    EXPECT_EQ (sizeWithPlayer (true).getHeight(), 540) << "fills the height of the screen together with the title bar";
 
     amp->demoRiff.playing = true;
     close();
-    EXPECT_TRUE (amp->demoRiff.playing) << "a closed window leaves it alone";
+    EXPECT_TRUE (amp->demoRiff.playing) << "closing the window does not stop the riff";
     EXPECT_TRUE (settings.set (showDemoPlayerKey, false));
     EXPECT_TRUE (riff.deleteFile());
 }
@@ -166,7 +166,7 @@ TEST_F (AmpEditorTest, KeyboardShortcutsControlTheAmplifier)
     auto& cabinets = find<CabinetSlots> (editor.getFaceplate().cabinetBlock);
     const auto cabinet = cabinets.getSelected();
     window->type (juce::KeyPress::rightKey);
-    EXPECT_TRUE (amp->parameters.copyState().isEquivalentTo (state)) << "the arrows are the cabinet's";
+    EXPECT_TRUE (amp->parameters.copyState().isEquivalentTo (state)) << "the arrow keys turn no knob";
     EXPECT_EQ (cabinets.getSelected(), cabinet + 1);
 
     const std::pair<int, float> gateKeys[] = { { 'g', 1.0f }, { 'G', 0.0f }, { U'п', 1.0f }, { U'П', 0.0f } };
@@ -221,7 +221,7 @@ TEST_F (AmpEditorTest, TabReachesAllUsableControlsAndRepeatedKeysAreOneUndoStep)
     set (ids::delayOn, 0.0f);
     EXPECT_FALSE (tabReaches (delay)) << "the block is off";
     EXPECT_TRUE (tabReaches (editor.getFaceplate().ampPanel.views.pageTag))
-        << "out of sight, over the equaliser's curve";
+        << "hidden until the pointer is over the equaliser's curve";
     set (ids::delayOn, 1.0f);
     ASSERT_TRUE (tabReaches (knob));
 
@@ -243,7 +243,7 @@ TEST_F (AmpEditorTest, TabReachesAllUsableControlsAndRepeatedKeysAreOneUndoStep)
     const auto untouched = brightness();
     ASSERT_TRUE (tabReaches (button));
     dispatchMessages();
-    EXPECT_GT (brightness(), untouched + 0.3f) << "buttons show it as well";
+    EXPECT_GT (brightness(), untouched + 0.3f) << "the focused button is outlined";
 }
 
 TEST_F (AmpEditorTest, HidingTheFocusedButtonReturnsTheFocusToTheEditor)
@@ -350,7 +350,7 @@ TEST_F (AmpEditorTest, ContentFitsIntoAnyWindowSize)
             EXPECT_TRUE (editor.getLocalBounds().contains (content)) << size.toString() << present;
             EXPECT_NEAR (editor.getWidth() - content.getRight(), content.getX(), 3);
             EXPECT_TRUE (content.getWidth() > editor.getWidth() - 16 || content.getHeight() > editor.getHeight() - 60)
-                << "as large as it fits";
+                << "the content is as large as possible";
         }
 }
 
@@ -370,21 +370,21 @@ TEST_F (AmpEditorTest, FitToScreenTogglesTheWindowSize)
 
     editor.fitToScreen();
     set (ids::compPresent, 1.0f);
-    EXPECT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (1440, 627)) << "fitted anew";
+    EXPECT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (1440, 627)) << "still fills the screen";
     editor.fitToScreen();
-    EXPECT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (1218, 530)) << "with room for what was added";
+    EXPECT_EQ (editor.getLocalBounds(), juce::Rectangle<int> (1218, 530)) << "as wide as the added block requires";
 
     editor.fitToScreen();
     set (ids::drivePresent, 1.0f);
     editor.fitToScreen();
-    EXPECT_EQ (editor.getWidth(), 1440) << "but within the screen";
+    EXPECT_EQ (editor.getWidth(), 1440) << "limited to the width of the screen";
     EXPECT_NEAR (editor.getHeight(), 1440 * 530 / 1442, 1);
 
     editor.fitToScreen();
     set (ids::compPresent, 0.0f);
     set (ids::drivePresent, 0.0f);
     editor.fitToScreen();
-    EXPECT_NEAR (editor.getWidth(), editor.getHeight() * 2.2, 1.0) << "no wider than what is left can fill";
+    EXPECT_NEAR (editor.getWidth(), editor.getHeight() * 2.2, 1.0) << "as wide as the remaining blocks can fill";
 }
 
 TEST_F (AmpEditorTest, FitToScreenLeavesRoomForTitleAndNotificationBar)
@@ -403,7 +403,7 @@ TEST_F (AmpEditorTest, FitToScreenLeavesRoomForTitleAndNotificationBar)
         editor.setTopLeftPosition (0, above);
         dispatchMessages();
         EXPECT_EQ (editor.getWidth(), 1280 - 2 * border);
-        EXPECT_EQ (editor.getHeight(), 740 - above) << "and some room is left beside title and borders";
+        EXPECT_EQ (editor.getHeight(), 740 - above) << "leaves room for the bar, the title and the borders";
     }
 }
 
@@ -442,7 +442,7 @@ TEST_F (AmpEditorTest, OpenPageKeepsTheKeyboardFocus)
     for (int i = 0; i < 20; ++i)
     {
         window->type (juce::KeyPress::tabKey);
-        ASSERT_TRUE (page.hasKeyboardFocus (true)) << "and Tab moves nothing behind it";
+        ASSERT_TRUE (page.hasKeyboardFocus (true)) << "Tab must not leave the page";
     }
 
     editor.grabKeyboardFocus(); // as a menu does when it closes
@@ -516,7 +516,7 @@ TEST_F (AmpEditorTest, ClosedWindowReturnsTheFocusToItsButton)
         page.addAndMakeVisible (button);
         button->setBounds (button == &opener ? 300 : 200, 100, 60, 30);
     }
-    const auto isFramed = [&] (const juce::Component& button)
+    const auto isOutlined = [&] (const juce::Component& button)
     {
         const auto edge = editor.getLocalPoint (&button, juce::Point<int> (0, button.getHeight() / 2));
         return test::pictureOf (editor, 1.0f).getPixelAt (edge.x, edge.y).getBrightness() > 0.8f;
@@ -524,13 +524,14 @@ TEST_F (AmpEditorTest, ClosedWindowReturnsTheFocusToItsButton)
 
     window->click (earlier, { 10.0f, 10.0f });
     dispatchMessages();
-    window->getPeer()->handleFocusLoss(); // to another window; JUCE notices its end only after the next click
+    window->getPeer()
+        ->handleFocusLoss(); // another window opens; JUCE notices only after the next click that it has closed
     window->click (opener, { 10.0f, 10.0f });
     window->getPeer()->handleFocusGain();
     dispatchMessages();
     EXPECT_TRUE (opener.hasKeyboardFocus (false));
-    EXPECT_FALSE (isFramed (opener));
-    EXPECT_FALSE (isFramed (earlier));
+    EXPECT_FALSE (isOutlined (opener));
+    EXPECT_FALSE (isOutlined (earlier));
 
     for (int i = 0; i < 20 && ! earlier.hasKeyboardFocus (false); ++i)
     {
@@ -541,12 +542,12 @@ TEST_F (AmpEditorTest, ClosedWindowReturnsTheFocusToItsButton)
     window->getPeer()->handleFocusGain();
     dispatchMessages();
     EXPECT_TRUE (earlier.hasKeyboardFocus (false));
-    EXPECT_TRUE (isFramed (earlier)) << "Tab had led there";
+    EXPECT_TRUE (isOutlined (earlier)) << "Tab has reached it";
 
     opener.setMouseClickGrabsKeyboardFocus (false);
     window->click (opener, { 10.0f, 10.0f });
     dispatchMessages();
-    EXPECT_TRUE (page.hasKeyboardFocus (false)) << "Return would press the other button, which no frame shows";
+    EXPECT_TRUE (page.hasKeyboardFocus (false)) << "Return would press the other button, which is not outlined";
 }
 
 TEST_F (AmpEditorTest, DoesNotTakeTheFocusFromADialog)
