@@ -30,14 +30,15 @@ struct BiquadCoefficients
         return { edge, 2.0 * edge, edge, -2.0 * cosine / a0, (1.0 - alpha) / a0 };
     }
 
-    /** Interpolates linearly from `a` to `b`; `share` is 0 to 1. The result is stable when both filters are. */
-    static BiquadCoefficients between (const BiquadCoefficients& a, const BiquadCoefficients& b, double share) noexcept
+    /** Interpolates linearly from `a` to `b`; `fraction` is 0 to 1. The result is stable when both filters are. */
+    static BiquadCoefficients
+    between (const BiquadCoefficients& a, const BiquadCoefficients& b, double fraction) noexcept
     {
-        return { a.b0 + (b.b0 - a.b0) * share,
-                 a.b1 + (b.b1 - a.b1) * share,
-                 a.b2 + (b.b2 - a.b2) * share,
-                 a.a1 + (b.a1 - a.a1) * share,
-                 a.a2 + (b.a2 - a.a2) * share };
+        return { a.b0 + (b.b0 - a.b0) * fraction,
+                 a.b1 + (b.b1 - a.b1) * fraction,
+                 a.b2 + (b.b2 - a.b2) * fraction,
+                 a.a1 + (b.a1 - a.a1) * fraction,
+                 a.a2 + (b.a2 - a.a2) * fraction };
     }
 
     /** The gain for a sine of `omega` radians per sample. */

@@ -26,9 +26,9 @@ double softExcess (double overDb) noexcept
 void CharacterStage::setRate (double sampleRate) noexcept
 {
     rate = sampleRate;
-    meanSquareShare = dsp::sharePerSample (0.01, rate);
-    slowAttackShare = dsp::sharePerSample (0.8, rate);
-    colourShare = dsp::sharePerSample (0.005, rate);
+    meanSquareCoefficient = dsp::smoothingCoefficient (0.01, rate);
+    slowAttackCoefficient = dsp::smoothingCoefficient (0.8, rate);
+    colourCoefficient = dsp::smoothingCoefficient (0.005, rate);
     shaper.prepare (rate);
 }
 
@@ -38,11 +38,11 @@ void CharacterStage::configure (const Settings& newSettings) noexcept
         shaper.reset(); // it still holds old samples, because it was not running
 
     settings = newSettings;
-    attackShare = dsp::sharePerSample (settings.attackMs * 0.001, rate);
-    releaseShare = dsp::sharePerSample (settings.releaseMs * 0.001, rate);
-    slowReleaseShare = dsp::sharePerSample (settings.slowReleaseMs * 0.001, rate);
+    attackCoefficient = dsp::smoothingCoefficient (settings.attackMs * 0.001, rate);
+    releaseCoefficient = dsp::smoothingCoefficient (settings.releaseMs * 0.001, rate);
+    slowReleaseCoefficient = dsp::smoothingCoefficient (settings.slowReleaseMs * 0.001, rate);
     if (settings.darkenedAboveHz > 0.0)
-        darkeningShare = dsp::onePoleShare (settings.darkenedAboveHz, rate);
+        darkeningCoefficient = dsp::onePoleCoefficient (settings.darkenedAboveHz, rate);
 }
 
 void CharacterStage::start (double currentReductionDb) noexcept
@@ -77,29 +77,29 @@ void CharacterStage::updateReduction (double level) noexcept
     target = std::min (target, largestReductionDb);
 
     if (target > reductionDb)
-        reductionDb += (target - reductionDb) * attackShare / loopGain;
+        reductionDb += (target - reductionDb) * attackCoefficient / loopGain;
     else if (const auto floor = settings.programDependentRelease ? std::max (slowReductionDb, target) : target;
              floor < reductionDb)
-        reductionDb += (floor - reductionDb) * releaseShare / loopGain;
+        reductionDb += (floor - reductionDb) * releaseCoefficient / loopGain;
 
     if (! settings.programDependentRelease)
         return;
 
     if (target >= slowReductionDb)
-        slowReductionDb += std::max (reductionDb - slowReductionDb, 0.0) * slowAttackShare;
+        slowReductionDb += std::max (reductionDb - slowReductionDb, 0.0) * slowAttackCoefficient;
     else
-        slowReductionDb += (target - slowReductionDb) * slowReleaseShare / loopGain;
+        slowReductionDb += (target - slowReductionDb) * slowReleaseCoefficient / loopGain;
 }
 
 double CharacterStage::colour (double sample, double reduction) noexcept
 {
     const auto strength = std::clamp (reduction / 12.0, 0.0, 1.0);
-    harmonics = dsp::glideTowards (harmonics, settings.harmonics, colourShare);
+    harmonics = dsp::glideTowards (harmonics, settings.harmonics, colourCoefficient);
     if (harmonics > 0.0)
         sample += shaper.process (sample, harmonics * strength);
 
-    darkness = dsp::glideTowards (darkness, darknessTarget(), colourShare);
-    lows = darkness > 0.0 ? lows + (sample - lows) * darkeningShare : sample;
+    darkness = dsp::glideTowards (darkness, darknessTarget(), colourCoefficient);
+    lows = darkness > 0.0 ? lows + (sample - lows) * darkeningCoefficient : sample;
     return sample + darkness * strength * (lows - sample);
 }
 
@@ -140,7 +140,7 @@ void CharacterStage::measureLevels (const float* detector, double* levelsDb, int
     for (int i = 0; i < count; ++i)
     {
         const double detected = detector[i];
-        meanSquare += settings.rms ? (detected * detected - meanSquare) * meanSquareShare : 0.0;
+        meanSquare += settings.rms ? (detected * detected - meanSquare) * meanSquareCoefficient : 0.0;
         levelsDb[i] = settings.rms ? std::max (meanSquare, 1e-14) : std::max (std::abs (detected), 1e-7);
     }
     dsp::gainsToDb (levelsDb, count);

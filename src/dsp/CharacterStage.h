@@ -44,8 +44,9 @@ private:
 
     double rate = 48000.0;
     Settings settings;
-    double attackShare = 1.0, releaseShare = 1.0, slowReleaseShare = 0.0;
-    double slowAttackShare = 0.0, meanSquareShare = 0.0, darkeningShare = 0.0, colourShare = 1.0;
+    double attackCoefficient = 1.0, releaseCoefficient = 1.0, slowReleaseCoefficient = 0.0;
+    double slowAttackCoefficient = 0.0, meanSquareCoefficient = 0.0, darkeningCoefficient = 0.0,
+           colourCoefficient = 1.0;
 
     // The current amounts. They glide to the settings when the character changes.
     double harmonics = 0.0;

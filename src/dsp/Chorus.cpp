@@ -25,10 +25,10 @@ double softMinimum (double a, double b, double width) noexcept
 }
 } // namespace
 
-void Chorus::SoftGlide::follow (double target, double share) noexcept
+void Chorus::SoftGlide::follow (double target, double coefficient) noexcept
 {
-    first = dsp::glideTowards (first, target, share);
-    value = dsp::glideTowards (value, first, share);
+    first = dsp::glideTowards (first, target, coefficient);
+    value = dsp::glideTowards (value, first, coefficient);
 }
 
 bool Chorus::prepare (double sampleRate, int numChannels)
@@ -42,10 +42,10 @@ bool Chorus::prepare (double sampleRate, int numChannels)
     for (auto& state : states)
         state.line.prepare ((longestDelayMs + longestDepthMs) * 0.001 * rate);
 
-    depthShare = dsp::sharePerSample (0.075, rate);
-    delayShare = dsp::sharePerSample (0.08, rate);
-    rateShare = dsp::sharePerSample (0.05, rate);
-    crossoverShare = dsp::sharePerSample (0.03, rate);
+    depthCoefficient = dsp::smoothingCoefficient (0.075, rate);
+    delayCoefficient = dsp::smoothingCoefficient (0.08, rate);
+    rateCoefficient = dsp::smoothingCoefficient (0.05, rate);
+    crossoverCoefficient = dsp::smoothingCoefficient (0.03, rate);
     inputGainStep = static_cast<float> (dsp::stepPerSample (0.01, rate));
     mix.reset (rate, 0.02);
     trail.prepare (rate);
@@ -114,11 +114,11 @@ void Chorus::tuneCrossover (double hz) noexcept
 
 void Chorus::advance() noexcept
 {
-    depth.follow (depthTarget, depthShare);
-    delay.follow (delayTarget, delayShare);
-    rateHz = dsp::glideTowards (rateHz, rateTargetHz, rateShare);
+    depth.follow (depthTarget, depthCoefficient);
+    delay.follow (delayTarget, delayCoefficient);
+    rateHz = dsp::glideTowards (rateHz, rateTargetHz, rateCoefficient);
     if (crossoverHz != crossoverTargetHz)
-        tuneCrossover (dsp::glideTowards (crossoverHz, crossoverTargetHz, crossoverShare));
+        tuneCrossover (dsp::glideTowards (crossoverHz, crossoverTargetHz, crossoverCoefficient));
 
     phase += rateHz / rate;
     phase -= phase >= 1.0 ? 1.0 : 0.0;

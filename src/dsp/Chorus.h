@@ -57,7 +57,7 @@ private:
     {
         double first = 0.0, value = 0.0;
 
-        void follow (double target, double share) noexcept;
+        void follow (double target, double coefficient) noexcept;
     };
 
     void takeSettings (const Settings& newSettings) noexcept;
@@ -71,7 +71,7 @@ private:
     std::vector<ChannelState> states;
     Settings settings;
     float inputGainStep = 1.0f;
-    double depthShare = 1.0, delayShare = 1.0, rateShare = 1.0, crossoverShare = 1.0;
+    double depthCoefficient = 1.0, delayCoefficient = 1.0, rateCoefficient = 1.0, crossoverCoefficient = 1.0;
 
     double depthTarget = 0.0, delayTarget = 0.0; // samples
     double rateTargetHz = 0.7, crossoverTargetHz = 200.0;

@@ -238,8 +238,8 @@ void Compressor::tick (const Settings& settings) noexcept
     configureCleanStage (preset.rms, attackMs, releaseMs);
     gliding = true;
 
-    makeupAttackShare = dsp::sharePerSample (attackMs * 0.001, rate);
-    makeupReleaseShare = dsp::sharePerSample (releaseMs * 0.001, rate);
+    makeupAttackCoefficient = dsp::smoothingCoefficient (attackMs * 0.001, rate);
+    makeupReleaseCoefficient = dsp::smoothingCoefficient (releaseMs * 0.001, rate);
     fadeDelay = (3.0 * attackMs + 30.0) * 0.001 * rate;
 }
 
@@ -285,8 +285,8 @@ void Compressor::mixDown (float* samples, int from, int to, int blockLength, con
     const auto audible = ramp.isAudible();
     const auto fadeLength = fadeSeconds * rate;
     const auto peakDecay = dsp::decayPerSample (0.15, rate);
-    const auto learningShare = dsp::sharePerSample (0.4, rate);
-    const auto averageShare = dsp::sharePerSample (0.5, rate);
+    const auto learningCoefficient = dsp::smoothingCoefficient (0.4, rate);
+    const auto averageCoefficient = dsp::smoothingCoefficient (0.5, rate);
 
     constexpr int longestPart = 64;
     std::array<double, longestPart> mixes;
@@ -313,10 +313,10 @@ void Compressor::mixDown (float* samples, int from, int to, int blockLength, con
             const auto reductionDb = std::max (-gainDb, 0.0);
             inputPeak = std::max (inputPeak * peakDecay, std::abs (dry));
             if (inputPeak > learningGate)
-                learnedReductionDb += (reductionDb - learnedReductionDb) * learningShare;
+                learnedReductionDb += (reductionDb - learnedReductionDb) * learningCoefficient;
             makeupDb += (learnedReductionDb - makeupDb)
-                        * (learnedReductionDb > makeupDb ? makeupAttackShare : makeupReleaseShare);
-            averageReductionDb += (reductionDb - averageReductionDb) * averageShare;
+                        * (learnedReductionDb > makeupDb ? makeupAttackCoefficient : makeupReleaseCoefficient);
+            averageReductionDb += (reductionDb - averageReductionDb) * averageCoefficient;
 
             mix = dsp::moveTowards (mix, mixTarget, 1.0 / (glideSeconds * rate));
             mixes[static_cast<size_t> (i - start)] = mix;
@@ -331,10 +331,10 @@ void Compressor::mixDown (float* samples, int from, int to, int blockLength, con
             const auto at = static_cast<size_t> (i), inPart = static_cast<size_t> (i - start);
             const double dry = buffers.dry[at], wet = buffers.wet[at];
             const auto waited = static_cast<double> (clock + i - from) - fadeDelay;
-            const auto share =
+            const auto weight =
                 std::clamp (waited / fadeLength, 0.0, 1.0) * mixes[inPart] * ramp.weightAt (i, blockLength);
-            samples[i] = static_cast<float> (dry + (wet * makeups[inPart] - dry) * share);
-            buffers.output[at] = static_cast<float> (dry + (wet - dry) * share);
+            samples[i] = static_cast<float> (dry + (wet * makeups[inPart] - dry) * weight);
+            buffers.output[at] = static_cast<float> (dry + (wet - dry) * weight);
         }
     }
 }

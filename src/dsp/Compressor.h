@@ -105,7 +105,7 @@ private:
     double averageReductionDb = 0.0; // controls the automatic release
     double learnedReductionDb = 0.0; // slow average, which the make-up gain compensates
     double makeupDb = 0.0;
-    double makeupAttackShare = 1.0, makeupReleaseShare = 1.0;
+    double makeupAttackCoefficient = 1.0, makeupReleaseCoefficient = 1.0;
     double inputPeak = 0.0;
     LastNotes lastNotes; // recorded even while the compressor is off, for jumpTo()
     Settings lastSettings;

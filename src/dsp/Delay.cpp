@@ -69,8 +69,8 @@ bool Delay::prepare (double sampleRate, int numChannels)
         state.offsetLine.prepare (longestOffsetMs * 0.001 * rate + longestPart);
     }
 
-    timeShare = dsp::sharePerSample (0.15, rate);
-    offsetShare = dsp::sharePerSample (0.03, rate);
+    timeCoefficient = dsp::smoothingCoefficient (0.15, rate);
+    offsetCoefficient = dsp::smoothingCoefficient (0.03, rate);
     gainStep = static_cast<float> (dsp::stepPerSample (0.005, rate));
     controlStep = static_cast<float> (dsp::stepPerSample (0.02, rate));
     takeSettings (settings);
@@ -136,7 +136,7 @@ void Delay::takeSettings (const Settings& newSettings) noexcept
     dsp::takeIfFinite (mix, settings.mix * 0.01, 0.0, 1.0);
 
     dsp::takeIfFinite (toneHz, 16000.0 * std::pow (0.05, settings.dark * 0.01), 1.0, 100000.0); // down to 800 Hz
-    toneShare = static_cast<float> (dsp::onePoleShare (toneHz, rate));
+    toneCoefficient = static_cast<float> (dsp::onePoleCoefficient (toneHz, rate));
 
     const auto tail = tailSecondsOf (timeMs * 0.001, feedback) + std::abs (offsetMs) * 0.001;
     tailSeconds.store (static_cast<float> (tail), std::memory_order_relaxed);
@@ -174,7 +174,7 @@ void Delay::finishGlides() noexcept
     lastDelayWeight = 0.0f;
     currentMix = mix;
     currentFeedback = feedback;
-    currentToneShare = toneShare;
+    currentToneCoefficient = toneCoefficient;
     for (size_t i = 0; i < states.size(); ++i)
         if (states[i].inUse)
             states[i].offset = offsetTarget (i);
@@ -187,7 +187,8 @@ float Delay::echo (ChannelState& state, float input) const noexcept
     if (lastDelayWeight > 0.0f)
         repeat += lastDelayWeight * (state.loop.read (lastDelay - 1.0) - repeat);
     const auto feed = dsp::isFinite (input) ? input * state.inputGain : 0.0f;
-    state.tone = dsp::withoutDenormals (state.tone + (repeat * currentFeedback + feed - state.tone) * currentToneShare);
+    state.tone =
+        dsp::withoutDenormals (state.tone + (repeat * currentFeedback + feed - state.tone) * currentToneCoefficient);
 
     state.loop.push (std::tanh (softness * state.tone) / softness);
     state.offsetLine.push (repeat);
@@ -203,7 +204,7 @@ bool Delay::isSteady (size_t numChannels) const noexcept
         if (states[i].offset != offsetTarget (i) || states[i].inputGain != inputGainTarget())
             return false;
     return delay == timeMs * 0.001 * rate && lastDelayWeight == 0.0f && currentMix == mix && currentFeedback == feedback
-           && currentToneShare == toneShare;
+           && currentToneCoefficient == toneCoefficient;
 }
 
 /** Does the same as playMoving() while no control glides, but in blocks, which is faster. */
@@ -219,12 +220,12 @@ void Delay::playSteady (ChannelState& state, float* samples, size_t numSamples) 
         state.loop.readBlock (delay - 1.0, echoes.data(), count);
         for (size_t i = 0; i < count; ++i)
             fed[i] =
-                toneShare
+                toneCoefficient
                 * (echoes[i] * currentFeedback + (dsp::isFinite (samples[i]) ? samples[i] * state.inputGain : 0.0f));
         auto tone = state.tone;
         for (size_t i = 0; i < count; ++i)
         {
-            tone = tone * (1.0f - toneShare) + fed[i];
+            tone = tone * (1.0f - toneCoefficient) + fed[i];
             fed[i] = softness * tone;
         }
         state.tone = dsp::withoutDenormals (tone);
@@ -245,17 +246,17 @@ void Delay::playMoving (float* const* channels, size_t numChannels, int numSampl
     const auto delayTarget = timeMs * 0.001 * rate;
     for (int i = 0; i < numSamples; ++i)
     {
-        delay = dsp::glideTowards (delay, delayTarget, timeShare);
+        delay = dsp::glideTowards (delay, delayTarget, timeCoefficient);
         lastDelayWeight = dsp::moveTowards (lastDelayWeight, 0.0f, controlStep);
         currentMix = dsp::moveTowards (currentMix, mix, controlStep);
         currentFeedback = dsp::moveTowards (currentFeedback, feedback, controlStep);
-        currentToneShare = dsp::moveTowards (currentToneShare, toneShare, controlStep);
+        currentToneCoefficient = dsp::moveTowards (currentToneCoefficient, toneCoefficient, controlStep);
         for (size_t channel = 0; channel < numChannels; ++channel)
         {
             auto& state = states[channel];
             auto& sample = channels[channel][i];
             state.inputGain = dsp::moveTowards (state.inputGain, inputGainTarget(), gainStep);
-            state.offset = dsp::glideTowards (state.offset, offsetTarget (channel), offsetShare);
+            state.offset = dsp::glideTowards (state.offset, offsetTarget (channel), offsetCoefficient);
             sample += currentMix * echo (state, sample);
         }
     }

@@ -87,8 +87,8 @@ private:
     Settings settings;
 
     double timeMs = 350.0, offsetMs = 0.0, toneHz = 4000.0;
-    float feedback = 0.35f, toneShare = 1.0f, mix = 0.25f;
-    double timeShare = 1.0, offsetShare = 1.0; // smoothing coefficients
+    float feedback = 0.35f, toneCoefficient = 1.0f, mix = 0.25f;
+    double timeCoefficient = 1.0, offsetCoefficient = 1.0; // smoothing coefficients
 
     bool started = false;
     int silentSamples = 0;        // written to the delay lines since the delay was switched off
@@ -96,7 +96,7 @@ private:
     double lastDelay = 0.0;       // before the last jumpTo()
     float lastDelayWeight = 0.0f; // weight of lastDelay in the crossfade, falls to 0
     float gainStep = 1.0f;
-    float currentMix = 0.25f, currentFeedback = 0.35f, currentToneShare = 1.0f;
+    float currentMix = 0.25f, currentFeedback = 0.35f, currentToneCoefficient = 1.0f;
     float controlStep = 1.0f; // per sample, for these three and lastDelayWeight
 
     std::atomic<float> tailSeconds { 0.0f };

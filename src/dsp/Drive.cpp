@@ -155,9 +155,9 @@ void Drive::moveKnobs (const Knobs& wanted, int numSamples) noexcept
         toneStack.moveKnob (currentKnobs.tone);
 
     const auto volumeDistance = wanted.volumeDb - currentKnobs.volumeDb;
-    const auto volumeShare =
-        std::abs (volumeDistance) >= 1e-4 ? dsp::sharePerSample (0.01, rate / chunkLength) * chunks : 1.0;
-    currentKnobs.volumeDb += volumeDistance * volumeShare;
+    const auto volumeCoefficient =
+        std::abs (volumeDistance) >= 1e-4 ? dsp::smoothingCoefficient (0.01, rate / chunkLength) * chunks : 1.0;
+    currentKnobs.volumeDb += volumeDistance * volumeCoefficient;
     outputGain.to = dsp::dbToGain (makeupDb + currentKnobs.volumeDb);
 }
 

@@ -80,8 +80,8 @@ bool EnvelopeFilter::prepare (double sampleRate)
 
     rate = sampleRate;
     highestLog2 = std::log2 (0.45 * rate);
-    controlShare = dsp::sharePerSample (0.02, rate);
-    cutoffShare = dsp::sharePerSample (0.004, rate);
+    controlCoefficient = dsp::smoothingCoefficient (0.02, rate);
+    cutoffCoefficient = dsp::smoothingCoefficient (0.004, rate);
     attack = static_cast<float> (dsp::decayPerSample (0.003, rate));
     crossfade.lowPassLength = dsp::samplesIn (0.01, rate);
     crossfade.blendLength = dsp::samplesIn (0.025, rate);
@@ -185,7 +185,7 @@ void EnvelopeFilter::followControls() noexcept
                                 &Controls::lowest,
                                 &Controls::highest,
                                 &Controls::keep })
-        controls.*control = dsp::glideTowards (controls.*control, targets.*control, controlShare);
+        controls.*control = dsp::glideTowards (controls.*control, targets.*control, controlCoefficient);
 
     const auto lastPosition = crossfade.bandPass;
     crossfade.advance (targets.mix > 0.0, settings.bandPass);
@@ -200,7 +200,7 @@ void EnvelopeFilter::follow (float keyLevel) noexcept
     const auto lastResonance = controls.resonance, lastCutoff = cutoff;
     followControls();
     envelope = (envelope - keyLevel) * (keyLevel > envelope ? attack : release) + keyLevel;
-    cutoff = dsp::glideTowards (cutoff, sweepTarget(), cutoffShare);
+    cutoff = dsp::glideTowards (cutoff, sweepTarget(), cutoffCoefficient);
     if (cutoff != lastCutoff || controls.resonance != lastResonance)
         tuneCutoff();
 

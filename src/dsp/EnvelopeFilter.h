@@ -104,7 +104,7 @@ private:
     double rate = 0.0; // 0: not prepared
     Settings settings;
     double highestLog2 = 14.0;
-    double controlShare = 1.0, cutoffShare = 1.0; // smoothing coefficients
+    double controlCoefficient = 1.0, cutoffCoefficient = 1.0; // smoothing coefficients
     double releaseMs = 120.0;
     float attack = 0.0f, release = 0.0f;
 

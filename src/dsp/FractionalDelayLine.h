@@ -54,22 +54,22 @@ public:
     [[nodiscard]] float read (double delay) const noexcept
     {
         const auto whole = static_cast<size_t> (delay);
-        const auto share = static_cast<float> (delay - static_cast<double> (whole));
+        const auto fraction = static_cast<float> (delay - static_cast<double> (whole));
         const auto later = samplesAgo (whole), earlier = samplesAgo (whole + 1);
-        return later + share * (earlier - later);
+        return later + fraction * (earlier - later);
     }
 
     /** Like read(), but with cubic interpolation, which keeps more of the treble. `delay` is at least 1. */
     [[nodiscard]] float readSmooth (double delay) const noexcept
     {
         const auto whole = static_cast<size_t> (delay);
-        const auto share = static_cast<float> (delay - static_cast<double> (whole));
+        const auto fraction = static_cast<float> (delay - static_cast<double> (whole));
         const auto a = samplesAgo (whole - 1), b = samplesAgo (whole);
         const auto c = samplesAgo (whole + 1), d = samplesAgo (whole + 2);
         const auto slope = 0.5f * (c - a);
         const auto bend = a - 2.5f * b + 2.0f * c - 0.5f * d;
         const auto twist = 0.5f * (d - a) + 1.5f * (b - c);
-        return ((twist * share + bend) * share + slope) * share + b;
+        return ((twist * fraction + bend) * fraction + slope) * fraction + b;
     }
 
     /** Pushes a block, which must not be longer than the line. */
@@ -89,10 +89,10 @@ public:
     void readBlock (double delay, float* samples, size_t count) const noexcept
     {
         const auto whole = static_cast<size_t> (delay);
-        const auto share = static_cast<float> (delay - static_cast<double> (whole));
+        const auto fraction = static_cast<float> (delay - static_cast<double> (whole));
         copy (whole + 1, samples, count + 1);
         for (size_t i = 0; i < count; ++i)
-            samples[i] = samples[i + 1] + share * (samples[i] - samples[i + 1]);
+            samples[i] = samples[i + 1] + fraction * (samples[i] - samples[i + 1]);
     }
 
     /** Copies a block that starts `ago` samples before the newest one. */

@@ -31,7 +31,7 @@ HarmonicShaper::HarmonicShaper()
 void HarmonicShaper::prepare (double sampleRate) noexcept
 {
     // shape() runs twice per sample, so the envelope falls twice as fast as this time constant.
-    releaseShare = dsp::sharePerSample (0.1, sampleRate);
+    releaseCoefficient = dsp::smoothingCoefficient (0.1, sampleRate);
     reset();
 }
 
@@ -66,7 +66,7 @@ double HarmonicShaper::process (double sample, double amount) noexcept
 double HarmonicShaper::shape (double sample, double amount) noexcept
 {
     const auto magnitude = std::abs (sample);
-    envelope = magnitude > envelope ? magnitude : envelope + (magnitude - envelope) * releaseShare;
+    envelope = magnitude > envelope ? magnitude : envelope + (magnitude - envelope) * releaseCoefficient;
     if (envelope <= 1e-9 || amount == 0.0)
         return 0.0;
 

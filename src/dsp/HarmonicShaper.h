@@ -32,7 +32,7 @@ private:
     std::array<float, numEvenTaps> shapedBetween {};
     std::array<float, numEvenTaps> shapedOn {};
     double envelope = 0.0;
-    double releaseShare = 0.0;
+    double releaseCoefficient = 0.0;
 };
 
 } // namespace wrenamp::compressor

@@ -13,7 +13,7 @@ namespace wrenamp::dsp
 namespace
 {
 constexpr auto pi = std::numbers::pi;
-constexpr auto lowestHz = 10.0, highestShare = 0.49; // of the sample rate
+constexpr auto lowestHz = 10.0, highestFraction = 0.49; // of the sample rate
 
 constexpr double square (double x) noexcept
 {
@@ -99,7 +99,7 @@ CutSections designCut (bool highPass, int slope, double cornerHz, double sampleR
     if (! std::isfinite (cornerHz))
         return cut;
 
-    const auto corner = cornerHz < lowestHz ? lowestHz : std::min (cornerHz, highestShare * sampleRate);
+    const auto corner = cornerHz < lowestHz ? lowestHz : std::min (cornerHz, highestFraction * sampleRate);
     const auto add = [&] (double q)
     { cut.sections[static_cast<size_t> (cut.count++)] = secondOrderCut (highPass, 2.0 * pi * corner / sampleRate, q); };
     if (slope == 6 || slope == 18)
@@ -141,7 +141,7 @@ BiquadCoefficients designPeak (double centreHz, double sampleRate, double q, dou
         return { 1.0 / boost.b0, boost.a1 / boost.b0, boost.a2 / boost.b0, boost.b1 / boost.b0, boost.b2 / boost.b0 };
     }
 
-    const auto omega = 2.0 * pi * std::clamp (centreHz, lowestHz, highestShare * sampleRate) / sampleRate;
+    const auto omega = 2.0 * pi * std::clamp (centreHz, lowestHz, highestFraction * sampleRate) / sampleRate;
     const Poles poles (omega, q);
     const auto s = square (std::sin (omega / 2.0)), c = 1.0 - s, power = square (gain);
     const auto a0 = square (1.0 + poles.a1 + poles.a2), a1 = square (1.0 - poles.a1 + poles.a2), a2 = -4.0 * poles.a2;
@@ -171,7 +171,7 @@ BiquadCoefficients designShelf (bool high, double cornerHz, double sampleRate, d
     const auto scale = high ? 1.0 : 1.0 / highGain;
 
     // Frequencies are relative to the Nyquist frequency.
-    const auto corner = 2.0 * std::clamp (cornerHz, lowestHz, highestShare * sampleRate) / sampleRate;
+    const auto corner = 2.0 * std::clamp (cornerHz, lowestHz, highestFraction * sampleRate) / sampleRate;
     const auto analoguePower = [highGain, corner4 = square (square (corner))] (double frequency)
     {
         const auto frequency4 = square (square (frequency));

@@ -25,8 +25,8 @@ double within (double highest, double value, double fallback = 0.0) noexcept
 void Phaser::prepare (double sampleRate) noexcept
 {
     rate = sampleRate;
-    controlCoefficient = dsp::sharePerSample (0.02, rate);
-    rateCoefficient = dsp::sharePerSample (0.05, rate);
+    controlCoefficient = dsp::smoothingCoefficient (0.02, rate);
+    rateCoefficient = dsp::smoothingCoefficient (0.05, rate);
     fadeStep = dsp::stepPerSample (0.015, rate);
     reset();
 }

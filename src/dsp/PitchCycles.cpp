@@ -13,7 +13,7 @@ namespace wrenamp::octave
 namespace
 {
 constexpr auto highestHz = 480.0, lowestHz = 22.0;
-constexpr auto peakShare = 0.88f; // of the last peak: lower peaks are harmonics and start no new half-wave
+constexpr auto peakFraction = 0.88f; // of the last peak: lower peaks are harmonics and start no new half-wave
 
 float followPeak (float peak, float level, float decay) noexcept
 {
@@ -24,22 +24,23 @@ float followPeak (float peak, float level, float decay) noexcept
 void PitchCycles::prepare (double sampleRate) noexcept
 {
     const auto warped = [sampleRate] (double hz) { return dsp::polyTan (std::numbers::pi * hz / sampleRate); };
-    const auto share = [sampleRate] (double seconds)
-    { return static_cast<float> (dsp::sharePerSample (seconds, sampleRate)); };
+    const auto coefficientFor = [sampleRate] (double seconds)
+    { return static_cast<float> (dsp::smoothingCoefficient (seconds, sampleRate)); };
     const auto decay = [sampleRate] (double seconds)
     { return static_cast<float> (dsp::decayPerSample (seconds, sampleRate)); };
-    const auto onePole = [sampleRate] (double hz) { return static_cast<float> (dsp::onePoleShare (hz, sampleRate)); };
+    const auto onePole = [sampleRate] (double hz)
+    { return static_cast<float> (dsp::onePoleCoefficient (hz, sampleRate)); };
 
     highPass = dsp::SvfCoefficients::highPass (warped (20.0), std::numbers::sqrt2);
     lowPass = dsp::SvfCoefficients::lowPass (warped (400.0), std::numbers::sqrt2);
     attack = decay (0.001);
     release = decay (0.03);
-    waveShare = onePole (50.0);
+    waveCoefficient = onePole (50.0);
     wavePeakDecay = decay (0.04);
-    averageShare = onePole (5.0);
+    averageCoefficient = onePole (5.0);
     swingPeakDecay = decay (0.05);
-    amplitudeShare = share (0.01);
-    lostAmplitudeShare = share (0.005);
+    amplitudeCoefficient = coefficientFor (0.01);
+    lostAmplitudeCoefficient = coefficientFor (0.005);
     holdSamples = dsp::samplesIn (0.05, sampleRate);
     fadeSamples = dsp::samplesIn (0.004, sampleRate);
     shortestPeriod = static_cast<int> (sampleRate / highestHz);
@@ -79,7 +80,7 @@ bool PitchCycles::isLocked() const noexcept
 
 void PitchCycles::followSwings (float input) noexcept
 {
-    swings.average += (input - swings.average) * averageShare;
+    swings.average += (input - swings.average) * averageCoefficient;
     const auto swing = input - swings.average;
     swings.peak = followPeak (swings.peak, std::abs (swing), swingPeakDecay);
 
@@ -140,7 +141,7 @@ void PitchCycles::updateTimeouts (float level) noexcept
 
 void PitchCycles::followTroughs (float minimumPeak) noexcept
 {
-    if (wave >= -std::max (minimumPeak, peakShare * trough))
+    if (wave >= -std::max (minimumPeak, peakFraction * trough))
         return;
 
     aboveZero = false;
@@ -155,7 +156,7 @@ void PitchCycles::followTroughs (float minimumPeak) noexcept
 
 std::optional<float> PitchCycles::findCycle (float minimumPeak) noexcept
 {
-    const auto high = std::max (minimumPeak, peakShare * crest);
+    const auto high = std::max (minimumPeak, peakFraction * crest);
     const auto isHeard = note.certainty == Note::certain || (swings.up && cyclePeak.largest() >= threshold);
     if (aboveZero || ! gateOpen || wave <= high || ! isHeard)
         return {};
@@ -206,7 +207,7 @@ PitchCycles::Voice PitchCycles::process (float input) noexcept
     followSwings (input);
     followGate (level);
     lastWave = wave;
-    wave += (lows - wave) * waveShare;
+    wave += (lows - wave) * waveCoefficient;
     followPeaks (level);
     updateTimeouts (level);
 
@@ -228,8 +229,8 @@ PitchCycles::Voice PitchCycles::process (float input) noexcept
     {
         cycleAmplitude = note.certainty == Note::none ? 0.0f : std::max (cycleAmplitude, loudest);
     }
-    const auto share = note.certainty == Note::none ? lostAmplitudeShare : amplitudeShare;
-    amplitude = jumps ? cycleAmplitude : amplitude + (cycleAmplitude - amplitude) * share;
+    const auto coefficient = note.certainty == Note::none ? lostAmplitudeCoefficient : amplitudeCoefficient;
+    amplitude = jumps ? cycleAmplitude : amplitude + (cycleAmplitude - amplitude) * coefficient;
 
     const auto locked = isLocked();
     const auto sounding = fade > 0 || locked;

@@ -80,8 +80,8 @@ private:
     // Derived from the rate
     dsp::SvfCoefficients highPass, lowPass;
     float attack = 0.0f, release = 0.0f;
-    float waveShare = 1.0f, wavePeakDecay = 0.0f, averageShare = 1.0f, swingPeakDecay = 0.0f;
-    float amplitudeShare = 1.0f, lostAmplitudeShare = 1.0f;
+    float waveCoefficient = 1.0f, wavePeakDecay = 0.0f, averageCoefficient = 1.0f, swingPeakDecay = 0.0f;
+    float amplitudeCoefficient = 1.0f, lostAmplitudeCoefficient = 1.0f;
     int holdSamples = 1, fadeSamples = 1;
     int shortestPeriod = 100, longestPeriod = 2182;
 

@@ -62,7 +62,7 @@ bool Reverb::prepare (double sampleRate, int numChannels, int usualSamples)
     }
     tank.prepare (rate);
     gainStep = static_cast<float> (dsp::stepPerSample (0.005, rate));
-    lowCutShare = dsp::sharePerSample (0.01, rate);
+    lowCutCoefficient = dsp::smoothingCoefficient (0.01, rate);
     fadeStep = static_cast<float> (dsp::stepPerSample (0.02, rate));
     sweepPhase = 0.0f;
     started = false;
@@ -266,7 +266,7 @@ void Reverb::shapeTail (size_t numChannels, int numSamples) noexcept
         }
         preDelayWeight = dsp::moveTowards (preDelayWeight, 1.0f, fadeStep);
         if (currentLowCutHz != lowCutHz)
-            tuneLowCut (dsp::glideTowards (currentLowCutHz, lowCutHz, lowCutShare));
+            tuneLowCut (dsp::glideTowards (currentLowCutHz, lowCutHz, lowCutCoefficient));
         sweepWeight = dsp::moveTowards (sweepWeight, sweepTarget, fadeStep);
         if (sweepWeight > 0.0f)
         {

@@ -82,7 +82,7 @@ private:
     float fadeStep = 1.0f;                     // per sample, for currentMix, preDelayWeight and sweepWeight
     double lastPreDelay = 0.0, preDelay = 0.0; // samples
     float preDelayWeight = 1.0f;               // crossfade from lastPreDelay (0) to preDelay (1)
-    double currentLowCutHz = 120.0, lowCutShare = 1.0;
+    double currentLowCutHz = 120.0, lowCutCoefficient = 1.0;
     dsp::SvfCoefficients lowCut;
     float sweepPhase = 0.0f;                      // 0 to 1
     float sweepTarget = 0.0f, sweepWeight = 0.0f; // 0: plain tail, 1: modulated tail

@@ -15,10 +15,10 @@ constexpr float silentLevel = 1e-4f;
 constexpr float silentGainDb = -0.05f;
 } // namespace
 
-void ScopeHistory::Meter::take (float sample, float weight, bool rms) noexcept
+void ScopeHistory::Meter::track (float sample, float coefficient, bool rms) noexcept
 {
     const auto x = std::isfinite (sample) ? sample : 0.0f;
-    meanSquare += (x * x - meanSquare) * weight;
+    meanSquare += (x * x - meanSquare) * coefficient;
     if (! std::isfinite (meanSquare))
         meanSquare = 0.0f;
     loudest = std::max (loudest, rms ? std::sqrt (meanSquare) : std::abs (x));
@@ -27,7 +27,7 @@ void ScopeHistory::Meter::take (float sample, float weight, bool rms) noexcept
 void ScopeHistory::prepare (double sampleRate) noexcept
 {
     samplesPerPoint = dsp::samplesIn (0.005, sampleRate);
-    share = static_cast<float> (dsp::sharePerSample (0.01, std::max (sampleRate, 1.0)));
+    rmsCoefficient = static_cast<float> (dsp::smoothingCoefficient (0.01, std::max (sampleRate, 1.0)));
     silentPoints = recordedSilence + 1;
     restart();
 }
@@ -47,9 +47,9 @@ void ScopeHistory::push (const SignalTaps& taps) noexcept
 
     for (int i = 0; i < taps.numSamples; ++i)
     {
-        input.take (taps.input[i], share, taps.rms);
-        wet.take (taps.wet[i], share, taps.rms);
-        output.take (taps.output[i], share, taps.rms);
+        input.track (taps.input[i], rmsCoefficient, taps.rms);
+        wet.track (taps.wet[i], rmsCoefficient, taps.rms);
+        output.track (taps.output[i], rmsCoefficient, taps.rms);
         if (taps.gainDb != nullptr)
             lowestGainDb = std::min (lowestGainDb, taps.gainDb[i]);
         if (++samplesInPoint >= samplesPerPoint)

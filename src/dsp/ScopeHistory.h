@@ -48,7 +48,7 @@ private:
         float meanSquare = 0.0f;
         float loudest = 0.0f;
 
-        void take (float sample, float weight, bool rms) noexcept;
+        void track (float sample, float coefficient, bool rms) noexcept;
     };
 
     struct Slot
@@ -68,7 +68,7 @@ private:
     float lowestGainDb = 0.0f;
     int samplesInPoint = 0;
     int samplesPerPoint = 240;
-    float share = 0.0f;
+    float rmsCoefficient = 0.0f;
     int silentPoints = 0;
     bool continuous = false;
 };

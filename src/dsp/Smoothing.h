@@ -31,8 +31,8 @@ inline int samplesIn (double seconds, double sampleRate) noexcept
     return std::max (static_cast<int> (std::lround (seconds * sampleRate)), 1);
 }
 
-/** Coefficient of an exponential smoother with the time constant `seconds`: the share of the distance to the target
-    that remains after one sample. Returns 0 (no smoothing) when an argument is not positive and finite. */
+/** Coefficient of an exponential smoother with the time constant `seconds`: the fraction of the distance to the
+    target that remains after one sample. Returns 0 (no smoothing) when an argument is not positive and finite. */
 inline double decayPerSample (double seconds, double sampleRate) noexcept
 {
     const auto samples = seconds * sampleRate;
@@ -44,22 +44,23 @@ inline double decayPerSample (double seconds, double sampleRate) noexcept
     return decay < 1e-15 ? 0.0 : std::min (decay, slowest);
 }
 
-/** 1 - decayPerSample(): the share of the distance to the target that one sample covers. */
-inline double sharePerSample (double seconds, double sampleRate) noexcept
+/** 1 - decayPerSample(): the fraction of the distance to the target that one sample covers. */
+inline double smoothingCoefficient (double seconds, double sampleRate) noexcept
 {
     return 1.0 - decayPerSample (seconds, sampleRate);
 }
 
-/** sharePerSample() for a one-pole low-pass with this corner frequency. */
-inline double onePoleShare (double cornerHz, double sampleRate) noexcept
+/** Smoothing coefficient of a one-pole low-pass with this corner frequency. */
+inline double onePoleCoefficient (double cornerHz, double sampleRate) noexcept
 {
-    return sharePerSample (0.5 / (std::numbers::pi * cornerHz), sampleRate);
+    return smoothingCoefficient (0.5 / (std::numbers::pi * cornerHz), sampleRate);
 }
 
-/** One sample of exponential smoothing, which covers `share` of the distance. Ends exactly on the target. */
-inline double glideTowards (double value, double target, double share) noexcept
+/** One sample of exponential smoothing. `coefficient` is the fraction of the distance that it covers. Ends exactly on
+   the target. */
+inline double glideTowards (double value, double target, double coefficient) noexcept
 {
-    const auto next = value + (target - value) * share;
+    const auto next = value + (target - value) * coefficient;
     return next == value || std::abs (target - next) < 1e-9 ? target : next;
 }
 

@@ -11,7 +11,7 @@ namespace wrenamp::dsp
 struct SvfCoefficients
 {
     double a1 = 1.0, a2 = 0.0, a3 = 0.0; // integrators
-    double m0 = 1.0, m1 = 0.0, m2 = 0.0; // shares of input, band-pass and low-pass in the output
+    double m0 = 1.0, m1 = 0.0, m2 = 0.0; // weights of input, band-pass and low-pass in the output
 
     // `g` is tan (pi * cornerHz / sampleRate), `k` is 1 / Q.
     static SvfCoefficients lowPass (double g, double k) noexcept { return make (g, k, 0.0, 0.0, 1.0); }

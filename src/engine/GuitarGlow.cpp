@@ -13,8 +13,8 @@ void GuitarGlow::prepare (double sampleRate) noexcept
 {
     *this = {};
     highPass = static_cast<float> (std::exp (-2.0 * std::numbers::pi * 3000.0 / sampleRate));
-    fastShare = static_cast<float> (dsp::sharePerSample (0.005, sampleRate));
-    slowShare = static_cast<float> (dsp::sharePerSample (0.15, sampleRate));
+    fastShare = static_cast<float> (dsp::smoothingCoefficient (0.005, sampleRate));
+    slowShare = static_cast<float> (dsp::smoothingCoefficient (0.15, sampleRate));
 }
 
 float GuitarGlow::process (const float* samples, int numSamples) noexcept
