@@ -44,7 +44,7 @@ inline double finiteOr (double value, double fallback) noexcept
 
 /** Assigns the value to the setting, clamped to the limits. NaN and infinity leave the setting unchanged. */
 template <typename Number>
-void takeIfFinite (Number& setting, double value, double lowest, double highest) noexcept
+void setIfFinite (Number& setting, double value, double lowest, double highest) noexcept
 {
     if (std::isfinite (value))
         setting = static_cast<Number> (std::clamp (value, lowest, highest));

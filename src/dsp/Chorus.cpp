@@ -25,7 +25,7 @@ double softMinimum (double a, double b, double width) noexcept
 }
 } // namespace
 
-void Chorus::SoftGlide::follow (double target, double coefficient) noexcept
+void Chorus::SoftGlide::advance (double target, double coefficient) noexcept
 {
     first = dsp::glideTowards (first, target, coefficient);
     value = dsp::glideTowards (value, first, coefficient);
@@ -49,7 +49,7 @@ bool Chorus::prepare (double sampleRate, int numChannels)
     inputGainStep = static_cast<float> (dsp::stepPerSample (0.01, rate));
     mix.reset (rate, 0.02);
     trail.prepare (rate);
-    takeSettings (settings);
+    applySettings (settings);
     reset();
     return true;
 }
@@ -79,18 +79,18 @@ void Chorus::clear (ChannelState& state) const noexcept
     state.inUse = false;
 }
 
-void Chorus::takeSettings (const Settings& newSettings) noexcept
+void Chorus::applySettings (const Settings& newSettings) noexcept
 {
     settings = newSettings;
     auto newMix = mix.getTargetValue();
-    dsp::takeIfFinite (newMix, settings.mix, 0.0, 1.0);
+    dsp::setIfFinite (newMix, settings.mix, 0.0, 1.0);
     mix.setTargetValue (newMix);
 
     const auto samplesPerMs = rate * 0.001;
-    dsp::takeIfFinite (depthTarget, settings.depthMs * samplesPerMs, 0.0, longestDepthMs * samplesPerMs);
-    dsp::takeIfFinite (delayTarget, settings.delayMs * samplesPerMs, 5.0 * samplesPerMs, longestDelayMs * samplesPerMs);
-    dsp::takeIfFinite (rateTargetHz, settings.rateHz, 0.05, 10.0);
-    dsp::takeIfFinite (crossoverTargetHz, settings.crossoverHz, lowestCrossoverHz, 1000.0);
+    dsp::setIfFinite (depthTarget, settings.depthMs * samplesPerMs, 0.0, longestDepthMs * samplesPerMs);
+    dsp::setIfFinite (delayTarget, settings.delayMs * samplesPerMs, 5.0 * samplesPerMs, longestDelayMs * samplesPerMs);
+    dsp::setIfFinite (rateTargetHz, settings.rateHz, 0.05, 10.0);
+    dsp::setIfFinite (crossoverTargetHz, settings.crossoverHz, lowestCrossoverHz, 1000.0);
 }
 
 void Chorus::start() noexcept
@@ -114,15 +114,15 @@ void Chorus::tuneCrossover (double hz) noexcept
 
 void Chorus::advance() noexcept
 {
-    depth.follow (depthTarget, depthCoefficient);
-    delay.follow (delayTarget, delayCoefficient);
+    depth.advance (depthTarget, depthCoefficient);
+    delay.advance (delayTarget, delayCoefficient);
     rateHz = dsp::glideTowards (rateHz, rateTargetHz, rateCoefficient);
     if (crossoverHz != crossoverTargetHz)
         tuneCrossover (dsp::glideTowards (crossoverHz, crossoverTargetHz, crossoverCoefficient));
 
     phase += rateHz / rate;
     phase -= phase >= 1.0 ? 1.0 : 0.0;
-    trail.follow (phase);
+    trail.record (phase);
 }
 
 float Chorus::secondVoice (ChannelState& state, float input, double delaySamples) const noexcept
@@ -144,7 +144,7 @@ void Chorus::process (float* const* channels, int numChannels, int numSamples, c
         return;
 
     if (newSettings != settings)
-        takeSettings (newSettings);
+        applySettings (newSettings);
     if (idle && mix.getTargetValue() <= 0.0f)
         return;
     if (idle)

@@ -57,10 +57,10 @@ private:
     {
         double first = 0.0, value = 0.0;
 
-        void follow (double target, double coefficient) noexcept;
+        void advance (double target, double coefficient) noexcept;
     };
 
-    void takeSettings (const Settings& newSettings) noexcept;
+    void applySettings (const Settings& newSettings) noexcept;
     void start() noexcept;
     void clear (ChannelState& state) const noexcept;
     void tuneCrossover (double hz) noexcept;

@@ -137,11 +137,11 @@ void Compressor::setRate (double newRate, double tickSeconds) noexcept
     sinceTick = 0;
 }
 
-void Compressor::takeTargets (const Settings& settings) noexcept
+void Compressor::updateTargets (const Settings& settings) noexcept
 {
-    dsp::takeIfFinite (mixTarget, settings.mix, 0.0, 1.0);
-    dsp::takeIfFinite (thresholdTargetDb, settings.thresholdDb, lowestThresholdDb, 0.0);
-    dsp::takeIfFinite (ratioTarget, settings.ratio, lowestRatio, highestRatio);
+    dsp::setIfFinite (mixTarget, settings.mix, 0.0, 1.0);
+    dsp::setIfFinite (thresholdTargetDb, settings.thresholdDb, lowestThresholdDb, 0.0);
+    dsp::setIfFinite (ratioTarget, settings.ratio, lowestRatio, highestRatio);
 }
 
 void Compressor::process (float* samples, int numSamples, const OnOffRamp& ramp, const Settings& settings) noexcept
@@ -158,7 +158,7 @@ void Compressor::process (float* samples, int numSamples, const OnOffRamp& ramp,
 void Compressor::play (float* samples, int numSamples, const OnOffRamp& ramp, const Settings& settings) noexcept
 {
     const auto wasTapped = std::exchange (tapped, false);
-    takeTargets (settings);
+    updateTargets (settings);
     lastSettings = settings;
     if (mixTarget == 0.0 && mix == 0.0)
     {

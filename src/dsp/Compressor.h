@@ -73,7 +73,7 @@ private:
 
     void setRate (double newRate, double tickSeconds = 0.001) noexcept;
     void play (float* samples, int numSamples, const OnOffRamp& ramp, const Settings& settings) noexcept;
-    void takeTargets (const Settings& settings) noexcept;
+    void updateTargets (const Settings& settings) noexcept;
     void tick (const Settings& settings) noexcept;
     void configureCleanStage (bool rms, double attackMs, double releaseMs) noexcept;
     void runGainStages (int from, int numSamples, bool audible) noexcept;

@@ -73,7 +73,7 @@ bool Delay::prepare (double sampleRate, int numChannels)
     offsetCoefficient = dsp::smoothingCoefficient (0.03, rate);
     gainStep = static_cast<float> (dsp::stepPerSample (0.005, rate));
     controlStep = static_cast<float> (dsp::stepPerSample (0.02, rate));
-    takeSettings (settings);
+    applySettings (settings);
     reset();
     return true;
 }
@@ -92,7 +92,7 @@ void Delay::reset() noexcept
 void Delay::jumpTo (const Settings& newSettings, float gain) noexcept
 {
     if (newSettings.enabled)
-        takeSettings (newSettings);
+        applySettings (newSettings);
     else // the remaining echoes keep their settings, but do not get longer
         feedback = std::min (feedback, 0.01f * newSettings.repeats);
     settings = newSettings;
@@ -127,15 +127,15 @@ void Delay::startCrossfade() noexcept
         states[i].lastOffset = std::exchange (states[i].offset, offsetTarget (i));
 }
 
-void Delay::takeSettings (const Settings& newSettings) noexcept
+void Delay::applySettings (const Settings& newSettings) noexcept
 {
     settings = newSettings;
-    dsp::takeIfFinite (timeMs, timeMsOf (settings), 1.0, longestTimeMs);
-    dsp::takeIfFinite (offsetMs, settings.offsetMs, -longestOffsetMs, longestOffsetMs);
-    dsp::takeIfFinite (feedback, settings.repeats * 0.01, 0.0, 1.0);
-    dsp::takeIfFinite (mix, settings.mix * 0.01, 0.0, 1.0);
+    dsp::setIfFinite (timeMs, timeMsOf (settings), 1.0, longestTimeMs);
+    dsp::setIfFinite (offsetMs, settings.offsetMs, -longestOffsetMs, longestOffsetMs);
+    dsp::setIfFinite (feedback, settings.repeats * 0.01, 0.0, 1.0);
+    dsp::setIfFinite (mix, settings.mix * 0.01, 0.0, 1.0);
 
-    dsp::takeIfFinite (toneHz, 16000.0 * std::pow (0.05, settings.dark * 0.01), 1.0, 100000.0); // down to 800 Hz
+    dsp::setIfFinite (toneHz, 16000.0 * std::pow (0.05, settings.dark * 0.01), 1.0, 100000.0); // down to 800 Hz
     toneCoefficient = static_cast<float> (dsp::onePoleCoefficient (toneHz, rate));
 
     const auto tail = tailSecondsOf (timeMs * 0.001, feedback) + std::abs (offsetMs) * 0.001;
@@ -169,7 +169,7 @@ void Delay::startChannels (size_t numChannels) noexcept
 /** Ends all glides: every control takes its target value. */
 void Delay::finishGlides() noexcept
 {
-    takeSettings (settings);
+    applySettings (settings);
     delay = timeMs * 0.001 * rate;
     lastDelayWeight = 0.0f;
     currentMix = mix;
@@ -271,7 +271,7 @@ void Delay::process (float* const* channels, int numChannels, int numSamples, co
     if (newSettings.enabled && ! settings.enabled)
         jumpTo (newSettings, 1.0f); // the remaining echoes may still use the delay time of an earlier preset
     else if (newSettings != settings)
-        takeSettings (newSettings);
+        applySettings (newSettings);
 
     auto peak = 0.0f;
     for (int i = 0; i < numSamples && numUsed > 0; ++i)

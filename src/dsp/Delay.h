@@ -67,7 +67,7 @@ private:
         void clear() noexcept;
     };
 
-    void takeSettings (const Settings& newSettings) noexcept;
+    void applySettings (const Settings& newSettings) noexcept;
     void startCrossfade() noexcept;
     [[nodiscard]] double offsetTarget (size_t channel) const noexcept;
     [[nodiscard]] float inputGainTarget() const noexcept { return settings.enabled ? 1.0f : 0.0f; }

@@ -87,7 +87,7 @@ bool EnvelopeFilter::prepare (double sampleRate)
     crossfade.blendLength = dsp::samplesIn (0.025, rate);
     crossfade.phaseShiftLength = dsp::samplesIn (0.2, rate);
     trail.prepare (rate);
-    takeSettings (settings);
+    applySettings (settings);
     reset();
     return true;
 }
@@ -98,7 +98,7 @@ void EnvelopeFilter::reset() noexcept
     idle = true;
 }
 
-void EnvelopeFilter::takeSettings (const Settings& newSettings) noexcept
+void EnvelopeFilter::applySettings (const Settings& newSettings) noexcept
 {
     settings = newSettings;
     if (std::isfinite (settings.amount))
@@ -107,8 +107,8 @@ void EnvelopeFilter::takeSettings (const Settings& newSettings) noexcept
         targets.sensitivityDb = 24.0 * amount - 6.0;
         targets.mix = std::min (2.0 * amount, 1.0);
     }
-    dsp::takeIfFinite (targets.resonance, settings.resonance, 0.5, 12.0);
-    dsp::takeIfFinite (targets.keep, std::log2 (settings.keepHz), std::log2 (80.0), std::log2 (300.0));
+    dsp::setIfFinite (targets.resonance, settings.resonance, 0.5, 12.0);
+    dsp::setIfFinite (targets.keep, std::log2 (settings.keepHz), std::log2 (80.0), std::log2 (300.0));
     targets.keepLows = settings.keepLows ? 1.0 : 0.0;
     targets.down = settings.down ? 1.0 : 0.0;
 
@@ -116,7 +116,7 @@ void EnvelopeFilter::takeSettings (const Settings& newSettings) noexcept
     targets.lowest = std::log2 (range.lowestHz);
     targets.highest = std::log2 (range.highestHz);
 
-    dsp::takeIfFinite (releaseMs, settings.releaseMs, 5.0, 2000.0);
+    dsp::setIfFinite (releaseMs, settings.releaseMs, 5.0, 2000.0);
     release = static_cast<float> (dsp::decayPerSample (releaseMs * 0.001, rate));
 }
 
@@ -174,7 +174,7 @@ double EnvelopeFilter::sweepTarget() const noexcept
     return controls.lowest + position * (controls.highest - controls.lowest);
 }
 
-void EnvelopeFilter::followControls() noexcept
+void EnvelopeFilter::glideControls() noexcept
 {
     const auto lastKeep = controls.keep;
     for (const auto control : { &Controls::mix,
@@ -195,10 +195,10 @@ void EnvelopeFilter::followControls() noexcept
         tunePhaseShifter();
 }
 
-void EnvelopeFilter::follow (float keyLevel) noexcept
+void EnvelopeFilter::advance (float keyLevel) noexcept
 {
     const auto lastResonance = controls.resonance, lastCutoff = cutoff;
-    followControls();
+    glideControls();
     envelope = (envelope - keyLevel) * (keyLevel > envelope ? attack : release) + keyLevel;
     cutoff = dsp::glideTowards (cutoff, sweepTarget(), cutoffCoefficient);
     if (cutoff != lastCutoff || controls.resonance != lastResonance)
@@ -213,7 +213,7 @@ void EnvelopeFilter::follow (float keyLevel) noexcept
     if (stillSamples < rate / 4.0)
     {
         ++stillSamples;
-        trail.follow (cutoffHz);
+        trail.record (cutoffHz);
     }
 }
 
@@ -244,7 +244,7 @@ void EnvelopeFilter::process (float* samples, const float* key, int numSamples, 
         return;
 
     if (newSettings != settings)
-        takeSettings (newSettings);
+        applySettings (newSettings);
     if (idle && targets.mix > 0.0)
         start (isFirstBlock);
     isFirstBlock = false;
@@ -254,7 +254,7 @@ void EnvelopeFilter::process (float* samples, const float* key, int numSamples, 
     for (int i = 0; i < numSamples && ! idle; ++i)
     {
         const auto keySample = key != nullptr ? key[i] : samples[i];
-        follow (dsp::isFinite (keySample) ? std::abs (keySample) : 0.0f);
+        advance (dsp::isFinite (keySample) ? std::abs (keySample) : 0.0f);
         samples[i] = filter (samples[i]);
         idle = targets.mix <= 0.0 && crossfade.lowPass == 0 && crossfade.bandPass == 0;
     }

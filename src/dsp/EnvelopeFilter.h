@@ -90,10 +90,10 @@ private:
         std::array<dsp::SvfState<float>, 2> lows, highs;
     };
 
-    void takeSettings (const Settings& newSettings) noexcept;
+    void applySettings (const Settings& newSettings) noexcept;
     void start (bool atOnce) noexcept;
-    void follow (float keyLevel) noexcept;
-    void followControls() noexcept;
+    void advance (float keyLevel) noexcept;
+    void glideControls() noexcept;
     [[nodiscard]] double sweepTarget() const noexcept;
     void tuneCutoff() noexcept;
     void tuneCrossover() noexcept;

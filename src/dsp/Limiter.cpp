@@ -22,7 +22,7 @@ float sanitised (float sample) noexcept
 
 /** Replaces each of `count` values by the maximum of the `window` values that start with it. Each pass doubles the
     range that the maxima cover. */
-void takeLargest (float* values, int count, int window) noexcept
+void replaceByMaxima (float* values, int count, int window) noexcept
 {
     dsp::runVectorised (
         [=]() WREN_INLINE
@@ -271,7 +271,7 @@ bool Limiter::findReductions (int numSamples, double* reductionsDb) noexcept
         return false;
 
     std::copy_n (peaks.begin(), numPeaks, loudest.begin());
-    takeLargest (loudest.data(), numSamples, highLookAhead + 1);
+    replaceByMaxima (loudest.data(), numSamples, highLookAhead + 1);
     std::array<double, highChunkLength> levelsDb;
     for (size_t i = 0; i < static_cast<size_t> (numSamples); ++i)
         levelsDb[i] = std::max (loudest[i], 1e-30f);

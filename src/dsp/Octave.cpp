@@ -31,7 +31,7 @@ bool Octave::prepare (double sampleRate)
     toneHz.reset (rate, 0.02);
     inputGain.reset (rate, 0.01);
     rumbleFilter = dsp::SvfCoefficients::highPass (dsp::polyTan (std::numbers::pi * 10.0 / rate), std::numbers::sqrt2);
-    takeSettings (settings);
+    applySettings (settings);
     reset();
     return true;
 }
@@ -42,7 +42,7 @@ void Octave::reset() noexcept
     tracking.store (false, std::memory_order_relaxed);
 }
 
-void Octave::takeSettings (const Settings& newSettings) noexcept
+void Octave::applySettings (const Settings& newSettings) noexcept
 {
     settings = newSettings;
     if (std::isfinite (settings.amount))
@@ -99,7 +99,7 @@ void Octave::process (float* const* channels, int numChannels, int numSamples, c
         return;
 
     if (newSettings != settings)
-        takeSettings (newSettings);
+        applySettings (newSettings);
     if (idle && level.getTargetValue() <= 0.0f)
         return;
     if (idle)

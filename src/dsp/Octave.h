@@ -36,7 +36,7 @@ public:
     [[nodiscard]] bool isTracking() const noexcept { return tracking.load (std::memory_order_relaxed); }
 
 private:
-    void takeSettings (const Settings& newSettings) noexcept;
+    void applySettings (const Settings& newSettings) noexcept;
     void start() noexcept;
     void tuneTone (double hz) noexcept;
     [[nodiscard]] float nextVoiceSample (float input) noexcept;

@@ -15,7 +15,7 @@ namespace
 constexpr auto highestHz = 480.0, lowestHz = 22.0;
 constexpr auto peakFraction = 0.88f; // of the last peak: lower peaks are harmonics and start no new half-wave
 
-float followPeak (float peak, float level, float decay) noexcept
+float trackPeak (float peak, float level, float decay) noexcept
 {
     return level > peak ? level : peak * decay;
 }
@@ -78,11 +78,11 @@ bool PitchCycles::isLocked() const noexcept
            && sinceCycle <= noteTimeout;
 }
 
-void PitchCycles::followSwings (float input) noexcept
+void PitchCycles::trackSwings (float input) noexcept
 {
     swings.average += (input - swings.average) * averageCoefficient;
     const auto swing = input - swings.average;
-    swings.peak = followPeak (swings.peak, std::abs (swing), swingPeakDecay);
+    swings.peak = trackPeak (swings.peak, std::abs (swing), swingPeakDecay);
 
     const auto wide = std::max (0.25f * swings.peak, 0.5f * threshold);
     if (swing > wide && swings.side <= 0)
@@ -97,7 +97,7 @@ void PitchCycles::followSwings (float input) noexcept
     }
 }
 
-void PitchCycles::followGate (float level) noexcept
+void PitchCycles::updateGate (float level) noexcept
 {
     envelope = (envelope - level) * (level > envelope ? attack : release) + level;
     if (envelope >= threshold || (gateOpen && envelope >= 0.5f * threshold))
@@ -111,10 +111,10 @@ void PitchCycles::followGate (float level) noexcept
     }
 }
 
-void PitchCycles::followPeaks (float level) noexcept
+void PitchCycles::trackPeaks (float level) noexcept
 {
-    crest = followPeak (crest, wave, wavePeakDecay);
-    trough = followPeak (trough, -wave, wavePeakDecay);
+    crest = trackPeak (crest, wave, wavePeakDecay);
+    trough = trackPeak (trough, -wave, wavePeakDecay);
     loudest = std::max (level, loudest);
 
     cyclePeak.running = std::max (level, cyclePeak.running);
@@ -139,7 +139,7 @@ void PitchCycles::updateTimeouts (float level) noexcept
     }
 }
 
-void PitchCycles::followTroughs (float minimumPeak) noexcept
+void PitchCycles::findTrough (float minimumPeak) noexcept
 {
     if (wave >= -std::max (minimumPeak, peakFraction * trough))
         return;
@@ -204,15 +204,15 @@ PitchCycles::Voice PitchCycles::process (float input) noexcept
     const auto withoutRumble = static_cast<float> (highPassState.process (highPass, input));
     const auto lows = static_cast<float> (lowPassState.process (lowPass, withoutRumble));
     const auto level = std::abs (lows);
-    followSwings (input);
-    followGate (level);
+    trackSwings (input);
+    updateGate (level);
     lastWave = wave;
     wave += (lows - wave) * waveCoefficient;
-    followPeaks (level);
+    trackPeaks (level);
     updateTimeouts (level);
 
     const auto minimumPeak = std::max (0.1f * envelope, 0.01f * threshold);
-    followTroughs (minimumPeak);
+    findTrough (minimumPeak);
 
     auto square = sign;
     auto jumps = fade == 0; // no smoothing needed while the voice is inaudible

@@ -68,11 +68,11 @@ private:
         std::array<int, 3> periods {};
     };
 
-    void followSwings (float input) noexcept;
-    void followGate (float level) noexcept;
-    void followPeaks (float level) noexcept;
+    void trackSwings (float input) noexcept;
+    void updateGate (float level) noexcept;
+    void trackPeaks (float level) noexcept;
     void updateTimeouts (float level) noexcept;
-    void followTroughs (float minimumPeak) noexcept;
+    void findTrough (float minimumPeak) noexcept;
     /** If a cycle has started since the last sample, returns how long ago, as a fraction of a sample. */
     [[nodiscard]] std::optional<float> findCycle (float minimumPeak) noexcept;
     void measurePeriod() noexcept;

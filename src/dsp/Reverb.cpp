@@ -66,7 +66,7 @@ bool Reverb::prepare (double sampleRate, int numChannels, int usualSamples)
     fadeStep = static_cast<float> (dsp::stepPerSample (0.02, rate));
     sweepPhase = 0.0f;
     started = false;
-    takeSettings (settings);
+    applySettings (settings);
     return true;
 }
 
@@ -82,7 +82,7 @@ void Reverb::reset() noexcept
 void Reverb::jumpTo (const Settings& newSettings, float gain) noexcept
 {
     if (newSettings.enabled)
-        takeSettings (newSettings);
+        applySettings (newSettings);
     settings = newSettings; // if the reverb is off now, the tail keeps the previous room
     const auto mixGain = dsp::jumpToMix (currentMix, mix);
     gain *= mixGain;
@@ -122,13 +122,13 @@ void Reverb::tuneLowCut (double hz) noexcept
     lowCut = dsp::SvfCoefficients::highPass (std::tan (std::numbers::pi * hz / rate), 1.0 / 0.7071);
 }
 
-void Reverb::takeSettings (const Settings& newSettings) noexcept
+void Reverb::applySettings (const Settings& newSettings) noexcept
 {
     settings = newSettings;
-    dsp::takeIfFinite (mix, settings.mix * 0.01, 0.0, 1.0);
-    dsp::takeIfFinite (decay, settings.decay, 0.5, 2.0);
-    dsp::takeIfFinite (preDelayMs, settings.preDelayMs, 0.0, longestPreDelayMs);
-    dsp::takeIfFinite (lowCutHz, settings.lowCutHz, 1.0, 0.49 * rate);
+    dsp::setIfFinite (mix, settings.mix * 0.01, 0.0, 1.0);
+    dsp::setIfFinite (decay, settings.decay, 0.5, 2.0);
+    dsp::setIfFinite (preDelayMs, settings.preDelayMs, 0.0, longestPreDelayMs);
+    dsp::setIfFinite (lowCutHz, settings.lowCutHz, 1.0, 0.49 * rate);
 
     auto [room, sweeps] = characterOf (settings.type);
     sweepTarget = sweeps ? 1.0f : 0.0f;
@@ -149,7 +149,7 @@ void Reverb::process (float* const* channels, int numChannels, int numSamples, c
         return;
 
     if (newSettings != settings)
-        takeSettings (newSettings);
+        applySettings (newSettings);
 
     for (auto unused = numUsed; unused < states.size(); ++unused)
         clear (unused);

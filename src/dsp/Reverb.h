@@ -58,7 +58,7 @@ private:
         bool inUse = false;
     };
 
-    void takeSettings (const Settings& newSettings) noexcept;
+    void applySettings (const Settings& newSettings) noexcept;
     [[nodiscard]] double preDelayTarget() const noexcept;
     void tuneLowCut (double hz) noexcept;
     void clear (size_t channel) noexcept;

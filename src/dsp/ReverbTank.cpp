@@ -25,7 +25,7 @@ WREN_INLINE inline void storeWithoutDenormals (float* target, const V& values) n
     dsp::store (target, result);
 }
 
-void takeNext (juce::SmoothedValue<float>& value, float* values, size_t count) noexcept
+void writeNextValues (juce::SmoothedValue<float>& value, float* values, size_t count) noexcept
 {
     if (value.isSmoothing())
         std::generate_n (values, count, [&value] { return value.getNextValue(); });
@@ -228,11 +228,11 @@ void Tank::processPart (float* const* channels, size_t numChannels, size_t from,
     // the filter states.
     Part input {}, dampings, feedbacks {}, own, other, second, left, right {};
     dampings.fill (1.0f);
-    takeNext (damping, dampings.data(), count);
-    takeNext (feedback, feedbacks.data(), count);
-    takeNext (ownGain, own.data(), count);
-    takeNext (otherGain, other.data(), count);
-    takeNext (secondChannel, second.data(), count);
+    writeNextValues (damping, dampings.data(), count);
+    writeNextValues (feedback, feedbacks.data(), count);
+    writeNextValues (ownGain, own.data(), count);
+    writeNextValues (otherGain, other.data(), count);
+    writeNextValues (secondChannel, second.data(), count);
 
     // While a removed second channel fades out, the first one is used in its place: `last` is then `first`.
     auto* const first = channels[0] + from;

@@ -43,7 +43,7 @@ public:
     }
 
     /** Call for every sample. */
-    void follow (double value) noexcept
+    void record (double value) noexcept
     {
         if (++sinceLast < samplesPerPoint)
             return;
