@@ -27,10 +27,10 @@ WREN_INLINE inline void transform (Number* values, int count, const Function& fu
     }
     if (i < count)
     {
-        const auto left = static_cast<size_t> (count - i) * sizeof (Number);
-        std::memcpy (&v, values + i, left);
+        const auto numBytes = static_cast<size_t> (count - i) * sizeof (Number);
+        std::memcpy (&v, values + i, numBytes);
         function (v);
-        std::memcpy (values + i, &v, left);
+        std::memcpy (values + i, &v, numBytes);
     }
 }
 
@@ -80,7 +80,7 @@ WREN_INLINE inline void toTanh (Vector& x) noexcept
 }
 
 template <int numVectors>
-WREN_INLINE inline void convolveSome (const float* input, const float* taps, int numTaps, float* output) noexcept
+WREN_INLINE inline void convolveVectors (const float* input, const float* taps, int numTaps, float* output) noexcept
 {
     Vector sum[size_t { numVectors }] = {}, x;
     for (int t = 0; t < numTaps; ++t)
@@ -98,11 +98,11 @@ convolveBody (const float* input, const float* taps, int numTaps, float* output,
 {
     int i = 0;
     for (; i + 8 * vectorWidth <= numSamples; i += 8 * vectorWidth)
-        convolveSome<8> (input + i, taps, numTaps, output + i);
+        convolveVectors<8> (input + i, taps, numTaps, output + i);
     for (; i + 4 * vectorWidth <= numSamples; i += 4 * vectorWidth)
-        convolveSome<4> (input + i, taps, numTaps, output + i);
+        convolveVectors<4> (input + i, taps, numTaps, output + i);
     for (; i + vectorWidth <= numSamples; i += vectorWidth)
-        convolveSome<1> (input + i, taps, numTaps, output + i);
+        convolveVectors<1> (input + i, taps, numTaps, output + i);
     for (; i < numSamples; ++i)
     {
         auto sum = 0.0f;

@@ -158,19 +158,20 @@ void Chorus::process (float* const* channels, int numChannels, int numSamples, c
             states[i].inUse = true;
     }
 
-    const auto oneMs = 0.001 * rate;
+    const auto samplesPerMs = 0.001 * rate;
     for (int i = 0; i < numSamples; ++i)
     {
         advance();
-        const auto wet = mix.getNextValue();
-        const auto swing = softMinimum (depth.value, delay.value - oneMs, oneMs); // keeps the delay above 1 ms
+        const auto gain = mix.getNextValue();
+        // Keeps the delay above 1 ms
+        const auto limitedDepth = softMinimum (depth.value, delay.value - samplesPerMs, samplesPerMs);
         for (size_t index = 0; index < numUsed; ++index)
         {
             // The modulation of the right side is 90 degrees ahead.
-            const auto turns = phase + 0.25 * static_cast<double> (index);
-            const auto delaySamples = delay.value + swing * dsp::polySin (2.0 * std::numbers::pi * turns);
+            const auto lfoPhase = phase + 0.25 * static_cast<double> (index);
+            const auto delaySamples = delay.value + limitedDepth * dsp::polySin (2.0 * std::numbers::pi * lfoPhase);
             auto& sample = channels[index][i];
-            sample += wet * secondVoice (states[index], sample, delaySamples);
+            sample += gain * secondVoice (states[index], sample, delaySamples);
         }
     }
     for (auto& state : states)

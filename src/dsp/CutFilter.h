@@ -31,9 +31,9 @@ public:
     void scale (double gain) noexcept;
 
 private:
-    static constexpr int chunk = 32; // samples between two new designs while the corner glides
+    static constexpr int chunkLength = 32; // samples between two new designs while the corner glides
 
-    struct Stage
+    struct Filter
     {
         bool highPass;
         float mix = 0.0f; // 0 is dry, 1 is filtered
@@ -43,13 +43,13 @@ private:
         std::array<BiquadState<double>, 2> states {};
     };
 
-    void design (Stage& stage, double cornerHz) const noexcept;
-    void glide (Stage& stage, double targetHz) const noexcept;
-    void startStage (Stage& stage, bool on, double cornerHz) const noexcept;
-    void runStage (
-        Stage& stage, float* const* channels, int numChannels, int numSamples, bool on, double targetHz) const noexcept;
+    void design (Filter& filter, double cornerHz) const noexcept;
+    void glide (Filter& filter, double targetHz) const noexcept;
+    void startFilter (Filter& filter, bool on, double cornerHz) const noexcept;
+    void runFilter (Filter& filter, float* const* channels, int numChannels, int numSamples, bool on, double targetHz)
+        const noexcept;
 
-    Stage highPass { true }, lowPass { false };
+    Filter highPass { true }, lowPass { false };
     double sampleRate = 48000.0;
     double glideFactor = 0.0;
     float mixStep = 1.0f;

@@ -192,10 +192,10 @@ float Delay::echo (ChannelState& state, float input) const noexcept
 
     state.loop.push (std::tanh (softness * state.tone) / softness);
     state.offsetLine.push (repeat);
-    auto late = state.offsetLine.read (state.offset);
+    auto delayed = state.offsetLine.read (state.offset);
     if (lastDelayWeight > 0.0f)
-        late += lastDelayWeight * (state.offsetLine.read (state.lastOffset) - late);
-    return late;
+        delayed += lastDelayWeight * (state.offsetLine.read (state.lastOffset) - delayed);
+    return delayed;
 }
 
 bool Delay::isSteady (size_t numChannels) const noexcept

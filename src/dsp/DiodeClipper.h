@@ -39,9 +39,9 @@ WREN_INLINE inline void clip (const V& current, const V& conductance, V& voltage
         // Householder's method of the third order: the derivatives are sums of the same exponentials.
         const V difference = growing - falling, sum = growing + falling;
         const V error = conductance * voltage + difference - clamped, slope = conductance + sum;
-        const V bent = error * difference;
-        voltage -= error * (slope * slope - 0.5f * bent)
-                   / (slope * (slope * slope - bent) + error * error * sum * (1.0f / 6.0f));
+        const V errorTimesCurvature = error * difference;
+        voltage -= error * (slope * slope - 0.5f * errorTimesCurvature)
+                   / (slope * (slope * slope - errorTimesCurvature) + error * error * sum * (1.0f / 6.0f));
     }
 }
 

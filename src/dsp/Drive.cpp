@@ -19,7 +19,7 @@ namespace wrenamp::drive
 
 namespace
 {
-constexpr double samplePerVolt = 0.5;
+constexpr double samplePerVolt = 0.5; // the sample value that stands for 1 V
 constexpr double gainResistorOhms = 4700.0;
 constexpr double feedbackFarads = 5.1e-11;
 constexpr double lowestGainDb = 18.5, highestGainDb = 38.0;
@@ -50,17 +50,17 @@ using dsp::IntegersOf, dsp::widthOf;
 constexpr std::int32_t signBit = std::numeric_limits<std::int32_t>::min();
 
 template <typename V>
-WREN_INLINE inline void loadSigned (const float* source, V& sizes, IntegersOf<V>& signs) noexcept
+WREN_INLINE inline void loadSigned (const float* source, V& magnitudes, IntegersOf<V>& signs) noexcept
 {
-    dsp::load (sizes, source);
-    signs = (IntegersOf<V>) sizes & signBit;
-    sizes = (V) ((IntegersOf<V>) sizes ^ signs);
+    dsp::load (magnitudes, source);
+    signs = (IntegersOf<V>) magnitudes & signBit;
+    magnitudes = (V) ((IntegersOf<V>) magnitudes ^ signs);
 }
 
 template <typename V>
-WREN_INLINE inline void storeSigned (float* target, const V& sizes, const IntegersOf<V>& signs) noexcept
+WREN_INLINE inline void storeSigned (float* target, const V& magnitudes, const IntegersOf<V>& signs) noexcept
 {
-    dsp::store (target, (V) ((IntegersOf<V>) sizes | signs));
+    dsp::store (target, (V) ((IntegersOf<V>) magnitudes | signs));
 }
 
 template <typename V>
@@ -88,14 +88,14 @@ WREN_INLINE inline void limitSoftly (float* samples, int numSteps) noexcept
     constexpr auto start = static_cast<float> (kneeStart), width = static_cast<float> (kneeWidth);
     for (int i = 0; i < numSteps; i += widthOf<V>)
     {
-        V size;
+        V magnitude;
         IntegersOf<V> signs;
-        loadSigned (samples + i, size, signs);
-        V u = (size - start) * (1.0f / width);
+        loadSigned (samples + i, magnitude, signs);
+        V u = (magnitude - start) * (1.0f / width);
         u = u < 3.0f ? u : V {} + 3.0f;
         // Approximation of tanh (u), which reaches 1 with a slope of 0 at u = 3
         const V bent = start + width * u * (27.0f + u * u) / (27.0f + 9.0f * u * u);
-        storeSigned<V> (samples + i, u > 0.0f ? bent : size, signs);
+        storeSigned<V> (samples + i, u > 0.0f ? bent : magnitude, signs);
     }
 }
 } // namespace

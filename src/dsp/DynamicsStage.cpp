@@ -120,11 +120,11 @@ double DynamicsStage::gainChange (double levelDb) const noexcept
 {
     const auto downward = config.gainMode == DynamicsConfig::GainMode::compressDownward;
     const auto distance = downward ? levelDb - config.thresholdDb : config.thresholdDb - levelDb;
-    const auto half = config.kneeDb / 2.0;
+    const auto halfKnee = config.kneeDb / 2.0;
 
     auto excess = std::max (distance, 0.0);
-    if (std::abs (distance) < half)
-        excess = (distance + half) * (distance + half) / (2.0 * config.kneeDb);
+    if (std::abs (distance) < halfKnee)
+        excess = (distance + halfKnee) * (distance + halfKnee) / (2.0 * config.kneeDb);
 
     auto change = 0.0;
     switch (config.gainMode)

@@ -17,11 +17,11 @@ namespace wrenamp::dsp
 class EffectSlot
 {
 public:
-    /** Blocks longer than `usualSamples` are processed in parts. */
-    void prepare (double sampleRate, int usualSamples)
+    /** Blocks longer than `usualBlockLength` are processed in parts. */
+    void prepare (double sampleRate, int usualBlockLength)
     {
         for (auto& channel : dry)
-            channel.resize (static_cast<size_t> (std::max (usualSamples, 1)));
+            channel.resize (static_cast<size_t> (std::max (usualBlockLength, 1)));
         const auto cornerHz = std::min (300.0, 0.45 * sampleRate);
         lowCut = SvfCoefficients::highPass (std::tan (std::numbers::pi * cornerHz / sampleRate), 1.0 / 0.7071);
         states = {};
@@ -76,9 +76,9 @@ private:
             fade = moveTowards (fade, present ? 1.0f : 0.0f, fadeStep);
             for (size_t channel = 0; channel < numChannels; ++channel)
             {
-                const auto before = dry[channel][static_cast<size_t> (i)];
-                const auto added = states[channel].process (lowCut, channels[channel][i] - before);
-                channels[channel][i] = before + fade * static_cast<float> (added);
+                const auto original = dry[channel][static_cast<size_t> (i)];
+                const auto added = states[channel].process (lowCut, channels[channel][i] - original);
+                channels[channel][i] = original + fade * static_cast<float> (added);
             }
         }
         for (auto& state : states)

@@ -25,9 +25,9 @@ double fractionOf (int position, int length) noexcept
 }
 } // namespace
 
-Range rangeAt (int position) noexcept
+Range rangeAt (int index) noexcept
 {
-    return ranges[static_cast<size_t> (std::clamp (position, 0, 2))];
+    return ranges[static_cast<size_t> (std::clamp (index, 0, 2))];
 }
 
 void EnvelopeFilter::Crossfade::jumpTo (bool on, bool toBandPass) noexcept
@@ -225,9 +225,9 @@ float EnvelopeFilter::filter (float sample) noexcept
     const double x = sample;
     const auto kept = controls.keepLows * (x - states.split.process (split, x));
     const auto filtered = makeup * states.lowPass.process (lowPass, x - kept) + kept;
-    const auto straight = x + crossfade.lowPassWeight() * controls.mix * (filtered - x);
-    const auto phaseShifted = states.phaseShifter.process (phaseShifter, straight);
-    const auto lowPassPath = straight + crossfade.phaseShifterWeight() * (phaseShifted - straight);
+    const auto unshifted = x + crossfade.lowPassWeight() * controls.mix * (filtered - x);
+    const auto phaseShifted = states.phaseShifter.process (phaseShifter, unshifted);
+    const auto lowPassPath = unshifted + crossfade.phaseShifterWeight() * (phaseShifted - unshifted);
 
     const auto below = states.lows[1].process (lows, states.lows[0].process (lows, x));
     const auto above = states.highs[1].process (highs, states.highs[0].process (highs, x));
@@ -271,7 +271,7 @@ void EnvelopeFilter::process (float* samples, const float* key, int numSamples, 
         states.lows[i].tidy();
         states.highs[i].tidy();
     }
-    shownHz.store (static_cast<float> (cutoffHz), std::memory_order_relaxed);
+    publishedCutoffHz.store (static_cast<float> (cutoffHz), std::memory_order_relaxed);
 }
 
 } // namespace wrenamp::envfilter

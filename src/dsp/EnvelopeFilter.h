@@ -29,7 +29,7 @@ struct Range
 };
 
 /** Returns the range of the filter sweep for an index in filterRangeNames. */
-[[nodiscard]] Range rangeAt (int position) noexcept;
+[[nodiscard]] Range rangeAt (int index) noexcept;
 
 /** Auto-wah: the level of the input controls the cutoff of a resonant filter. */
 class EnvelopeFilter
@@ -45,7 +45,7 @@ public:
     void reset() noexcept;
 
     /** Returns the current cutoff frequency. Thread-safe. */
-    [[nodiscard]] float getCutoffHz() const noexcept { return shownHz.load (std::memory_order_relaxed); }
+    [[nodiscard]] float getCutoffHz() const noexcept { return publishedCutoffHz.load (std::memory_order_relaxed); }
 
     /** The cutoff frequency over the last second, for the display. Gets no new points while the filter stands still. */
     dsp::SweepTrail trail;
@@ -119,7 +119,7 @@ private:
     dsp::SvfCoefficients split, lowPass, bandPass, phaseShifter, lows, highs;
     States states;
 
-    std::atomic<float> shownHz { 150.0f };
+    std::atomic<float> publishedCutoffHz { 150.0f };
     double trailCutoff = 0.0;
     int stillSamples = 0;
 };

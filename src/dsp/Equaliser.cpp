@@ -141,8 +141,8 @@ void Equaliser::startFade() noexcept
 void Equaliser::endFade() noexcept
 {
     fadePosition = fadeLength;
-    const auto all = std::exchange (numActive, 0);
-    for (size_t i = 0; i < all; ++i)
+    const auto numBefore = std::exchange (numActive, 0);
+    for (size_t i = 0; i < numBefore; ++i)
     {
         auto& filter = current[active[i]];
         if (filter.coefficients == passThrough)

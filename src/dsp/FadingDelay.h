@@ -44,12 +44,13 @@ struct FadingDelay
     template <typename Tap>
     float read (int i, Tap&& tap) const noexcept
     {
-        const auto now = tap (current);
+        const auto newOutput = tap (current);
         if (fadePosition + i >= fadeLength)
-            return now;
+            return newOutput;
 
-        const auto before = tap (previous);
-        return before + static_cast<float> (fadePosition + i + 1) / static_cast<float> (fadeLength) * (now - before);
+        const auto oldOutput = tap (previous);
+        const auto weight = static_cast<float> (fadePosition + i + 1) / static_cast<float> (fadeLength);
+        return oldOutput + weight * (newOutput - oldOutput);
     }
 };
 

@@ -66,10 +66,10 @@ public:
         const auto fraction = static_cast<float> (delay - static_cast<double> (whole));
         const auto a = samplesAgo (whole - 1), b = samplesAgo (whole);
         const auto c = samplesAgo (whole + 1), d = samplesAgo (whole + 2);
-        const auto slope = 0.5f * (c - a);
-        const auto bend = a - 2.5f * b + 2.0f * c - 0.5f * d;
-        const auto twist = 0.5f * (d - a) + 1.5f * (b - c);
-        return ((twist * fraction + bend) * fraction + slope) * fraction + b;
+        const auto linear = 0.5f * (c - a);
+        const auto quadratic = a - 2.5f * b + 2.0f * c - 0.5f * d;
+        const auto cubic = 0.5f * (d - a) + 1.5f * (b - c);
+        return ((cubic * fraction + quadratic) * fraction + linear) * fraction + b;
     }
 
     /** Pushes a block, which must not be longer than the line. */

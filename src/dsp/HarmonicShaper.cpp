@@ -38,8 +38,8 @@ void HarmonicShaper::prepare (double sampleRate) noexcept
 void HarmonicShaper::reset() noexcept
 {
     inputs = {};
-    shapedBetween = {};
-    shapedOn = {};
+    shapedInterpolated = {};
+    shapedInputs = {};
     envelope = 0.0;
 }
 
@@ -54,13 +54,13 @@ double HarmonicShaper::process (double sample, double amount) noexcept
     { return double { std::inner_product (history.begin(), history.end(), evenTaps.begin(), 0.0f) }; };
 
     push (inputs, sample);
-    const auto between = shape (2.0 * filtered (inputs), amount);
-    const auto on = shape (inputs[onSample], amount);
+    const auto interpolated = shape (2.0 * filtered (inputs), amount);
+    const auto original = shape (inputs[centreIndex], amount);
 
-    push (shapedBetween, between);
-    push (shapedOn, on);
+    push (shapedInterpolated, interpolated);
+    push (shapedInputs, original);
     // The second term is the centre tap of the half-band filter, the only odd tap that is not 0.
-    return filtered (shapedOn) + 0.5 * shapedBetween[onSample];
+    return filtered (shapedInputs) + 0.5 * shapedInterpolated[centreIndex];
 }
 
 double HarmonicShaper::shape (double sample, double amount) noexcept

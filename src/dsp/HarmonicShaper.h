@@ -19,18 +19,18 @@ public:
     [[nodiscard]] double process (double sample, double amount) noexcept;
 
 private:
-    static constexpr int numTaps = 31; // of a half-band filter; its odd taps are 0, except the one in the centre
+    static constexpr int numTaps = 31; // of a half-band filter: its odd taps are 0, except the centre tap
     static constexpr size_t numEvenTaps = 16;
-    static constexpr size_t onSample = 7; // the input sample next to the centre of the even taps
+    static constexpr size_t centreIndex = 7; // the centre tap reads this sample of a history
 
     [[nodiscard]] double shape (double sample, double amount) noexcept;
 
     std::array<float, numEvenTaps> evenTaps {};
 
-    // Newest first. The oversampled signal alternates between interpolated values ("between") and input samples ("on").
+    // Histories, newest sample first. The oversampled signal alternates between input samples and interpolated ones.
     std::array<float, numEvenTaps> inputs {};
-    std::array<float, numEvenTaps> shapedBetween {};
-    std::array<float, numEvenTaps> shapedOn {};
+    std::array<float, numEvenTaps> shapedInterpolated {};
+    std::array<float, numEvenTaps> shapedInputs {};
     double envelope = 0.0;
     double releaseCoefficient = 0.0;
 };

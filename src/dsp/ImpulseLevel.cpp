@@ -11,7 +11,7 @@ namespace wrenamp::dsp
 
 namespace
 {
-constexpr double fourth (double x) noexcept
+constexpr double fourthPower (double x) noexcept
 {
     return x * x * x * x;
 }
@@ -19,7 +19,7 @@ constexpr double fourth (double x) noexcept
 double weightAt (double hz, ImpulseLevel::Weighting weighting) noexcept
 {
     if (weighting == ImpulseLevel::Weighting::bass)
-        return 1.0 / ((1.0 + fourth (hz / 120.0)) * (1.0 + fourth (40.0 / hz)));
+        return 1.0 / ((1.0 + fourthPower (hz / 120.0)) * (1.0 + fourthPower (40.0 / hz)));
     return 1.0 / (1.0 + (hz / 2000.0) * (hz / 2000.0));
 }
 } // namespace
@@ -30,8 +30,8 @@ double ImpulseLevel::gainFor (const float* samples, int length, double sampleRat
     if (length <= 0 || ! std::isfinite (sampleRate) || sampleRate <= 0.0)
         return 1.0;
 
-    const auto second = std::max (1, static_cast<int> (std::min (std::round (sampleRate), longestFft / 2.0)));
-    const auto measured = std::min (length, second);
+    const auto samplesPerSecond = std::max (1, static_cast<int> (std::min (std::round (sampleRate), longestFft / 2.0)));
+    const auto measured = std::min (length, samplesPerSecond);
     const auto size = static_cast<int> (std::bit_ceil (static_cast<unsigned int> (std::max (256, 2 * measured))));
     if (fft.getSize() != size && ! fft.setSize (size))
         return 1.0;
@@ -48,8 +48,8 @@ double ImpulseLevel::gainFor (const float* samples, int length, double sampleRat
         power += weight * std::norm (fft.bin (spectrum.data(), k));
         weights += weight;
     }
-    const auto mean = power / weights;
-    return mean < 1e-6 ? 1.0 : dbToGain (std::clamp (-gainToDb (std::sqrt (mean)), -30.0, 30.0));
+    const auto meanPower = power / weights;
+    return meanPower < 1e-6 ? 1.0 : dbToGain (std::clamp (-gainToDb (std::sqrt (meanPower)), -30.0, 30.0));
 }
 
 } // namespace wrenamp::dsp

@@ -20,15 +20,15 @@ public:
     static constexpr double rate = 250.0;
     static constexpr int count = 500;
 
-    void add (const float* played, int numSamples, double sampleRate, double silence) noexcept
+    void add (const float* input, int numSamples, double sampleRate, double silentLevel) noexcept
     {
         // Sample at random intervals: regular ones could hit every cycle of a note at the same phase.
         const auto longestWait = static_cast<unsigned> (dsp::samplesIn (2.0 / rate, sampleRate));
         for (; untilNext < numSamples; untilNext += 1 + static_cast<int> (random() % longestWait))
         {
-            const auto sample = std::isfinite (played[untilNext]) ? played[untilNext] : 0.0f;
+            const auto sample = std::isfinite (input[untilNext]) ? input[untilNext] : 0.0f;
             peak = std::max (peak * static_cast<float> (dsp::decayPerSample (0.15, rate)), std::abs (sample));
-            if (peak > silence)
+            if (peak > silentLevel)
                 samples[std::exchange (oldest, (oldest + 1) % samples.size())] = sample;
         }
         untilNext -= numSamples;

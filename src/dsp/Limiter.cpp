@@ -48,7 +48,7 @@ void write (float* reading, int at, double value) noexcept
         reading[at] = static_cast<float> (value);
 }
 
-double withoutResidue (double reductionDb) noexcept
+double zeroIfInaudible (double reductionDb) noexcept
 {
     constexpr auto inaudibleDb = 1e-7; // a gain that a float rounds to 1
     return std::isfinite (reductionDb) && std::abs (reductionDb) >= inaudibleDb ? reductionDb : 0.0;
@@ -68,9 +68,9 @@ bool Limiter::prepare (double sampleRate, int numChannels)
         return false;
 
     lookAhead = std::clamp (static_cast<int> (std::lround (0.001 * rate)), 2, static_cast<int> (longestLookAhead));
-    highLookAhead = oversampling * lookAhead;
-    const auto length = static_cast<size_t> (highLookAhead + highChunkLength);
-    signals.assign (static_cast<size_t> (preparedChannels), std::vector<float> (highTailLength + length));
+    upsampledLookAhead = oversampling * lookAhead;
+    const auto length = static_cast<size_t> (upsampledLookAhead + upsampledChunkLength);
+    signals.assign (static_cast<size_t> (preparedChannels), std::vector<float> (downsamplingLength + length));
     peaks.assign (length, 0.0f);
     loudest.assign (length + 2 * dsp::vectorWidth, 0.0f);
     lightestReduction.prepare (oversampling * static_cast<int> (std::lround (0.07 * rate)));
@@ -182,22 +182,22 @@ void Limiter::run (const float* const* inputs,
 
     for (int from = 0; from < numSamples; from += chunkLength)
     {
-        const auto chunk = std::min (chunkLength, numSamples - from), highChunk = oversampling * chunk;
+        const auto chunk = std::min (chunkLength, numSamples - from), upsampledChunk = oversampling * chunk;
         upsample (inputs, numChannels, from, chunk);
-        findPeaks (numChannels, highChunk, oversampling * from, readings);
+        findPeaks (numChannels, upsampledChunk, oversampling * from, readings);
 
-        std::array<double, highChunkLength> reductionsDb {};
-        const auto isReducing = findReductions (highChunk, reductionsDb.data());
-        for (int i = 0; i < highChunk && readingsWanted; ++i)
+        std::array<double, upsampledChunkLength> reductionsDb {};
+        const auto isReducing = findReductions (upsampledChunk, reductionsDb.data());
+        for (int i = 0; i < upsampledChunk && readingsWanted; ++i)
             write (readings.gainReductionDb, oversampling * from + i, reductionsDb[static_cast<size_t> (i)]);
         if (isReducing)
         {
             auto& gains = reductionsDb;
-            dsp::dbToGains (gains.data(), highChunk);
+            dsp::dbToGains (gains.data(), upsampledChunk);
             for (int channel = 0; channel < numChannels; ++channel)
             {
-                auto* samples = signals[static_cast<size_t> (channel)].data() + highTailLength;
-                for (int i = 0; i < highChunk; ++i)
+                auto* samples = signals[static_cast<size_t> (channel)].data() + downsamplingLength;
+                for (int i = 0; i < upsampledChunk; ++i)
                     samples[i] *= static_cast<float> (gains[static_cast<size_t> (i)]);
             }
         }
@@ -205,14 +205,18 @@ void Limiter::run (const float* const* inputs,
             downsample (outputs, numChannels, from, chunk);
         wasPlayed = outputs != nullptr;
 
-        const auto removeChunk = [highChunk] (std::vector<float>& samples)
-        { std::copy (samples.begin() + highChunk, samples.end() - highChunkLength + highChunk, samples.begin()); };
+        const auto removeChunk = [upsampledChunk] (std::vector<float>& samples)
+        {
+            std::copy (samples.begin() + upsampledChunk,
+                       samples.end() - upsampledChunkLength + upsampledChunk,
+                       samples.begin());
+        };
         removeChunk (peaks);
         for (int channel = 0; channel < numChannels; ++channel)
             removeChunk (signals[static_cast<size_t> (channel)]);
     }
-    reductionDb = withoutResidue (reductionDb);
-    slowReductionDb = withoutResidue (slowReductionDb);
+    reductionDb = zeroIfInaudible (reductionDb);
+    slowReductionDb = zeroIfInaudible (slowReductionDb);
 }
 
 void Limiter::upsample (const float* const* inputs, int numChannels, int from, int numSamples) noexcept
@@ -225,18 +229,18 @@ void Limiter::upsample (const float* const* inputs, int numChannels, int from, i
         const auto* input = inputs[channel] + from;
         std::transform (input, input + numSamples, sanitisedInputs[channel].begin(), sanitised);
         low[channel] = sanitisedInputs[channel].data();
-        high[channel] = signals[channel].data() + highTailLength + highLookAhead;
+        high[channel] = signals[channel].data() + downsamplingLength + upsampledLookAhead;
     }
     oversampler.upsample (low.data(), numChannels, numSamples, high.data());
 }
 
 void Limiter::findPeaks (int numChannels, int numSamples, int readingsFrom, const Readings& readings) noexcept
 {
-    auto* const newest = peaks.data() + highLookAhead;
+    auto* const newest = peaks.data() + upsampledLookAhead;
     std::fill_n (newest, numSamples, 0.0f);
     for (int channel = 0; channel < numChannels; ++channel)
     {
-        const auto* samples = signals[static_cast<size_t> (channel)].data() + highTailLength + highLookAhead;
+        const auto* samples = signals[static_cast<size_t> (channel)].data() + downsamplingLength + upsampledLookAhead;
         for (int i = 0; i < numSamples; ++i)
             newest[i] = std::max (newest[i], std::abs (samples[i]));
     }
@@ -258,21 +262,22 @@ void Limiter::findPeaks (int numChannels, int numSamples, int readingsFrom, cons
         const auto gain = static_cast<float> (guardGain);
         newest[i] *= gain;
         for (int channel = 0; channel < numChannels; ++channel)
-            signals[static_cast<size_t> (channel)][static_cast<size_t> (highTailLength + highLookAhead + i)] *= gain;
+            signals[static_cast<size_t> (channel)][static_cast<size_t> (downsamplingLength + upsampledLookAhead + i)] *=
+                gain;
     }
 }
 
 bool Limiter::findReductions (int numSamples, double* reductionsDb) noexcept
 {
-    const auto numPeaks = static_cast<size_t> (highLookAhead + numSamples);
+    const auto numPeaks = static_cast<size_t> (upsampledLookAhead + numSamples);
     const auto isOver = [this] (float peak) { return peak > threshold; };
     if (reductionDb == 0.0 && ! settings.adaptive
         && std::none_of (peaks.begin(), peaks.begin() + static_cast<std::ptrdiff_t> (numPeaks), isOver))
         return false;
 
     std::copy_n (peaks.begin(), numPeaks, loudest.begin());
-    replaceByMaxima (loudest.data(), numSamples, highLookAhead + 1);
-    std::array<double, highChunkLength> levelsDb;
+    replaceByMaxima (loudest.data(), numSamples, upsampledLookAhead + 1);
+    std::array<double, upsampledChunkLength> levelsDb;
     for (size_t i = 0; i < static_cast<size_t> (numSamples); ++i)
         levelsDb[i] = std::max (loudest[i], 1e-30f);
     dsp::gainsToDb (levelsDb.data(), numSamples);
@@ -318,7 +323,7 @@ void Limiter::downsample (float* const* outputs, int numChannels, int from, int 
 
     for (size_t channel = 0; channel < static_cast<size_t> (numChannels); ++channel)
     {
-        high[channel] = signals[channel].data() + highTailLength;
+        high[channel] = signals[channel].data() + downsamplingLength;
         low[channel] = outputs[channel] + from;
     }
     oversampler.downsample (high.data(), numChannels, numSamples, low.data());

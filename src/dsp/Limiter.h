@@ -59,8 +59,8 @@ private:
     static constexpr int tapsPerPhase = 16;
     static constexpr int largestChannelCount = 16;
     static constexpr int chunkLength = 64;
-    static constexpr int highChunkLength = oversampling * chunkLength;
-    static constexpr int highTailLength = oversampling * tapsPerPhase; // samples that the downsampling filter reads
+    static constexpr int upsampledChunkLength = oversampling * chunkLength;
+    static constexpr int downsamplingLength = oversampling * tapsPerPhase; // samples that the downsampling filter reads
 
     void setThreshold (double newThresholdDb) noexcept;
     void glideThreshold (int numSteps) noexcept;
@@ -84,13 +84,13 @@ private:
     Settings settings;
 
     dsp::PolyphaseFir oversampler;
-    // Buffers at the oversampled rate, oldest sample first. They hold the look-ahead of `highLookAhead` samples. Each
-    // chunk is appended behind it, and then as many samples are removed from the front.
-    int highLookAhead = 0;
+    // Buffers at the oversampled rate, oldest sample first. They hold the look-ahead of `upsampledLookAhead` samples.
+    // Each chunk is appended behind it, and then as many samples are removed from the front.
+    int upsampledLookAhead = 0;
     std::vector<std::vector<float>> signals; // one per channel; they start with the last samples that were removed
     std::vector<float> peaks;
     std::vector<float> loudest;                          // maximum of `peaks` over the look-ahead of each sample
-    std::array<double, highChunkLength> thresholdsDb {}; // for each sample of the chunk
+    std::array<double, upsampledChunkLength> thresholdsDb {}; // for each sample of the chunk
     bool wasPlayed = true;                               // the last chunk was downsampled and written to the output
     int channelsInUse = 0;
 

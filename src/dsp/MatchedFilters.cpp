@@ -67,15 +67,20 @@ BiquadCoefficients firstOrderCut (bool highPass, double cornerHz, double sampleR
         return { 1.0 / (1.0 + k), -1.0 / (1.0 + k), 0.0, (k - 1.0) / (k + 1.0), 0.0 };
     }
 
-    // The numerator gives the analogue gain at the Nyquist frequency (`top`), the pole -3 dB at the corner.
+    // The numerator sets the gain at the Nyquist frequency to that of the analogue model. The pole sets the gain at the
+    // corner to -3 dB.
     const auto cosine = std::cos (2.0 * pi * cornerHz / sampleRate);
-    const auto top = 1.0 / std::sqrt (square (sampleRate / 2.0 / cornerHz) + 1.0);
-    const auto w = square (top) / 2.0, c0 = (cosine + 1.0) / 2.0;
+    const auto nyquistGain = 1.0 / std::sqrt (square (sampleRate / 2.0 / cornerHz) + 1.0);
+    const auto w = square (nyquistGain) / 2.0, c0 = (cosine + 1.0) / 2.0;
     const auto e = 2.0 * (w * (1.0 - cosine) - c0) + cosine;
     const auto c = c0 + w * (1.0 - cosine) - 0.5;
     const auto d = rootOrZero (square (e) - 4.0 * square (c)) - e;
     const auto pole = d > 1e-12 ? 2.0 * c / d : 0.0;
-    return { ((1.0 - pole) + (1.0 + pole) * top) / 2.0, ((1.0 - pole) - (1.0 + pole) * top) / 2.0, 0.0, -pole, 0.0 };
+    return { ((1.0 - pole) + (1.0 + pole) * nyquistGain) / 2.0,
+             ((1.0 - pole) - (1.0 + pole) * nyquistGain) / 2.0,
+             0.0,
+             -pole,
+             0.0 };
 }
 
 /** The polynomial c0 + c1 / z + c2 / z^2 with the power response (1 - s) (1 + middle s) + last s^2. */

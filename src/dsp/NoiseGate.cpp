@@ -79,24 +79,24 @@ float NoiseGate::detect (HighPass& highPass, float sample) const noexcept
     return std::abs (output);
 }
 
-void NoiseGate::advance (State& now, float level, Thresholds thresholds, bool enabled) const noexcept
+void NoiseGate::advance (State& gate, float level, Thresholds thresholds, bool enabled) const noexcept
 {
-    const auto coefficient = level > now.envelope ? attackCoefficient : releaseCoefficient;
-    now.envelope = (now.envelope - level) * coefficient + level;
+    const auto coefficient = level > gate.envelope ? attackCoefficient : releaseCoefficient;
+    gate.envelope = (gate.envelope - level) * coefficient + level;
 
-    if (now.open ? now.envelope >= thresholds.close : now.envelope > thresholds.open)
+    if (gate.open ? gate.envelope >= thresholds.close : gate.envelope > thresholds.open)
     {
-        now.open = true;
-        now.holdLeft = holdSamples;
+        gate.open = true;
+        gate.holdLeft = holdSamples;
     }
-    else if (now.open && now.holdLeft-- <= 1)
+    else if (gate.open && gate.holdLeft-- <= 1)
     {
-        now.open = false;
+        gate.open = false;
     }
 
-    now.gateGain =
-        now.open ? std::min (now.gateGain + openingStep, 1.0f) : std::max (now.gateGain * closingFactor, floorGain);
-    now.fade = dsp::moveTowards (now.fade, enabled ? 1.0f : 0.0f, fadeStep);
+    gate.gateGain =
+        gate.open ? std::min (gate.gateGain + openingStep, 1.0f) : std::max (gate.gateGain * closingFactor, floorGain);
+    gate.fade = dsp::moveTowards (gate.fade, enabled ? 1.0f : 0.0f, fadeStep);
 }
 
 void NoiseGate::process (
@@ -115,7 +115,7 @@ void NoiseGate::process (
     else
     {
         // Local copies: otherwise the compiler must assume that writing to the curve changes them.
-        auto now = state;
+        auto gate = state;
         auto filters = highPasses;
         for (int i = 0; i < numSamples; ++i)
         {
@@ -126,10 +126,10 @@ void NoiseGate::process (
                 level = settings.stereoRms != 0 ? std::sqrt ((level * level + second * second) / 2.0f)
                                                 : std::max (level, second);
             }
-            advance (now, level, thresholds, enabled);
-            gainBuffer[static_cast<size_t> (i)] = now.outputGain();
+            advance (gate, level, thresholds, enabled);
+            gainBuffer[static_cast<size_t> (i)] = gate.outputGain();
         }
-        state = now;
+        state = gate;
         highPasses = filters;
     }
 

@@ -78,7 +78,7 @@ private:
     [[nodiscard]] Thresholds thresholdsFor (float thresholdDb) const noexcept;
     void setChannelsInUse (int numChannels) noexcept;
     [[nodiscard]] float detect (HighPass& highPass, float sample) const noexcept;
-    void advance (State& now, float level, Thresholds thresholds, bool enabled) const noexcept;
+    void advance (State& gate, float level, Thresholds thresholds, bool enabled) const noexcept;
     void advanceSilent (int numSamples, Thresholds thresholds, bool enabled) noexcept;
 
     Settings settings;

@@ -15,7 +15,7 @@ void PeakGuard::configure (double newCeilingDb, double newKneeDb) noexcept
 
 void PeakGuard::reset() noexcept
 {
-    run = 0;
+    runLength = 0;
     report = {};
 }
 
@@ -24,7 +24,7 @@ double PeakGuard::gainFor (double peak) noexcept
     const auto intoKnee = peak - (ceiling - kneeWidth);
     if (intoKnee <= 0.0)
     {
-        run = 0;
+        runLength = 0;
         return 1.0;
     }
 
@@ -38,9 +38,9 @@ double PeakGuard::gainFor (double peak) noexcept
 void PeakGuard::count (double gain) noexcept
 {
     ++report.limitedSamples;
-    if (++run == 1)
+    if (++runLength == 1)
         ++report.events;
-    report.longestRun = std::max (report.longestRun, run);
+    report.longestRun = std::max (report.longestRun, runLength);
 
     const auto reductionDb = -dsp::gainToDb (gain);
     report.largestReductionDb = std::max (report.largestReductionDb, reductionDb);

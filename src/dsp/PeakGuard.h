@@ -34,7 +34,7 @@ private:
 
     double ceiling = 1.0;
     double kneeWidth = 0.0;
-    std::int64_t run = 0;
+    std::int64_t runLength = 0;
     Report report;
 };
 

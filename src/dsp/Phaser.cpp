@@ -14,9 +14,9 @@ namespace
 {
 // The corner of all stages sweeps between 200 and 2500 Hz at full depth. The notches lie to both sides of it.
 constexpr auto centreHz = 707.1067811865476;
-constexpr auto octavesToEachSide = 1.8219280948873624;
+constexpr auto octavesUpAndDown = 1.8219280948873624;
 
-double within (double highest, double value, double fallback = 0.0) noexcept
+double clampedTo (double highest, double value, double fallback = 0.0) noexcept
 {
     return std::isfinite (value) ? std::clamp (value, 0.0, highest) : fallback;
 }
@@ -39,10 +39,10 @@ void Phaser::reset() noexcept
 
 Phaser::Controls Phaser::targetsOf (const Settings& settings) noexcept
 {
-    return { .mix = within (1.0, settings.mix * 0.01),
-             .rateHz = within (8.0, settings.rateHz, 0.05),
-             .depth = within (1.0, settings.depth),
-             .feedback = within (0.5, settings.feedback),
+    return { .mix = clampedTo (1.0, settings.mix * 0.01),
+             .rateHz = clampedTo (8.0, settings.rateHz, 0.05),
+             .depth = clampedTo (1.0, settings.depth),
+             .feedback = clampedTo (0.5, settings.feedback),
              .sixStages = settings.sixStages ? 1.0 : 0.0 };
 }
 
@@ -69,12 +69,12 @@ double Phaser::shiftPhase (Stages& stages, double sample, double coefficient) co
         if (i == 3)
             afterFour = sample;
     }
-    return blendOf (afterFour, sample);
+    return blend (afterFour, sample);
 }
 
-double Phaser::filter (Stages& stages, double input, double turns) const noexcept
+double Phaser::filter (Stages& stages, double input, double lfoPhase) const noexcept
 {
-    const auto sweep = std::sin (2.0 * std::numbers::pi * turns) * controls.depth * octavesToEachSide;
+    const auto sweep = std::sin (2.0 * std::numbers::pi * lfoPhase) * controls.depth * octavesUpAndDown;
     const auto cornerHz = std::min (centreHz * std::exp2 (sweep), 0.45 * rate);
     const auto g = std::tan (std::numbers::pi * cornerHz / rate);
     const auto coefficient = (g - 1.0) / (g + 1.0);
@@ -88,7 +88,7 @@ double Phaser::filter (Stages& stages, double input, double turns) const noexcep
     auto copy = stages;
     const auto ringing = shiftPhase (copy, 0.0, coefficient);
     const auto gainOfTwo = coefficient * coefficient;
-    const auto gain = blendOf (gainOfTwo * gainOfTwo, gainOfTwo * gainOfTwo * gainOfTwo);
+    const auto gain = blend (gainOfTwo * gainOfTwo, gainOfTwo * gainOfTwo * gainOfTwo);
     const auto x = (input + feedback * ringing) / (1.0 - feedback * gain);
 
     // Where the stages invert the signal, the feedback lowers their output to 1 / (1 + feedback). Compensate for it, so

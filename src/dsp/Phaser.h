@@ -40,12 +40,12 @@ private:
 
     [[nodiscard]] static Controls targetsOf (const Settings& settings) noexcept;
     void advance (const Controls& targets) noexcept;
-    [[nodiscard]] double blendOf (double four, double six) const noexcept
+    [[nodiscard]] double blend (double four, double six) const noexcept
     {
         return four + controls.sixStages * (six - four);
     }
     [[nodiscard]] double shiftPhase (Stages& stages, double sample, double coefficient) const noexcept;
-    [[nodiscard]] double filter (Stages& stages, double input, double turns) const noexcept;
+    [[nodiscard]] double filter (Stages& stages, double input, double lfoPhase) const noexcept;
 
     double rate = 48000.0;
     double controlCoefficient = 1.0, rateCoefficient = 1.0; // smoothing coefficients

@@ -84,15 +84,15 @@ void PitchCycles::trackSwings (float input) noexcept
     const auto swing = input - swings.average;
     swings.peak = trackPeak (swings.peak, std::abs (swing), swingPeakDecay);
 
-    const auto wide = std::max (0.25f * swings.peak, 0.5f * threshold);
-    if (swing > wide && swings.side <= 0)
+    const auto minimumSwing = std::max (0.25f * swings.peak, 0.5f * threshold);
+    if (swing > minimumSwing && swings.sign <= 0)
     {
-        swings.side = 1;
+        swings.sign = 1;
         swings.up = true;
     }
-    else if (swing < -wide && swings.side >= 0)
+    else if (swing < -minimumSwing && swings.sign >= 0)
     {
-        swings.side = -1;
+        swings.sign = -1;
         swings.down = true;
     }
 }
@@ -157,8 +157,8 @@ void PitchCycles::findTrough (float minimumPeak) noexcept
 std::optional<float> PitchCycles::findCycle (float minimumPeak) noexcept
 {
     const auto high = std::max (minimumPeak, peakFraction * crest);
-    const auto isHeard = note.certainty == Note::certain || (swings.up && cyclePeak.largest() >= threshold);
-    if (aboveZero || ! gateOpen || wave <= high || ! isHeard)
+    const auto isConfirmed = note.certainty == Note::certain || (swings.up && cyclePeak.largest() >= threshold);
+    if (aboveZero || ! gateOpen || wave <= high || ! isConfirmed)
         return {};
 
     aboveZero = true;
@@ -215,10 +215,10 @@ PitchCycles::Voice PitchCycles::process (float input) noexcept
     findTrough (minimumPeak);
 
     auto square = sign;
-    auto jumps = fade == 0; // no smoothing needed while the voice is inaudible
+    auto amplitudeJumps = fade == 0; // no smoothing needed while the voice is inaudible
     if (const auto sinceCrossing = findCycle (minimumPeak))
     {
-        jumps = jumps || sinceCycle >= voiceTimeout;
+        amplitudeJumps = amplitudeJumps || sinceCycle >= voiceTimeout;
         measurePeriod();
         sign = -sign;
         square = (2.0f * *sinceCrossing - 1.0f) * sign; // the edge lies between two samples
@@ -230,7 +230,7 @@ PitchCycles::Voice PitchCycles::process (float input) noexcept
         cycleAmplitude = note.certainty == Note::none ? 0.0f : std::max (cycleAmplitude, loudest);
     }
     const auto coefficient = note.certainty == Note::none ? lostAmplitudeCoefficient : amplitudeCoefficient;
-    amplitude = jumps ? cycleAmplitude : amplitude + (cycleAmplitude - amplitude) * coefficient;
+    amplitude = amplitudeJumps ? cycleAmplitude : amplitude + (cycleAmplitude - amplitude) * coefficient;
 
     const auto locked = isLocked();
     const auto sounding = fade > 0 || locked;

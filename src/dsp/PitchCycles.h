@@ -41,7 +41,7 @@ private:
     {
         float average = 0.0f;
         float peak = 0.0f;
-        int side = 0;
+        int sign = 0;                  // of the last swing
         bool up = false, down = false; // detected, but not yet used for a cycle
     };
 

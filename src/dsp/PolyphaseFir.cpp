@@ -60,14 +60,14 @@ template <typename V, int phases>
 WREN_INLINE inline void
 upsampleFast (const float* x, int numSamples, const float* taps, int numTaps, float* output) noexcept
 {
-    constexpr int together = phases == 2 ? 1 : 2; // phases at once: their sums must fit into the registers
+    constexpr int phasesAtOnce = phases == 2 ? 1 : 2; // their sums must fit into the registers
     for (int i = 0; i < numSamples; i += 2 * widthOf<V>, x += 2 * widthOf<V>)
     {
         V samples[2][std::size_t { phases }];
 #pragma GCC unroll 2
-        for (int phase = 0; phase < phases / 2; phase += together)
+        for (int phase = 0; phase < phases / 2; phase += phasesAtOnce)
         {
-            V symmetric[std::size_t { together }][2] = {}, antisymmetric[std::size_t { together }][2] = {};
+            V symmetric[std::size_t { phasesAtOnce }][2] = {}, antisymmetric[std::size_t { phasesAtOnce }][2] = {};
             for (int k = 0; k < numTaps / 2; ++k)
 #pragma GCC unroll 2
                 for (int w = 0; w < 2; ++w)
@@ -77,7 +77,7 @@ upsampleFast (const float* x, int numSamples, const float* taps, int numTaps, fl
                     load (older, x + w * widthOf<V> - (numTaps - 1 - k));
                     const V sum = newer + older, difference = newer - older;
 #pragma GCC unroll 2
-                    for (int p = 0; p < together; ++p)
+                    for (int p = 0; p < phasesAtOnce; ++p)
                     {
                         const auto* const pair = taps + (phase + p) * numTaps + 2 * k;
                         symmetric[p][w] += sum * pair[0];
@@ -85,7 +85,7 @@ upsampleFast (const float* x, int numSamples, const float* taps, int numTaps, fl
                     }
                 }
 #pragma GCC unroll 2
-            for (int p = 0; p < together; ++p)
+            for (int p = 0; p < phasesAtOnce; ++p)
 #pragma GCC unroll 2
                 for (int w = 0; w < 2; ++w)
                 {
@@ -94,14 +94,14 @@ upsampleFast (const float* x, int numSamples, const float* taps, int numTaps, fl
                 }
         }
 #pragma GCC unroll 2
-        for (auto& ofPhases : samples)
+        for (auto& vectors : samples)
         {
 #pragma GCC unroll 3
             for (int width = 1; width < phases; width *= 2)
-                interleave (ofPhases);
+                interleave (vectors);
 #pragma GCC unroll 8
             for (int p = 0; p < phases; ++p, output += widthOf<V>)
-                store (output, ofPhases[p]);
+                store (output, vectors[p]);
         }
     }
 }
@@ -129,14 +129,14 @@ WREN_INLINE inline void downsampleFast (const float* input,
             store (signals + p * signalLength + i, samples[p]);
     }
 
-    constexpr int together = phases == 2 ? 2 : 4; // phases at once: their sums must fit into the registers
+    constexpr int phasesAtOnce = phases == 2 ? 2 : 4; // their sums must fit into the registers
     for (int i = 0; i < numSamples; i += 2 * widthOf<V>)
     {
-        V sums[std::size_t { together }][2] = {};
-        for (int phase = 0; phase < phases; phase += together)
+        V sums[std::size_t { phasesAtOnce }][2] = {};
+        for (int phase = 0; phase < phases; phase += phasesAtOnce)
             for (int k = 0; k < numTaps; ++k)
 #pragma GCC unroll 4
-                for (int p = 0; p < together; ++p)
+                for (int p = 0; p < phasesAtOnce; ++p)
 #pragma GCC unroll 2
                     for (int w = 0; w < 2; ++w)
                     {
@@ -148,7 +148,7 @@ WREN_INLINE inline void downsampleFast (const float* input,
         for (int w = 0; w < 2; ++w)
         {
             V sum = sums[0][w] + sums[1][w];
-            if constexpr (together == 4)
+            if constexpr (phasesAtOnce == 4)
                 sum += sums[2][w] + sums[3][w];
             store (output + i + w * widthOf<V>, sum);
         }

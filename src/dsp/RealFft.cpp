@@ -29,7 +29,7 @@ std::mutex& planMutex()
 // one complex number. Its bins k and half - k are then converted to the bins k and half - k of the real transform.
 
 /** `scratch` must have room for 2 * `half` values. */
-WREN_INLINE inline void separateBins (const float* __restrict pairs,
+WREN_INLINE inline void separateBins (const float* __restrict complexBins,
                                       const float* __restrict cosines,
                                       const float* __restrict sines,
                                       float* __restrict scratch,
@@ -40,8 +40,8 @@ WREN_INLINE inline void separateBins (const float* __restrict pairs,
     auto* const __restrict imaginary = scratch + half;
     for (int k = 0; k < half; ++k)
     {
-        real[k] = pairs[2 * k];
-        imaginary[k] = pairs[2 * k + 1];
+        real[k] = complexBins[2 * k];
+        imaginary[k] = complexBins[2 * k + 1];
     }
     for (int k = 1; k < half; ++k)
     {
@@ -57,7 +57,7 @@ WREN_INLINE inline void separateBins (const float* __restrict pairs,
 WREN_INLINE inline void joinBins (const float* __restrict spectrum,
                                   const float* __restrict cosines,
                                   const float* __restrict sines,
-                                  float* __restrict pairs,
+                                  float* __restrict complexBins,
                                   int half) noexcept
 {
     const auto scale = 0.5f / static_cast<float> (half);
@@ -68,11 +68,11 @@ WREN_INLINE inline void joinBins (const float* __restrict spectrum,
         const auto differenceReal = real[k] - real[half - k], differenceImaginary = imaginary[k] + imaginary[half - k];
         const auto oddReal = cosines[k] * differenceReal - sines[k] * differenceImaginary;
         const auto oddImaginary = cosines[k] * differenceImaginary + sines[k] * differenceReal;
-        pairs[2 * k] = scale * (real[k] + real[half - k] - oddImaginary);
-        pairs[2 * k + 1] = scale * (imaginary[k] - imaginary[half - k] + oddReal);
+        complexBins[2 * k] = scale * (real[k] + real[half - k] - oddImaginary);
+        complexBins[2 * k + 1] = scale * (imaginary[k] - imaginary[half - k] + oddReal);
     }
-    pairs[0] = scale * (spectrum[0] + spectrum[half]);
-    pairs[1] = scale * (spectrum[0] - spectrum[half]);
+    complexBins[0] = scale * (spectrum[0] + spectrum[half]);
+    complexBins[1] = scale * (spectrum[0] - spectrum[half]);
 }
 
 template <typename V, int numPairs>
@@ -115,7 +115,7 @@ bool RealFft::setSize (int newSize)
 
     const auto half = newSize / 2;
     samples.assign (static_cast<size_t> (newSize), 0.0f);
-    pairs.assign (static_cast<size_t> (newSize), 0.0f);
+    complexBins.assign (static_cast<size_t> (newSize), 0.0f);
     cosines.resize (static_cast<size_t> (half));
     sines.resize (static_cast<size_t> (half));
     for (int k = 0; k < half; ++k)
@@ -126,7 +126,7 @@ bool RealFft::setSize (int newSize)
     }
 
     auto* const time = reinterpret_cast<fftwf_complex*> (samples.data());
-    auto* const frequency = reinterpret_cast<fftwf_complex*> (pairs.data());
+    auto* const frequency = reinterpret_cast<fftwf_complex*> (complexBins.data());
     {
         const std::lock_guard lock (planMutex());
         forwardPlan = fftwf_plan_dft_1d (half, time, frequency, FFTW_FORWARD, FFTW_ESTIMATE);
@@ -152,7 +152,7 @@ void RealFft::release()
     }
     forwardPlan = inversePlan = nullptr;
     samples = {};
-    pairs = {};
+    complexBins = {};
     cosines = {};
     sines = {};
     size = 0;
@@ -165,7 +165,7 @@ void RealFft::forward (const float* input, float* spectrum) noexcept
 
     std::copy_n (input, size, samples.data());
     fftwf_execute (forwardPlan);
-    runVectorised ([from = pairs.data(),
+    runVectorised ([from = complexBins.data(),
                     c = cosines.data(),
                     s = sines.data(),
                     scratch = samples.data(),
@@ -178,8 +178,8 @@ void RealFft::inverse (const float* spectrum, float* output) noexcept
     if (size == 0)
         return;
 
-    runVectorised ([to = pairs.data(), c = cosines.data(), s = sines.data(), spectrum, half = size / 2]() WREN_INLINE
-                   { joinBins (spectrum, c, s, to, half); });
+    runVectorised ([to = complexBins.data(), c = cosines.data(), s = sines.data(), spectrum, half = size / 2]()
+                       WREN_INLINE { joinBins (spectrum, c, s, to, half); });
     fftwf_execute (inversePlan);
     std::copy_n (samples.data(), size, output);
 }

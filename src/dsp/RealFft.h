@@ -43,7 +43,7 @@ private:
     int size = 0;
     fftwf_plan_s* forwardPlan = nullptr;
     fftwf_plan_s* inversePlan = nullptr;
-    AlignedVector<float> samples, pairs; // time and frequency buffers of the FFTW plans
+    AlignedVector<float> samples, complexBins; // time and frequency buffers of the FFTW plans
     AlignedVector<float> cosines, sines; // of angles from 0 to pi
 };
 

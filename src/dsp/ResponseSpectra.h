@@ -18,11 +18,11 @@ struct ResponseSpectra
         return length <= start ? 0 : (length - start + block - 1) / block;
     }
 
-    /** Transforms the taps from `start` on, at most `mostParts` parts. The size of `fft` is two blocks. */
-    void load (const float* response, int length, int start, int mostParts, RealFft& fft)
+    /** Transforms the taps from `start` on, at most `maxParts` parts. The size of `fft` is two blocks. */
+    void load (const float* response, int length, int start, int maxParts, RealFft& fft)
     {
         const auto size = fft.getSize(), block = size / 2;
-        numParts = std::min (countParts (length, start, block), mostParts);
+        numParts = std::min (countParts (length, start, block), maxParts);
         spectra.assign (static_cast<size_t> (numParts) * static_cast<size_t> (size), 0.0f);
         spectrumSize = static_cast<size_t> (size);
 

@@ -44,18 +44,19 @@ constexpr auto sweepHz = 0.45, sweepCentreSeconds = 0.012, sweepDepthSeconds = 0
 constexpr auto longestPart = 8192;
 } // namespace
 
-bool Reverb::prepare (double sampleRate, int numChannels, int usualSamples)
+bool Reverb::prepare (double sampleRate, int numChannels, int usualBlockLength)
 {
     states.clear();
     wet = {};
-    if (numChannels < 1 || numChannels > 2 || usualSamples < 1 || ! (sampleRate >= 1000.0 && sampleRate <= 768000.0))
+    if (numChannels < 1 || numChannels > 2 || usualBlockLength < 1
+        || ! (sampleRate >= 1000.0 && sampleRate <= 768000.0))
         return false;
 
     rate = sampleRate;
     states.resize (static_cast<size_t> (numChannels));
     for (auto& state : states)
     {
-        const auto partLength = std::min (usualSamples, longestPart);
+        const auto partLength = std::min (usualBlockLength, longestPart);
         state.buffer.resize (static_cast<size_t> (partLength) + 1);
         state.sweep.prepare ((sweepCentreSeconds + sweepDepthSeconds) * rate + partLength);
         state.preDelay.prepare (longestPreDelayMs * 0.001 * rate + partLength);
@@ -281,16 +282,16 @@ void Reverb::shapeTail (size_t numChannels, int numSamples) noexcept
             if (sweepWeight > 0.0f)
             {
                 // The modulation of the right side is 90 degrees ahead.
-                const auto turns = sweepPhase + 0.25f * static_cast<float> (index);
+                const auto lfoPhase = sweepPhase + 0.25f * static_cast<float> (index);
                 const auto seconds =
-                    sweepCentreSeconds + sweepDepthSeconds * dsp::polySin (2.0 * std::numbers::pi * turns);
+                    sweepCentreSeconds + sweepDepthSeconds * dsp::polySin (2.0 * std::numbers::pi * lfoPhase);
                 sample += sweepWeight * (state.sweep.read (seconds * rate) - sample);
             }
             state.preDelay.push (sample);
-            auto late = state.preDelay.read (preDelay);
+            auto delayed = state.preDelay.read (preDelay);
             if (preDelayWeight < 1.0f)
-                late += (1.0f - preDelayWeight) * (state.preDelay.read (lastPreDelay) - late);
-            sample = currentMix * static_cast<float> (state.lowCut.process (lowCut, late));
+                delayed += (1.0f - preDelayWeight) * (state.preDelay.read (lastPreDelay) - delayed);
+            sample = currentMix * static_cast<float> (state.lowCut.process (lowCut, delayed));
         }
     }
 }

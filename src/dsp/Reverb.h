@@ -27,8 +27,8 @@ struct Settings
 class Reverb
 {
 public:
-    /** For one or two channels. Blocks longer than `usualSamples` are processed in parts. */
-    [[nodiscard]] bool prepare (double sampleRate, int numChannels, int usualSamples);
+    /** For one or two channels. Blocks longer than `usualBlockLength` are processed in parts. */
+    [[nodiscard]] bool prepare (double sampleRate, int numChannels, int usualBlockLength);
 
     /** Works in place. Does nothing if there are more channels than prepared. */
     void process (float* const* channels, int numChannels, int numSamples, const Settings& settings) noexcept;

@@ -10,7 +10,7 @@ namespace wrenamp::reverb
 
 namespace
 {
-// In samples at 44.1 kHz; the right side adds `rightExtra`.
+// In samples at 44.1 kHz; the delay lines of the right output are longer by `rightExtra`.
 constexpr std::array loopLengths { 1116, 1188, 1277, 1356, 1422, 1491, 1557, 1617 };
 constexpr std::array allPassLengths { 556, 441, 341, 225 };
 constexpr int rightExtra = 23;
@@ -64,7 +64,7 @@ void Tank::DelayBuffer::clear() noexcept
     position = 0;
 }
 
-void Tank::Side::process (
+void Tank::Output::process (
     const Part& input, const Part& dampings, const Part& feedbacks, size_t count, Part& output) noexcept
 {
     std::array<float*, 8> echoes {};
@@ -115,7 +115,7 @@ void Tank::Side::process (
     runAllPasses (output, count);
 }
 
-void Tank::Side::runAllPasses (Part& sound, size_t count) noexcept
+void Tank::Output::runAllPasses (Part& sound, size_t count) noexcept
 {
     for (auto& allPass : allPasses)
     {
@@ -125,11 +125,11 @@ void Tank::Side::runAllPasses (Part& sound, size_t count) noexcept
             {
                 for (size_t i = 0; i < count; i += dsp::widthOf<V>)
                 {
-                    V input, late;
+                    V input, delayed;
                     dsp::load (input, sound.data() + i);
-                    dsp::load (late, stored + i);
-                    storeWithoutDenormals<V> (stored + i, input + late * 0.5f);
-                    dsp::store<V> (sound.data() + i, late - input);
+                    dsp::load (delayed, stored + i);
+                    storeWithoutDenormals<V> (stored + i, input + delayed * 0.5f);
+                    dsp::store<V> (sound.data() + i, delayed - input);
                 }
             });
         allPass.close (count);
@@ -143,16 +143,16 @@ void Tank::prepare (double sampleRate)
         const auto scaled = std::int64_t { length } * static_cast<std::int64_t> (sampleRate) / 44100;
         buffer.resize (static_cast<size_t> (std::max<std::int64_t> (scaled, 1)));
     };
-    for (size_t side = 0; side < sides.size(); ++side)
+    for (size_t index = 0; index < outputs.size(); ++index)
     {
-        const auto extra = side == 0 ? 0 : rightExtra;
+        const auto extra = index == 0 ? 0 : rightExtra;
         for (size_t i = 0; i < loopLengths.size(); ++i)
-            resize (sides[side].loops[i].buffer, loopLengths[i] + extra);
+            resize (outputs[index].loops[i].buffer, loopLengths[i] + extra);
         for (size_t i = 0; i < allPassLengths.size(); ++i)
-            resize (sides[side].allPasses[i].buffer, allPassLengths[i] + extra);
+            resize (outputs[index].allPasses[i].buffer, allPassLengths[i] + extra);
     }
     clear();
-    partLength = std::min (longestPart, sides[0].allPasses.back().buffer.size()); // the shortest of all
+    partLength = std::min (longestPart, outputs[0].allPasses.back().buffer.size()); // the shortest of all
     for (auto* value : { &damping, &feedback, &ownGain, &otherGain })
         value->reset (sampleRate, 0.01);
     secondChannel.reset (sampleRate, 0.015);
@@ -173,7 +173,7 @@ void Tank::settle (size_t numChannels) noexcept
         value->setCurrentAndTargetValue (value->getTargetValue());
 }
 
-void Tank::Side::clear() noexcept
+void Tank::Output::clear() noexcept
 {
     for (auto& loop : loops)
         loop.clear();
@@ -185,8 +185,8 @@ void Tank::Side::clear() noexcept
 void Tank::clear() noexcept
 {
     storedGain = 1.0f;
-    for (auto& side : sides)
-        side.clear();
+    for (auto& output : outputs)
+        output.clear();
 }
 
 void Tank::scale (float gain) noexcept
@@ -201,13 +201,13 @@ void Tank::scale (float gain) noexcept
         for (auto& sample : samples)
             sample *= storedGain;
     };
-    for (auto& side : sides)
+    for (auto& output : outputs)
     {
-        for (auto& loop : side.loops)
+        for (auto& loop : output.loops)
             scaleAll (loop.buffer);
-        for (auto& allPass : side.allPasses)
+        for (auto& allPass : output.allPasses)
             scaleAll (allPass.buffer);
-        scaleAll (side.damped);
+        scaleAll (output.damped);
     }
     storedGain = 1.0f;
 }
@@ -240,9 +240,9 @@ void Tank::processPart (float* const* channels, size_t numChannels, size_t from,
     for (size_t i = 0; i < count; ++i)
         input[i] = (first[i] + second[i] * last[i]) * (inputGain / storedGain);
 
-    sides[0].process (input, dampings, feedbacks, count, left);
+    outputs[0].process (input, dampings, feedbacks, count, left);
     if (hasTwo)
-        sides[1].process (input, dampings, feedbacks, count, right);
+        outputs[1].process (input, dampings, feedbacks, count, right);
     if (numChannels == 2)
         for (size_t i = 0; i < count; ++i)
             last[i] = storedGain * (own[i] * right[i] + other[i] * left[i]);
@@ -250,7 +250,7 @@ void Tank::processPart (float* const* channels, size_t numChannels, size_t from,
         first[i] = storedGain * (own[i] * left[i] + second[i] * other[i] * right[i]);
 
     if (hasTwo && second[count - 1] == 0.0f)
-        sides[1].clear();
+        outputs[1].clear();
 }
 
 } // namespace wrenamp::reverb

@@ -9,7 +9,8 @@
 namespace wrenamp::reverb
 {
 
-/** Core of the reverb: for each side eight parallel comb filters with damping, followed by four all-pass filters. */
+/** Core of the reverb: for the left and the right output, eight parallel comb filters with damping, followed by
+    four all-pass filters each. */
 class Tank
 {
 public:
@@ -17,7 +18,7 @@ public:
     {
         float size = 0.5f;
         float damping = 0.5f;
-        float width = 1.0f; // 0: both sides sound the same
+        float width = 1.0f; // 0: both outputs sound the same
     };
 
     /** Returns the feedback gain of the comb filters. */
@@ -37,8 +38,8 @@ public:
     /** Multiplies the stored samples by the gain. */
     void scale (float gain) noexcept;
 
-    /** Replaces the signal of one or two channels by its reverb. Each channel is heard on both sides, so a second one
-        fades in and out when it is added or removed. */
+    /** Replaces the signal of one or two channels by its reverb. Each channel is audible in both outputs, so a second
+        one fades in and out when it is added or removed. */
     void process (float* const* channels, size_t numChannels, int numSamples) noexcept;
 
 private:
@@ -59,7 +60,7 @@ private:
         void clear() noexcept;
     };
 
-    struct Side
+    struct Output
     {
         std::array<DelayBuffer, 8> loops;
         std::array<DelayBuffer, 4> allPasses;
@@ -73,7 +74,7 @@ private:
 
     void processPart (float* const* channels, size_t numChannels, size_t from, size_t count) noexcept;
 
-    std::array<Side, 2> sides;
+    std::array<Output, 2> outputs;
     float storedGain = 1.0f; // applied to all stored samples when they are read
     size_t partLength = longestPart;
     juce::SmoothedValue<float> damping, feedback, ownGain, otherGain;

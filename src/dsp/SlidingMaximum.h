@@ -23,13 +23,13 @@ public:
     {
         head = tail = 0;
         count = 0;
-        now = 0;
+        numPushed = 0;
     }
 
     /** Takes the next value and returns the largest in the window. */
     float push (float value) noexcept
     {
-        if (count > 0 && ring[head].number <= now - length)
+        if (count > 0 && ring[head].number <= numPushed - length)
         {
             head = next (head);
             --count;
@@ -40,7 +40,7 @@ public:
             tail = previous (tail);
             --count;
         }
-        ring[tail] = { value, now++ };
+        ring[tail] = { value, numPushed++ };
         tail = next (tail);
         ++count;
         return ring[head].value;
@@ -60,7 +60,7 @@ private:
     size_t head = 0, tail = 0;
     int count = 0;
     std::int64_t length = 1;
-    std::int64_t now = 0;
+    std::int64_t numPushed = 0;
 };
 
 } // namespace wrenamp::dsp

@@ -38,17 +38,17 @@ public:
     /** Marks a gap: the modulation starts again. */
     void restart() noexcept
     {
-        sinceLast = 0;
+        samplesInPoint = 0;
         continuous = false;
     }
 
     /** Call for every sample. */
     void record (double value) noexcept
     {
-        if (++sinceLast < samplesPerPoint)
+        if (++samplesInPoint < samplesPerPoint)
             return;
 
-        sinceLast = 0;
+        samplesInPoint = 0;
         const auto isWanted = wanted.load (std::memory_order_relaxed);
         if (isWanted)
         {
@@ -79,7 +79,7 @@ private:
     std::array<std::atomic<Point>, capacity> points {};
     std::atomic<std::uint32_t> written { 0 };
     int samplesPerPoint = 240;
-    int sinceLast = 0;
+    int samplesInPoint = 0;
     bool continuous = false;
 };
 

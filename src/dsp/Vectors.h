@@ -45,13 +45,13 @@ WREN_INLINE inline void store (float* target, const V& v) noexcept
 
 /** Interleaves the first half of all elements with the second half (perfect shuffle). */
 template <typename V, std::size_t count>
-WREN_INLINE inline void interleave (V (&pack)[count]) noexcept
+WREN_INLINE inline void interleave (V (&vectors)[count]) noexcept
 {
     V shuffled[count];
 #pragma GCC unroll 8
     for (std::size_t i = 0; i < count / 2; ++i)
     {
-        const V &a = pack[i], &b = pack[i + count / 2];
+        const V &a = vectors[i], &b = vectors[i + count / 2];
         if constexpr (widthOf<V> == 4)
         {
             shuffled[2 * i] = __builtin_shufflevector (a, b, 0, 4, 1, 5);
@@ -71,32 +71,32 @@ WREN_INLINE inline void interleave (V (&pack)[count]) noexcept
     }
 #pragma GCC unroll 8
     for (std::size_t i = 0; i < count; ++i)
-        pack[i] = shuffled[i];
+        vectors[i] = shuffled[i];
 }
 
 /** Deinterleaves: vector i gets element i and every `count`-th element after it. With as many vectors as each has
     elements, this transposes the matrix. */
 template <typename V, std::size_t count>
-WREN_INLINE inline void deinterleave (V (&pack)[count]) noexcept
+WREN_INLINE inline void deinterleave (V (&vectors)[count]) noexcept
 {
 #pragma GCC unroll 4
     for (int width = 1; width < widthOf<V>; width *= 2)
-        interleave (pack);
+        interleave (vectors);
 }
 
 #if defined(__x86_64__)
-inline const bool hasWideVectors = __builtin_cpu_supports ("avx2") && __builtin_cpu_supports ("fma");
-inline const bool hasWidestVectors = hasWideVectors && __builtin_cpu_supports ("avx512f")
-                                     && __builtin_cpu_supports ("avx512vl") && __builtin_cpu_supports ("avx512dq");
+inline const bool hasAvx2 = __builtin_cpu_supports ("avx2") && __builtin_cpu_supports ("fma");
+inline const bool hasAvx512 = hasAvx2 && __builtin_cpu_supports ("avx512f") && __builtin_cpu_supports ("avx512vl")
+                              && __builtin_cpu_supports ("avx512dq");
 
 template <typename Work>
-__attribute__ ((target ("avx2,fma"), noinline)) void runWide (Work work) noexcept
+__attribute__ ((target ("avx2,fma"), noinline)) void runWithAvx2 (Work work) noexcept
 {
     work();
 }
 
 template <typename Work>
-__attribute__ ((target ("avx2,fma,avx512f,avx512vl,avx512dq"), noinline)) void runWider (Work work) noexcept
+__attribute__ ((target ("avx2,fma,avx512f,avx512vl,avx512dq"), noinline)) void runWithAvx512 (Work work) noexcept
 {
     work.template operator()<WideVector>();
 }
@@ -108,8 +108,8 @@ template <typename Work>
 WREN_INLINE inline void runVectorised (Work work) noexcept
 {
 #if defined(__x86_64__)
-    if (hasWideVectors)
-        return runWide (work);
+    if (hasAvx2)
+        return runWithAvx2 (work);
 #endif
     work();
 }
@@ -121,10 +121,10 @@ WREN_INLINE inline void runWidest (Work work) noexcept
 {
 #if defined(__x86_64__)
     if constexpr (vectorWidth < widthOf<Widest>)
-        if (hasWidestVectors)
-            return runWider (work);
-    if (hasWideVectors)
-        return runWide ([&]() WREN_INLINE { work.template operator()<Vector>(); });
+        if (hasAvx512)
+            return runWithAvx512 (work);
+    if (hasAvx2)
+        return runWithAvx2 ([&]() WREN_INLINE { work.template operator()<Vector>(); });
 #endif
     work.template operator()<ShortVector>();
 }
