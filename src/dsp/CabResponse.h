@@ -11,7 +11,7 @@ namespace wrenamp::dsp
 struct CabSettings
 {
     bool trimOn = false;
-    float trim = 1.0f; // the part of the length that is kept, 0 to 1
+    float trim = 1.0f; // the fraction of the length that is kept, 0 to 1
 
     bool highPassOn = false;
     float highPassHz = 80.0f;
@@ -30,8 +30,8 @@ struct CabSettings
 void trimImpulse (const CabSettings& settings, std::vector<float>& samples, double sampleRate);
 
 /** Prepares the impulse response of the chosen cabinet and passes it to the CabConvolver. Applies the player's
-    settings, converts the response to the device's sample rate, brings it to the standard level and removes silence at
-    both ends.
+    settings, converts the response to the sample rate of the sound device, brings it to the standard level and removes
+    silence at both ends.
 
     Not thread-safe, but the audio thread may play the cabinet meanwhile.
 */

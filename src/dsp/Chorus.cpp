@@ -167,7 +167,7 @@ void Chorus::process (float* const* channels, int numChannels, int numSamples, c
         const auto limitedDepth = softMinimum (depth.value, delay.value - samplesPerMs, samplesPerMs);
         for (size_t index = 0; index < numUsed; ++index)
         {
-            // The modulation of the right side is 90 degrees ahead.
+            // The modulation of the right channel is 90 degrees ahead.
             const auto lfoPhase = phase + 0.25 * static_cast<double> (index);
             const auto delaySamples = delay.value + limitedDepth * dsp::polySin (2.0 * std::numbers::pi * lfoPhase);
             auto& sample = channels[index][i];

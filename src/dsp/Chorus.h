@@ -23,7 +23,8 @@ struct Settings
     bool operator== (const Settings&) const = default;
 };
 
-/** Chorus: adds a copy of the signal with a modulated delay. The modulation of the right side is 90 degrees ahead. */
+/** Chorus: adds a copy of the signal with a modulated delay. The modulation of the right channel is 90 degrees
+    ahead. */
 class Chorus
 {
 public:

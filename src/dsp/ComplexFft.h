@@ -5,8 +5,8 @@
 namespace wrenamp::dsp
 {
 
-/** FFT of `size` complex values, a power of two; the inverse is not scaled. Needs no preparation, for an occasional
-    measurement. For regular transforms use RealFft, which is much faster. */
+/** FFT of `size` complex values. `size` must be a power of two. The inverse transform is not scaled. Needs no
+    preparation, but is much slower than RealFft: use it only for occasional measurements. */
 void fftInPlace (std::complex<float>* data, int size, bool inverse) noexcept;
 
 } // namespace wrenamp::dsp

@@ -18,7 +18,7 @@ struct Settings
 
     bool synced = true;      // the time is a division of the tempo, not timeMs
     int division = 5;        // index in delayDivisionNames
-    bool followsHost = true; // when the host has a tempo
+    bool followsHost = true; // use the tempo of the host if it has one
     double hostBpm = 0.0;    // 0: unknown
     float bpm = 120.0f;
     float timeMs = 350.0f;
@@ -97,7 +97,7 @@ private:
     float lastDelayWeight = 0.0f; // weight of lastDelay in the crossfade, falls to 0
     float gainStep = 1.0f;
     float currentMix = 0.25f, currentFeedback = 0.35f, currentToneCoefficient = 1.0f;
-    float controlStep = 1.0f; // per sample, for these three and lastDelayWeight
+    float controlStep = 1.0f; // per sample, for lastDelayWeight and the three values above
 
     std::atomic<float> tailSeconds { 0.0f };
     std::atomic<float> currentTimeMs { 350.0f };

@@ -12,8 +12,8 @@
 namespace wrenamp::dsp
 {
 
-/** Runs a delay or a reverb in the signal chain of a bass. Removes the lows from the wet signal, because they would
-    blur the notes. Fades the effect in when it is added to the chain, and out when it is removed. */
+/** Runs the delay or the reverb in a bass edition, where the player can add the effect to the chain and remove it.
+    Fades the effect in and out accordingly. Removes the lows from the wet signal, because they would blur the notes. */
 class EffectSlot
 {
 public:
@@ -30,7 +30,7 @@ public:
         active = false;
     }
 
-    /** Runs the effect in place on at most two channels. */
+    /** Works in place on the first two channels at most. `present`: the effect is in the chain. */
     template <typename Effect, typename Settings>
     void process (Effect& effect,
                   Settings settings,

@@ -15,7 +15,8 @@ class FractionalDelayLine
 public:
     void prepare (double longestDelay)
     {
-        // One more section than needed: a section loses its gain, and so its old samples, when the first new one comes.
+        // One more section than needed: the first new sample in a section resets the gain of the whole section, which
+        // makes the old samples in the rest of the section invalid.
         const auto numSections = static_cast<size_t> (std::ceil (longestDelay) + 4.0) / sectionLength + 2;
         buffer.assign (numSections * sectionLength, 0.0f);
         gains.assign (numSections, 1.0f);
@@ -95,7 +96,7 @@ public:
             samples[i] = samples[i + 1] + fraction * (samples[i] - samples[i + 1]);
     }
 
-    /** Copies a block that starts `ago` samples before the newest one. */
+    /** Copies a block whose first sample came `ago` samples before the newest one. */
     void copy (size_t ago, float* samples, size_t count) const noexcept
     {
         auto start = indexOf (ago);
@@ -121,7 +122,7 @@ private:
         const auto index = indexOf (count);
         return apply (gains[index / sectionLength], buffer[index]);
     }
-    /** A gain of 0 also removes NaN, because a stage clears its lines after an overflow. */
+    /** Returns 0 for a gain of 0, even if the sample is NaN: the line is also cleared after an overflow. */
     [[nodiscard]] static float apply (float gain, float sample) noexcept { return gain == 0.0f ? 0.0f : gain * sample; }
 
     std::vector<float> buffer = std::vector<float> (sectionLength);

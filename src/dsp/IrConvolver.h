@@ -16,7 +16,7 @@ class IrConvolver
 {
 public:
     /** Call only while audio is stopped. Unloads the response, which leaves the convolver silent. Keeps a pending
-        one. */
+        response. */
     [[nodiscard]] bool prepare (double newSampleRate, int numChannels, double longestSeconds);
 
     /** Loads a response for all channels, or keeps it as pending. An `impulseRate` below 8 kHz is taken as invalid, and

@@ -13,7 +13,7 @@
 namespace wrenamp::compressor
 {
 
-/** Stores the last two seconds of the input that were not silent, at 250 Hz: enough to measure its level. */
+/** Stores the last two seconds of the input, without silence, at a low sample rate that suffices to measure levels. */
 class LastNotes
 {
 public:

@@ -245,10 +245,10 @@ void Limiter::findPeaks (int numChannels, int numSamples, int readingsFrom, cons
             newest[i] = std::max (newest[i], std::abs (samples[i]));
     }
 
-    const auto isPlain = thresholdDb <= thresholdTargetDb && ! settings.guard && readings.capacity == 0;
-    if (isPlain)
+    const auto isConstant = thresholdDb <= thresholdTargetDb && ! settings.guard && readings.capacity == 0;
+    if (isConstant)
         std::fill_n (thresholdsDb.begin(), numSamples, thresholdDb);
-    for (int i = 0; i < numSamples && ! isPlain; ++i)
+    for (int i = 0; i < numSamples && ! isConstant; ++i)
     {
         glideThreshold (1);
         thresholdsDb[static_cast<size_t> (i)] = thresholdDb;

@@ -16,11 +16,11 @@ struct Settings
     float holdMs = 40.0f;
     float openMs = 0.3f;
     float closeMs = 100.0f;
-    float floorDb = -90.0f;
-    float fadeMs = 25.0f; // when the gate is switched on or off
-    float sidechainHz = 75.0f;
-    float inputClamp = 16.0f;
-    int stereoRms = 0; // two channels: 0 takes the louder one, 1 their root mean square
+    float floorDb = -90.0f;    // gain of the closed gate
+    float fadeMs = 25.0f;      // when the gate is switched on or off
+    float sidechainHz = 75.0f; // corner of the high-pass in front of the detector
+    float inputClamp = 16.0f;  // the detector clips larger samples
+    int stereoRms = 0;         // two channels: 0 takes the louder one, 1 their root mean square
 };
 
 /** Mutes the instrument between notes. Does not change the signal itself, but writes a gain curve, which the caller

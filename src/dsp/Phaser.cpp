@@ -12,7 +12,7 @@ namespace wrenamp::phaser
 
 namespace
 {
-// The corner of all stages sweeps between 200 and 2500 Hz at full depth. The notches lie to both sides of it.
+// The corner of all stages sweeps between 200 and 2500 Hz at full depth. The notches lie above and below it.
 constexpr auto centreHz = 707.1067811865476;
 constexpr auto octavesUpAndDown = 1.8219280948873624;
 

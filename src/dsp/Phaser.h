@@ -15,8 +15,8 @@ struct Settings
     bool sixStages = false; // three notches instead of two
 };
 
-/** Phaser with four or six all-pass stages. The modulation of the right side is 90 degrees ahead. Fades in and out when
-    it is switched. */
+/** Phaser with four or six all-pass stages. The modulation of the right channel is 90 degrees ahead. Fades in and out
+    when it is switched. */
 class Phaser
 {
 public:

@@ -35,8 +35,8 @@ public:
     [[nodiscard]] bool isLocked() const noexcept;
 
 private:
-    /** Detects when the unfiltered input swings to the positive and to the negative side. Until the note is certain, a
-        cycle only counts if it comes with such swings. */
+    /** Detects large positive and negative swings of the unfiltered input. Until the note is certain, a cycle only
+        counts if the input has such swings too. */
     struct Swings
     {
         float average = 0.0f;

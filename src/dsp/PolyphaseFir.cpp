@@ -187,7 +187,8 @@ bool PolyphaseFir::design (int newPhases, int newChannels, int newTapsPerPhase)
                 upTaps.push_back (gain * tapOf (p, k));
     }
 
-    // The latest of the samples that downsampling replaces by one meets the first tap of the prototype.
+    // Downsampling replaces `phases` samples by one. The latest of them is multiplied by the first tap of the
+    // prototype, so the phases are stored in reverse order.
     downTaps.clear();
     for (int p = phases - 1; p >= 0; --p)
         for (int k = 0; k < numTaps; ++k)

@@ -8,8 +8,8 @@
 namespace wrenamp::dsp
 {
 
-/** Part of an impulse response as partitioned convolution needs it: cut into parts of one block, each zero-padded to
-   two blocks and transformed. */
+/** The spectra of an impulse response for partitioned convolution. The response is cut into parts of one block, and
+    each part is zero-padded to two blocks and transformed. */
 struct ResponseSpectra
 {
     /** Returns the number of parts that a response of `length` taps has from tap `start` on. */
@@ -36,7 +36,7 @@ struct ResponseSpectra
         }
     }
 
-    /** The spectra of the later parts follow. */
+    /** Returns the spectrum of a part. In memory, the spectra of the later parts follow. */
     const float* at (int part) const noexcept { return spectra.data() + static_cast<size_t> (part) * spectrumSize; }
 
     int numParts = 0;

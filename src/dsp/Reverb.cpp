@@ -281,7 +281,7 @@ void Reverb::shapeTail (size_t numChannels, int numSamples) noexcept
             state.sweep.push (sample); // always, so that the line is filled when the modulation is switched on
             if (sweepWeight > 0.0f)
             {
-                // The modulation of the right side is 90 degrees ahead.
+                // The modulation of the right channel is 90 degrees ahead.
                 const auto lfoPhase = sweepPhase + 0.25f * static_cast<float> (index);
                 const auto seconds =
                     sweepCentreSeconds + sweepDepthSeconds * dsp::polySin (2.0 * std::numbers::pi * lfoPhase);

@@ -13,12 +13,12 @@ enum class Pace
 {
     glide,
     stay, // keep the old settings
-    jump  // apply the settings at once: the amplifier is muted, only the tails of delay and reverb are still audible
+    jump  // apply the settings at once, while the amplifier is muted and only the tails of delay and reverb are audible
 };
 
 /** Sets the mix of an effect at once. Returns the gain by which the effect must scale its stored tail, so that the tail
-    stays as loud as it was. The gain is limited to 6 dB, or the tail would be far too loud once the player turned the
-    mix up again. `currentMix` then stops at half its old value, and the effect glides the rest of the way. */
+    stays as loud as before. This gain is limited to 6 dB: a tail that was scaled further would be far too loud if the
+    player raised the mix again. `currentMix` is therefore at most halved. The effect glides the rest of the way. */
 inline float jumpToMix (float& currentMix, float mix) noexcept
 {
     const auto before = std::exchange (currentMix, std::max (mix, 0.5f * currentMix));

@@ -11,8 +11,8 @@
 namespace wrenamp::dsp
 {
 
-/** History of an effect's modulation over the last second, with a point every 5 ms. The audio thread writes it while a
-    display needs it, the interface reads it. */
+/** History of an effect's modulation over the last second, with a point every 5 ms. The audio thread writes it while
+    `wanted` is true, and the interface reads it. */
 class SweepTrail
 {
 public:

@@ -35,8 +35,8 @@ private:
 
     static constexpr size_t step = 8; // samples that processSteps() computes at once
 
-    /** Response of all filters to a value of 1 in one state or input: the next `step` outputs and the states after
-        them. */
+    /** Response of the filters when one of their states or of the next inputs is 1 and all others are 0: the next
+       `step` outputs, and the states after them. */
     struct UnitResponse
     {
         std::array<double, step> outputs {}, states {};

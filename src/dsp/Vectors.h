@@ -16,7 +16,7 @@ constexpr int vectorWidth = 8;
 /** Eight floats. The compiler splits them for processors with shorter registers. Pass vectors by reference only: by
     value, the calling convention depends on the instruction set that a function is compiled for. */
 using Vector = float __attribute__ ((vector_size (vectorWidth * sizeof (float))));
-// The vector types that runWidest() can choose besides `Vector`
+// runWidest() chooses between `Vector` and these two.
 using ShortVector = float __attribute__ ((vector_size (sizeof (Vector) / 2)));
 using WideVector = float __attribute__ ((vector_size (sizeof (Vector) * 2)));
 
