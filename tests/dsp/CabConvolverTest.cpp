@@ -81,9 +81,9 @@ TEST (CabResponse, HasTheSameLoudnessAtEverySampleRate)
             {
                 Cabinet cabinet (deviceRate);
                 cabinet.response.setBassWeighting (bass);
-                for (const auto hz : { 4000.0, 400.0 }) // replaces another cabinet
+                for (const auto hz : { 4000.0, 400.0 }) // the second cabinet replaces the first one
                     cabinet.response.load (recording (fileRate, hz), fileRate);
-                for (const auto rate : { deviceRate, 88200.0 }) // then the device changes
+                for (const auto rate : { deviceRate, 88200.0 }) // then the sample rate of the sound device changes
                 {
                     cabinet.rate = rate;
                     EXPECT_TRUE (cabinet.stage.prepare (rate, 1, block));
@@ -244,8 +244,8 @@ TEST (CabConvolver, RecoversFromNonFiniteSamplesAndOverflow)
     EXPECT_EQ (cabinet.play (std::vector<float> (block, 0.0f)), std::vector<float> (block, 0.0f))
         << "counts as silence";
 
-    const auto overflown = cabinet.play (std::vector<float> (block * 100, std::numeric_limits<float>::max()));
-    EXPECT_TRUE (std::all_of (overflown.begin(), overflown.end(), [] (float x) { return std::isfinite (x); }));
+    const auto overflowing = cabinet.play (std::vector<float> (block * 100, std::numeric_limits<float>::max()));
+    EXPECT_TRUE (std::all_of (overflowing.begin(), overflowing.end(), [] (float x) { return std::isfinite (x); }));
     cabinet.play (std::vector<float> (48000, 0.0f));
     const auto later = cabinet.impulse (1000);
     for (size_t i = 0; i < later.size(); ++i)

@@ -21,15 +21,15 @@ struct Player
 {
     Player() { EXPECT_TRUE (chorus.prepare (rate, 2)); }
 
-    /** What the chorus adds to the same sound on both sides. */
+    /** Returns what the chorus adds to each channel when both play the same sound. */
     std::array<std::vector<float>, 2> voicesFor (const std::vector<float>& sound, const Settings& settings)
     {
         std::array wet { sound, sound };
         float* const channels[] = { wet[0].data(), wet[1].data() };
         chorus.process (channels, 2, static_cast<int> (sound.size()), settings);
-        for (auto& side : wet)
+        for (auto& channel : wet)
             for (size_t i = 0; i < sound.size(); ++i)
-                side[i] -= sound[i];
+                channel[i] -= sound[i];
         return wet;
     }
 
@@ -56,7 +56,7 @@ TEST (Chorus, ModulatesTheDelayOfBothChannelsOutOfPhase)
     EXPECT_NEAR (peakPositionMs (voices[1], clickAt), 8.0, 0.2);
 }
 
-TEST (Chorus, PassesFrequenciesBelowTheCrossoverDry)
+TEST (Chorus, LeavesFrequenciesBelowTheCrossoverDry)
 {
     const auto added = [] (double hz)
     {

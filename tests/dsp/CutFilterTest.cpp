@@ -50,7 +50,7 @@ TEST (CutFilter, FadesInAndOutOverFifteenMilliseconds)
     filter.prepare (rate);
     CutFilter::Settings settings { false, 2000.0, false, 0.0 };
 
-    // The high-pass removes a constant signal. Once it has settled, the output shows the share of the dry signal.
+    // The high-pass removes a constant signal. Once it has settled, the output is the weight of the dry signal.
     std::vector<float> samples (1000, 1.0f);
     process (filter, samples, settings);
     EXPECT_EQ (samples, std::vector<float> (1000, 1.0f)) << "switched off from the start";
@@ -69,7 +69,7 @@ TEST (CutFilter, FadesInAndOutOverFifteenMilliseconds)
 
 TEST (CutFilter, GlidesToANewCutoffAtAnyBlockSize)
 {
-    const auto jumped = [] (int blockSize)
+    const auto afterCornerChange = [] (int blockSize)
     {
         CutFilter filter;
         filter.prepare (rate);
@@ -78,10 +78,10 @@ TEST (CutFilter, GlidesToANewCutoffAtAnyBlockSize)
         process (filter, after, { true, 1000.0, false, 0.0 }, blockSize);
         return after;
     };
-    const auto inBlocks = jumped (64);
-    EXPECT_EQ (inBlocks, jumped (37));
-    EXPECT_GT (rms (inBlocks, 0, 160), 0.5) << "no jump";
-    EXPECT_NEAR (rms (inBlocks, 4800) * std::sqrt (2.0), 0.09, 2e-3) << "arrived";
+    const auto inBlocks = afterCornerChange (64);
+    EXPECT_EQ (inBlocks, afterCornerChange (37));
+    EXPECT_GT (rms (inBlocks, 0, 160), 0.5) << "still near the old corner frequency";
+    EXPECT_NEAR (rms (inBlocks, 4800) * std::sqrt (2.0), 0.09, 2e-3) << "at the new corner frequency";
 
     CutFilter filter;
     filter.prepare (rate);
@@ -102,7 +102,7 @@ TEST (CutFilter, RecoversFromNonFiniteSamplesAndCutoffs)
     std::vector<float> bad (64, infinity), good = test::sine (1000.0, 1.0, 9600, rate);
     process (filter, bad, { true, 50.0, true, 9000.0 });
     process (filter, good, { true, std::nan (""), true, std::nan ("") });
-    EXPECT_NEAR (rms (good, 4800), std::sqrt (0.5), 1e-2) << "the last good corners hold";
+    EXPECT_NEAR (rms (good, 4800), std::sqrt (0.5), 1e-2) << "keeps the last valid corner frequencies";
     process (filter, good, { true, -5.0, true, 1e9 });
     EXPECT_TRUE (std::isfinite (rms (good, 0)));
 }

@@ -21,7 +21,7 @@ struct Player
 {
     explicit Player (int channels) : numChannels (channels) { EXPECT_TRUE (delay.prepare (rate, channels)); }
 
-    /** What the delay adds to the same sound on every channel. */
+    /** Returns what the delay adds to each channel when all play the same sound. */
     std::vector<std::vector<float>> echoesOf (const std::vector<float>& sound, const Settings& settings)
     {
         std::vector<std::vector<float>> wet (static_cast<size_t> (numChannels), sound);
@@ -89,9 +89,10 @@ TEST (Delay, TailKeepsItsSettingsAfterAJumpToOff)
         each->echoesOf (test::sine (240.0, 0.1, 4800), playing);
     player.delay.jumpTo (next, 1.0f);
     const std::vector<float> silence (24000);
-    const auto echoes = player.echoesOf (silence, next)[0], own = expected.echoesOf (silence, switchedOff)[0];
+    const auto echoes = player.echoesOf (silence, next)[0],
+               expectedEchoes = expected.echoesOf (silence, switchedOff)[0];
     for (size_t i = 0; i < silence.size(); ++i)
-        ASSERT_NEAR (echoes[i], own[i], 1.0e-5f) << i;
+        ASSERT_NEAR (echoes[i], expectedEchoes[i], 1.0e-5f) << i;
 
     next.enabled = true;
     player.echoesOf (std::vector<float> (1200), next); // until the input has faded in
@@ -102,7 +103,8 @@ TEST (Delay, TailKeepsItsSettingsAfterAJumpToOff)
 
 TEST (Delay, JumpAddsNoClickToTheEchoes)
 {
-    // Times that are no whole number of periods, or a hard cut would not click. A glide would raise the pitch.
+    // The delay times are no whole number of periods, so that a hard cut would click. A glide would be detected as
+    // well, because it would raise the pitch.
     const Settings soft { .mix = 5.0f, .repeats = 0.0f, .offsetMs = -20.05f, .synced = false, .timeMs = 150.0f };
     auto loud = soft, quick = soft, narrow = soft, slow = soft;
     loud.mix = 50.0f;
@@ -119,7 +121,7 @@ TEST (Delay, JumpAddsNoClickToTheEchoes)
     } cases[] = { { "louder", loud, 100.0, 0 },
                   { "another time", quick, 2500.0, 0 },
                   { "another offset", narrow, 2500.0, 0 },
-                  { "off until it has moved to the other side of the cabinet", slow, 100.0, 720 } };
+                  { "off while it moves past the cabinet", slow, 100.0, 720 } };
     for (const auto& [name, second, hz, samplesOff] : cases)
     {
         Player player (1);

@@ -65,8 +65,8 @@ TEST (Drive, MatchesTheCircuitResponseWith63SamplesLatency)
         for (const auto& [knobs, feedbackOhms, shelfDb, shelfHz, makeupDb] : cases)
             for (const auto hz : { 100.0, 500.0, 2000.0 })
             {
-                constexpr auto whisper = 1e-5;
-                const auto note = test::sine (hz, whisper, static_cast<int> (rate / 2), rate);
+                constexpr auto tooQuietToClip = 1e-5;
+                const auto note = test::sine (hz, tooQuietToClip, static_cast<int> (rate / 2), rate);
                 const auto output = partial (playFresh (note, knobs, rate), hz, rate) / partial (note, hz, rate);
                 const auto delay = std::polar (1.0, -2.0 * std::numbers::pi * hz * Drive::latencySamples / rate);
                 const auto wanted = circuitResponse (hz, rate, feedbackOhms, shelfDb, shelfHz, makeupDb) * delay;
@@ -104,18 +104,18 @@ TEST (Drive, AddsHarmonicsWithoutAliasing)
 
 TEST (Drive, GlidesToNewKnobsWithin20Milliseconds)
 {
-    Drive drive, there;
-    ASSERT_TRUE (drive.prepare (48000.0) && there.prepare (48000.0));
+    Drive drive, reference;
+    ASSERT_TRUE (drive.prepare (48000.0) && reference.prepare (48000.0));
     const auto note = test::sine (1000.0, 0.01, 4800);
     const Knobs low { .gain = 0.0, .tone = 0.0 }, high { .gain = 10.0, .tone = 10.0 };
     play (drive, note, low);
-    play (there, note, high);
-    const auto moving = play (drive, note, high), arrived = play (there, note, high);
+    play (reference, note, high);
+    const auto moving = play (drive, note, high), expected = play (reference, note, high);
 
     const auto peakAround = [] (const std::vector<float>& sound, int sample)
     { return *std::max_element (sound.begin() + sample, sound.begin() + sample + 48); };
-    EXPECT_LT (peakAround (moving, 400), 0.9f * peakAround (arrived, 400));
-    EXPECT_NEAR (peakAround (moving, 1400), peakAround (arrived, 1400), 0.01f * peakAround (arrived, 1400));
+    EXPECT_LT (peakAround (moving, 400), 0.9f * peakAround (expected, 400));
+    EXPECT_NEAR (peakAround (moving, 1400), peakAround (expected, 1400), 0.01f * peakAround (expected, 1400));
 }
 
 TEST (Drive, ReplacesNanKnobValuesWithDefaults)

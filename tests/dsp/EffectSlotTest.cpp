@@ -25,7 +25,7 @@ struct Player
         slot.prepare (slotRate, 256);
     }
 
-    /** What the delay adds. */
+    /** Returns what the delay adds to the sound. */
     std::vector<float> addedTo (const std::vector<float>& sound, bool present)
     {
         auto wet = sound;

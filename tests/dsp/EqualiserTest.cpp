@@ -123,11 +123,11 @@ TEST (Equaliser, ParameterChangesDoNotClick)
     const auto highPassOf = [] (int slope)
     { return with ([=] (auto& s) { s.highPassOn = true, s.highPassHz = 30.0, s.highPassSlope = slope; }); };
     const auto bandAt = [] (double hz) { return with ([=] (auto& s) { s.bands[1] = { true, 12.0, hz, 1.0 }; }); };
-    const std::tuple<const char*, Settings, Settings> turns[] = {
+    const std::tuple<const char*, Settings, Settings> changes[] = {
         { "slope", highPassOf (48), highPassOf (12) },
         { "band", bandAt (5000.0), bandAt (1000.0) },
     };
-    for (const auto& [name, from, to] : turns)
+    for (const auto& [name, from, to] : changes)
     {
         Equaliser equaliser;
         equaliser.prepare (rate, 1);

@@ -97,15 +97,15 @@ TEST (Limiter, OnlyDelaysSignalsBelowTheThreshold)
 
 TEST (Limiter, ContinuesSeamlesslyAfterBypass)
 {
-    PreparedLimiter always, later;
+    PreparedLimiter reference, later;
     auto loud = test::plucked (24000);
     for (auto& sample : loud)
         sample *= 4.0f;
     const std::vector<float> first (loud.begin(), loud.begin() + 11111), second (loud.begin() + 11111, loud.end());
     const auto* const bypassed = first.data();
     later.processBypassed (&bypassed, 1, static_cast<int> (first.size()));
-    play (always, first);
-    const auto output = play (later, second).sound, expected = play (always, second).sound;
+    play (reference, first);
+    const auto output = play (later, second).sound, expected = play (reference, second).sound;
     for (size_t i = 0; i < output.size(); ++i)
         ASSERT_NEAR (output[i], expected[i], 1e-6f) << i;
 }
@@ -118,7 +118,7 @@ TEST (Limiter, ReducesTheGainBeforeAPeakAndReleasesAfterIt)
     const auto [sound, gainDb] = play (limiter, click);
 
     const auto deepest = std::min_element (gainDb.begin(), gainDb.end());
-    EXPECT_NEAR (*deepest, -12.2f, 0.1f) << "a band-limited click of 4 peaks lower between the samples";
+    EXPECT_NEAR (*deepest, -12.2f, 0.1f) << "the oversampling filter lowers the peak of the click from 4 to 3.5";
     EXPECT_LE (peakDb (sound), -1.2f);
 
     const auto ducked = firstBelow (gainDb, -6.0f) / Limiter::oversampling;

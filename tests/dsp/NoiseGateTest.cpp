@@ -48,7 +48,7 @@ TEST (NoiseGate, OpensWithinAMillisecondAndClosesAfterTheHoldTime)
         PreparedGate gate;
         gate.configure ({ .closeMs = closeMs });
 
-        const auto opening = gainsFor (gate, note (-49.0, 0.1)); // so quiet that only the hold time keeps it open
+        const auto opening = gainsFor (gate, note (-49.0, 0.1)); // just above the threshold
         const auto starts =
             std::find_if (opening.begin(), opening.end(), [] (float g) { return g > floorGain + rounding; });
         EXPECT_NEAR (*starts, 1.0f / 14.4f, 1e-4f);
@@ -58,9 +58,10 @@ TEST (NoiseGate, OpensWithinAMillisecondAndClosesAfterTheHoldTime)
         const auto falls = std::find_if (closing.begin(), closing.end(), [] (float g) { return g < 1.0f; });
         const auto closed =
             std::find_if (closing.begin(), closing.end(), [] (float g) { return g < floorGain + rounding; });
-        EXPECT_GE (falls - closing.begin(), 1920) << "the hold";
+        EXPECT_GE (falls - closing.begin(), 1920) << "the hold time";
         EXPECT_NEAR (static_cast<double> (closed - falls), closingSamples, 5.0);
-        EXPECT_NEAR (falls[closingSamples / 2], std::sqrt (floorGain), 0.01f * std::sqrt (floorGain)) << "even in dB";
+        EXPECT_NEAR (falls[closingSamples / 2], std::sqrt (floorGain), 0.01f * std::sqrt (floorGain))
+            << "falls linearly in dB";
     }
 }
 

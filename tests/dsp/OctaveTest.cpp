@@ -20,7 +20,7 @@ struct Player
 {
     Player() { EXPECT_TRUE (octave.prepare (rate)); }
 
-    /** What the octave adds. */
+    /** Returns what the octaver adds to the sound. */
     std::vector<float> voiceFor (const std::vector<float>& sound, const Settings& settings)
     {
         auto wet = sound;

@@ -54,16 +54,16 @@ TEST (Phaser, LimitsTheResonanceAtFullMix)
 
 TEST (Phaser, SweepsTheChannelsNinetyDegreesApart)
 {
-    // After a quarter of the LFO period the notches of the left side are highest. Those of the right side are back in
-    // the middle.
+    // After a quarter of the LFO period, the notches of the left channel are at their highest frequency. Those of the
+    // right channel are back in the middle.
     Phaser phaser;
     phaser.prepare (rate);
     const Settings settings { .rateHz = 0.5f, .depth = 1.0f, .feedback = 0.0f };
-    std::vector<std::vector<float>> sides (2, test::sine (290.0, 0.5, 26400));
-    float* const channels[] = { sides[0].data(), sides[1].data() };
+    std::vector<std::vector<float>> sounds (2, test::sine (290.0, 0.5, 26400));
+    float* const channels[] = { sounds[0].data(), sounds[1].data() };
     phaser.process (channels, 2, 26400, settings);
-    EXPECT_GT (std::abs (test::partial (sides[0], 290.0)), 0.4);
-    EXPECT_LT (std::abs (test::partial (sides[1], 290.0)), 0.15);
+    EXPECT_GT (std::abs (test::partial (sounds[0], 290.0)), 0.4);
+    EXPECT_LT (std::abs (test::partial (sounds[1], 290.0)), 0.15);
 }
 
 TEST (Phaser, FadesOutWhenSwitchedOff)

@@ -8,7 +8,7 @@
 namespace wrenamp::dsp
 {
 
-TEST (PolyphaseFir, InterpolatesAndReturnsWithIntegerLatency)
+TEST (PolyphaseFir, PreservesTheWaveformWithALatencyOfWholeSamples)
 {
     constexpr auto numSamples = 600;
     constexpr auto omega = 2.0 * std::numbers::pi * 0.11;

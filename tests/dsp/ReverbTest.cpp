@@ -39,7 +39,7 @@ struct Player
 {
     Player() { EXPECT_TRUE (reverb.prepare (rate, 2, 512)); }
 
-    /** What the reverb adds. */
+    /** Returns what the reverb adds to the sound. */
     Sound tailOf (const Sound& sound, const Settings& settings)
     {
         auto wet = sound;
@@ -54,8 +54,8 @@ struct Player
     Reverb reverb;
 };
 
-/** Decay time between two moments, in seconds per 60 dB. */
-double ringTime (const std::vector<float>& tail, double from, double to)
+/** Measures the decay time, in seconds per 60 dB, from the levels at two points of the tail. */
+double decayTime (const std::vector<float>& tail, double from, double to)
 {
     const auto length = static_cast<int> (0.2 * rate);
     const auto start = static_cast<int> (from * rate), end = static_cast<int> (to * rate);
@@ -72,7 +72,8 @@ TEST (Reverb, FirstReflectionFollowsTypeAndPreDelay)
         Settings settings;
         int left, right;
     };
-    // The right side has longer delay lines. Below the full width it also contains the left side, which answers first.
+    // The right channel has longer delay lines. Below the full width it also contains the left channel, whose first
+    // reflection comes earlier.
     const Row rows[] = {
         { { .type = plate }, 1214, 1239 },
         { { .type = room }, 1214, 1214 },
@@ -126,7 +127,7 @@ TEST (Reverb, ReportsItsTailLength)
 TEST (Reverb, DecayKnobLengthensTheTail)
 {
     const auto timeOf = [] (const Settings& settings)
-    { return ringTime (Player().tailOf (click (96000), settings)[0], 0.2, 1.2); };
+    { return decayTime (Player().tailOf (click (96000), settings)[0], 0.2, 1.2); };
     const auto small = timeOf ({ .type = plate, .decay = 0.5f });
     const auto usual = timeOf ({ .type = plate });
     const auto large = timeOf ({ .type = plate, .decay = 2.0f });
@@ -190,16 +191,16 @@ TEST (Reverb, WorksAfterALongTimeOff)
 
 TEST (Reverb, OnlyTheModulatedTypeVariesThePitch)
 {
-    // The level of the tail relative to the tone's own frequency: above 1 if the pitch is modulated
-    const auto wavering = [] (int type)
+    // The level of the tail relative to its level at the frequency of the tone: above 1 if the pitch is modulated
+    const auto relativeLevel = [] (int type)
     {
         const auto tone = test::sine (3000.0, 0.3, 192000);
         auto tail = Player().tailOf ({ tone, tone }, { .type = type, .mix = 100.0f })[0];
         const auto steady = std::abs (test::partial (tail, 3000.0)) / std::sqrt (2.0);
         return dsp::rms (tail, 192000 - 48000) / steady;
     };
-    EXPECT_NEAR (wavering (hall), 1.0, 0.01);
-    EXPECT_GT (wavering (modulated), 1.2);
+    EXPECT_NEAR (relativeLevel (hall), 1.0, 0.01);
+    EXPECT_GT (relativeLevel (modulated), 1.2);
 }
 
 TEST (Reverb, ProvidesItsWetSignal)

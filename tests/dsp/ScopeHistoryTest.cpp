@@ -30,12 +30,12 @@ void push (ScopeHistory& history, float level, int numPoints, bool restarted = f
                         .restarted = restarted && i == 0 });
 }
 
-struct Picture
+struct HistoryCopy
 {
     std::vector<ScopeHistory::Point> points { ScopeHistory::capacity };
     ScopeHistory::Reading reading;
 
-    explicit Picture (const ScopeHistory& history) : reading (history.read (points)) {}
+    explicit HistoryCopy (const ScopeHistory& history) : reading (history.read (points)) {}
 };
 } // namespace
 
@@ -44,23 +44,23 @@ TEST (ScopeHistory, RecordsTheSignalAndPausesInSilence)
     ScopeHistory history;
     history.prepare (48000.0);
     push (history, 0.0f, 100);
-    EXPECT_EQ (Picture (history).reading.numPoints, 0) << "nothing was played yet";
+    EXPECT_EQ (HistoryCopy (history).reading.numPoints, 0) << "nothing was played yet";
 
     push (history, 0.8f, 3, true);
     push (history, 0.0f, 100);
     push (history, 0.4f, 1);
-    const Picture picture (history);
-    ASSERT_EQ (picture.reading.numPoints, 3 + 40 + 1);
+    const HistoryCopy copy (history);
+    ASSERT_EQ (copy.reading.numPoints, 3 + 40 + 1);
 
-    const auto& first = picture.points[0];
+    const auto& first = copy.points[0];
     EXPECT_EQ (first.input, 0.8f);
     EXPECT_EQ (first.wet, 0.4f);
     EXPECT_EQ (first.output, 0.2f);
     EXPECT_EQ (first.gainDb, -0.8f);
     EXPECT_FALSE (first.continuous);
-    EXPECT_TRUE (picture.points[1].continuous);
-    EXPECT_EQ (picture.points[3].input, 0.0f);
-    EXPECT_EQ (picture.points[43].input, 0.4f);
+    EXPECT_TRUE (copy.points[1].continuous);
+    EXPECT_EQ (copy.points[3].input, 0.0f);
+    EXPECT_EQ (copy.points[43].input, 0.4f);
 }
 
 TEST (ScopeHistory, RecordsRmsForAnRmsDetector)
@@ -68,9 +68,9 @@ TEST (ScopeHistory, RecordsRmsForAnRmsDetector)
     ScopeHistory history;
     history.prepare (48000.0);
     push (history, 0.5f, 40, true, true);
-    const Picture picture (history);
-    EXPECT_NEAR (picture.points[1].input, 0.5f * std::sqrt (1.0f - std::exp (-1.0f)), 1e-3f) << "after 10 ms";
-    EXPECT_NEAR (picture.points[39].input, 0.5f, 1e-3f);
+    const HistoryCopy copy (history);
+    EXPECT_NEAR (copy.points[1].input, 0.5f * std::sqrt (1.0f - std::exp (-1.0f)), 1e-3f) << "after 10 ms";
+    EXPECT_NEAR (copy.points[39].input, 0.5f, 1e-3f);
 }
 
 TEST (ScopeHistory, ReadsOnlyCompletePointsDuringWrites)
@@ -88,10 +88,10 @@ TEST (ScopeHistory, ReadsOnlyCompletePointsDuringWrites)
     auto last = 0.0f;
     for (int i = 0; i < 2000; ++i)
     {
-        const Picture picture (history);
-        for (int p = 0; p < picture.reading.numPoints; ++p)
+        const HistoryCopy copy (history);
+        for (int p = 0; p < copy.reading.numPoints; ++p)
         {
-            const auto& point = picture.points[static_cast<size_t> (p)];
+            const auto& point = copy.points[static_cast<size_t> (p)];
             ASSERT_EQ (point.input, point.output);
             ASSERT_EQ (point.input, point.wet);
             ASSERT_EQ (point.input, p > 0 ? last + 1.0f : point.input);
