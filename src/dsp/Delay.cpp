@@ -216,23 +216,23 @@ void Delay::playSteady (ChannelState& state, float* samples, size_t numSamples) 
     {
         count = std::min (longest, numSamples);
         std::array<float, longestPart + 1> echoes;
-        std::array<float, longestPart> fed;
+        std::array<float, longestPart> loopInput;
         state.loop.readBlock (delay - 1.0, echoes.data(), count);
         for (size_t i = 0; i < count; ++i)
-            fed[i] =
+            loopInput[i] =
                 toneCoefficient
                 * (echoes[i] * currentFeedback + (dsp::isFinite (samples[i]) ? samples[i] * state.inputGain : 0.0f));
         auto tone = state.tone;
         for (size_t i = 0; i < count; ++i)
         {
-            tone = tone * (1.0f - toneCoefficient) + fed[i];
-            fed[i] = softness * tone;
+            tone = tone * (1.0f - toneCoefficient) + loopInput[i];
+            loopInput[i] = softness * tone;
         }
         state.tone = dsp::withoutDenormals (tone);
-        dsp::tanhOf (fed.data(), static_cast<int> (count));
+        dsp::tanhOf (loopInput.data(), static_cast<int> (count));
         for (size_t i = 0; i < count; ++i)
-            fed[i] *= 1.0f / softness;
-        state.loop.push (fed.data(), count);
+            loopInput[i] *= 1.0f / softness;
+        state.loop.push (loopInput.data(), count);
 
         state.offsetLine.push (echoes.data(), count);
         state.offsetLine.readBlock (state.offset + static_cast<double> (count - 1), echoes.data(), count);

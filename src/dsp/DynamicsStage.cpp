@@ -39,7 +39,7 @@ void DynamicsStage::prepare (double sampleRate, int numChannels, int maximumLook
     prepareLines (lines, numChannels, maximumLookAhead);
     lookAheadSamples = -1;
     makeupDb = makeupTargetDb = 0.0;
-    snapMakeup = true;
+    jumpToMakeup = true;
     reset();
 }
 
@@ -95,7 +95,7 @@ void DynamicsStage::setLookAhead (int samples) noexcept
 
 void DynamicsStage::setMakeup (double targetDb) noexcept
 {
-    if (snapMakeup)
+    if (jumpToMakeup)
     {
         makeupDb = targetDb;
         makeupRampLeft = 0;
@@ -148,7 +148,7 @@ void DynamicsStage::process (
     for (auto unused = numChannels; unused < channelsInUse; ++unused)
         lines[static_cast<size_t> (unused)].clear();
     channelsInUse = numChannels;
-    snapMakeup = false;
+    jumpToMakeup = false;
 
     constexpr int longestPart = 64;
     std::array<double, longestPart> values; // magnitudes, then levels, then gains

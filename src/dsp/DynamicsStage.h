@@ -79,7 +79,7 @@ private:
     double makeupStepDb = 0.0;
     int makeupRampLeft = 0;
     int makeupRampLength = 1;
-    bool snapMakeup = true;
+    bool jumpToMakeup = true; // no block has been processed since prepare(): make-up gain changes at once
 };
 
 } // namespace wrenamp::dsp

@@ -27,7 +27,7 @@ double polynomial (double x, std::initializer_list<double> highestFirst) noexcep
 struct ReducedAngle
 {
     std::int32_t quarter;
-    double rest;
+    double remainder;
 
     explicit ReducedAngle (double x) noexcept
     {
@@ -35,12 +35,12 @@ struct ReducedAngle
         quarter = static_cast<std::int32_t> (q >= 0.0 ? q + 0.5 : q - 0.5);
         const auto k = static_cast<double> (quarter);
         // pi / 2 is split into three constants, so that the difference keeps its precision when it is small.
-        rest = x - k * 1.5707963267341256 - k * 6.077100506303966e-11 - k * 2.0222662487959506e-21;
+        remainder = x - k * 1.5707963267341256 - k * 6.077100506303966e-11 - k * 2.0222662487959506e-21;
     }
 
     double sine() const noexcept
     {
-        const auto z = rest * rest;
+        const auto z = remainder * remainder;
         const auto p = polynomial (z,
                                    { -7.647163731819816e-13,
                                      1.6059043836821613e-10,
@@ -49,12 +49,12 @@ struct ReducedAngle
                                      -0.0001984126984126984,
                                      0.008333333333333333,
                                      -0.16666666666666666 });
-        return rest + p * (z * rest);
+        return remainder + p * (z * remainder);
     }
 
     double cosine() const noexcept
     {
-        const auto z = rest * rest;
+        const auto z = remainder * remainder;
         const auto p = polynomial (z,
                                    { 4.779477332387385e-14,
                                      -1.1470745597729725e-11,

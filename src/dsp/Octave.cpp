@@ -89,8 +89,8 @@ float Octave::nextVoiceSample (float input) noexcept
         toneState = rumbleState = { 0.0f, voice.previousSquare };
         voiceCleared = false;
     }
-    const auto dark = static_cast<float> (toneState.process (tone, voice.square));
-    return gain * static_cast<float> (rumbleState.process (rumbleFilter, dark));
+    const auto filtered = static_cast<float> (toneState.process (tone, voice.square));
+    return gain * static_cast<float> (rumbleState.process (rumbleFilter, filtered));
 }
 
 void Octave::process (float* const* channels, int numChannels, int numSamples, const Settings& newSettings) noexcept

@@ -48,11 +48,11 @@ std::vector<float> designPrototype (int phases, int numTaps)
 }
 
 /** Replaces each sample of `x` by `phases` samples: the outputs of the phases, which are FIR filters with `numTaps`
-   taps.
+    taps.
 
     Each phase is the sum of a symmetric and an antisymmetric filter. Such a filter needs only one multiplication for
-   two taps, since it can add or subtract their input samples first. The prototype is symmetric, so the last phase has
-   the taps of the first one in reverse, and so on inwards: it is the difference of the same two filters.
+    two taps, since it can add or subtract their input samples first. The prototype is symmetric, so the last phase has
+    the taps of the first one in reverse, and so on inwards: it is the difference of the same two filters.
 
     For each phase of the first half, `taps` contains a tap of the symmetric filter, one of the antisymmetric filter and
     so on. */
@@ -107,7 +107,7 @@ upsampleFast (const float* x, int numSamples, const float* taps, int numTaps, fl
 }
 
 /** Replaces each `phases` samples of `input` by one: the sum of the outputs of the phases. First deinterleaves the
-   input into one signal per phase, each `signalLength` samples after the one before. */
+    input into one signal per phase, each `signalLength` samples after the one before. */
 template <typename V, int phases>
 WREN_INLINE inline void downsampleFast (const float* input,
                                         int numSamples,

@@ -205,9 +205,9 @@ void Reverb::processPart (float* const* channels, size_t numChannels, int numSam
             buffers[channel][i] *= inputGain;
     }
     tank.process (buffers.data(), numChannels, numSamples);
-    const std::span inUse (buffers.data(), numChannels);
+    const std::span usedBuffers (buffers.data(), numChannels);
     const auto isFaint = [=] (const float* buffer) { return dsp::peakOf (buffer, numSamples) < 1e-9f; };
-    const auto isSilent = ! settings.enabled && std::ranges::all_of (inUse, isFaint);
+    const auto isSilent = ! settings.enabled && std::ranges::all_of (usedBuffers, isFaint);
     silentSamples = isSilent ? silentSamples + numSamples : 0;
 
     if (isSteady())
@@ -218,7 +218,7 @@ void Reverb::processPart (float* const* channels, size_t numChannels, int numSam
         states[index].lowCut.tidy();
 
     wet = { buffers[0], static_cast<size_t> (numSamples) };
-    if (! std::ranges::all_of (inUse, [=] (const float* buffer) { return dsp::areFinite (buffer, numSamples); }))
+    if (! std::ranges::all_of (usedBuffers, [=] (const float* buffer) { return dsp::areFinite (buffer, numSamples); }))
     {
         std::fill_n (buffers[0], numSamples, 0.0f);
         reset();
