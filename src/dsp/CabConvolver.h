@@ -10,7 +10,7 @@ namespace wrenamp::dsp
 {
 
 /** The loudspeaker cabinet in the signal chain. While it is switched off, it processes silence: its tail dies away and
-    new responses take over, so that it is ready to be switched on again. */
+    new impulse responses take over, so that it is ready to be switched on again. */
 class CabConvolver
 {
 public:
@@ -37,7 +37,8 @@ public:
     bool canCommit() const;
     bool isPending() const;
 
-    /** True while a chosen response is still being loaded or prepared. Set by the thread that does it, read by any. */
+    /** True while a chosen response is still being loaded or prepared. Set by the thread that prepares responses. Any
+        thread may read it. */
     std::atomic<bool> isAwaited { false };
 
     /** Length of the impulse response. Thread-safe. */

@@ -213,9 +213,9 @@ void Compressor::tick (const Settings& settings) noexcept
     blendTarget = preset.stage ? 1.0 : 0.0;
     if (gliding)
     {
-        const auto part = controlPeriod / (glideSeconds * rate);
-        thresholdDb = dsp::moveTowards (thresholdDb, thresholdTargetDb, -lowestThresholdDb * part);
-        ratio = dsp::moveTowards (ratio, ratioTarget, (highestRatio - lowestRatio) * part);
+        const auto fraction = controlPeriod / (glideSeconds * rate);
+        thresholdDb = dsp::moveTowards (thresholdDb, thresholdTargetDb, -lowestThresholdDb * fraction);
+        ratio = dsp::moveTowards (ratio, ratioTarget, (highestRatio - lowestRatio) * fraction);
     }
     else
     {

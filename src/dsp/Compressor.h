@@ -98,7 +98,7 @@ private:
     // Threshold and ratio glide once per tick, blend and mix once per sample.
     double thresholdTargetDb = -24.0, thresholdDb = -24.0;
     double ratioTarget = 4.0, ratio = 4.0;
-    bool gliding = false;                  // false: the next tick takes the targets at once
+    bool gliding = false;                  // false: the next tick applies the targets at once
     double blendTarget = 0.0, blend = 0.0; // 0: the clean stage is heard, 1: the character stage
     double mixTarget = 0.0, mix = 0.0;
 

@@ -13,9 +13,9 @@ namespace wrenamp::dsp
 /** Partitioned overlap-save convolution with the part of an impulse response that follows its first two blocks.
 
     The response is cut into parts of one block. The spectrum of each part is multiplied by the spectrum of the input
-   that it meets, and the sum of all products is transformed back. Part 0 meets the input of the last complete block
-   before the output, part 1 the input of the block before that, and so on. The output of a block can therefore be
-   computed during the block before, a little in every callback.
+    that it meets, and the sum of all products is transformed back. Part 0 meets the input of the last complete block
+    before the output, part 1 the input of the block before that, and so on. The output of a block can therefore be
+    computed during the block before, a little in every callback.
 
     Holds two responses, 0 and 1, which start and stop independently.
 */

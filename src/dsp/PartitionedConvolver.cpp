@@ -123,7 +123,7 @@ void PartitionedConvolver::process (float* const* io, int numSamples, Pace pace)
 
 void PartitionedConvolver::processSteady (float* const* io, int numSamples) noexcept
 {
-    takeInput (io, numSamples);
+    storeInput (io, numSamples);
     for (int c = 0; c < channels; ++c)
         render (active, c, io[c], numSamples);
     advance (numSamples);
@@ -178,7 +178,7 @@ int PartitionedConvolver::processSwitching (float* const* io, int numSamples) no
     }
 
     const auto length = std::min (numSamples, crossfadeLength - crossfadePosition);
-    takeInput (io, length);
+    storeInput (io, length);
     const auto step = 1.0f / static_cast<float> (std::max (1, crossfadeLength - 1));
     for (int c = 0; c < channels; ++c)
     {
@@ -209,7 +209,7 @@ void PartitionedConvolver::endSwitch() noexcept
     switchState.store (SwitchState::steady, std::memory_order_release);
 }
 
-void PartitionedConvolver::takeInput (const float* const* io, int numSamples) noexcept
+void PartitionedConvolver::storeInput (const float* const* io, int numSamples) noexcept
 {
     for (size_t c = 0; c < static_cast<size_t> (channels); ++c)
     {

@@ -76,7 +76,7 @@ private:
     void processSteady (float* const* io, int numSamples) noexcept;
     int processSwitching (float* const* io, int numSamples) noexcept;
 
-    void takeInput (const float* const* io, int numSamples) noexcept;
+    void storeInput (const float* const* io, int numSamples) noexcept;
     void render (size_t set, int channel, float* output, int numSamples) noexcept;
     void advance (int numSamples) noexcept;
     void computeNear (IrSet& set) noexcept;
@@ -97,7 +97,8 @@ private:
     std::array<IrSet, 2> sets;
     size_t active = 0;
     std::atomic<SwitchState> switchState { SwitchState::steady };
-    int preRollLeft = 0, crossfadePosition = 0;
+    int preRollLeft = 0; // samples until the tail of the new response has an output, so that the crossfade can begin
+    int crossfadePosition = 0;
     std::array<std::vector<float>, 2> oldTail; // fading tail of the response before the last jump
     size_t oldTailPosition = 0;
 

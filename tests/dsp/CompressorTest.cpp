@@ -111,12 +111,12 @@ TEST (Compressor, JumpToOtherSettingsStartsAtTheSettledLevel)
                 const Settings settings {
                     .mix = 1.0, .thresholdDb = thresholdDb, .ratio = ratio, .character = character
                 };
-                const std::vector<float> halfAPause (static_cast<size_t> (samplesIn (0.5 * pauseSeconds)));
-                PlayingCompressor always;
-                always.play (before, settings);
-                always.play (halfAPause, settings);
-                always.play (halfAPause, settings);
-                const auto expected = always.play (after, settings);
+                const std::vector<float> halfPause (static_cast<size_t> (samplesIn (0.5 * pauseSeconds)));
+                PlayingCompressor reference;
+                reference.play (before, settings);
+                reference.play (halfPause, settings);
+                reference.play (halfPause, settings);
+                const auto expected = reference.play (after, settings);
                 for (const auto& [otherThresholdDb, otherRatio, otherMix, otherInputDb] : others)
                 {
                     PlayingCompressor compressor;
@@ -128,9 +128,9 @@ TEST (Compressor, JumpToOtherSettingsStartsAtTheSettledLevel)
                     for (auto& sample : louder)
                         sample *= static_cast<float> (gainOf (otherInputDb));
                     compressor.play (louder, other);
-                    compressor.play (halfAPause, other);
+                    compressor.play (halfPause, other);
                     compressor.jumpTo (settings, -otherInputDb);
-                    compressor.play (halfAPause, settings);
+                    compressor.play (halfPause, settings);
                     const auto output = compressor.play (after, settings);
                     for (int note = 0; note < samplesIn (0.5); note += samplesIn (0.25))
                         EXPECT_NEAR (
@@ -147,11 +147,11 @@ TEST (Compressor, JumpStartsAtTheSettledLevelAtHighSampleRates)
     constexpr auto rate = 384000.0;
     const auto notes = test::plucked (static_cast<int> (2.0 * rate), 110.0, rate);
     const Settings settings { .mix = 1.0, .thresholdDb = -40.0, .ratio = 6.0, .character = Character::fet };
-    PlayingCompressor always (rate), compressor (rate);
-    always.play (notes, settings);
+    PlayingCompressor reference (rate), compressor (rate);
+    reference.play (notes, settings);
     compressor.play (notes, { .mix = 0.0 });
     compressor.jumpTo (settings);
-    const auto output = compressor.play (notes, settings), expected = always.play (notes, settings);
+    const auto output = compressor.play (notes, settings), expected = reference.play (notes, settings);
     EXPECT_NEAR (levelDb (output, 0, 96000), levelDb (expected, 0, 96000), 2.0);
 }
 
@@ -159,11 +159,11 @@ TEST (Compressor, JumpToTheSameSettingsChangesNothing)
 {
     const auto before = test::plucked (samplesIn (1.1)), after = test::plucked (samplesIn (0.5));
     const Settings settings { .mix = 1.0, .character = Character::fet };
-    PlayingCompressor always, compressor;
-    always.play (before, settings);
+    PlayingCompressor reference, compressor;
+    reference.play (before, settings);
     compressor.play (before, settings);
     compressor.jumpTo (settings);
-    EXPECT_EQ (compressor.play (after, settings), always.play (after, settings));
+    EXPECT_EQ (compressor.play (after, settings), reference.play (after, settings));
 }
 
 TEST (Compressor, OptoReleaseIsSlowerAfterLongPassages)
