@@ -29,7 +29,7 @@ public:
 
     void configure (const Settings& newSettings) noexcept;
 
-    /** Clears the running state and starts with this gain reduction, which continues that of another stage. */
+    /** Clears the running state and starts with this gain reduction, taken over from the stage that played before. */
     void start (double currentReductionDb) noexcept;
 
     /** Compresses in place. `samples` is nullptr when only the gain is wanted. `gainDb` receives the gain of every

@@ -38,8 +38,8 @@ public:
     void process (float* const* channels, int numChannels, int numSamples, const Settings& settings) noexcept;
 
     /** Applies the settings of another preset at once. Call while the input is muted. Multiplies the remaining echoes
-        by `gain`, to make up for a gain behind the delay that has changed by 1 / `gain`. The echoes are crossfaded to
-        the new delay time, or keep the old one if the new settings switch the delay off. */
+        by `gain`, so that they stay as loud as before if a gain behind the delay changes by 1 / `gain`. Crossfades
+        them to the new delay time, or keeps the old time if the new settings switch the delay off. */
     void jumpTo (const Settings& settings, float gain) noexcept;
 
     /** Clears the echoes. The next block applies its settings at once. */

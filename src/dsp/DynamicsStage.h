@@ -39,7 +39,7 @@ public:
     /** Changes the sample rate and keeps the running state. Call configure() next, to compute the new coefficients. */
     void setRate (double sampleRate) noexcept;
 
-    /** Keeps the running state. Make-up gain changes at once until the first block after prepare(), later it glides. */
+    /** Keeps the running state. Make-up gain glides to its new value, except before the first block after prepare(). */
     void configure (const DynamicsConfig& newConfig) noexcept;
 
     /** Applies the gain in place. `gainDb` receives the gain change of every sample without make-up gain, or is

@@ -52,7 +52,8 @@ std::vector<float> designPrototype (int phases, int numTaps)
 
     Each phase is the sum of a symmetric and an antisymmetric filter. Such a filter needs only one multiplication for
     two taps, since it can add or subtract their input samples first. The prototype is symmetric, so the last phase has
-    the taps of the first one in reverse, and so on inwards: it is the difference of the same two filters.
+    the taps of the first one in reverse, the last but one has those of the second, and so on. With reversed taps, a
+    phase is the difference of the same two filters.
 
     For each phase of the first half, `taps` contains a tap of the symmetric filter, one of the antisymmetric filter and
     so on. */

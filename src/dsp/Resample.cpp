@@ -38,7 +38,7 @@ public:
                                                        : taps.data();
     }
 
-    // Inaudibly fine, but coarser than the rounding errors of large positions: equal positions get the same filter.
+    // Small enough to be inaudible, but larger than the rounding errors of a position: equal fractions share a filter.
     static constexpr double resolution = 0x1p-31;
 
 private:

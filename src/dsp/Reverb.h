@@ -34,8 +34,8 @@ public:
     void process (float* const* channels, int numChannels, int numSamples, const Settings& settings) noexcept;
 
     /** Applies the settings of another preset at once. Call while the input is muted. Multiplies the remaining tail by
-        `gain`, to make up for a gain behind the reverb that has changed by 1 / `gain`. If the reverb is off in the new
-        preset, the tail keeps its room until it has faded. */
+        `gain`, so that it stays as loud as before if a gain behind the reverb changes by 1 / `gain`. If the reverb is
+        off in the new preset, the tail keeps its room until it has faded. */
     void jumpTo (const Settings& settings, float gain) noexcept;
 
     /** Clears the tail. The next block applies its settings at once. */
