@@ -18,21 +18,23 @@ void addCompressor (Menu& menu, Parameters& parameters)
 void addCleanLows (Menu& menu, Parameters& parameters)
 {
     const ParameterLinks links (parameters);
-    const auto keeps = links.isOn (ids::filterKeepLows);
+    const auto keepsLows = links.isOn (ids::filterKeepLows);
     const auto current = links.value (ids::filterKeepHz);
 
     juce::PopupMenu frequencies;
-    menu.addTo (
-        frequencies, "OFF", ! keeps, [&parameters] { ParameterLinks (parameters).set (ids::filterKeepLows, 0.0f); });
+    menu.addTo (frequencies,
+                "OFF",
+                ! keepsLows,
+                [&parameters] { ParameterLinks (parameters).set (ids::filterKeepLows, 0.0f); });
     for (const auto hz : { 80.0f, 120.0f, 150.0f, 200.0f, 300.0f })
         menu.addTo (frequencies,
                     formatHz (hz),
-                    keeps && std::abs (current - hz) < 0.5f,
+                    keepsLows && std::abs (current - hz) < 0.5f,
                     [&parameters, hz]
                     {
-                        const ParameterLinks chosen (parameters);
-                        chosen.set (ids::filterKeepHz, hz);
-                        chosen.set (ids::filterKeepLows, 1.0f);
+                        const ParameterLinks parameterLinks (parameters);
+                        parameterLinks.set (ids::filterKeepHz, hz);
+                        parameterLinks.set (ids::filterKeepLows, 1.0f);
                     });
     menu.menu.addSubMenu ("CLEAN LOWS", frequencies);
 }
@@ -88,7 +90,7 @@ void addReverb (Menu& menu, Parameters& parameters)
                      ids::reverbDecay,
                      "DECAY",
                      { 0.5f, 0.75f, 1.0f, 1.25f, 1.5f, 2.0f },
-                     [] (float times) { return juce::String (times, 2) + " x"; });
+                     [] (float factor) { return juce::String (factor, 2) + " x"; });
     addStepsSubmenu (
         menu, parameters, ids::reverbPredelay, "PRE-DELAY", { 0.0f, 10.0f, 20.0f, 40.0f, 60.0f, 100.0f }, formatMs);
     addChoices (menu, parameters, ids::reverbPlace, "PLACE");
@@ -128,7 +130,7 @@ void addCabinet (Menu& menu, Parameters& parameters)
                      ids::cabTrim,
                      "TRIM KEEPS",
                      { 0.1f, 0.25f, 0.5f, 0.75f, 1.0f },
-                     [] (float part) { return formatPercent (part * 100.0f) + " of the IR"; });
+                     [] (float fraction) { return formatPercent (fraction * 100.0f) + " of the IR"; });
 }
 
 void addNothing (Menu&, Parameters&) {}

@@ -11,7 +11,7 @@ class BlockFrame;
 namespace wrenamp::bass
 {
 
-/** Opens the blocks' menus. Implemented by their parent, so that every way to a block's menu opens the same one. */
+/** Interface of a component that opens the menus of the blocks in it. */
 class MenuOpener
 {
 public:
@@ -22,7 +22,7 @@ public:
 /** Returns a menu with the block's power switch, settings and reset. It is empty for stages without such a menu. */
 Menu buildBlockMenu (Parameters&, Stage);
 
-/** Opens the block's menu through the MenuOpener among its parents, or at the block if there is none. */
+/** Opens the block's menu. If one of the block's parents is a MenuOpener, it opens the menu instead. */
 void showBlockMenu (Parameters&, BlockFrame&, Stage);
 
 } // namespace wrenamp::bass

@@ -24,18 +24,18 @@ bool isSetting (const juce::String& id, const juce::StringArray& prefixes)
 struct CutVariant
 {
     const char* title;
-    const char* frequency;
+    const char* frequencyId;
     std::vector<float> steps;
 };
 
 void addCut (Menu& menu,
              juce::PopupMenu& items,
              Parameters& parameters,
-             const char* choice,
-             const char* power,
+             const char* choiceId,
+             const char* powerId,
              const std::vector<CutVariant>& variants)
 {
-    const auto current = juce::roundToInt (ParameterLinks (parameters).value (choice));
+    const auto current = juce::roundToInt (ParameterLinks (parameters).value (choiceId));
     for (int i = 0; i < static_cast<int> (variants.size()); ++i)
     {
         const auto& variant = variants[static_cast<std::size_t> (i)];
@@ -43,15 +43,15 @@ void addCut (Menu& menu,
         addSteps (menu,
                   items,
                   parameters,
-                  variant.frequency,
+                  variant.frequencyId,
                   variant.steps,
                   formatHz,
                   i == current,
-                  [&parameters, choice, power, i]
+                  [&parameters, choiceId, powerId, i]
                   {
                       const ParameterLinks links (parameters);
-                      links.set (choice, static_cast<float> (i));
-                      links.set (power, 1.0f);
+                      links.set (choiceId, static_cast<float> (i));
+                      links.set (powerId, 1.0f);
                   });
     }
 }
@@ -122,16 +122,16 @@ void addSteps (Menu& menu,
     const auto isCurrent = [current] (float value)
     { return std::abs (current - value) <= std::max (std::abs (value), 1.0f) * 0.005f; };
 
-    auto isBetween = withTicks && std::none_of (values.begin(), values.end(), isCurrent);
+    auto needsCustomItem = withTicks && std::none_of (values.begin(), values.end(), isCurrent);
     const auto addCurrent = [&]
     {
         menu.addTo (items, textOf (current) + " (custom)", true, {}, theme::tx, false);
-        isBetween = false;
+        needsCustomItem = false;
     };
 
     for (const auto value : values)
     {
-        if (isBetween && value > current)
+        if (needsCustomItem && value > current)
             addCurrent();
         menu.addTo (items,
                     textOf (value),
@@ -143,7 +143,7 @@ void addSteps (Menu& menu,
                             hook();
                     });
     }
-    if (isBetween)
+    if (needsCustomItem)
         addCurrent();
 }
 

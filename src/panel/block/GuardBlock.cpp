@@ -37,7 +37,7 @@ GuardBlock::GuardBlock (const juce::String& nameToShow,
 
     rail.faderStyle = true;
     rail.faderColour = theme::lilac;
-    rail.onMenu = [this] (juce::Point<int> place) { openMenu (place); };
+    rail.onMenu = [this] (juce::Point<int> screenPosition) { openMenu (screenPosition); };
     lamp.onMenu = rail.onMenu;
     rail.onText = [this] (const juce::String& text) { lamp.setText (text); };
     lamp.onValueClick = [this]
@@ -50,9 +50,9 @@ GuardBlock::GuardBlock (const juce::String& nameToShow,
     attachPower (power);
 }
 
-void GuardBlock::openMenu (juce::Point<int> place) const
+void GuardBlock::openMenu (juce::Point<int> screenPosition) const
 {
-    tell (onMenu, place);
+    tell (onMenu, screenPosition);
 }
 
 void GuardBlock::setNumberDecimals (int decimals)
@@ -97,15 +97,15 @@ void GuardBlock::layoutBody (juce::Rectangle<int> body)
         body.removeFromBottom (gap);
     }
 
-    const auto takeEdge = [&body] (bool left, int width)
+    const auto removeFromEdge = [&body] (bool left, int width)
     { return left ? body.removeFromLeft (width) : body.removeFromRight (width); };
-    rail.setBounds (takeEdge (railOnLeft, rail.railWidth));
+    rail.setBounds (removeFromEdge (railOnLeft, rail.railWidth));
     if (sideRail != nullptr)
     {
-        sideRail->setBounds (takeEdge (! railOnLeft, sideRail->railWidth));
-        takeEdge (! railOnLeft, gap);
+        sideRail->setBounds (removeFromEdge (! railOnLeft, sideRail->railWidth));
+        removeFromEdge (! railOnLeft, gap);
     }
-    marksArea = centre != nullptr ? takeEdge (railOnLeft, 10) : body;
+    marksArea = centre != nullptr ? removeFromEdge (railOnLeft, 10) : body;
     if (centre != nullptr)
         centre->setBounds (body);
 }

@@ -12,8 +12,8 @@
 namespace wrenamp
 {
 
-/** A narrow block, such as gate and limiter: a rail for its main parameter, with a scale, and a lamp below. It can also
-    have a second rail and a picture. */
+/** A narrow block, such as the gate or the limiter: a rail for its main parameter, with a scale, and a lamp below. It
+    can also have a second rail and a picture. */
 class GuardBlock final : public BlockFrame
 {
 public:
@@ -59,7 +59,7 @@ public:
 private:
     void layoutBody (juce::Rectangle<int> body) override;
     void paintContent (juce::Graphics&) override;
-    void openMenu (juce::Point<int> place) const;
+    void openMenu (juce::Point<int> screenPosition) const;
 
     const juce::String name;
     std::unique_ptr<juce::Component> centre;

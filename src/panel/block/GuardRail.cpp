@@ -16,7 +16,7 @@ namespace
 {
 
 constexpr int stripHeight = 16;
-constexpr int tagReach = 11; // half of a tag's height
+constexpr int halfTagHeight = 11;
 
 /** Draws a line of text across the strip. Its tracking is chosen to fill the width, up to `widestTracking`. */
 void drawStretched (juce::Graphics& g, const juce::String& text, juce::Rectangle<int> strip, float widestTracking)
@@ -38,12 +38,12 @@ GuardRail::GuardRail (juce::RangedAudioParameter& value,
                       juce::RangedAudioParameter* powerSwitch,
                       float lowest,
                       float highest,
-                      bool offBelow)
+                      bool switchOffAtBottom)
     : parameter (value),
       power (powerSwitch),
       rangeMin (lowest),
       rangeMax (highest),
-      offAtBottom (offBelow),
+      offAtBottom (switchOffAtBottom),
       valueLink (value, [this] (float) { refresh(); })
 {
     if (power != nullptr)
@@ -72,26 +72,26 @@ void GuardRail::refresh()
 
 GuardRail::Areas GuardRail::areas() const
 {
-    Areas found;
+    Areas layout;
     auto rest = getLocalBounds();
     juce::Rectangle<int> travel; // of the handle's centre
     if (faderStyle)
     {
         if (label.isNotEmpty())
-            found.caption = rest.removeFromTop (stripHeight);
+            layout.caption = rest.removeFromTop (stripHeight);
         if (valueBox)
-            found.value = rest.removeFromBottom (stripHeight);
-        found.track = rest.reduced (0, 4);
-        travel = found.track.reduced (0, 6);
+            layout.value = rest.removeFromBottom (stripHeight);
+        layout.track = rest.reduced (0, 4);
+        travel = layout.track.reduced (0, 6);
     }
     else
     {
-        found.track = rest.reduced (2);
-        travel = found.track.withTrimmedTop (tagReach).withTrimmedBottom (tagReach);
+        layout.track = rest.reduced (2);
+        travel = layout.track.withTrimmedTop (halfTagHeight).withTrimmedBottom (halfTagHeight);
     }
-    found.lowestY = static_cast<float> (travel.getBottom());
-    found.travel = static_cast<float> (travel.getHeight());
-    return found;
+    layout.lowestY = static_cast<float> (travel.getBottom());
+    layout.travel = static_cast<float> (travel.getHeight());
+    return layout;
 }
 
 bool GuardRail::isPowered() const
@@ -128,8 +128,8 @@ float GuardRail::valueAt (float position) const
 
 float GuardRail::handleYOf (float plain) const
 {
-    const auto where = areas();
-    return where.lowestY - positionOf (plain) * where.travel;
+    const auto layout = areas();
+    return layout.lowestY - positionOf (plain) * layout.travel;
 }
 
 float GuardRail::handleY() const
@@ -147,17 +147,20 @@ void GuardRail::paint (juce::Graphics& g)
 
 void GuardRail::paintFader (juce::Graphics& g)
 {
-    const auto where = areas();
+    const auto layout = areas();
     g.setColour (theme::txDim);
     if (label.isNotEmpty())
-        drawStretched (g, label, where.caption, 0.06f);
+        drawStretched (g, label, layout.caption, 0.06f);
     if (valueBox && ! textField.isVisible())
     {
         g.setColour (hover ? theme::tx : theme::txDim);
-        drawStretched (g, valueText(), where.value, 0.04f);
+        drawStretched (g, valueText(), layout.value, 0.04f);
     }
-    drawRailFader (
-        g, faderColour, drag || isMouseButtonDown(), where.track.toFloat(), isOff() ? 0.0f : positionOf (plainValue()));
+    drawRailFader (g,
+                   faderColour,
+                   drag || isMouseButtonDown(),
+                   layout.track.toFloat(),
+                   isOff() ? 0.0f : positionOf (plainValue()));
 }
 
 void GuardRail::paintTag (juce::Graphics& g)
@@ -178,7 +181,7 @@ void GuardRail::paintTag (juce::Graphics& g)
                   tagFontHeight);
 }
 
-float GuardRail::insideRange (float plain) const
+float GuardRail::clampToRange (float plain) const
 {
     const auto& range = parameter.getNormalisableRange();
     return juce::jlimit (std::max (rangeMin, range.start), std::min (rangeMax, range.end), plain);
@@ -187,16 +190,16 @@ float GuardRail::insideRange (float plain) const
 void GuardRail::writeValue (float plain)
 {
     const PoweredEdit edit (parameter, power);
-    edit.write (insideRange (plain));
+    edit.write (clampToRange (plain));
 }
 
-bool GuardRail::isOnValue (juce::Point<int> place) const
+bool GuardRail::isOnValue (juce::Point<int> position) const
 {
     if (decimals < 0)
         return false;
     if (faderStyle)
-        return areas().value.contains (place);
-    return std::abs (static_cast<float> (place.y) - handleY()) <= static_cast<float> (tagReach);
+        return areas().value.contains (position);
+    return std::abs (static_cast<float> (position.y) - handleY()) <= static_cast<float> (halfTagHeight);
 }
 
 void GuardRail::openTypingIn (juce::Component& host, juce::Rectangle<int> area)
@@ -213,7 +216,8 @@ void GuardRail::openTypingIn (juce::Component& host, juce::Rectangle<int> area)
 
 void GuardRail::openTypingField()
 {
-    const auto tag = juce::Rectangle<int> (1, juce::roundToInt (handleY()) - tagReach, getWidth() - 2, 2 * tagReach);
+    const auto tag =
+        juce::Rectangle<int> (1, juce::roundToInt (handleY()) - halfTagHeight, getWidth() - 2, 2 * halfTagHeight);
     openTypingIn (*this, faderStyle ? areas().value : tag);
 }
 
@@ -255,28 +259,28 @@ void GuardRail::mouseDrag (const juce::MouseEvent& event)
         drag.emplace (parameter, power);
     }
 
-    const auto where = areas();
+    const auto layout = areas();
     const auto y = event.getEventRelativeTo (this).position.y + grabOffset;
-    if (offAtBottom && y >= where.lowestY)
+    if (offAtBottom && y >= layout.lowestY)
         return drag->setPower (false);
 
-    drag->write (insideRange (valueAt ((where.lowestY - y) / std::max (where.travel, 1.0f))));
+    drag->write (clampToRange (valueAt ((layout.lowestY - y) / std::max (layout.travel, 1.0f))));
 }
 
 void GuardRail::moveByKeys (int steps)
 {
     const auto from = isOff() ? rangeMin : plainValue();
-    const auto wanted = insideRange (static_cast<float> (
+    const auto newValue = clampToRange (static_cast<float> (
         movedBySteps (from,
                       positionOf (from),
                       steps,
                       parameter.getNormalisableRange().interval,
                       [this] (double position) { return valueAt (static_cast<float> (position)); })));
     const PoweredEdit edit (parameter, power);
-    if (offAtBottom && steps < 0 && wanted <= rangeMin)
+    if (offAtBottom && steps < 0 && newValue <= rangeMin)
         edit.setPower (false);
     else
-        edit.write (wanted);
+        edit.write (newValue);
 }
 
 void GuardRail::mouseUp (const juce::MouseEvent& event)
@@ -293,21 +297,22 @@ void GuardRail::mouseUp (const juce::MouseEvent& event)
         return;
 
     // Wait before acting on the click. Another press cancels it: as a double click, or as a click elsewhere.
-    const auto countPresses = [] { return juce::Desktop::getInstance().getMouseButtonClickCounter(); };
-    const auto answer = [this,
-                         countPresses,
-                         presses = countPresses(),
-                         onValue = isOnValue (event.getPosition()),
-                         place = event.getScreenPosition()]
+    const auto pressCount = [] { return juce::Desktop::getInstance().getMouseButtonClickCounter(); };
+    const auto finishClick = [this,
+                              pressCount,
+                              countAtClick = pressCount(),
+                              onValue = isOnValue (event.getPosition()),
+                              screenPosition = event.getScreenPosition()]
     {
-        if (countPresses() != presses)
+        if (pressCount() != countAtClick)
             return;
         if (onValue)
             openTypingField();
         else
-            tell (onMenu, place);
+            tell (onMenu, screenPosition);
     };
-    juce::Timer::callAfterDelay (std::min (juce::MouseEvent::getDoubleClickTimeout(), 300), whileAlive (*this, answer));
+    juce::Timer::callAfterDelay (std::min (juce::MouseEvent::getDoubleClickTimeout(), 300),
+                                 whileAlive (*this, finishClick));
 }
 
 void GuardRail::mouseDoubleClick (const juce::MouseEvent& event)

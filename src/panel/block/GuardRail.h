@@ -49,7 +49,7 @@ public:
     std::function<void (juce::Point<int>)> onMenu;    // with screen coordinates
     std::function<void (const juce::String&)> onText; // with the new text on the rail
     std::function<juce::String (float)> valueToText;
-    int decimals = -1; // of the typed value; below 0 nothing can be typed
+    int decimals = -1; // of a typed value; -1 if the player can't type one
     int railWidth = 30;
     float displayScale = 1.0f; // typed value divided by the parameter's value
     bool logScale = false;
@@ -80,7 +80,7 @@ private:
     bool isOnValue (juce::Point<int>) const;
     void setHover (bool isOver);
     void refresh();
-    float insideRange (float plain) const;
+    float clampToRange (float plain) const;
     void writeValue (float plain);
     void openTypingField();
     void paintFader (juce::Graphics&);

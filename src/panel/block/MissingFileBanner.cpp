@@ -46,11 +46,11 @@ void collectObstacles (const juce::Component& parent, const juce::Component& hos
 
         bool takesClicks = false, childrenTakeClicks = false;
         child->getInterceptsMouseClicks (takesClicks, childrenTakeClicks);
-        const auto holdsHost = child == &host || child->isParentOf (&host);
+        const auto containsHost = child == &host || child->isParentOf (&host);
         const auto area = host.getTopLevelComponent()->getLocalArea (child, child->getLocalBounds().toFloat());
-        if (! holdsHost && takesClicks && area.getWidth() * area.getHeight() <= smallArea)
+        if (! containsHost && takesClicks && area.getWidth() * area.getHeight() <= smallArea)
             found.push_back (host.getLocalArea (child, child->getLocalBounds()));
-        else if (holdsHost || takesClicks || childrenTakeClicks)
+        else if (containsHost || takesClicks || childrenTakeClicks)
             collectObstacles (*child, host, smallArea, found);
     }
 }
@@ -64,8 +64,9 @@ void collectRooms (const juce::Component& parent, const juce::Component& host, A
             collectRooms (*child, host, found);
 }
 
-/** Returns the free area from the top down to the next obstacle. It is empty if an obstacle lies across the top. */
-Area bandBelow (int left, int right, int top, int bottom, const Areas& obstacles)
+/** Returns the free area between `left` and `right`, from `top` down to the next obstacle. It is empty if an obstacle
+    lies across the top. */
+Area freeAreaBelow (int left, int right, int top, int bottom, const Areas& obstacles)
 {
     for (const auto& obstacle : obstacles)
     {
@@ -80,19 +81,19 @@ Area bandBelow (int left, int right, int top, int bottom, const Areas& obstacles
 
 int scoreOf (Area slot)
 {
-    constexpr int roomy = 1 << 20; // a slot with room for the text is preferred
+    constexpr int textFitsBonus = 1 << 20; // prefer an area with enough room for the text
     const auto fits = slot.getHeight() > 63 && slot.getWidth() > 149;
-    return std::min (slot.getWidth(), widest) * std::min (slot.getHeight(), highest) + (fits ? roomy : 0);
+    return std::min (slot.getWidth(), widest) * std::min (slot.getHeight(), highest) + (fits ? textFitsBonus : 0);
 }
 
 } // namespace
 
-juce::Rectangle<int> findFreeSlot (Area area, const Areas& all)
+juce::Rectangle<int> findFreeSlot (Area area, const Areas& allObstacles)
 {
     Areas obstacles;
-    for (const auto& obstacle : all)
-        if (const auto kept = obstacle.expanded (2).getIntersection (area); ! kept.isEmpty())
-            obstacles.push_back (kept);
+    for (const auto& obstacle : allObstacles)
+        if (const auto insideArea = obstacle.expanded (2).getIntersection (area); ! insideArea.isEmpty())
+            obstacles.push_back (insideArea);
 
     std::vector<int> lefts { area.getX() }, rights { area.getRight() }, tops { area.getY() };
     for (const auto& obstacle : obstacles)
@@ -110,7 +111,7 @@ juce::Rectangle<int> findFreeSlot (Area area, const Areas& all)
             {
                 if (right - left < 40)
                     continue;
-                const auto slot = bandBelow (left, right, top, area.getBottom(), obstacles);
+                const auto slot = freeAreaBelow (left, right, top, area.getBottom(), obstacles);
                 if (slot.getHeight() < 24 || scoreOf (slot) <= bestScore)
                     continue;
                 best = slot;
@@ -130,7 +131,7 @@ void MissingFileBanner::show (juce::Component& host, std::function<juce::String(
 }
 
 MissingFileBanner::MissingFileBanner (juce::Component& hostComponent, std::function<juce::String()> text)
-    : host (hostComponent), provider (std::move (text))
+    : host (hostComponent), textSource (std::move (text))
 {
     setInterceptsMouseClicks (false, false);
     setWantsKeyboardFocus (false);
@@ -142,33 +143,33 @@ MissingFileBanner::MissingFileBanner (juce::Component& hostComponent, std::funct
 
 void MissingFileBanner::refresh()
 {
-    const auto text = provider ? provider() : juce::String();
+    const auto text = textSource ? textSource() : juce::String();
     if (text != getTitle())
         repaint();
     setTitle (text);
     if (text.isNotEmpty())
-        place(); // there is no callback when a page opens or closes
+        updateBounds(); // there is no callback when a page opens or closes
     setVisible (text.isNotEmpty());
 }
 
-void MissingFileBanner::place()
+void MissingFileBanner::updateBounds()
 {
     auto& window = *host.getTopLevelComponent();
     const auto smallArea = std::max (static_cast<float> (window.getWidth() * window.getHeight()) / 12.0f, 1.0f);
-    Surroundings now { host.getLocalBounds(), {}, {} };
-    collectObstacles (window, host, smallArea, now.obstacles);
-    collectRooms (host, host, now.rooms);
-    if (now == surroundings)
-        return; // skip the slow search for a place
-    surroundings = now;
+    Surroundings current { host.getLocalBounds(), {}, {} };
+    collectObstacles (window, host, smallArea, current.obstacles);
+    collectRooms (host, host, current.rooms);
+    if (current == surroundings)
+        return; // skip the slow search for a free area
+    surroundings = current;
 
-    for (const auto& room : now.rooms)
-        if (const auto slot = findFreeSlot (room.getIntersection (now.host), now.obstacles);
+    for (const auto& room : current.rooms)
+        if (const auto slot = findFreeSlot (room.getIntersection (current.host), current.obstacles);
             slot.getWidth() >= 150 && slot.getHeight() >= 64)
             return setBounds (slot);
 
-    auto inner = now.host.reduced (6);
-    const auto slot = findFreeSlot (inner, now.obstacles);
+    auto inner = current.host.reduced (6);
+    const auto slot = findFreeSlot (inner, current.obstacles);
     setBounds (slot.isEmpty() ? inner.removeFromBottom (64) : slot);
 }
 

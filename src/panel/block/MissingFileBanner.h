@@ -16,8 +16,8 @@ juce::String missingFileMessage (const juce::String& name, const juce::String& k
 namespace wrenamp::ui
 {
 
-/** A notice over a component whose file is missing. Mouse clicks pass through it. It covers no controls if possible: it
-    looks for a place in components with `roomProperty` first. */
+/** A notice over a component whose file is missing. Mouse clicks pass through it. If possible, it covers no controls
+    and lies in a component that is marked with `roomProperty`. */
 class MissingFileBanner final : public juce::Component, private juce::ComponentListener, private juce::AsyncUpdater
 {
 public:
@@ -41,20 +41,20 @@ private:
     MissingFileBanner (juce::Component& host, std::function<juce::String()> text);
 
     void refresh();
-    void place();
+    void updateBounds();
 
     void componentMovedOrResized (juce::Component&, bool, bool wasResized) override;
     void componentChildrenChanged (juce::Component&) override;
     void componentBeingDeleted (juce::Component&) override;
-    void handleAsyncUpdate() override { place(); }
+    void handleAsyncUpdate() override { updateBounds(); }
 
     juce::Component& host;
-    const std::function<juce::String()> provider;
+    const std::function<juce::String()> textSource;
     Surroundings surroundings;
     ShowingTimer timer { host, 4, [this] { refresh(); } };
 };
 
-/** Returns the best place for a notice that covers no obstacle, or an empty area if there is none. */
+/** Returns the best area for a notice that covers no obstacle, or an empty area if there is none. */
 juce::Rectangle<int> findFreeSlot (juce::Rectangle<int> area, const std::vector<juce::Rectangle<int>>& obstacles);
 
 } // namespace wrenamp::ui

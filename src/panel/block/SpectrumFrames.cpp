@@ -14,18 +14,20 @@ namespace wrenamp
 namespace
 {
 
-constexpr float footDb = -90.0f;
+constexpr float floorDb = -90.0f;
 constexpr float faintestDb = -115.0f; // quieter levels are invisible, even with the tilt
-constexpr int ticksUntilQuiet = 16;   // after so many ticks without a frame, nothing plays any more
-constexpr int ticksUntilRest = 512;   // after so many, all levels have fallen to silence
+
+// Numbers of ticks without a new frame
+constexpr int ticksUntilStopped = 16;  // playback must have stopped: the average begins to fall
+constexpr int ticksUntilSilence = 512; // all levels have fallen to silence
 
 /** Interpolates the level between two bins. */
 float levelAt (const std::vector<float>& levels, double bin)
 {
     const auto last = static_cast<double> (levels.size()) - 2.0;
     const auto below = static_cast<std::size_t> (std::clamp (std::floor (bin), 0.0, last));
-    const auto share = static_cast<float> (std::clamp (bin - static_cast<double> (below), 0.0, 1.0));
-    return levels[below] + share * (levels[below + 1] - levels[below]);
+    const auto fraction = static_cast<float> (std::clamp (bin - static_cast<double> (below), 0.0, 1.0));
+    return levels[below] + fraction * (levels[below + 1] - levels[below]);
 }
 
 } // namespace
@@ -58,21 +60,22 @@ void SpectrumFrames::setSize (int size)
 bool SpectrumFrames::poll (SpectrumTap& tap, bool isOn)
 {
     // While the picture is empty, skip the FFT for signals that are too quiet to be visible.
-    const auto isHeard = [this]
+    const auto isLoudEnough = [this]
     {
         const auto peakLevel = dsp::peakOf (input.samples.data(), 1 << defaultFftOrder);
         return ! (peakLevel < juce::Decibels::decibelsToGain (faintestDb, silence));
     };
-    if (tap.take (input) && isOn && input.order == defaultFftOrder && (visible || isHeard()))
+    if (tap.take (input) && isOn && input.order == defaultFftOrder && (visible || isLoudEnough()))
         setFftOrder (defaultFftOrder);
     else
         idle();
-    if (idleTicks == ticksUntilRest)
+    if (idleTicks == ticksUntilSilence)
         return false;
 
-    const auto shows = [] (float level) { return level > faintestDb; };
-    const auto wasVisible = std::exchange (
-        visible, std::any_of (peak.begin(), peak.end(), shows) || std::any_of (average.begin(), average.end(), shows));
+    const auto isVisible = [] (float level) { return level > faintestDb; };
+    const auto wasVisible = std::exchange (visible,
+                                           std::any_of (peak.begin(), peak.end(), isVisible)
+                                               || std::any_of (average.begin(), average.end(), isVisible));
 
     // Frames come 30 times a second, so a single tick without one is normal and needs no repaint.
     return (visible || wasVisible) && idleTicks != 1;
@@ -109,19 +112,19 @@ void SpectrumFrames::setFftOrder (int order)
 
 void SpectrumFrames::idle()
 {
-    if (idleTicks == ticksUntilRest)
+    if (idleTicks == ticksUntilSilence)
         return;
 
     ++idleTicks;
     for (auto& level : peak)
         level = std::max (level - fallStep, silence);
 
-    if (idleTicks >= ticksUntilQuiet)
+    if (idleTicks >= ticksUntilStopped)
         for (auto& level : average)
             level += (silence - level) * 0.05f;
 }
 
-SpectrumColumns::SpectrumColumns (float width) : count (std::clamp (static_cast<int> (width), 256, most - 1) + 1) {}
+SpectrumColumns::SpectrumColumns (float width) : count (std::clamp (static_cast<int> (width), 256, maxCount - 1) + 1) {}
 
 SpectrumColumns::SpectrumColumns (float width, const SpectrumFrames& frames, double sampleRate)
     : SpectrumColumns (width)
@@ -179,22 +182,22 @@ void paintSpectrum (juce::Graphics& g,
                     const SpectrumLook& look)
 {
     const auto end = columns.peak.begin() + columns.count;
-    if (*std::max_element (columns.peak.begin(), end) <= footDb)
+    if (*std::max_element (columns.peak.begin(), end) <= floorDb)
         return; // no line along the bottom for silence
 
-    const auto place = [&] (int point, const auto& levels)
+    const auto pointAt = [&] (int point, const auto& levels)
     {
         const auto level = levels[static_cast<std::size_t> (point)];
         return area.getRelativePoint (static_cast<float> (point) / static_cast<float> (columns.count - 1),
-                                      std::clamp ((look.topDb - level) / (look.topDb - footDb), 0.0f, 1.0f));
+                                      std::clamp ((look.topDb - level) / (look.topDb - floorDb), 0.0f, 1.0f));
     };
     const auto line = [&] (const auto& levels)
     {
         juce::Path path;
         path.preallocateSpace (3 * columns.count + 9);
-        path.startNewSubPath (place (0, levels));
+        path.startNewSubPath (pointAt (0, levels));
         for (int point = 1; point < columns.count; ++point)
-            path.lineTo (place (point, levels));
+            path.lineTo (pointAt (point, levels));
         return path;
     };
 
@@ -206,7 +209,7 @@ void paintSpectrum (juce::Graphics& g,
 
     g.setGradientFill (juce::ColourGradient::vertical (look.colour.withAlpha (look.fillAlpha),
                                                        area.getY() + 0.3f * area.getHeight(),
-                                                       look.colour.withAlpha (look.footAlpha),
+                                                       look.colour.withAlpha (look.bottomAlpha),
                                                        area.getBottom()));
     g.fillPath (fill);
 

@@ -25,7 +25,8 @@ public:
         picture has to be repainted. */
     bool poll (SpectrumTap& tap, bool isOn = true);
 
-    /** Analyses the next frame: 2^order samples of `input`. If the order is a new one, the levels start again. */
+    /** Analyses the next frame, which is in `input` and has 2^order samples. After a change of the order, the levels of
+        the frame replace the average and the peaks. */
     void setFftOrder (int order);
 
     /** Call for each tick without a frame: the levels fall. */
@@ -62,9 +63,9 @@ struct SpectrumColumns
 
     double frequency (int point) const;
 
-    static constexpr int most = 901;
+    static constexpr int maxCount = 901;
     int count;
-    std::array<float, most> average, peak;
+    std::array<float, maxCount> average, peak;
 };
 
 /** Returns the tilt that SpectrumColumns adds at a frequency, in dB. */
@@ -73,10 +74,10 @@ double spectrumTiltDb (double frequency);
 struct SpectrumLook
 {
     juce::Colour colour;
-    float fillAlpha; // at 30 % of the height from the top; it fades to footAlpha at the bottom
+    float fillAlpha; // of the fill in the upper 30 %; below, it fades to bottomAlpha
     float peakAlpha;
     float averageAlpha = 0.0f; // of the line along the average
-    float footAlpha = 0.02f;
+    float bottomAlpha = 0.02f;
     float topDb = 0.0f; // level at the top; the bottom is at -90 dB
 };
 

@@ -19,7 +19,7 @@ namespace
 {
 
 const SpectrumLook spectrumLook {
-    .colour = theme::spectrum, .fillAlpha = 0.22f, .peakAlpha = 0.55f, .averageAlpha = 0.75f, .footAlpha = 0.03f
+    .colour = theme::spectrum, .fillAlpha = 0.22f, .peakAlpha = 0.55f, .averageAlpha = 0.75f, .bottomAlpha = 0.03f
 };
 
 constexpr float responseDb = 20.0f; // half the range of the scale for the response

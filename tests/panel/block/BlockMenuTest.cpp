@@ -108,15 +108,15 @@ TEST_F (BlockMenuTest, ParentCanOpenTheMenuInItsPlace)
 {
     struct Opener final : juce::Component, bass::MenuOpener
     {
-        void openBlockMenu (Stage stage) override { asked = stage; }
-        Stage asked = Stage::in;
+        void openBlockMenu (Stage stage) override { openedStage = stage; }
+        Stage openedStage = Stage::in;
     };
 
     start();
     BlockFrame block ("Delay", BlockFrame::Kind::effect);
     ShownMenu shown;
     bass::showBlockMenu (amp->parameters, block, Stage::gate);
-    EXPECT_EQ (shown.timesShown, 0) << "nothing to show";
+    EXPECT_EQ (shown.timesShown, 0) << "the menu is empty";
     bass::showBlockMenu (amp->parameters, block, Stage::delay);
     ASSERT_EQ (shown.timesShown, 1);
     const auto wasOn = get (ids::delayOn);
@@ -127,7 +127,7 @@ TEST_F (BlockMenuTest, ParentCanOpenTheMenuInItsPlace)
     opener.addAndMakeVisible (block);
     bass::showBlockMenu (amp->parameters, block, Stage::delay);
     EXPECT_EQ (shown.timesShown, 1);
-    EXPECT_EQ (opener.asked, Stage::delay);
+    EXPECT_EQ (opener.openedStage, Stage::delay);
 }
 
 } // namespace

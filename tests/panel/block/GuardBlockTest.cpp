@@ -32,7 +32,7 @@ protected:
         window.addAndMakeVisible (block);
         block.setBounds (0, 0, 80, 200);
         block.setNumberDecimals (0);
-        block.onMenu = [this] (auto) { ++menus; };
+        block.onMenu = [this] (auto) { ++menusOpened; };
     }
 
     juce::RangedAudioParameter& parameter (const char* id) { return *host.parameters.getParameter (id); }
@@ -58,7 +58,7 @@ protected:
 
     ParameterHost host { gateParameters() };
     std::atomic<bool> hit { false };
-    int menus = 0;
+    int menusOpened = 0;
     test::Window window { 80, 200 };
     GuardBlock block { "GATE", parameter ("threshold"), parameter ("on"), -80.0f, -30.0f, true, [] { return 0.5f; }, hit };
 };
@@ -77,7 +77,7 @@ TEST_F (GuardBlockTest, DraggingToTheBottomSwitchesOff)
     drag (handle().y, -500.0f);
     EXPECT_FLOAT_EQ (threshold(), -30.0f);
     waitForClicks();
-    EXPECT_EQ (menus, 0);
+    EXPECT_EQ (menusOpened, 0);
 }
 
 TEST_F (GuardBlockTest, DragIsOneGesturePerParameter)
@@ -103,23 +103,23 @@ TEST_F (GuardBlockTest, ClickOpensTheMenuAndDoubleClickResets)
     host.set ("on", 0.0f);
     window.doubleClick (block.rail, { 15.0f, 30.0f });
     waitForClicks();
-    EXPECT_EQ (menus, 0);
+    EXPECT_EQ (menusOpened, 0);
     EXPECT_FLOAT_EQ (threshold(), -65.0f) << "the default";
     EXPECT_TRUE (isOn());
 
     window.click (block.rail, { 15.0f, 30.0f });
-    EXPECT_EQ (menus, 0) << "it may become a double click";
+    EXPECT_EQ (menusOpened, 0) << "a second click may follow";
     waitForClicks();
-    EXPECT_EQ (menus, 1);
+    EXPECT_EQ (menusOpened, 1);
     EXPECT_FLOAT_EQ (threshold(), -65.0f);
 
     window.click (block.rail, { 15.0f, 30.0f });
     window.click (block, { 10.0f, 4.0f });
     waitForClicks();
-    EXPECT_EQ (menus, 2) << "the title's, and none over it";
+    EXPECT_EQ (menusOpened, 2) << "the click on the title cancels the one on the rail";
 
     window.click (block.rail, { 15.0f, 30.0f }, test::rightButton);
-    EXPECT_EQ (menus, 3);
+    EXPECT_EQ (menusOpened, 3);
 }
 
 TEST_F (GuardBlockTest, AcceptsATypedThreshold)
@@ -127,8 +127,8 @@ TEST_F (GuardBlockTest, AcceptsATypedThreshold)
     const std::tuple<const char*, const char*, int, float, bool> cases[] = {
         { "below the rail", "-200", juce::KeyPress::returnKey, -80.0f, true },
         { "above the rail", "-5", juce::KeyPress::returnKey, -30.0f, true },
-        { "escaped", "-50", juce::KeyPress::escapeKey, -60.0f, false },
-        { "left without typing", "", juce::KeyPress::escapeKey, -60.0f, false },
+        { "cancelled by Escape", "-50", juce::KeyPress::escapeKey, -60.0f, false },
+        { "closed without typing", "", juce::KeyPress::escapeKey, -60.0f, false },
     };
     for (const auto& [name, text, key, expected, expectedOn] : cases)
     {
@@ -141,7 +141,7 @@ TEST_F (GuardBlockTest, AcceptsATypedThreshold)
         EXPECT_FLOAT_EQ (threshold(), expected) << name;
         EXPECT_EQ (isOn(), expectedOn) << name;
     }
-    EXPECT_EQ (menus, 0);
+    EXPECT_EQ (menusOpened, 0);
 }
 
 TEST_F (GuardBlockTest, KeysMoveTheThreshold)
@@ -166,7 +166,7 @@ TEST_F (GuardBlockTest, ClickOnTheLampClearsTheIndicator)
     hit = true;
     window.click (block.lamp, { 2.0f, 2.0f });
     EXPECT_FALSE (hit);
-    EXPECT_EQ (menus, 1);
+    EXPECT_EQ (menusOpened, 1);
 }
 
 TEST (GuardRail, MovesItsTextFieldToTheGivenParent)
@@ -182,11 +182,11 @@ TEST (GuardRail, MovesItsTextFieldToTheGivenParent)
         child->setBounds (window.getLocalBounds());
     }
 
-    for (auto* place : { &first, &second, static_cast<juce::Component*> (&rail), &first })
+    for (auto* parent : { &first, &second, static_cast<juce::Component*> (&rail), &first })
     {
-        rail.openTypingIn (*place, { 0, 0, 50, 20 });
-        ASSERT_EQ (place->getNumChildComponents(), 1);
-        EXPECT_TRUE (place->getChildComponent (0)->isVisible());
+        rail.openTypingIn (*parent, { 0, 0, 50, 20 });
+        ASSERT_EQ (parent->getNumChildComponents(), 1);
+        EXPECT_TRUE (parent->getChildComponent (0)->isVisible());
     }
 }
 

@@ -21,10 +21,10 @@ TEST (MissingFileBanner, UsesTheLargestFreeArea)
         std::vector<Area> obstacles;
         Area expected;
     } cases[] = {
-        { "nothing in the way", { 0, 0, 600, 200 }, {}, { 90, 25, 420, 150 } },
+        { "no obstacle", { 0, 0, 600, 200 }, {}, { 90, 25, 420, 150 } },
         { "a knob at the left", { 0, 0, 300, 100 }, { { 10, 10, 80, 80 } }, { 92, 0, 208, 100 } },
         { "a row of switches below", { 0, 0, 300, 100 }, { { 0, 80, 300, 20 } }, { 0, 0, 300, 78 } },
-        { "all taken", { 0, 0, 100, 50 }, { { 0, 0, 100, 50 } }, {} },
+        { "no free area", { 0, 0, 100, 50 }, { { 0, 0, 100, 50 } }, {} },
     };
     for (const auto& [name, area, obstacles, expected] : cases)
         EXPECT_EQ (findFreeSlot (area, obstacles).toString(), expected.toString()) << name;
@@ -43,12 +43,12 @@ TEST (MissingFileBanner, IsVisibleOnlyWithTextAndDeletedWithItsParent)
 
     text = missingFileMessage ("Old Lead", "device");
     EXPECT_TRUE (dispatchMessagesUntil ([&] { return banner->isVisible(); }));
-    EXPECT_EQ (host->getComponentAt (300, 150), host.get()) << "clicks go through";
+    EXPECT_EQ (host->getComponentAt (300, 150), host.get()) << "clicks reach the host";
 
     juce::Component button;
     host->addAndMakeVisible (button);
     host->setSize (599, 300);
-    button.setBounds (250, 100, 100, 100); // controls get their places after the host
+    button.setBounds (250, 100, 100, 100); // as in a layout, where the controls are placed after the host is resized
     EXPECT_TRUE (dispatchMessagesUntil ([&] { return ! banner->getBounds().intersects (button.getBounds()); }));
 
     juce::Component::SafePointer watched (banner);

@@ -102,10 +102,10 @@ TEST_F (SpectrumFramesTest, StopsRepaintingInSilence)
 {
     const auto tap = std::make_unique<SpectrumTap>();
     showAtOnce (100);
-    auto pictures = 0;
-    while (frames->poll (*tap) || pictures == 0)
-        ASSERT_LT (++pictures, 1000);
-    EXPECT_GT (pictures, 20) << "the peaks have to be seen falling";
+    auto repaints = 0;
+    while (frames->poll (*tap) || repaints == 0)
+        ASSERT_LT (++repaints, 1000);
+    EXPECT_GT (repaints, 20) << "the falling peaks have to be drawn";
 }
 
 TEST_F (SpectrumFramesTest, DrawsAPartialAtItsFrequency)
@@ -127,7 +127,7 @@ TEST_F (SpectrumFramesTest, DrawsAPartialAtItsFrequency)
         paintSpectrum (g, picture.getBounds().toFloat(), columns, spectrumAfter);
     }
     EXPECT_GT (picture.getPixelAt (loudest, 100).getAlpha(), 10) << "under the partial";
-    EXPECT_EQ (picture.getPixelAt (200, 100).getAlpha(), 0) << "where nothing sounds";
+    EXPECT_EQ (picture.getPixelAt (200, 100).getAlpha(), 0) << "beside the partial";
     EXPECT_TRUE (test::savePicture (picture, "spectrum"));
 }
 
