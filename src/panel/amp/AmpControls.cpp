@@ -72,12 +72,12 @@ void AmpControls::linkBoostOutput()
 
 void AmpControls::showBoostMenu()
 {
-    const auto present = juce::roundToInt (links.value (ids::outBoost));
+    const auto current = juce::roundToInt (links.value (ids::outBoost));
     Menu menu;
     menu.menu.addSectionHeader ("BOOST OUTPUT");
     for (const auto step : boostSteps)
         menu.add (signedText (step) + " dB",
-                  step == present,
+                  step == current,
                   [this, step] { links.set (ids::outBoost, static_cast<float> (step)); });
     showMenu (std::move (menu), boostKey);
 }
@@ -120,10 +120,10 @@ void AmpControls::rebuild (const Group* channels)
 void AmpControls::showCapturedPositions()
 {
     const auto& rig = amp.captures.rig;
-    auto places = rig.getCapturedSteps();
-    for (auto& place : places)
-        place = std::min (place / rig.getDialSteps(), 1.0);
-    gainColumn.dial.setDetents (std::move (places));
+    auto positions = rig.getCapturedSteps();
+    for (auto& position : positions)
+        position = std::min (position / rig.getDialSteps(), 1.0);
+    gainColumn.dial.setDetents (std::move (positions));
 }
 
 void AmpControls::setFaceVisible (bool visible)
@@ -141,7 +141,7 @@ void AmpControls::setFaceVisible (bool visible)
 
 void AmpControls::showChannels (const Group& channels)
 {
-    auto& lever = makeLever (channels.memberLabels, "CHANNEL: " + optionsInARow (channels.memberLabels).toUpperCase());
+    auto& lever = makeLever (channels.memberLabels, "CHANNEL: " + joinOptions (channels.memberLabels).toUpperCase());
     lever.onSelect = [this, devices = channels.members] (int channel) { tell (onChannelChoice, devices[channel]); };
     lever.confirm (channels.members.indexOf (amp.captures.playingIndex()));
 }

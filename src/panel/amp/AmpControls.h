@@ -40,7 +40,7 @@ public:
     std::function<void (int device)> onChannelChoice; // called when the lever was moved to another channel
 
     GainColumn gainColumn;
-    std::unique_ptr<ChannelLever> channelLever; // nullptr if the device has nothing to choose with it
+    std::unique_ptr<ChannelLever> channelLever; // nullptr if the device has neither channels nor a selector for it
     LatchKey boostKey { "BOOST" };              // guitar editions only
 
     // Bass editions only

@@ -29,16 +29,16 @@ constexpr int cutWidth = 64; // of the high-pass and low-pass controls
 constexpr int largestStrip = 72;
 
 /** Returns a message that says where the data folder belongs, or an empty text if the folder exists. */
-juce::String missingContentText (const juce::String& productCode)
+juce::String missingFolderMessage (const juce::String& productCode)
 {
     if (platform::factoryFolder (productCode).isDirectory())
         return {};
 
-    juce::StringArray places;
+    juce::StringArray paths;
     for (const auto& folder : platform::factoryFolderCandidates (productCode))
-        places.add (folder.getFullPathName());
+        paths.add (folder.getFullPathName());
     return platform::textOf (displayNameOf (productCode.toStdString())) + "'s data folder is missing. It belongs in "
-           + places.joinIntoString (" or ") + ".";
+           + paths.joinIntoString (" or ") + ".";
 }
 
 } // namespace
@@ -99,11 +99,12 @@ void CapturedBlockPanel::linkViews()
 
 void CapturedBlockPanel::tick()
 {
-    // The device parameter can't tell: all devices beyond the end of its range share its last value.
-    if (shownSelection != amp.captures.getSelectionCount())
+    // A listener to the device parameter would miss some changes: all devices beyond the end of its range share its
+    // last value.
+    if (lastSelectionCount != amp.captures.getSelectionCount())
         rebuildFace();
     controls.showCapturedPositions();
-    if (loudness.read (amp.captures.rig))
+    if (loudnessTag.read (amp.captures.rig))
         repaint (getLocalBounds().withHeight (titleArea().getBottom()));
 }
 
@@ -112,7 +113,7 @@ void CapturedBlockPanel::tick()
 void CapturedBlockPanel::rebuildFace()
 {
     const auto& captures = amp.captures;
-    shownSelection = captures.getSelectionCount();
+    lastSelectionCount = captures.getSelectionCount();
 
     const auto listing = device::DeviceLibrary::sortedEntries (captures.devices);
     const auto* const channels = findChannelEntry (listing, currentDeviceIndex());
@@ -122,7 +123,7 @@ void CapturedBlockPanel::rebuildFace()
 
     const auto* const pack = captures.selectedPack().get();
     const auto* const record = captures.rig.isActive() ? &captures.rig.getDevice() : nullptr;
-    missingContent = record == nullptr ? missingContentText (amp.product.codeName) : juce::String();
+    missingFolderText = record == nullptr ? missingFolderMessage (amp.product.codeName) : juce::String();
 
     auto face = describeDevice (pack, record);
     if (captures.missingDeviceId.isNotEmpty())
@@ -156,16 +157,16 @@ int CapturedBlockPanel::currentDeviceIndex() const
 
 bool CapturedBlockPanel::selectDevice (int device)
 {
-    const auto setDials = [this, left = amp.captures.selectedPack()]
+    const auto setDials = [this, previous = amp.captures.selectedPack()]
     {
-        if (left != nullptr)
-            rememberDials (amp.parameters, *left);
+        if (previous != nullptr)
+            rememberDials (amp.parameters, *previous);
         recallDials (amp.parameters, *amp.captures.selectedPack());
     };
-    const auto isNew = amp.deviceSelection.choose (device, setDials);
-    if (isNew)
+    const auto hasChanged = amp.deviceSelection.choose (device, setDials);
+    if (hasChanged)
         rebuildFace();
-    return isNew;
+    return hasChanged;
 }
 
 void CapturedBlockPanel::showDeviceMenu()
@@ -207,7 +208,7 @@ void CapturedBlockPanel::setEqRowOnTop (bool onTop)
 
 void CapturedBlockPanel::showLoudnessTag (bool shouldShow)
 {
-    loudnessShown = shouldShow;
+    showsLoudnessTag = shouldShow;
     repaint();
 }
 
@@ -229,7 +230,7 @@ void CapturedBlockPanel::layoutBody (juce::Rectangle<int> body)
     headerNotch = titleRow.withSizeKeepingCentre (std::min (deviceSelector.preferredWidth(), titleRow.getWidth()),
                                                   titleRow.getHeight());
     deviceSelector.setBounds (headerNotch);
-    loudness.place (titleRow.withLeft (headerNotch.getRight() + 12).toFloat());
+    loudnessTag.setArea (titleRow.withLeft (headerNotch.getRight() + 12).toFloat());
 
     bodyArea = body;
     controls.setFaceVisible (! views.isEnlarged());
@@ -318,15 +319,16 @@ void CapturedBlockPanel::layoutChannelColumn (juce::Rectangle<int> column, int s
 
 juce::String CapturedBlockPanel::getTooltip()
 {
-    return loudnessShown && loudness.getBounds().contains (pointer) ? loudness.getTooltip() : juce::String();
+    return showsLoudnessTag && loudnessTag.getBounds().contains (mousePosition) ? loudnessTag.getTooltip()
+                                                                                : juce::String();
 }
 
 void CapturedBlockPanel::paintContent (juce::Graphics& g)
 {
-    if (loudnessShown && ! loudness.getBounds().isEmpty())
+    if (showsLoudnessTag && ! loudnessTag.getBounds().isEmpty())
     {
-        cutOutline (g, loudness.getBounds().getSmallestIntegerContainer());
-        loudness.paint (g);
+        cutOutline (g, loudnessTag.getBounds().getSmallestIntegerContainer());
+        loudnessTag.paint (g);
     }
 
     g.setColour (theme::hair2);
@@ -344,11 +346,11 @@ void CapturedBlockPanel::paintContent (juce::Graphics& g)
 void CapturedBlockPanel::paintEmptyBody (juce::Graphics& g) const
 {
     auto area = bodyArea.withRight (dividers[1]);
-    if (missingContent.isNotEmpty())
+    if (missingFolderText.isNotEmpty())
     {
         g.setColour (theme::txDim);
         g.setFont (panelFont());
-        g.drawFittedText (missingContent,
+        g.drawFittedText (missingFolderText,
                           area.removeFromTop (2 * area.getHeight() / 3).reduced (24, 0),
                           juce::Justification::centredTop,
                           4);

@@ -56,7 +56,7 @@ public:
     ScopeViews views;
 
     void mouseDown (const juce::MouseEvent&) override;
-    void mouseMove (const juce::MouseEvent& event) override { pointer = event.position; }
+    void mouseMove (const juce::MouseEvent& event) override { mousePosition = event.position; }
     juce::String getTooltip() override;
 
 private:
@@ -76,11 +76,11 @@ private:
     void paintEmptyBody (juce::Graphics&) const;
 
     AmpProcessor& amp;
-    int shownSelection = 0;      // CapturedBlock::getSelectionCount() when the device was shown
-    juce::String missingContent; // message shown if the data folder is missing
-    LoudnessTag loudness;
-    bool loudnessShown = true;
-    juce::Point<float> pointer;
+    int lastSelectionCount = 0;     // CapturedBlock::getSelectionCount() when the device was shown
+    juce::String missingFolderText; // message about a missing data folder, or empty
+    LoudnessTag loudnessTag;
+    bool showsLoudnessTag = true;
+    juce::Point<float> mousePosition;
     juce::Rectangle<int> bodyArea;
     std::array<int, 2> dividers { -1, -1 }; // x coordinates, -1: hidden
     bool eqRowOnTop = false;

@@ -70,13 +70,13 @@ int capturesOnDial (const Device& record)
     if (gain == nullptr)
         return 0;
 
-    std::map<std::map<std::string, std::string>, int> groups;
+    std::map<std::map<std::string, std::string>, int> countsBySetting;
     int most = 0;
     for (const auto& file : record.entry.files)
     {
         auto others = file.settings;
         others.erase (gain->name);
-        most = std::max (most, ++groups[others]);
+        most = std::max (most, ++countsBySetting[others]);
     }
     return most;
 }
@@ -98,19 +98,19 @@ void describePack (const Pack& pack, DeviceFace& face)
     face.titleLines.add (platform::textOf (pack.nameOrAlias()).toUpperCase());
 
     const auto& chain = pack.rig.chain;
-    const auto known =
+    const auto device =
         std::find_if (chain.begin(), chain.end(), [] (const auto& d) { return d.kind != device::DeviceKind::Other; });
-    if (known != chain.end())
+    if (device != chain.end())
     {
-        const auto& gear = known->gear;
-        juce::StringArray birth;
+        const auto& gear = device->gear;
+        juce::StringArray yearAndSerial;
         if (gear.year > 0)
-            birth.add (juce::String (gear.year));
+            yearAndSerial.add (juce::String (gear.year));
         if (const auto serial = capitals (gear.serial_number); serial.isNotEmpty())
-            birth.add ("S/N " + serial);
+            yearAndSerial.add ("S/N " + serial);
 
         face.titleLines.add (capitals (gear.make));
-        face.infoLines.add (birth.joinIntoString (dot));
+        face.infoLines.add (yearAndSerial.joinIntoString (dot));
         face.infoLines.add (originLine (gear));
     }
     if (const auto maker = capitals (pack.rig.modeled_by); maker.isNotEmpty())
@@ -150,8 +150,8 @@ juce::Image devicePhoto (const Pack& pack)
         return {};
 
     const auto key = pack.file.getFullPathName() + "\n" + name + "\n" + juce::String (pack.modified);
-    if (auto shown = juce::ImageCache::getFromHashCode (key.hashCode64()); shown.isValid())
-        return shown;
+    if (auto cached = juce::ImageCache::getFromHashCode (key.hashCode64()); cached.isValid())
+        return cached;
 
     auto photo = readDevicePicture (device::loadModelFile (pack, name));
     juce::ImageCache::addImageToCache (photo, key.hashCode64());

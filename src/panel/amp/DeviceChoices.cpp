@@ -30,12 +30,12 @@ juce::String describeBands (const std::vector<device::DeviceLibrary::EqSection>&
     {
         if (std::abs (band.gain_db) < 0.5)
             continue;
-        const auto* const place = band.type == SectionType::LowShelf    ? "lows"
+        const auto* const range = band.type == SectionType::LowShelf    ? "lows"
                                   : band.type == SectionType::HighShelf ? "highs"
                                   : band.hz < 250.0                     ? "low mids"
                                   : band.hz < 2500.0                    ? "mids"
                                                                         : "highs";
-        texts.add ((band.gain_db > 0.0 ? "more " : "less ") + juce::String (place));
+        texts.add ((band.gain_db > 0.0 ? "more " : "less ") + juce::String (range));
     }
     return texts.isEmpty() ? "flat" : texts.joinIntoString (", ");
 }
@@ -58,7 +58,7 @@ std::vector<DeviceChoice> selectorsOf (const core::CapturedBlock& captures)
     {
         const auto name = selectors.getReference (i).name.toUpperCase();
         const auto options = inCapitals (selectors.getReference (i).options);
-        choices.push_back ({ selectorId (i), name, options, selectorHelp (name, options) });
+        choices.push_back ({ selectorId (i), name, options, selectorTooltip (name, options) });
     }
     return choices;
 }
@@ -81,7 +81,7 @@ std::vector<DeviceChoice> toneSwitchesOf (const core::CapturedBlock& captures)
         }
         const auto name = platform::textOf (control.name).toUpperCase();
         const auto step = 1.0f / static_cast<float> (std::max (options.size() - 1, 1));
-        choices.push_back ({ dialId (dial), name, options, selectorHelp (name, effects), step });
+        choices.push_back ({ dialId (dial), name, options, selectorTooltip (name, effects), step });
     }
     return choices;
 }

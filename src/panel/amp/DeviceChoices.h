@@ -19,7 +19,7 @@ struct DeviceChoice
     juce::String name;
     juce::StringArray options;
     juce::String tooltip;
-    float step = 1.0f; // between two options, in the parameter's own range
+    float step = 1.0f; // difference between the parameter's values for two neighbouring options
 };
 
 /** Returns the current device's selectors, as far as there are parameters for them. */

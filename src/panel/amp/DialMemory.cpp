@@ -62,15 +62,15 @@ juce::ValueTree channelNode (const juce::ValueTree& parent, const Pack& pack)
     return shared;
 }
 
-void rememberDials (State& parameters, const Pack& left)
+void rememberDials (State& parameters, const Pack& pack)
 {
     const ParameterLinks links (parameters);
     auto channels = parameters.state.getOrCreateChildWithName (properties::ampChannels, nullptr);
-    const auto identity = platform::textOf (left.identity());
-    auto node = channelNode (channels, left);
+    const auto identity = platform::textOf (pack.identity());
+    auto node = channelNode (channels, pack);
     if (! node.isValid() || (! node.hasProperty (identityProperty) && identity.isNotEmpty()))
     {
-        node = { "Channel", { { idProperty, channelKey (left) } } };
+        node = { "Channel", { { idProperty, channelKey (pack) } } };
         if (identity.isNotEmpty())
             node.setProperty (identityProperty, identity, nullptr);
         channels.appendChild (node, nullptr);
@@ -78,6 +78,7 @@ void rememberDials (State& parameters, const Pack& left)
     for (const auto& id : deviceDialIds (parameters))
         node.setProperty (id, links.value (id), nullptr);
 
+    // Number the uses, so that lastPlayed() can find the most recent one.
     const auto turn = static_cast<int> (channels[properties::channelTurn]) + 1;
     channels.setProperty (properties::channelTurn, turn, nullptr);
     node.setProperty (properties::channelTurn, turn, nullptr);
@@ -85,11 +86,11 @@ void rememberDials (State& parameters, const Pack& left)
     forgetOldDevices (channels);
 }
 
-void recallDials (State& parameters, const Pack& chosen)
+void recallDials (State& parameters, const Pack& pack)
 {
     const ParameterLinks links (parameters);
     const auto channels = parameters.state.getChildWithName (properties::ampChannels);
-    if (const auto node = channelNode (channels, chosen); node.isValid())
+    if (const auto node = channelNode (channels, pack); node.isValid())
     {
         for (const auto& id : deviceDialIds (parameters))
             if (node.hasProperty (id))
@@ -97,7 +98,7 @@ void recallDials (State& parameters, const Pack& chosen)
         return;
     }
 
-    const auto defaults = deviceDefaultPositions (chosen.rig.chain);
+    const auto defaults = deviceDefaultPositions (pack.rig.chain);
     for (int i = 0; i < dialCount; ++i)
         setIfChanged (links, dialId (i), defaults.positions[static_cast<std::size_t> (i)]);
     for (int i = 0; i < selectorCount; ++i)

@@ -19,10 +19,10 @@ juce::String channelKey (const device::DeviceLibrary::Pack&);
 juce::ValueTree channelNode (const juce::ValueTree& parent, const device::DeviceLibrary::Pack&);
 
 /** Saves the current dial settings for a device. Call before another one is selected. */
-void rememberDials (juce::AudioProcessorValueTreeState&, const device::DeviceLibrary::Pack& left);
+void rememberDials (juce::AudioProcessorValueTreeState&, const device::DeviceLibrary::Pack&);
 
 /** Restores the dial settings of a device. If none are saved, sets the device's own dials to their defaults. */
-void recallDials (juce::AudioProcessorValueTreeState&, const device::DeviceLibrary::Pack& chosen);
+void recallDials (juce::AudioProcessorValueTreeState&, const device::DeviceLibrary::Pack&);
 
 /** Returns the group's most recently used device. If none has been used, returns the preferred or else the first one,
     or -1 for an empty group. */

@@ -66,19 +66,19 @@ void GainColumn::resized()
 
     auto area = getLocalBounds();
     const auto numRows = static_cast<int> (rows.size());
-    auto below = area.removeFromBottom (std::max (numRows, 2) * rowPitch - (rowPitch - rowHeight));
+    auto rowArea = area.removeFromBottom (std::max (numRows, 2) * rowPitch - (rowPitch - rowHeight));
     area.removeFromBottom (4);
-    const auto side = std::max (std::min ({ largestDial, area.getWidth(), area.getHeight() - valueHeight }), 0);
-    dial.setBounds (area.withSizeKeepingCentre (side, side + valueHeight));
+    const auto dialSize = std::max (std::min ({ largestDial, area.getWidth(), area.getHeight() - valueHeight }), 0);
+    dial.setBounds (area.withSizeKeepingCentre (dialSize, dialSize + valueHeight));
 
     auto widest = 0;
     for (const auto& [row, width] : rows)
         widest = std::max (widest, width);
-    below = below.withSizeKeepingCentre (std::min (widest, below.getWidth()), below.getHeight());
+    rowArea = rowArea.withSizeKeepingCentre (std::min (widest, rowArea.getWidth()), rowArea.getHeight());
     for (const auto& [row, width] : rows)
     {
-        row->setBounds (below.removeFromTop (rowHeight));
-        below.removeFromTop (rowPitch - rowHeight);
+        row->setBounds (rowArea.removeFromTop (rowHeight));
+        rowArea.removeFromTop (rowPitch - rowHeight);
     }
 }
 

@@ -20,25 +20,25 @@ bool LoudnessTag::read (const mossgate::rigplayer::RigPlayer& rig)
 {
     const std::lock_guard hold (rig.getLock());
     const auto mix = rig.getMix();
-    const auto* const nearer = rig.getStage (mix > 0.5f ? 1 : 0);
+    const auto* const mainStage = rig.getStage (mix > 0.5f ? 1 : 0);
 
-    Reading now;
-    now.plays = rig.isActive() && nearer != nullptr;
-    now.tagged = now.plays && nearer->modelHasLoudness();
-    now.loudnessDb = now.tagged ? nearer->modelLoudness() : 0.0;
-    now.ofTwo = mix > 0.0f && mix < 1.0f && rig.getStage (0) != nullptr && rig.getStage (1) != nullptr
-                && rig.getPlayingFile (0) != rig.getPlayingFile (1);
-    if (now == reading)
+    Reading newReading;
+    newReading.hasCapture = rig.isActive() && mainStage != nullptr;
+    newReading.tagged = newReading.hasCapture && mainStage->modelHasLoudness();
+    newReading.loudnessDb = newReading.tagged ? mainStage->modelLoudness() : 0.0;
+    newReading.ofTwo = mix > 0.0f && mix < 1.0f && rig.getStage (0) != nullptr && rig.getStage (1) != nullptr
+                       && rig.getPlayingFile (0) != rig.getPlayingFile (1);
+    if (newReading == reading)
         return false;
 
-    reading = now;
+    reading = newReading;
     chooseText();
     return true;
 }
 
-juce::StringArray LoudnessTag::wordings() const
+juce::StringArray LoudnessTag::possibleTexts() const
 {
-    if (! reading.plays)
+    if (! reading.hasCapture)
         return {};
 
     const auto plain =
@@ -52,7 +52,7 @@ juce::StringArray LoudnessTag::wordings() const
     return texts;
 }
 
-void LoudnessTag::place (juce::Rectangle<float> freeArea)
+void LoudnessTag::setArea (juce::Rectangle<float> freeArea)
 {
     area = freeArea;
     chooseText();
@@ -63,12 +63,12 @@ void LoudnessTag::chooseText()
     const auto font = panelFont();
     text.clear();
     bounds = {};
-    for (const auto& wording : wordings())
+    for (const auto& possibleText : possibleTexts())
     {
-        const auto width = trackedTextWidth (wording, font, tagTracking) + 1.0f;
+        const auto width = trackedTextWidth (possibleText, font, tagTracking) + 1.0f;
         if (width > area.getWidth())
             continue;
-        text = wording;
+        text = possibleText;
         bounds = { area.getRight() - width, area.getCentreY() - 9.0f, width, 18.0f };
         return;
     }

@@ -10,16 +10,16 @@ class RigPlayer;
 namespace wrenamp
 {
 
-/** The text in the title row with the loudness that the capture is tagged with. It is shortened, and in the end left
-    out, where there is no room. A capture without the tag plays at its own level, and the text warns of that. */
+/** The text in the title row with the loudness that the capture is tagged with. If there is not enough room, the text
+    is shortened or left out. A capture without the tag plays at its own level, and the text warns of that. */
 class LoudnessTag
 {
 public:
-    /** Reads the capture that has the larger share of the sound. Returns whether the reading has changed. */
+    /** Reads the tag of the capture with the larger weight in the mix. Returns whether the reading has changed. */
     [[nodiscard]] bool read (const mossgate::rigplayer::RigPlayer&);
 
-    /** The text ends at the right edge of the area. */
-    void place (juce::Rectangle<float> freeArea);
+    /** Sets the area for the text, which ends at the right edge. */
+    void setArea (juce::Rectangle<float>);
 
     void paint (juce::Graphics&) const;
 
@@ -31,7 +31,7 @@ public:
 private:
     struct Reading
     {
-        bool plays = false; // there is a capture
+        bool hasCapture = false;
         bool tagged = false;
         bool ofTwo = false; // two captures are mixed
         double loudnessDb = 0.0;
@@ -40,7 +40,7 @@ private:
     };
 
     /** Returns the possible texts, longest first. */
-    juce::StringArray wordings() const;
+    juce::StringArray possibleTexts() const;
     void chooseText();
 
     Reading reading;

@@ -44,7 +44,7 @@ ScopeViews::ScopeViews (AmpProcessor& ampToShow, EqSection& section)
     eq.onCurveClick = [this] { showNextView(); };
     eq.onReset = [this] { tell (onReset); };
     if (! amp.product.isBass())
-        eq.resetMenuOverride = [this] (juce::Point<int> place) { showMenu (place); };
+        eq.resetMenuOverride = [this] (juce::Point<int> screenPosition) { showMenu (screenPosition); };
 
     halfTag.onClick = [this] { scopes[DeviceScope::wave]->setHalfView (halfTag.getToggleState()); };
     halfTag.onClick();
@@ -91,7 +91,7 @@ void ScopeViews::valueTreeRedirected (juce::ValueTree& state)
         state.setProperty (properties::ampView, view, nullptr);
 }
 
-bool ScopeViews::showsWholeFace() const
+bool ScopeViews::deviceViewShowsAll() const
 {
     return scopes[DeviceScope::device]->faceFits();
 }
@@ -99,8 +99,8 @@ bool ScopeViews::showsWholeFace() const
 void ScopeViews::showNextView()
 {
     auto next = (view + 1) % (equaliser + 1);
-    const auto photoHasMore = scopes[DeviceScope::photo]->getFace().photo.isValid() && ! showsWholeFace();
-    if (next == DeviceScope::photo && ! photoHasMore)
+    const auto hasPhotoView = scopes[DeviceScope::photo]->getFace().photo.isValid() && ! deviceViewShowsAll();
+    if (next == DeviceScope::photo && ! hasPhotoView)
         ++next;
     setView (next);
 }
@@ -117,17 +117,17 @@ void ScopeViews::showScopes (bool visible)
 {
     // While the device is missing, its equaliser curve would mean nothing: show a scope.
     const auto missing = amp.captures.missingDeviceId.isNotEmpty();
-    const auto shown = view == equaliser && missing ? DeviceScope::shape : view;
+    const auto visibleView = view == equaliser && missing ? DeviceScope::shape : view;
     for (int i = 0; i < DeviceScope::numViews; ++i)
-        scopes[static_cast<std::size_t> (i)]->setVisible (visible && i == shown);
-    eq.curve.setVisible (visible && shown == equaliser);
+        scopes[static_cast<std::size_t> (i)]->setVisible (visible && i == visibleView);
+    eq.curve.setVisible (visible && visibleView == equaliser);
 }
 
 void ScopeViews::requestFftOrder()
 {
-    const auto fine =
+    const auto needsFineResolution =
         theater != nullptr ? view == DeviceScope::tone || view == equaliser : isEnlarged() && view == DeviceScope::tone;
-    const auto order = fine ? ToneAnalyser::order : defaultFftOrder;
+    const auto order = needsFineResolution ? ToneAnalyser::order : defaultFftOrder;
     amp.meters.equaliserOrder.store (order, std::memory_order_relaxed);
     scopes[DeviceScope::tone]->setFftOrder (order);
 }
@@ -160,8 +160,8 @@ void ScopeViews::openTheater()
 {
     if (theater != nullptr)
         return;
-    const auto shown = static_cast<std::size_t> (view == equaliser ? DeviceScope::tone : view);
-    theater = std::make_unique<ScopeTheater> (amp, eq.response, *scopes[shown], [this] { closeTheater(); });
+    const auto scopeView = static_cast<std::size_t> (view == equaliser ? DeviceScope::tone : view);
+    theater = std::make_unique<ScopeTheater> (amp, eq.response, *scopes[scopeView], [this] { closeTheater(); });
     showScopes (false);
     theater->open();
     requestFftOrder();
@@ -184,7 +184,7 @@ void ScopeViews::mouseDown (const juce::MouseEvent& event)
     if (! event.mods.isPopupMenu())
         showNextView();
     else if (auto* const block = findParentComponentOfClass<BlockFrame>())
-        block->openViewMenu ([this, place = event.getScreenPosition()] { showMenu (place); });
+        block->openViewMenu ([this, screenPosition = event.getScreenPosition()] { showMenu (screenPosition); });
 }
 
 void ScopeViews::chooseMode (int eqMode)
@@ -216,7 +216,7 @@ void ScopeViews::showMenu (juce::Point<int> onScreen)
     };
     for (int scope = 0; scope < DeviceScope::device; ++scope)
         addView (scope, view == scope);
-    if (showsWholeFace())
+    if (deviceViewShowsAll())
         addView (DeviceScope::device, view == DeviceScope::device || view == DeviceScope::photo);
     else
     {
@@ -240,15 +240,15 @@ void ScopeViews::showMenu (juce::Point<int> onScreen)
 
 void ScopeViews::keepTagsShown (bool shouldKeep)
 {
-    tagsKept = shouldKeep;
-    tagLevel = tagsKept ? 1.0f : 0.0f;
+    tagsStayVisible = shouldKeep;
+    tagLevel = tagsStayVisible ? 1.0f : 0.0f;
     fadeTags();
 }
 
 void ScopeViews::fadeTags()
 {
-    const auto shown = tagsKept || (theater == nullptr && (pointer.isOver() || hasKeyboardFocus (true)));
-    tagLevel = juce::jlimit (0.0f, 1.0f, tagLevel + (shown ? fadeIn : fadeOut));
+    const auto shouldShow = tagsStayVisible || (theater == nullptr && (mouse.isOver() || hasKeyboardFocus (true)));
+    tagLevel = juce::jlimit (0.0f, 1.0f, tagLevel + (shouldShow ? fadeIn : fadeOut));
     for (auto* tag : std::initializer_list<juce::Component*> { &halfTag, &expandTag, &pageTag })
     {
         tag->setAlpha (tagLevel);
@@ -256,7 +256,7 @@ void ScopeViews::fadeTags()
     }
 }
 
-void ScopeViews::Pointer::watch (juce::Component* newBlock)
+void ScopeViews::MouseTracker::watch (juce::Component* newBlock)
 {
     if (block != nullptr)
         block->removeMouseListener (this);
@@ -265,14 +265,14 @@ void ScopeViews::Pointer::watch (juce::Component* newBlock)
         block->addMouseListener (this, true);
 }
 
-bool ScopeViews::Pointer::isOver() const
+bool ScopeViews::MouseTracker::isOver() const
 {
     // No mouse event is sent when the pointer leaves while a menu is open.
     auto* const pointed = juce::Desktop::getInstance().getMainMouseSource().getComponentUnderMouse();
     return over && block != nullptr && (pointed == block || block->isParentOf (pointed));
 }
 
-void ScopeViews::Pointer::follow (const juce::MouseEvent& event)
+void ScopeViews::MouseTracker::update (const juce::MouseEvent& event)
 {
     over = area.isVisible() && area.getLocalBounds().contains (event.getEventRelativeTo (&area).getPosition());
 }

@@ -60,30 +60,30 @@ public:
 
 private:
     juce::String nameOfView() const;
-    bool showsWholeFace() const;
+    bool deviceViewShowsAll() const;
     void showScopes (bool visible);
     void openTheater();
     void chooseMode (int eqMode);
     void fadeTags();
     void valueTreeRedirected (juce::ValueTree& state) override;
-    void parentHierarchyChanged() override { pointer.watch (getParentComponent()); }
+    void parentHierarchyChanged() override { mouse.watch (getParentComponent()); }
 
     /** Tracks whether the mouse is over the view. It listens to the whole block, because the block's shield gets the
         mouse events while the block is off. */
-    class Pointer final : private juce::MouseListener
+    class MouseTracker final : private juce::MouseListener
     {
     public:
-        explicit Pointer (juce::Component& component) : area (component) {}
-        ~Pointer() override { watch (nullptr); }
+        explicit MouseTracker (juce::Component& component) : area (component) {}
+        ~MouseTracker() override { watch (nullptr); }
 
         void watch (juce::Component* newBlock);
         bool isOver() const;
 
     private:
-        void mouseMove (const juce::MouseEvent& event) override { follow (event); }
-        void mouseEnter (const juce::MouseEvent& event) override { follow (event); }
-        void mouseExit (const juce::MouseEvent& event) override { follow (event); }
-        void follow (const juce::MouseEvent&);
+        void mouseMove (const juce::MouseEvent& event) override { update (event); }
+        void mouseEnter (const juce::MouseEvent& event) override { update (event); }
+        void mouseExit (const juce::MouseEvent& event) override { update (event); }
+        void update (const juce::MouseEvent&);
 
         juce::Component& area;
         juce::Component::SafePointer<juce::Component> block;
@@ -96,8 +96,8 @@ private:
     std::unique_ptr<ScopeTheater> theater;
     int view = equaliser;
     float tagLevel = 0.0f; // opacity
-    bool tagsKept = false;
-    Pointer pointer { *this };
+    bool tagsStayVisible = false;
+    MouseTracker mouse { *this };
     ShowingTimer timer;
 };
 

@@ -25,12 +25,12 @@ juce::String optionLabel (const juce::String& name, const juce::String& value)
     return (needsName ? name.trim() + " " + option : option).toUpperCase();
 }
 
-juce::String selectorHelp (const juce::String& name, const juce::StringArray& options)
+juce::String selectorTooltip (const juce::String& name, const juce::StringArray& options)
 {
-    return name + ":   " + optionsInARow (options);
+    return name + ":   " + joinOptions (options);
 }
 
-juce::String optionsInARow (const juce::StringArray& options)
+juce::String joinOptions (const juce::StringArray& options)
 {
     return options.joinIntoString (juce::CharPointer_UTF8 ("   \xc2\xb7   "));
 }
@@ -54,7 +54,7 @@ SelectorRow::SelectorRow (const juce::String& selector, const juce::StringArray&
     addAndMakeVisible (lever);
 
     setTitle (name);
-    setTooltip (selectorHelp (name, options));
+    setTooltip (selectorTooltip (name, options));
     lever.setTooltip (getTooltip());
     setRepaintsOnMouseActivity (true);
 }
@@ -65,7 +65,7 @@ void SelectorRow::setIndex (int option)
     repaint();
 }
 
-juce::String SelectorRow::shownText (int option) const
+juce::String SelectorRow::textOf (int option) const
 {
     return isOffOn (options) ? name : optionLabel (name, options[option]);
 }
@@ -74,7 +74,7 @@ int SelectorRow::preferredWidth() const
 {
     auto widest = 0.0f;
     for (int i = 0; i < options.size(); ++i)
-        widest = std::max (widest, trackedTextWidth (shownText (i), panelFont(), choiceTracking));
+        widest = std::max (widest, trackedTextWidth (textOf (i), panelFont(), choiceTracking));
     return textLeft + juce::roundToInt (std::ceil (widest));
 }
 
@@ -96,7 +96,7 @@ void SelectorRow::paint (juce::Graphics& g)
     const auto area = getLocalBounds().withTrimmedLeft (textLeft).toFloat();
     g.setColour (isOffOn (options) && lever.getIndex() == 0 ? theme::txDim : theme::orange);
     drawTrackedText (g,
-                     shortenedToFit (shownText (lever.getIndex()), font, choiceTracking, area.getWidth(), 3),
+                     shortenedToFit (textOf (lever.getIndex()), font, choiceTracking, area.getWidth(), 3),
                      font,
                      juce::Justification::centredLeft,
                      area,

@@ -9,8 +9,10 @@ namespace wrenamp
 juce::String optionLabel (const juce::String& name, const juce::String& value);
 
 /** Returns the tooltip of a selector. */
-juce::String selectorHelp (const juce::String& name, const juce::StringArray& options);
-juce::String optionsInARow (const juce::StringArray& options);
+juce::String selectorTooltip (const juce::String& name, const juce::StringArray& options);
+
+/** Returns all options in one line. */
+juce::String joinOptions (const juce::StringArray& options);
 
 /** Returns whether the options are OFF and ON. */
 bool isOffOn (const juce::StringArray& options);
@@ -34,7 +36,7 @@ public:
     std::function<void (int)> onChange;
 
 private:
-    juce::String shownText (int option) const;
+    juce::String textOf (int option) const;
 
     const juce::String name;
     const juce::StringArray options;

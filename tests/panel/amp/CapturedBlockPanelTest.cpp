@@ -102,7 +102,7 @@ TEST_F (CapturedBlockPanelTest, EachChannelKeepsItsOwnDials)
     chooseChannel (1);
     EXPECT_EQ (playing(), "Rook Lead");
     EXPECT_EQ (undoSteps(), steps + 1);
-    EXPECT_EQ (get (ids::preampGain), 8.0f) << "a first visit keeps the gain";
+    EXPECT_EQ (get (ids::preampGain), 8.0f) << "a device that is selected for the first time keeps the current gain";
     EXPECT_EQ (get (ids::preampBoost), 0.0f);
     EXPECT_FALSE (controls.gainColumn.getChildren().getLast()->getBounds().isEmpty()) << "the new device's switch";
 
@@ -130,11 +130,11 @@ TEST_F (CapturedBlockPanelTest, ControlsChangeTheirParameters)
     auto& voice = *column.getChildComponent (column.getNumChildComponents() - 1);
     const juce::Point<float> onText (60.0f, 9.0f);
 
-    const auto smoothInk = [&] { return test::colouredArea (test::pictureOf (column.smoothTag), theme::orange); };
-    const auto inkOfSteps = smoothInk();
+    const auto orangeArea = [&] { return test::colouredArea (test::pictureOf (column.smoothTag), theme::orange); };
+    const auto areaWhenStepped = orangeArea();
     click (column.smoothTag);
     EXPECT_EQ (get (ids::preampSmooth), 1.0f);
-    EXPECT_GT (smoothInk(), inkOfSteps);
+    EXPECT_GT (orangeArea(), areaWhenStepped);
     EXPECT_FALSE (column.dial.stepped);
 
     window->click (controls.boostKey, { 20.0f, 12.0f });
@@ -146,7 +146,7 @@ TEST_F (CapturedBlockPanelTest, ControlsChangeTheirParameters)
     EXPECT_EQ (get (selectorId (1)), 1.0f);
     set (ids::preampOn, 0.0f);
     window->click (voice, onText);
-    EXPECT_EQ (get (selectorId (1)), 1.0f) << "out of reach while the block is off";
+    EXPECT_EQ (get (selectorId (1)), 1.0f) << "controls do not react while the block is off";
 }
 
 TEST_F (CapturedBlockPanelTest, BoostMenuSetsTheOutputBoost)
@@ -216,7 +216,7 @@ TEST_F (CapturedBlockPanelTest, ClicksAndTheMenuChangeTheView)
     EXPECT_EQ (menu.texts.joinIntoString ("/"),
                "ON/---/WHOLE SCREEN/---/PICTURE/EQ RIG/EQ/SHAPE/ENVELOPE/TRANSFER/TONE/WAVE/DEVICE/PHOTO/---/RESET");
     EXPECT_EQ (menu.ticked.joinIntoString ("/"), "ON/EQ RIG");
-    EXPECT_EQ (undoSteps(), steps) << "looking around is no edit";
+    EXPECT_EQ (undoSteps(), steps) << "choosing a view is not an undo step";
 
     menu.choose ("EQ");
     EXPECT_EQ (get (ids::preampEqMode), 1.0f);
@@ -228,7 +228,7 @@ TEST_F (CapturedBlockPanelTest, ClicksAndTheMenuChangeTheView)
     window->point (opened, { 5.0f, 5.0f });
     views.pageTag.grabKeyboardFocus();
     runTicks (10);
-    EXPECT_EQ (views.pageTag.getAlpha(), 1.0f) << "Tab has led there";
+    EXPECT_EQ (views.pageTag.getAlpha(), 1.0f) << "the tags are visible while one has the keyboard focus";
 }
 
 TEST_F (CapturedBlockPanelTest, OpensTheLastViewAtTheNextStart)
@@ -248,7 +248,7 @@ TEST_F (CapturedBlockPanelTest, OpensTheLastViewAtTheNextStart)
     load (3);
     EXPECT_EQ (viewAtStart(), 3);
     load (4);
-    EXPECT_EQ (viewAtStart(), 3) << "that sound came while another view was open";
+    EXPECT_EQ (viewAtStart(), 3) << "loading a state does not change the view";
 }
 
 TEST_F (CapturedBlockPanelTest, CanBeClosedDuringTheFullScreenView)

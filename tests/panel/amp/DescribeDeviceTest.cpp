@@ -10,7 +10,7 @@ namespace
 using Device = device::DeviceLibrary::Device;
 using Pack = device::DeviceLibrary::Pack;
 
-/** A device whose captures differ in the gain, and in another control where that is named. */
+/** Makes a device with a capture for each pair of settings: the gain and a second control. */
 Device amp (std::initializer_list<std::pair<const char*, const char*>> captures)
 {
     Device device;

@@ -79,7 +79,8 @@ TEST_F (DeviceDials, AreSeparateForDevicesWithTheSameName)
     EXPECT_EQ (recall (packWithTheSameName ({}, "one")), 1.0f);
     EXPECT_EQ (recall (packWithTheSameName ({}, "two")), 2.0f);
     EXPECT_EQ (recall (packWithTheSameName ("pack")), 3.0f);
-    EXPECT_EQ (recall (packWithTheSameName ({}, "three")), 9.0f) << "as older versions left them";
+    EXPECT_EQ (recall (packWithTheSameName ({}, "three")), 9.0f)
+        << "the dials that an older version saved for all devices of this name";
 }
 
 TEST_F (DeviceDials, AreKeptForTheLastTwoHundredDevices)

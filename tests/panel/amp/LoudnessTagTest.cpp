@@ -22,15 +22,15 @@ TEST (LoudnessTag, WarnsAboutACaptureWithoutLoudness)
         amp.settledGain();
 
         LoudnessTag tag;
-        tag.place ({ 0.0f, 0.0f, 400.0f, 22.0f });
+        tag.setArea ({ 0.0f, 0.0f, 400.0f, 22.0f });
         EXPECT_TRUE (tag.read (amp.player));
-        EXPECT_FALSE (tag.read (amp.player)) << "nothing new";
+        EXPECT_FALSE (tag.read (amp.player)) << "the capture is the same";
         EXPECT_EQ (tag.getTooltip(), "");
         EXPECT_EQ (tag.getBounds().getRight(), 400.0f);
 
-        tag.place ({ 0.0f, 0.0f, 60.0f, 22.0f });
+        tag.setArea ({ 0.0f, 0.0f, 60.0f, 22.0f });
         EXPECT_EQ (tag.getTooltip(), tagged ? "" : "No loudness tag: plays raw");
-        EXPECT_EQ (tag.getBounds().isEmpty(), tagged) << "no half sentences";
+        EXPECT_EQ (tag.getBounds().isEmpty(), tagged) << "only the warning has a short form";
     }
 }
 
