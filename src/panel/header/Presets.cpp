@@ -16,7 +16,7 @@ namespace
 
 using mossgate::appkit::presetmenu::Step;
 
-void tellFailure (const juce::String& title, const juce::String& message)
+void showWarning (const juce::String& title, const juce::String& message)
 {
     juce::AlertWindow::showMessageBoxAsync (juce::MessageBoxIconType::WarningIcon, title, message, "OK");
 }
@@ -50,16 +50,16 @@ bool Presets::isStored() const
 
 mossgate::appkit::presetmenu::Model Presets::model() const
 {
-    mossgate::appkit::presetmenu::Model shown;
+    mossgate::appkit::presetmenu::Model result;
     for (const auto& preset : stored())
-        shown.stored.push_back (preset);
-    shown.current = { kind };
-    shown.currentName = name;
-    shown.modified = amp.workspace.isModified();
-    return shown;
+        result.stored.push_back (preset);
+    result.current = { kind };
+    result.currentName = name;
+    result.modified = amp.workspace.isModified();
+    return result;
 }
 
-void Presets::show (int newKind, const juce::String& newName)
+void Presets::setCurrent (int newKind, const juce::String& newName)
 {
     kind = newKind;
     name = newName;
@@ -85,7 +85,7 @@ void Presets::step (int direction)
 
 void Presets::clearCurrentPreset()
 {
-    show (Step::defaultState, "Default");
+    setCurrent (Step::defaultState, "Default");
 }
 
 void Presets::loadDefault()
@@ -95,18 +95,18 @@ void Presets::loadDefault()
     clearCurrentPreset();
 }
 
-bool Presets::loadPreset (const juce::String& wanted, bool tellsRefusal)
+bool Presets::loadPreset (const juce::String& presetName, bool showsMessage)
 {
-    const auto tree = readStateText (platform::readText (fileOf (wanted)).value_or (juce::String()));
-    switch (amp.loadPreset (tree, wanted))
+    const auto tree = readStateText (platform::readText (fileOf (presetName)).value_or (juce::String()));
+    switch (amp.loadPreset (tree, presetName))
     {
     case AmpProcessor::PresetResult::loaded:
-        show (Step::stored, wanted);
+        setCurrent (Step::stored, presetName);
         return true;
     case AmpProcessor::PresetResult::otherKindOfAmp:
-        if (tellsRefusal)
-            tellFailure ("Not loaded",
-                         wanted + "\n\nThis preset is another amp's: "
+        if (showsMessage)
+            showWarning ("Not loaded",
+                         presetName + "\n\nThis preset is another amp's: "
                              + (amp.product.isBass() ? "a guitar amp's." : "a bass amp's."));
         break;
     case AmpProcessor::PresetResult::notAPreset:
@@ -138,12 +138,12 @@ void Presets::askBeforeSaving (const juce::String& newName)
             .withMessage (quoted (file.getFileNameWithoutExtension()) + " is there already. Replace it?")
             .withButton ("Replace")
             .withButton ("Cancel");
-    const auto answer = [this, newName] (int result)
+    const auto onAnswer = [this, newName] (int result)
     {
         if (result == 1)
             savePresetAs (newName);
     };
-    juce::AlertWindow::showAsync (options, whileAlive (*this, answer));
+    juce::AlertWindow::showAsync (options, whileAlive (*this, onAnswer));
 }
 
 void Presets::savePresetAs (const juce::String& newName)
@@ -153,16 +153,18 @@ void Presets::savePresetAs (const juce::String& newName)
         return;
 
     if (! platform::replaceText (file, amp.writePreset()))
-        return tellFailure ("Not saved", newName + "\n\nThe preset could not be written to " + file.getFullPathName());
+        return showWarning ("Not saved", newName + "\n\nThe preset could not be written to " + file.getFullPathName());
 
     amp.workspace.markSaved();
-    show (Step::stored, file.getFileNameWithoutExtension()); // some typed characters may be missing in the file name
+
+    // Use the name of the file, in which some of the typed characters may be missing.
+    setCurrent (Step::stored, file.getFileNameWithoutExtension());
 }
 
 void Presets::deletePreset()
 {
     if (! platform::moveToTrash (fileOf (name)))
-        return tellFailure ("Not deleted", name + "\n\nThe preset's file could not be removed.");
+        return showWarning ("Not deleted", name + "\n\nThe preset's file could not be removed.");
     clearCurrentPreset();
 }
 
@@ -177,38 +179,38 @@ void Presets::revert()
 void Presets::showFolder() const
 {
     if (! platform::openFolder (presets::presetsFolder (amp.product.codeName)))
-        tellFailure ("Not shown", "The folder could not be opened.");
+        showWarning ("Not shown", "The folder could not be opened.");
 }
 
 Menu Presets::menu()
 {
     const auto names = stored();
     const auto isCurrentStored = kind == Step::stored && names.contains (name);
-    Menu all;
+    Menu items;
 
     // The items store the names, because the folder may change while the menu is open.
-    juce::PopupMenu user;
+    juce::PopupMenu userPresets;
     for (const auto& preset : names)
-        all.addTo (user, preset, isCurrentStored && preset == name, [this, preset] { loadPreset (preset); });
+        items.addTo (userPresets, preset, isCurrentStored && preset == name, [this, preset] { loadPreset (preset); });
     if (names.isEmpty())
-        user.addItem (-1, "(none saved yet)", false);
+        userPresets.addItem (-1, "(none saved yet)", false);
 
-    all.add ("Default", kind == Step::defaultState, [this] { loadDefault(); });
-    all.menu.addSeparator();
-    all.menu.addSectionHeader ("Factory");
-    all.menu.addItem (-1, "(none yet)", false);
-    all.menu.addSeparator();
-    all.menu.addSubMenu ("User", user, true, nullptr, isCurrentStored);
-    all.menu.addSeparator();
+    items.add ("Default", kind == Step::defaultState, [this] { loadDefault(); });
+    items.menu.addSeparator();
+    items.menu.addSectionHeader ("Factory");
+    items.menu.addItem (-1, "(none yet)", false);
+    items.menu.addSeparator();
+    items.menu.addSubMenu ("User", userPresets, true, nullptr, isCurrentStored);
+    items.menu.addSeparator();
 
-    const auto addIf = [&all] (bool enabled, const juce::String& text, std::function<void()> action)
-    { all.add (text, false, std::move (action), theme::tx, enabled); };
+    const auto addIf = [&items] (bool enabled, const juce::String& text, std::function<void()> action)
+    { items.add (text, false, std::move (action), theme::tx, enabled); };
     addIf (amp.workspace.isModified(), "Revert to " + quoted (name), [this] { revert(); });
     addIf (isCurrentStored, "Save", [this] { savePreset (false); });
     addIf (true, "Save as...", [this] { savePreset (true); });
     addIf (isCurrentStored, "Delete " + quoted (name), [this] { deletePreset(); });
     addIf (true, "Show the presets folder", [this] { showFolder(); });
-    return all;
+    return items;
 }
 
 } // namespace wrenamp

@@ -21,16 +21,17 @@ public:
 
     mossgate::appkit::presetmenu::Model model() const;
 
-    /** Returns the menu for the preset's name. */
+    /** Returns the menu that a click on the preset's name opens. */
     Menu menu();
 
     /** Loads the next or previous preset, for the arrows beside the name. */
     void step (int direction);
 
     void loadDefault();
-    /** Returns false, and changes nothing, if the file can't be read or was made for another kind of amp. A message
-        tells the player of the latter, if `tellsRefusal` is set. */
-    bool loadPreset (const juce::String& name, bool tellsRefusal = true);
+
+    /** Returns false and changes nothing if the file can't be read, or if it is a guitar preset in a bass edition or
+        the other way round. In the second case, a message explains this if `showsMessage` is set. */
+    bool loadPreset (const juce::String& name, bool showsMessage = true);
 
     /** Call when the sound no longer comes from a preset. */
     void clearCurrentPreset();
@@ -48,7 +49,7 @@ private:
     void revert();
     void deletePreset();
     void showFolder() const;
-    void show (int newKind, const juce::String& newName);
+    void setCurrent (int newKind, const juce::String& newName);
 
     AmpProcessor& amp;
     const std::function<void()> onChange;

@@ -63,7 +63,7 @@ TEST_F (PresetsTest, SavesAndLoadsAndAsksBeforeOverwriting)
     saveAs ("Lead 1.5");
     EXPECT_EQ (filesBelow (folder()), "Lead 1.5.wrenamp");
     EXPECT_EQ (current(), "Lead 1.5");
-    EXPECT_FALSE (presets.model().modified) << "what was turned just before is saved too";
+    EXPECT_FALSE (presets.model().modified) << "a change just before saving is saved too";
 
     set (ids::inTrim, -6.0f);
     choose ("Revert to \"Lead 1.5\"");
@@ -73,7 +73,7 @@ TEST_F (PresetsTest, SavesAndLoadsAndAsksBeforeOverwriting)
     saveAs ("Other");
     set (ids::inTrim, -12.0f);
     saveAs ("Lead 1.5");
-    ASSERT_NE (question(), nullptr) << "it has to ask";
+    ASSERT_NE (question(), nullptr) << "another preset has this name";
     answer (0);
     EXPECT_EQ (current(), "Other");
 
@@ -85,7 +85,7 @@ TEST_F (PresetsTest, SavesAndLoadsAndAsksBeforeOverwriting)
 
     set (ids::inTrim, 3.0f);
     presets.savePreset (false);
-    EXPECT_EQ (question(), nullptr) << "under its own name it is silent";
+    EXPECT_EQ (question(), nullptr) << "saving under the current name asks nothing";
     choose ("Default");
     EXPECT_EQ (current(), "Default");
     presets.loadPreset ("Lead 1.5");
@@ -100,23 +100,23 @@ TEST_F (PresetsTest, AsksBeforeReplacingAPresetWithAnotherSound)
     set (ids::inTrim, 6.0f);
     presets.loadPreset ("Lead");
 
-    const std::tuple<const char*, std::function<void()>, bool> deeds[] = {
+    const std::tuple<const char*, std::function<void()>, bool> actions[] = {
         { "loaded", [] {}, false },
-        { "turned", [this] { set (ids::inTrim, 3.0f); }, false },
-        { "another register", [&] { workspace.selectSnapshot (0); }, true },
-        { "back again", [&] { workspace.selectSnapshot (1); }, false },
+        { "changed", [this] { set (ids::inTrim, 3.0f); }, false },
+        { "other snapshot", [&] { workspace.selectSnapshot (0); }, true },
+        { "first snapshot", [&] { workspace.selectSnapshot (1); }, false },
         { "undone", [&] { workspace.undo(), workspace.undo(); }, true },
-        { "turned instead", [this] { set (ids::inTrim, 9.0f); }, true },
+        { "changed instead", [this] { set (ids::inTrim, 9.0f); }, true },
         { "loaded again", [this] { presets.loadPreset ("Lead"); }, false },
         { "undone and redone", [&] { workspace.undo(), workspace.redo(); }, false },
-        { "another register's copy", [&] { workspace.copySnapshot (0, 1); }, true },
+        { "replaced by the other snapshot", [&] { workspace.copySnapshot (0, 1); }, true },
     };
-    for (const auto& [what, deed, asks] : deeds)
+    for (const auto& [name, action, asks] : actions)
     {
-        deed();
-        ASSERT_EQ (current(), "Lead") << what;
+        action();
+        ASSERT_EQ (current(), "Lead") << name;
         presets.savePreset (false);
-        ASSERT_EQ (question() != nullptr, asks) << what;
+        ASSERT_EQ (question() != nullptr, asks) << name;
         if (asks)
             answer (0);
     }
@@ -124,7 +124,7 @@ TEST_F (PresetsTest, AsksBeforeReplacingAPresetWithAnotherSound)
     presets.savePreset (false);
     answer (1);
     presets.savePreset (false);
-    EXPECT_EQ (question(), nullptr) << "now it is this sound's own name";
+    EXPECT_EQ (question(), nullptr) << "the preset now contains this sound";
 }
 
 TEST_F (PresetsTest, ArrowButtonsSkipUnplayablePresets)
@@ -136,14 +136,14 @@ TEST_F (PresetsTest, ArrowButtonsSkipUnplayablePresets)
     makeFile (folder(), "C.wrenamp", amp->writePreset().replace ("chain=\"guitar\"", "chain=\"bass\""));
     presets.loadDefault();
 
-    juce::String passed;
+    juce::String visited;
     for (const auto direction : { 1, 1, 1, -1, -1, -1 })
     {
         presets.step (direction);
-        passed << current() << " ";
+        visited << current() << " ";
     }
-    EXPECT_EQ (passed, "B D Default D B Default ");
-    EXPECT_EQ (question(), nullptr) << "without a message";
+    EXPECT_EQ (visited, "B D Default D B Default ");
+    EXPECT_EQ (question(), nullptr) << "no message about the skipped presets";
 }
 
 TEST_F (PresetsTest, MenuLoadsTheChosenPresetEvenIfTheFolderHasChanged)
@@ -184,7 +184,7 @@ TEST_F (PresetsTest, LoadingDefaultIsAnUndoStepOnlyWhenItChangesSomething)
 
     set (ids::inTrim, 3.0f);
     presets.loadDefault();
-    EXPECT_EQ (steps(), before + 2) << "the turn and the reset";
+    EXPECT_EQ (steps(), before + 2) << "the changed trim and the reset";
     EXPECT_FLOAT_EQ (get (ids::inTrim), 0.0f);
 }
 
@@ -204,7 +204,7 @@ TEST_F (PresetsTest, LoadingASessionClearsThePresetName)
     }
 }
 
-TEST_F (PresetsTest, MenuAndDragCopyARegister)
+TEST_F (PresetsTest, MenuAndDragCopyASnapshot)
 {
     Chrome chrome (*amp);
     ShownMenu menu;
@@ -241,7 +241,7 @@ TEST_F (PresetsTest, UnusualNamesStayDistinctAndInsideTheFolder)
     saveAs ("Z1");
     saveAs ("~root");
     saveAs ("../up");
-    EXPECT_EQ (current(), "..up") << "as the list has it, so that it can be deleted";
+    EXPECT_EQ (current(), "..up") << "the name of the file, so that the preset can be deleted";
     saveAs ("?*:");
     EXPECT_EQ (filesBelow (folder()), "..up.wrenamp, Z1.wrenamp, Z1:.wrenamp, ~root.wrenamp");
 
@@ -264,7 +264,7 @@ TEST_F (PresetsTest, FailedLoadOrSaveChangesNothing)
         EXPECT_EQ (current(), "Default") << name;
         EXPECT_FLOAT_EQ (get (ids::inTrim), 6.0f) << name;
     }
-    ASSERT_NE (question(), nullptr) << "another amp's";
+    ASSERT_NE (question(), nullptr) << "a message about the bass preset";
     answer (1);
 
     makeFile (folder(), "Full.wrenamp/x"); // a folder that cannot be replaced
